@@ -1,0 +1,55 @@
+/** Each layer imports only what stands before it; a page imports nothing of Node. */
+const LAYERS = [
+  '^packages/core/',
+  '^packages/shared/',
+  '^packages/(session-tools-core|messaging-gateway|ui)/',
+  '^packages/server-core/',
+  '^apps/desktop/',
+]
+
+const NODE_MODULES =
+  '^(node:)?(assert|buffer|child_process|crypto|events|fs|http|https|module|net|os|path|process|readline|stream|timers|tls|tty|url|util|v8|vm|worker_threads|zlib)(/|$)'
+
+module.exports = {
+  forbidden: [
+    {
+      name: 'no-cycles',
+      severity: 'error',
+      from: {},
+      to: { circular: true, viaOnly: { dependencyTypesNot: ['type-only'] } },
+    },
+    ...LAYERS.slice(0, -1).map((layer, i) => ({
+      name: `layer-${i}`,
+      comment: 'A lower layer must not import a higher one.',
+      severity: 'error',
+      from: { path: layer },
+      to: { path: LAYERS.slice(i + 1).join('|') },
+    })),
+    {
+      name: 'middle-packages-apart',
+      severity: 'error',
+      from: { path: '^packages/(session-tools-core|messaging-gateway|ui)/' },
+      to: { path: '^packages/(session-tools-core|messaging-gateway|ui)/', pathNot: '^packages/$1/' },
+    },
+    {
+      name: 'pages-without-node',
+      comment: 'Code of the pages runs in a browser: no module that it reaches may import Node.',
+      severity: 'error',
+      from: { path: '^(packages/ui|apps/desktop/renderer)/', pathNot: '\\.test\\.tsx?$' },
+      to: { path: NODE_MODULES, reachable: true },
+    },
+    {
+      name: 'engine-stands-alone',
+      comment: 'The engine is a separate program.',
+      severity: 'error',
+      from: { path: '^engine/' },
+      to: { path: '^(apps/|packages/(?!core/|shared/))' },
+    },
+  ],
+  options: {
+    doNotFollow: { path: 'node_modules' },
+    tsConfig: { fileName: 'tsconfig.json' },
+    tsPreCompilationDeps: true,
+    enhancedResolveOptions: { exportsFields: ['exports'], conditionNames: ['import', 'default'] },
+  },
+}

@@ -1,0 +1,41 @@
+export const PERMISSION_MODE_ORDER = ['allow-all', 'safe', 'ask', 'auto-edit'] as const
+export type PermissionMode = (typeof PERMISSION_MODE_ORDER)[number]
+
+const MODE_BY_NAME: Record<string, PermissionMode> = {
+  safe: 'safe',
+  explore: 'safe',
+  plan: 'safe',
+  'plan-mode': 'safe',
+  'plan mode': 'safe',
+  'allow-all': 'allow-all',
+  execute: 'allow-all',
+  yolo: 'allow-all',
+  ask: 'ask',
+  default: 'ask',
+  'ask-to-edit': 'ask',
+  ask_to_edit: 'ask',
+  'ask to edit': 'ask',
+  'ask-before-edits': 'ask',
+  ask_before_edits: 'ask',
+  'ask before edits': 'ask',
+  'auto-edit': 'auto-edit',
+  'edit-automatically': 'auto-edit',
+  edit_automatically: 'auto-edit',
+  'edit automatically': 'auto-edit',
+}
+
+export function parsePermissionMode(text: unknown): PermissionMode | null {
+  if (typeof text !== 'string') return null
+  const name = text.trim().toLowerCase()
+  return Object.hasOwn(MODE_BY_NAME, name) ? (MODE_BY_NAME[name] ?? null) : null
+}
+
+// Lists that earlier versions wrote as their defaults; they stand for "all modes".
+const LEGACY_CYCLES = ['safe,allow-all', 'safe,ask,allow-all']
+
+export function normalizeCyclablePermissionModes(list: unknown): PermissionMode[] {
+  const entries: unknown[] = Array.isArray(list) ? list : []
+  const modes = [...new Set(entries.map(parsePermissionMode).filter((mode) => mode !== null))]
+  if (modes.length < 2 || LEGACY_CYCLES.includes(modes.join(','))) return [...PERMISSION_MODE_ORDER]
+  return modes
+}

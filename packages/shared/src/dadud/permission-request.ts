@@ -1,0 +1,26 @@
+export type PermissionRequestType =
+  'bash' | 'file_write' | 'api_mutation' | 'mcp_mutation' | 'ask_user_question'
+
+export interface UserQuestion {
+  question: string
+  header: string
+  options: { label: string; description: string }[]
+  multiSelect?: boolean
+}
+
+/** What an agent asks its owner before the engine goes on. */
+export interface PermissionRequest {
+  requestId: string
+  toolName: string
+  command?: string
+  description: string
+  type: PermissionRequestType | 'admin_approval'
+  reason?: string
+  impact?: string
+  questions?: UserQuestion[]
+  metadata?: { source?: string }
+  /** Added by the session manager before clients see the request. */
+  sessionId?: string
+  commandHash?: string
+  approvalTtlSeconds?: number
+}

@@ -1,0 +1,45 @@
+/** Who asks: given to every handler call. */
+export interface RequestContext {
+  clientId: string
+  workspaceId: string | null
+  webContentsId: number | null
+}
+
+// Handlers declare their own argument types; the wire cannot check them, so each handler validates what it needs.
+// eslint-disable-next-line @typescript-eslint/no-explicit-any
+export type HandlerFn = (ctx: RequestContext, ...args: any[]) => unknown
+
+export type PushTarget =
+  | { to: 'all'; exclude?: string }
+  | { to: 'workspace'; workspaceId: string; exclude?: string }
+  | { to: 'client'; clientId: string }
+
+export type EventSink = (channel: string, target: PushTarget, ...args: unknown[]) => void
+
+/** What handler families see of the RPC server. */
+export interface RpcServer {
+  handle(channel: string, handler: HandlerFn): void
+  push(channel: string, target: PushTarget, ...args: unknown[]): void
+  invokeClient(clientId: string, channel: string, ...args: unknown[]): Promise<unknown>
+  updateClientWorkspace?(clientId: string, workspaceId: string): void
+}
+
+/** What pages and other callers see of a connection to a server. */
+export interface RpcClient {
+  invoke(channel: string, ...args: unknown[]): Promise<unknown>
+  /** Gives back its undo. */
+  on(channel: string, callback: (...args: unknown[]) => void): () => void
+  handleCapability(channel: string, handler: (...args: unknown[]) => unknown): void
+}
+
+/** An error whose `code` travels to the caller beside its message. */
+export class CodedError extends Error {
+  constructor(
+    readonly code: string | number,
+    message: string,
+    readonly data?: unknown,
+  ) {
+    super(message)
+    this.name = 'CodedError'
+  }
+}

@@ -1,0 +1,172 @@
+import type {
+  AvailableSkillDetail,
+  AvailableSlashCommand,
+  BackgroundTaskStatus,
+  IntermediateKind,
+  TypedError,
+} from '../dadud/backend-events'
+import type { PermissionMode } from '../dadud/permission-mode'
+import type { PermissionRequest } from '../dadud/permission-request'
+import type { AnnotationV1 } from '../sessions/annotation-types'
+import type {
+  AuthRequestType,
+  CredentialInputMode,
+  Message,
+  ToolDisplayMeta,
+} from '../sessions/message-types'
+import type { TokenUsage } from '../sessions/session-types'
+
+export type PermissionModeChangedBy = 'user' | 'system' | 'restore' | 'automation' | 'unknown'
+
+/** A source's wish to be signed in to, as shown in the session. */
+export interface AuthRequest {
+  requestId: string
+  type: AuthRequestType
+  sessionId: string
+  sourceSlug: string
+  sourceName: string
+  mode?: CredentialInputMode
+  headerName?: string
+  headerNames?: string[]
+  labels?: { credential?: string; username?: string; password?: string }
+  description?: string
+  hint?: string
+  sourceUrl?: string
+  passwordRequired?: boolean
+  [key: string]: unknown
+}
+
+export interface CredentialRequest {
+  requestId: string
+  sessionId: string
+  [key: string]: unknown
+}
+
+type SessionEventBody =
+  | { type: 'text_delta'; delta: string; turnId?: string }
+  | {
+      type: 'text_complete'
+      text: string
+      turnId?: string
+      isIntermediate?: boolean
+      intermediateKind?: IntermediateKind
+      parentToolUseId?: string
+      timestamp?: number
+      messageId?: string
+    }
+  | {
+      type: 'tool_start'
+      toolUseId: string
+      toolName: string
+      toolInput?: Record<string, unknown>
+      timestamp?: number
+      turnId?: string
+      parentToolUseId?: string
+      toolIntent?: string
+      toolDisplayName?: string
+      toolDisplayMeta?: ToolDisplayMeta
+    }
+  | {
+      type: 'tool_result'
+      toolUseId: string
+      toolName?: string
+      result: string
+      isError?: boolean
+      turnId?: string
+      parentToolUseId?: string
+      timestamp?: number
+    }
+  | { type: 'complete'; tokenUsage?: TokenUsage; hasUnread?: boolean }
+  | {
+      type: 'error'
+      error: string
+      code?: string
+      title?: string
+      details?: string
+      original?: string
+      timestamp?: number
+    }
+  | { type: 'typed_error'; error: TypedError; timestamp?: number }
+  | { type: 'permission_request'; request: PermissionRequest }
+  | { type: 'credential_request'; request: CredentialRequest }
+  | { type: 'sources_changed'; enabledSourceSlugs: string[] }
+  | { type: 'labels_changed'; labels: string[] }
+  | { type: 'session_status_changed'; sessionStatus?: string }
+  | { type: 'session_flagged' | 'session_unflagged' | 'session_archived' | 'session_unarchived' }
+  | { type: 'name_changed'; name?: string }
+  | { type: 'plan_submitted'; message: Message }
+  | { type: 'status'; message: string; statusType?: 'compacting'; timestamp?: number }
+  | {
+      type: 'info'
+      message: string
+      statusType?: 'compaction_complete'
+      level?: 'info' | 'warning' | 'error' | 'success'
+      timestamp?: number
+    }
+  | { type: 'interrupted'; message?: Message; queuedMessages?: string[] }
+  | { type: 'title_generated'; title: string; preview?: string }
+  | { type: 'title_regenerating'; isRegenerating: boolean }
+  | { type: 'async_operation'; isOngoing: boolean }
+  | { type: 'working_directory_changed'; workingDirectory: string }
+  | { type: 'working_directory_error'; error: string }
+  | {
+      type: 'permission_mode_changed'
+      permissionMode: PermissionMode
+      previousPermissionMode?: PermissionMode
+      transitionDisplay?: string
+      modeVersion?: number
+      changedAt?: string
+      changedBy?: PermissionModeChangedBy
+    }
+  | { type: 'session_model_changed'; model: string | null }
+  | { type: 'connection_changed'; connectionSlug: string; supportsBranching?: boolean }
+  | { type: 'task_backgrounded'; toolUseId: string; taskId: string; intent?: string; turnId?: string }
+  | {
+      type: 'shell_backgrounded'
+      toolUseId: string
+      shellId: string
+      command?: string
+      intent?: string
+      turnId?: string
+    }
+  | { type: 'task_progress'; toolUseId: string; elapsedSeconds: number; turnId?: string }
+  | {
+      type: 'task_completed'
+      taskId: string
+      status: BackgroundTaskStatus
+      outputFile?: string
+      summary?: string
+      turnId?: string
+    }
+  | {
+      type: 'user_message'
+      message: Message
+      status: 'accepted' | 'queued' | 'processing'
+      optimisticMessageId?: string
+    }
+  | { type: 'message_content_updated'; message: Message; truncateAfterMessageId?: string }
+  | { type: 'message_annotations_updated'; messageId: string; annotations: AnnotationV1[] }
+  | { type: 'session_shared'; sharedUrl: string }
+  | { type: 'session_unshared' }
+  | { type: 'auth_request'; message: Message; request: AuthRequest }
+  | { type: 'auth_completed'; requestId: string; success: boolean; cancelled?: boolean; error?: string }
+  | { type: 'source_activated'; sourceSlug: string; originalMessage: string }
+  | { type: 'usage_update'; tokenUsage: { inputTokens: number; contextWindow?: number } }
+  | {
+      type: 'available_commands_update'
+      availableCommands: AvailableSlashCommand[]
+      availableSkills?: string[]
+      availableSkillDetails?: AvailableSkillDetail[]
+    }
+
+/** The kinds that a page's event processor folds into its session state. */
+export type DadudEvent = SessionEventBody & { sessionId: string; workspaceId?: string }
+
+/** Everything that travels on the session event channel. */
+export type SessionEvent =
+  | DadudEvent
+  | ((
+      | { type: 'session_created' | 'session_deleted' }
+      | { type: 'session_id_changed'; newSessionId: string }
+      | { type: 'shell_killed'; shellId: string }
+    ) & { sessionId: string; workspaceId?: string })

@@ -1,0 +1,126 @@
+import type { AnnotationV1 } from './annotation-types'
+
+export type MessageRole =
+  'user' | 'assistant' | 'tool' | 'error' | 'info' | 'warning' | 'plan' | 'auth-request' | 'status'
+
+export type ToolStatus = 'executing' | 'completed' | 'error' | 'backgrounded'
+
+export interface ToolDisplayMeta {
+  displayName: string
+  /** A data URL, so that a stored session shows its icons without the workspace's icon files. */
+  iconDataUrl?: string
+  description?: string
+  category?: 'native' | 'source' | 'skill'
+}
+
+export interface MessageTextElement {
+  type: 'source' | 'skill' | 'context' | 'slash_command' | 'file' | 'folder'
+  /** Offsets into the UTF-8 bytes of the message's content, end exclusive. */
+  byte_range: { start: number; end: number }
+  placeholder: string
+  label?: string
+  target?: string
+  metadata?: Record<string, unknown>
+}
+
+export interface StoredAttachment {
+  id: string
+  type: 'image' | 'pdf' | 'office' | 'text'
+  name: string
+  mimeType: string
+  size: number
+  originalSize?: number
+  storedPath: string
+  thumbnailPath?: string
+  thumbnailBase64?: string
+  markdownPath?: string
+  wasResized?: boolean
+  resizedBase64?: string
+}
+
+export interface ErrorAction {
+  key: string
+  label: string
+  action: string
+  url?: string
+  sourceSlug?: string
+}
+
+export type AuthRequestType = 'credential' | 'oauth' | 'oauth-google' | 'oauth-slack' | 'oauth-microsoft'
+export type AuthStatus = 'pending' | 'completed' | 'cancelled' | 'failed'
+export type CredentialInputMode = 'bearer' | 'basic' | 'header' | 'query' | 'multi-header'
+
+interface MessageFields {
+  id: string
+  content: string
+  timestamp: number
+  turnId?: string
+  parentToolUseId?: string
+  annotations?: AnnotationV1[]
+
+  isIntermediate?: boolean
+  intermediateKind?: 'commentary' | 'thought'
+
+  toolName?: string
+  toolUseId?: string
+  toolInput?: Record<string, unknown>
+  toolResult?: string
+  toolStatus?: ToolStatus
+  toolDuration?: number
+  toolIntent?: string
+  toolDisplayName?: string
+  toolDisplayMeta?: ToolDisplayMeta
+  isError?: boolean
+  taskId?: string
+  shellId?: string
+  isBackground?: boolean
+  elapsedSeconds?: number
+
+  attachments?: StoredAttachment[]
+  textElements?: MessageTextElement[]
+  isQueued?: boolean
+  /** Sent by the system on the user's behalf. */
+  isHidden?: boolean
+
+  errorCode?: string
+  errorTitle?: string
+  errorDetails?: string[]
+  errorOriginal?: string
+  errorCanRetry?: boolean
+  errorActions?: ErrorAction[]
+
+  infoLevel?: 'info' | 'warning' | 'error' | 'success'
+  statusType?: 'compacting' | 'compaction_complete'
+
+  planPath?: string
+
+  authRequestId?: string
+  authRequestType?: AuthRequestType
+  authSourceSlug?: string
+  authSourceName?: string
+  authStatus?: AuthStatus
+  authCredentialMode?: CredentialInputMode
+  authHeaderName?: string
+  authHeaderNames?: string[]
+  authLabels?: { credential?: string; username?: string; password?: string }
+  authDescription?: string
+  authHint?: string
+  authSourceUrl?: string
+  authPasswordRequired?: boolean
+  authError?: string
+  authEmail?: string
+  authWorkspace?: string
+}
+
+export interface Message extends MessageFields {
+  role: MessageRole
+  /** Page only: text is still arriving. */
+  isStreaming?: boolean
+  /** Page only: not confirmed by the server yet. */
+  isPending?: boolean
+}
+
+/** A message as a line of the session file. */
+export interface StoredMessage extends MessageFields {
+  type: MessageRole
+}

@@ -1,0 +1,24 @@
+import type { AvailableSkillDetail, AvailableSlashCommand } from '../dadud/backend-events'
+import type { PermissionMode } from '../dadud/permission-mode'
+import type { Message, MessageRole } from './message-types'
+import type { PersistedSessionFields, TokenUsage } from './session-types'
+
+/** A session as clients see it. Lists leave `messages` empty. */
+export interface Session extends PersistedSessionFields {
+  preview?: string
+  lastMessageRole?: MessageRole
+  messageCount?: number
+  lastFinalMessageId?: string
+  tokenUsage?: TokenUsage
+  permissionMode?: PermissionMode
+  previousPermissionMode?: PermissionMode
+  workspaceId: string
+  workspaceName: string
+  messages: Message[]
+  isProcessing: boolean
+  sessionFolderPath?: string
+  supportsBranching?: boolean
+  availableCommands?: AvailableSlashCommand[]
+  availableSkills?: string[]
+  availableSkillDetails?: AvailableSkillDetail[]
+}

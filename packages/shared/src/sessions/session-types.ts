@@ -1,0 +1,90 @@
+import type { ThinkingLevel } from '../dadud/thinking-level'
+import type { MessageRole, StoredMessage } from './message-types'
+
+export interface TokenUsage {
+  inputTokens: number
+  outputTokens: number
+  totalTokens: number
+  contextTokens: number
+  costUsd: number
+  cacheReadTokens?: number
+  cacheCreationTokens?: number
+  contextWindow?: number
+}
+
+/** A plan accepted to run once the conversation has been compacted. */
+export interface PendingPlanExecution {
+  planPath: string
+  draftInputSnapshot?: string
+  awaitingCompaction: boolean
+  executionDispatched?: boolean
+}
+
+/** The fields of a session that its header line keeps. */
+export interface PersistedSessionFields {
+  id: string
+  workspaceRootPath: string
+  sdkSessionId?: string
+  sdkCwd?: string
+  createdAt?: number
+  lastUsedAt?: number
+  lastMessageAt?: number
+  name?: string
+  isFlagged?: boolean
+  sessionStatus?: string
+  labels?: string[]
+  hidden?: boolean
+  lastReadMessageId?: string
+  hasUnread?: boolean
+  enabledSourceSlugs?: string[]
+  workingDirectory?: string
+  dataSourceId?: string
+  database?: string
+  thinkingLevel?: ThinkingLevel
+  sharedUrl?: string
+  sharedId?: string
+  pendingPlanExecution?: PendingPlanExecution
+  isArchived?: boolean
+  archivedAt?: number
+  branchFromMessageId?: string
+  branchFromSdkSessionId?: string
+  branchFromSessionPath?: string
+  branchFromSdkCwd?: string
+  branchFromSdkTurnId?: string
+  transferredSessionSummary?: string
+  transferredSessionSummaryApplied?: boolean
+  triggeredBy?: { automationName: string; timestamp: number }
+}
+
+/** Line 1 of `session.jsonl`. */
+export interface SessionHeader extends PersistedSessionFields {
+  tokenUsage?: TokenUsage
+  messageCount?: number
+  lastMessageRole?: MessageRole
+  preview?: string
+  lastFinalMessageId?: string
+  /** Older name of `sessionStatus`; read, never written. */
+  todoState?: string
+}
+
+/** Options that a writer obeys and never stores. */
+export interface SessionWriteOptions {
+  omitMessageDerivedHeaderFields?: boolean
+  omitTranscriptDerivedHeaderFields?: boolean
+  omitHeaderTokenUsage?: boolean
+  preserveSessionTimestamps?: boolean
+}
+
+export interface StoredSession extends PersistedSessionFields, SessionWriteOptions {
+  messages: StoredMessage[]
+  tokenUsage: TokenUsage
+}
+
+/** One entry of a workspace's session list, built from the header line alone. */
+export interface SessionMetadata extends Omit<
+  SessionHeader,
+  'enabledSourceSlugs' | 'pendingPlanExecution' | 'todoState'
+> {
+  sessionStatus: string
+  planCount?: number
+}

@@ -1,0 +1,14 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll } from 'vitest'
+
+// Every test file gets a home folder of its own, so that no test reads or writes the user's.
+const home = mkdtempSync(join(tmpdir(), 'lumet-test-home-'))
+process.env.HOME = home
+process.env.USERPROFILE = home
+for (const name of Object.keys(process.env)) {
+  if (name.startsWith('LUMET_') || name.startsWith('ORVAN_')) delete process.env[name]
+}
+
+afterAll(() => rmSync(home, { recursive: true, force: true, maxRetries: 3 }))
