@@ -1,0 +1,63 @@
+// Builds what changed since the last build. Each target names its sources and what it makes of them.
+import { createHash } from 'node:crypto'
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { ROOT } from './setup.mjs'
+
+const STAMPS = join(ROOT, 'build', 'stamps')
+const SOURCE_FILE = /\.(ts|tsx|mjs|js|cjs|json|css|html|py|toml|md|svg|png)$/
+
+const TARGETS = [
+  {
+    name: 'engine',
+    sources: ['engine', 'packages/core', 'packages/shared'],
+    output: 'vendor/orvan-code/dist/cli.js',
+    run: async () => (await import('../engine/build.mjs')).build(),
+  },
+  {
+    name: 'server',
+    sources: ['apps/desktop/main', 'packages'],
+    output: 'build/main/headless.mjs',
+    run: async () =>
+      (await import('./bundle-node.mjs')).bundleNode(
+        { headless: 'apps/desktop/main/headless.ts' },
+        'build/main',
+      ),
+  },
+]
+
+function addFolder(hash, folder) {
+  for (const entry of readdirSync(folder, { withFileTypes: true })) {
+    if (entry.name === 'node_modules' || entry.name === 'dist' || entry.name.includes('.test.')) continue
+    const path = join(folder, entry.name)
+    if (entry.isDirectory()) addFolder(hash, path)
+    else if (SOURCE_FILE.test(entry.name)) {
+      const { size, mtimeMs } = statSync(path)
+      hash.update(`${path}:${size}:${mtimeMs}\n`)
+    }
+  }
+}
+
+function sourcesStamp(target) {
+  const hash = createHash('sha256')
+  for (const folder of [...target.sources, 'scripts']) addFolder(hash, join(ROOT, folder))
+  hash.update(readFileSync(join(ROOT, 'package-lock.json')))
+  return hash.digest('hex')
+}
+
+async function buildTarget(target) {
+  const stampFile = join(STAMPS, target.name)
+  const stamp = sourcesStamp(target)
+  const upToDate =
+    existsSync(join(ROOT, target.output)) &&
+    existsSync(stampFile) &&
+    readFileSync(stampFile, 'utf8') === stamp
+  if (upToDate) return
+  await target.run()
+  writeFileSync(stampFile, stamp)
+}
+
+export async function buildChanged() {
+  mkdirSync(STAMPS, { recursive: true })
+  await Promise.all(TARGETS.map(buildTarget))
+}
