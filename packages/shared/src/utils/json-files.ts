@@ -1,0 +1,76 @@
+import { randomUUID } from 'node:crypto'
+import {
+  closeSync,
+  existsSync,
+  fchmodSync,
+  fsyncSync,
+  openSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
+
+/** Some editors begin a file with a byte-order mark, which the JSON parser refuses. */
+export function stripBom(text: string): string {
+  return text.startsWith('\uFEFF') ? text.slice(1) : text
+}
+
+export function safeJsonParse(text: string): unknown {
+  return JSON.parse(stripBom(text))
+}
+
+export function readJsonFileSync(path: string): unknown {
+  return safeJsonParse(readFileSync(path, 'utf8'))
+}
+
+/**
+ * Replaces the file in one step: whoever reads it, even after a crash in the middle of the write, finds the old
+ * content or the new one. An existing file keeps its mode; `mode` overrules that, for files that hold secrets.
+ */
+export function atomicWriteFileSync(
+  path: string,
+  data: string | Uint8Array,
+  options: { mode?: number } = {},
+): void {
+  const mode = options.mode ?? existingMode(path)
+  // A name of its own, since several processes may save the same file at once.
+  const temporary = `${path}.${process.pid}-${randomUUID().slice(0, 8)}.tmp`
+  try {
+    const file = openSync(temporary, 'wx', mode ?? 0o666)
+    try {
+      // The mode given to open is cut by the process's umask.
+      if (mode !== undefined) fchmodSync(file, mode)
+      writeFileSync(file, data)
+      // Without it, a power cut may leave the new name on an empty file.
+      fsyncSync(file)
+    } finally {
+      closeSync(file)
+    }
+    renameSync(temporary, path)
+  } catch (error) {
+    try {
+      rmSync(temporary, { force: true })
+    } catch {
+      // The error of the write is the one to report.
+    }
+    throw error
+  }
+}
+
+function existingMode(path: string): number | undefined {
+  const stats = statSync(path, { throwIfNoEntry: false })
+  return stats?.isFile() ? stats.mode & 0o777 : undefined
+}
+
+/**
+ * Renames a damaged file to a free name beside it, and gives that name. A store does this before it writes another
+ * file in its place, so that what a person could still rescue is not lost.
+ */
+export function moveAsideSync(path: string): string {
+  let aside = `${path}.damaged`
+  for (let i = 2; existsSync(aside); i++) aside = `${path}.damaged-${i}`
+  renameSync(path, aside)
+  return aside
+}
