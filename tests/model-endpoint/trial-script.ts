@@ -1,0 +1,85 @@
+import type { ChatMessage, ChatRequest, ScriptedAnswer } from './model-endpoint'
+
+const HELP = `I am a scripted model for trials. Say one of these and I will do it with the real tools:
+
+- \`run ls -la\` runs a command
+- \`read notes.md\`, \`list .\`, \`find *.md\`, \`grep word\`
+- \`write hello.txt Hello!\` writes a file
+- \`ask\` asks you a question, \`todo\` shows a task list
+- \`slow\` answers for half a minute, \`think\` thinks first
+- \`fail\` makes the model fail, \`break\` breaks its answer off`
+
+/** Plays a helpful model for somebody who tries the program by hand. */
+export function trialAnswer({ messages, tools }: ChatRequest): ScriptedAnswer {
+  const last = messages.at(-1)
+  if (last?.role === 'tool')
+    return { text: `The tool answered:\n\n${textOf(last).slice(0, 600)}`, pieceDelay: 15 }
+
+  const asked = textOf(messages.findLast((message) => message.role === 'user')).trim()
+  if (!tools?.length) return { text: titleFrom(asked) }
+
+  const [, word = '', rest = ''] = /^(\w+)\s*([\s\S]*)$/.exec(asked) ?? []
+  const call = (name: string, args: Record<string, unknown>): ScriptedAnswer => ({
+    text: 'Let me see. ',
+    toolCalls: [{ name, arguments: args }],
+    pieceDelay: 15,
+  })
+  switch (word.toLowerCase()) {
+    case 'run':
+      return call('run_shell_command', { command: rest, description: 'Run what the user asked for' })
+    case 'read':
+      return call('read_file', { path: rest })
+    case 'list':
+      return call('list_directory', { path: rest || '.' })
+    case 'find':
+      return call('glob', { pattern: rest })
+    case 'grep':
+      return call('grep', { pattern: rest })
+    case 'write': {
+      const [path = 'hello.txt', ...words] = rest.split(' ')
+      return call('write_file', { path, content: `${words.join(' ')}\n` })
+    }
+    case 'ask':
+      return call('ask_user_question', {
+        questions: [
+          {
+            question: 'Which colour shall it be?',
+            header: 'Colour',
+            options: [
+              { label: 'Blue', description: 'Like the sea' },
+              { label: 'Green', description: 'Like the forest' },
+            ],
+          },
+        ],
+      })
+    case 'todo':
+      return call('todo_write', {
+        todos: [
+          { content: 'Look around', status: 'completed' },
+          { content: 'Do the work', status: 'in_progress' },
+          { content: 'Check it', status: 'pending' },
+        ],
+      })
+    case 'slow':
+      return { text: Array.from({ length: 150 }, (_, n) => `word ${n + 1} `), pieceDelay: 200 }
+    case 'think':
+      return { reasoning: 'The user wants me to think. I do so at some length.', text: HELP, pieceDelay: 30 }
+    case 'fail':
+      return { status: 500, text: 'The scripted model was asked to fail' }
+    case 'break':
+      return { text: 'This answer will never be', breakOff: true, pieceDelay: 50 }
+    default:
+      return { text: `You said: ${asked.slice(0, 200)}\n\n${HELP}`, pieceDelay: 15 }
+  }
+}
+
+function textOf(message: ChatMessage | undefined): string {
+  const { content } = message ?? {}
+  if (typeof content === 'string') return content
+  return (content ?? []).map((part) => part.text ?? '').join('\n')
+}
+
+function titleFrom(text: string): string {
+  const line = text.split('\n').findLast((part) => part.trim() !== '') ?? 'Trial'
+  return line.trim().split(/\s+/).slice(0, 6).join(' ')
+}
