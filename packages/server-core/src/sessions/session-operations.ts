@@ -1,0 +1,181 @@
+import type { Workspace } from '@lumet/shared/config/workspace-types'
+import type { Agent } from '@lumet/shared/dadud/core/agent-types'
+import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
+import type { ThinkingLevel } from '@lumet/shared/dadud/thinking-level'
+import type { EventSink } from '@lumet/shared/protocol/rpc-contracts'
+import type { PermissionModeChangedBy } from '@lumet/shared/protocol/session-events'
+import type { AnnotationV1 } from '@lumet/shared/sessions/annotation-types'
+import type { StoredAttachment } from '@lumet/shared/sessions/message-types'
+import type { Session } from '@lumet/shared/sessions/session-projection'
+import type { PendingPlanExecution } from '@lumet/shared/sessions/session-types'
+import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
+import type { ManagedSession, SendMessageOptions } from './managed-session'
+
+export interface CreateSessionOptions {
+  name?: string
+  slugHint?: string
+  /** A path, or "none", or "user_default" for the workspace's own. */
+  workingDirectory?: string
+  hidden?: boolean
+  sessionStatus?: string
+  labels?: string[]
+  isFlagged?: boolean
+  permissionMode?: PermissionMode
+  thinkingLevel?: ThinkingLevel
+  model?: string
+  llmConnection?: string
+  enabledSourceSlugs?: string[]
+  dataSourceId?: string
+  database?: string
+  systemPromptPreset?: string
+  extraSystemPrompt?: string
+  branchFromSessionId?: string
+  branchFromMessageId?: string
+}
+
+export interface UnreadSummary {
+  totalUnreadSessions: number
+  byWorkspace: Record<string, number>
+  hasUnreadByWorkspace: Record<string, boolean>
+}
+
+export interface PermissionModeState {
+  permissionMode: PermissionMode
+  previousPermissionMode?: PermissionMode
+  transitionDisplay?: string
+  modeVersion?: number
+  changedAt?: string
+  changedBy?: PermissionModeChangedBy
+}
+
+export interface PermissionResponseOptions {
+  answers?: Record<string, string>
+  rememberForMinutes?: number
+  [key: string]: unknown
+}
+
+export interface CredentialResponse {
+  type?: string
+  value?: string
+  username?: string
+  password?: string
+  headers?: Record<string, string>
+  cancelled?: boolean
+}
+
+export interface ShareResult {
+  success: boolean
+  url?: string
+  error?: string
+}
+
+export interface RefreshTitleResult {
+  success: boolean
+  title?: string
+  error?: string
+}
+
+export type ProcessingStopReason = 'complete' | 'interrupted' | 'error' | 'timeout'
+
+/**
+ * What handlers ask of the session manager, and what its rooms ask of one another
+ * where a direct import would run in a circle. Each room adds what it offers.
+ */
+export interface SessionOperations {
+  initialize(): Promise<void>
+  waitForInit(): Promise<void>
+  setEventSink(sink: EventSink): void
+  flushSession(sessionId: string): Promise<void>
+  flushAllSessions(): Promise<void>
+  cleanup(): void
+
+  setupConfigWatcher(workspaceRootPath: string, workspaceId: string): void
+  notifyConfigFileChange(workspaceRootPath: string, relativePath: string): void
+  refreshBadge(): void
+  getWorkspaces(): Workspace[]
+
+  createSession(workspaceId: string, options?: CreateSessionOptions): Promise<Session>
+  deleteSession(sessionId: string): Promise<void>
+  getSession(sessionId: string): Promise<Session | null>
+  getSessions(workspaceId?: string): Session[]
+  getSessionPath(sessionId: string): string | null
+  refreshExternalSessions(workspaceId?: string): Promise<void> | void
+
+  sendMessage(
+    sessionId: string,
+    message: string,
+    attachments?: FileAttachment[],
+    storedAttachments?: StoredAttachment[],
+    options?: SendMessageOptions,
+    existingMessageId?: string,
+    eventClientId?: string,
+    isAuthRetry?: boolean,
+  ): Promise<void>
+  cancelProcessing(sessionId: string, silent?: boolean): Promise<void>
+  onProcessingStopped(sessionId: string, reason: ProcessingStopReason): Promise<void>
+  getOrCreateDadud(managed: ManagedSession): Promise<Agent>
+  ensureMessagesLoaded(managed: ManagedSession): Promise<void>
+
+  respondToPermission(
+    sessionId: string,
+    requestId: string,
+    allowed: boolean,
+    alwaysAllow: boolean,
+    options?: PermissionResponseOptions,
+  ): boolean
+  respondToCredential(sessionId: string, requestId: string, response: CredentialResponse): Promise<boolean>
+  killShell(sessionId: string, shellId: string): Promise<{ success: boolean; error?: string }>
+  getTaskOutput(taskId: string): Promise<string | null>
+
+  setGlobalPermissionMode(mode: PermissionMode, options?: { preferredSessionId?: string }): Promise<void>
+  setSessionPermissionMode(sessionId: string, mode: PermissionMode): Promise<void>
+  getSessionPermissionModeState(sessionId: string): PermissionModeState | null
+
+  flagSession(sessionId: string): Promise<void>
+  unflagSession(sessionId: string): Promise<void>
+  archiveSession(sessionId: string): Promise<void>
+  unarchiveSession(sessionId: string): Promise<void>
+  renameSession(sessionId: string, name: string): Promise<void>
+  setSessionStatus(sessionId: string, status: string): Promise<void>
+  markSessionRead(sessionId: string): Promise<void>
+  markSessionUnread(sessionId: string): Promise<void>
+  markAllSessionsRead(workspaceId: string): Promise<void>
+  getUnreadSummary(): UnreadSummary
+  setActiveViewingSession(sessionId: string | null, workspaceId: string): void
+  clearActiveViewingSession(workspaceId: string): void
+  setSessionConnection(sessionId: string, connectionSlug: string): Promise<void>
+  setSessionSources(sessionId: string, sourceSlugs: string[]): Promise<void>
+  setSessionLabels(sessionId: string, labels: string[]): void
+  setSessionThinkingLevel(sessionId: string, level: ThinkingLevel): void
+  updateWorkingDirectory(sessionId: string, path: string): void
+
+  getPendingPlanExecution(sessionId: string): PendingPlanExecution | null
+  setPendingPlanExecution(sessionId: string, planPath: string, draftInputSnapshot?: string): Promise<void>
+  /** True once: whoever gets it sends the approval. */
+  markPendingPlanExecutionDispatched(sessionId: string): Promise<boolean>
+  markCompactionComplete(sessionId: string): Promise<void>
+  clearPendingPlanExecution(sessionId: string): Promise<void>
+  acceptPlan(sessionId: string, planPath?: string): Promise<void>
+
+  refreshTitle(sessionId: string): Promise<RefreshTitleResult>
+  updateSessionModel(
+    sessionId: string,
+    workspaceId: string,
+    model: string | null,
+    connectionSlug?: string,
+  ): Promise<void>
+
+  updateMessageContent(sessionId: string, messageId: string, content: string): Promise<void>
+  addMessageAnnotation(sessionId: string, messageId: string, annotation: AnnotationV1): void
+  updateMessageAnnotation(
+    sessionId: string,
+    messageId: string,
+    annotationId: string,
+    patch: Partial<AnnotationV1>,
+  ): void
+  removeMessageAnnotation(sessionId: string, messageId: string, annotationId: string): void
+
+  shareToViewer(sessionId: string): Promise<ShareResult>
+  updateShare(sessionId: string): Promise<ShareResult>
+  revokeShare(sessionId: string): Promise<ShareResult>
+}
