@@ -57,7 +57,7 @@ function writeLine(message: string, values: unknown[], level?: LogLevel, scope?:
 
 function formatValue(value: unknown): string {
   if (value instanceof Error) return formatError(value)
-  if (typeof value !== 'object') return String(value as string)
+  if (value === null || typeof value !== 'object') return String(value)
   try {
     return JSON.stringify(value, writable)
   } catch {
@@ -85,12 +85,12 @@ function stringifyWithoutRepeats(value: unknown): string {
     })
   } catch {
     // A diagnostic line must never break the work that it reports on.
-    return String(value as string)
+    return String(value)
   }
 }
 
 /** What JSON would refuse or leave out. */
 function writable(_key: string, value: unknown): unknown {
-  if (typeof value === 'bigint') return String(value as string)
+  if (typeof value === 'bigint') return String(value)
   return value instanceof Error ? formatError(value) : value
 }
