@@ -1,0 +1,39 @@
+import { join } from 'node:path'
+import { getEngineHome } from '../utils/engine-home'
+
+/** Written by the engine wherever the user's stop cut something off: as a tool's result, or as an API error. */
+export const USER_INTERRUPT_TEXT = '[Request interrupted by user]'
+export const API_ERROR_EVENT = 'orvan-code.api_error'
+
+export type TranscriptToolStatus = 'completed' | 'failed' | 'cancelled'
+
+export interface TranscriptPart {
+  text?: string
+  /** The text is the model's reasoning. */
+  thought?: boolean
+  functionCall?: { id: string; name: string; args: Record<string, unknown> }
+  functionResponse?: { id: string; name: string; response: { output?: string; error?: string } }
+  /** An image of the user's message; its file lies in the session's folder of images. */
+  image?: { file: string; mimeType: string }
+}
+
+/** One line of the transcript that the engine keeps of each session. */
+export interface TranscriptRecord {
+  sessionId: string
+  type: 'user' | 'assistant' | 'tool_result' | 'system'
+  subtype?: string
+  /** ISO date-time. */
+  timestamp: string
+  uuid: string
+  parentUuid?: string
+  message?: { parts: TranscriptPart[] }
+  toolCallResult?: { callId: string; status: TranscriptToolStatus; resultDisplay: string }
+  systemPayload?: Record<string, unknown>
+  /** Written by the client, not by the engine. */
+  textElements?: unknown
+}
+
+/** Follows from the session id alone, so that a session keeps its transcript when its working folder changes. */
+export function getTranscriptPath(sessionId: string): string {
+  return join(getEngineHome(), 'sessions', `${encodeURIComponent(sessionId)}.jsonl`)
+}
