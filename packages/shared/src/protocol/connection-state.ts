@@ -1,0 +1,34 @@
+export type TransportMode = 'local' | 'remote'
+
+export type TransportConnectionStatus =
+  'idle' | 'connecting' | 'connected' | 'reconnecting' | 'disconnected' | 'failed'
+
+export type TransportConnectionErrorKind = 'auth' | 'protocol' | 'timeout' | 'network' | 'server' | 'unknown'
+
+export interface TransportConnectionError {
+  kind: TransportConnectionErrorKind
+  message: string
+  code?: string
+}
+
+export interface TransportCloseInfo {
+  code?: number
+  reason?: string
+  wasClean?: boolean
+}
+
+/** What a client tells others about its connection. */
+export interface TransportConnectionState {
+  mode: TransportMode
+  status: TransportConnectionStatus
+  url: string
+  attempt: number
+  /** Present while an automatic attempt is scheduled. */
+  nextRetryInMs?: number
+  lastError?: TransportConnectionError
+  lastClose?: TransportCloseInfo
+  updatedAt: number
+}
+
+/** A client's own notice after a reconnect, with one flag: what the listener shows may be stale. Never on the wire. */
+export const RECONNECTED_CHANNEL = '__transport:reconnected'
