@@ -1,0 +1,66 @@
+import { randomUUID } from 'node:crypto'
+import { existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { extname, join } from 'node:path'
+import { debug } from '@lumet/core/scoped-logger'
+import { downloadIcon, needsIconDownload } from '../icons/icon-files'
+import { ICON_EXTENSIONS } from '../icons/icon-values'
+import { DEFAULT_ICON_SVGS } from './default-status-icons'
+import type { StatusConfig } from './status-types'
+
+export const STATUS_ICONS_DIR = 'statuses/icons'
+
+/** Writes the built-in drawings that are missing. */
+export function ensureDefaultIconFiles(workspaceRootPath: string): void {
+  const folder = join(workspaceRootPath, STATUS_ICONS_DIR)
+  mkdirSync(folder, { recursive: true })
+  for (const [id, svg] of Object.entries(DEFAULT_ICON_SVGS)) {
+    const path = join(folder, `${id}.svg`)
+    if (existsSync(path)) continue
+    try {
+      writeFileSync(path, svg)
+    } catch (error) {
+      console.error(`[ensureDefaultIconFiles] Failed to write ${id}.svg:`, error)
+    }
+  }
+}
+
+export function findStatusIcon(workspaceRootPath: string, statusId: string): string | undefined {
+  return iconPaths(workspaceRootPath, statusId).find((path) => existsSync(path))
+}
+
+/** None for an id that would lead out of the icons folder: the status file may have been written by anyone. */
+function iconPaths(workspaceRootPath: string, statusId: string): string[] {
+  if (/[/\\]/.test(statusId)) return []
+  return ICON_EXTENSIONS.map((extension) => join(workspaceRootPath, STATUS_ICONS_DIR, statusId + extension))
+}
+
+export function statusNeedsIconDownload(
+  workspaceRootPath: string,
+  status: Pick<StatusConfig, 'id' | 'icon'>,
+): boolean {
+  return needsIconDownload(status.icon, findStatusIcon(workspaceRootPath, status.id))
+}
+
+/** Stores the image as the status's only icon file, and gives its path; null when it can't be had. */
+export async function downloadStatusIcon(
+  workspaceRootPath: string,
+  statusId: string,
+  url: string,
+): Promise<string | null> {
+  const paths = iconPaths(workspaceRootPath, statusId)
+  if (!paths.length) return null
+  const folder = join(workspaceRootPath, STATUS_ICONS_DIR)
+  mkdirSync(folder, { recursive: true })
+  const downloaded = await downloadIcon(folder, url, 'Statuses', `.download-${randomUUID()}`)
+  if (!downloaded) return null
+  const path = join(folder, statusId + extname(downloaded))
+  try {
+    for (const other of paths) if (other !== path) rmSync(other, { force: true })
+    renameSync(downloaded, path)
+  } catch (error) {
+    debug(`[downloadStatusIcon] Failed to rename icon for ${statusId}:`, error)
+    return downloaded
+  }
+  debug(`[downloadStatusIcon] Icon saved for ${statusId}: ${path}`)
+  return path
+}

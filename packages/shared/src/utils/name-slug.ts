@@ -1,0 +1,18 @@
+const MAX_LENGTH = 30
+
+/** An id made of a name's ASCII letters and digits; empty when it has none. */
+export function slugFromName(name: string): string {
+  return name
+    .toLowerCase()
+    .replace(/[^a-z0-9]+/g, '-')
+    .replace(/^-|-$/g, '')
+    .slice(0, MAX_LENGTH)
+    .replace(/-$/, '')
+}
+
+/** The slug itself, or with the first free number behind it. */
+export function freeSlug(slug: string, isTaken: (id: string) => boolean): string {
+  let id = slug
+  for (let i = 2; isTaken(id); i++) id = `${slug}-${i}`
+  return id
+}
