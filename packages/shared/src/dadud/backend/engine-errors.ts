@@ -1,0 +1,54 @@
+export const DEFAULT_REQUEST_TIMEOUT_MS = 30_000
+
+function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}
+
+/** The readable part of what an ACP error carries besides its message. */
+export function getAcpErrorDetail(data: unknown): string | undefined {
+  if (data === undefined || data === null) return undefined
+  if (typeof data === 'string') return data.trim() || undefined
+  if (typeof data !== 'object') return String(data)
+  if (isRecord(data)) {
+    const texts = [data.details, data.message, data.error_description]
+    const text = texts.find((value) => typeof value === 'string' && value.trim() !== '')
+    if (typeof text === 'string') return text.trim()
+    const inner = getAcpErrorDetail(data.error)
+    if (inner !== undefined) return inner
+  }
+  try {
+    const json = JSON.stringify(data)
+    return json === '{}' ? undefined : json
+  } catch {
+    return undefined
+  }
+}
+
+/** The text under which a failure of the engine is shown to the user. */
+export function formatOrvanAcpErrorMessage(error: unknown): string {
+  const { message, data } = isRecord(error) ? error : { message: error, data: undefined }
+  const text = typeof message === 'string' ? message.trim() : ''
+  const detail = getAcpErrorDetail(data)
+  // "Internal error" only says that there is a detail.
+  if (detail && (text === '' || text === 'Internal error')) return detail
+  if (detail && !text.includes(detail)) return `${text}: ${detail}`
+  return text || 'The agent engine failed without a message'
+}
+
+/** Fails once the limit has passed; 0 sets none. The request itself goes on, its late answer is ignored. */
+export async function orvanAcpWithTimeout<Result>(
+  operation: Promise<Result>,
+  method: string,
+  limitMs: number,
+): Promise<Result> {
+  if (limitMs <= 0) return operation
+  let timer: NodeJS.Timeout | undefined
+  const timeout = new Promise<never>((_resolve, reject) => {
+    timer = setTimeout(() => reject(new Error(`Orvan ACP request timed out: ${method}`)), limitMs)
+  })
+  try {
+    return await Promise.race([operation, timeout])
+  } finally {
+    clearTimeout(timer)
+  }
+}
