@@ -1,0 +1,41 @@
+import { readFileSync, statSync } from 'node:fs'
+import { basename } from 'node:path'
+import { getFileType, getMimeType, type FileAttachment } from './file-attachments'
+import { expandPath } from './paths'
+
+export const MAX_FILE_SIZE = 20 * 1024 * 1024
+export const MAX_TEXT_SIZE = 100 * 1024
+
+/** Nothing when the file can't be read; raises only for one that is too large, with a message for the user. */
+export function readFileAttachment(givenPath: string): FileAttachment | undefined {
+  const path = expandPath(givenPath)
+  const name = basename(path)
+  const stats = unlessItFails(() => statSync(path))
+  if (!stats?.isFile()) return undefined
+  const { size } = stats
+  if (size > MAX_FILE_SIZE) {
+    throw new Error(`File too large: ${name} (${Math.round(size / 1024 / 1024)}MB > 20MB limit)`)
+  }
+  const content = unlessItFails(() => readFileSync(path))
+  if (!content) return undefined
+  const type = getFileType(path)
+  const file = { type, path, name, mimeType: getMimeType(path), size }
+  return type === 'text'
+    ? { ...file, text: cutText(content.toString('utf8'), size) }
+    : { ...file, base64: content.toString('base64') }
+}
+
+function cutText(text: string, size: number): string {
+  if (size <= MAX_TEXT_SIZE) return text
+  // The cut may fall between the two halves of one character.
+  const start = text.slice(0, MAX_TEXT_SIZE).replace(/[\uD800-\uDBFF]$/, '')
+  return `${start}\n\n[File truncated - showing first 100KB of ${Math.round(size / 1024)}KB]`
+}
+
+function unlessItFails<T>(read: () => T): T | undefined {
+  try {
+    return read()
+  } catch {
+    return undefined
+  }
+}
