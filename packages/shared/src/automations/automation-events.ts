@@ -1,0 +1,43 @@
+/** Raised by the app. */
+export const APP_EVENTS = [
+  'LabelAdd',
+  'LabelRemove',
+  'LabelConfigChange',
+  'PermissionModeChange',
+  'FlagChange',
+  'SessionStatusChange',
+  'SchedulerTick',
+] as const
+
+/** Raised by agents. */
+export const DADUD_EVENTS = [
+  'PreToolUse',
+  'PostToolUse',
+  'PostToolUseFailure',
+  'Notification',
+  'UserPromptSubmit',
+  'SessionStart',
+  'SessionEnd',
+  'Stop',
+  'SubagentStart',
+  'SubagentStop',
+  'PreCompact',
+  'PermissionRequest',
+  'Setup',
+] as const
+
+export type AutomationEvent = (typeof APP_EVENTS)[number] | (typeof DADUD_EVENTS)[number]
+
+/** Names that older files use, and what they are called now. */
+export const DEPRECATED_EVENT_ALIASES = new Map<string, AutomationEvent>([
+  ['TodoStateChange', 'SessionStatusChange'],
+])
+
+export const VALID_EVENTS: readonly string[] = [
+  ...APP_EVENTS,
+  ...DADUD_EVENTS,
+  ...DEPRECATED_EVENT_ALIASES.keys(),
+]
+
+/** Their payload tells the old value beside the new one. */
+export const TRANSITION_EVENTS: readonly string[] = ['PermissionModeChange', 'SessionStatusChange']

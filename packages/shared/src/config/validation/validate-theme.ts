@@ -1,0 +1,74 @@
+import { readFileSync } from 'node:fs'
+import { z } from 'zod'
+import { checkJsonText } from './check-file'
+import type { ValidationResult } from './validation-types'
+
+/** The syntax of a colour is left to the page that shows it. */
+export const CSSColorSchema = z.string().min(1)
+
+const SEMANTIC_COLORS = ['background', 'foreground', 'accent', 'info', 'success', 'destructive'] as const
+
+const colorFields = {
+  background: CSSColorSchema.optional(),
+  foreground: CSSColorSchema.optional(),
+  accent: CSSColorSchema.optional(),
+  info: CSSColorSchema.optional(),
+  success: CSSColorSchema.optional(),
+  destructive: CSSColorSchema.optional(),
+  paper: CSSColorSchema.optional(),
+  navigator: CSSColorSchema.optional(),
+  input: CSSColorSchema.optional(),
+  popover: CSSColorSchema.optional(),
+  popoverSolid: CSSColorSchema.optional(),
+}
+
+const sceneFields = {
+  mode: z.enum(['solid', 'scenic']).optional(),
+  backgroundImage: z.string().optional(),
+}
+
+export const PresetThemeSchema = z
+  .looseObject({
+    name: z.string().min(1, 'Theme name is required'),
+    description: z.string().optional(),
+    author: z.string().optional(),
+    license: z.string().optional(),
+    source: z.string().optional(),
+    supportedModes: z.array(z.enum(['light', 'dark'])).optional(),
+    ...colorFields,
+    ...sceneFields,
+    dark: z.record(z.string(), z.unknown()).optional(),
+    syntaxTheme: z.object({ light: z.string().optional(), dark: z.string().optional() }).optional(),
+  })
+  .refine((theme) => SEMANTIC_COLORS.some((name) => theme[name] !== undefined), {
+    message:
+      'Theme must have at least one color property (background, foreground, accent, info, success, or destructive)',
+  })
+
+export const ThemeDarkOverrideSchema = z.strictObject(colorFields)
+
+export const ThemeOverrideSchema = z
+  .strictObject({ ...colorFields, ...sceneFields, dark: ThemeDarkOverrideSchema.optional() })
+  .refine((theme) => Object.keys(theme).length > 0, {
+    message: 'Theme override must include at least one supported field',
+  })
+  .refine((theme) => theme.mode !== 'scenic' || !!theme.backgroundImage, {
+    path: ['backgroundImage'],
+    message: 'backgroundImage is required when mode is scenic',
+  })
+
+export function validateThemeContent(text: string, displayFile = 'theme.json'): ValidationResult {
+  return checkJsonText(text, displayFile, PresetThemeSchema)
+}
+
+export function validateThemeOverrideContent(text: string, displayFile = 'theme.json'): ValidationResult {
+  return checkJsonText(text, displayFile, ThemeOverrideSchema)
+}
+
+export function isValidThemeFile(path: string): boolean {
+  try {
+    return validateThemeContent(readFileSync(path, 'utf8')).valid
+  } catch {
+    return false
+  }
+}

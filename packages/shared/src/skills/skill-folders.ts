@@ -1,0 +1,109 @@
+import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { getWorkspaceSkillsPath } from '../config/workspace-paths'
+import { downloadIcon, findIconFile } from '../icons/icon-files'
+import { needsIconDownload } from '../icons/icon-values'
+import { getEngineHome } from '../utils/engine-home'
+import { parseSkillFile } from './skill-file'
+import type { LoadedSkill, SkillSource } from './skill-types'
+
+const SKILLS_CACHE_TTL = 5 * 60_000
+
+const cachedLists = new Map<string, { skills: LoadedSkill[]; loadedAt: number }>()
+
+// Of each two places, the first one wins.
+function getGlobalSkillsDirs(): string[] {
+  return [join(getEngineHome(), 'skills'), join(homedir(), '.agents', 'skills')]
+}
+
+function getProjectSkillsDirs(projectRoot: string): string[] {
+  return [join(projectRoot, '.orvan', 'skills'), join(projectRoot, '.agents', 'skills')]
+}
+
+/** A slug is one folder name; anything else would reach outside the skills folder. */
+function isFolderName(slug: string): boolean {
+  return slug !== '' && slug !== '.' && slug !== '..' && !/[/\\]/.test(slug)
+}
+
+export function loadSkillFromDir(skillsDir: string, slug: string, source: SkillSource): LoadedSkill | null {
+  if (!isFolderName(slug)) return null
+  const path = join(skillsDir, slug)
+  try {
+    if (!statSync(path).isDirectory()) return null
+    const parsed = parseSkillFile(readFileSync(join(path, 'SKILL.md'), 'utf8'))
+    if (!parsed) return null
+    const iconPath = findIconFile(path)
+    return {
+      slug,
+      metadata: parsed.metadata,
+      content: parsed.body,
+      ...(iconPath && { iconPath }),
+      path,
+      source,
+    }
+  } catch {
+    return null
+  }
+}
+
+export function loadSkillsFromDir(skillsDir: string, source: SkillSource): LoadedSkill[] {
+  try {
+    if (!existsSync(skillsDir)) return []
+    return readdirSync(skillsDir, { withFileTypes: true })
+      .filter((entry) => entry.isDirectory())
+      .flatMap((entry) => loadSkillFromDir(skillsDir, entry.name, source) ?? [])
+  } catch {
+    return []
+  }
+}
+
+/** The skills of one layer, where the earlier folder wins. */
+export function loadSkillsFromDirs(skillsDirs: string[], source: SkillSource): LoadedSkill[] {
+  const skills = new Map<string, LoadedSkill>()
+  for (const skill of skillsDirs.flatMap((dir) => loadSkillsFromDir(dir, source))) {
+    if (!skills.has(skill.slug)) skills.set(skill.slug, skill)
+  }
+  return [...skills.values()]
+}
+
+export function loadWorkspaceSkills(workspaceRoot: string): LoadedSkill[] {
+  return loadSkillsFromDir(getWorkspaceSkillsPath(workspaceRoot), 'workspace')
+}
+
+export function loadSkill(workspaceRoot: string, slug: string): LoadedSkill | null {
+  return loadSkillFromDir(getWorkspaceSkillsPath(workspaceRoot), slug, 'workspace')
+}
+
+/**
+ * The user's skills, then the workspace's, then the project's; a later one takes the place of an earlier one with the
+ * same slug. The list is shared by all callers and must not be changed.
+ */
+export function loadAllSkills(workspaceRoot: string, projectRoot?: string): LoadedSkill[] {
+  const key = `${workspaceRoot}::${projectRoot ?? ''}`
+  const cached = cachedLists.get(key)
+  if (cached && Date.now() - cached.loadedAt < SKILLS_CACHE_TTL) return cached.skills
+  const skills = new Map<string, LoadedSkill>()
+  for (const skill of [
+    ...loadSkillsFromDirs(getGlobalSkillsDirs(), 'global'),
+    ...loadWorkspaceSkills(workspaceRoot),
+    ...(projectRoot ? loadSkillsFromDirs(getProjectSkillsDirs(projectRoot), 'project') : []),
+  ]) {
+    skills.set(skill.slug, skill)
+  }
+  const list = [...skills.values()]
+  cachedLists.set(key, { skills: list, loadedAt: Date.now() })
+  return list
+}
+
+export function invalidateSkillsCache(): void {
+  cachedLists.clear()
+}
+
+export function skillNeedsIconDownload(skill: LoadedSkill): boolean {
+  return needsIconDownload(skill.metadata.icon, skill.iconPath)
+}
+
+export function downloadSkillIcon(skillPath: string, iconUrl: string): Promise<string | null> {
+  return downloadIcon(skillPath, iconUrl, 'Skills')
+}
