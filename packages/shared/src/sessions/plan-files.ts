@@ -1,0 +1,100 @@
+import { existsSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { atomicWriteFileSync } from '../utils/json-files'
+import { formatPlanAsMarkdown, parsePlanFromMarkdown, type Plan } from './plan-markdown'
+import { ensurePlansDir, getSessionPlansPath } from './session-folders'
+
+const SLUG_LENGTH = 40
+
+export interface PlanFileInfo {
+  name: string
+  path: string
+  modifiedAt: number
+}
+
+/** A free name in the folder, without its ending. */
+export function generatePlanFileName(plan: Pick<Plan, 'title' | 'context'>, plansFolder: string): string {
+  const source = plan.title || plan.context.slice(0, 50) || 'untitled'
+  const slug = source
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]+/gu, '-')
+    .replace(/^-/, '')
+    .slice(0, SLUG_LENGTH)
+    .replace(/[\uD800-\uDBFF]$/, '')
+    .replace(/-$/, '')
+  const base = `${new Date().toISOString().slice(0, 10)}-${slug || 'untitled'}`
+  let name = base
+  for (let i = 2; existsSync(join(plansFolder, `${name}.md`)); i++) name = `${base}-${i}`
+  return name
+}
+
+export function savePlanToFile(
+  workspaceRoot: string,
+  sessionId: string,
+  plan: Plan,
+  fileName?: string,
+): string {
+  const folder = ensurePlansDir(workspaceRoot, sessionId)
+  const path = planPath(folder, fileName ?? generatePlanFileName(plan, folder))
+  atomicWriteFileSync(path, formatPlanAsMarkdown(plan))
+  return path
+}
+
+export function loadPlanFromFile(workspaceRoot: string, sessionId: string, fileName: string): Plan | null {
+  return loadPlan(planPath(getSessionPlansPath(workspaceRoot, sessionId), fileName), fileName)
+}
+
+export function loadPlanFromPath(path: string): Plan | null {
+  return loadPlan(path, basename(path).replace('.md', '') || 'unknown')
+}
+
+function loadPlan(path: string, planId: string): Plan | null {
+  try {
+    return parsePlanFromMarkdown(readFileSync(path, 'utf8'), planId)
+  } catch {
+    return null
+  }
+}
+
+/** Newest first. */
+export function listPlanFiles(workspaceRoot: string, sessionId: string): PlanFileInfo[] {
+  const folder = getSessionPlansPath(workspaceRoot, sessionId)
+  try {
+    const plans = planFileNames(folder).map((file) => {
+      const path = join(folder, file)
+      const modifiedAt = statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0
+      return { name: file.slice(0, -'.md'.length), path, modifiedAt }
+    })
+    return plans.sort((a, b) => b.modifiedAt - a.modifiedAt)
+  } catch {
+    return []
+  }
+}
+
+/** For lists of sessions, which need no times. */
+export function countPlanFiles(workspaceRoot: string, sessionId: string): number {
+  try {
+    return planFileNames(getSessionPlansPath(workspaceRoot, sessionId)).length
+  } catch {
+    return 0
+  }
+}
+
+function planFileNames(folder: string): string[] {
+  return readdirSync(folder).filter((file) => file.endsWith('.md'))
+}
+
+export function getMostRecentPlanFile(workspaceRoot: string, sessionId: string): PlanFileInfo | undefined {
+  return listPlanFiles(workspaceRoot, sessionId)[0]
+}
+
+export function deletePlanFile(workspaceRoot: string, sessionId: string, fileName: string): boolean {
+  const path = planPath(getSessionPlansPath(workspaceRoot, sessionId), fileName)
+  if (!existsSync(path)) return false
+  rmSync(path)
+  return true
+}
+
+function planPath(folder: string, fileName: string): string {
+  return join(folder, `${fileName}.md`)
+}

@@ -1,0 +1,132 @@
+import { closeSync, existsSync, openSync, readFileSync, readSync } from 'node:fs'
+import { dirname } from 'node:path'
+import { debug } from '@lumet/core/scoped-logger'
+import { atomicWriteFileSync, moveAsideSync, safeJsonParse } from '../utils/json-files'
+import { expandPath, normalizePath } from '../utils/paths'
+import type { StoredMessage } from './message-types'
+import {
+  createSessionHeader,
+  EMPTY_TOKEN_USAGE,
+  headerOptionsOf,
+  normalizeSessionHeader,
+  pickSessionFields,
+} from './session-header'
+import type { SessionHeader, StoredSession } from './session-types'
+
+/** Stands for the session's own folder in its file, so that the folder can move or be renamed. */
+export const SESSION_PATH_TOKEN = '{{SESSION_PATH}}'
+
+/** Takes JSON text of one line or of many. */
+export function makeSessionPathPortable(json: string, sessionFolder: string): string {
+  if (!sessionFolder) return json
+  const portable = json.replaceAll(insideJson(normalizePath(sessionFolder)), SESSION_PATH_TOKEN)
+  return sessionFolder.includes('\\')
+    ? portable.replaceAll(insideJson(sessionFolder), SESSION_PATH_TOKEN)
+    : portable
+}
+
+export function expandSessionPath(json: string, sessionFolder: string): string {
+  if (!json.includes(SESSION_PATH_TOKEN)) return json
+  const folder = insideJson(normalizePath(sessionFolder))
+  return json.replaceAll(SESSION_PATH_TOKEN, () => folder)
+}
+
+function insideJson(text: string): string {
+  return JSON.stringify(text).slice(1, -1)
+}
+
+/** Lists show only what this finds, so it never reads the transcript behind the header. */
+export function readSessionHeader(path: string): SessionHeader | null {
+  try {
+    return parseHeader(readFirstLine(path), dirname(path))
+  } catch (error) {
+    debug('[jsonl] Failed to read session header:', path, error)
+    return null
+  }
+}
+
+const LINE_BREAK = 0x0a
+const firstBytes = Buffer.allocUnsafe(8192)
+
+function readFirstLine(path: string): string {
+  const file = openSync(path, 'r')
+  try {
+    let bytes = firstBytes
+    let length = 0
+    for (;;) {
+      const read = readSync(file, bytes, length, bytes.length - length, length)
+      const end = bytes.subarray(length, length + read).indexOf(LINE_BREAK)
+      if (end >= 0) return bytes.toString('utf8', 0, length + end)
+      length += read
+      if (read === 0) return bytes.toString('utf8', 0, length)
+      if (length === bytes.length) bytes = Buffer.concat([bytes], bytes.length * 4)
+    }
+  } finally {
+    closeSync(file)
+  }
+}
+
+function parseHeader(line: string, sessionFolder: string): SessionHeader {
+  const header = safeJsonParse(expandSessionPath(line, sessionFolder))
+  if (typeof header !== 'object' || header === null || Array.isArray(header)) {
+    throw new Error('The first line is not a session header')
+  }
+  return normalizeSessionHeader(header as SessionHeader)
+}
+
+export function readSessionJsonl(path: string): StoredSession | null {
+  try {
+    const folder = dirname(path)
+    const [first, ...rest] = readFileSync(path, 'utf8').split('\n').filter(Boolean)
+    if (first === undefined) return null
+    const header = parseHeader(first, folder)
+    const session: StoredSession = {
+      ...pickSessionFields(header),
+      workspaceRootPath: expandPath(header.workspaceRootPath),
+      messages: parseMessagesResilient(rest.map((line) => expandSessionPath(line, folder))),
+      tokenUsage: header.tokenUsage ?? { ...EMPTY_TOKEN_USAGE },
+    }
+    if (header.workingDirectory) session.workingDirectory = expandPath(header.workingDirectory)
+    const sdkCwd = header.sdkCwd ? expandPath(header.sdkCwd) : session.workingDirectory
+    if (sdkCwd) session.sdkCwd = sdkCwd
+    return session
+  } catch (error) {
+    debug('[jsonl] Failed to read session:', path, error)
+    return null
+  }
+}
+
+/** A damaged line costs its own message only. */
+export function parseMessagesResilient(lines: readonly string[]): StoredMessage[] {
+  return lines.flatMap((line) => {
+    try {
+      return [JSON.parse(line) as StoredMessage]
+    } catch {
+      debug('[jsonl] Skipping corrupted message line (truncated?):', line.slice(0, 100))
+      return []
+    }
+  })
+}
+
+export function formatSessionFile(
+  header: SessionHeader,
+  messages: readonly StoredMessage[],
+  sessionFolder: string,
+): string {
+  const lines = [header, ...messages].map((record) => JSON.stringify(record))
+  return makeSessionPathPortable(`${lines.join('\n')}\n`, sessionFolder)
+}
+
+/** Only for a session that the persistence queue is not writing: see `SessionPersistenceQueue` for live ones. */
+export function writeSessionJsonl(path: string, session: StoredSession): void {
+  const header = createSessionHeader(session, headerOptionsOf(session))
+  const text = formatSessionFile(header, session.messages, dirname(path))
+  if (!readSessionHeader(path)) setDamagedFileAside(path)
+  atomicWriteFileSync(path, text)
+}
+
+/** Called before another file takes the place of one that no reader could make sense of. */
+export function setDamagedFileAside(path: string): void {
+  if (!existsSync(path)) return
+  console.warn(`The session file ${path} cannot be read and was kept as ${moveAsideSync(path)}`)
+}

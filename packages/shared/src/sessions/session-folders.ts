@@ -1,0 +1,62 @@
+import { existsSync, mkdirSync, readdirSync } from 'node:fs'
+import { join } from 'node:path'
+
+const SUBFOLDERS = ['plans', 'attachments', 'long_responses', 'data', 'downloads'] as const
+
+export function getSessionsPath(workspaceRoot: string): string {
+  return join(workspaceRoot, 'sessions')
+}
+
+export function getSessionPath(workspaceRoot: string, sessionId: string): string {
+  return join(getSessionsPath(workspaceRoot), sessionId)
+}
+
+export function getSessionFilePath(workspaceRoot: string, sessionId: string): string {
+  return join(getSessionPath(workspaceRoot, sessionId), 'session.jsonl')
+}
+
+export function getSessionPlansPath(workspaceRoot: string, sessionId: string): string {
+  return join(getSessionPath(workspaceRoot, sessionId), 'plans')
+}
+
+export function getSessionAttachmentsPath(workspaceRoot: string, sessionId: string): string {
+  return join(getSessionPath(workspaceRoot, sessionId), 'attachments')
+}
+
+export function getSessionDataPath(workspaceRoot: string, sessionId: string): string {
+  return join(getSessionPath(workspaceRoot, sessionId), 'data')
+}
+
+export function getSessionDownloadsPath(workspaceRoot: string, sessionId: string): string {
+  return join(getSessionPath(workspaceRoot, sessionId), 'downloads')
+}
+
+export function ensureSessionsDir(workspaceRoot: string): void {
+  ensureFolder(getSessionsPath(workspaceRoot))
+}
+
+export function ensureSessionDir(workspaceRoot: string, sessionId: string): string {
+  const folder = ensureFolder(getSessionPath(workspaceRoot, sessionId))
+  for (const name of SUBFOLDERS) ensureFolder(join(folder, name))
+  return folder
+}
+
+export function ensurePlansDir(workspaceRoot: string, sessionId: string): string {
+  return ensureFolder(getSessionPlansPath(workspaceRoot, sessionId))
+}
+
+export function ensureAttachmentsDir(workspaceRoot: string, sessionId: string): string {
+  return ensureFolder(getSessionAttachmentsPath(workspaceRoot, sessionId))
+}
+
+export function getExistingSessionIds(workspaceRoot: string): Set<string> {
+  const folder = getSessionsPath(workspaceRoot)
+  if (!existsSync(folder)) return new Set()
+  const entries = readdirSync(folder, { withFileTypes: true })
+  return new Set(entries.filter((entry) => entry.isDirectory()).map((entry) => entry.name))
+}
+
+function ensureFolder(folder: string): string {
+  mkdirSync(folder, { recursive: true })
+  return folder
+}

@@ -1,0 +1,156 @@
+import { toPortablePath } from '../utils/paths'
+import type { MessageRole, StoredMessage } from './message-types'
+import type { PersistedSessionFields, SessionHeader, StoredSession, TokenUsage } from './session-types'
+
+/** In the order in which the header holds them. */
+export const SESSION_PERSISTENT_FIELDS = [
+  'id',
+  'workspaceRootPath',
+  'sdkSessionId',
+  'sdkCwd',
+  'createdAt',
+  'lastUsedAt',
+  'lastMessageAt',
+  'name',
+  'isFlagged',
+  'sessionStatus',
+  'labels',
+  'hidden',
+  'lastReadMessageId',
+  'hasUnread',
+  'enabledSourceSlugs',
+  'workingDirectory',
+  'dataSourceId',
+  'database',
+  'thinkingLevel',
+  'sharedUrl',
+  'sharedId',
+  'pendingPlanExecution',
+  'isArchived',
+  'archivedAt',
+  'branchFromMessageId',
+  'branchFromSdkSessionId',
+  'branchFromSessionPath',
+  'branchFromSdkCwd',
+  'branchFromSdkTurnId',
+  'transferredSessionSummary',
+  'transferredSessionSummaryApplied',
+  'triggeredBy',
+] as const satisfies readonly (keyof PersistedSessionFields)[]
+
+export const EMPTY_TOKEN_USAGE: Readonly<TokenUsage> = Object.freeze({
+  inputTokens: 0,
+  outputTokens: 0,
+  totalTokens: 0,
+  contextTokens: 0,
+  costUsd: 0,
+})
+
+export function pickSessionFields(source: PersistedSessionFields): PersistedSessionFields {
+  const present = SESSION_PERSISTENT_FIELDS.filter((field) => source[field] !== undefined)
+  return Object.fromEntries(
+    present.map((field) => [field, source[field]]),
+  ) as unknown as PersistedSessionFields
+}
+
+export interface SessionHeaderOptions {
+  omitMessageDerivedFields?: boolean
+  omitTranscriptDerivedFields?: boolean
+  omitTokenUsage?: boolean
+  preserveSessionTimestamps?: boolean
+}
+
+/** What the record itself asks of its writer. */
+export function headerOptionsOf(session: StoredSession): SessionHeaderOptions {
+  return {
+    omitMessageDerivedFields: session.omitMessageDerivedHeaderFields,
+    omitTranscriptDerivedFields: session.omitTranscriptDerivedHeaderFields,
+    omitTokenUsage: session.omitHeaderTokenUsage,
+    preserveSessionTimestamps: session.preserveSessionTimestamps,
+  }
+}
+
+export function createSessionHeader(
+  session: StoredSession,
+  options: SessionHeaderOptions = {},
+): SessionHeader {
+  const header: SessionHeader = {
+    ...pickSessionFields(session),
+    workspaceRootPath: toPortablePath(session.workspaceRootPath),
+  }
+  if (!options.omitTokenUsage) header.tokenUsage = session.tokenUsage
+  if (options.omitTranscriptDerivedFields) {
+    delete header.createdAt
+    delete header.lastUsedAt
+    delete header.lastMessageAt
+  } else if (!options.preserveSessionTimestamps) {
+    header.lastUsedAt = Date.now()
+  }
+  if (!options.omitMessageDerivedFields) {
+    header.messageCount = session.messages.length
+    header.lastMessageRole = extractLastMessageRole(session.messages)
+    header.preview = extractPreview(session.messages)
+    header.lastFinalMessageId = extractLastFinalMessageId(session.messages)
+  }
+  return header
+}
+
+const PREVIEW_LENGTH = 150
+
+export function extractPreview(messages: readonly StoredMessage[]): string | undefined {
+  const first = messages.find((message) => message.type === 'user')
+  if (!first?.content) return undefined
+  let text = removeSpans(first.content, '<edit_request>', '</edit_request>')
+  text = removeSpans(text, '<', '>')
+  text = text.replace(/\[skill:(?:[\w-]+:)?[\w-]+\]|\[source:[\w-]+\]/g, '')
+  text = removeSpans(removeSpans(text, '[file:', ']'), '[folder:', ']')
+  return text.replace(/\s+/g, ' ').trim().slice(0, PREVIEW_LENGTH) || undefined
+}
+
+/** By hand, since a pattern would take forever on a long pasted text full of unclosed brackets. */
+function removeSpans(text: string, open: string, close: string): string {
+  let kept = ''
+  let position = 0
+  for (;;) {
+    const start = text.indexOf(open, position)
+    const end = start < 0 ? -1 : text.indexOf(close, start + open.length)
+    if (end < 0) return kept + text.slice(position)
+    kept += text.slice(position, start)
+    position = end + close.length
+  }
+}
+
+const ROLES_FOR_LISTS: readonly MessageRole[] = ['user', 'assistant', 'plan', 'tool', 'error']
+
+export function extractLastMessageRole(messages: readonly StoredMessage[]): MessageRole | undefined {
+  const type = messages.at(-1)?.type
+  return type && ROLES_FOR_LISTS.includes(type) ? type : undefined
+}
+
+export function extractLastFinalMessageId(messages: readonly StoredMessage[]): string | undefined {
+  return messages.findLast((message) => message.type === 'assistant' && !message.isIntermediate)?.id
+}
+
+/** The fields that a person, a script or another instance may change in the file. */
+export const EDITABLE_HEADER_FIELDS = [
+  'name',
+  'labels',
+  'isFlagged',
+  'sessionStatus',
+  'hasUnread',
+  'lastReadMessageId',
+] as const satisfies readonly (keyof SessionHeader)[]
+
+/** Equal for two headers with the same editable fields; tells outside edits from the store's own writes. */
+export function getHeaderMetadataSignature(header: SessionHeader): string {
+  return JSON.stringify(Object.fromEntries(EDITABLE_HEADER_FIELDS.map((field) => [field, header[field]])))
+}
+
+/** Drops, in place, what older versions stored and no longer holds. */
+export function normalizeSessionHeader(header: SessionHeader): SessionHeader {
+  const legacy = header as unknown as Record<string, unknown>
+  delete legacy.model
+  delete legacy.permissionMode
+  delete legacy.previousPermissionMode
+  return header
+}
