@@ -1,14 +1,12 @@
-export const DEFAULT_REQUEST_TIMEOUT_MS = 30_000
+import { isRecord } from './lenient-record'
 
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
-}
+export const DEFAULT_REQUEST_TIMEOUT_MS = 30_000
 
 /** The readable part of what an ACP error carries besides its message. */
 export function getAcpErrorDetail(data: unknown): string | undefined {
   if (data === undefined || data === null) return undefined
   if (typeof data === 'string') return data.trim() || undefined
-  if (typeof data !== 'object') return String(data)
+  if (typeof data !== 'object') return JSON.stringify(data)
   if (isRecord(data)) {
     const texts = [data.details, data.message, data.error_description]
     const text = texts.find((value) => typeof value === 'string' && value.trim() !== '')
