@@ -1,0 +1,93 @@
+import { existsSync, mkdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { createLogger } from '@lumet/core/scoped-logger'
+import {
+  normalizeCyclablePermissionModes,
+  parsePermissionMode,
+  PERMISSION_MODE_ORDER,
+} from '../dadud/permission-mode'
+import { getBundledAssetsDir } from '../utils/shipped-resources'
+import { atomicWriteFileSync, readJsonFileSync } from '../utils/json-files'
+import type { ConfigDefaults } from './config-types'
+import { getConfigDir } from './user-folder'
+
+const FILE = 'config-defaults.json'
+
+const log = createLogger('config')
+
+export const FALLBACK_CONFIG_DEFAULTS: ConfigDefaults = {
+  version: '1.0',
+  description: 'Default configuration values for Orvan Code',
+  defaults: {
+    notificationsEnabled: true,
+    colorTheme: 'default',
+    autoCapitalisation: true,
+    sendMessageKey: 'enter',
+    spellCheck: false,
+    keepAwakeWhileRunning: false,
+    richToolDescriptions: true,
+    extendedPromptCache: false,
+    browserToolEnabled: true,
+  },
+  workspaceDefaults: {
+    thinkingLevel: 'medium',
+    permissionMode: 'allow-all',
+    cyclablePermissionModes: [...PERMISSION_MODE_ORDER],
+    localMcpServers: { enabled: true },
+  },
+}
+
+export function getConfigDefaultsPath(): string {
+  return join(getConfigDir(), FILE)
+}
+
+const syncedFolders = new Set<string>()
+
+/** To be called at start-up, before any workspace is created and any default is read. */
+export function ensureConfigDir(): void {
+  mkdirSync(getConfigDir(), { recursive: true, mode: 0o700 })
+  syncConfigDefaults()
+}
+
+/** Puts the shipped defaults over the user's copy, once in the life of the process. */
+export function syncConfigDefaults(): void {
+  const folder = getConfigDir()
+  if (syncedFolders.has(folder)) return
+  syncedFolders.add(folder)
+
+  const shippedFolder = getBundledAssetsDir('.')
+  const shipped = shippedFolder && join(shippedFolder, FILE)
+  if (shipped && existsSync(shipped)) {
+    atomicWriteFileSync(getConfigDefaultsPath(), readFileSync(shipped))
+    log.debug('Synced config-defaults.json from bundled assets')
+    return
+  }
+  log.debug(
+    shipped
+      ? `Bundled config-defaults.json not found at: ${shipped} - using fallback`
+      : 'No bundled assets dir found - using fallback config-defaults',
+  )
+  if (!existsSync(getConfigDefaultsPath())) {
+    atomicWriteFileSync(getConfigDefaultsPath(), JSON.stringify(FALLBACK_CONFIG_DEFAULTS, null, 2))
+  }
+}
+
+/** Raises when the file is missing or damaged. */
+export function loadConfigDefaults(): ConfigDefaults {
+  const path = getConfigDefaultsPath()
+  if (!existsSync(path)) {
+    throw new Error(
+      `config-defaults.json not found at ${path}. Ensure ensureConfigDir() was called at startup.`,
+    )
+  }
+  const config = readJsonFileSync(path) as ConfigDefaults
+  const { workspaceDefaults } = config
+  return {
+    ...config,
+    workspaceDefaults: {
+      ...workspaceDefaults,
+      permissionMode: parsePermissionMode(workspaceDefaults.permissionMode) ?? 'allow-all',
+      cyclablePermissionModes: normalizeCyclablePermissionModes(workspaceDefaults.cyclablePermissionModes),
+    },
+  }
+}

@@ -1,0 +1,97 @@
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { homedir, tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { beforeEach, expect, test } from 'vitest'
+import { ensureConfigDir, getConfigDefaultsPath, loadConfigDefaults } from './config-defaults'
+import type { StoredConfig } from './config-types'
+import { getConfigPath, loadStoredConfig, saveConfig, updateStoredConfig } from './global-config'
+
+let folder: string
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'config-'))
+  process.env.LUMET_CONFIG_DIR = folder
+  ensureConfigDir()
+})
+
+function store(config: object): void {
+  writeFileSync(getConfigPath(), JSON.stringify(config))
+}
+
+function stored(): StoredConfig {
+  return JSON.parse(readFileSync(getConfigPath(), 'utf8')) as StoredConfig
+}
+
+test('a change keeps what this version does not know, and stores no secret in clear', () => {
+  const remoteServer = { url: 'wss://there', token: 'clear-token', remoteWorkspaceId: 'r' }
+  store({
+    workspaces: [{ id: 'a', name: 'A', rootPath: '~/x', remoteServer, later: 1 }],
+    activeWorkspaceId: 'gone',
+    serverConfig: { enabled: true, port: 9100, token: 'server-token' },
+    fromTheFuture: { kept: true },
+  })
+  const before = loadStoredConfig()
+  expect(before).toMatchObject({ activeWorkspaceId: 'a', workspaces: [{ rootPath: join(homedir(), 'x') }] })
+
+  expect(updateStoredConfig((config) => void (config.spellCheck = true))).toBe(true)
+  expect(stored()).toMatchObject({
+    fromTheFuture: { kept: true },
+    workspaces: [{ rootPath: '~/x', later: 1 }],
+  })
+  expect(readFileSync(getConfigPath(), 'utf8')).not.toMatch(/clear-token|server-token/)
+  expect(loadStoredConfig()).toEqual({ ...before, spellCheck: true })
+})
+
+test.each(['{ broken', '{"workspaces": {}}', 'null'])('an unreadable file is left alone: %s', (text) => {
+  writeFileSync(getConfigPath(), text)
+  expect(loadStoredConfig()).toBeNull()
+  expect(updateStoredConfig(() => {})).toBe(false)
+  expect(readFileSync(getConfigPath(), 'utf8')).toBe(text)
+})
+
+test('reading repairs only what can be repaired without losing sight of sessions', () => {
+  const make = (name: string, ...entries: string[]): { id: string; name: string; rootPath: string } => {
+    const rootPath = join(tmpdir(), `${folder.slice(-6)}-${name}`)
+    for (const entry of entries) mkdirSync(join(rootPath, entry), { recursive: true })
+    return { id: name, name, rootPath }
+  }
+  const project = make('project', '.git')
+  const lostConfig = make('lost', 'sessions/s1', '.git')
+  const away = make('away')
+  const unmounted = make('unmounted', '.')
+  saveConfig({
+    workspaces: [project, lostConfig, away, unmounted] as StoredConfig['workspaces'],
+    activeWorkspaceId: null,
+    activeSessionId: null,
+  })
+
+  const workspaces = loadStoredConfig()?.workspaces ?? []
+  const managed = join(folder, 'workspaces', 'project')
+  expect(workspaces.map(({ rootPath }) => rootPath)).toEqual([
+    managed,
+    lostConfig.rootPath,
+    away.rootPath,
+    unmounted.rootPath,
+  ])
+  expect(JSON.parse(readFileSync(join(managed, 'config.json'), 'utf8'))).toMatchObject({
+    defaults: { workingDirectory: project.rootPath },
+  })
+  expect(existsSync(join(lostConfig.rootPath, 'config.json'))).toBe(true)
+  expect(existsSync(away.rootPath)).toBe(false)
+  expect(loadStoredConfig()?.workspaces).toEqual(workspaces)
+})
+
+test('the defaults come with the app, and older names of permission modes still count', () => {
+  expect(loadConfigDefaults().workspaceDefaults.permissionMode).toBe('allow-all')
+  writeFileSync(
+    getConfigDefaultsPath(),
+    JSON.stringify({
+      workspaceDefaults: { permissionMode: 'Plan', cyclablePermissionModes: ['safe', 'allow-all'] },
+    }),
+  )
+  ensureConfigDir()
+  expect(loadConfigDefaults().workspaceDefaults).toEqual({
+    permissionMode: 'safe',
+    cyclablePermissionModes: ['allow-all', 'safe', 'ask', 'auto-edit'],
+  })
+})

@@ -1,0 +1,111 @@
+import { existsSync, mkdirSync } from 'node:fs'
+import { dirname, join, resolve } from 'node:path'
+import { createLogger } from '@lumet/core/scoped-logger'
+import { protectText, revealText } from '../credentials/protected-text'
+import { withFileLockSync } from '../utils/file-lock'
+import { atomicWriteFileSync, readJsonFileSync } from '../utils/json-files'
+import { expandPath, toPortablePath } from '../utils/paths'
+import type { StoredConfig } from './config-types'
+import { needsPreparation, prepareWorkspace } from './managed-workspaces'
+import { getConfigDir } from './user-folder'
+
+const log = createLogger('config')
+
+export function getConfigPath(): string {
+  return join(getConfigDir(), 'config.json')
+}
+
+export function createEmptyConfig(): StoredConfig {
+  return { workspaces: [], activeWorkspaceId: null, activeSessionId: null }
+}
+
+/**
+ * The global configuration, read anew; null when there is none or it can't be read. A registered workspace whose folder
+ * can't be used as it is gets repaired on the way.
+ */
+export function loadStoredConfig(): StoredConfig | null {
+  try {
+    const config = readConfig()
+    if (!config?.workspaces.some(needsPreparation)) return config
+    return lockConfig(prepareWorkspaces)
+  } catch (error) {
+    log.debug('loadStoredConfig failed:', errorText(error))
+    return null
+  }
+}
+
+function readConfig(): StoredConfig | null {
+  const path = getConfigPath()
+  if (!existsSync(path)) return null
+  const config = readJsonFileSync(path) as StoredConfig | null
+  if (!Array.isArray(config?.workspaces)) return null
+  for (const workspace of config.workspaces) {
+    workspace.rootPath = expandPath(workspace.rootPath)
+    if (workspace.remoteServer?.token) {
+      workspace.remoteServer.token = revealText(workspace.remoteServer.token)
+    }
+  }
+  if (config.serverConfig?.token) config.serverConfig.token = revealText(config.serverConfig.token)
+  if (!config.workspaces.some((workspace) => workspace.id === config.activeWorkspaceId)) {
+    config.activeWorkspaceId = config.workspaces[0]?.id ?? null
+  }
+  return config
+}
+
+function prepareWorkspaces(): StoredConfig | null {
+  const config = readConfig()
+  if (!config) return null
+  const reservedPaths = new Set(config.workspaces.map((workspace) => resolve(workspace.rootPath)))
+  let moved = false
+  for (const workspace of config.workspaces) {
+    try {
+      if (prepareWorkspace(workspace, reservedPaths)) moved = true
+    } catch (error) {
+      log.debug(`Failed to prepare workspace ${workspace.rootPath}:`, errorText(error))
+    }
+  }
+  if (moved) saveConfig(config)
+  return config
+}
+
+/** Writes the whole record; to change something in the stored one, use `updateStoredConfig`. */
+export function saveConfig(config: StoredConfig): void {
+  const stored: StoredConfig = {
+    ...config,
+    workspaces: config.workspaces.map((workspace) => ({
+      ...workspace,
+      rootPath: toPortablePath(workspace.rootPath),
+      ...(workspace.remoteServer && { remoteServer: protectToken(workspace.remoteServer) }),
+    })),
+    ...(config.serverConfig && { serverConfig: protectToken(config.serverConfig) }),
+  }
+  lockConfig(() => atomicWriteFileSync(getConfigPath(), JSON.stringify(stored, null, 2)))
+}
+
+function protectToken<T extends { token?: string }>(server: T): T {
+  return server.token ? { ...server, token: protectText(server.token) } : server
+}
+
+/**
+ * Changes the stored record, and keeps other processes from changing it meanwhile. Nothing is written when `change`
+ * answers false. False when nothing was written, which includes a configuration that is missing or can't be read.
+ */
+export function updateStoredConfig(change: (config: StoredConfig) => boolean | void): boolean {
+  if (!existsSync(getConfigPath())) return false
+  return lockConfig(() => {
+    const config = loadStoredConfig()
+    if (!config || change(config) === false) return false
+    saveConfig(config)
+    return true
+  })
+}
+
+export function lockConfig<T>(work: () => T): T {
+  const path = getConfigPath()
+  mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
+  return withFileLockSync(path, work)
+}
+
+function errorText(error: unknown): string {
+  return error instanceof Error ? error.message : String(error)
+}

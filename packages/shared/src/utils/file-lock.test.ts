@@ -1,0 +1,47 @@
+import { execFile } from 'node:child_process'
+import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import { buildSync } from 'esbuild'
+import { expect, test } from 'vitest'
+import { withFileLockSync } from './file-lock'
+
+const folder = mkdtempSync(join(tmpdir(), 'file-lock-'))
+
+test('processes that change one file at the same time lose none of the changes', async () => {
+  const path = join(folder, 'count.txt')
+  writeFileSync(path, '0')
+  const program = join(folder, 'count.mjs')
+  buildSync({
+    stdin: {
+      contents: `
+        import { readFileSync, writeFileSync } from 'node:fs'
+        import { withFileLockSync } from './file-lock'
+        const path = ${JSON.stringify(path)}
+        for (let i = 0; i < 50; i++) {
+          withFileLockSync(path, () => writeFileSync(path, String(Number(readFileSync(path, 'utf8')) + 1)))
+        }`,
+      resolveDir: import.meta.dirname,
+    },
+    bundle: true,
+    platform: 'node',
+    format: 'esm',
+    outfile: program,
+  })
+  await Promise.all([1, 2, 3].map(() => promisify(execFile)(process.execPath, [program])))
+  expect(readFileSync(path, 'utf8')).toBe('150')
+})
+
+test('a lock left by a process that is gone holds nobody up, and one that fails lets go', () => {
+  const path = join(folder, 'left.txt')
+  writeFileSync(`${path}.lock`, '999999999 left')
+  expect(() =>
+    withFileLockSync(path, () =>
+      withFileLockSync(path, () => {
+        throw new Error('failed')
+      }),
+    ),
+  ).toThrow('failed')
+  expect(existsSync(`${path}.lock`)).toBe(false)
+})

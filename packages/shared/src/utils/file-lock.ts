@@ -1,0 +1,90 @@
+import { randomUUID } from 'node:crypto'
+import { readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
+
+const LONGEST_WORK_MS = 5000
+
+const held = new Set<string>()
+
+/**
+ * Keeps other processes out while this one reads, changes and writes a file, so that none puts back what it read
+ * before another's change. The work may lock the same file again. It must be short: everybody waits for it.
+ */
+export function withFileLockSync<T>(path: string, work: () => T): T {
+  const lock = `${path}.lock`
+  if (held.has(lock)) return work()
+  const release = acquire(lock)
+  held.add(lock)
+  try {
+    return work()
+  } finally {
+    held.delete(lock)
+    release()
+  }
+}
+
+function acquire(lock: string): () => void {
+  const owner = `${process.pid} ${randomUUID()}`
+  for (;;) {
+    try {
+      writeFileSync(lock, owner, { flag: 'wx' })
+      return () => {
+        if (readOwner(lock) === owner) rmSync(lock, { force: true })
+      }
+    } catch (error) {
+      if (!isTaken(error)) throw error
+    }
+    if (!removeAbandoned(lock)) sleepSync(5)
+  }
+}
+
+function isTaken(error: unknown): boolean {
+  const { code } = error as NodeJS.ErrnoException
+  // Windows refuses the name for as long as another process is still deleting it.
+  return code === 'EEXIST' || (process.platform === 'win32' && code === 'EPERM')
+}
+
+/** A process that was killed leaves its lock behind. */
+function removeAbandoned(lock: string): boolean {
+  const owner = readOwner(lock)
+  if (owner === undefined) return true
+  if (!isAbandoned(lock, owner)) return false
+  const aside = `${lock}.${randomUUID()}`
+  try {
+    renameSync(lock, aside)
+    // Another waiting process may have been faster, and this is its new lock.
+    if (readOwner(aside) === owner) rmSync(aside, { force: true })
+    else renameSync(aside, lock)
+  } catch {
+    // Somebody else removed it.
+  }
+  return true
+}
+
+function isAbandoned(lock: string, owner: string): boolean {
+  const stats = statSync(lock, { throwIfNoEntry: false })
+  if (!stats) return false
+  if (Date.now() - stats.mtimeMs > LONGEST_WORK_MS) return true
+  const pid = Number.parseInt(owner)
+  return pid > 0 && !isRunning(pid)
+}
+
+function isRunning(pid: number): boolean {
+  try {
+    process.kill(pid, 0)
+    return true
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === 'EPERM'
+  }
+}
+
+function readOwner(lock: string): string | undefined {
+  try {
+    return readFileSync(lock, 'utf8')
+  } catch {
+    return undefined
+  }
+}
+
+function sleepSync(ms: number): void {
+  Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, ms)
+}
