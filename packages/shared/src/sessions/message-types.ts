@@ -1,4 +1,7 @@
+import type { MessageTextElement } from '@lumet/core/text-elements'
 import type { AnnotationV1 } from './annotation-types'
+
+export type { MessageTextElement }
 
 export type MessageRole =
   'user' | 'assistant' | 'tool' | 'error' | 'info' | 'warning' | 'plan' | 'auth-request' | 'status'
@@ -11,16 +14,6 @@ export interface ToolDisplayMeta {
   iconDataUrl?: string
   description?: string
   category?: 'native' | 'source' | 'skill'
-}
-
-export interface MessageTextElement {
-  type: 'source' | 'skill' | 'context' | 'slash_command' | 'file' | 'folder'
-  /** Offsets into the UTF-8 bytes of the message's content, end exclusive. */
-  byte_range: { start: number; end: number }
-  placeholder: string
-  label?: string
-  target?: string
-  metadata?: Record<string, unknown>
 }
 
 export interface StoredAttachment {
