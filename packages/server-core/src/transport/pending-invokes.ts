@@ -1,0 +1,59 @@
+import { CLIENT_CONFIRM_DIALOG, CLIENT_OPEN_FILE_DIALOG } from '@lumet/shared/protocol/client-capabilities'
+import { HANDLER_TIMEOUT_MS, type MessageEnvelope } from '@lumet/shared/protocol/envelope'
+import { CodedError } from '@lumet/shared/protocol/rpc-contracts'
+
+const ANSWER_TIMEOUT_MS = 30_000
+/** These wait for a person, so they may take as long as the handler that asks. */
+const ASKS_A_PERSON = new Set<string>([CLIENT_CONFIRM_DIALOG, CLIENT_OPEN_FILE_DIALOG])
+
+interface PendingInvoke {
+  clientId: string
+  resolve: (result: unknown) => void
+  reject: (error: Error) => void
+  timeout: NodeJS.Timeout
+}
+
+/** The server's own requests to clients that wait for an answer. Each ends exactly once. */
+export class PendingInvokes {
+  private readonly pending = new Map<string, PendingInvoke>()
+
+  wait(id: string, clientId: string, channel: string): Promise<unknown> {
+    const limit = ASKS_A_PERSON.has(channel) ? HANDLER_TIMEOUT_MS : ANSWER_TIMEOUT_MS
+    return new Promise((resolve, reject) => {
+      const timeout = setTimeout(() => {
+        this.pending.delete(id)
+        reject(new CodedError('CLIENT_REQUEST_TIMEOUT', `Client request timeout: ${channel} (${limit}ms)`))
+      }, limit)
+      this.pending.set(id, { clientId, resolve, reject, timeout })
+    })
+  }
+
+  /** Takes a client's response; only the client that was asked can answer. */
+  settle(clientId: string, { id, result, error }: MessageEnvelope): void {
+    const invoke = this.pending.get(id)
+    if (invoke?.clientId !== clientId) return
+    this.remove(id, invoke)
+    if (error) invoke.reject(new CodedError(error.code, error.message, error.data))
+    else invoke.resolve(result)
+  }
+
+  failClient(clientId: string): void {
+    for (const [id, invoke] of [...this.pending]) {
+      if (invoke.clientId === clientId) this.fail(id, invoke, `Client disconnected: ${clientId}`)
+    }
+  }
+
+  failAll(message: string): void {
+    for (const [id, invoke] of [...this.pending]) this.fail(id, invoke, message)
+  }
+
+  private fail(id: string, invoke: PendingInvoke, message: string): void {
+    this.remove(id, invoke)
+    invoke.reject(new CodedError('CLIENT_DISCONNECTED', message))
+  }
+
+  private remove(id: string, invoke: PendingInvoke): void {
+    clearTimeout(invoke.timeout)
+    this.pending.delete(id)
+  }
+}

@@ -1,0 +1,533 @@
+import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import {
+  RECONNECTED_CHANNEL,
+  type TransportCloseInfo,
+  type TransportConnectionState,
+  type TransportMode,
+} from '@lumet/shared/protocol/connection-state'
+import {
+  PROTOCOL_VERSION,
+  REQUEST_TIMEOUT_MS,
+  SEQUENCE_ACK_INTERVAL_MS,
+  type MessageEnvelope,
+} from '@lumet/shared/protocol/envelope'
+import { deserializeEnvelope, serializeEnvelope } from '@lumet/shared/protocol/envelope-codec'
+import { CodedError, type RpcClient } from '@lumet/shared/protocol/rpc-contracts'
+import { SOCKET_OPEN, type ClientSocket, type ClientSocketConstructor } from './client-socket'
+import {
+  classifyErrorKindFromCloseCode,
+  classifyErrorKindFromCode,
+  ConnectionError,
+} from './connection-error'
+import { errorText } from './error-text'
+
+export interface WsRpcClientOptions {
+  workspaceId?: string
+  webContentsId?: number
+  token?: string
+  /** Server requests that this client answers. */
+  clientCapabilities?: string[]
+  requestTimeout?: number
+  maxReconnectDelay?: number
+  autoReconnect?: boolean
+  connectTimeout?: number
+  /** Only labels the connection state. */
+  mode?: TransportMode
+  /** The runtime's own by default; Node 20 has none. */
+  WebSocket?: ClientSocketConstructor
+}
+
+type Callback = (...args: unknown[]) => void
+
+interface PendingCall {
+  channel: string
+  resolve: (result: unknown) => void
+  reject: (error: Error) => void
+  timer: ReturnType<typeof setTimeout>
+}
+
+const STABLE_CONNECTION_MS = 10_000
+
+/**
+ * One connection to an RPC server, in a page's bridge or in Node. It comes back by itself after a cut and
+ * resumes its identity, so that the server sends what was missed.
+ */
+export class WsRpcClient implements RpcClient {
+  private ws: ClientSocket | undefined
+  private readonly pending = new Map<string, PendingCall>()
+  private readonly listeners = new Map<string, Set<Callback>>()
+  private readonly capabilityHandlers = new Map<string, (...args: unknown[]) => unknown>()
+  private readonly connectionStateListeners = new Set<(state: TransportConnectionState) => void>()
+  private readonly anyEventListeners = new Set<(channel: string, ...args: unknown[]) => void>()
+  private clientId: string | undefined
+  private serverVersion: string | undefined
+  private serverChannels: ReadonlySet<string> | undefined
+  private connected = false
+  private reconnectAttempt = 0
+  private lastSeenSeq = 0
+  /** Identity to ask for in the next handshake. */
+  private pendingReconnect: { clientId: string; lastSeq: number } | undefined
+  private currentHandshakeWasReconnect = false
+  private manualReconnectRequested = false
+  private ackTimer: ReturnType<typeof setInterval> | undefined
+  private reconnectTimer: ReturnType<typeof setTimeout> | undefined
+  private connectTimer: ReturnType<typeof setTimeout> | undefined
+  private backoffResetTimer: ReturnType<typeof setTimeout> | undefined
+  private destroyed = false
+  private permanentlyClosed = false
+  private connectError: ConnectionError | undefined
+  /** Calls that wait for the attempt in flight; undefined when there is none. */
+  private waiting: ((error?: Error) => void)[] | undefined
+  private connectionState: TransportConnectionState
+  private workspaceId: string | undefined
+
+  constructor(
+    private readonly url: string,
+    private readonly options: WsRpcClientOptions = {},
+  ) {
+    this.workspaceId = options.workspaceId
+    this.connectionState = { mode: this.mode, status: 'idle', url, attempt: 0, updatedAt: Date.now() }
+  }
+
+  get isConnected(): boolean {
+    return this.connected
+  }
+
+  connect(): void {
+    if (this.destroyed) return
+    this.takeSnapshot()
+    this.connected = false
+    this.clientId = undefined
+    this.failPending(new Error('Connection lost'))
+    this.connectError = undefined
+    this.waiting ??= []
+    clearTimeout(this.reconnectTimer)
+    this.reconnectTimer = undefined
+    this.setConnectionState({
+      status: this.reconnectAttempt > 0 || this.pendingReconnect ? 'reconnecting' : 'connecting',
+      attempt: this.reconnectAttempt,
+      nextRetryInMs: undefined,
+      lastError: undefined,
+    })
+    this.dropSocket()
+    clearTimeout(this.connectTimer)
+    const { connectTimeout = 10_000 } = this.options
+    this.connectTimer = setTimeout(() => {
+      const message = `Connection timeout after ${connectTimeout}ms`
+      this.failAttempt(new ConnectionError('timeout', message, 'HANDSHAKE_TIMEOUT'))
+      this.ws?.close()
+    }, connectTimeout)
+    this.createWebSocket()
+  }
+
+  async invoke(channel: string, ...args: unknown[]): Promise<unknown> {
+    if (!this.connected) await this.ensureConnected(channel)
+    const id = crypto.randomUUID()
+    const request = serializeEnvelope({ id, type: 'request', channel, args })
+    const { requestTimeout = REQUEST_TIMEOUT_MS } = this.options
+    return new Promise((resolve, reject) => {
+      if (!this.trySend(request)) return reject(notConnected(channel))
+      const timer = setTimeout(() => {
+        this.pending.delete(id)
+        reject(new Error(`Request timeout: ${channel} (${requestTimeout}ms)`))
+      }, requestTimeout)
+      this.pending.set(id, { channel, resolve, reject, timer })
+    })
+  }
+
+  on(channel: string, callback: Callback): () => void {
+    const callbacks = this.listeners.get(channel) ?? new Set()
+    this.listeners.set(channel, callbacks.add(callback))
+    return () => {
+      callbacks.delete(callback)
+      if (callbacks.size === 0 && this.listeners.get(channel) === callbacks) this.listeners.delete(channel)
+    }
+  }
+
+  onAnyEvent(callback: (channel: string, ...args: unknown[]) => void): () => void {
+    this.anyEventListeners.add(callback)
+    return () => void this.anyEventListeners.delete(callback)
+  }
+
+  handleCapability(channel: string, handler: (...args: unknown[]) => unknown): void {
+    this.capabilityHandlers.set(channel, handler)
+  }
+
+  /** Every channel counts as available until a server has told which ones it has. */
+  isChannelAvailable(channel: string): boolean {
+    return this.serverChannels?.has(channel) ?? true
+  }
+
+  getServerVersion(): string | undefined {
+    return this.serverVersion
+  }
+
+  getConnectionState(): TransportConnectionState {
+    return structuredClone(this.connectionState)
+  }
+
+  onConnectionStateChanged(callback: (state: TransportConnectionState) => void): () => void {
+    this.connectionStateListeners.add(callback)
+    callback(this.getConnectionState())
+    return () => void this.connectionStateListeners.delete(callback)
+  }
+
+  /** Tells the listeners that the connection is back, and whether what they show may be stale. */
+  emitReconnected(isStale: boolean): void {
+    this.emit(RECONNECTED_CHANNEL, [isStale])
+  }
+
+  reconnectNow(): void {
+    if (this.destroyed) return
+    this.takeSnapshot()
+    clearTimeout(this.reconnectTimer)
+    this.reconnectTimer = undefined
+    this.connectError = undefined
+    if (this.ws) {
+      this.manualReconnectRequested = true
+      try {
+        this.ws.close()
+        return
+      } catch {
+        this.manualReconnectRequested = false
+      }
+    }
+    this.setConnectionState({
+      status: 'reconnecting',
+      attempt: this.reconnectAttempt,
+      nextRetryInMs: undefined,
+    })
+    this.connect()
+  }
+
+  destroy(): void {
+    if (this.destroyed) return
+    this.destroyed = true
+    this.connected = false
+    this.stopTimers()
+    clearTimeout(this.reconnectTimer)
+    this.manualReconnectRequested = false
+    this.currentHandshakeWasReconnect = false
+    this.pendingReconnect = undefined
+    const error = new Error('Client destroyed')
+    this.endWait(error)
+    this.failPending(error)
+    this.anyEventListeners.clear()
+    this.dropSocket()
+    this.setConnectionState({
+      status: 'disconnected',
+      lastError: { kind: 'unknown', message: error.message, code: 'CLIENT_DESTROYED' },
+      nextRetryInMs: undefined,
+    })
+  }
+
+  private get mode(): TransportMode {
+    const isLocal = this.url.startsWith('ws://127.0.0.1') || this.url.startsWith('ws://localhost')
+    return this.options.mode ?? (isLocal ? 'local' : 'remote')
+  }
+
+  private createWebSocket(): void {
+    const Socket = this.options.WebSocket ?? globalThis.WebSocket
+    let socket: ClientSocket
+    try {
+      socket = new Socket(this.url)
+    } catch (error) {
+      // An address that the runtime refuses will not get better: no retry.
+      clearTimeout(this.connectTimer)
+      this.failAttempt(new ConnectionError('unknown', errorText(error), 'INVALID_URL'))
+      return
+    }
+    this.ws = socket
+    const whileCurrent =
+      <E>(react: (event: E) => void) =>
+      (event: E) => {
+        if (this.ws === socket) react(event)
+      }
+    socket.onopen = whileCurrent(() => this.sendHandshake())
+    socket.onmessage = whileCurrent(({ data }: { data: unknown }) => {
+      if (typeof data === 'string') this.onMessage(data)
+    })
+    socket.onclose = whileCurrent((close: { code: number; reason: string; wasClean: boolean }) =>
+      this.onDisconnect(close),
+    )
+    socket.onerror = whileCurrent((event: { message?: string; error?: { message?: string } }) => {
+      if (this.connected || this.connectError) return
+      const detail = event.message || event.error?.message
+      const message = detail ? `WebSocket error: ${detail}` : 'WebSocket error during connection setup'
+      // Waiting calls fail with it at the close that follows.
+      this.connectError = new ConnectionError('network', message, 'WS_ERROR')
+      this.publishFailure(this.connectError)
+    })
+  }
+
+  /** Lets go of the socket: none of its later events is acted on. */
+  private dropSocket(): void {
+    const socket = this.ws
+    this.ws = undefined
+    try {
+      socket?.close()
+    } catch {
+      // It is closed or broken, which is all the same here.
+    }
+  }
+
+  private sendHandshake(): void {
+    const { webContentsId, token, clientCapabilities } = this.options
+    const resumed = this.pendingReconnect
+    this.currentHandshakeWasReconnect = resumed !== undefined
+    const handshake: MessageEnvelope = {
+      id: crypto.randomUUID(),
+      type: 'handshake',
+      protocolVersion: PROTOCOL_VERSION,
+      workspaceId: this.workspaceId,
+      webContentsId,
+      token,
+      clientCapabilities: clientCapabilities?.length ? clientCapabilities : undefined,
+      reconnectClientId: resumed?.clientId,
+      lastSeq: resumed?.lastSeq,
+    }
+    this.trySend(serializeEnvelope(handshake))
+  }
+
+  private async ensureConnected(channel: string): Promise<void> {
+    if (this.destroyed) throw new Error(`Client destroyed (channel: ${channel})`)
+    if (!this.waiting) {
+      // Calls are not held across the pause between two attempts.
+      if (this.reconnectTimer !== undefined) throw this.connectError ?? notConnected(channel)
+      this.connect()
+    }
+    await new Promise<void>((resolve, reject) => {
+      if (this.waiting) this.waiting.push((error) => (error ? reject(error) : resolve()))
+      else reject(this.connectError ?? notConnected(channel))
+    })
+    if (!this.connected) throw notConnected(channel)
+  }
+
+  private endWait(error?: Error): void {
+    const waiting = this.waiting ?? []
+    this.waiting = undefined
+    for (const end of waiting) end(error)
+  }
+
+  private failAttempt(error: ConnectionError): void {
+    this.connectError = error
+    this.publishFailure(error)
+    this.endWait(error)
+  }
+
+  private publishFailure(error: ConnectionError): void {
+    this.setConnectionState({ status: 'failed', lastError: error.toState(), attempt: this.reconnectAttempt })
+  }
+
+  private trySend(text: string): boolean {
+    if (this.ws?.readyState !== SOCKET_OPEN) return false
+    try {
+      this.ws.send(text)
+      return true
+    } catch {
+      return false
+    }
+  }
+
+  private onMessage(text: string): void {
+    let envelope: MessageEnvelope
+    try {
+      envelope = deserializeEnvelope(text)
+    } catch {
+      return
+    }
+    switch (envelope.type) {
+      case 'handshake_ack':
+        return this.onAcknowledged(envelope)
+      case 'response':
+        return this.onResponse(envelope)
+      case 'event':
+        return this.onEvent(envelope)
+      case 'request':
+        if (envelope.channel) void this.onServerRequest(envelope, envelope.channel)
+        return
+      case 'error': {
+        const { code, message } = envelope.error!
+        if (message)
+          this.failAttempt(new ConnectionError(classifyErrorKindFromCode(code), message, String(code)))
+        return
+      }
+    }
+  }
+
+  private onAcknowledged(ack: MessageEnvelope): void {
+    const wasReconnect = this.currentHandshakeWasReconnect
+    this.currentHandshakeWasReconnect = false
+    this.pendingReconnect = undefined
+    this.clientId = ack.clientId
+    this.serverVersion = ack.serverVersion
+    this.serverChannels = ack.registeredChannels && new Set(ack.registeredChannels)
+    this.connected = true
+    this.connectError = undefined
+    if (!ack.reconnected) this.lastSeenSeq = 0
+    this.stopTimers()
+    this.backoffResetTimer = setTimeout(() => (this.reconnectAttempt = 0), STABLE_CONNECTION_MS)
+    this.ackTimer = setInterval(() => this.acknowledgeEvents(), SEQUENCE_ACK_INTERVAL_MS)
+    this.setConnectionState({
+      status: 'connected',
+      attempt: 0,
+      nextRetryInMs: undefined,
+      lastError: undefined,
+      lastClose: undefined,
+    })
+    this.endWait()
+    if (wasReconnect) this.emitReconnected(!ack.reconnected || ack.stale === true)
+  }
+
+  private acknowledgeEvents(): void {
+    if (!this.connected || this.lastSeenSeq === 0) return
+    const id = crypto.randomUUID()
+    this.trySend(serializeEnvelope({ id, type: 'sequence_ack', lastSeq: this.lastSeenSeq }))
+  }
+
+  private onResponse({ id, result, error }: MessageEnvelope): void {
+    const call = this.pending.get(id)
+    if (!call) return
+    this.pending.delete(id)
+    clearTimeout(call.timer)
+    if (error) return call.reject(new CodedError(error.code, error.message, error.data))
+    if (call.channel === RPC_CHANNELS.window.SWITCH_WORKSPACE) this.followWorkspace(result)
+    call.resolve(result)
+  }
+
+  /** The server now knows this client under another workspace, and resumes it only under that one. */
+  private followWorkspace(switched: unknown): void {
+    const { workspaceId } = (switched ?? {}) as { workspaceId?: unknown }
+    if (typeof workspaceId === 'string') this.workspaceId = workspaceId
+  }
+
+  private onEvent({ channel, args = [], seq }: MessageEnvelope): void {
+    if (typeof seq === 'number') {
+      const expected = this.lastSeenSeq + 1
+      if (expected > 1 && seq > expected) {
+        console.warn(`[WsRpc] Sequence gap: expected ${expected}, got ${seq}`)
+      }
+      this.lastSeenSeq = seq
+    }
+    if (!channel) return
+    if (channel === RPC_CHANNELS.server.SHUTTING_DOWN) {
+      this.permanentlyClosed = true
+      this.setConnectionState({
+        status: 'disconnected',
+        lastError: { kind: 'server', message: 'Server is shutting down', code: 'SERVER_SHUTDOWN' },
+      })
+    }
+    this.emit(channel, args)
+    callEach(this.anyEventListeners, channel, ...args)
+  }
+
+  private emit(channel: string, args: unknown[]): void {
+    callEach(this.listeners.get(channel) ?? [], ...args)
+  }
+
+  private async onServerRequest({ id, args = [] }: MessageEnvelope, channel: string): Promise<void> {
+    const response: MessageEnvelope = { id, type: 'response', channel }
+    const handler = this.capabilityHandlers.get(channel)
+    let text: string
+    try {
+      if (!handler) throw new CodedError('CHANNEL_NOT_FOUND', `No handler for: ${channel}`)
+      text = serializeEnvelope({ ...response, result: await handler(...args) })
+    } catch (error) {
+      const code = handler ? 'HANDLER_ERROR' : 'CHANNEL_NOT_FOUND'
+      text = serializeEnvelope({ ...response, error: { code, message: errorText(error) } })
+    }
+    this.trySend(text)
+  }
+
+  private takeSnapshot(): void {
+    if (this.clientId) this.pendingReconnect = { clientId: this.clientId, lastSeq: this.lastSeenSeq }
+  }
+
+  private onDisconnect({ code, reason, wasClean }: TransportCloseInfo): void {
+    this.takeSnapshot()
+    const manual = this.manualReconnectRequested
+    const wasConnected = this.connected
+    this.manualReconnectRequested = false
+    this.connected = false
+    this.clientId = undefined
+    this.ws = undefined
+    this.stopTimers()
+
+    const lastClose: TransportCloseInfo = { wasClean }
+    if (Number.isFinite(code)) lastClose.code = code
+    if (reason) lastClose.reason = reason
+    const kind = classifyErrorKindFromCloseCode(code)
+    if (!this.connectError && kind !== 'unknown') {
+      this.connectError = new ConnectionError(
+        kind,
+        reason || `Connection closed (${code})`,
+        `WS_CLOSE_${code}`,
+      )
+    }
+    if (wasConnected) {
+      this.failPending(new Error('Connection lost'))
+      this.setConnectionState({ status: 'disconnected', lastClose, attempt: this.reconnectAttempt })
+    } else {
+      const error = this.connectError ?? new ConnectionError('unknown', 'Connection lost before handshake')
+      this.endWait(error)
+      this.setConnectionState({
+        status: 'failed',
+        lastError: error.toState(),
+        lastClose,
+        attempt: this.reconnectAttempt,
+      })
+    }
+    // A listener of these changes may have destroyed the client or connected it anew.
+    if (this.destroyed || this.ws) return
+    if (manual) this.connect()
+    else if (!this.permanentlyClosed && this.options.autoReconnect !== false) this.scheduleReconnect()
+  }
+
+  private scheduleReconnect(): void {
+    const { maxReconnectDelay = 30_000 } = this.options
+    const delay = Math.min(1000 * 2 ** this.reconnectAttempt, maxReconnectDelay)
+    this.reconnectAttempt++
+    this.reconnectTimer = setTimeout(() => this.connect(), delay)
+    this.setConnectionState({ status: 'reconnecting', attempt: this.reconnectAttempt, nextRetryInMs: delay })
+  }
+
+  private failPending(error: Error): void {
+    const calls = [...this.pending.values()]
+    this.pending.clear()
+    for (const call of calls) {
+      clearTimeout(call.timer)
+      call.reject(error)
+    }
+  }
+
+  /** Stops what belongs to one connection; the wait before the next attempt goes on. */
+  private stopTimers(): void {
+    clearTimeout(this.connectTimer)
+    clearTimeout(this.backoffResetTimer)
+    clearInterval(this.ackTimer)
+  }
+
+  private setConnectionState(change: Partial<TransportConnectionState>): void {
+    const merged = { ...this.connectionState, ...change, updatedAt: Date.now() }
+    for (const key of ['nextRetryInMs', 'lastError', 'lastClose'] as const) {
+      if (merged[key] === undefined) delete merged[key]
+    }
+    this.connectionState = merged
+    callEach(this.connectionStateListeners, this.getConnectionState())
+  }
+}
+
+function notConnected(channel: string): Error {
+  return new Error(`Not connected (channel: ${channel})`)
+}
+
+/** One listener that throws must not keep the event from the others. */
+function callEach<A extends unknown[]>(callbacks: Iterable<(...args: A) => void>, ...args: A): void {
+  for (const callback of [...callbacks]) {
+    try {
+      callback(...args)
+    } catch {
+      // The listener's own business.
+    }
+  }
+}
