@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import {
+  cyclePermissionMode,
+  formatSessionState,
+  getPermissionModeDiagnostics,
+  setPermissionMode,
+} from './permission-mode-state'
+
+test('a restored mode has no transition; a change by the user is told to the agent once', () => {
+  setPermissionMode('s', 'safe', { changedBy: 'restore' })
+  expect(getPermissionModeDiagnostics('s')).toMatchObject({ modeVersion: 1, userModeSignalPending: false })
+  expect(formatSessionState('s')).toContain('(Unknown -> Plan mode, modeVersion=1)')
+
+  expect(cyclePermissionMode('s', ['safe'])).toBe('ask')
+  const first = formatSessionState('s', { plansFolderPath: '/plans', consumeModeChangeUserSignal: true })
+  expect(first).toContain('modeTransition: Plan mode -> Ask before edits')
+  expect(first).toContain('modeChangeUserSignal: ')
+  expect(first).toContain('\nplansFolderPath: /plans\n</session_state>')
+  expect(formatSessionState('s')).not.toContain('modeChangeUserSignal')
+  expect(setPermissionMode('s', 'ask')).toBe(false)
+})
+
+test.each([
+  ['safe', ['allow-all', 'ask'], 'allow-all'],
+  ['auto-edit', undefined, 'allow-all'],
+] as const)('the mode after %s among %j is %s', (mode, enabled, next) => {
+  setPermissionMode('c', mode)
+  expect(cyclePermissionMode('c', enabled)).toBe(next)
+})

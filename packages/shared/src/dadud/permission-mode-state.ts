@@ -1,0 +1,142 @@
+import { debug } from '@lumet/core/scoped-logger'
+import type { PermissionModeChangedBy } from '../protocol/session-events'
+import { PERMISSION_MODE_ORDER, type PermissionMode } from './permission-mode'
+
+/** A mode's name for the agent, and its name for people. */
+const MODE_NAMES: Record<PermissionMode, { canonical: string; display: string }> = {
+  'allow-all': { canonical: 'execute', display: 'YOLO' },
+  safe: { canonical: 'explore', display: 'Plan mode' },
+  ask: { canonical: 'ask', display: 'Ask before edits' },
+  'auto-edit': { canonical: 'auto-edit', display: 'Edit automatically' },
+}
+
+interface ModeState {
+  permissionMode: PermissionMode
+  previousPermissionMode?: PermissionMode
+  modeVersion: number
+  lastChangedAt: string
+  lastChangedBy: PermissionModeChangedBy
+  /** The version at which the agent was last told of a change by the user. */
+  toldModeVersion?: number
+}
+
+export interface PermissionModeDiagnostics {
+  permissionMode: PermissionMode
+  previousPermissionMode?: PermissionMode
+  transitionDisplay?: string
+  modeVersion: number
+  lastChangedAt: string
+  lastChangedBy: PermissionModeChangedBy
+  userModeSignalPending: boolean
+}
+
+export interface ModeChange {
+  changedAt?: string
+  changedBy?: PermissionModeChangedBy
+}
+
+const states = new Map<string, ModeState>()
+
+function getState(sessionId: string): ModeState {
+  const state = states.get(sessionId) ?? {
+    permissionMode: 'ask',
+    modeVersion: 0,
+    lastChangedAt: new Date().toISOString(),
+    lastChangedBy: 'system',
+  }
+  states.set(sessionId, state)
+  return state
+}
+
+export function getPermissionMode(sessionId: string): PermissionMode {
+  return getState(sessionId).permissionMode
+}
+
+/** False when the session already has the mode. */
+export function setPermissionMode(sessionId: string, mode: PermissionMode, change: ModeChange = {}): boolean {
+  const state = getState(sessionId)
+  if (state.permissionMode === mode) return false
+  const { changedAt = new Date().toISOString(), changedBy = 'unknown' } = change
+  const isFirstRestore = state.modeVersion === 0 && changedBy === 'restore'
+  const modeVersion = state.modeVersion + 1
+  states.set(sessionId, {
+    ...state,
+    previousPermissionMode: isFirstRestore ? undefined : state.permissionMode,
+    permissionMode: mode,
+    modeVersion,
+    lastChangedAt: changedAt,
+    lastChangedBy: changedBy,
+  })
+  if (!isFirstRestore) {
+    const origin = `changedBy=${changedBy}, modeVersion=${modeVersion}`
+    debug(`[Mode] Set permission mode to ${mode} for session ${sessionId} (${origin})`)
+  }
+  return true
+}
+
+/** Brings back the mode before the current one, which a restore would otherwise lose. */
+export function hydratePreviousPermissionMode(sessionId: string, mode: PermissionMode): void {
+  states.set(sessionId, { ...getState(sessionId), previousPermissionMode: mode })
+}
+
+export function cyclePermissionMode(
+  sessionId: string,
+  enabledModes: readonly PermissionMode[] = [],
+): PermissionMode {
+  const modes = enabledModes.length >= 2 ? enabledModes : PERMISSION_MODE_ORDER
+  // A mode outside the list has the index -1, so the list's first one follows.
+  const next = modes[(modes.indexOf(getPermissionMode(sessionId)) + 1) % modes.length]!
+  setPermissionMode(sessionId, next, { changedBy: 'user' })
+  return next
+}
+
+export function cleanupModeState(sessionId: string): void {
+  states.delete(sessionId)
+}
+
+export function getPermissionModeDiagnostics(sessionId: string): PermissionModeDiagnostics {
+  const { toldModeVersion, ...state } = getState(sessionId)
+  const { permissionMode, previousPermissionMode, modeVersion, lastChangedBy } = state
+  return {
+    ...state,
+    ...(previousPermissionMode && {
+      transitionDisplay: `${MODE_NAMES[previousPermissionMode].display} -> ${MODE_NAMES[permissionMode].display}`,
+    }),
+    userModeSignalPending: lastChangedBy === 'user' && modeVersion > 0 && toldModeVersion !== modeVersion,
+  }
+}
+
+export interface SessionStateOptions {
+  plansFolderPath?: string
+  dataFolderPath?: string
+  /** The agent is told of the user's change once. */
+  consumeModeChangeUserSignal?: boolean
+}
+
+/** The block that tells the agent its session, its mode and its folders. */
+export function formatSessionState(sessionId: string, options: SessionStateOptions = {}): string {
+  const mode = getPermissionModeDiagnostics(sessionId)
+  const { lastChangedBy: who, lastChangedAt: when, modeVersion, transitionDisplay } = mode
+  const { canonical, display } = MODE_NAMES[mode.permissionMode]
+  const transition = transitionDisplay ?? `Unknown -> ${display}`
+  if (mode.userModeSignalPending && options.consumeModeChangeUserSignal) {
+    states.set(sessionId, { ...getState(sessionId), toldModeVersion: modeVersion })
+  }
+  return [
+    '<session_state>',
+    `sessionId: ${sessionId}`,
+    `permissionMode: ${canonical}`,
+    transitionDisplay && `modeTransition: ${transitionDisplay}`,
+    `modeChangedBy: ${who}`,
+    `modeChangedAt: ${when}`,
+    `modeVersion: ${modeVersion}`,
+    `modeChangeSummary: Last mode change by ${who} at ${when} (${transition}, modeVersion=${modeVersion})`,
+    mode.userModeSignalPending &&
+      'modeChangeUserSignal: The user changed mode manually. Apply this mode immediately for this turn.',
+    options.plansFolderPath && `plansFolderPath: ${options.plansFolderPath}`,
+    options.dataFolderPath && `dataFolderPath: ${options.dataFolderPath}`,
+    '</session_state>',
+  ]
+    .filter(Boolean)
+    .join('\n')
+}
