@@ -48,7 +48,7 @@ export function readSessionHeader(path: string): SessionHeader | null {
 const LINE_BREAK = 0x0a
 const firstBytes = Buffer.allocUnsafe(8192)
 
-function readFirstLine(path: string): string {
+export function readFirstLine(path: string): string {
   const file = openSync(path, 'r')
   try {
     let bytes = firstBytes

@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest'
+import { mergeSessionRefreshResult, sessionFromFetch } from './merge-message-lists'
+import type { Message } from './message-types'
+import type { Session } from './session-projection'
+
+const message = (id: string, content = '', fields: Partial<Message> = {}): Message => ({
+  id,
+  role: 'assistant',
+  content,
+  timestamp: 1,
+  ...fields,
+})
+const streaming = (id: string, content: string): Message => message(id, content, { isStreaming: true })
+
+const session = (messages: Message[], fields: Partial<Session> = {}): Session => ({
+  id: 's',
+  workspaceRootPath: '/w',
+  workspaceId: 'w',
+  workspaceName: 'W',
+  isProcessing: false,
+  messages,
+  ...fields,
+})
+
+const [m1, m2, m3, m4] = ['m1', 'm2', 'm3', 'm4'].map((id) => message(id)) as [
+  Message,
+  Message,
+  Message,
+  Message,
+]
+const newM2 = message('m2', 'new')
+const longer = streaming('m1', 'Hello there')
+
+test.each<[string, boolean, Message[], Message[], Message[], boolean]>([
+  ['nothing held yet', true, [], [m1, m2], [m1, m2], false],
+  ['the server still reads the session', true, [m1, m2], [], [m1, m2], true],
+  ['text streams in', true, [m1, streaming('m2', 'x')], [m1], [m1, streaming('m2', 'x')], true],
+  ['both have news', true, [m1, m2, m3], [newM2, m4], [m1, newM2, m3, m4], true],
+  ['the snapshot is behind the stream', true, [longer], [streaming('m1', 'Hello')], [longer], true],
+  ['the server has more', true, [m1], [m1, m2], [m1, m2], false],
+  ['the turn is over', false, [m1, m2, m3], [m1], [m1], false],
+])('%s', (_name, isProcessing, held, fetched, messages, preservedExistingMessages) => {
+  const result = mergeSessionRefreshResult(session(held, { isProcessing }), session(fetched))
+  expect(result).toEqual({ session: session(messages), preservedExistingMessages })
+})
+
+test('a fetch brings messages and usage and leaves the rest as the page holds it', () => {
+  const usage = { inputTokens: 1, outputTokens: 1, totalTokens: 2, contextTokens: 0, costUsd: 0 }
+  const held = session([], { hasUnread: false, isProcessing: true, tokenUsage: usage })
+  const fetched = session([m1], { hasUnread: true, sessionFolderPath: '/w/s' })
+  expect(sessionFromFetch(held, fetched, 'Listed')).toMatchObject({
+    hasUnread: false,
+    isProcessing: true,
+    tokenUsage: usage,
+    sessionFolderPath: '/w/s',
+    name: 'Listed',
+    messages: [m1],
+  })
+})

@@ -1,0 +1,63 @@
+import type { Message } from './message-types'
+import type { Session } from './session-projection'
+
+export interface SessionRefreshResult {
+  session: Session
+  /** The page kept messages of its own, so it should ask the server again later. */
+  preservedExistingMessages: boolean
+}
+
+/**
+ * The server answers from the moment of the request, while events go on changing the page's copy: what only the page
+ * may know newer stays as the page holds it.
+ */
+export function sessionFromFetch(
+  existing: Session | undefined,
+  fetched: Session,
+  listedName?: string,
+): Session {
+  const name = fetched.name ?? existing?.name ?? listedName
+  if (!existing) return { ...fetched, name }
+  return {
+    ...existing,
+    name,
+    messages: fetched.messages,
+    availableCommands: fetched.availableCommands ?? existing.availableCommands,
+    availableSkills: fetched.availableSkills ?? existing.availableSkills,
+    availableSkillDetails: fetched.availableSkillDetails ?? existing.availableSkillDetails,
+    tokenUsage: fetched.tokenUsage ?? existing.tokenUsage,
+    sessionFolderPath: fetched.sessionFolderPath ?? existing.sessionFolderPath,
+  }
+}
+
+/** Keeps what has streamed in since the server took its snapshot; a session at rest is as the server says. */
+export function mergeSessionRefreshResult(
+  existing: Session | undefined,
+  fresh: Session,
+): SessionRefreshResult {
+  const held = existing?.messages ?? []
+  const fetched = fresh.messages ?? []
+  if (held.length === 0) return { session: fresh, preservedExistingMessages: false }
+  if (fetched.length === 0) return { session: { ...fresh, messages: held }, preservedExistingMessages: true }
+  const isProcessing = fresh.isProcessing || existing?.isProcessing
+  if (!isProcessing || fetched.length > held.length)
+    return { session: fresh, preservedExistingMessages: false }
+  return { session: { ...fresh, messages: mergeById(held, fetched) }, preservedExistingMessages: true }
+}
+
+function mergeById(held: readonly Message[], fetched: readonly Message[]): Message[] {
+  const fetchedById = new Map(fetched.map((message) => [message.id, message]))
+  const heldIds = new Set(held.map((message) => message.id))
+  return [
+    ...held.map((message) => {
+      const fresh = fetchedById.get(message.id)
+      return !fresh || hasMoreStreamedText(message, fresh) ? message : fresh
+    }),
+    ...fetched.filter((message) => !heldIds.has(message.id)),
+  ]
+}
+
+function hasMoreStreamedText(held: Message, fresh: Message): boolean {
+  const areStreaming = [held, fresh].every((message) => message.role === 'assistant' && message.isStreaming)
+  return areStreaming && fresh.content.length < held.content.length
+}

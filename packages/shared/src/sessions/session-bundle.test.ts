@@ -1,0 +1,96 @@
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  symlinkSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { MAX_BUNDLE_SIZE_BYTES, restoreFiles, validateBundleFile } from '../utils/bundle-files'
+import type { StoredMessage } from './message-types'
+import { expandBundleMessages, serializeSession, validateBundle } from './session-bundle'
+import { writeSessionJsonl } from './session-file'
+import { ensureSessionDir } from './session-folders'
+import { EMPTY_TOKEN_USAGE } from './session-header'
+
+const newFolder = (): string => mkdtempSync(join(tmpdir(), 'bundle-'))
+const tokenUsage = { ...EMPTY_TOKEN_USAGE }
+
+test('a session travels with its side files, and its paths lead into the new folder', () => {
+  const root = newFolder()
+  const folder = ensureSessionDir(root, 's1')
+  const messages: StoredMessage[] = [
+    { id: 'm1', type: 'plan', content: '', timestamp: 1, planPath: join(folder, 'plans/p.md') },
+  ]
+  const session = { id: 's1', workspaceRootPath: root, createdAt: 1, sdkCwd: folder, messages, tokenUsage }
+  writeSessionJsonl(join(folder, 'session.jsonl'), session)
+  mkdirSync(join(folder, 'tmp'))
+  for (const file of ['plans/p.md', 'attachments/ü.png', '.DS_Store', 'tmp/x', 'session.jsonl.tmp']) {
+    writeFileSync(join(folder, file), file)
+  }
+  const bundle = serializeSession(root, 's1')
+  if (!bundle) throw new Error('no bundle')
+  expect(validateBundle(JSON.parse(JSON.stringify(bundle)))).toBe(true)
+  expect(JSON.stringify(bundle)).not.toContain(folder)
+  expect(bundle.files.map((file) => file.relativePath)).toEqual(['attachments/ü.png', 'plans/p.md'])
+
+  const target = newFolder()
+  restoreFiles(target, bundle.files)
+  const [plan] = expandBundleMessages(bundle.session.messages, target)
+  expect(readFileSync(plan?.planPath ?? '', 'utf8')).toBe('plans/p.md')
+})
+
+test('what the engine keeps comes from the loaded session', () => {
+  const root = newFolder()
+  const folder = ensureSessionDir(root, 's1')
+  writeFileSync(join(folder, 'session.jsonl'), '{"id":"s1","workspaceRootPath":"/w","sdkSessionId":"e"}\n')
+  const messages: StoredMessage[] = [{ id: 'm1', type: 'user', content: 'Hi', timestamp: 1 }]
+  expect(validateBundle(serializeSession(root, 's1'))).toBe(false)
+  const bundle = serializeSession(root, 's1', { name: 'Named', createdAt: 1, messages, tokenUsage })
+  expect(bundle?.session).toEqual({
+    header: { id: 's1', workspaceRootPath: '/w', sdkSessionId: 'e', name: 'Named', createdAt: 1, tokenUsage },
+    messages,
+  })
+  expect(validateBundle(bundle)).toBe(true)
+
+  writeFileSync(join(folder, 'data', 'big'), '')
+  truncateSync(join(folder, 'data', 'big'), MAX_BUNDLE_SIZE_BYTES + 1)
+  expect(serializeSession(root, 's1')).toBeNull()
+})
+
+test.each([
+  [{ relativePath: 'a..b/c' }, null],
+  [{ relativePath: '' }, 'Missing or invalid relativePath'],
+  [{ relativePath: 'a/../b' }, 'Path traversal detected: a/../b'],
+  [{ relativePath: '/etc/x' }, 'Absolute path not allowed: /etc/x'],
+  [{ relativePath: 'a\\b' }, 'Backslash path separator not allowed: a\\b'],
+  [{ relativePath: 'a//b' }, 'Invalid path (double slash): a//b'],
+  [{ contentBase64: undefined }, 'Invalid contentBase64 for a'],
+  [{ contentBase64: 'YW?j' }, 'Invalid base64 encoding for a'],
+  [{ size: -1 }, 'Invalid size for a'],
+  [{ size: 4 }, 'Size mismatch for a: declared 4, actual 3'],
+])('file %j: %s', (fields, refusal) => {
+  expect(validateBundleFile({ relativePath: 'a', contentBase64: 'YWJj', size: 3, ...fields })).toBe(refusal)
+})
+
+test('no file leaves the target folder', () => {
+  const [target, outside] = [newFolder(), newFolder()]
+  symlinkSync(outside, join(target, 'link'), 'dir')
+  const file = (relativePath: string): { relativePath: string; contentBase64: string; size: number } => ({
+    relativePath,
+    contentBase64: 'YWJj',
+    size: 3,
+  })
+  expect(() => restoreFiles(target, [file('a.txt'), file('../b.txt')])).toThrow(
+    'Invalid bundle file: Path traversal',
+  )
+  expect(readFileSync(join(target, 'a.txt'), 'utf8')).toBe('abc')
+  expect(() => restoreFiles(target, [file('link/b.txt')])).toThrow(
+    'Path escapes target directory: link/b.txt',
+  )
+  expect(existsSync(join(outside, 'b.txt'))).toBe(false)
+})

@@ -1,0 +1,98 @@
+import { existsSync } from 'node:fs'
+import { debug } from '@lumet/core/scoped-logger'
+import {
+  collectDirectoryFiles,
+  MAX_BUNDLE_SIZE_BYTES,
+  measureDirectoryFiles,
+  type BundleFile,
+} from '../utils/bundle-files'
+import { safeJsonParse } from '../utils/json-files'
+import type { StoredMessage } from './message-types'
+import { expandSessionPath, makeSessionPathPortable, readFirstLine, readSessionJsonl } from './session-file'
+import { getSessionFilePath, getSessionPath } from './session-folders'
+import type { SessionHeader, StoredSession } from './session-types'
+
+/** A whole session as one JSON record, to be copied into another workspace or moved to another server. */
+export interface SessionBundle {
+  version: 1
+  session: {
+    header: SessionHeader
+    /** Paths into the session's folder hold its token: see `expandBundleMessages`. */
+    messages: StoredMessage[]
+  }
+  files: BundleFile[]
+  /** Where the engine's conversation was branched off. */
+  branchInfo?: { sdkSessionId?: string; sdkTurnId?: string; sdkCwd?: string }
+}
+
+const SIDE_FILES = {
+  skipDirs: new Set(['tmp']),
+  skipFiles: new Set(['session.jsonl', 'session.jsonl.tmp']),
+}
+
+/**
+ * Null when the session can't be read or is too large. `loaded` is the session as its manager holds it: the file of
+ * one whose transcript the agent engine keeps has neither messages nor name nor times.
+ */
+export function serializeSession(
+  workspaceRoot: string,
+  sessionId: string,
+  loaded?: Pick<
+    StoredSession,
+    'name' | 'createdAt' | 'lastUsedAt' | 'lastMessageAt' | 'messages' | 'tokenUsage'
+  >,
+): SessionBundle | null {
+  const folder = getSessionPath(workspaceRoot, sessionId)
+  const path = getSessionFilePath(workspaceRoot, sessionId)
+  if (!existsSync(path)) {
+    debug('[bundle] Session file not found:', path)
+    return null
+  }
+  const stored = readSessionJsonl(path)
+  if (!stored) {
+    debug('[bundle] Failed to parse session JSONL:', path)
+    return null
+  }
+  const total = measureDirectoryFiles(folder, SIDE_FILES)
+  if (total > MAX_BUNDLE_SIZE_BYTES) {
+    debug(`[bundle] Session exceeds max bundle size: ${total} bytes > ${MAX_BUNDLE_SIZE_BYTES} bytes`)
+    return null
+  }
+  const firstLine = readFirstLine(path)
+  if (!firstLine) return null
+  const header = safeJsonParse(firstLine) as SessionHeader
+  if (loaded) {
+    const { name, createdAt, lastUsedAt, lastMessageAt, tokenUsage } = loaded
+    Object.assign(header, { name, createdAt, lastUsedAt, lastMessageAt, tokenUsage })
+  }
+  const messages = JSON.stringify((loaded ?? stored).messages)
+  return {
+    version: 1,
+    session: {
+      header,
+      messages: JSON.parse(makeSessionPathPortable(messages, folder)) as StoredMessage[],
+    },
+    files: collectDirectoryFiles(folder, SIDE_FILES),
+  }
+}
+
+/** For the importer, which gives the session a folder of its own. */
+export function expandBundleMessages(
+  messages: readonly StoredMessage[],
+  sessionFolder: string,
+): StoredMessage[] {
+  return JSON.parse(expandSessionPath(JSON.stringify(messages), sessionFolder)) as StoredMessage[]
+}
+
+/** The shape alone: each file is checked when it is restored. */
+export function validateBundle(value: unknown): value is SessionBundle {
+  const bundle = value as SessionBundle | null | undefined
+  const header = bundle?.session?.header as SessionHeader | null | undefined
+  return (
+    bundle?.version === 1 &&
+    Array.isArray(bundle.session.messages) &&
+    typeof header?.id === 'string' &&
+    typeof header.createdAt === 'number' &&
+    Array.isArray(bundle.files)
+  )
+}
