@@ -1,0 +1,101 @@
+import { existsSync, mkdtempSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { CredentialId } from './credential-types'
+import { decryptStore, deriveKey, deriveLegacyKey, encryptStore, readSalt } from './encrypted-file'
+import type { MachineIds } from './machine-id'
+import { getCredentialFilePath, SecureStorageBackend } from './secure-storage-backend'
+
+const MACHINE: MachineIds = { ids: ['machine', 'user:home'], lookupFailed: false }
+const LOOKUP_FAILED: MachineIds = { ids: ['user:home'], lookupFailed: true }
+
+let machine: MachineIds
+vi.mock('./machine-id', () => ({ getMachineIds: () => machine, getLoginName: () => 'user' }))
+
+const testHome = homedir()
+const key: CredentialId = { type: 'llm_api_key', connectionSlug: 'c' }
+const cloud: CredentialId = { type: 'tavrel_cloud', name: 'any' }
+let backend: SecureStorageBackend
+beforeEach(() => {
+  process.env.HOME = process.env.USERPROFILE = mkdtempSync(join(testHome, 'user-'))
+  machine = MACHINE
+  backend = new SecureStorageBackend()
+})
+
+const readFile = () => readFileSync(getCredentialFilePath())
+
+test('keeps credentials in an encrypted file of its owner alone', async () => {
+  expect(await backend.delete(key)).toBe(false)
+  expect(existsSync(dirname(getCredentialFilePath()))).toBe(false)
+  await backend.set(key, { value: 's3cret' })
+  const first = readFile()
+  await backend.set(cloud, { value: 'other' })
+  const second = readFile()
+  expect(second.subarray(0, 64)).toEqual(first.subarray(0, 64))
+  expect(second.subarray(64, 76)).not.toEqual(first.subarray(64, 76))
+  expect(second.toString('latin1')).not.toContain('s3cret')
+  if (process.platform !== 'win32') expect(statSync(getCredentialFilePath()).mode & 0o777).toBe(0o600)
+
+  const reader = new SecureStorageBackend()
+  expect(await reader.get(key)).toEqual({ value: 's3cret' })
+  expect(await reader.list()).toEqual([key, { type: 'tavrel_cloud' }])
+  expect(await reader.list({ type: 'tavrel_cloud' })).toEqual([{ type: 'tavrel_cloud' }])
+  expect(await reader.delete(key)).toBe(true)
+  expect(await backend.get(key)).toBeUndefined()
+})
+
+test('two processes do not undo each other', async () => {
+  const other = new SecureStorageBackend()
+  await backend.set(key, { value: '1' })
+  await other.set(cloud, { value: '2' })
+  await backend.set(key, { value: '3' })
+  expect(await other.get(key)).toEqual({ value: '3' })
+  expect(await other.get(cloud)).toEqual({ value: '2' })
+})
+
+test.each([
+  ['an earlier version', deriveLegacyKey],
+  ['the time before the machine had an identifier', (salt: Buffer) => deriveKey('user:home', salt)],
+])('a file of %s opens, and is written again under the current key', async (_when, deriveOldKey) => {
+  await backend.set(key, { value: '1' })
+  const salt = readSalt(readFile())!
+  const store = decryptStore(readFile(), deriveKey('machine', salt))!
+  writeFileSync(getCredentialFilePath(), encryptStore(store, deriveOldKey(salt), salt))
+  expect(await backend.get(key)).toEqual({ value: '1' })
+  expect(decryptStore(readFile(), deriveKey('machine', salt))).toEqual(store)
+})
+
+test('one failed look-up of the machine identifier does not cost the file', async () => {
+  await backend.set(key, { value: '1' })
+  const before = readFile()
+  machine = LOOKUP_FAILED
+  const later = new SecureStorageBackend()
+  expect(await later.get(key)).toBeUndefined()
+  await expect(later.verify()).rejects.toThrow('decrypt')
+  await expect(later.set(key, { value: '2' })).rejects.toThrow('machine identifier')
+  expect(readFile()).toEqual(before)
+  machine = MACHINE
+  expect(await later.get(key)).toEqual({ value: '1' })
+})
+
+test.each([
+  ['shorter than its header', (file: Buffer) => file.subarray(0, 91), 'unexpected content'],
+  ['without ciphertext', (file: Buffer) => file.subarray(0, 92), 'Cannot decrypt'],
+  ['with a changed byte', (file: Buffer) => file.fill(0, file.length - 1), 'Cannot decrypt'],
+])('a file %s reads as empty and is kept beside the next one', async (_damage, damage, message) => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  await backend.set(key, { value: '1' })
+  const damaged = damage(readFile())
+  writeFileSync(getCredentialFilePath(), damaged)
+  expect(await backend.list()).toEqual([])
+  await expect(backend.verify()).rejects.toThrow(message)
+  await backend.set(cloud, { value: '2' })
+  await backend.verify()
+  expect(await backend.list()).toEqual([{ type: 'tavrel_cloud' }])
+  expect(readdirSync(dirname(getCredentialFilePath()))).toEqual([
+    'credentials.enc',
+    'credentials.enc.damaged',
+  ])
+  expect(readFileSync(`${getCredentialFilePath()}.damaged`)).toEqual(damaged)
+})

@@ -1,0 +1,209 @@
+import { mkdirSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { debug } from '@lumet/core/scoped-logger'
+import { getHomeConfigDir } from '../config/user-folder'
+import { withFileLockSync } from '../utils/file-lock'
+import { atomicWriteFileSync, moveAsideSync } from '../utils/json-files'
+import { accountToCredentialId, credentialIdToAccount } from './credential-ids'
+import type { CredentialId, StoredCredential } from './credential-types'
+import {
+  createSalt,
+  decryptStore,
+  deriveKey,
+  deriveLegacyKey,
+  encryptStore,
+  readSalt,
+  type CredentialStore,
+} from './encrypted-file'
+import { getMachineIds } from './machine-id'
+
+export type CredentialFilter = Pick<CredentialId, 'workspaceId' | 'name'> & { type?: CredentialId['type'] }
+
+/** A place where credentials can be kept. */
+export interface CredentialBackend {
+  name: string
+  /** The manager writes to the available backend of the highest priority. */
+  priority: number
+  isAvailable(): Promise<boolean>
+  get(id: CredentialId): Promise<StoredCredential | undefined>
+  set(id: CredentialId, credential: StoredCredential): Promise<void>
+  delete(id: CredentialId): Promise<boolean>
+  list(filter?: CredentialFilter): Promise<CredentialId[]>
+  /** Raises when stored credentials exist and can't be read. */
+  verify(): Promise<void>
+  /** Removes everything, whether it can be read or not. */
+  clear(): Promise<void>
+}
+
+/** Nothing will ever open this file, so that a new one may take its place. */
+class LostFileError extends Error {}
+
+interface OpenFile {
+  /** Tells whether another process has written the file since. */
+  stamp: string
+  salt: Buffer
+  key: Buffer
+  store: CredentialStore
+}
+
+/** Keeps the credentials in one encrypted file, which only this machine can open. */
+export class SecureStorageBackend implements CredentialBackend {
+  readonly name = 'secure-storage'
+  readonly priority = 100
+  private held: OpenFile | undefined
+  private lost: { stamp: string; error: LostFileError } | undefined
+
+  async isAvailable(): Promise<boolean> {
+    return true
+  }
+
+  async get(id: CredentialId): Promise<StoredCredential | undefined> {
+    const credential = this.readStore()?.credentials[credentialIdToAccount(id)]
+    return credential && { ...credential }
+  }
+
+  async set(id: CredentialId, credential: StoredCredential): Promise<void> {
+    this.change((file) => {
+      const now = Date.now()
+      const { credentials, metadata } = file?.store ?? { credentials: {}, metadata: { createdAt: now } }
+      this.save(file, {
+        version: 1,
+        credentials: { ...credentials, [credentialIdToAccount(id)]: { ...credential } },
+        metadata: { ...metadata, updatedAt: now },
+      })
+    })
+  }
+
+  async delete(id: CredentialId): Promise<boolean> {
+    const account = credentialIdToAccount(id)
+    if (!this.readStore()?.credentials[account]) return false
+    return this.change((file) => {
+      if (!file?.store.credentials[account]) return false
+      const { [account]: _deleted, ...credentials } = file.store.credentials
+      const metadata = { ...file.store.metadata, updatedAt: Date.now() }
+      this.save(file, { ...file.store, credentials, metadata })
+      return true
+    })
+  }
+
+  async list(filter: CredentialFilter = {}): Promise<CredentialId[]> {
+    return Object.keys(this.readStore()?.credentials ?? {})
+      .map(accountToCredentialId)
+      .filter((id) => id !== undefined)
+      .filter((id) =>
+        (['type', 'workspaceId', 'name'] as const).every((k) => !filter[k] || filter[k] === id[k]),
+      )
+  }
+
+  async verify(): Promise<void> {
+    this.open()
+  }
+
+  async clear(): Promise<void> {
+    rmSync(getCredentialFilePath(), { force: true })
+    this.clearCache()
+  }
+
+  clearCache(): void {
+    this.held = undefined
+    this.lost = undefined
+  }
+
+  /** A file that can't be read is as good as none, for whoever only reads. */
+  private readStore(): CredentialStore | undefined {
+    try {
+      return this.open()?.store
+    } catch (error) {
+      debug(`[${this.name}]`, error)
+      return undefined
+    }
+  }
+
+  /** Does not replace a file that may open at the next try: then the change fails, and the credentials are safe. */
+  private change<T>(work: (file: OpenFile | undefined) => T): T {
+    const path = getCredentialFilePath()
+    mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
+    return withFileLockSync(path, () => {
+      let file: OpenFile | undefined
+      try {
+        file = this.open()
+      } catch (error) {
+        if (!(error instanceof LostFileError)) throw error
+        console.warn(`${error.message} It is kept as ${moveAsideSync(path)}`)
+      }
+      return work(file)
+    })
+  }
+
+  private open(): OpenFile | undefined {
+    const path = getCredentialFilePath()
+    const stamp = getStamp(path)
+    if (stamp === undefined) this.clearCache()
+    if (stamp === undefined || this.held?.stamp === stamp) return this.held
+    if (this.lost?.stamp === stamp) throw this.lost.error
+    this.clearCache()
+    try {
+      this.held = this.decrypt(readFileSync(path), stamp)
+    } catch (error) {
+      if (error instanceof LostFileError) this.lost = { stamp, error }
+      throw error
+    }
+    return this.held
+  }
+
+  private decrypt(content: Buffer, stamp: string): OpenFile {
+    const salt = readSalt(content)
+    if (!salt) throw new LostFileError('The credential file holds unexpected content.')
+    const { ids, lookupFailed } = getMachineIds()
+    const [currentKey, ...otherKeys] = [
+      ...ids.map((id) => () => deriveKey(id, salt)),
+      () => deriveLegacyKey(salt),
+    ]
+    const key = currentKey()
+    const store = decryptStore(content, key)
+    if (store) return { stamp, salt, key, store }
+    for (const deriveOther of otherKeys) {
+      const otherKey = deriveOther()
+      const store = decryptStore(content, otherKey)
+      if (!store) continue
+      const file = { stamp, salt, key: otherKey, store }
+      return lookupFailed ? file : this.moveToKey(key, file)
+    }
+    if (lookupFailed)
+      throw new Error('Cannot decrypt the credential file: the machine identifier is not available.')
+    throw new LostFileError(
+      'Cannot decrypt the credential file: it was written on another machine, or is damaged.',
+    )
+  }
+
+  private moveToKey(key: Buffer, file: OpenFile): OpenFile {
+    try {
+      const path = getCredentialFilePath()
+      return withFileLockSync(path, () =>
+        getStamp(path) === file.stamp ? this.save({ ...file, key }, file.store) : file,
+      )
+    } catch (error) {
+      debug(`[${this.name}] The credential file keeps its old key:`, error)
+      return file
+    }
+  }
+
+  private save(file: Pick<OpenFile, 'salt' | 'key'> | undefined, store: CredentialStore): OpenFile {
+    const path = getCredentialFilePath()
+    const salt = file?.salt ?? createSalt()
+    const key = file?.key ?? deriveKey(getMachineIds().ids[0], salt)
+    atomicWriteFileSync(path, encryptStore(store, key, salt), { mode: 0o600 })
+    this.lost = undefined
+    return (this.held = { stamp: getStamp(path) ?? '', salt, key, store })
+  }
+}
+
+/** In the home folder wherever `LUMET_CONFIG_DIR` points: credentials belong to the user. */
+export function getCredentialFilePath(): string {
+  return join(getHomeConfigDir(), 'credentials.enc')
+}
+
+function getStamp(path: string): string | undefined {
+  const stats = statSync(path, { throwIfNoEntry: false, bigint: true })
+  return stats && `${stats.ino} ${stats.size} ${stats.mtimeNs}`
+}
