@@ -1,6 +1,7 @@
 import type { AvailableSkillDetail, AvailableSlashCommand } from '../backend-events'
 import type { AvailableCommandsSnapshot } from '../core/agent-types'
-import { asRecord, asRecords, isRecord, type LooseRecord } from './lenient-record'
+import { isRecord } from '../../utils/is-record'
+import { asRecord, asRecords, type LooseRecord } from './lenient-record'
 
 function cleanName(value: unknown): string {
   return typeof value === 'string' ? value.trim().replace(/^\/+/, '') : ''

@@ -4,7 +4,7 @@ import {
   parseAvailableCommandsUpdate,
   toAvailableSlashCommands,
 } from './available-commands'
-import { toOrvanModelDefinition } from './model-definitions'
+import { toOrvanModelDefinition } from './engine-models'
 import { extractLatestTokenUsage, extractUsage } from './token-usage'
 import { displayNameForTool, normalizeToolName } from './tool-names'
 import { formatToolResult, planTodos, resolveOrvanParentToolUseId } from './tool-updates'

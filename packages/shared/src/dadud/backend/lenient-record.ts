@@ -1,12 +1,10 @@
+import { isRecord } from '../../utils/is-record'
+
 export type LooseRecord = Record<string, unknown>
 
 /** What the engine sends is read leniently: a field of the wrong kind counts as missing. */
 export function asRecord(value: unknown): LooseRecord {
   return isRecord(value) ? value : {}
-}
-
-export function isRecord(value: unknown): value is LooseRecord {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
 
 export function asText(value: unknown): string | undefined {

@@ -1,5 +1,6 @@
 import type { TokenUsage } from '../../sessions/session-types'
-import { asNumber, asRecord, isRecord, type LooseRecord } from './lenient-record'
+import { isRecord } from '../../utils/is-record'
+import { asNumber, asRecord, type LooseRecord } from './lenient-record'
 
 export interface UsageReading {
   inputTokens: number

@@ -2,6 +2,8 @@ import type { Workspace } from '../../config/workspace-types'
 import type { AuthRequest } from '../../protocol/session-events'
 import type { Message, MessageTextElement } from '../../sessions/message-types'
 import type { TokenUsage } from '../../sessions/session-types'
+import type { LoadedSource } from '../../sources/source-types'
+import type { FileAttachment } from '../../utils/file-attachments'
 import type { AvailableSkillDetail, AvailableSlashCommand, DadudBackendEvent } from '../backend-events'
 import type { PermissionMode } from '../permission-mode'
 import type { PermissionRequest } from '../permission-request'
@@ -39,21 +41,14 @@ export type AbortReason =
   | 'timeout'
   | 'internal_error'
 
-/** What an agent reads of a message's file attachment. */
-export interface PromptAttachment {
-  type: string
-  name: string
-  mimeType: string
-  size?: number
-  base64?: string
-  text?: string
-  path?: string
+/** A message's attachment, with the copies that the session keeps of it. */
+export interface PromptAttachment extends FileAttachment {
   storedPath?: string
   markdownPath?: string
 }
 
 /** A model that the engine offers. */
-export interface ModelDefinition {
+export interface EngineModel {
   id: string
   name: string
   shortName: string
@@ -79,19 +74,6 @@ export interface SourceMcpServer {
   url?: string
   headers?: Record<string, string>
   bearerTokenEnvVar?: string
-}
-
-/** What an agent reads of a loaded source. */
-export interface AgentSource {
-  config: {
-    slug: string
-    name: string
-    type?: string
-    tagline?: string
-    isAuthenticated?: boolean
-    connectionStatus?: string
-    connectionError?: string
-  }
 }
 
 export interface AgentMcpPool {
@@ -157,7 +139,7 @@ export interface DadudBackendConfig {
   poolServerUrl?: string
   automationSystem?: AgentAutomationSystem
   initialSources?: {
-    enabledSources: AgentSource[]
+    enabledSources: LoadedSource[]
     mcpServers: Record<string, unknown>
     apiServers: Record<string, unknown>
     enabledSlugs: string[]
@@ -173,7 +155,7 @@ export interface DadudBackendConfig {
   onSdkSessionIdUpdate?: (engineSessionId: string) => void
   /** Told whenever the agent forgets its engine session. */
   onSdkSessionIdCleared?: () => void
-  onAvailableModelsUpdate?: (models: ModelDefinition[], currentModelId?: string) => void
+  onAvailableModelsUpdate?: (models: EngineModel[], currentModelId?: string) => void
   /** Ids of the queued messages that the engine took during a turn; a message without an id is named by its text. */
   onMidTurnMessagesDrained?: (messageIds: string[]) => void
   onImageResize?: (path: string, maxSizeBytes: number) => Promise<string | undefined>
@@ -352,8 +334,8 @@ export interface DadudBackend extends AgentCallbacks {
     intendedSlugs?: string[],
   ): Promise<void>
   getActiveSourceSlugs(): string[]
-  getAllSources(): AgentSource[]
-  setAllSources(sources: AgentSource[]): void
+  getAllSources(): LoadedSource[]
+  setAllSources(sources: LoadedSource[]): void
   markSourceUnseen(slug: string): void
   isSourceServerActive(slug: string): boolean
   getActiveSourceServerNames(): Set<string>

@@ -1,5 +1,6 @@
-import type { ModelDefinition } from '../core/agent-types'
-import { asNumber, asText, isRecord, valueAt } from './lenient-record'
+import type { EngineModel } from '../core/agent-types'
+import { isRecord } from '../../utils/is-record'
+import { asNumber, asText, valueAt } from './lenient-record'
 
 // Where engines of different versions and model makers say it, in order of trust.
 const CONTEXT_WINDOW_PATHS = [
@@ -38,7 +39,7 @@ const THINKING_PATHS = [
 ]
 
 /** One entry of the engine's model list. */
-export function toOrvanModelDefinition(value: unknown): ModelDefinition | undefined {
+export function toOrvanModelDefinition(value: unknown): EngineModel | undefined {
   if (!isRecord(value)) return undefined
   const id = asText(value.modelId)
   if (id === undefined) return undefined
