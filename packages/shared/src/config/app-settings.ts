@@ -9,12 +9,12 @@ type Setting<K extends keyof StoredConfig, D> = [
 
 /** The getter and the setter of a field of the global configuration. Without a configuration nothing is stored. */
 function setting<K extends keyof StoredConfig, D>(key: K, getDefault: () => D): Setting<K, D> {
-  return [() => loadStoredConfig()?.[key] ?? getDefault(), (value) => store(key, value)]
+  return [() => loadStoredConfig()?.[key] ?? getDefault(), (value) => void store(key, value)]
 }
 
-/** No value: the field is removed. */
-function store<K extends keyof StoredConfig>(key: K, value: StoredConfig[K] | undefined): void {
-  updateStoredConfig((config) => {
+/** No value: the field is removed. False when nothing could be stored. */
+function store<K extends keyof StoredConfig>(key: K, value: StoredConfig[K] | undefined): boolean {
+  return updateStoredConfig((config) => {
     if (value === undefined) delete config[key]
     else config[key] = value
   })
@@ -64,10 +64,10 @@ export const [getVoiceModel, setVoiceModel] = setting('voiceModel', () => 'orvan
 export const [isSetupDeferred, setSetupDeferred] = setting('setupDeferred', () => false)
 
 export const [getDismissedUpdateVersion, setDismissedUpdateVersion] = setting('dismissedUpdateVersion', none)
-export const clearDismissedUpdateVersion = (): void => store('dismissedUpdateVersion', undefined)
+export const clearDismissedUpdateVersion = (): void => void store('dismissedUpdateVersion', undefined)
 
 export const [getGitBashPath, setGitBashPath] = setting('gitBashPath', none)
-export const clearGitBashPath = (): void => store('gitBashPath', undefined)
+export const clearGitBashPath = (): void => void store('gitBashPath', undefined)
 
 export const MIN_PET_SIZE = 64
 export const MAX_PET_SIZE = 240
@@ -76,23 +76,21 @@ export const DEFAULT_PET_SIZE = 96
 export const [getPetEnabled, setPetEnabled] = setting('petEnabled', () => false)
 export const [getSelectedPetId, setSelectedPetId] = setting('selectedPetId', none)
 export const [getPetWindowBounds, setPetWindowBounds] = setting('petWindowBounds', none)
-export const [getPetSize, storePetSize] = setting('petSize', () => DEFAULT_PET_SIZE)
+export const [getPetSize] = setting('petSize', () => DEFAULT_PET_SIZE)
 
 export function setPetSize(size: number): void {
-  storePetSize(Math.min(MAX_PET_SIZE, Math.max(MIN_PET_SIZE, Math.round(size))))
+  store('petSize', Math.min(MAX_PET_SIZE, Math.max(MIN_PET_SIZE, Math.round(size))))
 }
 
 export const DEFAULT_SERVER_CONFIG: ServerConfig = { enabled: false, port: 9100 }
 
 export const [getServerConfig, setServerConfig] = setting('serverConfig', () => DEFAULT_SERVER_CONFIG)
 
-const [getBrowserTool, storeBrowserTool] = setting('browserToolEnabled', shipped('browserToolEnabled'))
+export const [getBrowserToolEnabled] = setting('browserToolEnabled', shipped('browserToolEnabled'))
 const browserToolListeners = new Set<() => void>()
 
-export const getBrowserToolEnabled = getBrowserTool
-
 export function setBrowserToolEnabled(enabled: boolean): void {
-  storeBrowserTool(enabled)
+  if (!store('browserToolEnabled', enabled)) return
   for (const listener of browserToolListeners) listener()
 }
 

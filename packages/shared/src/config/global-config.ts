@@ -1,5 +1,5 @@
-import { existsSync, mkdirSync } from 'node:fs'
-import { dirname, join, resolve } from 'node:path'
+import { existsSync } from 'node:fs'
+import { join, resolve } from 'node:path'
 import { createLogger } from '@lumet/core/scoped-logger'
 import { protectText, revealText } from '../credentials/protected-text'
 import { withFileLockSync } from '../utils/file-lock'
@@ -101,9 +101,7 @@ export function updateStoredConfig(change: (config: StoredConfig) => boolean | v
 }
 
 export function lockConfig<T>(work: () => T): T {
-  const path = getConfigPath()
-  mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
-  return withFileLockSync(path, work)
+  return withFileLockSync(getConfigPath(), work)
 }
 
 function errorText(error: unknown): string {

@@ -9,6 +9,7 @@ import { LABEL_CONFIG_FILE, saveLabelConfig } from '../labels/label-file'
 import { getDefaultStatusConfig } from '../statuses/default-statuses'
 import { saveStatusConfig, STATUS_CONFIG_FILE } from '../statuses/status-file'
 import { ensureDefaultIconFiles } from '../statuses/status-icons'
+import { isRecord } from '../utils/is-record'
 import { readJsonFileSync } from '../utils/json-files'
 import { expandPath, toPortablePath } from '../utils/paths'
 import { replaceJsonFileSync } from '../utils/replaceable-json-file'
@@ -54,10 +55,6 @@ function readConfig(path: string): WorkspaceConfig | null {
     log.warn(`Could not read ${path}:`, error)
     return null
   }
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
 
 /** Raises when the file can't be written. */

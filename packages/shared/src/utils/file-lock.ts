@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { dirname } from 'node:path'
 
 const LONGEST_WORK_MS = 5000
 
@@ -12,6 +13,7 @@ const held = new Set<string>()
 export function withFileLockSync<T>(path: string, work: () => T): T {
   const lock = `${path}.lock`
   if (held.has(lock)) return work()
+  mkdirSync(dirname(path), { recursive: true })
   const release = acquire(lock)
   held.add(lock)
   try {

@@ -1,0 +1,55 @@
+import { readdirSync, writeFileSync } from 'node:fs'
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { beforeEach, expect, test } from 'vitest'
+import {
+  deleteSessionDraft,
+  getAllSessionDrafts,
+  getSessionDraft,
+  setSessionDraft,
+  type SessionDraft,
+} from './session-drafts'
+
+let folder: string
+
+beforeEach(() => {
+  folder = process.env.LUMET_CONFIG_DIR = mkdtempSync(join(tmpdir(), 'drafts-'))
+})
+
+test('a draft keeps its text and its usable attachments, and goes when it is empty', () => {
+  const onDisk = { path: 'C:\\a.txt', name: 'a.txt' }
+  const content = { type: 'image' as const, mimeType: 'image/png', size: 3, base64: 'AAAA' }
+  const pasted = { path: 'shot.png', name: 'shot.png', content }
+  const attachments = [
+    { ...onDisk, extra: 1 },
+    pasted,
+    { path: 'relative.txt', name: 'relative.txt' },
+    { ...pasted, content: { ...content, type: 'movie' } },
+  ]
+  setSessionDraft('s1', { text: '', attachments } as SessionDraft)
+  setSessionDraft('s2', { text: ' ', attachments: [] })
+  expect(getAllSessionDrafts()).toEqual({
+    s1: { text: '', attachments: [onDisk, pasted] },
+    s2: { text: ' ' },
+  })
+
+  setSessionDraft('s1', { text: '' })
+  deleteSessionDraft('s2')
+  expect(getAllSessionDrafts()).toEqual({})
+  expect(getSessionDraft('s1')).toBeNull()
+})
+
+test('what is wrong in the file costs no other draft, and a damaged file is kept', () => {
+  const path = join(folder, 'drafts.json')
+  writeFileSync(
+    path,
+    JSON.stringify({ drafts: { bad: { text: 1 }, good: { text: 'x', attachments: 'none' } } }),
+  )
+  expect(getAllSessionDrafts()).toEqual({ good: { text: 'x' } })
+
+  writeFileSync(path, '{"drafts": {"s1": {"te')
+  setSessionDraft('s2', { text: 'new' })
+  expect(getAllSessionDrafts()).toEqual({ s2: { text: 'new' } })
+  expect(readdirSync(folder).sort()).toEqual(['drafts.json', 'drafts.json.damaged'])
+})

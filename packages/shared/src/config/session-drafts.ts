@@ -1,0 +1,105 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import { z } from 'zod'
+import { withFileLockSync } from '../utils/file-lock'
+import { readJsonFileSync } from '../utils/json-files'
+import { replaceJsonFileSync } from '../utils/replaceable-json-file'
+import { getConfigDir } from './user-folder'
+
+const DraftAttachmentContentSchema = z.object({
+  type: z.enum(['image', 'pdf', 'text', 'office', 'unknown']),
+  mimeType: z.string(),
+  size: z.number(),
+  base64: z.string().optional(),
+  text: z.string().optional(),
+  thumbnailBase64: z.string().optional(),
+})
+
+/** A file on the user's disk by its absolute path, or, with `content`, one that has no path there. */
+const DraftAttachmentRefSchema = z
+  .object({
+    path: z.string(),
+    name: z.string(),
+    content: DraftAttachmentContentSchema.optional().catch(undefined),
+  })
+  .refine(({ path, content }) => content !== undefined || isAbsoluteDraftPath(path))
+
+const DraftsFileSchema = z.object({ drafts: z.record(z.string(), z.unknown()).optional() })
+const StoredDraftSchema = z.object({
+  text: z.string(),
+  attachments: z.array(z.unknown()).optional().catch([]),
+})
+
+export type DraftAttachmentRef = z.infer<typeof DraftAttachmentRefSchema>
+
+export interface SessionDraft {
+  text: string
+  attachments?: DraftAttachmentRef[]
+}
+
+/** The page and the server may run on different systems. */
+export function isAbsoluteDraftPath(path: string): boolean {
+  return /^(\/|[a-z]:[/\\])/i.test(path)
+}
+
+/** What the user has typed into the composers of all sessions and not sent, by session id. */
+export function getAllSessionDrafts(): Record<string, SessionDraft> {
+  const path = getDraftsPath()
+  if (!existsSync(path)) return {}
+  let stored: unknown
+  try {
+    stored = readJsonFileSync(path)
+  } catch {
+    return {}
+  }
+  const drafts = DraftsFileSchema.safeParse(stored).data?.drafts ?? {}
+  return Object.fromEntries(
+    Object.entries(drafts).flatMap(([sessionId, value]) => {
+      const draft = normalizeDraft(value)
+      return draft ? [[sessionId, draft]] : []
+    }),
+  )
+}
+
+export function getSessionDraft(sessionId: string): SessionDraft | null {
+  const drafts = getAllSessionDrafts()
+  return (Object.hasOwn(drafts, sessionId) && drafts[sessionId]) || null
+}
+
+/** An empty draft removes the stored one. */
+export function setSessionDraft(sessionId: string, draft: SessionDraft): void {
+  const normalized = normalizeDraft(draft)
+  if (!normalized) throw new Error('Invalid draft')
+  changeDrafts((drafts) => {
+    if (normalized.text || normalized.attachments) drafts.set(sessionId, normalized)
+    else drafts.delete(sessionId)
+  })
+}
+
+export function deleteSessionDraft(sessionId: string): void {
+  changeDrafts((drafts) => drafts.delete(sessionId))
+}
+
+function getDraftsPath(): string {
+  return join(getConfigDir(), 'drafts.json')
+}
+
+/** Leaves out an attachment that can't be used; the text is worth keeping without it. */
+function normalizeDraft(value: unknown): SessionDraft | undefined {
+  const draft = StoredDraftSchema.safeParse(value).data
+  if (!draft) return undefined
+  const attachments = (draft.attachments ?? []).flatMap(
+    (attachment) => DraftAttachmentRefSchema.safeParse(attachment).data ?? [],
+  )
+  return { text: draft.text, ...(attachments.length > 0 && { attachments }) }
+}
+
+function changeDrafts(change: (drafts: Map<string, SessionDraft>) => void): void {
+  const path = getDraftsPath()
+  withFileLockSync(path, () => {
+    const drafts = new Map(Object.entries(getAllSessionDrafts()))
+    change(drafts)
+    const file = { drafts: Object.fromEntries(drafts), updatedAt: Date.now() }
+    replaceJsonFileSync(path, file, (old) => DraftsFileSchema.safeParse(old).success)
+  })
+}
