@@ -43,13 +43,17 @@ test('lays out scope, level, message and values', () => {
   ])
 })
 
-test('an error is written with its cause, but not with the fields that a failed request puts on it', () => {
+test('secrets stay out: those in named fields, and those that a failed request puts on its error', () => {
+  debug('saved', { apiKey: 's3cret', nested: [{ refreshToken: 's3cret', inputTokens: 5 }] })
+  expect(withoutTime()).toEqual([
+    'saved {"apiKey":"[REDACTED]","nested":[{"refreshToken":"[REDACTED]","inputTokens":5}]}\n',
+  ])
   const error = Object.assign(new Error('refused', { cause: new Error('offline') }), {
     headers: 'Bearer s3cret',
   })
   createLogger('net').warn('failed', error, { error })
-  expect(written[0]).toMatch(/Error: refused[^]*caused by Error: offline[^]*"error":"Error: refused/)
-  expect(written[0]).not.toContain('s3cret')
+  expect(written[1]).toMatch(/Error: refused[^]*caused by Error: offline[^]*"error":"Error: refused/)
+  expect(written[1]).not.toContain('s3cret')
 })
 
 test('the main process keeps an uncoloured copy in the main log', () => {
