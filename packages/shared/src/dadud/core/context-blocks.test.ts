@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import type { ContextMessage } from './agent-types'
+import {
+  buildBranchSeedContext,
+  buildConversationSummaryPrompt,
+  buildRecoveryContext,
+} from './context-blocks'
+
+const messages = (count: number, length: number): ContextMessage[] =>
+  Array.from({ length: count }, (_, i) => ({
+    type: i % 2 ? 'assistant' : 'user',
+    content: 'x'.repeat(length),
+  }))
+
+test('a lost conversation is told by its messages, long ones cut', () => {
+  expect(buildRecoveryContext([])).toBeUndefined()
+  expect(buildRecoveryContext(messages(2, 1000))).toMatch(
+    /\n\n\[User\]: x{1000}\n\n\[Assistant\]: x{1000}\n\n/,
+  )
+  expect(buildRecoveryContext(messages(1, 1001))).toMatch(/x{1000}\.\.\.\[truncated\]\n\n[^]*\n\n$/)
+})
+
+test('a branch is seeded with the last messages before it', () => {
+  const block = buildBranchSeedContext([{ type: 'user', content: 'too old' }, ...messages(24, 1201)])
+  expect(block).not.toContain('too old')
+  expect(block?.match(/x{1200}\.\.\.\[truncated\]/g)).toHaveLength(24)
+})
+
+test('a summary is asked of a bounded transcript', () => {
+  expect(buildConversationSummaryPrompt([])).toBeUndefined()
+  expect(buildConversationSummaryPrompt(messages(1, 800))).toMatch(/\n\nUser: x{500}$/)
+  expect(buildConversationSummaryPrompt(messages(40, 800))?.split(/generic\.\n\n/)[1]).toHaveLength(12_000)
+})

@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest'
+import { buildTitlePrompt, selectSpreadMessages, truncateTitle, validateTitle } from './title-text'
+
+test.each([
+  ['x'.repeat(60), 60, 'x'.repeat(60)],
+  ['x'.repeat(61), 60, `${'x'.repeat(59)}…`],
+  ['Monthly revenue by region', 18, 'Monthly revenue…'],
+  ['Monthly revenue by region', 16, 'Monthly revenue…'],
+  ['abc😀def', 5, 'abc…'],
+  ['abc', 1, '…'],
+  ['abc', 0, ''],
+])('%s in %i characters is %s', (title, limit, short) => {
+  expect(truncateTitle(title, limit)).toBe(short)
+})
+
+test.each([
+  ['"Dark Mode"', 'Dark Mode'],
+  ["'Dark Mode'", 'Dark Mode'],
+  ['**Dark Mode**', 'Dark Mode'],
+  ['## Dark Mode', 'Dark Mode'],
+  ['Topic: Title: Dark Mode', 'Dark Mode'],
+  ["Here's a short title: Dark Mode", 'Dark Mode'],
+  ['Postgres: slow joins', 'Postgres: slow joins'],
+  ['one two three four five six seven eight nine ten eleven', undefined],
+  ['  ', undefined],
+  ['"', '"'],
+  [undefined, undefined],
+])('the reply %j is the title %j', (reply, title) => {
+  expect(validateTitle(reply)).toBe(title)
+})
+
+test('a title is made from messages that say something, spread over the session', () => {
+  const long = ['load the sales table', 'join it with regions', 'chart the result', 'now by month please']
+  expect(selectSpreadMessages([...long, 'ok', 'thanks'])).toEqual([long[0], long[2], long[3]])
+  expect(selectSpreadMessages(['ok', 'do it'])).toEqual(['ok', 'do it'])
+  expect(selectSpreadMessages(['按月份统计销售额', '好的'])).toEqual(['按月份统计销售额'])
+  expect(buildTitlePrompt('Hi', { language: 'Deutsch' })).toMatch(/Deutsch[^]*\n\nUser: Hi\n\nTopic:$/)
+})

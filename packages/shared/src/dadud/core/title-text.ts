@@ -1,0 +1,123 @@
+import type { TitleOptions } from './agent-types'
+
+const MAX_TITLE_LENGTH = 60
+const MAX_TITLE_WORDS = 10
+const LOW_SIGNAL_MAX_CHARS = 12
+const LOW_SIGNAL_MAX_WORDS = 2
+const MAX_MESSAGE_CHARS = 500
+
+const countWords = (text: string) => text.split(/\s+/).filter(Boolean).length
+
+/** At most `limit` characters, ending between words where the text allows. */
+export function sliceAtWord(text: string, limit: number): string {
+  if (text.length <= limit) return text
+  const cut = text.slice(0, limit)
+  if (/\s/.test(text[limit]!)) return cut
+  // A break in the first half would throw away too much: long words, and scripts without spaces.
+  const lastBreak = cut.search(/\s\S*$/)
+  const end = lastBreak > limit / 2 ? lastBreak : limit
+  return isLowSurrogate(text, end) ? cut.slice(0, end - 1) : cut.slice(0, end)
+}
+
+/** Whether a cut there would split a character, such as an emoji, in two. */
+function isLowSurrogate(text: string, index: number): boolean {
+  return /[\uDC00-\uDFFF]/.test(text[index] ?? '')
+}
+
+export function truncateTitle(title: string, limit = MAX_TITLE_LENGTH): string {
+  const text = title.trim()
+  if (text.length <= limit) return text
+  if (limit <= 0) return ''
+  return `${sliceAtWord(text, limit - 1).trimEnd()}…`
+}
+
+const quoteAll = (texts: string[]) => texts.map((text) => `"${text}"`).join(', ')
+const EXAMPLES = [
+  'Auto Title Generation',
+  'Dark Mode Support',
+  'Fix API Authentication',
+  'Database Schema Design',
+]
+const ACKNOWLEDGEMENTS = ['ok', 'thanks', 'do it']
+
+const STYLE_INSTRUCTION = 'Use a short descriptive label. Use plain text only - no markdown.'
+
+function buildLanguageInstruction(language = 'English'): string {
+  return `Write the title in this language: ${language}.`
+}
+
+export function buildTitlePrompt(message: string, { language }: TitleOptions = {}): string {
+  return [
+    'What topic or area is the user exploring? Reply with ONLY a short descriptive title (2-5 words).',
+    STYLE_INSTRUCTION,
+    buildLanguageInstruction(language),
+    `Examples: ${quoteAll([...EXAMPLES, 'React Performance'])}`,
+    '',
+    `User: ${sliceAtWord(message, MAX_MESSAGE_CHARS)}`,
+    '',
+    'Topic:',
+  ].join('\n')
+}
+
+export function buildRegenerateTitlePrompt(
+  messages: string[],
+  lastAnswer: string,
+  { language }: TitleOptions = {},
+): string {
+  return [
+    'Based on these messages, what is this conversation about?',
+    'Reply with ONLY a short descriptive title (2-5 words).',
+    STYLE_INSTRUCTION,
+    `Ignore short acknowledgement messages (like ${quoteAll(ACKNOWLEDGEMENTS)}) that don't carry topic information.`,
+    buildLanguageInstruction(language),
+    `Examples: ${quoteAll(EXAMPLES)}`,
+    '',
+    messages.length === 1 ? 'User message:' : 'User messages, from first to last:',
+    messages.map((message) => sliceAtWord(message, MAX_MESSAGE_CHARS)).join('\n\n'),
+    '',
+    'Latest assistant response:',
+    sliceAtWord(lastAnswer, MAX_MESSAGE_CHARS),
+    '',
+    'Topic:',
+  ].join('\n')
+}
+
+/** A short acknowledgement such as "ok" or "do it". Scripts without spaces say more in as many characters. */
+function isLowSignal(message: string): boolean {
+  const text = message.trim()
+  const isDense = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}]/u.test(text)
+  const limit = isDense ? LOW_SIGNAL_MAX_CHARS / 4 : LOW_SIGNAL_MAX_CHARS
+  return text.length <= limit && countWords(text) <= LOW_SIGNAL_MAX_WORDS
+}
+
+/** Up to three of a session's user messages that together show what it is about: the first, a later one, the last. */
+export function selectSpreadMessages(messages: string[]): string[] {
+  const lastTelling = messages.findLastIndex((message) => !isLowSignal(message))
+  const telling = lastTelling === -1 ? messages : messages.slice(0, lastTelling + 1)
+  if (telling.length <= 3) return telling
+  return [telling[0]!, telling[Math.floor((2 * telling.length) / 3)]!, telling.at(-1)!]
+}
+
+/** What models put in front of a title although told not to. */
+const PREAMBLE =
+  /^(?:\W*)(?:(?:here(?:'s| is)|sure|okay|the|a|an|my|suggested|short|descriptive|possible|conversation|chat|session)\W+)*(?:topic|title|subject|label|answer|sure|here you go)\W*$/i
+
+function dropPreambles(text: string): string {
+  const colon = text.indexOf(':')
+  if (colon < 1 || colon > 39 || !PREAMBLE.test(text.slice(0, colon))) return text
+  return dropPreambles(text.slice(colon + 1).trim())
+}
+
+function unwrap(text: string, mark: string): string {
+  const isWrapped = text.length >= 2 * mark.length && text.startsWith(mark) && text.endsWith(mark)
+  return isWrapped ? text.slice(mark.length, -mark.length) : text
+}
+
+/** Cleans a model's reply into a title; nothing when it is no title. */
+export function validateTitle(reply: string | undefined): string | undefined {
+  const bare = dropPreambles((reply ?? '').trim())
+  const unquoted = unwrap(unwrap(unwrap(bare, '"'), "'"), '**')
+  const title = unquoted.replace(/^[#*-]+\s+/, '').trim()
+  if (title === '' || countWords(title) > MAX_TITLE_WORDS) return undefined
+  return truncateTitle(title)
+}
