@@ -42,7 +42,7 @@ export interface CredentialRequest {
   [key: string]: unknown
 }
 
-type SessionEventBody =
+export type SessionEventBody =
   | { type: 'text_delta'; delta: string; turnId?: string }
   | {
       type: 'text_complete'

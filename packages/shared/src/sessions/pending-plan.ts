@@ -1,0 +1,72 @@
+import { changeStoredSession, readNewestFields, type SessionFields } from './session-store'
+import type { PendingPlanExecution } from './session-types'
+
+// `live`: see `changeStoredSession`.
+
+export async function setPendingPlanExecution(
+  workspaceRoot: string,
+  id: string,
+  planPath: string,
+  draftInputSnapshot?: string,
+  live?: SessionFields,
+): Promise<void> {
+  const plan: PendingPlanExecution = { planPath, awaitingCompaction: true, executionDispatched: false }
+  if (draftInputSnapshot !== undefined) plan.draftInputSnapshot = draftInputSnapshot
+  await changeStoredSession(workspaceRoot, id, (session) => void (session.pendingPlanExecution = plan), live)
+}
+
+export async function getPendingPlanExecution(
+  workspaceRoot: string,
+  id: string,
+): Promise<PendingPlanExecution | undefined> {
+  return (await readNewestFields(workspaceRoot, id))?.pendingPlanExecution
+}
+
+export async function markCompactionComplete(
+  workspaceRoot: string,
+  id: string,
+  live?: SessionFields,
+): Promise<void> {
+  await changePendingPlan(workspaceRoot, id, (plan) => ({ ...plan, awaitingCompaction: false }), live)
+}
+
+/**
+ * Whoever wants to send the plan's execution message asks here first, and sends only on true, which one caller gets:
+ * a window, a resumed session and a chat gateway may all try.
+ */
+export async function markPendingPlanExecutionDispatched(
+  workspaceRoot: string,
+  id: string,
+  live?: SessionFields,
+): Promise<boolean> {
+  let granted: boolean | undefined
+  const mark = (plan: PendingPlanExecution): PendingPlanExecution => {
+    granted ??= !plan.executionDispatched
+    return { ...plan, executionDispatched: true }
+  }
+  await changePendingPlan(workspaceRoot, id, mark, live)
+  return granted ?? false
+}
+
+export async function clearPendingPlanExecution(
+  workspaceRoot: string,
+  id: string,
+  live?: SessionFields,
+): Promise<void> {
+  await changePendingPlan(workspaceRoot, id, () => undefined, live)
+}
+
+async function changePendingPlan(
+  workspaceRoot: string,
+  id: string,
+  change: (plan: PendingPlanExecution) => PendingPlanExecution | undefined,
+  live?: SessionFields,
+): Promise<void> {
+  // Every message that is sent asks to clear the plan, and hardly any session has one.
+  const stored = await readNewestFields(workspaceRoot, id)
+  if (!stored?.pendingPlanExecution && !live?.pendingPlanExecution) return
+  const changeSession = (session: SessionFields): void => {
+    if (session.pendingPlanExecution) session.pendingPlanExecution = change(session.pendingPlanExecution)
+  }
+  await changeStoredSession(workspaceRoot, id, changeSession, live)
+}
