@@ -1,0 +1,52 @@
+import { colorize, shouldColor, type ConsoleColor } from '@lumet/core/console-colors'
+import { formatLogValue, toLogJson } from '@lumet/core/log-values'
+import { connectMainLog } from '@lumet/core/scoped-logger'
+import { BRAND } from '@lumet/shared/config/branding'
+import log, { type LogMessage } from 'electron-log'
+import { isDebugMode } from './debug-mode'
+
+const LEVEL_COLORS: Record<string, ConsoleColor> = {
+  error: 'red',
+  warn: 'yellow',
+  debug: 'magenta',
+  info: 'green',
+}
+
+/** The main process's log: always a file of JSON lines, and in debug mode the console too. */
+export const mainLogger = log
+
+log.transports.file.setAppName(BRAND.productName)
+log.transports.file.level = 'silly'
+log.transports.file.maxSize = 5 * 1024 * 1024
+log.transports.file.transforms = [({ message }) => [formatLogRecord(message)]]
+
+const isColored = shouldColor({ isTTY: process.stdout.isTTY || process.stderr.isTTY })
+log.transports.console.level = isDebugMode ? 'debug' : false
+log.transports.console.transforms = [({ message }) => [formatConsoleLine(message, isColored)]]
+
+connectMainLog((line) => log.info(line))
+
+export const mainLog = log.scope('main')
+export const sessionLog = log.scope('session')
+export const handlerLog = log.scope('handler')
+export const windowLog = log.scope('window')
+export const dadudLog = log.scope('dadud')
+export const searchLog = log.scope('search')
+
+export function getLogFilePath(): string | undefined {
+  return log.transports.file.getFile()?.path
+}
+
+function formatLogRecord({ date, level, scope, data }: LogMessage): string {
+  return toLogJson({ timestamp: date.toISOString(), level, scope: scope || undefined, message: data })
+}
+
+export function formatConsoleLine({ date, level, scope, data }: LogMessage, isColored: boolean): string {
+  const paint = (color: ConsoleColor, text: string) => (isColored && text ? colorize(color, text) : text)
+  return [
+    paint('dim', date.toISOString()),
+    paint(LEVEL_COLORS[level] ?? 'cyan', level.toUpperCase().padEnd(5)),
+    paint('cyan', scope ? `[${scope}]` : ''),
+    ...data.map(formatLogValue),
+  ].join(' ')
+}
