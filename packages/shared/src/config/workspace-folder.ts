@@ -9,6 +9,7 @@ import { LABEL_CONFIG_FILE, saveLabelConfig } from '../labels/label-file'
 import { getDefaultStatusConfig } from '../statuses/default-statuses'
 import { saveStatusConfig, STATUS_CONFIG_FILE } from '../statuses/status-file'
 import { ensureDefaultIconFiles } from '../statuses/status-icons'
+import { withFileLockSync } from '../utils/file-lock'
 import { isRecord } from '../utils/is-record'
 import { readJsonFileSync } from '../utils/json-files'
 import { expandPath, toPortablePath } from '../utils/paths'
@@ -19,6 +20,7 @@ import {
   generateSlug,
   getWorkspaceSessionsPath,
   getWorkspaceSourcesPath,
+  isValidWorkspace,
   listSubdirNames,
 } from './workspace-paths'
 import type { WorkspaceConfig, WorkspaceDefaults } from './workspace-types'
@@ -70,20 +72,30 @@ export function saveWorkspaceConfig(rootPath: string, config: WorkspaceConfig): 
   replaceJsonFileSync(join(rootPath, 'config.json'), stored, isRecord)
 }
 
-/** Changes the defaults that new sessions of the workspace start from; false when the folder has no config. */
+/** Changes the configuration as it stands at this moment; false when the folder has none that can be read. */
+export function updateWorkspaceConfig(rootPath: string, change: (config: WorkspaceConfig) => void): boolean {
+  if (!isValidWorkspace(rootPath)) return false
+  return withFileLockSync(join(rootPath, 'config.json'), () => {
+    const config = loadWorkspaceConfig(rootPath)
+    if (!config) return false
+    change(config)
+    saveWorkspaceConfig(rootPath, config)
+    return true
+  })
+}
+
+/** Changes what new sessions of the workspace start from. */
 export function updateWorkspaceDefaults(
   rootPath: string,
   change: (defaults: WorkspaceDefaults) => void,
 ): boolean {
-  const config = loadWorkspaceConfig(rootPath)
-  if (!config) return false
-  config.defaults ??= {
-    cyclablePermissionModes: normalizeCyclablePermissionModes([]),
-    enabledSourceSlugs: [],
-  }
-  change(config.defaults)
-  saveWorkspaceConfig(rootPath, config)
-  return true
+  return updateWorkspaceConfig(rootPath, (config) => {
+    config.defaults ??= {
+      cyclablePermissionModes: normalizeCyclablePermissionModes([]),
+      enabledSourceSlugs: [],
+    }
+    change(config.defaults)
+  })
 }
 
 /**
@@ -166,10 +178,9 @@ export function deleteWorkspaceFolder(rootPath: string): boolean {
 
 /** Changes the shown name; the folder keeps its own. */
 export function renameWorkspaceFolder(rootPath: string, newName: string): boolean {
-  const config = loadWorkspaceConfig(rootPath)
-  if (!config) return false
-  saveWorkspaceConfig(rootPath, { ...config, name: newName.trim() })
-  return true
+  return updateWorkspaceConfig(rootPath, (config) => {
+    config.name = newName.trim()
+  })
 }
 
 export function getWorkspaceColorTheme(rootPath: string): string | undefined {

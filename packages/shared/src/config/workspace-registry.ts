@@ -9,7 +9,7 @@ import type { StoredConfig } from './config-types'
 import { loadStoredConfig, updateStoredConfig } from './global-config'
 import { isUsedWorkspace, looksLikeUserProjectDirectory, moveToManagedFolder } from './managed-workspaces'
 import { isProtectedWorkspace } from './protected-workspace'
-import { createWorkspaceAtPath, loadWorkspaceConfig, saveWorkspaceConfig } from './workspace-folder'
+import { createWorkspaceAtPath, loadWorkspaceConfig, updateWorkspaceConfig } from './workspace-folder'
 import {
   discoverWorkspacesInDefaultLocation,
   extractWorkspaceSlugFromPath,
@@ -109,7 +109,7 @@ function renameWorkspaceOfProject(
   for (const entry of workspaces) {
     const config = loadWorkspaceConfig(entry.rootPath)
     if (config?.defaults?.workingDirectory !== projectFolder) continue
-    saveWorkspaceConfig(entry.rootPath, { ...config, name, slug: generateSlug(name) })
+    updateWorkspaceConfig(entry.rootPath, (own) => Object.assign(own, { name, slug: generateSlug(name) }))
     return Object.assign(entry, { name }, remoteServer && { remoteServer })
   }
   return undefined
