@@ -1,0 +1,206 @@
+import { JsonRpcError, type JsonRpcHandler, type JsonRpcParams } from '@lumet/shared/utils/json-rpc-peer'
+import type { ClientRequests } from './client-requests'
+import { COMPACT_COMMAND, compactSession } from './compact'
+import { toMcpServer } from './mcp-clients'
+import { describeModels, setDefaultModel } from './model/model-entries'
+import { optionalText, refuse, requireText } from './params'
+import { promptText, readPromptBlocks } from './prompt-blocks'
+import { buildHistoryUpdates } from './sessions/history-updates'
+import {
+  cancelPrompts,
+  createSession,
+  enqueuePrompt,
+  openTranscript,
+  parseApprovalMode,
+  type EngineSession,
+  type SessionPlace,
+} from './sessions/session'
+import { listSessions, placeRecord, titleRecord } from './sessions/session-index'
+import { deleteTranscript, hasTranscript, openFileTranscript, rewindTranscript } from './sessions/transcript'
+import { asRecord } from './settings/settings-file'
+import { createSettingsHandlers } from './settings-server'
+import { describeSkills } from './skills'
+import { beginTurn, runTurn } from './turn-loop'
+
+const SESSION_NOT_FOUND = -32002
+
+function readPlace(params: JsonRpcParams): SessionPlace {
+  const { data_source_id, database } = asRecord(params._meta)
+  const servers: unknown[] = Array.isArray(params.mcpServers) ? params.mcpServers : []
+  return {
+    cwd: requireText(params, 'cwd'),
+    mcpServers: servers.map((server) => toMcpServer(optionalText(asRecord(server).name) ?? 'server', server)),
+    dataSourceId: optionalText(data_source_id),
+    database: optionalText(database),
+  }
+}
+
+export interface AcpServer {
+  handlers: Record<string, JsonRpcHandler>
+  /** Completes when every turn has recorded how it was stopped. */
+  stopAllTurns(): Promise<unknown>
+}
+
+export interface AcpServerOptions {
+  /** The desktop client opens sessions without servers for titles and drafts, which are not kept. */
+  isDesktop: boolean
+  /** The model of sessions that choose none. */
+  modelId?: string
+}
+
+/** Serves the sessions of one process. */
+export function createAcpServer(client: ClientRequests, options: AcpServerOptions): AcpServer {
+  const sessions = new Map<string, EngineSession>()
+
+  function requireSession(params: JsonRpcParams): EngineSession {
+    const id = requireText(params, 'sessionId')
+    const session = sessions.get(id)
+    if (!session) throw new JsonRpcError(SESSION_NOT_FOUND, `Session not found: ${id}`)
+    return session
+  }
+
+  /** The model's setting and the commands; the latter go ahead, so that the client has them with the answer. */
+  function presentSession(session: EngineSession) {
+    const { availableSkills, availableSkillDetails } = describeSkills(session.cwd)
+    client.sendUpdate(session.id, {
+      sessionUpdate: 'available_commands_update',
+      availableCommands: [COMPACT_COMMAND],
+      _meta: { availableSkills, availableSkillDetails },
+    })
+    return {
+      models: describeModels(session.cwd, session.modelId),
+      modes: { currentModeId: session.mode },
+    }
+  }
+
+  function newSession(params: JsonRpcParams) {
+    const place = readPlace(params)
+    const session = createSession(place, undefined, options.isDesktop && place.mcpServers.length === 0)
+    session.modelId = options.modelId
+    sessions.set(session.id, session)
+    openTranscript(session).append(placeRecord(session.cwd))
+    return { sessionId: session.id, ...presentSession(session) }
+  }
+
+  function loadSession(params: JsonRpcParams) {
+    const id = requireText(params, 'sessionId')
+    const place = readPlace(params)
+    const isOpen = sessions.has(id)
+    if (!isOpen && !hasTranscript(id)) throw new JsonRpcError(SESSION_NOT_FOUND, `Session not found: ${id}`)
+    const session = sessions.get(id) ?? createSession(place, id)
+    sessions.set(id, Object.assign(session, place))
+
+    const transcript = openTranscript(session)
+    const lastPlace = transcript.records.findLast(({ subtype }) => subtype === 'session_place')
+    if (lastPlace?.systemPayload?.cwd !== session.cwd) {
+      // A move is no activity: the session keeps its time.
+      transcript.append(placeRecord(session.cwd, transcript.records.at(-1)?.timestamp))
+    }
+    for (const update of buildHistoryUpdates(transcript.records)) client.sendUpdate(id, update)
+    return { sessionId: id, ...presentSession(session) }
+  }
+
+  async function prompt(params: JsonRpcParams) {
+    const session = requireSession(params)
+    const blocks = readPromptBlocks(params.prompt)
+    const text = promptText(blocks)
+    const stopReason = await enqueuePrompt(session, (signal) => {
+      const turn = beginTurn(session, client, signal)
+      return /^\/compact(\s|$)/.test(text) ? compactSession(turn, text) : runTurn(turn, blocks)
+    })
+    return { stopReason }
+  }
+
+  function setModel(session: EngineSession, modelId: string) {
+    const { availableModels } = describeModels(session.cwd)
+    if (!availableModels.some((model) => model.modelId === modelId)) throw refuse(`Unknown model: ${modelId}`)
+    session.modelId = modelId
+  }
+
+  function setOption(params: JsonRpcParams) {
+    const session = requireSession(params)
+    const value = optionalText(params.value)
+    if (params.configId === 'model') setModel(session, value ?? '')
+    else if (params.configId === 'data_source_id') session.dataSourceId = value
+    else if (params.configId === 'database') session.database = value
+    else throw refuse(`Unknown option: ${String(params.configId)}`)
+    return {}
+  }
+
+  async function deleteSession(params: JsonRpcParams) {
+    const id = requireText(params, 'sessionId')
+    const session = sessions.get(id)
+    if (session) await cancelPrompts(session)
+    sessions.delete(id)
+    deleteTranscript(id)
+    return { success: true }
+  }
+
+  function renameSession(params: JsonRpcParams) {
+    const id = requireText(params, 'sessionId')
+    const title = requireText(params, 'title').trim()
+    if (title === '' || !hasTranscript(id)) return { success: false }
+    const { records, append } = openFileTranscript(id)
+    append(titleRecord(title, records.at(-1)?.timestamp))
+    return { success: true }
+  }
+
+  async function rewindSession(params: JsonRpcParams) {
+    const id = requireText(params, 'sessionId')
+    const { targetTurnIndex } = params
+    if (!Number.isInteger(targetTurnIndex) || (targetTurnIndex as number) < 0)
+      throw refuse('targetTurnIndex must be a non-negative integer')
+    const session = sessions.get(id)
+    if (session) await cancelPrompts(session)
+    rewindTranscript(id, targetTurnIndex as number)
+    return { success: true, targetTurnIndex }
+  }
+
+  function loadUpdates(params: JsonRpcParams) {
+    const id = requireText(params, 'sessionId')
+    const scratch = sessions.get(id)?.scratch
+    if (!scratch && !hasTranscript(id)) throw new JsonRpcError(SESSION_NOT_FOUND, `Session not found: ${id}`)
+    return { updates: buildHistoryUpdates((scratch ?? openFileTranscript(id)).records) }
+  }
+
+  return {
+    handlers: {
+      initialize: ({ protocolVersion }) => ({ protocolVersion: protocolVersion ?? 1 }),
+      'session/new': newSession,
+      'session/load': loadSession,
+      'session/prompt': prompt,
+      'session/cancel': async (params) => {
+        const session = sessions.get(requireText(params, 'sessionId'))
+        if (session) await cancelPrompts(session)
+        return {}
+      },
+      'session/set_mode': (params) => {
+        const mode = parseApprovalMode(params.modeId)
+        if (!mode) throw refuse(`Unknown mode: ${String(params.modeId)}`)
+        requireSession(params).mode = mode
+        return {}
+      },
+      'session/set_model': (params) => {
+        const modelId = requireText(params, 'modelId')
+        setModel(requireSession(params), modelId)
+        setDefaultModel(modelId)
+        return {}
+      },
+      'session/set_config_option': setOption,
+      'session/list': (params) => {
+        const { size } = asRecord(params._meta)
+        return listSessions(
+          requireText(params, 'cwd'),
+          optionalText(params.cursor),
+          typeof size === 'number' && size > 0 ? size : undefined,
+        )
+      },
+      deleteSession,
+      renameSession,
+      rewindSession,
+      'orvan/session/loadUpdates': loadUpdates,
+      ...createSettingsHandlers(),
+    },
+    stopAllTurns: () => Promise.all([...sessions.values()].map(cancelPrompts)),
+  }
+}

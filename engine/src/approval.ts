@@ -1,0 +1,39 @@
+import type { EngineSession } from './sessions/session'
+import { findRule, rulesOf } from './settings/permission-rules'
+import { readMergedSettings } from './settings/settings-file'
+import type { Tool, ToolArguments } from './tools/tool'
+
+export type Approval = { decision: 'allow' | 'ask' } | { decision: 'refuse'; reason: string }
+
+const isFromServer = (tool: Tool) => tool.name.startsWith('mcp__')
+
+function isChange(tool: Tool): boolean {
+  return tool.kind === 'edit' || tool.kind === 'execute' || (isFromServer(tool) && !tool.isReadOnly)
+}
+
+/** What "always" covers: this command, this file, this host, or this tool of a server. */
+export function coverageKey(tool: Tool, args: ToolArguments, cwd: string): string {
+  return `${tool.kind}:${tool.target(args, cwd) ?? tool.name}`
+}
+
+/** Decides by the session's mode, the user's rules and earlier answers whether a call may run. */
+export function decideApproval(tool: Tool, args: ToolArguments, session: EngineSession): Approval {
+  const { cwd, mode } = session
+  const target = tool.target(args, cwd)
+  const rule = findRule(rulesOf(readMergedSettings(cwd)), {
+    names: [tool.name, ...tool.ruleNames],
+    target,
+    isCommand: tool.kind === 'execute',
+  })
+  if (rule === 'deny') return { decision: 'refuse', reason: "The user's permission rules forbid this." }
+  if (mode === 'plan' && isChange(tool))
+    return {
+      decision: 'refuse',
+      reason: 'Nothing may be changed in plan mode. Finish the plan and call exit_plan_mode.',
+    }
+  if (session.alwaysAllowed.has(coverageKey(tool, args, cwd))) return { decision: 'allow' }
+  if (rule) return { decision: rule }
+  if (mode === 'yolo' || tool.isTrusted) return { decision: 'allow' }
+  if (mode === 'auto-edit' && tool.kind === 'edit') return { decision: 'allow' }
+  return { decision: isChange(tool) || tool.kind === 'fetch' || isFromServer(tool) ? 'ask' : 'allow' }
+}

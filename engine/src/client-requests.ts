@@ -1,0 +1,92 @@
+import type { JsonRpcPeer } from '@lumet/shared/utils/json-rpc-peer'
+import { optionalText } from './params'
+import { readPromptBlocks, type PromptBlock } from './prompt-blocks'
+import type { SessionUpdate } from './sessions/history-updates'
+import type { EngineSession } from './sessions/session'
+import { asRecord } from './settings/settings-file'
+import type { PreviewItem, Tool, ToolArguments, UserAnswer } from './tools/tool'
+
+interface PermissionQuestion {
+  session: EngineSession
+  id: string
+  tool: Tool
+  args: ToolArguments
+  /** Names the option that reaches beyond this call. */
+  always: string
+  preview: PreviewItem[]
+  signal: AbortSignal
+}
+
+export interface DrainedMessage {
+  blocks: PromptBlock[]
+  displayText: string
+}
+
+/** What the engine tells its client and asks of it. */
+export interface ClientRequests {
+  sendUpdate(sessionId: string, update: SessionUpdate): void
+  askPermission(question: PermissionQuestion): Promise<UserAnswer>
+  drainMessages(sessionId: string): Promise<DrainedMessage[]>
+}
+
+function untilAborted<Result>(promise: Promise<Result>, signal: AbortSignal): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    const stop = () => reject(signal.reason as Error)
+    signal.addEventListener('abort', stop, { once: true })
+    promise.then(resolve, reject).finally(() => signal.removeEventListener('abort', stop))
+  })
+}
+
+export function createClientRequests(peer: JsonRpcPeer): ClientRequests {
+  return {
+    sendUpdate(sessionId, update) {
+      void peer.notify('session/update', { sessionId, update })
+    },
+
+    async askPermission({ session, id, tool, args, always, preview, signal }) {
+      const answer = peer.request<Record<string, unknown>>('session/request_permission', {
+        sessionId: session.id,
+        toolCall: {
+          toolCallId: id,
+          title: tool.title(args),
+          kind: tool.kind,
+          rawInput: args,
+          content: preview,
+          _meta: { toolName: tool.name },
+        },
+        options: [
+          { optionId: 'proceed_once', name: 'Yes', kind: 'allow_once' },
+          { optionId: 'proceed_always', name: always, kind: 'allow_always' },
+          { optionId: 'cancel', name: 'No', kind: 'reject_once' },
+        ],
+      })
+      const { outcome, answers } = asRecord(await untilAborted(answer, signal))
+      const { outcome: kind, optionId } = asRecord(outcome)
+      return {
+        isAllowed: kind === 'selected' && optionId !== 'cancel',
+        isAlways: kind === 'selected' && optionId === 'proceed_always',
+        answers: asRecord(answers),
+      }
+    },
+
+    async drainMessages(sessionId) {
+      const reply = asRecord(
+        await peer.request('lumet/drainMidTurnQueue', { sessionId }).catch((error: Error) => {
+          // The messages stay with the client, which sends them as the next turn.
+          console.error(`Waiting messages were not given: ${error.message}`)
+        }),
+      )
+      const texts: unknown[] = Array.isArray(reply.messages) ? reply.messages : []
+      const items: unknown[] = Array.isArray(reply.items) ? reply.items : []
+      return [
+        ...texts
+          .filter((text) => typeof text === 'string')
+          .map((text) => ({ content: [{ type: 'text', text }], displayText: text })),
+        ...items.map(asRecord),
+      ].map(({ content, displayText }) => ({
+        blocks: readPromptBlocks(content),
+        displayText: optionalText(displayText) ?? '',
+      }))
+    },
+  }
+}

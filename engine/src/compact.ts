@@ -1,0 +1,50 @@
+import { askModel, untilStopped, type StopReason, type Turn } from './turn-loop'
+import { buildChatMessages } from './sessions/chat-messages'
+
+const COMPACT_REQUEST = `Sum up this conversation, so that the work can go on from the summary alone. Name what the user asked for and decided, what was done, which files, tables and other things matter and what is known of them, and what is still to do.`
+
+export const COMPACT_COMMAND = {
+  name: 'compact',
+  description: 'Sum up the conversation to make room in the context',
+  input: null,
+}
+
+/** Puts a summary in place of the conversation that the model gets to see; the user's history stays. */
+export async function compactSession(turn: Turn, rawCommand: string): Promise<StopReason> {
+  const { transcript, sendUpdate } = turn
+  const messages = buildChatMessages(transcript.records, { skills: [] })
+  const invocation = transcript.append({
+    type: 'system',
+    subtype: 'slash_command',
+    systemPayload: { rawCommand, phase: 'invocation' },
+  })
+  return untilStopped(turn, async () => {
+    let text = 'There is nothing to sum up yet.'
+    if (messages.length > 0) {
+      const summary = await summarize(turn, [...messages, { role: 'user', content: COMPACT_REQUEST }])
+      transcript.append({ type: 'system', subtype: 'compaction', systemPayload: { summary } })
+      text = 'The conversation was summed up. The agent goes on from the summary.'
+    }
+    transcript.append({
+      type: 'system',
+      subtype: 'slash_command',
+      parentUuid: invocation.uuid,
+      systemPayload: { rawCommand, phase: 'result', outputHistoryItems: [{ type: 'info', text }] },
+    })
+    sendUpdate({ sessionUpdate: 'dadud_message_chunk', content: { type: 'text', text } })
+    return 'end_turn'
+  })
+}
+
+/** The summary is no message of the conversation: it is neither shown nor recorded as one. */
+async function summarize(turn: Turn, messages: Parameters<typeof askModel>[1]): Promise<string> {
+  const silent: Turn = {
+    ...turn,
+    transcript: { records: [], append: (fields) => ({ ...fields, sessionId: '', timestamp: '', uuid: '' }) },
+    sendUpdate: () => {},
+  }
+  const answer = await askModel(silent, messages, [])
+  const summary = answer.parts.map((part) => (part.thought ? '' : part.text)).join('')
+  if (!summary.trim()) throw new Error('The model gave no summary; the conversation stays as it is.')
+  return summary
+}

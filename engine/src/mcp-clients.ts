@@ -1,0 +1,191 @@
+import { createHash } from 'node:crypto'
+import { Client } from '@modelcontextprotocol/sdk/client/index.js'
+import { SSEClientTransport } from '@modelcontextprotocol/sdk/client/sse.js'
+import { getDefaultEnvironment, StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js'
+import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
+import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
+import type { Tool as McpToolDefinition } from '@modelcontextprotocol/sdk/types.js'
+import { fetchUrl } from './http-fetch'
+import { asRecord } from './settings/settings-file'
+
+/** One server, whoever named it: the client of the session, the settings, or a single call. */
+export interface McpServer {
+  name: string
+  transport: 'stdio' | 'http' | 'sse'
+  command?: string
+  args?: string[]
+  env?: Record<string, string>
+  cwd?: string
+  url?: string
+  headers?: Record<string, string>
+  /** Milliseconds for one call. */
+  timeout?: number
+  trust?: boolean
+  includeTools?: string[]
+  excludeTools?: string[]
+}
+
+const CONNECT_TIMEOUT_MS = 30_000
+const CALL_TIMEOUT_MS = 600_000
+/** Sessions share a server and never say that they are done with it. */
+const IDLE_MS = 10 * 60_000
+const PROXY_VARIABLES = /^(https?|no|all)_proxy$/i
+
+interface Connection {
+  client: Client
+  processId(): number | null
+  openCalls: number
+  lastUsed: number
+}
+
+const connections = new Map<string, Promise<Connection>>()
+
+function pairs(value: unknown): Record<string, string> {
+  if (!Array.isArray(value)) return asRecord(value) as Record<string, string>
+  return Object.fromEntries(value.map(asRecord).map((entry) => [String(entry.name), String(entry.value)]))
+}
+
+/** Reads a server as clients, settings and single calls write it. */
+export function toMcpServer(name: string, value: unknown): McpServer {
+  const { type, transport, httpUrl, url, env, headers, ...server } = asRecord(value)
+  const address = (httpUrl ?? url) as string | undefined
+  return {
+    ...(server as Partial<McpServer>),
+    name,
+    transport: !address ? 'stdio' : (transport ?? type) === 'sse' ? 'sse' : 'http',
+    ...(address && { url: address, headers: pairs(headers) }),
+    ...(!address && { env: pairs(env) }),
+  }
+}
+
+function createTransport(server: McpServer): Transport & { pid?: number | null } {
+  if (server.transport === 'stdio') {
+    if (!server.command) throw new Error('it has neither a command nor a URL')
+    const proxies = Object.entries(process.env).filter(([name]) => PROXY_VARIABLES.test(name))
+    return new StdioClientTransport({
+      command: server.command,
+      args: server.args,
+      cwd: server.cwd,
+      env: {
+        ...getDefaultEnvironment(),
+        ...(Object.fromEntries(proxies) as Record<string, string>),
+        ...server.env,
+      },
+    })
+  }
+  const url = new URL(server.url ?? '')
+  const options = { requestInit: { headers: server.headers }, fetch: fetchUrl }
+  return server.transport === 'sse'
+    ? new SSEClientTransport(url, options)
+    : new StreamableHTTPClientTransport(url, options)
+}
+
+async function openConnection(server: McpServer, forget: () => void): Promise<Connection> {
+  const client = new Client({ name: 'orvan-code', version: '1.0.0' })
+  client.onclose = forget
+  client.onerror = (error) => console.error(`MCP server ${server.name}: ${error.message}`)
+  const transport = createTransport(server)
+  try {
+    await client.connect(transport, { timeout: CONNECT_TIMEOUT_MS })
+  } catch (error) {
+    await client.close().catch(() => {})
+    throw error
+  }
+  return { client, processId: () => transport.pid ?? null, openCalls: 0, lastUsed: Date.now() }
+}
+
+function getConnection(server: McpServer): Promise<Connection> {
+  const { name: _name, trust: _trust, timeout: _timeout, ...target } = server
+  const key = JSON.stringify(target)
+  const known = connections.get(key)
+  if (known) return known
+  const forget = () => connections.get(key) === opening && connections.delete(key)
+  const opening: Promise<Connection> = openConnection(server, forget)
+  connections.set(key, opening)
+  opening.catch(forget)
+  return opening
+}
+
+async function withConnection<Result>(
+  server: McpServer,
+  use: (client: Client) => Promise<Result>,
+): Promise<Result> {
+  const connection = await getConnection(server)
+  connection.openCalls++
+  try {
+    return await use(connection.client)
+  } finally {
+    connection.openCalls--
+    connection.lastUsed = Date.now()
+  }
+}
+
+export function listServerTools(server: McpServer, signal?: AbortSignal): Promise<McpToolDefinition[]> {
+  return withConnection(server, async (client) => {
+    const tools: McpToolDefinition[] = []
+    let cursor: string | undefined
+    do {
+      const page = await client.listTools({ cursor }, { signal, timeout: CONNECT_TIMEOUT_MS })
+      tools.push(...page.tools)
+      cursor = page.nextCursor
+    } while (cursor)
+    const { includeTools, excludeTools } = server
+    return tools.filter(
+      ({ name }) => (!includeTools || includeTools.includes(name)) && !excludeTools?.includes(name),
+    )
+  })
+}
+
+export function callServerTool(
+  server: McpServer,
+  toolName: string,
+  args: Record<string, unknown>,
+  options: { signal?: AbortSignal; timeoutMs?: number } = {},
+) {
+  const timeout = options.timeoutMs ?? server.timeout ?? CALL_TIMEOUT_MS
+  return withConnection(server, (client) =>
+    client.callTool({ name: toolName, arguments: args }, undefined, { signal: options.signal, timeout }),
+  )
+}
+
+/** Ends the servers that nobody has used for a while; gives the way to stop looking. */
+export function closeIdleServers(): () => void {
+  const timer = setInterval(() => {
+    for (const opening of connections.values()) {
+      void opening.then(
+        ({ client, openCalls, lastUsed }) => {
+          if (openCalls === 0 && Date.now() - lastUsed > IDLE_MS) void client.close().catch(() => {})
+        },
+        () => {},
+      )
+    }
+  }, 60_000)
+  timer.unref()
+  return () => clearInterval(timer)
+}
+
+/** For the engine's end, which waits for no server. */
+export async function killServers(): Promise<void> {
+  const opened = await Promise.race([
+    Promise.allSettled(connections.values()),
+    new Promise<[]>((resolve) => setTimeout(() => resolve([]), 200)),
+  ])
+  for (const result of opened) {
+    const pid = result.status === 'fulfilled' ? result.value.processId() : null
+    if (pid === null) continue
+    try {
+      process.kill(pid)
+    } catch {
+      // It has ended by itself.
+    }
+  }
+}
+
+/** Model endpoints take names of at most 64 letters, digits, underscores and hyphens. */
+export function toolNameFor(serverName: string, toolName: string): string {
+  // The app's own server of all sources has the source's name in its tools' names already.
+  const name = serverName === 'lumet_sources' ? `mcp__${toolName}` : `mcp__${serverName}__${toolName}`
+  const clean = name.replace(/[^A-Za-z0-9_-]/g, '_')
+  if (clean.length <= 64) return clean
+  return `${clean.slice(0, 55)}_${createHash('sha256').update(name).digest('hex').slice(0, 8)}`
+}

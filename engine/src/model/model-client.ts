@@ -1,0 +1,179 @@
+import type { TranscriptPart } from '@lumet/shared/dadud/engine-transcript'
+import { describeFetchError, fetchUrl } from '../http-fetch'
+import type { ModelEntry } from './model-entries'
+
+export type ChatContent =
+  string | ({ type: 'text'; text: string } | { type: 'image_url'; image_url: { url: string } })[]
+
+export type ChatMessage =
+  | { role: 'system' | 'user'; content: ChatContent }
+  | { role: 'assistant'; content: string | null; tool_calls?: ChatToolCall[] }
+  | { role: 'tool'; tool_call_id: string; content: string }
+
+export interface ChatToolCall {
+  id: string
+  type: 'function'
+  function: { name: string; arguments: string }
+}
+
+export interface ChatTool {
+  type: 'function'
+  function: { name: string; description: string; parameters: object }
+}
+
+export interface TokenCounts {
+  inputTokens: number
+  outputTokens: number
+  totalTokens: number
+}
+
+/** Filled while the answer streams in, so that what came before a stop or a failure is at hand. */
+export interface ModelAnswer {
+  /** Stretches of text and of reasoning, in the order in which they came. */
+  parts: TranscriptPart[]
+  toolCalls: { id: string; name: string; arguments: string }[]
+  usage?: TokenCounts
+  finishReason?: string
+}
+
+interface StreamChunk {
+  choices?: {
+    delta?: {
+      content?: string | null
+      reasoning_content?: string | null
+      reasoning?: string | null
+      tool_calls?: { index?: number; id?: string; function?: { name?: string; arguments?: string } }[]
+    }
+    finish_reason?: string | null
+  }[]
+  usage?: { prompt_tokens?: number; completion_tokens?: number; total_tokens?: number } | null
+  error?: { message?: string } | string
+}
+
+export interface ModelRequest {
+  model: ModelEntry
+  messages: ChatMessage[]
+  tools: ChatTool[]
+  signal: AbortSignal
+  onText: (text: string, isThought: boolean) => void
+}
+
+/** Some endpoints repeat the key in their error texts, which reach logs and screens. */
+function withoutKey(text: string, { apiKey }: ModelEntry): string {
+  return apiKey ? text.replaceAll(apiKey, '••••') : text
+}
+
+function errorText(error: StreamChunk['error']): string | undefined {
+  return typeof error === 'string' ? error : error?.message
+}
+
+async function readFailure(response: Response): Promise<string> {
+  const body = await response.text().catch(() => '')
+  try {
+    const parsed = JSON.parse(body) as { error?: StreamChunk['error']; message?: string }
+    return errorText(parsed.error) ?? parsed.message ?? body.slice(0, 500)
+  } catch {
+    return body.startsWith('<') ? '' : body.slice(0, 500)
+  }
+}
+
+async function* readEvents(body: AsyncIterable<Uint8Array>): AsyncGenerator<StreamChunk | 'end'> {
+  const decoder = new TextDecoder()
+  let rest = ''
+  for await (const bytes of body) {
+    const lines = (rest + decoder.decode(bytes, { stream: true })).split('\n')
+    rest = lines.pop() ?? ''
+    for (const line of lines) {
+      if (!line.startsWith('data:')) continue
+      const data = line.slice(5).trim()
+      if (data === '[DONE]') yield 'end'
+      else if (data) yield JSON.parse(data) as StreamChunk
+    }
+  }
+}
+
+function addText(answer: ModelAnswer, text: string, isThought: boolean, onText: ModelRequest['onText']) {
+  let last = answer.parts.at(-1)
+  if (!last || Boolean(last.thought) !== isThought) {
+    // Models like to begin with empty lines; alone, they would show as an empty message.
+    text = text.trimStart()
+    if (text === '') return
+    last = { text: '', ...(isThought && { thought: true }) }
+    answer.parts.push(last)
+  }
+  last.text += text
+  onText(text, isThought)
+}
+
+function addChunk(answer: ModelAnswer, chunk: StreamChunk, onText: ModelRequest['onText']) {
+  const [choice] = chunk.choices ?? []
+  const { content, reasoning_content, reasoning, tool_calls } = choice?.delta ?? {}
+  const thought = reasoning_content ?? reasoning
+  if (thought) addText(answer, thought, true, onText)
+  if (content) addText(answer, content, false, onText)
+  for (const piece of tool_calls ?? []) {
+    const index = piece.index ?? answer.toolCalls.length
+    const call = (answer.toolCalls[index] ??= { id: '', name: '', arguments: '' })
+    call.id ||= piece.id ?? ''
+    call.name ||= piece.function?.name ?? ''
+    call.arguments += piece.function?.arguments ?? ''
+  }
+  if (choice?.finish_reason) answer.finishReason = choice.finish_reason
+  if (chunk.usage) {
+    const { prompt_tokens = 0, completion_tokens = 0, total_tokens } = chunk.usage
+    answer.usage = {
+      inputTokens: prompt_tokens,
+      outputTokens: completion_tokens,
+      totalTokens: total_tokens ?? prompt_tokens + completion_tokens,
+    }
+  }
+}
+
+/** Asks the model and streams its answer into `answer`. Fails with a text that a user can act on. */
+export async function streamAnswer(request: ModelRequest, answer: ModelAnswer): Promise<void> {
+  const { model, messages, tools, signal, onText } = request
+  let response: Response
+  try {
+    response = await fetchUrl(`${model.baseUrl}/chat/completions`, {
+      method: 'POST',
+      signal,
+      headers: {
+        'content-type': 'application/json',
+        ...(model.apiKey && { authorization: `Bearer ${model.apiKey}` }),
+      },
+      body: JSON.stringify({
+        ...model.extraBody,
+        model: model.id,
+        messages,
+        ...(tools.length > 0 && { tools }),
+        stream: true,
+        stream_options: { include_usage: true },
+      }),
+    })
+  } catch (error) {
+    signal.throwIfAborted()
+    throw new Error(`The model endpoint ${model.baseUrl} can't be reached: ${describeFetchError(error)}`)
+  }
+  if (!response.ok || !response.body) {
+    const reason = withoutKey(await readFailure(response), model)
+    throw new Error(`The model endpoint answered ${response.status}${reason && `: ${reason}`}`)
+  }
+  let failure: string | undefined
+  try {
+    for await (const event of readEvents(response.body)) {
+      if (event === 'end') answer.finishReason ??= 'stop'
+      else if (event.error) failure = errorText(event.error) ?? 'no reason given'
+      else addChunk(answer, event, onText)
+      if (failure !== undefined) break
+    }
+  } catch (error) {
+    signal.throwIfAborted()
+    throw new Error(`The model's answer broke off: ${describeFetchError(error)}`)
+  }
+  signal.throwIfAborted()
+  if (failure !== undefined) throw new Error(`The model endpoint failed: ${withoutKey(failure, model)}`)
+  if (!answer.finishReason) throw new Error("The model's answer broke off before its end")
+  // Indexes may have gaps, and some endpoints give calls no id.
+  answer.toolCalls = Object.values(answer.toolCalls).filter((call) => call.name !== '')
+  for (const call of answer.toolCalls) call.id ||= `call_${crypto.randomUUID()}`
+}

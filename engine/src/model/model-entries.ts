@@ -1,0 +1,97 @@
+import {
+  asRecord,
+  readMergedSettings,
+  updateSettings,
+  type Settings,
+  type SettingsScope,
+} from '../settings/settings-file'
+
+/** A model that the settings name, with all that a call of it needs. */
+export interface ModelEntry {
+  id: string
+  name: string
+  baseUrl: string
+  envKey?: string
+  apiKey?: string
+  contextWindow?: number
+  supportsThinking?: boolean
+  /** Sent with every request, as the settings give it. */
+  extraBody: Record<string, unknown>
+}
+
+const textOf = (value: unknown) => (typeof value === 'string' && value !== '' ? value : undefined)
+
+export function listModels(settings: Settings): ModelEntry[] {
+  const stored = asRecord(settings.modelProviders).openai
+  const keys = asRecord(settings.env)
+  const models = (Array.isArray(stored) ? stored : []).flatMap((value): ModelEntry[] => {
+    const entry = asRecord(value)
+    const id = textOf(entry.id)
+    const baseUrl = textOf(entry.baseUrl)
+    if (!id || !baseUrl) return []
+    const envKey = textOf(entry.envKey)
+    const config = asRecord(entry.generationConfig)
+    const extraBody = asRecord(config.extra_body)
+    return [
+      {
+        id,
+        name: textOf(entry.name) ?? id,
+        baseUrl: baseUrl.replace(/\/+$/, ''),
+        envKey,
+        apiKey: envKey && (process.env[envKey] || textOf(keys[envKey])),
+        ...(typeof config.contextWindowSize === 'number' && { contextWindow: config.contextWindowSize }),
+        ...(typeof extraBody.enable_thinking === 'boolean' && {
+          supportsThinking: extraBody.enable_thinking,
+        }),
+        extraBody,
+      },
+    ]
+  })
+  return models.filter((model, index) => models.findIndex(({ id }) => id === model.id) === index)
+}
+
+/** The wanted model, else the default, else the first that the settings name. */
+export function chooseModel(settings: Settings, wanted?: string): ModelEntry | undefined {
+  const models = listModels(settings)
+  const byDefault = asRecord(settings.model).name
+  return models.find(({ id }) => id === wanted) ?? models.find(({ id }) => id === byDefault) ?? models[0]
+}
+
+export function setDefaultModel(modelId: string, scope: SettingsScope = 'user'): void {
+  updateSettings(scope, '', (settings) => {
+    settings.model = { ...asRecord(settings.model), name: modelId }
+  })
+}
+
+const describe = (model: ModelEntry) => ({
+  modelId: model.id,
+  name: model.name,
+  _meta: {
+    ...(model.contextWindow && { contextLimit: model.contextWindow }),
+    ...(model.supportsThinking !== undefined && { supportsThinking: model.supportsThinking }),
+  },
+})
+
+export function describeModels(cwd: string, wanted?: string) {
+  const settings = readMergedSettings(cwd)
+  return {
+    availableModels: listModels(settings).map(describe),
+    currentModelId: chooseModel(settings, wanted)?.id ?? null,
+  }
+}
+
+/** The same models, gathered by the endpoint that offers them. */
+export function describeModelsByEndpoint(cwd: string) {
+  const settings = readMergedSettings(cwd)
+  const models = listModels(settings)
+  const currentId = chooseModel(settings)?.id
+  return {
+    current: { modelId: currentId ?? null },
+    providers: [...new Set(models.map(({ baseUrl }) => baseUrl))].map((baseUrl) => ({
+      baseUrl,
+      models: models
+        .filter((model) => model.baseUrl === baseUrl)
+        .map((model) => ({ ...describe(model), isCurrent: model.id === currentId })),
+    })),
+  }
+}

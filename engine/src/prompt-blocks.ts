@@ -1,0 +1,44 @@
+import type { TranscriptPart } from '@lumet/shared/dadud/engine-transcript'
+import { optionalText } from './params'
+import type { EngineSession } from './sessions/session'
+import { saveImage } from './sessions/transcript'
+import { asRecord } from './settings/settings-file'
+
+export type PromptBlock =
+  | { type: 'text'; text: string }
+  | { type: 'image'; data: string; mimeType: string }
+  | { type: 'resource'; resource: { uri?: string; text?: string } }
+
+export function readPromptBlocks(value: unknown): PromptBlock[] {
+  return (Array.isArray(value) ? value : []).map(asRecord).flatMap((block): PromptBlock[] => {
+    if (block.type === 'text' && typeof block.text === 'string') return [{ type: 'text', text: block.text }]
+    if (block.type === 'image' && typeof block.data === 'string')
+      return [{ type: 'image', data: block.data, mimeType: optionalText(block.mimeType) ?? 'image/png' }]
+    if (block.type === 'resource') return [{ type: 'resource', resource: asRecord(block.resource) }]
+    return []
+  })
+}
+
+export function promptText(blocks: PromptBlock[]): string {
+  return blocks
+    .flatMap((block) => (block.type === 'text' ? block.text : []))
+    .join('\n\n')
+    .trim()
+}
+
+/** Parts the user's message, which is kept and shown, from what is meant for the model alone. */
+export function promptParts(
+  session: EngineSession,
+  blocks: PromptBlock[],
+): { parts: TranscriptPart[]; context: string[] } {
+  const text = promptText(blocks)
+  return {
+    parts: [
+      ...(text ? [{ text }] : []),
+      ...blocks.flatMap((block) =>
+        block.type === 'image' ? [{ image: saveImage(session.id, block.data, block.mimeType) }] : [],
+      ),
+    ],
+    context: blocks.flatMap((block) => (block.type === 'resource' ? (block.resource.text ?? []) : [])),
+  }
+}

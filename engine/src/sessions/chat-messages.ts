@@ -1,0 +1,94 @@
+import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
+import { USER_INTERRUPT_TEXT } from '@lumet/shared/dadud/engine-transcript'
+import type { ChatMessage } from '../model/model-client'
+import { findMentionedSkills } from '../skills'
+import { isInterruption, readImage, textOfRecord, type EngineRecord } from './transcript'
+
+export interface ChatExtras {
+  skills: LoadedSkill[]
+  /** What the client gave the model beside the running turn's message; it gives it anew with every turn. */
+  contextOfTurn?: { uuid: string; texts: string[] }
+}
+
+function userMessage(record: EngineRecord, { skills, contextOfTurn }: ChatExtras): ChatMessage {
+  const text = textOfRecord(record)
+  const instructions = findMentionedSkills(text, skills).map(
+    (skill) => `<skill name="${skill.slug}" folder="${skill.path}">\n${skill.content.trim()}\n</skill>`,
+  )
+  const context = contextOfTurn?.uuid === record.uuid ? contextOfTurn.texts : []
+  const fullText = [text, ...instructions, ...context].filter(Boolean).join('\n\n')
+  const images = (record.message?.parts ?? []).flatMap(({ image }) => {
+    const data = image && readImage(record.sessionId, image.file)
+    return data
+      ? [{ type: 'image_url' as const, image_url: { url: `data:${image.mimeType};base64,${data}` } }]
+      : []
+  })
+  if (images.length === 0) return { role: 'user', content: fullText }
+  return {
+    role: 'user',
+    content: [...(fullText ? [{ type: 'text' as const, text: fullText }] : []), ...images],
+  }
+}
+
+function assistantMessage(record: EngineRecord): ChatMessage | undefined {
+  const parts = record.message?.parts ?? []
+  const content = parts.map((part) => (part.thought ? '' : (part.text ?? ''))).join('')
+  const calls = parts.flatMap(({ functionCall: call }) =>
+    call
+      ? [
+          {
+            id: call.id,
+            type: 'function' as const,
+            function: { name: call.name, arguments: JSON.stringify(call.args) },
+          },
+        ]
+      : [],
+  )
+  if (!content && calls.length === 0) return undefined
+  return { role: 'assistant', content: content || null, ...(calls.length > 0 && { tool_calls: calls }) }
+}
+
+/** The conversation as a model endpoint wants it: each tool call is followed by its result before anything else. */
+export function buildChatMessages(records: EngineRecord[], extras: ChatExtras): ChatMessage[] {
+  const messages: ChatMessage[] = []
+  const openCalls = new Set<string>()
+  let held: ChatMessage[] = []
+
+  function closeCalls() {
+    // The engine ended while these ran.
+    for (const id of openCalls) {
+      messages.push({ role: 'tool', tool_call_id: id, content: 'No result was recorded.' })
+    }
+    openCalls.clear()
+    messages.push(...held)
+    held = []
+  }
+
+  const start = records.findLastIndex((record) => record.subtype === 'compaction')
+  if (start >= 0) {
+    const summary = String(records[start]!.systemPayload?.summary)
+    messages.push({ role: 'user', content: `Summary of the conversation so far:\n\n${summary}` })
+  }
+  for (const record of records.slice(start + 1)) {
+    if (record.type === 'assistant') {
+      closeCalls()
+      const message = assistantMessage(record)
+      if (message) messages.push(message)
+      if (message?.role === 'assistant') for (const call of message.tool_calls ?? []) openCalls.add(call.id)
+    } else if (record.type === 'tool_result') {
+      const response = record.message?.parts[0]?.functionResponse
+      if (!response || !openCalls.delete(response.id)) continue
+      const content = response.response.output ?? response.response.error ?? ''
+      messages.push({ role: 'tool', tool_call_id: response.id, content })
+      if (openCalls.size === 0) closeCalls()
+    } else if (record.type === 'user') {
+      held.push(userMessage(record, extras))
+      if (openCalls.size === 0) closeCalls()
+    } else if (isInterruption(record)) {
+      closeCalls()
+      messages.push({ role: 'user', content: USER_INTERRUPT_TEXT })
+    }
+  }
+  closeCalls()
+  return messages
+}

@@ -1,0 +1,144 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
+import { atomicWriteFileSync, readJsonFileSync } from '@lumet/shared/utils/json-files'
+import { asRecord } from '../settings/settings-file'
+import { isUserTurn, parseTranscript, textOfRecord, type EngineRecord, type NewRecord } from './transcript'
+
+export interface SessionSummary {
+  sessionId: string
+  cwd: string
+  workspacePath?: string
+  title: string
+  titleSource: 'manual' | 'auto'
+  createdAt: string
+  updatedAt: string
+  preview: string
+  messageCount: number
+}
+
+const MAX_TITLE_LENGTH = 80
+const DEFAULT_PAGE_SIZE = 50
+
+/** Tells where a session works; the last such record counts. */
+export function placeRecord(cwd: string, timestamp?: string): NewRecord {
+  const workspacePath = process.env.LUMET_WORKSPACE_PATH
+  return {
+    type: 'system',
+    subtype: 'session_place',
+    systemPayload: { cwd, ...(workspacePath && { workspacePath }) },
+    ...(timestamp && { timestamp }),
+  }
+}
+
+export function titleRecord(title: string, timestamp?: string): NewRecord {
+  return {
+    type: 'system',
+    subtype: 'session_title',
+    systemPayload: { title },
+    ...(timestamp && { timestamp }),
+  }
+}
+
+/** Null before the first prompt: a session that holds nothing is not listed. */
+export function summarizeSession(sessionId: string, records: EngineRecord[]): SessionSummary | null {
+  const turns = records.filter(isUserTurn)
+  const first = turns[0]
+  if (!first) return null
+  const payloadOf = (subtype: string) =>
+    records.findLast((record) => record.subtype === subtype)?.systemPayload ?? {}
+  const texts = turns.map(
+    (turn) => textOfRecord(turn).trim() || ((turn.systemPayload?.rawCommand as string | undefined) ?? ''),
+  )
+  const preview = (texts.find((text) => text !== '') ?? '').slice(0, 200)
+  const given = payloadOf('session_title').title as string | undefined
+  const place = payloadOf('session_place') as { cwd?: string; workspacePath?: string }
+  return {
+    sessionId,
+    cwd: place.cwd ?? '',
+    workspacePath: place.workspacePath,
+    title: given ?? (preview.replace(/\s+/g, ' ').slice(0, MAX_TITLE_LENGTH).trim() || 'Conversation'),
+    titleSource: given ? 'manual' : 'auto',
+    createdAt: records[0]!.timestamp,
+    updatedAt: records.at(-1)!.timestamp,
+    preview,
+    messageCount: records.filter(({ type }) => type === 'user' || type === 'assistant').length,
+  }
+}
+
+interface CachedSummary {
+  /** Size and time of change of the transcript that was summed up. */
+  version: string
+  summary: SessionSummary | null
+}
+
+/** Summaries of transcripts that haven't changed since; it can be lost or stale without harm. */
+function readCache(path: string): Record<string, CachedSummary> {
+  try {
+    return asRecord(readJsonFileSync(path)) as Record<string, CachedSummary>
+  } catch {
+    return {}
+  }
+}
+
+function summarizeAll(): SessionSummary[] {
+  const folder = dirname(getTranscriptPath(''))
+  if (!existsSync(folder)) return []
+  const cachePath = join(folder, 'summaries.json')
+  const old = readCache(cachePath)
+  const current: Record<string, CachedSummary> = {}
+  let isChanged = false
+  for (const file of readdirSync(folder)) {
+    if (!file.endsWith('.jsonl')) continue
+    const path = join(folder, file)
+    const stats = statSync(path, { throwIfNoEntry: false })
+    if (!stats) continue
+    const version = `${stats.size}:${stats.mtimeMs}`
+    const known = Object.hasOwn(old, file) ? old[file] : undefined
+    if (known?.version === version) {
+      current[file] = known
+      continue
+    }
+    isChanged = true
+    const sessionId = decodeURIComponent(file.slice(0, -'.jsonl'.length))
+    const summary = summarizeSession(sessionId, parseTranscript(readFileSync(path, 'utf8')))
+    current[file] = { version, summary }
+  }
+  if (isChanged || Object.keys(old).length !== Object.keys(current).length) {
+    mkdirSync(folder, { recursive: true })
+    atomicWriteFileSync(cachePath, JSON.stringify(current), { mode: 0o600 })
+  }
+  return Object.values(current).flatMap(({ summary }) => summary ?? [])
+}
+
+function belongsHere(session: SessionSummary, cwd: string): boolean {
+  const workspacePath = process.env.LUMET_WORKSPACE_PATH
+  return workspacePath && session.workspacePath
+    ? session.workspacePath === workspacePath
+    : session.cwd === cwd
+}
+
+/** Newest first by creation, an order in which no session changes its place between two pages. */
+export function listSessions(cwd: string, cursor?: string, size = DEFAULT_PAGE_SIZE) {
+  const keyOf = (session: SessionSummary) => `${session.createdAt}/${session.sessionId}`
+  const sessions = summarizeAll()
+    .filter((session) => belongsHere(session, cwd))
+    .sort((a, b) => (keyOf(a) < keyOf(b) ? 1 : -1))
+    .filter((session) => !cursor || keyOf(session) < cursor)
+  const page = sessions.slice(0, Math.max(1, Math.floor(size)))
+  return {
+    sessions: page.map(({ sessionId, cwd, title, updatedAt, ...rest }) => ({
+      sessionId,
+      cwd,
+      title,
+      updatedAt,
+      _meta: {
+        createdAt: rest.createdAt,
+        preview: rest.preview,
+        messageCount: rest.messageCount,
+        titleSource: rest.titleSource,
+      },
+    })),
+    nextCursor: page.length < sessions.length ? keyOf(page.at(-1)!) : null,
+  }
+}

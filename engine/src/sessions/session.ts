@@ -1,0 +1,83 @@
+import { randomUUID } from 'node:crypto'
+import type { McpServer } from '../mcp-clients'
+import { asRecord, readMergedSettings } from '../settings/settings-file'
+import type { Tool } from '../tools/tool'
+import { openFileTranscript, openMemoryTranscript, type Transcript } from './transcript'
+
+export const APPROVAL_MODES = ['plan', 'default', 'auto-edit', 'yolo'] as const
+export type ApprovalMode = (typeof APPROVAL_MODES)[number]
+
+/** A session that is open in this process. */
+export interface EngineSession {
+  id: string
+  cwd: string
+  mcpServers: McpServer[]
+  mode: ApprovalMode
+  modelId?: string
+  /** Of the warehouse; given along to its tools. */
+  dataSourceId?: string
+  database?: string
+  /** Titles and drafts: no tools, and nothing of it is kept. */
+  scratch?: Transcript
+  /** Calls that the user allowed for the whole session. */
+  alwaysAllowed: Set<string>
+  /** Tools of the connected servers, as of the last prompt. */
+  mcpTools: Tool[]
+  loadedTools: Set<string>
+  /** The prompts that run or wait, and the end of the last of them. */
+  prompts: Set<AbortController>
+  lastPrompt: Promise<unknown>
+}
+
+export function parseApprovalMode(value: unknown): ApprovalMode | undefined {
+  return APPROVAL_MODES.find((mode) => mode === value)
+}
+
+export interface SessionPlace {
+  cwd: string
+  mcpServers: McpServer[]
+  dataSourceId?: string
+  database?: string
+}
+
+export function createSession(
+  place: SessionPlace,
+  id: string = randomUUID(),
+  isScratch = false,
+): EngineSession {
+  return {
+    ...place,
+    id,
+    mode: parseApprovalMode(asRecord(readMergedSettings(place.cwd).tools).approvalMode) ?? 'default',
+    ...(isScratch && { scratch: openMemoryTranscript(id) }),
+    alwaysAllowed: new Set(),
+    mcpTools: [],
+    loadedTools: new Set(),
+    prompts: new Set(),
+    lastPrompt: Promise.resolve(),
+  }
+}
+
+export function openTranscript(session: EngineSession): Transcript {
+  return session.scratch ?? openFileTranscript(session.id)
+}
+
+/** Ends what runs and what waits; prompts that come later are not touched. */
+export function cancelPrompts(session: EngineSession): Promise<unknown> {
+  for (const prompt of session.prompts) prompt.abort()
+  return session.lastPrompt
+}
+
+/** Runs the prompts of a session one after another. */
+export function enqueuePrompt<Result>(
+  session: EngineSession,
+  run: (signal: AbortSignal) => Promise<Result>,
+): Promise<Result> {
+  const controller = new AbortController()
+  session.prompts.add(controller)
+  const result = session.lastPrompt
+    .then(() => run(controller.signal))
+    .finally(() => session.prompts.delete(controller))
+  session.lastPrompt = result.catch(() => {})
+  return result
+}

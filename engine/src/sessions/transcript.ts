@@ -1,0 +1,165 @@
+import { randomUUID } from 'node:crypto'
+import {
+  closeSync,
+  existsSync,
+  fstatSync,
+  mkdirSync,
+  openSync,
+  readFileSync,
+  readSync,
+  rmSync,
+  writeFileSync,
+  writeSync,
+} from 'node:fs'
+import { dirname, join } from 'node:path'
+import {
+  API_ERROR_EVENT,
+  getTranscriptPath,
+  USER_INTERRUPT_TEXT,
+  type TranscriptRecord,
+} from '@lumet/shared/dadud/engine-transcript'
+import { atomicWriteFileSync } from '@lumet/shared/utils/json-files'
+import type { TokenCounts } from '../model/model-client'
+
+/** A line as the engine itself writes it. */
+export type EngineRecord = TranscriptRecord & { usage?: TokenCounts }
+export type NewRecord = Omit<EngineRecord, 'sessionId' | 'timestamp' | 'uuid'> & { timestamp?: string }
+
+export function parseTranscript(text: string): EngineRecord[] {
+  return text.split('\n').flatMap((line): EngineRecord[] => {
+    try {
+      const record = JSON.parse(line) as EngineRecord | null
+      return record && typeof record === 'object' && typeof record.timestamp === 'string' ? [record] : []
+    } catch {
+      // An empty line, or one that a kill cut off.
+      return []
+    }
+  })
+}
+
+/** A session's records, in a file or, for sessions that nobody will ever resume, in memory alone. */
+export interface Transcript {
+  readonly records: EngineRecord[]
+  append: (record: NewRecord) => EngineRecord
+}
+
+/** How many moments a record needs, when each of its parts is shown as a message of its own. */
+const momentsOf = (record: EngineRecord) => Math.max(record.message?.parts.length ?? 1, 1)
+
+function createTranscript(
+  sessionId: string,
+  records: EngineRecord[],
+  write: (line: string) => void,
+): Transcript {
+  return {
+    records,
+    append(fields) {
+      const last = records.at(-1)
+      // No two messages share a moment: readers tell them apart by it.
+      const earliest = last ? Date.parse(last.timestamp) + momentsOf(last) : 0
+      const timestamp = new Date(Math.max(Date.now(), earliest)).toISOString()
+      const record: EngineRecord = { sessionId, timestamp, uuid: randomUUID(), ...fields }
+      write(JSON.stringify(record))
+      records.push(record)
+      return record
+    },
+  }
+}
+
+export function openMemoryTranscript(sessionId: string): Transcript {
+  return createTranscript(sessionId, [], () => {})
+}
+
+/** Reads the file anew, since the client may have replaced it after the last turn. */
+export function openFileTranscript(sessionId: string): Transcript {
+  const path = getTranscriptPath(sessionId)
+  const records = existsSync(path) ? parseTranscript(readFileSync(path, 'utf8')) : []
+  return createTranscript(sessionId, records, (line) => appendLine(path, line))
+}
+
+function appendLine(path: string, line: string) {
+  mkdirSync(dirname(path), { recursive: true })
+  const file = openSync(path, 'a+', 0o600)
+  try {
+    const { size } = fstatSync(file)
+    const end = Buffer.alloc(1)
+    if (size > 0) readSync(file, end, 0, 1, size - 1)
+    // After a kill in the middle of a line, the next one must not be glued to its rest.
+    const separator = size > 0 && end[0] !== 10 ? '\n' : ''
+    writeSync(file, `${separator}${line}\n`)
+  } finally {
+    closeSync(file)
+  }
+}
+
+export function hasTranscript(sessionId: string): boolean {
+  return existsSync(getTranscriptPath(sessionId))
+}
+
+function getImagesFolder(sessionId: string): string {
+  return getTranscriptPath(sessionId).replace(/\.jsonl$/, '-images')
+}
+
+export function deleteTranscript(sessionId: string): void {
+  rmSync(getTranscriptPath(sessionId), { force: true })
+  rmSync(getImagesFolder(sessionId), { recursive: true, force: true })
+}
+
+/** Images lie beside the transcript, which is read whole again and again. */
+export function saveImage(
+  sessionId: string,
+  base64: string,
+  mimeType: string,
+): { file: string; mimeType: string } {
+  const folder = getImagesFolder(sessionId)
+  mkdirSync(folder, { recursive: true })
+  const file = randomUUID()
+  writeFileSync(join(folder, file), Buffer.from(base64, 'base64'), { mode: 0o600 })
+  return { file, mimeType }
+}
+
+export function readImage(sessionId: string, file: string): string | undefined {
+  try {
+    return readFileSync(join(getImagesFolder(sessionId), file), 'base64')
+  } catch {
+    return undefined
+  }
+}
+
+/** What a client counts as one turn of the user: a message, or a slash command. */
+export function isUserTurn(record: EngineRecord): boolean {
+  const { type, subtype, systemPayload } = record
+  return type === 'user' || (subtype === 'slash_command' && systemPayload?.phase === 'invocation')
+}
+
+/** Forgets the given turn and all after it. */
+export function rewindTranscript(sessionId: string, targetTurnIndex: number): void {
+  const { records } = openFileTranscript(sessionId)
+  const target = records.filter(isUserTurn)[targetTurnIndex]
+  if (!target) throw new Error(`The session has no user turn ${targetTurnIndex}`)
+  const kept = records.slice(0, records.indexOf(target))
+  atomicWriteFileSync(
+    getTranscriptPath(sessionId),
+    kept.map((record) => `${JSON.stringify(record)}\n`).join(''),
+  )
+}
+
+export function interruptionRecord(): NewRecord {
+  return {
+    type: 'system',
+    subtype: 'ui_telemetry',
+    systemPayload: { uiEvent: { 'event.name': API_ERROR_EVENT, error_message: USER_INTERRUPT_TEXT } },
+  }
+}
+
+export function isInterruption(record: EngineRecord): boolean {
+  const event = record.systemPayload?.uiEvent as Record<string, unknown> | undefined
+  return event?.error_message === USER_INTERRUPT_TEXT
+}
+
+export function textOfRecord(record: EngineRecord): string {
+  return (record.message?.parts ?? [])
+    .map((part) => part.text ?? '')
+    .filter((text) => text !== '')
+    .join('\n\n')
+}

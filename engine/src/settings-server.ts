@@ -1,0 +1,96 @@
+import type { JsonRpcHandler, JsonRpcParams } from '@lumet/shared/utils/json-rpc-peer'
+import { callServerTool, toMcpServer } from './mcp-clients'
+import { describeModelsByEndpoint } from './model/model-entries'
+import { checkWorkspace, connectProvider, listProviders } from './model/providers'
+import { readCoreSettings, setCoreValue, setHook, setMcpServer } from './settings/core-settings'
+import { getMemoryPaths, readMemorySettings, updateMemorySettings } from './settings/memory-settings'
+import { isRuleType, readPermissionSettings, setPermissionRules } from './settings/permission-rules'
+import { optionalText, refuse, requireText } from './params'
+import { asRecord, getSettingsPath, type SettingsScope } from './settings/settings-file'
+import { deleteSkill, installSkill, setSkillEnabled } from './skills'
+
+const folderOf = ({ cwd }: JsonRpcParams) => (typeof cwd === 'string' && cwd ? cwd : process.cwd())
+
+function scopeOf({ scope }: JsonRpcParams): SettingsScope {
+  if (scope === 'user' || scope === 'workspace') return scope
+  throw refuse(`Unknown settings scope: ${String(scope)}`)
+}
+
+const indexOf = ({ index }: JsonRpcParams) => (Number.isInteger(index) ? (index as number) : undefined)
+
+async function callTool(params: JsonRpcParams) {
+  const toolName = requireText(params, 'toolName')
+  const server = toMcpServer(optionalText(params.serverName) ?? 'server', params.server)
+  const timeoutMs =
+    typeof params.timeoutMs === 'number' && params.timeoutMs > 0 ? params.timeoutMs : undefined
+  try {
+    const place = { cwd: folderOf(params), ...server }
+    return {
+      success: true,
+      result: await callServerTool(place, toolName, asRecord(params.toolArguments), { timeoutMs }),
+    }
+  } catch (error) {
+    return { success: false, error: (error as Error).message }
+  }
+}
+
+/** Changes a setting, then answers with all of them, as the settings pages show them. */
+function changing(
+  change: (params: JsonRpcParams, scope: SettingsScope, cwd: string) => void,
+): JsonRpcHandler {
+  return (params) => {
+    change(params, scopeOf(params), folderOf(params))
+    return readCoreSettings(folderOf(params))
+  }
+}
+
+/** What the app reads and changes without a session. */
+export function createSettingsHandlers(): Record<string, JsonRpcHandler> {
+  return {
+    'orvan/settings/getCore': (params) => readCoreSettings(folderOf(params)),
+    'orvan/settings/setCoreValue': changing((params, scope, cwd) =>
+      setCoreValue(scope, cwd, requireText(params, 'key'), params.value),
+    ),
+    'orvan/settings/setMcpServer': changing((params, scope, cwd) =>
+      setMcpServer(scope, cwd, requireText(params, 'name'), asRecord(params.server)),
+    ),
+    'orvan/settings/removeMcpServer': changing((params, scope, cwd) =>
+      setMcpServer(scope, cwd, requireText(params, 'name'), undefined),
+    ),
+    'orvan/settings/setHook': changing((params, scope, cwd) =>
+      setHook(scope, cwd, requireText(params, 'event'), indexOf(params), asRecord(params.hook)),
+    ),
+    'orvan/settings/removeHook': changing((params, scope, cwd) => {
+      const index = indexOf(params)
+      if (index === undefined) throw refuse('index is missing')
+      setHook(scope, cwd, requireText(params, 'event'), index, undefined)
+    }),
+    'orvan/settings/setExtensionSetting': (params) => {
+      throw refuse(`The extension ${String(params.extensionId)} is not installed`)
+    },
+    'orvan/settings/getMemoryPaths': (params) => ({
+      paths: getMemoryPaths(typeof params.projectRoot === 'string' ? params.projectRoot : folderOf(params)),
+    }),
+    'orvan/settings/getMemory': (params) => readMemorySettings(folderOf(params)),
+    'orvan/settings/setMemory': (params) => {
+      updateMemorySettings(folderOf(params), params.updates)
+      return readMemorySettings(folderOf(params))
+    },
+    'orvan/settings/getPath': (params) => ({ path: getSettingsPath('user', folderOf(params)) }),
+    'orvan/permissions/getSettings': (params) => readPermissionSettings(folderOf(params)),
+    'orvan/permissions/setRules': (params) => {
+      const { ruleType, rules } = params
+      if (!isRuleType(ruleType) || !Array.isArray(rules)) throw refuse('Unknown permission rules')
+      setPermissionRules(scopeOf(params), folderOf(params), ruleType, rules.map(String))
+      return readPermissionSettings(folderOf(params))
+    },
+    'orvan/providers/list': (params) => listProviders(folderOf(params)),
+    'orvan/providers/connect': (params) => connectProvider(folderOf(params), params),
+    'orvan/status/workspace/providers': (params) => describeModelsByEndpoint(folderOf(params)),
+    'orvan/status/workspace/preflight': (params) => checkWorkspace(folderOf(params)),
+    'orvan/skills/install': (params) => installSkill(folderOf(params), asRecord(params.skill)),
+    'orvan/skills/delete': (params) => deleteSkill(folderOf(params), asRecord(params.skill)),
+    'orvan/skills/setEnabled': (params) => setSkillEnabled(folderOf(params), asRecord(params.skill)),
+    'orvan/mcp/callTool': callTool,
+  }
+}

@@ -1,0 +1,139 @@
+import { INVALID_PARAMS, JsonRpcError } from '@lumet/shared/utils/json-rpc-peer'
+import type {
+  OrvanCoreSettingsScopeState,
+  OrvanCoreSettingsSnapshot,
+  OrvanHookDefinition,
+  OrvanHookEntry,
+  OrvanMcpServerConfig,
+  OrvanMcpServerEntry,
+} from '@lumet/shared/dadud/core/engine-settings-types'
+import {
+  asRecord,
+  getSettingsPath,
+  isWorkspaceTrusted,
+  readMergedSettings,
+  readSettings,
+  updateSettings,
+  type Settings,
+  type SettingsScope,
+} from './settings-file'
+
+/** Parts of the file with methods of their own; `env` and `modelProviders` lead to the keys. */
+const NOT_CORE = ['env', 'modelProviders', 'mcpServers', 'hooks', 'permissions', 'security']
+
+function flatten(settings: Record<string, unknown>, prefix = ''): [string, unknown][] {
+  return Object.entries(settings).flatMap(([key, value]): [string, unknown][] => {
+    if (prefix === '' && NOT_CORE.includes(key)) return []
+    const isBranch = value !== null && typeof value === 'object' && !Array.isArray(value)
+    return isBranch ? flatten(asRecord(value), `${prefix}${key}.`) : [[prefix + key, value]]
+  })
+}
+
+function withTransport(server: Record<string, unknown>): OrvanMcpServerConfig {
+  const transport = server.transport ?? (server.command ? 'stdio' : server.httpUrl ? 'http' : 'sse')
+  return { ...server, transport } as OrvanMcpServerConfig
+}
+
+export function listMcpServers(settings: Settings, scope: SettingsScope): OrvanMcpServerEntry[] {
+  return Object.entries(asRecord(settings.mcpServers)).map(([name, server]) => ({
+    name,
+    scope,
+    server: withTransport(asRecord(server)),
+  }))
+}
+
+function listHooks(settings: Settings, scope: SettingsScope): OrvanHookEntry[] {
+  return Object.entries(asRecord(settings.hooks)).flatMap(([event, hooks]) =>
+    (Array.isArray(hooks) ? (hooks as OrvanHookDefinition[]) : []).map((hook, index) => ({
+      event,
+      index,
+      scope,
+      hook,
+    })),
+  )
+}
+
+function readScope(scope: SettingsScope, cwd: string): OrvanCoreSettingsScopeState {
+  const settings = readSettings(scope, cwd)
+  return {
+    path: getSettingsPath(scope, cwd),
+    values: Object.fromEntries(flatten(settings)),
+    mcpServers: listMcpServers(settings, scope),
+    hooks: listHooks(settings, scope),
+  }
+}
+
+export function readCoreSettings(cwd: string): OrvanCoreSettingsSnapshot {
+  const user = readScope('user', cwd)
+  const workspace = readScope('workspace', cwd)
+  const workspaceTrusted = isWorkspaceTrusted(cwd)
+  const inForce = workspaceTrusted ? [user, workspace] : [user]
+  return {
+    user,
+    workspace,
+    merged: {
+      values: Object.fromEntries(flatten(readMergedSettings(cwd))),
+      mcpServers: inForce.flatMap((scope) => scope.mcpServers),
+      hooks: inForce.flatMap((scope) => scope.hooks),
+      extensions: [],
+    },
+    workspaceTrusted,
+  }
+}
+
+/** Null and nothing remove the value. */
+export function setCoreValue(scope: SettingsScope, cwd: string, key: string, value: unknown): void {
+  const path = key.split('.')
+  const last = path.pop() ?? ''
+  if (
+    [...path, last].some((part) => part === '' || part === '__proto__') ||
+    NOT_CORE.includes(path[0] ?? last)
+  )
+    throw new JsonRpcError(INVALID_PARAMS, `Not a core setting: ${key}`)
+  updateSettings(scope, cwd, (settings) => {
+    let branch = settings
+    for (const part of path) {
+      const next = { ...asRecord(Object.hasOwn(branch, part) ? branch[part] : undefined) }
+      branch[part] = next
+      branch = next
+    }
+    if (value == null) delete branch[last]
+    else branch[last] = value
+  })
+}
+
+/** Without a server, the entry is removed. */
+export function setMcpServer(
+  scope: SettingsScope,
+  cwd: string,
+  name: string,
+  server: Record<string, unknown> | undefined,
+): void {
+  if (server && !(server.command || server.httpUrl || server.url))
+    throw new JsonRpcError(INVALID_PARAMS, `The MCP server ${name} has neither a command nor a URL`)
+  updateSettings(scope, cwd, (settings) => {
+    const others = Object.entries(asRecord(settings.mcpServers)).filter(([other]) => other !== name)
+    settings.mcpServers = Object.fromEntries(server ? [...others, [name, server]] : others)
+  })
+}
+
+/** Without a hook, the one at the index is removed; without an index, the hook is added at the end. */
+export function setHook(
+  scope: SettingsScope,
+  cwd: string,
+  event: string,
+  index: number | undefined,
+  hook: Record<string, unknown> | undefined,
+): void {
+  updateSettings(scope, cwd, (settings) => {
+    const hooks = new Map(Object.entries(asRecord(settings.hooks)))
+    const ofEvent = hooks.get(event)
+    const list: unknown[] = Array.isArray(ofEvent) ? [...(ofEvent as unknown[])] : []
+    if (index !== undefined && !(index in list))
+      throw new JsonRpcError(INVALID_PARAMS, `There is no hook ${index} for ${event}`)
+    list.splice(index ?? list.length, index === undefined ? 0 : 1, ...(hook ? [hook] : []))
+    if (list.length > 0) hooks.set(event, list)
+    else hooks.delete(event)
+    settings.hooks = Object.fromEntries(hooks)
+  })
+}

@@ -1,0 +1,88 @@
+import type {
+  OrvanPermissionRules,
+  OrvanPermissionRuleType,
+  OrvanPermissionSettings,
+} from '@lumet/shared/dadud/core/engine-settings-types'
+import {
+  asRecord,
+  getSettingsPath,
+  readMergedSettings,
+  readSettings,
+  updateSettings,
+  type Settings,
+  type SettingsScope,
+} from './settings-file'
+
+const RULE_TYPES = ['allow', 'ask', 'deny'] as const
+
+export function isRuleType(value: unknown): value is OrvanPermissionRuleType {
+  return RULE_TYPES.includes(value as OrvanPermissionRuleType)
+}
+
+export function rulesOf(settings: Settings): OrvanPermissionRules {
+  const permissions = asRecord(settings.permissions)
+  const list = (type: OrvanPermissionRuleType) => {
+    const rules = permissions[type]
+    return Array.isArray(rules) ? rules.filter((rule) => typeof rule === 'string') : []
+  }
+  return { allow: list('allow'), ask: list('ask'), deny: list('deny') }
+}
+
+export function readPermissionSettings(cwd: string): OrvanPermissionSettings {
+  const scope = (name: SettingsScope) => ({
+    path: getSettingsPath(name, cwd),
+    rules: rulesOf(readSettings(name, cwd)),
+  })
+  return { user: scope('user'), workspace: scope('workspace'), merged: rulesOf(readMergedSettings(cwd)) }
+}
+
+export function setPermissionRules(
+  scope: SettingsScope,
+  cwd: string,
+  type: OrvanPermissionRuleType,
+  rules: string[],
+): void {
+  updateSettings(scope, cwd, (settings) => {
+    settings.permissions = { ...asRecord(settings.permissions), [type]: rules }
+  })
+}
+
+/** What a rule is held against: the tool's names, and what this call of it is about. */
+export interface RuleSubject {
+  names: string[]
+  /** A command, a path or a host. */
+  target?: string
+  isCommand: boolean
+}
+
+const escape = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
+
+function matchesTarget(pattern: string, target: string, wildcard: string): boolean {
+  // "git *" and "git:*" stand for the bare command as well.
+  const bare = /^(.*?)(?: |:)\*$/.exec(pattern)?.[1]
+  if (bare !== undefined && target.trim() === bare) return true
+  const expression = pattern.replace(/:\*$/, ' *').split('*').map(escape).join(wildcard)
+  return new RegExp(`^${expression}$`, 's').test(target.trim())
+}
+
+function matches(rule: string, subject: RuleSubject, isPermissive: boolean): boolean {
+  const [, name = '', pattern] = /^([^(]*)(?:\((.*)\))?$/s.exec(rule.trim()) ?? []
+  if (!subject.names.includes(name.trim())) return false
+  if (pattern === undefined || pattern === '*') return true
+  if (subject.target === undefined) return false
+  if (!subject.isCommand) return matchesTarget(pattern, subject.target, '.*')
+  // What stands for "anything" in an allowed command must not bring a second command along.
+  if (isPermissive) return matchesTarget(pattern, subject.target, '[^;&|<>$`()\\n\\r]*')
+  const parts = subject.target.split(/[;&|()`\n]|\$\(/)
+  return [subject.target, ...parts].some((part) => matchesTarget(pattern, part, '.*'))
+}
+
+/** The strictest rule that fits decides. */
+export function findRule(
+  rules: OrvanPermissionRules,
+  subject: RuleSubject,
+): OrvanPermissionRuleType | undefined {
+  return (['deny', 'ask', 'allow'] as const).find((type) =>
+    rules[type].some((rule) => matches(rule, subject, type === 'allow')),
+  )
+}

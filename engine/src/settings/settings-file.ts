@@ -1,0 +1,103 @@
+import { existsSync, mkdirSync } from 'node:fs'
+import { dirname, join, resolve } from 'node:path'
+import { getEngineHome } from '@lumet/shared/utils/engine-home'
+import { atomicWriteFileSync, readJsonFileSync } from '@lumet/shared/utils/json-files'
+
+export type Settings = Record<string, unknown>
+export type SettingsScope = 'user' | 'workspace'
+
+/** A missing or misshapen member reads as an empty record, so that callers can look into it. */
+export function asRecord(value: unknown): Record<string, unknown> {
+  return value !== null && typeof value === 'object' && !Array.isArray(value)
+    ? (value as Record<string, unknown>)
+    : {}
+}
+
+export function getSettingsPath(scope: SettingsScope, cwd: string): string {
+  return scope === 'user' ? join(getEngineHome(), 'settings.json') : join(cwd, '.orvan', 'settings.json')
+}
+
+/** Read anew for each use, since the app edits the user's file as well. */
+export function readSettings(scope: SettingsScope, cwd: string): Settings {
+  const path = getSettingsPath(scope, cwd)
+  if (!existsSync(path)) return {}
+  try {
+    return asRecord(readJsonFileSync(path))
+  } catch (error) {
+    console.error(`Ignoring ${path}: ${(error as Error).message}`)
+    return {}
+  }
+}
+
+/** Changes the file in one step and keeps whatever in it this engine does not know. */
+export function updateSettings(
+  scope: SettingsScope,
+  cwd: string,
+  change: (settings: Settings) => void,
+): void {
+  const path = getSettingsPath(scope, cwd)
+  const isNew = !existsSync(path)
+  let settings: Settings = {}
+  if (!isNew) {
+    try {
+      settings = asRecord(readJsonFileSync(path))
+    } catch {
+      // Writing over it would lose the user's settings for one misplaced comma.
+      throw new Error(`${path} is not valid JSON. Please mend or remove it, then try again.`)
+    }
+  }
+  change(settings)
+  mkdirSync(dirname(path), { recursive: true })
+  // The user's file holds keys.
+  const mode = isNew && scope === 'user' ? 0o600 : undefined
+  atomicWriteFileSync(path, `${JSON.stringify(settings, null, 2)}\n`, { mode })
+  if (isNew && scope === 'workspace') trustWorkspace(cwd)
+}
+
+function trustedFolders(): string[] {
+  const { trustedFolders } = asRecord(readSettings('user', '').security)
+  return Array.isArray(trustedFolders) ? trustedFolders.filter((folder) => typeof folder === 'string') : []
+}
+
+/**
+ * A folder that came from elsewhere may bring settings that start programs or allow everything. So its file counts
+ * only when the user made it here, or lists the folder in `security.trustedFolders` of the own settings.
+ */
+export function isWorkspaceTrusted(cwd: string): boolean {
+  return !existsSync(getSettingsPath('workspace', cwd)) || trustedFolders().includes(resolve(cwd))
+}
+
+function trustWorkspace(cwd: string) {
+  const folder = resolve(cwd)
+  if (trustedFolders().includes(folder)) return
+  const folders = [...trustedFolders(), folder]
+  updateSettings('user', cwd, (settings) => {
+    settings.security = { ...asRecord(settings.security), trustedFolders: folders }
+  })
+}
+
+function mergeValues(user: unknown, workspace: unknown): unknown {
+  if (Array.isArray(user) && Array.isArray(workspace))
+    return [...(user as unknown[]), ...(workspace as unknown[])]
+  if (!isRecord(user) || !isRecord(workspace)) return workspace
+  const merged = { ...user }
+  for (const [key, value] of Object.entries(workspace)) {
+    merged[key] = key in merged ? mergeValues(merged[key], value) : value
+  }
+  return merged
+}
+
+function isRecord(value: unknown): value is Record<string, unknown> {
+  return value !== null && typeof value === 'object' && !Array.isArray(value)
+}
+
+/** The settings in force: the workspace's over the user's, lists one after the other. */
+export function readMergedSettings(cwd: string): Settings {
+  const user = readSettings('user', cwd)
+  if (!isWorkspaceTrusted(cwd)) return user
+  const merged = mergeValues(user, readSettings('workspace', cwd)) as Settings
+  // How much the agent may do alone is the user's own choice, in every folder.
+  const approvalMode = asRecord(user.tools).approvalMode
+  if (approvalMode !== undefined) merged.tools = { ...asRecord(merged.tools), approvalMode }
+  return merged
+}

@@ -1,0 +1,37 @@
+/** What a model can take of one tool's result. */
+export const MAX_RESULT_LENGTH = 30_000
+
+function cutNotice(count: number): string {
+  return `\n\n[... ${count} characters left out ...]\n\n`
+}
+
+/** Keeps the beginning and the end, where commands say what they do and how it went. */
+export function shortenText(text: string, maxLength = MAX_RESULT_LENGTH): string {
+  if (text.length <= maxLength) return text
+  const half = Math.floor(maxLength / 2)
+  return text.slice(0, half) + cutNotice(text.length - 2 * half) + text.slice(-half)
+}
+
+/** Gathers the output of a program that may print without end, in bounded memory. */
+export function createOutputCollector(maxLength = MAX_RESULT_LENGTH) {
+  const half = Math.floor(maxLength / 2)
+  let head = ''
+  let tail = ''
+  let leftOut = 0
+  return {
+    add(text: string) {
+      const room = half - head.length
+      head += text.slice(0, room)
+      tail += text.slice(Math.max(room, 0))
+      // Cut only now and then: each cut copies the text.
+      if (tail.length > 4 * half) {
+        leftOut += tail.length - half
+        tail = tail.slice(-half)
+      }
+    },
+    text() {
+      const cut = leftOut + Math.max(tail.length - half, 0)
+      return cut === 0 ? head + tail : head + cutNotice(cut) + tail.slice(-half)
+    },
+  }
+}

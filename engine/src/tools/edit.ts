@@ -1,0 +1,50 @@
+import { readFileSync } from 'node:fs'
+import { expandPath } from '@lumet/shared/utils/paths'
+import { z } from 'zod'
+import { defineTool } from './tool'
+import { writeText } from './write-text'
+
+interface Edit {
+  path: string
+  old_text: string
+  new_text: string
+  replace_all?: boolean
+}
+
+function applyEdit({ path, old_text, new_text, replace_all }: Edit, cwd: string) {
+  const fullPath = expandPath(path, cwd)
+  const before = readFileSync(fullPath, 'utf8')
+  const pieces = before.split(old_text)
+  const count = pieces.length - 1
+  if (count === 0) throw new Error(`${path} does not contain the text to replace. Read the file again.`)
+  if (count > 1 && !replace_all)
+    throw new Error(
+      `${path} contains the text ${count} times. Give more of its surroundings, or set replace_all.`,
+    )
+  return { fullPath, before, after: pieces.join(new_text), count }
+}
+
+export const editTool = defineTool({
+  name: 'edit',
+  kind: 'edit',
+  ruleNames: ['Edit'],
+  description:
+    'Replaces a piece of text in a file. The old text must stand in the file exactly so, and only once.',
+  args: z.object({
+    path: z.string().describe('Path of the file, absolute or relative to the working folder'),
+    old_text: z.string().min(1),
+    new_text: z.string(),
+    replace_all: z.boolean().optional().describe('Replace every occurrence'),
+  }),
+  title: ({ path }) => path,
+  target: ({ path }, cwd) => expandPath(path, cwd),
+  preview: (edit, cwd) => {
+    const { fullPath, before, after } = applyEdit(edit, cwd)
+    return [{ type: 'diff', path: fullPath, oldText: before, newText: after }]
+  },
+  async run(edit, { session }) {
+    const { fullPath, after, count } = applyEdit(edit, session.cwd)
+    writeText(fullPath, after)
+    return count === 1 ? `Changed ${edit.path}` : `Changed ${edit.path} in ${count} places`
+  },
+})

@@ -1,0 +1,37 @@
+import { readFile } from 'node:fs/promises'
+import { expandPath } from '@lumet/shared/utils/paths'
+import { z } from 'zod'
+import { MAX_RESULT_LENGTH } from '../shorten-text'
+import { defineTool } from './tool'
+
+const MAX_LINES = 2000
+
+export const readFileTool = defineTool({
+  name: 'read_file',
+  kind: 'read',
+  ruleNames: ['Read'],
+  description: 'Reads a text file. Long files come in pieces: read on with `offset`.',
+  args: z.object({
+    path: z.string().describe('Path of the file, absolute or relative to the working folder'),
+    offset: z.number().int().min(1).optional().describe('First line to read, counted from 1'),
+    limit: z.number().int().min(1).optional().describe(`Number of lines, at most ${MAX_LINES}`),
+  }),
+  title: ({ path }) => path,
+  target: ({ path }, cwd) => expandPath(path, cwd),
+  async run({ path, offset = 1, limit = MAX_LINES }, { session }) {
+    const content = await readFile(expandPath(path, session.cwd), 'utf8')
+    if (content.includes('\0')) throw new Error(`${path} is not a text file`)
+    const lines = content.split('\n')
+    if (offset > lines.length) throw new Error(`${path} has only ${lines.length} lines`)
+
+    let end = Math.min(offset - 1 + Math.min(limit, MAX_LINES), lines.length)
+    let text = lines.slice(offset - 1, end).join('\n')
+    while (text.length > MAX_RESULT_LENGTH && end > offset) {
+      end = offset + Math.floor((end - offset) / 2)
+      text = lines.slice(offset - 1, end).join('\n')
+    }
+    // A single line may still be too long; whoever shows the result cuts it.
+    if (offset === 1 && end === lines.length) return text
+    return `${text}\n\n[Lines ${offset} to ${end} of ${lines.length}]`
+  },
+})

@@ -1,0 +1,37 @@
+import { existsSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { asRecord, readMergedSettings } from '../settings/settings-file'
+import { runProgram } from './run-program'
+
+const PROGRAM = process.platform === 'win32' ? 'rg.exe' : 'rg'
+
+/** The app ships ripgrep beside the engine; elsewhere it is looked for like any program. */
+function findRipgrep(): string {
+  const shipped = join(dirname(process.argv[1] ?? ''), '..', '..', 'ripgrep', PROGRAM)
+  return existsSync(shipped) ? shipped : PROGRAM
+}
+
+/** Gives the lines found; an empty text when there are none. */
+export async function runRipgrep(args: string[], cwd: string, signal: AbortSignal): Promise<string> {
+  const { respectGitIgnore } = asRecord(asRecord(readMergedSettings(cwd).context).fileFiltering)
+  const common = [
+    '--hidden',
+    '--glob=!.git',
+    '--no-messages',
+    ...(respectGitIgnore === false ? ['--no-ignore'] : []),
+  ]
+  const result = await runProgram({
+    command: findRipgrep(),
+    args: [...common, ...args],
+    cwd,
+    signal,
+    timeoutMs: 60_000,
+  }).catch((error: NodeJS.ErrnoException) => {
+    throw error.code === 'ENOENT' ? new Error(`ripgrep or the folder ${cwd} is missing`) : error
+  })
+  if (result.isTimedOut) throw new Error('The search took more than a minute. Narrow it down.')
+  // 1 says that nothing was found, 2 that some file could not be read or that the pattern is wrong.
+  if (result.exitCode === 2 && result.output === '')
+    throw new Error('The search failed; is the pattern valid?')
+  return result.output
+}

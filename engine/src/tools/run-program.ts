@@ -1,0 +1,56 @@
+import { endGroup, spawnGroup } from '../process-groups'
+import { createOutputCollector } from '../shorten-text'
+
+export interface ProgramRun {
+  command: string
+  args: string[]
+  cwd: string
+  signal: AbortSignal
+  timeoutMs?: number
+}
+
+export interface ProgramResult {
+  /** Both outputs as they came, cut in the middle when long. */
+  output: string
+  exitCode: number | null
+  isTimedOut: boolean
+}
+
+/** What a program left in the background may hold its output open for ever. */
+const OUTPUT_GRACE_MS = 200
+
+export function runProgram({ command, args, cwd, signal, timeoutMs }: ProgramRun): Promise<ProgramResult> {
+  return new Promise((resolve, reject) => {
+    signal.throwIfAborted()
+    const child = spawnGroup(command, args, { cwd, stdio: ['ignore', 'pipe', 'pipe'] })
+    const collector = createOutputCollector()
+    let isDone = false
+    let isTimedOut = false
+    for (const stream of [child.stdout, child.stderr]) {
+      stream?.setEncoding('utf8')
+      // Read on to the end, or a program in the background would stop at its next line.
+      stream?.on('data', (text: string) => isDone || collector.add(text))
+    }
+    const end = () => child.pid !== undefined && endGroup(child.pid)
+    signal.addEventListener('abort', end)
+    const timer = timeoutMs
+      ? setTimeout(() => {
+          isTimedOut = true
+          end()
+        }, timeoutMs)
+      : undefined
+
+    function finish(exitCode: number | null, error?: Error) {
+      if (isDone) return
+      isDone = true
+      clearTimeout(timer)
+      signal.removeEventListener('abort', end)
+      if (signal.aborted) reject(signal.reason as Error)
+      else if (error) reject(error)
+      else resolve({ output: collector.text(), exitCode, isTimedOut })
+    }
+    child.on('error', (error) => finish(null, error))
+    child.on('exit', (exitCode) => setTimeout(() => finish(exitCode), OUTPUT_GRACE_MS))
+    child.on('close', (exitCode) => finish(exitCode))
+  })
+}

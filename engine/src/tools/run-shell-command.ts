@@ -1,0 +1,43 @@
+import { existsSync } from 'node:fs'
+import { expandPath } from '@lumet/shared/utils/paths'
+import { z } from 'zod'
+import { runProgram } from './run-program'
+import { defineTool } from './tool'
+
+const DEFAULT_TIMEOUT_MS = 120_000
+const MAX_TIMEOUT_MS = 600_000
+
+function shellCall(command: string): { command: string; args: string[] } {
+  if (process.platform === 'win32')
+    return { command: 'powershell.exe', args: ['-NoProfile', '-Command', command] }
+  return { command: existsSync('/bin/bash') ? '/bin/bash' : '/bin/sh', args: ['-c', command] }
+}
+
+export const runShellCommandTool = defineTool({
+  name: 'run_shell_command',
+  kind: 'execute',
+  ruleNames: ['Bash', 'Shell'],
+  description:
+    'Runs a command in a shell and gives its output. It gets no input, so it must not ask for any. ' +
+    'End a command with "&" to leave it running.',
+  args: z.object({
+    command: z.string().min(1),
+    description: z.string().optional().describe('What it does, in a few words for the user'),
+    directory: z.string().optional().describe('Folder to run it in; by default the working folder'),
+    timeout: z.number().positive().max(MAX_TIMEOUT_MS).optional().describe('Milliseconds; by default 120000'),
+  }),
+  title: ({ command, description }) => description ?? command,
+  target: ({ command }) => command,
+  async run({ command, directory = '.', timeout = DEFAULT_TIMEOUT_MS }, { session, signal }) {
+    const cwd = expandPath(directory, session.cwd)
+    // Otherwise the system would report the shell as missing.
+    if (!existsSync(cwd)) throw new Error(`The folder ${cwd} does not exist`)
+    const result = await runProgram({ ...shellCall(command), cwd, signal, timeoutMs: timeout })
+    const output = result.output.trimEnd()
+    if (result.isTimedOut)
+      throw new Error(`${output}\n\nStopped after ${timeout / 1000} seconds.`.trimStart())
+    if (result.exitCode !== 0)
+      throw new Error(`${output}\n\nExit code: ${result.exitCode ?? 'killed'}`.trimStart())
+    return output || 'The command printed nothing.'
+  },
+})

@@ -1,0 +1,84 @@
+import { z } from 'zod'
+import type { EngineSession } from '../sessions/session'
+import type { SessionUpdate } from '../sessions/history-updates'
+
+export type ToolKind = 'read' | 'search' | 'edit' | 'execute' | 'fetch' | 'switch_mode' | 'other'
+
+export type ToolArguments = Record<string, unknown>
+
+/** What the user sees of a call before agreeing to it. */
+export type PreviewItem =
+  | { type: 'diff'; path: string; oldText: string | null; newText: string }
+  | { type: 'content'; content: { type: 'text'; text: string } }
+
+export interface UserAnswer {
+  isAllowed: boolean
+  /** The user chose the option that reaches beyond this one call. */
+  isAlways: boolean
+  answers: Record<string, unknown>
+}
+
+export interface ToolContext {
+  session: EngineSession
+  signal: AbortSignal
+  /** Asks the user about this very call; `always` words the wider option. */
+  askUser: (always: string, preview?: PreviewItem[]) => Promise<UserAnswer>
+  sendUpdate: (update: SessionUpdate) => void
+}
+
+export interface Tool {
+  name: string
+  description: string
+  kind: ToolKind
+  /** JSON schema of the arguments. */
+  parameters: object
+  /** Names that permission rules may use for it, besides its own. */
+  ruleNames: string[]
+  title(args: ToolArguments): string
+  /** What the call is about: the command, path or host that rules and "always" are held against. */
+  target(args: ToolArguments, cwd: string): string | undefined
+  preview?(args: ToolArguments, cwd: string): PreviewItem[]
+  /** Passes without a question where tools of its kind would ask. */
+  isTrusted?: boolean
+  /** Changes nothing, as far as is known; kinds that tell it by themselves need no mark. */
+  isReadOnly?: boolean
+  /** Gives the text for the model; a failure's message is for the model as well. */
+  run(args: ToolArguments, context: ToolContext): Promise<string>
+}
+
+interface ToolDefinition<Args> extends Omit<
+  Tool,
+  'parameters' | 'ruleNames' | 'title' | 'target' | 'preview' | 'run'
+> {
+  args: z.ZodType<Args>
+  ruleNames?: string[]
+  title: (args: Args) => string | undefined
+  target?: (args: Args, cwd: string) => string
+  preview?: (args: Args, cwd: string) => PreviewItem[]
+  run: (args: Args, context: ToolContext) => Promise<string>
+}
+
+/** Makes a tool whose functions get arguments that hold to their schema. */
+export function defineTool<Args>(definition: ToolDefinition<Args>): Tool {
+  const { args: schema, title, target, preview, run, ruleNames = [], ...fixed } = definition
+  const parse = (args: ToolArguments): Args => {
+    const result = schema.safeParse(args)
+    if (!result.success)
+      throw new Error(`Wrong arguments for ${definition.name}: ${z.prettifyError(result.error)}`)
+    return result.data
+  }
+  return {
+    ...fixed,
+    ruleNames,
+    parameters: z.toJSONSchema(schema, { io: 'input' }),
+    // The call is shown even when its arguments are wrong; running it then says what is wrong.
+    title: (args) => title(args as Args) || definition.name,
+    target: (args, cwd) => target?.(parse(args), cwd),
+    ...(preview && { preview: (args, cwd) => preview(parse(args), cwd) }),
+    run: async (args, context) => run(parse(args), context),
+  }
+}
+
+export const textPreview = (text: string): PreviewItem[] => [
+  { type: 'content', content: { type: 'text', text } },
+]

@@ -1,0 +1,26 @@
+import { expandPath } from '@lumet/shared/utils/paths'
+import { z } from 'zod'
+import { defineTool } from './tool'
+import { readIfExists, writeText } from './write-text'
+
+export const writeFileTool = defineTool({
+  name: 'write_file',
+  kind: 'edit',
+  ruleNames: ['Write', 'Edit'],
+  description:
+    'Writes a whole text file, in place of an existing one. To change a part of a file, use `edit`.',
+  args: z.object({
+    path: z.string().describe('Path of the file, absolute or relative to the working folder'),
+    content: z.string(),
+  }),
+  title: ({ path }) => path,
+  target: ({ path }, cwd) => expandPath(path, cwd),
+  preview: ({ path, content }, cwd) => {
+    const fullPath = expandPath(path, cwd)
+    return [{ type: 'diff', path: fullPath, oldText: readIfExists(fullPath), newText: content }]
+  },
+  async run({ path, content }, { session }) {
+    writeText(expandPath(path, session.cwd), content)
+    return `Wrote ${path}`
+  },
+})
