@@ -1,26 +1,17 @@
 import { readFileSync } from 'node:fs'
 import { z } from 'zod'
+import { ALL_COLOR_KEYS, COLOR_KEYS } from '../themes'
 import { checkJsonText } from './check-file'
 import type { ValidationResult } from './validation-types'
 
 /** The syntax of a colour is left to the page that shows it. */
 export const CSSColorSchema = z.string().min(1)
 
-const SEMANTIC_COLORS = ['background', 'foreground', 'accent', 'info', 'success', 'destructive'] as const
-
-const colorFields = {
-  background: CSSColorSchema.optional(),
-  foreground: CSSColorSchema.optional(),
-  accent: CSSColorSchema.optional(),
-  info: CSSColorSchema.optional(),
-  success: CSSColorSchema.optional(),
-  destructive: CSSColorSchema.optional(),
-  paper: CSSColorSchema.optional(),
-  navigator: CSSColorSchema.optional(),
-  input: CSSColorSchema.optional(),
-  popover: CSSColorSchema.optional(),
-  popoverSolid: CSSColorSchema.optional(),
-}
+const ColorField = CSSColorSchema.optional()
+const colorFields = Object.fromEntries(ALL_COLOR_KEYS.map((key) => [key, ColorField])) as Record<
+  (typeof ALL_COLOR_KEYS)[number],
+  typeof ColorField
+>
 
 const sceneFields = {
   mode: z.enum(['solid', 'scenic']).optional(),
@@ -40,7 +31,7 @@ export const PresetThemeSchema = z
     dark: z.record(z.string(), z.unknown()).optional(),
     syntaxTheme: z.object({ light: z.string().optional(), dark: z.string().optional() }).optional(),
   })
-  .refine((theme) => SEMANTIC_COLORS.some((name) => theme[name] !== undefined), {
+  .refine((theme) => COLOR_KEYS.some((name) => theme[name] !== undefined), {
     message:
       'Theme must have at least one color property (background, foreground, accent, info, success, or destructive)',
   })

@@ -1,0 +1,75 @@
+import { existsSync, mkdirSync, readdirSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { debug } from '@lumet/core/scoped-logger'
+import { getWorkspaceSourcesPath } from '../config/workspace-paths'
+import { downloadIcon, findIconFile } from '../icons/icon-files'
+import { needsIconDownload } from '../icons/icon-values'
+import { readJsonFileSync } from '../utils/json-files'
+import { expandPath } from '../utils/paths'
+import { loadSourceGuide } from './source-guide'
+import { getSourcePath } from './source-paths'
+import type { FolderSourceConfig, LoadedSource } from './source-types'
+
+/** Null for a folder without a readable configuration. What the file holds is checked when it is saved, not here. */
+export function loadSourceConfig(workspaceRoot: string, slug: string): FolderSourceConfig | null {
+  try {
+    const path = join(getSourcePath(workspaceRoot, slug), 'config.json')
+    if (!existsSync(path)) return null
+    const config = readJsonFileSync(path) as FolderSourceConfig | null
+    if (config?.type === 'local' && config.local?.path) config.local.path = expandPath(config.local.path)
+    return config
+  } catch {
+    return null
+  }
+}
+
+export function loadSource(workspaceRoot: string, slug: string): LoadedSource | null {
+  const config = loadSourceConfig(workspaceRoot, slug)
+  if (!config) return null
+  const folderPath = getSourcePath(workspaceRoot, slug)
+  const iconPath = findIconFile(folderPath)
+  return {
+    config,
+    guide: loadSourceGuide(workspaceRoot, slug),
+    folderPath,
+    workspaceRootPath: workspaceRoot,
+    workspaceId: basename(workspaceRoot),
+    ...(iconPath && { iconPath }),
+  }
+}
+
+export function loadWorkspaceSources(workspaceRoot: string): LoadedSource[] {
+  ensureSourcesDir(workspaceRoot)
+  const folder = getWorkspaceSourcesPath(workspaceRoot)
+  if (!existsSync(folder)) return []
+  return readdirSync(folder, { withFileTypes: true })
+    .filter((entry) => entry.isDirectory())
+    .flatMap(({ name }) => {
+      const source = loadSource(workspaceRoot, name)
+      if (source) return source
+      debug(`[loadWorkspaceSources] Skipping invalid or unreadable source directory: ${name}`)
+      return []
+    })
+}
+
+/** A workspace folder that is away for now, as on a drive not mounted, must not come back as an empty one. */
+export function ensureSourcesDir(workspaceRoot: string): void {
+  const folder = getWorkspaceSourcesPath(workspaceRoot)
+  if (existsSync(workspaceRoot) && !existsSync(folder)) mkdirSync(folder)
+}
+
+export function sourceNeedsIconDownload(
+  workspaceRoot: string,
+  slug: string,
+  config: FolderSourceConfig,
+): boolean {
+  return needsIconDownload(config.icon, findIconFile(getSourcePath(workspaceRoot, slug)))
+}
+
+export function downloadSourceIcon(
+  workspaceRoot: string,
+  slug: string,
+  iconUrl: string,
+): Promise<string | null> {
+  return downloadIcon(getSourcePath(workspaceRoot, slug), iconUrl, 'Sources')
+}
