@@ -1,0 +1,281 @@
+import { spawn, type ChildProcess } from 'node:child_process'
+import { appendFileSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
+import { openJsonRpcPeer, type JsonRpcPeer } from '@lumet/shared/utils/json-rpc-peer'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { buildEngineProgram, writeEngineSettings } from '../../tests/engine-program'
+import { startModelEndpoint, type ModelEndpoint } from '../../tests/model-endpoint/model-endpoint'
+
+type Update = Record<string, never> & { sessionUpdate: string; content?: { text?: string } }
+
+interface Engine {
+  child: ChildProcess
+  peer: JsonRpcPeer
+  updates: Update[]
+  questions: { toolCall: { title: string; _meta: { toolName: string } } }[]
+  /** What the client answers to questions and to the engine's asking for waiting messages. */
+  answers: unknown[]
+  waiting: string[]
+  exit: Promise<number | null>
+}
+
+let program: Awaited<ReturnType<typeof buildEngineProgram>>
+let model: ModelEndpoint
+let cwd: string
+const engines: Engine[] = []
+
+beforeAll(async () => {
+  program = await buildEngineProgram()
+})
+afterAll(() => program.remove())
+
+beforeEach(async () => {
+  model = await startModelEndpoint()
+  writeEngineSettings(model.url)
+  cwd = mkdtempSync(join(homedir(), 'work-'))
+})
+afterEach(async () => {
+  for (const { child, exit } of engines.splice(0)) {
+    child.stdin?.end()
+    await exit
+  }
+  await model.close()
+  rmSync(join(homedir(), '.orvan'), { recursive: true, force: true })
+})
+
+function startEngine(): Engine {
+  const child = spawn(process.execPath, [program.cliPath, '--acp', '--channel=desktop'], {
+    stdio: ['pipe', 'pipe', 'ignore'],
+  })
+  const engine: Engine = {
+    child,
+    updates: [],
+    questions: [],
+    answers: [],
+    waiting: [],
+    exit: new Promise((resolve) => child.on('exit', resolve)),
+    peer: openJsonRpcPeer({
+      input: child.stdout,
+      output: child.stdin,
+      handlers: {
+        'session/update': ({ update }) => void engine.updates.push(update as Update),
+        'session/request_permission': (question) => {
+          engine.questions.push(question as unknown as Engine['questions'][number])
+          return engine.answers.shift() ?? new Promise(() => {})
+        },
+        'lumet/drainMidTurnQueue': () => ({ messages: engine.waiting.splice(0) }),
+      },
+      onProblem: (text) => expect.fail(text),
+    }),
+  }
+  engines.push(engine)
+  return engine
+}
+
+// Any server makes a session a full one; this one can't be reached, which must not hinder the rest.
+const mcpServers = [{ type: 'http', name: 'away', url: 'http://127.0.0.1:9/mcp', headers: [] }]
+
+async function openSession(engine: Engine): Promise<string> {
+  const { sessionId } = await engine.peer.request<{ sessionId: string }>('session/new', { cwd, mcpServers })
+  return sessionId
+}
+
+const say = (engine: Engine, sessionId: string, text: string) =>
+  engine.peer.request<{ stopReason: string }>('session/prompt', {
+    sessionId,
+    prompt: [{ type: 'text', text }],
+  })
+
+const textOf = (updates: Update[]) =>
+  updates
+    .map((update) => (update.sessionUpdate === 'dadud_message_chunk' ? update.content?.text : ''))
+    .join('')
+
+const allow = (optionId = 'proceed_once') => ({ outcome: { outcome: 'selected', optionId } })
+const runs = (command: string) => ({ toolCalls: [{ name: 'run_shell_command', arguments: { command } }] })
+
+function isAlive(pid: number): boolean {
+  try {
+    process.kill(pid, 0)
+    // A zombie has ended; only its parent has not looked yet.
+    return !/^State:\s+Z/m.test(readFileSync(`/proc/${pid}/status`, 'utf8'))
+  } catch {
+    return false
+  }
+}
+
+/** A command that leaves a child in its group and tells its process id. */
+const LONG_COMMAND = 'sleep 300 & echo $! > child.pid; wait'
+
+async function childPid(): Promise<number> {
+  const file = join(cwd, 'child.pid')
+  await vi.waitFor(() => expect(existsSync(file) && readFileSync(file, 'utf8')).toMatch(/\d+\n/), 5000)
+  return Number(readFileSync(file, 'utf8'))
+}
+
+test('a turn streams its answer, asks before it changes anything, and takes in what is said meanwhile', async () => {
+  const engine = startEngine()
+  const sessionId = await openSession(engine)
+  expect(engine.updates).toMatchObject([
+    { sessionUpdate: 'available_commands_update', availableCommands: [{ name: 'compact' }] },
+  ])
+  engine.updates.length = 0
+
+  model.answers = [
+    { reasoning: 'Hm.', text: 'I write it.', ...runs('printf hello > a.txt') },
+    { toolCalls: [{ name: 'write_file', arguments: { path: 'b.txt', content: 'no' } }] },
+    runs('printf hello > a.txt'),
+    { text: 'Done.' },
+  ]
+  engine.answers = [allow('proceed_always'), { outcome: { outcome: 'cancelled' } }]
+  engine.waiting = ['And be quick']
+  expect(await say(engine, sessionId, 'Write a file')).toEqual({ stopReason: 'end_turn' })
+
+  expect(readFileSync(join(cwd, 'a.txt'), 'utf8')).toBe('hello')
+  expect(existsSync(join(cwd, 'b.txt'))).toBe(false)
+  // The second run of the same command was covered by "always".
+  expect(engine.questions.map(({ toolCall }) => toolCall._meta.toolName)).toEqual([
+    'run_shell_command',
+    'write_file',
+  ])
+  expect(textOf(engine.updates)).toBe('I write it.Done.')
+  expect(engine.updates.filter((update) => 'status' in update).map((update) => update.status)).toEqual([
+    'completed',
+    'failed',
+    'completed',
+  ])
+  const lastRequest = model.requests.at(-1)!
+  expect(lastRequest.authorization).toBe('Bearer secret-key')
+  expect(lastRequest.messages.map(({ role }) => role)).toEqual([
+    'system',
+    'user',
+    'assistant',
+    'tool',
+    'user',
+    'assistant',
+    'tool',
+    'assistant',
+    'tool',
+  ])
+  expect(lastRequest.messages[4]!.content).toBe('And be quick')
+})
+
+test('a stop ends the command with all it started, and only then the next message runs', async () => {
+  writeEngineSettings(model.url, { tools: { approvalMode: 'yolo' } })
+  const engine = startEngine()
+  const sessionId = await openSession(engine)
+  model.answers = [{ text: 'Wait.', ...runs(LONG_COMMAND) }, { text: 'Next.' }]
+  const stopped = say(engine, sessionId, 'Wait long')
+  const pid = await childPid()
+  const countBefore = engine.updates.length
+  void engine.peer.notify('session/cancel', { sessionId })
+  const next = say(engine, sessionId, 'Go on')
+
+  expect(await stopped).toEqual({ stopReason: 'cancelled' })
+  expect(isAlive(pid)).toBe(false)
+  expect(engine.updates).toHaveLength(countBefore)
+  expect(await next).toEqual({ stopReason: 'end_turn' })
+  expect(textOf(engine.updates.slice(countBefore))).toBe('Next.')
+  expect(
+    model.requests
+      .at(-1)!
+      .messages.slice(1)
+      .map(({ content }) => content),
+  ).toEqual(['Wait long', 'Wait.', '[Request interrupted by user]', '[Request interrupted by user]', 'Go on'])
+})
+
+test('when the client goes away, the engine and all that it started end', async () => {
+  writeEngineSettings(model.url, { tools: { approvalMode: 'yolo' } })
+  const engine = startEngine()
+  const sessionId = await openSession(engine)
+  model.answers = [runs(LONG_COMMAND)]
+  say(engine, sessionId, 'Wait long').catch(() => {})
+  const pid = await childPid()
+  engine.child.stdin!.end()
+  expect(await engine.exit).toBe(0)
+  expect(isAlive(pid)).toBe(false)
+})
+
+test('after a kill in the middle of a line, the session goes on where it was', async () => {
+  const first = startEngine()
+  const sessionId = await openSession(first)
+  model.answers = [{ text: 'I am Ada.' }, { text: ['Half ', 'an answer'], pieceDelay: 5000 }]
+  await say(first, sessionId, 'Who are you?')
+  say(first, sessionId, 'And where?').catch(() => {})
+  await vi.waitFor(() => expect(textOf(first.updates)).toContain('Half'), 5000)
+  first.child.kill('SIGKILL')
+  await first.exit
+  appendFileSync(getTranscriptPath(sessionId), '{"sessionId":"x","type":"assi')
+
+  const second = startEngine()
+  const { updates } = await second.peer.request<{ updates: Update[] }>('orvan/session/loadUpdates', {
+    sessionId,
+    cwd,
+  })
+  await second.peer.request('session/load', { sessionId, cwd, mcpServers })
+  const texts = ['Who are you?', 'I am Ada.', 'And where?']
+  expect(updates.map(({ content }) => content?.text)).toEqual(texts)
+  expect(second.updates.slice(0, -1)).toEqual(updates)
+  await say(second, sessionId, 'Go on')
+  expect(
+    model.requests
+      .at(-1)!
+      .messages.slice(1)
+      .map(({ content }) => content),
+  ).toEqual([...texts, 'Go on'])
+  await expect(
+    second.peer.request('session/load', { sessionId: 'unknown', cwd, mcpServers }),
+  ).rejects.toThrow('not found')
+})
+
+test('a failing model is told in words that help, and what it had said is kept', async () => {
+  const engine = startEngine()
+  const sessionId = await openSession(engine)
+  model.answers = [
+    { status: 401, text: 'Wrong key secret-key' },
+    { text: 'So far', breakOff: true },
+  ]
+  await expect(say(engine, sessionId, 'One')).rejects.toThrow(
+    'The model endpoint answered 401: Wrong key ••••',
+  )
+  await expect(say(engine, sessionId, 'Two')).rejects.toThrow("The model's answer broke off")
+  expect(await say(engine, sessionId, 'Three')).toEqual({ stopReason: 'end_turn' })
+  expect(model.requests.at(-1)!.messages.map(({ content }) => content)).toContain('So far')
+
+  writeFileSync(join(homedir(), '.orvan', 'settings.json'), '{}')
+  await expect(say(engine, sessionId, 'Four')).rejects.toThrow('No model is set up')
+})
+
+test('sessions are listed from their first message on, renamed, rewound and deleted', async () => {
+  const engine = startEngine()
+  const request = (method: string, params: object) => engine.peer.request(method, { cwd, ...params })
+  const list = async () => {
+    const found = (await request('session/list', {})) as { sessions: { sessionId: string; title: string }[] }
+    return found.sessions.map(({ sessionId, title }) => [sessionId, title])
+  }
+  const sessionId = await openSession(engine)
+  const scratch = await engine.peer.request<{ sessionId: string }>('session/new', { cwd, mcpServers: [] })
+  await say(engine, scratch.sessionId, 'Find a title')
+  expect(model.requests[0]!.tools).toBeUndefined()
+  expect(await list()).toEqual([])
+
+  await say(engine, sessionId, 'First\nmessage')
+  await say(engine, sessionId, '/compact')
+  await say(engine, sessionId, 'Second message')
+  expect(await list()).toEqual([[sessionId, 'First message']])
+  expect(model.requests.at(-1)!.messages[1]!.content).toMatch(/^Summary .*Done\.$/s)
+
+  await request('renameSession', { sessionId, title: 'Mine' })
+  await request('rewindSession', { sessionId, targetTurnIndex: 1 })
+  await say(engine, sessionId, 'Other message')
+  expect(
+    model.requests
+      .at(-1)!
+      .messages.slice(1)
+      .map(({ content }) => content),
+  ).toEqual(['First\nmessage', 'Done.', 'Other message'])
+  await request('deleteSession', { sessionId })
+  expect(await list()).toEqual([])
+})

@@ -1,0 +1,25 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { homedir, tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { build } from '../engine/build.mjs'
+
+/** Builds the engine's program for one test file; `remove` belongs into its `afterAll`. */
+export async function buildEngineProgram(): Promise<{ cliPath: string; remove: () => void }> {
+  const folder = mkdtempSync(join(tmpdir(), 'lumet-test-engine-'))
+  await build(folder)
+  return { cliPath: join(folder, 'cli.js'), remove: () => rmSync(folder, { recursive: true, force: true }) }
+}
+
+/** Points the engine at a model endpoint, as a connected provider would. */
+export function writeEngineSettings(endpointUrl: string, more: Record<string, unknown> = {}): void {
+  const folder = join(homedir(), '.orvan')
+  mkdirSync(folder, { recursive: true })
+  const settings = {
+    modelProviders: {
+      openai: [{ id: 'scripted-model', name: 'Scripted', baseUrl: endpointUrl, envKey: 'SCRIPTED_KEY' }],
+    },
+    env: { SCRIPTED_KEY: 'secret-key' },
+    ...more,
+  }
+  writeFileSync(join(folder, 'settings.json'), JSON.stringify(settings))
+}
