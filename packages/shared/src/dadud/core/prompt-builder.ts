@@ -1,0 +1,92 @@
+import { formatPreferencesForPrompt } from '../../config/preferences-prompt'
+import { isLocalMcpEnabled } from '../../config/workspace-folder'
+import type { Workspace } from '../../config/workspace-types'
+import { getDateTimeContext, getWorkingDirectoryContext } from '../../prompts/turn-context'
+import { getSessionDataPath, getSessionPath, getSessionPlansPath } from '../../sessions/session-folders'
+import { formatSessionState } from '../permission-mode-state'
+import type { AgentDebugMode, AgentSessionSettings, ContextMessage, SystemPromptPreset } from './agent-types'
+import { buildRecoveryContext } from './recovery-context'
+
+export interface PromptBuilderConfig {
+  workspace?: Pick<Workspace, 'rootPath'>
+  session?: Pick<AgentSessionSettings, 'id' | 'workingDirectory' | 'sdkCwd'>
+  debugMode?: AgentDebugMode
+  systemPromptPreset?: SystemPromptPreset
+  isHeadless?: boolean
+}
+
+/** Builds what stands in front of each of an agent's turns. */
+export class PromptBuilder {
+  private pinnedPreferences: string | undefined
+
+  constructor(private config: PromptBuilderConfig) {}
+
+  setWorkspace(workspace: PromptBuilderConfig['workspace']): void {
+    this.config = { ...this.config, workspace }
+  }
+
+  setSession(session: PromptBuilderConfig['session']): void {
+    this.config = { ...this.config, session }
+  }
+
+  getWorkspaceRootPath(): string {
+    return this.config.workspace?.rootPath ?? ''
+  }
+
+  isDebugMode(): boolean {
+    return this.config.debugMode?.enabled ?? false
+  }
+
+  getSystemPromptPreset(): SystemPromptPreset {
+    return this.config.systemPromptPreset ?? 'default'
+  }
+
+  /** The context of one turn; it takes the news of a changed permission mode with it. */
+  buildContextParts(
+    options: { plansFolderPath?: string; dataFolderPath?: string } = {},
+    sourcesBlock?: string,
+  ): string[] {
+    const root = this.getWorkspaceRootPath()
+    const sessionId = this.config.session?.id ?? `temp-${Date.now()}`
+    return [
+      getDateTimeContext(),
+      formatSessionState(sessionId, {
+        plansFolderPath: options.plansFolderPath ?? getSessionPlansPath(root, sessionId),
+        dataFolderPath: options.dataFolderPath ?? getSessionDataPath(root, sessionId),
+        consumeModeChangeUserSignal: true,
+      }),
+      sourcesBlock,
+      this.formatWorkspaceCapabilities(),
+      this.getWorkingDirectoryContext(),
+    ].filter((part): part is string => !!part)
+  }
+
+  formatWorkspaceCapabilities(): string {
+    const localMcp = isLocalMcpEnabled(this.getWorkspaceRootPath())
+      ? 'local-mcp: enabled (stdio subprocess servers supported)'
+      : 'local-mcp: disabled (only HTTP/SSE servers)'
+    return `<workspace_capabilities>\n${localMcp}\n</workspace_capabilities>`
+  }
+
+  getWorkingDirectoryContext(): string {
+    const { session } = this.config
+    if (!session) return ''
+    const { id, workingDirectory, sdkCwd } = session
+    if (workingDirectory) return getWorkingDirectoryContext(workingDirectory, false, sdkCwd)
+    return id ? getWorkingDirectoryContext(getSessionPath(this.getWorkspaceRootPath(), id), true, sdkCwd) : ''
+  }
+
+  buildRecoveryContext(messages: ContextMessage[]): string | undefined {
+    return buildRecoveryContext(messages)
+  }
+
+  /** Stays the same until it is cleared or refreshed, so that a running conversation keeps its prompt. */
+  formatPreferences(forceRefresh = false): string {
+    if (forceRefresh) this.clearPinnedPreferences()
+    return (this.pinnedPreferences ??= formatPreferencesForPrompt())
+  }
+
+  clearPinnedPreferences(): void {
+    this.pinnedPreferences = undefined
+  }
+}

@@ -1,0 +1,38 @@
+/** Tells the model where it works, and whether the user chose that folder. */
+export function getWorkingDirectoryContext(
+  workingDirectory?: string,
+  isSessionRoot = false,
+  shellFolder?: string,
+): string {
+  if (!workingDirectory) return ''
+  const folder = `<working_directory>${workingDirectory}</working_directory>`
+  return `${folder}\n\n${describeFolder(workingDirectory, isSessionRoot, shellFolder)}`
+}
+
+function describeFolder(workingDirectory: string, isSessionRoot: boolean, shellFolder?: string): string {
+  if (isSessionRoot) {
+    return `<working_directory_context>
+This is the session's root folder (default). It contains session files (conversation history, plans, attachments) - not a code repository.
+You can access any files the user attaches here. If the user wants to work with a code project, they can set a working directory via the UI or provide files directly.
+</working_directory_context>`
+  }
+  const note =
+    shellFolder && shellFolder !== workingDirectory
+      ? `\n\nNote: The bash shell runs from a different directory (${shellFolder}) because the working directory was changed mid-session. Use absolute paths when running bash commands to ensure they target the correct location.`
+      : ''
+  return `<working_directory_context>The user explicitly selected this as the working directory for this session.${note}</working_directory_context>`
+}
+
+export function getDateTimeContext(): string {
+  const now = new Date().toLocaleString('en-US', {
+    weekday: 'long',
+    year: 'numeric',
+    month: 'long',
+    day: 'numeric',
+    hour: '2-digit',
+    minute: '2-digit',
+    hour12: true,
+    timeZoneName: 'short',
+  })
+  return `**USER'S DATE AND TIME: ${now}** - ALWAYS use this as the authoritative current date/time. Ignore any other date information.`
+}
