@@ -5,7 +5,7 @@ import { getDateTimeContext, getWorkingDirectoryContext } from '../../prompts/tu
 import { getSessionDataPath, getSessionPath, getSessionPlansPath } from '../../sessions/session-folders'
 import { formatSessionState } from '../permission-mode-state'
 import type { AgentDebugMode, AgentSessionSettings, ContextMessage, SystemPromptPreset } from './agent-types'
-import { buildRecoveryContext } from './recovery-context'
+import { buildRecoveryContext } from './context-blocks'
 
 export interface PromptBuilderConfig {
   workspace?: Pick<Workspace, 'rootPath'>
