@@ -4,6 +4,7 @@ import { readPromptBlocks, type PromptBlock } from './prompt-blocks'
 import type { SessionUpdate } from './sessions/history-updates'
 import type { EngineSession } from './sessions/session'
 import { asRecord } from './settings/settings-file'
+import { untilAborted } from './until-aborted'
 import type { PreviewItem, Tool, ToolArguments, UserAnswer } from './tools/tool'
 
 interface PermissionQuestion {
@@ -27,14 +28,6 @@ export interface ClientRequests {
   sendUpdate(sessionId: string, update: SessionUpdate): void
   askPermission(question: PermissionQuestion): Promise<UserAnswer>
   drainMessages(sessionId: string): Promise<DrainedMessage[]>
-}
-
-function untilAborted<Result>(promise: Promise<Result>, signal: AbortSignal): Promise<Result> {
-  return new Promise((resolve, reject) => {
-    const stop = () => reject(signal.reason as Error)
-    signal.addEventListener('abort', stop, { once: true })
-    promise.then(resolve, reject).finally(() => signal.removeEventListener('abort', stop))
-  })
 }
 
 export function createClientRequests(peer: JsonRpcPeer): ClientRequests {

@@ -25,7 +25,7 @@ export interface McpServer {
   excludeTools?: string[]
 }
 
-const CONNECT_TIMEOUT_MS = 30_000
+const CONNECT_TIMEOUT_MS = 60_000
 const CALL_TIMEOUT_MS = 600_000
 /** Sessions share a server and never say that they are done with it. */
 const IDLE_MS = 10 * 60_000
@@ -120,12 +120,12 @@ async function withConnection<Result>(
   }
 }
 
-export function listServerTools(server: McpServer, signal?: AbortSignal): Promise<McpToolDefinition[]> {
+export function listServerTools(server: McpServer): Promise<McpToolDefinition[]> {
   return withConnection(server, async (client) => {
     const tools: McpToolDefinition[] = []
     let cursor: string | undefined
     do {
-      const page = await client.listTools({ cursor }, { signal, timeout: CONNECT_TIMEOUT_MS })
+      const page = await client.listTools({ cursor }, { timeout: CONNECT_TIMEOUT_MS })
       tools.push(...page.tools)
       cursor = page.nextCursor
     } while (cursor)

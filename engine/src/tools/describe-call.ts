@@ -1,5 +1,12 @@
+import { asRecord } from '../settings/settings-file'
 import { BUILT_IN_TOOLS } from './built-in-tools'
 import type { ToolArguments, ToolKind } from './tool'
+
+/** Clients show the steps of a task list in two forms; the model gives one. */
+function withActiveForms(args: ToolArguments): ToolArguments {
+  const todos: unknown[] = Array.isArray(args.todos) ? args.todos : []
+  return { todos: todos.map(asRecord).map((todo) => ({ ...todo, activeForm: todo.content })) }
+}
 
 /** How a call is shown, while it runs and when it is read back from the transcript. */
 export function describeToolCall(
@@ -8,5 +15,9 @@ export function describeToolCall(
 ): { title: string; kind: ToolKind; input: ToolArguments } {
   const tool = BUILT_IN_TOOLS.find((candidate) => candidate.name === name)
   if (!tool) return { title: name, kind: 'other', input: args }
-  return { title: tool.title(args), kind: tool.kind, input: args }
+  return {
+    title: tool.title(args),
+    kind: tool.kind,
+    input: name === 'todo_write' ? withActiveForms(args) : args,
+  }
 }

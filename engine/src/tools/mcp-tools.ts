@@ -3,10 +3,14 @@ import { callServerTool, listServerTools, toMcpServer, toolNameFor, type McpServ
 import type { EngineSession } from '../sessions/session'
 import { readCoreSettings } from '../settings/core-settings'
 import { asRecord } from '../settings/settings-file'
+import { untilAborted } from '../until-aborted'
 import type { Tool, ToolArguments } from './tool'
 
 /** Only a guess, for servers that don't say which of their tools change nothing; the user is still asked. */
 const READING = /(^|[_-])(get|list|read|search|find|describe|show|select|query|explain|fetch)(?=[A-Z_-]|$)/
+
+/** A server may first have to install itself; it goes on with that for the next turn. */
+const WAIT_FOR_SERVER_MS = 20_000
 
 function resultText(result: Record<string, unknown>): string {
   const blocks = Array.isArray(result.content) ? result.content.map(asRecord) : []
@@ -72,7 +76,8 @@ export async function loadMcpTools(
     [...named.values()].map(async (server) => {
       try {
         const here = { cwd: session.cwd, ...server }
-        for (const definition of await listServerTools(here, signal)) {
+        const patience = AbortSignal.any([signal, AbortSignal.timeout(WAIT_FOR_SERVER_MS)])
+        for (const definition of await untilAborted(listServerTools(here), patience)) {
           const tool = toTool(here, definition)
           tools.set(tool.name, tool)
         }
