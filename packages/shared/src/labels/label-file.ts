@@ -2,6 +2,7 @@ import { existsSync, mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { debug } from '@lumet/core/scoped-logger'
 import { migrateLabelColors } from '../colors/color-migration'
+import { isRecord } from '../utils/is-record'
 import { readJsonFileSync } from '../utils/json-files'
 import { replaceJsonFileSync } from '../utils/replaceable-json-file'
 import { getDefaultLabelConfig } from './default-labels'
@@ -63,10 +64,6 @@ function isLabelList(value: unknown): boolean {
     Array.isArray(value) &&
     value.every((node) => isRecord(node) && (node.children == null || isLabelList(node.children)))
   )
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
 
 export function listLabels(workspaceRootPath: string): LabelConfig[] {

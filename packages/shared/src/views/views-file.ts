@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { debug } from '@lumet/core/scoped-logger'
 import { LABEL_CONFIG_FILE } from '../labels/label-file'
+import { isRecord } from '../utils/is-record'
 import { atomicWriteFileSync, readJsonFileSync } from '../utils/json-files'
 import { replaceJsonFileSync } from '../utils/replaceable-json-file'
 import type { ViewConfig, ViewsConfig } from './view-types'
@@ -76,10 +77,6 @@ export function saveViewsConfig(workspaceRootPath: string, config: ViewsConfig):
     debug('[saveViewsConfig] Failed to save config:', error)
     throw error
   }
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
 
 /** Moves the views that older versions kept in the label file; null when there are none to move. */
