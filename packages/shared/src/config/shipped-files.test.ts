@@ -11,6 +11,8 @@ beforeEach(() => {
   process.env.HOME = process.env.USERPROFILE = mkdtempSync(join(testHome, 'user-'))
   user = join(homedir(), '.lumet-dadud')
   assets = mkdtempSync(join(testHome, 'assets-'))
+  // The resources of the current folder would count as shipped.
+  vi.spyOn(process, 'cwd').mockReturnValue(testHome)
 })
 
 function ship(folder: string, files: Record<string, string>): void {
