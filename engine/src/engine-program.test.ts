@@ -2,6 +2,7 @@ import { spawn, type ChildProcess } from 'node:child_process'
 import { appendFileSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
 import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
 import { openJsonRpcPeer, type JsonRpcPeer } from '@lumet/shared/utils/json-rpc-peer'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
@@ -278,4 +279,58 @@ test('sessions are listed from their first message on, renamed, rewound and dele
   ).toEqual(['First\nmessage', 'Done.', 'Other message'])
   await request('deleteSession', { sessionId })
   expect(await list()).toEqual([])
+})
+
+test("a server's tools get the session's data source, and plan mode keeps to those that only read", async () => {
+  const engine = startEngine()
+  const script = fileURLToPath(new URL('../../tests/mcp-server.mjs', import.meta.url))
+  const warehouse = { name: 'tavrel', command: process.execPath, args: [script], env: [] }
+  const { sessionId } = await engine.peer.request<{ sessionId: string }>('session/new', {
+    cwd,
+    mcpServers: [warehouse],
+    _meta: { data_source_id: 'ds-1' },
+  })
+  await engine.peer.request('session/set_mode', { sessionId, modeId: 'plan' })
+  await engine.peer.request('session/set_config_option', {
+    sessionId,
+    configId: 'data_source_id',
+    value: 'ds-2',
+  })
+  const call = (name: string, args: object) => ({ name, arguments: { ...args } })
+  model.answers = [
+    {
+      toolCalls: [
+        call('mcp__tavrel__execute_select_sql', { query: 'select 1' }),
+        call('mcp__tavrel__drop_table', { query: 'x' }),
+        call('exit_plan_mode', { plan: 'Drop it' }),
+      ],
+    },
+    { toolCalls: [call('mcp__tavrel__drop_table', { query: 'wrong' })] },
+  ]
+  engine.answers = [allow(), allow(), allow()]
+  await say(engine, sessionId, 'Look and drop')
+  expect(model.requests[0]!.tools!.map((tool) => tool.function.name)).toContain('mcp__tavrel__drop_table')
+  const results = model.requests.at(-1)!.messages.filter(({ role }) => role === 'tool')
+  expect(results.map(({ content }) => content)).toEqual([
+    expect.stringContaining('{"query":"select 1","data_source_id":"ds-2"'),
+    expect.stringContaining('plan mode'),
+    expect.stringContaining('The user agrees'),
+    expect.stringContaining('"query":"wrong"'),
+  ])
+  expect(engine.updates).toContainEqual({ sessionUpdate: 'current_mode_update', currentModeId: 'default' })
+
+  const direct = await engine.peer.request<{ result: { content: { text: string }[] } }>(
+    'orvan/mcp/callTool',
+    {
+      cwd,
+      serverName: 'tavrel',
+      server: { transport: 'stdio', command: process.execPath, args: [script], env: {} },
+      toolName: 'execute_select_sql',
+      toolArguments: { query: 'select 2' },
+      timeoutMs: 5000,
+    },
+  )
+  const processOf = (content: unknown) => (JSON.parse(String(content)) as { process: number }).process
+  // The server that the session started serves this call too.
+  expect(processOf(direct.result.content[0]!.text)).toBe(processOf(results[0]!.content))
 })
