@@ -33,6 +33,13 @@ export function formatOrvanAcpErrorMessage(error: unknown): string {
   return text || 'The agent engine failed without a message'
 }
 
+export class AcpTimeoutError extends Error {
+  constructor(method: string) {
+    super(`Orvan ACP request timed out: ${method}`)
+    this.name = 'AcpTimeoutError'
+  }
+}
+
 /** Fails once the limit has passed; 0 sets none. The request itself goes on, its late answer is ignored. */
 export async function orvanAcpWithTimeout<Result>(
   operation: Promise<Result>,
@@ -42,7 +49,7 @@ export async function orvanAcpWithTimeout<Result>(
   if (limitMs <= 0) return operation
   let timer: NodeJS.Timeout | undefined
   const timeout = new Promise<never>((_resolve, reject) => {
-    timer = setTimeout(() => reject(new Error(`Orvan ACP request timed out: ${method}`)), limitMs)
+    timer = setTimeout(() => reject(new AcpTimeoutError(method)), limitMs)
   })
   try {
     return await Promise.race([operation, timeout])

@@ -72,6 +72,8 @@ export interface SharedAcpLease {
   /** Makes this holder the one that the engine's requests for the session go to. */
   registerSession(engineSessionId: string): void
   unregisterSession(engineSessionId: string): void
+  /** For an engine that hangs; its other holders get a new one too. */
+  kill(): void
   release(): void
 }
 
@@ -197,6 +199,7 @@ class SharedEngineProcess {
       unregisterSession: (id) => {
         if (this.sessionOwners.get(id) === subscriber) this.sessionOwners.delete(id)
       },
+      kill: () => this.stop(),
       release: () => this.release(subscriber),
     }
   }

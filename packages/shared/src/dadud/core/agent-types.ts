@@ -193,12 +193,6 @@ export interface SpawnSessionResult {
   model?: string
 }
 
-export interface UsageUpdate {
-  inputTokens: number
-  contextWindow?: number
-  cacheHitRate?: number
-}
-
 /** The callbacks that an owner sets on its agent; each starts unset. */
 export interface AgentCallbacks {
   onPermissionRequest?: (request: PermissionRequest) => void
@@ -209,7 +203,6 @@ export interface AgentCallbacks {
   /** Called by the owner's own source activation, never by the agent. */
   onSourceActivationRequest?: (sourceSlug: string) => Promise<boolean>
   onBackendAuthRequired?: (reason: string) => void
-  onUsageUpdate?: (usage: UsageUpdate) => void
   onDebug?: (text: string) => void
 }
 
@@ -365,7 +358,11 @@ export interface EngineCapabilities {
   ): boolean
 
   listSessions(options?: { cwd?: string; cursor?: string; size?: number }): Promise<EngineSessionPage>
-  loadSessionMessages(engineSessionId: string, options?: { cwd?: string }): Promise<SessionHistory>
+  /** `isTurnRunning` has to be said when another agent runs the session. */
+  loadSessionMessages(
+    engineSessionId: string,
+    options?: { cwd?: string; isTurnRunning?: boolean },
+  ): Promise<SessionHistory>
   deleteBackendSession(engineSessionId: string, options?: { cwd?: string }): Promise<boolean>
   renameBackendSession(engineSessionId: string, title: string, options?: { cwd?: string }): Promise<boolean>
   /** Index 0 is the session's first user message. */
