@@ -1,16 +1,48 @@
 import type { Logger } from '@lumet/core/scoped-logger'
 import type { ConfigWatcher } from '@lumet/shared/config/config-watcher'
+import type { Agent } from '@lumet/shared/dadud/core/agent-types'
 import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import type { EventSink } from '@lumet/shared/protocol/rpc-contracts'
 import type { SessionEvent } from '@lumet/shared/protocol/session-events'
+import type { SessionAutomations, SessionBrowserPanes } from './host-seams'
+import type { InitGate } from './init-gate'
 import type { ManagedSession } from './managed-session'
-import type { SessionOperations } from './session-operations'
+import type { CredentialResponse, SessionOperations } from './session-operations'
+
+/** A permission request that was pushed to the clients and waits for an answer. */
+export interface PendingPermission {
+  sessionId: string
+  type?: string
+  commandHash?: string
+}
+
+/** How long an admin approval of a command holds in its session. */
+export interface AdminApprovalWindow {
+  createdAt: number
+  expiresAt: number
+  sourceRequestId: string
+}
+
+/** What the mirror of the engine's own session list remembers. */
+export interface EngineMirrorState {
+  /** By workspace and connection. */
+  agents: Map<string, Promise<Agent>>
+  /** When each workspace's last sync ended. */
+  syncedAt: Map<string, number>
+  running: Map<string, Promise<void>>
+  /** Engine sessions whose deletion is under way, so that a list from before doesn't bring them back. */
+  pendingDeletes: Set<string>
+}
 
 /** What the rooms of the session manager share. The manager owns it; no room imports the manager. */
 export interface SessionContext {
   /** Every live session of every workspace, by its id. */
   sessions: Map<string, ManagedSession>
+  initGate: InitGate
+  /** Both by workspace root. */
   configWatchers: Map<string, ConfigWatcher>
+  automationSystems: Map<string, SessionAutomations>
+  browserPanes: SessionBrowserPanes | null
   /** The one permission mode of the whole app. */
   globalPermissionMode: PermissionMode
   eventSink: EventSink | null
@@ -18,6 +50,19 @@ export interface SessionContext {
   originClients: Map<string, string>
   /** The session that a workspace's windows show. */
   viewedSessions: Map<string, string>
+  /** Streamed text that waits for the next push, by session. */
+  pendingDeltas: Map<string, { delta: string; turnId?: string }>
+  deltaFlushTimers: Map<string, NodeJS.Timeout>
+  /** By request id. */
+  pendingPermissions: Map<string, PendingPermission>
+  pendingCredentials: Map<string, (response: CredentialResponse) => void>
+  /** By session id and command hash. */
+  adminApprovals: Map<string, AdminApprovalWindow>
+  /** The session of each finished background task. */
+  taskSessions: Map<string, string>
+  /** One load of a session's messages at a time. */
+  messageLoads: Map<string, Promise<void>>
+  engineMirror: EngineMirrorState
   log: Logger
   sendEvent(event: SessionEvent, workspaceId: string): void
   /** Queues a write of the session. */

@@ -1,0 +1,76 @@
+import { createLogger } from '@lumet/core/scoped-logger'
+import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import { InitGate } from './init-gate'
+import type { SessionContext } from './session-context'
+import type { SessionOperations } from './session-operations'
+
+type Room<Args extends unknown[], Result> = (context: SessionContext, ...args: Args) => Result
+
+/**
+ * One per server: owns what its sessions share, and answers every operation by the function of the same name in a
+ * room beside this file. Start reading at `turn-runner`.
+ */
+export class SessionManager {
+  readonly context: SessionContext = {
+    sessions: new Map(),
+    initGate: new InitGate(),
+    configWatchers: new Map(),
+    automationSystems: new Map(),
+    browserPanes: null,
+    globalPermissionMode: 'ask',
+    eventSink: null,
+    originClients: new Map(),
+    viewedSessions: new Map(),
+    pendingDeltas: new Map(),
+    deltaFlushTimers: new Map(),
+    pendingPermissions: new Map(),
+    pendingCredentials: new Map(),
+    adminApprovals: new Map(),
+    taskSessions: new Map(),
+    messageLoads: new Map(),
+    engineMirror: { agents: new Map(), syncedAt: new Map(), running: new Map(), pendingDeletes: new Set() },
+    log: createLogger('session'),
+    sendEvent: (event, workspaceId) =>
+      this.context.eventSink?.(RPC_CHANNELS.sessions.EVENT, { to: 'workspace', workspaceId }, event),
+    persist: () => {},
+    // The rooms that are still to come add their forwards below.
+    operations: this as unknown as SessionOperations,
+  }
+
+  // One line an operation, in the order of `SessionOperations`:
+  //   sendMessage = this.forward(sendMessage)
+
+  // session-startup: initialize, waitForInit, setEventSink
+  // session-persistence: flushSession, flushAllSessions
+  // host-hooks: cleanup, refreshBadge
+  // config-reactions: setupConfigWatcher, notifyConfigFileChange
+  // workspace-extras: getWorkspaces
+
+  // session-creation: createSession
+  // session-metadata: deleteSession
+  // message-loading: getSession, ensureMessagesLoaded
+  // managed-session: getSessions, getSessionPath
+  // engine-session-mirror: refreshExternalSessions
+
+  // turn-runner: sendMessage, onProcessingStopped
+  // turn-cancel: cancelProcessing
+  // agent-creation: getOrCreateDadud
+
+  // permission-answers: respondToPermission, killShell, getTaskOutput
+  // auth-requests: respondToCredential
+  // permission-mode: setGlobalPermissionMode, setSessionPermissionMode, getSessionPermissionModeState
+
+  // session-metadata: flagSession, unflagSession, archiveSession, unarchiveSession, renameSession, setSessionStatus,
+  //   markSessionRead, markSessionUnread, markAllSessionsRead, getUnreadSummary, setActiveViewingSession,
+  //   clearActiveViewingSession, setSessionLabels, setSessionThinkingLevel, updateWorkingDirectory, and the pending plan
+  // session-sources: setSessionConnection, setSessionSources
+
+  // session-titles: refreshTitle
+  // engine-settings: updateSessionModel
+  // message-edits: updateMessageContent, and the annotations
+  // session-sharing: shareToViewer, updateShare, revokeShare
+
+  private forward<Args extends unknown[], Result>(room: Room<Args, Result>) {
+    return (...args: Args): Result => room(this.context, ...args)
+  }
+}
