@@ -11,7 +11,7 @@ import type { StatusCategory, StatusConfig, WorkspaceStatusConfig } from './stat
 export const STATUS_CONFIG_DIR = 'statuses'
 export const STATUS_CONFIG_FILE = 'statuses/config.json'
 
-const REQUIRED_STATUS_IDS = ['todo', 'done', 'cancelled']
+export const REQUIRED_STATUS_IDS = ['todo', 'done', 'cancelled']
 
 /** The workspace's statuses, read anew; the default ones when the file is missing or can't be used. */
 export function loadStatusConfig(workspaceRootPath: string): WorkspaceStatusConfig {

@@ -1,12 +1,10 @@
 import { join } from 'node:path'
 import { z } from 'zod'
 import { EntityColorSchema } from '../../colors/entity-color-schema'
-import { STATUS_CONFIG_FILE } from '../../statuses/status-file'
+import { REQUIRED_STATUS_IDS, STATUS_CONFIG_FILE } from '../../statuses/status-file'
 import { checkFile, checkJsonText, findRepeats } from './check-file'
 import { errorIssue, warningIssue } from './validation-result'
 import type { ValidationIssue, ValidationResult } from './validation-types'
-
-export const REQUIRED_FIXED_STATUS_IDS = ['todo', 'done', 'cancelled']
 
 export const StatusConfigSchema = z.object({
   id: z.string().regex(/^[a-z0-9-]+$/, 'Status ID must be lowercase alphanumeric with hyphens'),
@@ -49,7 +47,7 @@ function statusIssues({
 }: z.infer<typeof WorkspaceStatusConfigSchema>): ValidationIssue[] {
   const issues: ValidationIssue[] = []
   const ids = new Set(statuses.map((status) => status.id))
-  for (const id of REQUIRED_FIXED_STATUS_IDS) {
+  for (const id of REQUIRED_STATUS_IDS) {
     if (ids.has(id)) continue
     issues.push(
       errorIssue(
@@ -81,7 +79,7 @@ function statusIssues({
     )
   }
   for (const { id, isFixed } of statuses) {
-    if (isFixed || !REQUIRED_FIXED_STATUS_IDS.includes(id)) continue
+    if (isFixed || !REQUIRED_STATUS_IDS.includes(id)) continue
     issues.push(
       warningIssue(
         STATUS_CONFIG_FILE,
