@@ -25,23 +25,25 @@ interface Engine {
 let program: Awaited<ReturnType<typeof buildEngineProgram>>
 let model: ModelEndpoint
 let cwd: string
-const engines: Engine[] = []
+/** Serves all tests that leave it alive. */
+let engine: Engine
 
 beforeAll(async () => {
   program = await buildEngineProgram()
+  engine = startEngine()
 })
-afterAll(() => program.remove())
+afterAll(async () => {
+  await endEngine(engine)
+  program.remove()
+})
 
 beforeEach(async () => {
   model = await startModelEndpoint()
   writeEngineSettings(model.url)
   cwd = mkdtempSync(join(homedir(), 'work-'))
+  for (const list of [engine.updates, engine.questions, engine.answers, engine.waiting]) list.length = 0
 })
 afterEach(async () => {
-  for (const { child, exit } of engines.splice(0)) {
-    child.stdin?.end()
-    await exit
-  }
   await model.close()
   rmSync(join(homedir(), '.orvan'), { recursive: true, force: true })
 })
@@ -71,8 +73,12 @@ function startEngine(): Engine {
       onProblem: (text) => expect.fail(text),
     }),
   }
-  engines.push(engine)
   return engine
+}
+
+function endEngine({ child, exit }: Engine) {
+  child.stdin!.end()
+  return exit
 }
 
 // Any server makes a session a full one; this one can't be reached, which must not hinder the rest.
@@ -117,7 +123,6 @@ async function childPid(): Promise<number> {
 }
 
 test('a turn streams its answer, asks before it changes anything, and takes in what is said meanwhile', async () => {
-  const engine = startEngine()
   const sessionId = await openSession(engine)
   expect(engine.updates).toMatchObject([
     { sessionUpdate: 'available_commands_update', availableCommands: [{ name: 'compact' }] },
@@ -165,7 +170,6 @@ test('a turn streams its answer, asks before it changes anything, and takes in w
 
 test('a stop ends the command with all it started, and only then the next message runs', async () => {
   writeEngineSettings(model.url, { tools: { approvalMode: 'yolo' } })
-  const engine = startEngine()
   const sessionId = await openSession(engine)
   model.answers = [{ text: 'Wait.', ...runs(LONG_COMMAND) }, { text: 'Next.' }]
   const stopped = say(engine, sessionId, 'Wait long')
@@ -189,13 +193,12 @@ test('a stop ends the command with all it started, and only then the next messag
 
 test('when the client goes away, the engine and all that it started end', async () => {
   writeEngineSettings(model.url, { tools: { approvalMode: 'yolo' } })
-  const engine = startEngine()
-  const sessionId = await openSession(engine)
+  const other = startEngine()
+  const sessionId = await openSession(other)
   model.answers = [runs(LONG_COMMAND)]
-  say(engine, sessionId, 'Wait long').catch(() => {})
+  say(other, sessionId, 'Wait long').catch(() => {})
   const pid = await childPid()
-  engine.child.stdin!.end()
-  expect(await engine.exit).toBe(0)
+  expect(await endEngine(other)).toBe(0)
   expect(isAlive(pid)).toBe(false)
 })
 
@@ -210,16 +213,15 @@ test('after a kill in the middle of a line, the session goes on where it was', a
   await first.exit
   appendFileSync(getTranscriptPath(sessionId), '{"sessionId":"x","type":"assi')
 
-  const second = startEngine()
-  const { updates } = await second.peer.request<{ updates: Update[] }>('orvan/session/loadUpdates', {
+  const { updates } = await engine.peer.request<{ updates: Update[] }>('orvan/session/loadUpdates', {
     sessionId,
     cwd,
   })
-  await second.peer.request('session/load', { sessionId, cwd, mcpServers })
+  await engine.peer.request('session/load', { sessionId, cwd, mcpServers })
   const texts = ['Who are you?', 'I am Ada.', 'And where?']
   expect(updates.map(({ content }) => content?.text)).toEqual(texts)
-  expect(second.updates.slice(0, -1)).toEqual(updates)
-  await say(second, sessionId, 'Go on')
+  expect(engine.updates.slice(0, -1)).toEqual(updates)
+  await say(engine, sessionId, 'Go on')
   expect(
     model.requests
       .at(-1)!
@@ -227,12 +229,11 @@ test('after a kill in the middle of a line, the session goes on where it was', a
       .map(({ content }) => content),
   ).toEqual([...texts, 'Go on'])
   await expect(
-    second.peer.request('session/load', { sessionId: 'unknown', cwd, mcpServers }),
+    engine.peer.request('session/load', { sessionId: 'unknown', cwd, mcpServers }),
   ).rejects.toThrow('not found')
 })
 
 test('a failing model is told in words that help, and what it had said is kept', async () => {
-  const engine = startEngine()
   const sessionId = await openSession(engine)
   model.answers = [
     { status: 401, text: 'Wrong key secret-key' },
@@ -250,7 +251,6 @@ test('a failing model is told in words that help, and what it had said is kept',
 })
 
 test('sessions are listed from their first message on, renamed, rewound and deleted', async () => {
-  const engine = startEngine()
   const request = (method: string, params: object) => engine.peer.request(method, { cwd, ...params })
   const list = async () => {
     const found = (await request('session/list', {})) as { sessions: { sessionId: string; title: string }[] }
@@ -282,7 +282,6 @@ test('sessions are listed from their first message on, renamed, rewound and dele
 })
 
 test("a server's tools get the session's data source, and plan mode keeps to those that only read", async () => {
-  const engine = startEngine()
   const script = fileURLToPath(new URL('../../tests/mcp-server.mjs', import.meta.url))
   const warehouse = { name: 'tavrel', command: process.execPath, args: [script], env: [] }
   const { sessionId } = await engine.peer.request<{ sessionId: string }>('session/new', {
