@@ -4,7 +4,7 @@ const HELP = `I am a scripted model for trials. Say one of these and I will do i
 
 - \`run ls -la\` runs a command
 - \`read notes.md\`, \`list .\`, \`find *.md\`, \`grep word\`
-- \`write hello.txt Hello!\` writes a file
+- \`write hello.txt Hello!\` writes a file, \`get https://example.com\` fetches a page
 - \`ask\` asks you a question, \`todo\` shows a task list
 - \`slow\` answers for half a minute, \`think\` thinks first
 - \`fail\` makes the model fail, \`break\` breaks its answer off`
@@ -27,6 +27,8 @@ export function trialAnswer({ messages, tools }: ChatRequest): ScriptedAnswer {
   switch (word.toLowerCase()) {
     case 'run':
       return call('run_shell_command', { command: rest, description: 'Run what the user asked for' })
+    case 'get':
+      return call('web_fetch', { url: rest })
     case 'read':
       return call('read_file', { path: rest })
     case 'list':

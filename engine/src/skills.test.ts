@@ -1,0 +1,59 @@
+import { mkdtempSync } from 'node:fs'
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import {
+  deleteSkill,
+  describeSkills,
+  findMentionedSkills,
+  installSkill,
+  listSkills,
+  setSkillEnabled,
+} from './skills'
+
+let server: Server
+let address: string
+const cwd = mkdtempSync(join(homedir(), 'work-'))
+
+beforeAll(async () => {
+  const files: Record<string, string> = {
+    '/pdf.md': '---\nname: PDF tools\ndescription: Reads PDFs\n---\nUse pdftotext.\n',
+    '/page.md': '<html>Not a skill</html>',
+  }
+  server = createServer((request, response) => {
+    const file = files[request.url ?? '']
+    response.writeHead(file ? 200 : 404).end(file)
+  })
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+})
+afterAll(() => server.close())
+
+test('a skill is installed from its address, mentioned by name, switched off and deleted', async () => {
+  const skill = { slug: 'pdf-tools', scope: 'global' }
+  expect(await installSkill(cwd, { ...skill, sourceUrl: `${address}/pdf.md` })).toMatchObject({
+    installed: true,
+  })
+  const mentioned = (text: string) =>
+    findMentionedSkills(text, listSkills(cwd)).map(({ content }) => content.trim())
+  expect(mentioned('Please use @pdf-tools.')).toEqual(['Use pdftotext.'])
+  expect(mentioned('Write to me@pdf-tools or @pdf')).toEqual([])
+
+  setSkillEnabled(cwd, { ...skill, enabled: false })
+  expect(describeSkills(cwd).availableSkillDetails).toMatchObject([
+    { name: 'pdf-tools', level: 'user', modelInvocable: false },
+  ])
+  expect(deleteSkill(cwd, skill)).toEqual({ slug: 'pdf-tools', deleted: true })
+  expect(listSkills(cwd)).toEqual([])
+})
+
+test.each([
+  ['page', '/page.md', 'no name or no description'],
+  ['gone', '/gone.md', '404'],
+  ['../evil', '/pdf.md', 'Not a skill name'],
+])('the skill %s from %s is refused and leaves nothing behind', async (slug, path, reason) => {
+  await expect(installSkill(cwd, { slug, sourceUrl: address + path })).rejects.toThrow(reason)
+  expect(listSkills(cwd)).toEqual([])
+})
