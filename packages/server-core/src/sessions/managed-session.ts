@@ -1,8 +1,10 @@
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
+import { ORVAN_CODE_CONNECTION_SLUG } from '@lumet/shared/config/connection-choice'
 import type { Workspace } from '@lumet/shared/config/workspace-types'
 import type { Agent } from '@lumet/shared/dadud/core/agent-types'
 import type { AvailableSkillDetail, AvailableSlashCommand } from '@lumet/shared/dadud/backend-events'
 import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
+import { normalizeThinkingLevel } from '@lumet/shared/dadud/thinking-level'
 import type { AuthRequest } from '@lumet/shared/protocol/session-events'
 import type {
   Message,
@@ -42,8 +44,10 @@ export interface BackgroundTaskOutput {
   completedAt: number
 }
 
+export type SessionFields = Omit<PersistedSessionFields, 'workspaceRootPath'>
+
 /** A live session. Only the persisted fields, the messages and the token usage reach the disk. */
-export interface ManagedSession extends Omit<PersistedSessionFields, 'workspaceRootPath'> {
+export interface ManagedSession extends SessionFields {
   workspace: Workspace
 
   preview?: string
@@ -68,6 +72,8 @@ export interface ManagedSession extends Omit<PersistedSessionFields, 'workspaceR
   dadudReadyResolve?: () => void
   messages: Message[]
   messagesLoaded: boolean
+  /** The persisted fields as the session's file has them, kept until the messages are loaded. */
+  fieldsOnDisk?: SessionFields
   isProcessing: boolean
   /** Raised at every turn start, so that a stale turn never ends a newer one. */
   processingGeneration: number
@@ -107,4 +113,57 @@ export interface ManagedSession extends Omit<PersistedSessionFields, 'workspaceR
   externalMessagesLoadedThroughAt?: number
   externalBackendSyncedTitle?: string
   externalBackendTitleSyncChain?: Promise<void>
+}
+
+/** Anything that describes a session: a stored one, a list entry, the header of an imported one. */
+export type SessionSource = Partial<ManagedSession> & { id: string }
+
+/** Runtime state of the source is left behind; an override counts even without a value. */
+export function createManagedSession(
+  source: SessionSource,
+  workspace: Workspace,
+  overrides: Partial<ManagedSession> = {},
+): ManagedSession {
+  const defined = Object.fromEntries(
+    Object.entries(source).filter(([, value]) => value !== undefined),
+  ) as unknown as SessionSource
+  const managed: ManagedSession = {
+    ...defined,
+    thinkingLevel: normalizeThinkingLevel(source.thinkingLevel),
+    workspace,
+    dadud: null,
+    messages: [],
+    messagesLoaded: false,
+    isProcessing: false,
+    processingGeneration: 0,
+    streamingText: '',
+    lastMessageAt: getActivityTime(source),
+    isFlagged: source.isFlagged ?? false,
+    messageQueue: [],
+    backgroundShellCommands: new Map(),
+    backgroundTaskOutputs: new Map(),
+    ...overrides,
+  }
+  if (managed.branchFromMessageId) {
+    managed.branchContextStrategy ??= managed.branchFromSdkSessionId ? 'sdk-fork' : 'seeded-fresh-session'
+  }
+  if (managed.branchContextStrategy === 'seeded-fresh-session') {
+    managed.branchSeedApplied ??= Boolean(managed.sdkSessionId)
+  }
+  return managed
+}
+
+export function getActivityTime(session: {
+  lastMessageAt?: number
+  lastUsedAt?: number
+  createdAt?: number
+}): number {
+  return session.lastMessageAt ?? session.lastUsedAt ?? session.createdAt ?? 0
+}
+
+/**
+ * The engine's transcript holds the history of such a session; its own file keeps only what the engine doesn't know.
+ */
+export function isEngineCanonical({ sdkSessionId, llmConnection }: Partial<ManagedSession>): boolean {
+  return Boolean(sdkSessionId) && (!llmConnection || llmConnection === ORVAN_CODE_CONNECTION_SLUG)
 }

@@ -167,6 +167,6 @@ export type SessionEvent =
   | DadudEvent
   | ((
       | { type: 'session_created' | 'session_deleted' }
-      | { type: 'session_id_changed'; newSessionId: string }
+      | { type: 'session_id_changed'; previousId: string }
       | { type: 'shell_killed'; shellId: string }
     ) & { sessionId: string; workspaceId?: string })

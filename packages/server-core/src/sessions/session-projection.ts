@@ -1,0 +1,63 @@
+import { messageToStored } from '@lumet/shared/sessions/message-mapping'
+import { getSessionPath } from '@lumet/shared/sessions/session-folders'
+import {
+  extractLastFinalMessageId,
+  extractLastMessageRole,
+  extractPreview,
+  pickSessionFields,
+} from '@lumet/shared/sessions/session-header'
+import type { Session } from '@lumet/shared/sessions/session-projection'
+import { getActivityTime, isEngineCanonical, type ManagedSession } from './managed-session'
+
+/** What clients see of a session: no messages unless the caller adds them. */
+export function managedToSession(managed: ManagedSession, overrides: Partial<Session> = {}): Session {
+  const { workspace, permissionMode, previousPermissionMode, isProcessing } = managed
+  const { availableCommands, availableSkills, availableSkillDetails } = managed
+  return {
+    ...pickSessionFields({ ...managed, workspaceRootPath: workspace.rootPath }),
+    ...getListFields(managed),
+    tokenUsage: managed.tokenUsage,
+    permissionMode,
+    previousPermissionMode,
+    workspaceId: workspace.id,
+    workspaceName: workspace.name,
+    messages: [],
+    isProcessing,
+    sessionFolderPath: getSessionPath(workspace.rootPath, managed.id),
+    supportsBranching: resolveSupportsBranching(managed),
+    availableCommands,
+    availableSkills,
+    availableSkillDetails,
+    ...overrides,
+  }
+}
+
+type ListFields = Pick<Session, 'preview' | 'lastMessageRole' | 'messageCount' | 'lastFinalMessageId'>
+
+function getListFields(managed: ManagedSession): ListFields {
+  const { preview, lastMessageRole, messageCount, lastFinalMessageId } = managed
+  // The engine's history has tool and thought messages of its own: counted here, the number would jump at each load.
+  if (isEngineCanonical(managed)) return { preview, lastMessageRole, lastFinalMessageId }
+  const stored = managed.messages.filter(({ role }) => role !== 'status').map(messageToStored)
+  if (stored.length === 0) return { preview, lastMessageRole, messageCount, lastFinalMessageId }
+  return {
+    preview: extractPreview(stored) ?? preview,
+    lastMessageRole: extractLastMessageRole(stored) ?? lastMessageRole,
+    messageCount: stored.length,
+    lastFinalMessageId: extractLastFinalMessageId(stored) ?? lastFinalMessageId,
+  }
+}
+
+/** A live agent knows whether its sessions can branch. */
+export function resolveSupportsBranching({ dadud }: ManagedSession): boolean {
+  return dadud?.supportsBranching ?? true
+}
+
+/** Newest activity first. */
+export function compareByActivity(a: ManagedSession, b: ManagedSession): number {
+  return (
+    getActivityTime(b) - getActivityTime(a) ||
+    (b.createdAt ?? 0) - (a.createdAt ?? 0) ||
+    a.id.localeCompare(b.id)
+  )
+}
