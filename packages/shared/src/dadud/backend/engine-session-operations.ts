@@ -86,8 +86,8 @@ export interface QueryParts {
   connection: EngineConnection
   session: EngineSession
   collectors: UpdateCollectors
-  getCwd(): string
-  getModel(): string
+  cwd: string
+  ownModel: string
   debug(text: string): void
 }
 
@@ -114,11 +114,11 @@ export async function queryLlm(parts: QueryParts, request: LlmQueryRequest): Pro
     }
     const prompt = [{ type: 'text', text: buildQueryPrompt(request) }]
     await connection.request('session/prompt', { sessionId, prompt }, { timeoutMs: LLM_QUERY_TIMEOUT_MS })
-    return { text: chunks.join('').trim(), model: request.model || parts.getModel() || undefined, ...usage }
+    return { text: chunks.join('').trim(), model: request.model || parts.ownModel || undefined, ...usage }
   } finally {
     collectors.delete(sessionId)
     // Deleting also ends a prompt that took too long.
-    await changeStoredSession(connection, 'deleteSession', { sessionId, cwd: parts.getCwd() }).catch(
+    await changeStoredSession(connection, 'deleteSession', { sessionId, cwd: parts.cwd }).catch(
       (error: Error) => parts.debug(`Orvan mini session cleanup failed: ${error.message}`),
     )
     connection.unregisterSession(sessionId)

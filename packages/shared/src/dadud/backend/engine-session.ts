@@ -13,7 +13,6 @@ export interface EngineSessionParts {
   commands: AvailableCommandsState
   getCwd(): string
   getMcpServers(): AcpMcpServer[]
-  debug(text: string): void
 }
 
 /** The engine session that an agent drives: opened when first needed, loaded again after a restart or a crash. */

@@ -1,4 +1,5 @@
 import { spawn, type ChildProcess } from 'node:child_process'
+import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { createLogger } from '@lumet/core/scoped-logger'
 import { getProxyEnvVars } from '../../config/proxy-env'
@@ -9,6 +10,7 @@ import {
   type JsonRpcPeer,
 } from '../../utils/json-rpc-peer'
 import { DEFAULT_REQUEST_TIMEOUT_MS, orvanAcpWithTimeout } from './engine-errors'
+import { ENGINE_RUN_VARIABLE, killLeftoverProcesses } from './leftover-processes'
 
 export const SHARED_ACP_IDLE_TTL_MS = 5 * 60_000
 export const MID_TURN_QUEUE_DRAIN_METHOD = 'lumet/drainMidTurnQueue'
@@ -149,7 +151,8 @@ class SharedEngineProcess {
     const { command, args, cwd } = options
     this.commandDescription = [command, ...args].join(' ')
     log.debug(`Spawning shared Orvan ACP process: ${this.commandDescription}`)
-    const env = buildEngineEnv(options.envOverrides)
+    const engineRun = randomUUID()
+    const env = { ...buildEngineEnv(options.envOverrides), [ENGINE_RUN_VARIABLE]: engineRun }
     const child = spawn(command, args, { cwd, env, stdio: 'pipe', windowsHide: true })
     this.child = child
     child.stderr.setEncoding('utf8').on('data', (chunk: string) => this.recordStderr(chunk))
@@ -160,7 +163,10 @@ class SharedEngineProcess {
         // A missing folder is reported as if the program were missing.
         resolve(existsSync(cwd) ? error.message : `The folder ${cwd} does not exist`)
       })
-      child.on('exit', (code, signal) => resolve(`Orvan ACP process exited (code=${code}, signal=${signal})`))
+      child.on('exit', (code, signal) => {
+        if (code !== 0) killLeftoverProcesses(engineRun)
+        resolve(`Orvan ACP process exited (code=${code}, signal=${signal})`)
+      })
     })
     this.connection = openJsonRpcPeer({
       input: child.stdout,

@@ -107,11 +107,11 @@ export class TurnLoop {
     options: ChatOptions,
   ): Promise<void> {
     const { connection, session } = this.parts
+    await this.waitForStoppedPrompt()
+    if (this.current !== turn) return
     await connection.ensure()
     if (this.current !== turn) return
     const { sessionId, recovery } = await this.openSession(turn)
-    if (this.current !== turn) return
-    await this.waitForStoppedPrompt()
     if (this.current !== turn) return
 
     const prompt = this.parts.buildPrompt(recovery + message, attachments)

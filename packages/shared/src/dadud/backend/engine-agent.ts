@@ -1,0 +1,275 @@
+import type { JsonRpcParams } from '../../utils/json-rpc-peer'
+import type { DadudBackendEvent } from '../backend-events'
+import type {
+  AcpMcpServer,
+  AvailableCommandsSnapshot,
+  EngineCapabilities,
+  EngineSessionPage,
+  LlmQueryRequest,
+  LlmQueryResult,
+  RewindResult,
+  SessionHistory,
+  SourceMcpServer,
+} from '../core/agent-types'
+import { BaseDadud } from '../core/base-dadud'
+import type {
+  OrvanSkillDeleteRequest,
+  OrvanSkillEnableRequest,
+  OrvanSkillInstallRequest,
+} from '../core/engine-settings-types'
+import type { PermissionMode } from '../permission-mode'
+import { setPermissionMode } from '../permission-mode-state'
+import { AvailableCommandsState } from './available-commands-state'
+import { EngineConnection } from './engine-connection'
+import { ORVAN_CLI_NOT_FOUND } from './engine-runtime'
+import { EngineSession } from './engine-session'
+import * as operations from './engine-session-operations'
+import { EngineSessionSettings } from './engine-session-settings'
+import { createEngineSettings } from './engine-settings'
+import { asRecord, asRecords, asText, type LooseRecord } from './lenient-record'
+import { buildAcpMcpServers } from './mcp-server-list'
+import { buildSessionHistory } from './session-history'
+import { buildOrvanAcpSpawnCommand, type SharedAcpProcessOptions } from './shared-engine-process'
+
+/** What an agent does in the engine beside its turns: its session there, the stored sessions, the settings. */
+export abstract class EngineAgent
+  extends BaseDadud
+  implements Omit<EngineCapabilities, 'enqueueMidTurnMessage' | 'setExtraSystemPrompt'>
+{
+  private sourceMcpServers: Record<string, SourceMcpServer> = {}
+  private extraMcpServers: AcpMcpServer[] = []
+  private readonly collectors: operations.UpdateCollectors = new Map()
+  protected readonly debugLine = (text: string) => this.debug(text)
+
+  protected readonly connection = new EngineConnection(() => this.getProcessOptions(), {
+    onSessionUpdate: (params) => this.routeUpdate(params),
+    onPermissionRequest: (params) => this.answerPermissionRequest(params),
+    onExtMethod: async (method, params) => this.answerExtMethod(method, params),
+    onProcessExit: () => {
+      this.session.handleProcessExit()
+      this.handleProcessExit()
+    },
+    onDebug: this.debugLine,
+  })
+  protected readonly settings = new EngineSessionSettings(this.config, this.connection, this)
+  private readonly commands = new AvailableCommandsState(
+    (snapshot) => this.showEvent({ type: 'available_commands_update', ...snapshot }),
+    this.debugLine,
+  )
+  protected readonly session = new EngineSession({
+    config: this.config,
+    connection: this.connection,
+    settings: this.settings,
+    commands: this.commands,
+    getCwd: () => this.getCwd(),
+    getMcpServers: () =>
+      buildAcpMcpServers(this.config.poolServerUrl, this.sourceMcpServers, this.extraMcpServers),
+  })
+  private readonly engineSettings = createEngineSettings(async (method, params, timeoutMs) => {
+    await this.connection.ensure()
+    return asRecord(await this.connection.request(method, { cwd: this.getCwd(), ...params }, { timeoutMs }))
+  })
+
+  /** An update of the agent's own session. */
+  protected abstract receiveUpdate(update: LooseRecord): void
+  protected abstract showEvent(event: DadudBackendEvent): void
+  protected abstract answerPermissionRequest(params: JsonRpcParams): Promise<JsonRpcParams>
+  protected abstract answerExtMethod(method: string, params: JsonRpcParams): JsonRpcParams
+  protected abstract handleProcessExit(): void
+
+  private getProcessOptions(): SharedAcpProcessOptions {
+    const { runtime, workspace, envOverrides } = this.config
+    const cliPath = runtime?.paths.orvanCli
+    if (!cliPath) throw new Error(ORVAN_CLI_NOT_FOUND)
+    const command = buildOrvanAcpSpawnCommand(cliPath, runtime.paths.node)
+    return { ...command, cwd: workspace.rootPath || this.getCwd(), envOverrides }
+  }
+
+  protected getCwd(): string {
+    return this.config.session?.workingDirectory || this.workingDirectory
+  }
+
+  /** Each holder of the engine process hears of every session. */
+  private routeUpdate(params: JsonRpcParams): void {
+    const engineSessionId = asText(params.sessionId)
+    const update = asRecord(params.update)
+    if (engineSessionId === undefined) return
+    const collect = this.collectors.get(engineSessionId)
+    if (collect) return collect(update)
+
+    const isOwn = engineSessionId === this.session.live
+    if (update.sessionUpdate !== 'available_commands_update') {
+      if (isOwn) this.receiveUpdate(update)
+    } else if (this.session.isOpening) {
+      // A new session announces its commands before this side knows its id.
+      this.commands.hold(engineSessionId, update)
+    } else if (isOwn) {
+      this.commands.receive(update)
+    }
+  }
+
+  getSessionId(): string | undefined {
+    return this.session.id
+  }
+
+  setSessionId(id: string | undefined): void {
+    this.session.set(id)
+  }
+
+  override setModel(model: string, { persist = true }: { persist?: boolean } = {}): void {
+    if (!this.settings.isKnownModel(model)) {
+      this.debug(`Ignoring Orvan model switch for unavailable model: ${model}`)
+      return
+    }
+    super.setModel(model)
+    void this.settings.forwardModel(this.session.live, persist)
+  }
+
+  override setPermissionMode(mode: PermissionMode): void {
+    this.settings.expectMode()
+    super.setPermissionMode(mode)
+    void this.settings.forwardMode(this.session.live)
+  }
+
+  override cyclePermissionMode(): PermissionMode {
+    this.settings.expectMode()
+    const mode = super.cyclePermissionMode()
+    void this.settings.forwardMode(this.session.live)
+    return mode
+  }
+
+  adoptPermissionMode(mode: PermissionMode): void {
+    setPermissionMode(this.ownSessionId, mode)
+    this.onPermissionModeChange?.(mode)
+  }
+
+  async setSessionDataSourceId(dataSourceId: string): Promise<void> {
+    await this.settings.setDataSource(dataSourceId, this.session.live)
+  }
+
+  async setSessionDatabase(database: string): Promise<void> {
+    await this.settings.setDatabase(database, this.session.live)
+  }
+
+  /** Like the extra servers, they reach the engine when a session is next created or loaded. */
+  override async setSourceServers(
+    mcpServers: Record<string, SourceMcpServer>,
+    apiServers: Record<string, unknown>,
+    intendedSlugs?: string[],
+  ): Promise<void> {
+    this.sourceMcpServers = mcpServers
+    await super.setSourceServers(mcpServers, apiServers, intendedSlugs)
+  }
+
+  setExtraMcpServers(servers: AcpMcpServer[]): void {
+    this.extraMcpServers = servers
+  }
+
+  override clearHistory(): void {
+    super.clearHistory()
+    this.session.forget()
+  }
+
+  override updateWorkingDirectory(path: string): void {
+    super.updateWorkingDirectory(path)
+    this.session.handleFolderChange()
+  }
+
+  async listSessions(
+    options: { cwd?: string; cursor?: string; size?: number } = {},
+  ): Promise<EngineSessionPage> {
+    await this.connection.ensure()
+    return operations.listSessions(this.connection, { ...options, cwd: options.cwd ?? this.getCwd() })
+  }
+
+  async loadSessionMessages(
+    engineSessionId: string,
+    options: { cwd?: string; isTurnRunning?: boolean } = {},
+  ): Promise<SessionHistory> {
+    await this.connection.ensure()
+    const params = { sessionId: engineSessionId, cwd: options.cwd ?? this.getCwd() }
+    const label = 'ext/orvan/session/loadUpdates'
+    const { updates } = asRecord(
+      await this.connection.request('orvan/session/loadUpdates', params, { label }),
+    )
+    const isOwnTurnRunning = this.isProcessing() && engineSessionId === this.session.live
+    return buildSessionHistory({
+      engineSessionId,
+      updates: asRecords(updates),
+      isTurnRunning: options.isTurnRunning ?? isOwnTurnRunning,
+      contextWindow: this.settings.getContextWindow(),
+      debug: this.debugLine,
+    })
+  }
+
+  async deleteBackendSession(sessionId: string, { cwd = this.getCwd() } = {}): Promise<boolean> {
+    await this.connection.ensure()
+    return operations.changeStoredSession(this.connection, 'deleteSession', { sessionId, cwd })
+  }
+
+  async renameBackendSession(
+    sessionId: string,
+    title: string,
+    { cwd = this.getCwd() } = {},
+  ): Promise<boolean> {
+    await this.connection.ensure()
+    return operations.changeStoredSession(this.connection, 'renameSession', { sessionId, title, cwd })
+  }
+
+  async rewindToUserTurn(targetTurnIndex: number): Promise<RewindResult> {
+    if (!Number.isInteger(targetTurnIndex) || targetTurnIndex < 0) {
+      throw new Error('targetTurnIndex must be a non-negative integer')
+    }
+    await this.connection.ensure()
+    const sessionId = await this.session.ensure()
+    return operations.rewindToUserTurn(this.connection, { sessionId, cwd: this.getCwd(), targetTurnIndex })
+  }
+
+  async refreshAvailableCommands(): Promise<AvailableCommandsSnapshot | undefined> {
+    const wasLive = this.session.live !== undefined
+    await this.connection.ensure()
+    await this.session.ensure()
+    // Loading repeats the session's history, which must not run into a turn.
+    if (!this.commands.snapshot && wasLive && !this.isProcessing()) await this.session.reload()
+    return this.commands.wait()
+  }
+
+  async queryLlm(request: LlmQueryRequest): Promise<LlmQueryResult> {
+    const { connection, session, collectors, debugLine: debug } = this
+    const query = { connection, session, collectors, debug, cwd: this.getCwd(), ownModel: this.getModel() }
+    return operations.queryLlm(query, request)
+  }
+
+  readonly getCoreSettings = this.engineSettings.getCoreSettings
+  readonly setCoreSetting = this.engineSettings.setCoreSetting
+  readonly setMcpServer = this.engineSettings.setMcpServer
+  readonly removeMcpServer = this.engineSettings.removeMcpServer
+  readonly setHook = this.engineSettings.setHook
+  readonly removeHook = this.engineSettings.removeHook
+  readonly setExtensionSetting = this.engineSettings.setExtensionSetting
+  readonly getPermissionSettings = this.engineSettings.getPermissionSettings
+  readonly setPermissionRules = this.engineSettings.setPermissionRules
+  readonly listProviders = this.engineSettings.listProviders
+  readonly connectProvider = this.engineSettings.connectProvider
+
+  installSkill(request: OrvanSkillInstallRequest) {
+    this.commands.invalidate('skill install')
+    return this.engineSettings.installSkill(request)
+  }
+
+  deleteSkill(request: OrvanSkillDeleteRequest) {
+    this.commands.invalidate('skill delete')
+    return this.engineSettings.deleteSkill(request)
+  }
+
+  setSkillEnabled(request: OrvanSkillEnableRequest) {
+    this.commands.invalidate('skill enabled state change')
+    return this.engineSettings.setSkillEnabled(request)
+  }
+
+  override destroy(): void {
+    super.destroy()
+    this.commands.clear()
+    this.connection.release()
+  }
+}
