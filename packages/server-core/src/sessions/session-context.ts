@@ -2,18 +2,20 @@ import type { Logger } from '@lumet/core/scoped-logger'
 import type { ConfigWatcher } from '@lumet/shared/config/config-watcher'
 import type { Agent } from '@lumet/shared/dadud/core/agent-types'
 import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
+import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import type { EventSink } from '@lumet/shared/protocol/rpc-contracts'
 import type { SessionEvent } from '@lumet/shared/protocol/session-events'
+import type { PrivilegedExecutionBroker } from '../services/privileged-execution-broker'
 import type { SessionAutomations, SessionBrowserPanes } from './host-seams'
 import type { InitGate } from './init-gate'
 import type { ManagedSession } from './managed-session'
-import type { CredentialResponse, SessionOperations } from './session-operations'
+import type { SessionOperations } from './session-operations'
 
-/** A permission request that was pushed to the clients and waits for an answer. */
+/** A permission request that waits for an answer. */
 export interface PendingPermission {
   sessionId: string
-  type?: string
-  commandHash?: string
+  /** As it was pushed, with its command hash, so that a page that comes later can be shown it too. */
+  request: PermissionRequest
 }
 
 /** How long an admin approval of a command holds in its session. */
@@ -55,9 +57,9 @@ export interface SessionContext {
   deltaFlushTimers: Map<string, NodeJS.Timeout>
   /** By request id. */
   pendingPermissions: Map<string, PendingPermission>
-  pendingCredentials: Map<string, (response: CredentialResponse) => void>
-  /** By session id and command hash. */
-  adminApprovals: Map<string, AdminApprovalWindow>
+  privilegedBroker: PrivilegedExecutionBroker
+  /** By session id, then by command hash. */
+  adminApprovals: Map<string, Map<string, AdminApprovalWindow>>
   /** The session of each finished background task. */
   taskSessions: Map<string, string>
   /** One load of a session's messages at a time. */

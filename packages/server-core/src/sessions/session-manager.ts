@@ -1,5 +1,6 @@
 import { createLogger } from '@lumet/core/scoped-logger'
 import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import { PrivilegedExecutionBroker } from '../services/privileged-execution-broker'
 import { InitGate } from './init-gate'
 import type { SessionContext } from './session-context'
 import type { SessionOperations } from './session-operations'
@@ -24,7 +25,7 @@ export class SessionManager {
     pendingDeltas: new Map(),
     deltaFlushTimers: new Map(),
     pendingPermissions: new Map(),
-    pendingCredentials: new Map(),
+    privilegedBroker: new PrivilegedExecutionBroker(createLogger('session')),
     adminApprovals: new Map(),
     taskSessions: new Map(),
     messageLoads: new Map(),
