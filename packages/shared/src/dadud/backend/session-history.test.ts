@@ -3,7 +3,7 @@ import { dirname } from 'node:path'
 import type { MessageTextElement } from '@lumet/core/text-elements'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Message } from '../../sessions/message-types'
-import { markHiddenPrompt } from '../core/prompt-blocks'
+import { addInterruptionReminder, markHiddenPrompt } from '../core/prompt-blocks'
 import { buildBranchSeedContext, buildRecoveryContext } from '../core/context-blocks'
 import { getTranscriptPath, USER_INTERRUPT_TEXT } from '../engine-transcript'
 import { HistoryUpdates } from './history-updates'
@@ -200,11 +200,12 @@ const file: MessageTextElement = {
   placeholder: '[file:a.ts]',
 }
 
-test('what the system put in front of a message is gone, and the badges sit where they belong', () => {
+test('what the system added to a message is gone, and the badges sit where they belong', () => {
   const seed = buildBranchSeedContext([{ type: 'user', content: 'use @commit\n\n<b>' }])
   const recovery = buildRecoveryContext([{ type: 'assistant', content: 'x' }])
   const words = 'é @commit and @commit [Mentioned file: a.ts (at /work/a.ts)]'
-  const recorded = `[Attached file: b.png]\n[Stored at: /b.png]\n\n${recovery}${seed}\n\n${words}`
+  const added = `[Attached file: b.png]\n[Stored at: /b.png]\n\n${recovery}${seed}\n\n`
+  const recorded = addInterruptionReminder(added + words)
   write([
     said('user', 0, { text: recorded }),
     said('user', 9, { text: markHiddenPrompt('Repair the chart') }),

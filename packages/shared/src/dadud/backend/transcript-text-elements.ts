@@ -142,7 +142,7 @@ export function findNonOverlappingPlaceholderStart(
   placed: MessageTextElement[],
 ): number {
   // What the system put in front may quote the same words.
-  let index = content.length - readRecordedPrompt(content).text.length
+  let index = readRecordedPrompt(content).start
   while ((index = content.indexOf(placeholder, index)) >= 0) {
     const start = utf16IndexToByteOffset(content, index)
     const end = start + utf8ByteLength(placeholder)
@@ -196,8 +196,8 @@ export function readOrvanTranscriptTextElements(
     const stored = toOrvanTranscriptTextElements(record.textElements)
     const recorded = getOrvanTranscriptPatchContent(record)
     if (!stored || !recorded) return []
-    const content = readRecordedPrompt(recorded).text
-    const cut = utf8ByteLength(recorded) - utf8ByteLength(content)
+    const { text: content, start } = readRecordedPrompt(recorded)
+    const cut = utf8ByteLength(recorded.slice(0, start))
     const textElements = stored
       .filter(({ byte_range }) => byte_range.start >= cut)
       .map((element) => ({

@@ -11,20 +11,37 @@ export function markHiddenPrompt(message: string): string {
   return HIDDEN_MARK + message
 }
 
+const INTERRUPTION_REMINDER =
+  '\n\n<system-reminder>The previous assistant response was interrupted by the user and may be incomplete. ' +
+  'Do not repeat or continue the interrupted response unless asked. ' +
+  'Focus on the new message above.</system-reminder>'
+
+/** For the first message after a turn that the user stopped. */
+export function addInterruptionReminder(message: string): string {
+  return message + INTERRUPTION_REMINDER
+}
+
 export interface RecordedPrompt {
-  /** What the user wrote: the end of the recorded text. */
+  /** What the user wrote. */
   text: string
+  /** Where that begins in the recorded text. */
+  start: number
   isHidden: boolean
 }
 
 /** Takes what the system added from a prompt as the engine recorded it. */
 export function readRecordedPrompt(recorded: string): RecordedPrompt {
-  let text = recorded
-  for (let block: RegExpExecArray | null | undefined; ; text = text.slice(block[0].length)) {
-    block = LEADING_BLOCKS.map((pattern) => pattern.exec(text)).find(Boolean)
+  const end = recorded.length - (recorded.endsWith(INTERRUPTION_REMINDER) ? INTERRUPTION_REMINDER.length : 0)
+  let start = 0
+  for (;;) {
+    const rest = recorded.slice(start, end)
+    const block = LEADING_BLOCKS.map((pattern) => pattern.exec(rest)).find(Boolean)
     if (!block) break
+    start += block[0].length
   }
-  if (text.startsWith(HIDDEN_MARK)) return { text: text.slice(HIDDEN_MARK.length), isHidden: true }
+  const isHidden = recorded.startsWith(HIDDEN_MARK, start)
+  if (isHidden) start += HIDDEN_MARK.length
+  const text = recorded.slice(start, end)
   // A message of attachments alone would have no text left, and go missing.
-  return { text: text || recorded, isHidden: false }
+  return text || isHidden ? { text, start, isHidden } : { text: recorded, start: 0, isHidden }
 }
