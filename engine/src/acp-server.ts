@@ -20,7 +20,8 @@ import { deleteTranscript, hasTranscript, openFileTranscript, rewindTranscript }
 import { asRecord } from './settings/settings-file'
 import { createSettingsHandlers } from './settings-server'
 import { describeSkills } from './skills'
-import { beginTurn, runTurn } from './turn-loop'
+import { beginTurn } from './turn'
+import { runTurn } from './turn-loop'
 
 const SESSION_NOT_FOUND = -32002
 

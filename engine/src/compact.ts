@@ -1,5 +1,6 @@
-import { askModel, untilStopped, type StopReason, type Turn } from './turn-loop'
+import { askModel } from './ask-model'
 import { buildChatMessages } from './sessions/chat-messages'
+import { untilStopped, type StopReason, type Turn } from './turn'
 
 const COMPACT_REQUEST = `Sum up this conversation, so that the work can go on from the summary alone. Name what the user asked for and decided, what was done, which files, tables and other things matter and what is known of them, and what is still to do.`
 

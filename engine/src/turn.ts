@@ -1,0 +1,38 @@
+import type { ClientRequests } from './client-requests'
+import type { SessionUpdate } from './sessions/history-updates'
+import { openTranscript, type EngineSession } from './sessions/session'
+import { interruptionRecord, type Transcript } from './sessions/transcript'
+
+export type StopReason = 'end_turn' | 'max_tokens' | 'refusal' | 'cancelled'
+
+/** One turn of a session, as its steps share it. */
+export interface Turn {
+  session: EngineSession
+  transcript: Transcript
+  client: ClientRequests
+  signal: AbortSignal
+  sendUpdate: (update: SessionUpdate) => void
+}
+
+export function beginTurn(session: EngineSession, client: ClientRequests, signal: AbortSignal): Turn {
+  return {
+    session,
+    transcript: openTranscript(session),
+    client,
+    signal,
+    // After a stop, the client hears nothing more of this turn.
+    sendUpdate: (update) => signal.aborted || client.sendUpdate(session.id, update),
+  }
+}
+
+/** Ends a turn that was stopped as one: recorded, and told to the client by the stop reason alone. */
+export async function untilStopped(turn: Turn, run: () => Promise<StopReason>): Promise<StopReason> {
+  try {
+    turn.signal.throwIfAborted()
+    return await run()
+  } catch (error) {
+    if (!turn.signal.aborted) throw error
+    turn.transcript.append(interruptionRecord())
+    return 'cancelled'
+  }
+}
