@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto'
 import { isRecord } from '../../utils/is-record'
 import type { JsonRpcParams } from '../../utils/json-rpc-peer'
 import type { PermissionMode } from '../permission-mode'
@@ -112,7 +113,6 @@ export class PermissionBridge {
     string,
     { options: LooseRecord[]; answer: (response: JsonRpcParams) => void }
   >()
-  private lastNumber = 0
 
   constructor(private readonly owner: PermissionBridgeOwner) {}
 
@@ -122,7 +122,8 @@ export class PermissionBridge {
     if (!onPermissionRequest) {
       return createPermissionResponse(options, this.owner.getPermissionMode() === 'allow-all', true)
     }
-    const requestId = `orvan-permission-${++this.lastNumber}`
+    // Not a mere count: an answer given late, or in another session, must never open another request.
+    const requestId = `orvan-permission-${randomBytes(8).toString('hex')}`
     const response = new Promise<JsonRpcParams>((answer) => this.pending.set(requestId, { options, answer }))
     try {
       onPermissionRequest(toPermissionRequest(requestId, params))
