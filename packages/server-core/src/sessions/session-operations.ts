@@ -113,6 +113,10 @@ export interface SessionOperations {
   ): Promise<void>
   cancelProcessing(sessionId: string, silent?: boolean): Promise<void>
   onProcessingStopped(sessionId: string, reason: ProcessingStopReason): Promise<void>
+  /**
+   * Loads the session's messages before it makes an agent, since the agent may let go of the engine session that
+   * holds them.
+   */
   getOrCreateDadud(managed: ManagedSession): Promise<Agent>
   ensureMessagesLoaded(managed: ManagedSession): Promise<void>
 

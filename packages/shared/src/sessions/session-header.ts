@@ -8,6 +8,7 @@ export const SESSION_PERSISTENT_FIELDS = [
   'workspaceRootPath',
   'sdkSessionId',
   'sdkCwd',
+  'engineHistoryStart',
   'createdAt',
   'lastUsedAt',
   'lastMessageAt',

@@ -26,6 +26,8 @@ export interface PersistedSessionFields {
   workspaceRootPath: string
   sdkSessionId?: string
   sdkCwd?: string
+  /** When the engine session began: of the messages before it, only the session's own file knows. */
+  engineHistoryStart?: number
   createdAt?: number
   lastUsedAt?: number
   lastMessageAt?: number
@@ -86,5 +88,5 @@ export interface SessionMetadata extends Omit<
   'enabledSourceSlugs' | 'pendingPlanExecution' | 'todoState'
 > {
   sessionStatus: string
-  planCount?: number
+  readonly planCount?: number
 }
