@@ -26,7 +26,8 @@ import { EngineSession } from './engine-session'
 import * as operations from './engine-session-operations'
 import { EngineSessionSettings } from './engine-session-settings'
 import { createEngineSettings } from './engine-settings'
-import { asRecord, asRecords, asText, type LooseRecord } from './lenient-record'
+import { loadHistoryUpdates } from './history-updates'
+import { asRecord, asText, type LooseRecord } from './lenient-record'
 import { buildAcpMcpServers } from './mcp-server-list'
 import { buildSessionHistory } from './session-history'
 import { buildOrvanAcpSpawnCommand, type SharedAcpProcessOptions } from './shared-engine-process'
@@ -62,8 +63,7 @@ export abstract class EngineAgent
     settings: this.settings,
     commands: this.commands,
     getCwd: () => this.getCwd(),
-    getMcpServers: () =>
-      buildAcpMcpServers(this.config.poolServerUrl, this.sourceMcpServers, this.extraMcpServers),
+    getMcpServers: () => this.getMcpServers(),
   })
   private readonly engineSettings = createEngineSettings(async (method, params, timeoutMs) => {
     await this.connection.ensure()
@@ -87,6 +87,10 @@ export abstract class EngineAgent
 
   protected getCwd(): string {
     return this.config.session?.workingDirectory || this.workingDirectory
+  }
+
+  private getMcpServers(): AcpMcpServer[] {
+    return buildAcpMcpServers(this.config.poolServerUrl, this.sourceMcpServers, this.extraMcpServers)
   }
 
   /** Each holder of the engine process hears of every session. */
@@ -187,16 +191,20 @@ export abstract class EngineAgent
     options: { cwd?: string; isTurnRunning?: boolean } = {},
   ): Promise<SessionHistory> {
     await this.connection.ensure()
-    const params = { sessionId: engineSessionId, cwd: options.cwd ?? this.getCwd() }
-    const label = 'ext/orvan/session/loadUpdates'
-    const { updates } = asRecord(
-      await this.connection.request('orvan/session/loadUpdates', params, { label }),
-    )
-    const isOwnTurnRunning = this.isProcessing() && engineSessionId === this.session.live
+    const { isTurnRunning = this.isProcessing() && engineSessionId === this.session.live } = options
+    const updates = await loadHistoryUpdates({
+      connection: this.connection,
+      collectors: this.collectors,
+      engineSessionId,
+      cwd: options.cwd ?? this.getCwd(),
+      mcpServers: this.getMcpServers(),
+      isTurnRunning,
+      debug: this.debugLine,
+    })
     return buildSessionHistory({
       engineSessionId,
-      updates: asRecords(updates),
-      isTurnRunning: options.isTurnRunning ?? isOwnTurnRunning,
+      updates,
+      isTurnRunning,
       contextWindow: this.settings.getContextWindow(),
       debug: this.debugLine,
     })

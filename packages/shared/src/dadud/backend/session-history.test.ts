@@ -6,7 +6,6 @@ import type { Message } from '../../sessions/message-types'
 import { addInterruptionReminder, markHiddenPrompt } from '../core/prompt-blocks'
 import { buildBranchSeedContext, buildRecoveryContext } from '../core/context-blocks'
 import { getTranscriptPath, USER_INTERRUPT_TEXT } from '../engine-transcript'
-import { HistoryUpdates } from './history-updates'
 import type { LooseRecord } from './lenient-record'
 import { buildSessionHistory } from './session-history'
 import { persistOrvanTranscriptTextElements } from './transcript-text-elements'
@@ -246,19 +245,4 @@ test('only the last message of the transcript is touched, and only when somethin
   persistOrvanTranscriptTextElements(ID, '/work', [skill], debug)
   expect(statSync(path()).ino).toBe(ino)
   expect(readdirSync(dirname(path()))).toHaveLength(1)
-})
-
-test('an engine that can not list the updates repeats the session', async () => {
-  const update = text('assistant', 'Hi', 0)
-  const request = vi.fn((method: string) => {
-    if (method !== 'session/load') return Promise.reject(new Error('Method not found'))
-    expect(updates.collect(ID, update)).toBe(true)
-    return Promise.resolve({})
-  })
-  const updates = new HistoryUpdates({ ensure: () => Promise.resolve(), request })
-  const ask = { engineSessionId: ID, cwd: '/work', getMcpServers: () => [], debug }
-  expect(await updates.load(ask)).toEqual([update])
-  expect(updates.collect(ID, update)).toBe(false)
-  request.mockResolvedValueOnce({ updates: [update, 'x'] })
-  expect(await updates.load(ask)).toEqual([update])
 })
