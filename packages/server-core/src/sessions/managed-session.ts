@@ -12,6 +12,7 @@ import type {
   MessageTextElement,
   StoredAttachment,
 } from '@lumet/shared/sessions/message-types'
+import { pickSessionFields } from '@lumet/shared/sessions/session-header'
 import type { PersistedSessionFields, SessionHeader, TokenUsage } from '@lumet/shared/sessions/session-types'
 import type { SessionMcpPool, SessionPoolServer, SessionTokenRefresh } from './source-seams'
 
@@ -72,8 +73,12 @@ export interface ManagedSession extends SessionFields {
   dadudReadyResolve?: () => void
   messages: Message[]
   messagesLoaded: boolean
-  /** The persisted fields as the session's file has them, kept until the messages are loaded. */
-  fieldsOnDisk?: SessionFields
+  /** The persisted fields when the last write began, kept until the messages are loaded. */
+  writtenFields?: SessionFields
+  /** Writes of single header fields that are under way. */
+  fieldWrites?: Promise<unknown>
+  /** No late write may bring the session back. */
+  isDeleted?: boolean
   isProcessing: boolean
   /** Raised at every turn start, so that a stale turn never ends a newer one. */
   processingGeneration: number
@@ -115,20 +120,30 @@ export interface ManagedSession extends SessionFields {
   externalBackendTitleSyncChain?: Promise<void>
 }
 
-/** Anything that describes a session: a stored one, a list entry, the header of an imported one. */
-export type SessionSource = Partial<ManagedSession> & { id: string }
+type ListFields = 'preview' | 'lastMessageRole' | 'messageCount' | 'lastFinalMessageId' | 'tokenUsage'
 
-/** Runtime state of the source is left behind; an override counts even without a value. */
+/** Anything that describes a session: a stored one, a list entry, the header of an imported one. */
+export type SessionSource = SessionFields &
+  Partial<Pick<ManagedSession, ListFields | 'model' | 'llmConnection'>>
+
+/** An override counts even without a value. */
 export function createManagedSession(
   source: SessionSource,
   workspace: Workspace,
   overrides: Partial<ManagedSession> = {},
 ): ManagedSession {
-  const defined = Object.fromEntries(
-    Object.entries(source).filter(([, value]) => value !== undefined),
-  ) as unknown as SessionSource
+  const { workspaceRootPath: _root, ...fields } = pickSessionFields({ ...source, workspaceRootPath: '' })
+  const { preview, lastMessageRole, messageCount, lastFinalMessageId, tokenUsage, model, llmConnection } =
+    source
   const managed: ManagedSession = {
-    ...defined,
+    ...fields,
+    preview,
+    lastMessageRole,
+    messageCount,
+    lastFinalMessageId,
+    tokenUsage,
+    model,
+    llmConnection,
     thinkingLevel: normalizeThinkingLevel(source.thinkingLevel),
     workspace,
     dadud: null,
@@ -159,6 +174,17 @@ export function getActivityTime(session: {
   createdAt?: number
 }): number {
   return session.lastMessageAt ?? session.lastUsedAt ?? session.createdAt ?? 0
+}
+
+/** Called whenever the agent reports its engine session. */
+export function adoptEngineSession(managed: ManagedSession, engineSessionId: string): void {
+  if (managed.sdkSessionId === engineSessionId) return
+  const lastMessage = managed.messages.findLast(
+    ({ role, isQueued }) => !isQueued && (role === 'user' || role === 'assistant' || role === 'tool'),
+  )
+  managed.sdkSessionId = engineSessionId
+  // A message still without an answer is the first that the new engine session gets.
+  managed.engineHistoryStart = lastMessage?.role === 'user' ? lastMessage.timestamp : Date.now()
 }
 
 /**

@@ -6,6 +6,7 @@ import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import type { EventSink } from '@lumet/shared/protocol/rpc-contracts'
 import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import type { PrivilegedExecutionBroker } from '../services/privileged-execution-broker'
+import type { SessionRuntimeHooks } from './host-hooks'
 import type { SessionAutomations, SessionBrowserPanes } from './host-seams'
 import type { InitGate } from './init-gate'
 import type { ManagedSession } from './managed-session'
@@ -65,6 +66,7 @@ export interface SessionContext {
   /** One load of a session's messages at a time. */
   messageLoads: Map<string, Promise<void>>
   engineMirror: EngineMirrorState
+  hooks: SessionRuntimeHooks
   log: Logger
   sendEvent(event: SessionEvent, workspaceId: string): void
   /** Queues a write of the session. */

@@ -1,9 +1,10 @@
-import { createLogger } from '@lumet/core/scoped-logger'
 import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
 import { PrivilegedExecutionBroker } from '../services/privileged-execution-broker'
+import { sessionLog, sessionRuntimeHooks } from './host-hooks'
 import { InitGate } from './init-gate'
 import type { SessionContext } from './session-context'
 import type { SessionOperations } from './session-operations'
+import { flushAllSessions, flushSession, persistSession } from './session-persistence'
 
 type Room<Args extends unknown[], Result> = (context: SessionContext, ...args: Args) => Result
 
@@ -25,15 +26,16 @@ export class SessionManager {
     pendingDeltas: new Map(),
     deltaFlushTimers: new Map(),
     pendingPermissions: new Map(),
-    privilegedBroker: new PrivilegedExecutionBroker(createLogger('session')),
+    privilegedBroker: new PrivilegedExecutionBroker(sessionLog),
     adminApprovals: new Map(),
     taskSessions: new Map(),
     messageLoads: new Map(),
     engineMirror: { agents: new Map(), syncedAt: new Map(), running: new Map(), pendingDeletes: new Set() },
-    log: createLogger('session'),
+    hooks: sessionRuntimeHooks,
+    log: sessionLog,
     sendEvent: (event, workspaceId) =>
       this.context.eventSink?.(RPC_CHANNELS.sessions.EVENT, { to: 'workspace', workspaceId }, event),
-    persist: () => {},
+    persist: (managed) => persistSession(this.context, managed),
     // The rooms that are still to come add their forwards below.
     operations: this as unknown as SessionOperations,
   }
@@ -42,7 +44,8 @@ export class SessionManager {
   //   sendMessage = this.forward(sendMessage)
 
   // session-startup: initialize, waitForInit, setEventSink
-  // session-persistence: flushSession, flushAllSessions
+  flushSession = this.forward(flushSession)
+  flushAllSessions = this.forward(flushAllSessions)
   // host-hooks: cleanup, refreshBadge
   // config-reactions: setupConfigWatcher, notifyConfigFileChange
   // workspace-extras: getWorkspaces

@@ -108,17 +108,18 @@ test('of all who want to send an accepted plan only one may', async () => {
   })
 })
 
-test("a session whose transcript the engine keeps stays without one's name and times", async () => {
+test('a session whose transcript the engine keeps stays without times of its own', async () => {
   const root = newRoot()
   const path = writeHeader(root, 's', { sdkSessionId: 'engine' })
   const session = loadSession(root, 's')
   if (!session) throw new Error('not loaded')
   expect(session.workspaceRootPath).toBe(root)
-  await saveSession({ ...session, name: 'Name', createdAt: 5, isFlagged: true })
+  await saveSession({ ...session, name: 'New name', createdAt: 5, isFlagged: true })
   expect(Object.keys(readSessionHeader(path) ?? {})).toEqual([
     'id',
     'workspaceRootPath',
     'sdkSessionId',
+    'name',
     'isFlagged',
   ])
 })

@@ -117,7 +117,7 @@ export async function saveSession(session: StoredSession): Promise<void> {
   await sessionPersistenceQueue.save(header && isMinimalHeader(header) ? withMinimalHeader(session) : session)
 }
 
-/** The agent engine keeps such a session's transcript, with its name and times. */
+/** The agent engine keeps such a session's transcript and times. A name in it waits until the engine has taken it. */
 function isMinimalHeader(header: SessionHeader): boolean {
   const { sdkSessionId, tokenUsage, createdAt, lastUsedAt, lastMessageAt } = header
   return Boolean(sdkSessionId) && !tokenUsage && !createdAt && !lastUsedAt && !lastMessageAt
@@ -126,7 +126,6 @@ function isMinimalHeader(header: SessionHeader): boolean {
 function withMinimalHeader(session: StoredSession): StoredSession {
   return {
     ...session,
-    name: undefined,
     workingDirectory: undefined,
     sdkCwd: undefined,
     omitMessageDerivedHeaderFields: true,
@@ -233,15 +232,17 @@ export function listSessions(workspaceRoot: string): SessionMetadata[] {
   const sessions: SessionMetadata[] = []
   for (const entry of entries) {
     if (!entry.isDirectory()) continue
-    removeStaleTemporaryFile(workspaceRoot, entry.name)
-    const header = readSessionHeader(join(folder, entry.name, 'session.jsonl'))
+    const path = join(folder, entry.name, 'session.jsonl')
+    if (existsSync(`${path}.tmp`)) removeStaleTemporaryFile(workspaceRoot, entry.name)
+    const header = readSessionHeader(path)
     const metadata = header && headerToMetadata(header, workspaceRoot, checkStatus)
     if (metadata) sessions.push(metadata)
   }
   span.mark('parsed')
   span.setMetadata('count', sessions.length)
   span.end()
-  return sessions.sort((a, b) => lastActivity(b) - lastActivity(a))
+  const activity = new Map(sessions.map((session) => [session, lastActivity(session)]))
+  return sessions.sort((a, b) => (activity.get(b) ?? 0) - (activity.get(a) ?? 0))
 }
 
 function lastActivity({ lastUsedAt, lastMessageAt, createdAt }: SessionMetadata): number {
@@ -250,8 +251,8 @@ function lastActivity({ lastUsedAt, lastMessageAt, createdAt }: SessionMetadata)
 
 /** Left by a process that was killed in the middle of a write. */
 function removeStaleTemporaryFile(workspaceRoot: string, folderName: string): void {
+  if (sessionPersistenceQueue.isWriting(workspaceRoot, folderName)) return
   const path = `${getSessionFilePath(workspaceRoot, folderName)}.tmp`
-  if (!existsSync(path) || sessionPersistenceQueue.isWriting(workspaceRoot, folderName)) return
   try {
     rmSync(path)
   } catch (error) {
@@ -282,12 +283,14 @@ export function headerToMetadata(
       ...rest,
       workspaceRootPath: workspaceRoot,
       sessionStatus: checkStatus(header.sessionStatus ?? todoState),
+      // Counted when somebody asks: to look into every plans folder would double the time of a listing.
+      get planCount() {
+        return countPlanFiles(workspaceRoot, header.id) || undefined
+      },
     }
     if (header.workingDirectory) metadata.workingDirectory = expandPath(header.workingDirectory)
     const sdkCwd = header.sdkCwd ? expandPath(header.sdkCwd) : metadata.workingDirectory
     if (sdkCwd) metadata.sdkCwd = sdkCwd
-    const planCount = countPlanFiles(workspaceRoot, header.id)
-    if (planCount > 0) metadata.planCount = planCount
     return metadata
   } catch (error) {
     debug(

@@ -1,0 +1,88 @@
+import { isDeepStrictEqual } from 'node:util'
+import { messageToStored } from '@lumet/shared/sessions/message-mapping'
+import { sessionPersistenceQueue } from '@lumet/shared/sessions/persistence-queue'
+import {
+  EMPTY_TOKEN_USAGE,
+  pickSessionFields,
+  SESSION_PERSISTENT_FIELDS,
+} from '@lumet/shared/sessions/session-header'
+import { changeStoredSession } from '@lumet/shared/sessions/session-store'
+import type { StoredSession } from '@lumet/shared/sessions/session-types'
+import { isEngineCanonical, type ManagedSession, type SessionFields } from './managed-session'
+import { selectOwnMessages } from './own-messages'
+import type { SessionContext } from './session-context'
+
+/** Queues a write; `flushManagedSession` waits for it. */
+export function persistSession({ log }: SessionContext, managed: ManagedSession): void {
+  if (managed.isDeleted) return
+  try {
+    if (managed.messagesLoaded) sessionPersistenceQueue.enqueue(toStoredSession(managed))
+    else writeChangedFields(log, managed)
+  } catch (error) {
+    log.error(`Failed to queue session ${managed.id} for persistence:`, error)
+  }
+}
+
+function toStoredSession(managed: ManagedSession): StoredSession {
+  const session: StoredSession = {
+    ...pickSessionFields({ ...managed, workspaceRootPath: managed.workspace.rootPath }),
+    createdAt: managed.createdAt ?? Date.now(),
+    lastUsedAt: Date.now(),
+    messages: selectOwnMessages(managed).map(messageToStored),
+    tokenUsage: managed.tokenUsage ?? { ...EMPTY_TOKEN_USAGE },
+  }
+  return isEngineCanonical(managed) ? withoutEngineFields(session, managed) : session
+}
+
+/** The engine knows these of its sessions; a copy of ours would grow old. */
+const ENGINE_FIELDS = ['createdAt', 'lastUsedAt', 'lastMessageAt', 'workingDirectory', 'sdkCwd'] as const
+
+export function withoutEngineFields(session: StoredSession, managed?: ManagedSession): StoredSession {
+  const stripped: StoredSession = {
+    ...session,
+    omitMessageDerivedHeaderFields: true,
+    omitTranscriptDerivedHeaderFields: true,
+    omitHeaderTokenUsage: true,
+    preserveSessionTimestamps: true,
+  }
+  for (const field of ENGINE_FIELDS) delete stripped[field]
+  // A name that the engine hasn't accepted yet is ours alone.
+  if (!managed || managed.name === managed.externalBackendSyncedTitle) delete stripped.name
+  return stripped
+}
+
+/** The file has more than a session whose messages were never loaded, so only what changed since may reach it. */
+function writeChangedFields(log: SessionContext['log'], managed: ManagedSession): void {
+  const before = managed.writtenFields ?? { id: managed.id }
+  const now = copyPersistedFields(managed)
+  const changed = SESSION_PERSISTENT_FIELDS.filter(
+    (field) => field !== 'workspaceRootPath' && !isDeepStrictEqual(before[field], now[field]),
+  )
+  if (changed.length === 0) return
+  managed.writtenFields = now
+  const changes = Object.fromEntries(changed.map((field) => [field, now[field as keyof SessionFields]]))
+  const write = changeStoredSession(managed.workspace.rootPath, managed.id, (session) => {
+    if (!managed.isDeleted) Object.assign(session, changes)
+  }).catch((error: unknown) => log.error(`Failed to write session ${managed.id}:`, error))
+  managed.fieldWrites = Promise.allSettled([managed.fieldWrites, write])
+}
+
+/** The later write of a session whose messages aren't loaded compares with this. */
+export function copyPersistedFields(managed: ManagedSession): SessionFields {
+  return structuredClone(pickSessionFields({ ...managed, workspaceRootPath: '' }))
+}
+
+export async function flushManagedSession(managed: ManagedSession): Promise<void> {
+  await managed.fieldWrites
+  await sessionPersistenceQueue.flush(managed.workspace.rootPath, managed.id)
+}
+
+export async function flushSession({ sessions }: SessionContext, sessionId: string): Promise<void> {
+  const managed = sessions.get(sessionId)
+  if (managed) await flushManagedSession(managed)
+}
+
+export async function flushAllSessions({ sessions }: SessionContext): Promise<void> {
+  for (const managed of sessions.values()) await managed.fieldWrites
+  await sessionPersistenceQueue.flushAll()
+}
