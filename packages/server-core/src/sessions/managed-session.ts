@@ -82,6 +82,10 @@ export interface ManagedSession extends SessionFields {
   isProcessing: boolean
   /** Raised at every turn start, so that a stale turn never ends a newer one. */
   processingGeneration: number
+  /** Busy already, but the turn's message is not in yet: until then the history may still be loaded. */
+  isTurnStarting?: boolean
+  /** Settles when the last message that was sent has its place in the conversation. */
+  lastAcceptance?: Promise<unknown>
   streamingText: string
   messageQueue: QueuedMessageEntry[]
   backgroundShellCommands: Map<string, string>
@@ -99,14 +103,11 @@ export interface ManagedSession extends SessionFields {
   pendingAuthRequest?: AuthRequest
   authRetryAttempted?: boolean
   authRetryInProgress?: boolean
-  lastSentMessage?: string
-  lastSentAttachments?: FileAttachment[]
-  lastSentStoredAttachments?: StoredAttachment[]
-  lastSentOptions?: SendMessageOptions
-
   turnStartFinalMessageId?: string
   turnStartMessageCount?: number
   stopRequested?: boolean
+  /** While a stop is under way and clients don't know of it yet: tells them. */
+  tellOfStop?: () => void
   wasInterrupted?: boolean
   chartRepairTurns?: number
   chartRepairReportedHashes?: Set<string>
@@ -192,4 +193,9 @@ export function adoptEngineSession(managed: ManagedSession, engineSessionId: str
  */
 export function isEngineCanonical({ sdkSessionId, llmConnection }: Partial<ManagedSession>): boolean {
   return Boolean(sdkSessionId) && (!llmConnection || llmConnection === ORVAN_CODE_CONNECTION_SLUG)
+}
+
+/** The messages in memory are as new as the engine's history, which needs no loading until the session moves on. */
+export function markEngineHistoryCurrent(managed: ManagedSession): void {
+  managed.externalMessagesLoadedThroughAt = getActivityTime(managed)
 }

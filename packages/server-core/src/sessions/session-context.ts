@@ -11,6 +11,7 @@ import type { SessionAutomations, SessionBrowserPanes } from './host-seams'
 import type { InitGate } from './init-gate'
 import type { ManagedSession } from './managed-session'
 import type { SessionOperations } from './session-operations'
+import type { SourceRuntime } from './source-seams'
 
 /** A permission request that waits for an answer. */
 export interface PendingPermission {
@@ -46,6 +47,7 @@ export interface SessionContext {
   configWatchers: Map<string, ConfigWatcher>
   automationSystems: Map<string, SessionAutomations>
   browserPanes: SessionBrowserPanes | null
+  sourceRuntime: SourceRuntime | null
   /** The one permission mode of the whole app. */
   globalPermissionMode: PermissionMode
   eventSink: EventSink | null

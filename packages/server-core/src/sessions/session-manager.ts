@@ -19,6 +19,7 @@ export class SessionManager {
     configWatchers: new Map(),
     automationSystems: new Map(),
     browserPanes: null,
+    sourceRuntime: null,
     globalPermissionMode: 'ask',
     eventSink: null,
     originClients: new Map(),

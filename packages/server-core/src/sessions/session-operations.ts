@@ -7,7 +7,7 @@ import type { PermissionModeChangedBy } from '@lumet/shared/protocol/session-eve
 import type { AnnotationV1 } from '@lumet/shared/sessions/annotation-types'
 import type { StoredAttachment } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
-import type { PendingPlanExecution } from '@lumet/shared/sessions/session-types'
+import type { PendingPlanExecution, SessionHeader } from '@lumet/shared/sessions/session-types'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import type { ManagedSession, SendMessageOptions } from './managed-session'
 
@@ -109,16 +109,21 @@ export interface SessionOperations {
     options?: SendMessageOptions,
     existingMessageId?: string,
     eventClientId?: string,
-    isAuthRetry?: boolean,
   ): Promise<void>
   cancelProcessing(sessionId: string, silent?: boolean): Promise<void>
   onProcessingStopped(sessionId: string, reason: ProcessingStopReason): Promise<void>
+  /** Does nothing while a turn runs. */
+  processNextQueuedMessage(sessionId: string): void
   /**
    * Loads the session's messages before it makes an agent, since the agent may let go of the engine session that
    * holds them.
    */
   getOrCreateDadud(managed: ManagedSession): Promise<Agent>
   ensureMessagesLoaded(managed: ManagedSession): Promise<void>
+  /** Takes over what somebody changed in the session's file. */
+  applyExternalSessionMetadata(managed: ManagedSession, header: SessionHeader): void
+  /** Gives the engine's session the same title. Never fails. */
+  syncExternalBackendTitleIfSupported(managed: ManagedSession, title: string): Promise<void>
 
   respondToPermission(
     sessionId: string,

@@ -1,8 +1,11 @@
-import type { AgentMcpPool } from '@lumet/shared/dadud/core/agent-types'
+import type { AgentMcpPool, SourceMcpServer } from '@lumet/shared/dadud/core/agent-types'
+import type { LoadedSource } from '@lumet/shared/sources/source-types'
 
 /** What a session keeps of its sources' MCP pool. */
 export interface SessionMcpPool extends AgentMcpPool {
   getConnectedSlugs?(): string[]
+  /** Shortens tool results that are too long for the agent. */
+  setSummarizeCallback?(summarize: (prompt: string) => Promise<string | undefined>): void
 }
 
 /** The loopback server that shows the whole pool to the engine as one MCP server. */
@@ -13,5 +16,35 @@ export interface SessionPoolServer {
 
 /** Keeps the tokens of a session's sources fresh. */
 export interface SessionTokenRefresh {
-  reset?(): void
+  getSourcesNeedingRefresh(sources: LoadedSource[]): Promise<LoadedSource[]>
+  /** Marks each source as signed in, or as in need of it. */
+  refreshSources(
+    sources: LoadedSource[],
+  ): Promise<{ refreshed: LoadedSource[]; failed: { source: LoadedSource; reason: string }[] }>
+  clearCooldown(slug: string): void
+}
+
+/** The servers through which an agent reaches its sources, by slug. */
+export interface SourceServers {
+  mcpServers: Record<string, SourceMcpServer>
+  apiServers: Record<string, unknown>
+  errors: { sourceSlug: string; error: string }[]
+}
+
+export interface BuildSourceServersOptions {
+  sessionPath: string
+  tokenRefresh?: SessionTokenRefresh
+  summarize?: (prompt: string) => Promise<string | undefined>
+}
+
+/** Connects sources to agents. Without one, sessions run without sources. */
+export interface SourceRuntime {
+  createTokenRefresh(): SessionTokenRefresh
+  /** The pool starts empty. */
+  openPool(options: {
+    workspaceRootPath: string
+    sessionPath: string
+  }): Promise<{ pool: SessionMcpPool; server: SessionPoolServer }>
+  /** Marks a source whose sign-in is missing and can't be refreshed as in need of one. */
+  buildServers(sources: LoadedSource[], options: BuildSourceServersOptions): Promise<SourceServers>
 }

@@ -1,0 +1,66 @@
+import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import type { SessionEvent, SessionEventBody } from '@lumet/shared/protocol/session-events'
+import type { ManagedSession } from './managed-session'
+import type { MessageChange } from './messages-from-agent-events'
+import type { SessionContext } from './session-context'
+
+const DELTA_BATCH_INTERVAL_MS = 50
+
+/** To every client of the workspace, and to the one that started the running turn wherever it is. Each hears it once. */
+export function sendEvent(context: SessionContext, event: SessionEvent, workspaceId: string): void {
+  const { eventSink, originClients, log } = context
+  if (!eventSink) return log.warn('Cannot send event - no event sink')
+  if (!workspaceId) return log.warn(`Cannot send ${event.type} event - no workspaceId`)
+  const pushed = { ...event, workspaceId }
+  const clientId = originClients.get(event.sessionId)
+  const target = { to: 'workspace', workspaceId } as const
+  if (!clientId) return eventSink(RPC_CHANNELS.sessions.EVENT, target, pushed)
+  eventSink(RPC_CHANNELS.sessions.EVENT, { ...target, exclude: clientId }, pushed)
+  eventSink(RPC_CHANNELS.sessions.EVENT, { to: 'client', clientId }, pushed)
+}
+
+export function pushEvents(context: SessionContext, managed: ManagedSession, ...events: SessionEventBody[]) {
+  for (const event of events) context.sendEvent({ ...event, sessionId: managed.id }, managed.workspace.id)
+}
+
+export function applyMessageChange(
+  context: SessionContext,
+  managed: ManagedSession,
+  { messages, events }: MessageChange,
+): void {
+  managed.messages = messages
+  pushEvents(context, managed, ...events)
+}
+
+/** A model streams many small pieces; clients get them gathered. */
+export function queueDelta(
+  context: SessionContext,
+  managed: ManagedSession,
+  delta: string,
+  turnId?: string,
+): void {
+  const { pendingDeltas, deltaFlushTimers } = context
+  const pending = pendingDeltas.get(managed.id)
+  pendingDeltas.set(managed.id, {
+    delta: (pending?.delta ?? '') + delta,
+    turnId: turnId ?? pending?.turnId,
+  })
+  if (deltaFlushTimers.has(managed.id)) return
+  deltaFlushTimers.set(
+    managed.id,
+    setTimeout(() => flushDelta(context, managed), DELTA_BATCH_INTERVAL_MS),
+  )
+}
+
+export function flushDelta(context: SessionContext, managed: ManagedSession): void {
+  const pending = context.pendingDeltas.get(managed.id)
+  dropDelta(context, managed.id)
+  if (pending?.delta) pushEvents(context, managed, { type: 'text_delta', ...pending })
+}
+
+/** For a session that is deleted. */
+export function dropDelta(context: SessionContext, sessionId: string): void {
+  clearTimeout(context.deltaFlushTimers.get(sessionId))
+  context.deltaFlushTimers.delete(sessionId)
+  context.pendingDeltas.delete(sessionId)
+}
