@@ -50,6 +50,8 @@ export interface SessionContext {
   sourceRuntime: SourceRuntime | null
   /** The one permission mode of the whole app. */
   globalPermissionMode: PermissionMode
+  /** Settles when the last change of the mode has reached the engine's settings. */
+  approvalModeWrites: Promise<void>
   eventSink: EventSink | null
   /** The client whose message started a session's running turn. */
   originClients: Map<string, string>

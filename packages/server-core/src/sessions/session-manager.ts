@@ -21,6 +21,7 @@ export class SessionManager {
     browserPanes: null,
     sourceRuntime: null,
     globalPermissionMode: 'ask',
+    approvalModeWrites: Promise.resolve(),
     eventSink: null,
     originClients: new Map(),
     viewedSessions: new Map(),
