@@ -6,7 +6,7 @@ import { getProcessKind } from './process-kind'
 export type LogLevel = 'debug' | 'info' | 'warn' | 'error'
 export type Logger = Record<LogLevel, (message: string, ...values: unknown[]) => void>
 
-const LEVEL_COLORS: Record<LogLevel, ConsoleColor> = {
+export const LEVEL_COLORS: Record<LogLevel, ConsoleColor> = {
   debug: 'magenta',
   info: 'green',
   warn: 'yellow',

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { mkdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
+import { isProcessRunning } from './process-running'
 
 const LONGEST_WORK_MS = 5000
 
@@ -67,16 +68,7 @@ function isAbandoned(lock: string, owner: string): boolean {
   if (!stats) return false
   if (Date.now() - stats.mtimeMs > LONGEST_WORK_MS) return true
   const pid = Number.parseInt(owner)
-  return pid > 0 && !isRunning(pid)
-}
-
-function isRunning(pid: number): boolean {
-  try {
-    process.kill(pid, 0)
-    return true
-  } catch (error) {
-    return (error as NodeJS.ErrnoException).code === 'EPERM'
-  }
+  return pid > 0 && !isProcessRunning(pid)
 }
 
 function readOwner(lock: string): string | undefined {

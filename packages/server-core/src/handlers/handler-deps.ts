@@ -1,0 +1,21 @@
+import type { PlatformServices } from '../runtime/platform-services'
+import type { SessionOperations } from '../sessions/session-operations'
+
+/** What handlers use of the windows; only a desktop host has any. */
+export interface HandlerWindowManager {
+  getWorkspaceForWindow(webContentsId: number): string | null | undefined
+}
+
+/** What every handler family receives. */
+export interface HandlerDeps {
+  sessionManager: SessionOperations
+  platform: PlatformServices
+  windowManager?: HandlerWindowManager
+}
+
+/** What only the server-info family receives. */
+export interface ServerHandlerContext {
+  getConnectedClientCount(): number
+  serverId: string
+  startedAt: number
+}

@@ -1,0 +1,24 @@
+import type { ImageProcessor } from './platform-services'
+
+// Loaded with the first image: most runs of a server never meet one.
+const loadSharp = async () => (await import('sharp')).default
+
+export const headlessImageProcessor: ImageProcessor = {
+  async getMetadata(bytes) {
+    const sharp = await loadSharp()
+    try {
+      const { width, height } = (await sharp(bytes).metadata()).autoOrient
+      return width && height ? { width, height } : null
+    } catch {
+      return null
+    }
+  },
+
+  async process(input, { resize, fit = 'inside', format, quality = 90 } = {}) {
+    const sharp = await loadSharp()
+    // The encoded image loses the mark by which photos say how they are to be turned.
+    let image = sharp(input).autoOrient()
+    if (resize) image = image.resize({ ...resize, fit })
+    return (format === 'jpeg' ? image.jpeg({ quality }) : image.png()).toBuffer()
+  },
+}

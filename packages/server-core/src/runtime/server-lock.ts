@@ -1,0 +1,86 @@
+import { readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { uptime } from 'node:os'
+import { join } from 'node:path'
+import { getConfigDir } from '@lumet/shared/config/user-folder'
+import { withFileLockSync } from '@lumet/shared/utils/file-lock'
+import { isProcessRunning } from '@lumet/shared/utils/process-running'
+import type { PlatformLogger } from './platform-services'
+
+export interface ServerLockRecord {
+  pid: number
+  /** 0 when the file does not say. */
+  startedAt: number
+}
+
+/** The clock may have been set right shortly after the start of the system. */
+const BOOT_TOLERANCE_MS = 10_000
+
+export function getServerLockPath(): string {
+  return join(getConfigDir(), 'server.lock')
+}
+
+/** Raises when another server works on the same user folder: two would overwrite each other's sessions. */
+export function acquireServerLock(logger: PlatformLogger): void {
+  const path = getServerLockPath()
+  withFileLockSync(path, () => {
+    const warning = checkPresentLock(path)
+    if (warning) {
+      logger.warn(`[bootstrap] ${warning}, overwriting`)
+      rmSync(path, { force: true })
+    }
+    const record: ServerLockRecord = { pid: process.pid, startedAt: Date.now() }
+    writeFileSync(path, JSON.stringify(record), { flag: 'wx' })
+  })
+  process.off('exit', releaseServerLock)
+  process.on('exit', releaseServerLock)
+}
+
+/** May be called again, and after another process has taken over. */
+export function releaseServerLock(): void {
+  const path = getServerLockPath()
+  try {
+    if (parseLockContent(readFileSync(path, 'utf8'))?.pid === process.pid) rmSync(path)
+  } catch {
+    // It is gone already.
+  }
+}
+
+/** Why the lock that is there does not count; nothing when there is none. */
+function checkPresentLock(path: string): string | undefined {
+  let content: string
+  try {
+    content = readFileSync(path, 'utf8')
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === 'ENOENT' ? undefined : 'Could not read lock file'
+  }
+  const lock = parseLockContent(content)
+  if (!lock) return 'Could not parse lock file'
+  const { pid, startedAt } = lock
+  if (pid === process.pid)
+    return `Lock file holds current PID ${pid} (stale from previous container lifecycle)`
+  if (!isProcessRunning(pid)) return `Stale lock file found (PID ${pid})`
+  if (isFromPreviousBoot(startedAt)) {
+    return `Lock PID ${pid} is alive but lock predates current boot (stale due to PID reuse)`
+  }
+  throw new Error(
+    `Another server instance is already running (PID ${pid}). If this is stale, delete ${path} and retry.`,
+  )
+}
+
+export function parseLockContent(raw: string): ServerLockRecord | null {
+  const text = raw.trim()
+  if (text.startsWith('{')) {
+    try {
+      const { pid, startedAt } = JSON.parse(text) as Record<string, unknown>
+      if (typeof pid === 'number') return { pid, startedAt: typeof startedAt === 'number' ? startedAt : 0 }
+    } catch {
+      // Not JSON after all.
+    }
+  }
+  const pid = Number.parseInt(text, 10)
+  return Number.isNaN(pid) ? null : { pid, startedAt: 0 }
+}
+
+function isFromPreviousBoot(startedAt: number): boolean {
+  return startedAt > 0 && startedAt < Date.now() - uptime() * 1000 - BOOT_TOLERANCE_MS
+}
