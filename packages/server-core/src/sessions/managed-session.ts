@@ -75,6 +75,7 @@ export interface ManagedSession extends SessionFields {
   dadudReadyResolve?: () => void
   messages: Message[]
   messagesLoaded: boolean
+  messageLoad?: Promise<void>
   /** The persisted fields when the last write began, kept until the messages are loaded. */
   writtenFields?: SessionFields
   /** Writes of single header fields that are under way. */

@@ -7,7 +7,7 @@ import type { EventSink } from '@lumet/shared/protocol/rpc-contracts'
 import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import type { PrivilegedExecutionBroker } from '../services/privileged-execution-broker'
 import type { SessionRuntimeHooks } from './host-hooks'
-import type { SessionAutomations, SessionBrowserPanes } from './host-seams'
+import type { ConnectionModels, SessionAutomations, SessionBrowserPanes } from './host-seams'
 import type { InitGate } from './init-gate'
 import type { ManagedSession } from './managed-session'
 import type { SessionOperations } from './session-operations'
@@ -30,7 +30,7 @@ export interface AdminApprovalWindow {
 /** What the mirror of the engine's own session list remembers. */
 export interface EngineMirrorState {
   /** By workspace and connection. */
-  agents: Map<string, Promise<Agent>>
+  agents: Map<string, Agent>
   /** When each workspace's last sync ended. */
   syncedAt: Map<string, number>
   running: Map<string, Promise<void>>
@@ -48,6 +48,7 @@ export interface SessionContext {
   automationSystems: Map<string, SessionAutomations>
   browserPanes: SessionBrowserPanes | null
   sourceRuntime: SourceRuntime | null
+  connectionModels: ConnectionModels | null
   /** The one permission mode of the whole app. */
   globalPermissionMode: PermissionMode
   /** Settles when the last change of the mode has reached the engine's settings. */
@@ -67,8 +68,6 @@ export interface SessionContext {
   adminApprovals: Map<string, Map<string, AdminApprovalWindow>>
   /** The session of each finished background task. */
   taskSessions: Map<string, string>
-  /** One load of a session's messages at a time. */
-  messageLoads: Map<string, Promise<void>>
   engineMirror: EngineMirrorState
   hooks: SessionRuntimeHooks
   log: Logger

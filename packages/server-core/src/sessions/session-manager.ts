@@ -2,6 +2,7 @@ import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
 import { PrivilegedExecutionBroker } from '../services/privileged-execution-broker'
 import { sessionLog, sessionRuntimeHooks } from './host-hooks'
 import { InitGate } from './init-gate'
+import { ensureMessagesLoaded, getSession } from './message-loading'
 import type { SessionContext } from './session-context'
 import type { SessionOperations } from './session-operations'
 import { flushAllSessions, flushSession, persistSession } from './session-persistence'
@@ -20,6 +21,7 @@ export class SessionManager {
     automationSystems: new Map(),
     browserPanes: null,
     sourceRuntime: null,
+    connectionModels: null,
     globalPermissionMode: 'ask',
     approvalModeWrites: Promise.resolve(),
     eventSink: null,
@@ -31,7 +33,6 @@ export class SessionManager {
     privilegedBroker: new PrivilegedExecutionBroker(sessionLog),
     adminApprovals: new Map(),
     taskSessions: new Map(),
-    messageLoads: new Map(),
     engineMirror: { agents: new Map(), syncedAt: new Map(), running: new Map(), pendingDeletes: new Set() },
     hooks: sessionRuntimeHooks,
     log: sessionLog,
@@ -54,7 +55,8 @@ export class SessionManager {
 
   // session-creation: createSession
   // session-metadata: deleteSession
-  // message-loading: getSession, ensureMessagesLoaded
+  getSession = this.forward(getSession)
+  ensureMessagesLoaded = this.forward(ensureMessagesLoaded)
   // managed-session: getSessions, getSessionPath
   // engine-session-mirror: refreshExternalSessions
 

@@ -17,55 +17,47 @@ function pushToAll(context: Context, channel: string, ...args: unknown[]): void 
 }
 
 /** Sessions came or went, or their order changed. */
-export function emitSessionListChanged(context: Context, workspaceId: string): void {
+export function pushSessionListChanged(context: Context, workspaceId: string): void {
   pushToWorkspace(context, RPC_CHANNELS.sessions.LIST_CHANGED, workspaceId)
 }
 
-export function emitSessionListRefreshState(
-  context: Context,
-  workspaceId: string,
-  isRefreshing: boolean,
-): void {
+export function pushListRefreshState(context: Context, workspaceId: string, isRefreshing: boolean): void {
   pushToWorkspace(context, RPC_CHANNELS.sessions.LIST_REFRESH_STATE_CHANGED, workspaceId, isRefreshing)
 }
 
 /** Whenever the read or archive state of a session changes, and when sessions come or go. */
-export function emitUnreadSummaryChanged(context: Pick<SessionContext, 'eventSink' | 'operations'>): void {
+export function pushUnreadSummary(context: Pick<SessionContext, 'eventSink' | 'operations'>): void {
   pushToAll(context, RPC_CHANNELS.sessions.UNREAD_SUMMARY_CHANGED, context.operations.getUnreadSummary())
 }
 
-export function broadcastSourcesChanged(
-  context: Context,
-  workspaceId: string,
-  sources: LoadedSource[],
-): void {
+export function pushSourcesChanged(context: Context, workspaceId: string, sources: LoadedSource[]): void {
   pushToWorkspace(context, RPC_CHANNELS.sources.CHANGED, workspaceId, sources)
 }
 
-export function broadcastSkillsChanged(context: Context, workspaceId: string, skills: LoadedSkill[]): void {
+export function pushSkillsChanged(context: Context, workspaceId: string, skills: LoadedSkill[]): void {
   pushToWorkspace(context, RPC_CHANNELS.skills.CHANGED, workspaceId, skills)
 }
 
-export function broadcastStatusesChanged(context: Context, workspaceId: string): void {
+export function pushStatusesChanged(context: Context, workspaceId: string): void {
   pushToWorkspace(context, RPC_CHANNELS.statuses.CHANGED, workspaceId)
 }
 
-export function broadcastLabelsChanged(context: Context, workspaceId: string): void {
+export function pushLabelsChanged(context: Context, workspaceId: string): void {
   pushToWorkspace(context, RPC_CHANNELS.labels.CHANGED, workspaceId)
 }
 
-export function broadcastAutomationsChanged(context: Context, workspaceId: string): void {
+export function pushAutomationsChanged(context: Context, workspaceId: string): void {
   pushToWorkspace(context, RPC_CHANNELS.automations.CHANGED, workspaceId)
 }
 
-export function broadcastLlmConnectionsChanged(context: Context): void {
+export function pushLlmConnectionsChanged(context: Context): void {
   pushToAll(context, RPC_CHANNELS.llmConnections.CHANGED)
 }
 
-export function broadcastAppThemeChanged(context: Context, theme: ThemeOverrides | null): void {
+export function pushAppThemeChanged(context: Context, theme: ThemeOverrides | null): void {
   pushToAll(context, RPC_CHANNELS.theme.APP_CHANGED, theme)
 }
 
-export function broadcastDefaultPermissionsChanged(context: Context): void {
+export function pushDefaultPermissionsChanged(context: Context): void {
   pushToAll(context, RPC_CHANNELS.permissions.DEFAULTS_CHANGED)
 }

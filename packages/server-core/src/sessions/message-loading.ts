@@ -1,0 +1,97 @@
+import { storedToMessage } from '@lumet/shared/sessions/message-mapping'
+import type { Message } from '@lumet/shared/sessions/message-types'
+import type { Session } from '@lumet/shared/sessions/session-projection'
+import { loadSession } from '@lumet/shared/sessions/session-store'
+import { loadEngineHistory, needsEngineHistory } from './engine-history'
+import { isEngineCanonical, type ManagedSession } from './managed-session'
+import { isEngineHistoryId } from './own-messages'
+import type { SessionContext } from './session-context'
+import { copyPersistedFields, flushManagedSession } from './session-persistence'
+import { managedToSession } from './session-projection'
+
+/** The session with its messages. */
+export async function getSession(context: SessionContext, sessionId: string): Promise<Session | null> {
+  const managed = context.sessions.get(sessionId)
+  if (!managed) return null
+  await ensureMessagesLoaded(context, managed)
+  return managedToSession(managed, { messages: managed.messages })
+}
+
+/** Messages are loaded when something first needs them; whoever comes meanwhile waits for the same load. */
+export async function ensureMessagesLoaded(context: SessionContext, managed: ManagedSession): Promise<void> {
+  if (managed.messagesLoaded && !needsEngineHistory(managed)) return
+  managed.messageLoad ??= loadMessages(context, managed).finally(() => (managed.messageLoad = undefined))
+  await managed.messageLoad
+}
+
+async function loadMessages(context: SessionContext, managed: ManagedSession): Promise<void> {
+  if (!managed.messagesLoaded) {
+    // So that the file has what was changed since the start.
+    await flushManagedSession(managed)
+    takeOverFile(managed)
+  }
+  const outcome = needsEngineHistory(managed) ? await loadEngineHistory(context, managed) : undefined
+  managed.messagesLoaded = true
+  // The engine may have taken a waiting message into its turn just before the server was killed.
+  if (outcome !== 'failed') recoverQueue(context, managed)
+  if (outcome !== 'loaded') return
+  context.persist(managed)
+  await flushManagedSession(managed)
+}
+
+function takeOverFile(managed: ManagedSession): void {
+  const stored = loadSession(managed.workspace.rootPath, managed.id)
+  if (!stored) return
+  const { lastReadMessageId, hasUnread, sharedUrl, sharedId, enabledSourceSlugs } = stored
+  const { transferredSessionSummary, transferredSessionSummaryApplied, pendingPlanExecution } = stored
+  Object.assign(managed, {
+    tokenUsage: stored.tokenUsage,
+    lastReadMessageId,
+    hasUnread,
+    enabledSourceSlugs,
+    sharedUrl,
+    sharedId,
+    transferredSessionSummary,
+    transferredSessionSummaryApplied,
+    pendingPlanExecution,
+    sdkSessionId: stored.sdkSessionId ?? managed.sdkSessionId,
+    engineHistoryStart: stored.engineHistoryStart,
+    sdkCwd: stored.sdkCwd ?? managed.sdkCwd,
+    workingDirectory: stored.workingDirectory ?? managed.workingDirectory,
+    thinkingLevel: stored.thinkingLevel ?? managed.thinkingLevel,
+  })
+  // The engine names the sessions whose file has no name.
+  if (stored.name || !isEngineCanonical(managed)) managed.name = stored.name
+  managed.messages = stored.messages.map(storedToMessage)
+  managed.writtenFields = copyPersistedFields(managed)
+}
+
+/** Messages that waited for their turn when the server ended get it now. */
+function recoverQueue(context: SessionContext, managed: ManagedSession): void {
+  const isInQueue = (id: string): boolean => managed.messageQueue.some(({ messageId }) => messageId === id)
+  const waiting = managed.messages.filter(({ id, isQueued }) => isQueued && !isInQueue(id))
+  if (waiting.length === 0) return
+  context.log.info(`Recovering ${waiting.length} queued message(s) for session ${managed.id}`)
+  managed.messageQueue.unshift(
+    ...waiting.map(({ id, content, attachments, textElements, isHidden }) => ({
+      message: content,
+      messageId: id,
+      storedAttachments: attachments,
+      options: { textElements, hidden: isHidden },
+    })),
+  )
+  setImmediate(() => context.operations.processNextQueuedMessage(managed.id))
+}
+
+/** The message that a client wants to edit. Ids of the engine's history change whenever it is loaded again. */
+export function findMessageForContentUpdate(
+  { messages, sdkSessionId }: ManagedSession,
+  messageId: string,
+): { message: Message; index: number } | undefined {
+  let index = messages.findIndex(({ id }) => id === messageId)
+  if (index < 0 && isEngineHistoryId(messageId, sdkSessionId)) {
+    index = messages.findLastIndex(({ role }) => role === 'user')
+  }
+  const message = messages[index]
+  return message && { message, index }
+}
