@@ -1,11 +1,24 @@
 import type { Workspace } from '@lumet/shared/config/workspace-types'
 import type { Agent } from '@lumet/shared/dadud/core/agent-types'
+import type {
+  OrvanCoreSettingsSnapshot,
+  OrvanHookDefinition,
+  OrvanMcpServerConfig,
+  OrvanPermissionRuleType,
+  OrvanPermissionSettings,
+  OrvanSettingsScope,
+} from '@lumet/shared/dadud/core/engine-settings-types'
 import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import type { ThinkingLevel } from '@lumet/shared/dadud/thinking-level'
 import type { EventSink } from '@lumet/shared/protocol/rpc-contracts'
+import type {
+  AvailableCommandsOptions,
+  AvailableCommandsResult,
+} from '@lumet/shared/protocol/session-commands'
 import type { PermissionModeChangedBy } from '@lumet/shared/protocol/session-events'
 import type { AnnotationV1 } from '@lumet/shared/sessions/annotation-types'
 import type { StoredAttachment } from '@lumet/shared/sessions/message-types'
+import type { SessionBundle } from '@lumet/shared/sessions/session-bundle'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import type { PendingPlanExecution, SessionHeader } from '@lumet/shared/sessions/session-types'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
@@ -73,6 +86,27 @@ export interface RefreshTitleResult {
   success: boolean
   title?: string
   error?: string
+}
+
+/** A session's summary, with which another server goes on. */
+export interface RemoteSessionTransferPayload {
+  sourceSessionId: string
+  name?: string
+  sessionStatus?: string
+  labels?: string[]
+  permissionMode?: PermissionMode
+  summary: string
+}
+
+export interface ActiveSessionInfo {
+  sessionId: string
+  workspaceId: string
+  workspaceName: string
+  title?: string
+  /** "idle" once a stop was requested. */
+  status: 'processing' | 'idle'
+  triggeredBy?: { automationName: string; timestamp: number }
+  createdAt?: number
 }
 
 export type ProcessingStopReason = 'complete' | 'interrupted' | 'error' | 'timeout'
@@ -187,4 +221,73 @@ export interface SessionOperations {
   shareToViewer(sessionId: string): Promise<ShareResult>
   updateShare(sessionId: string): Promise<ShareResult>
   revokeShare(sessionId: string): Promise<ShareResult>
+
+  getSessionPermissionSettings(sessionId: string): Promise<OrvanPermissionSettings>
+  setSessionPermissionRules(
+    sessionId: string,
+    scope: OrvanSettingsScope,
+    ruleType: OrvanPermissionRuleType,
+    rules: string[],
+  ): Promise<OrvanPermissionSettings>
+  getSessionOrvanCoreSettings(sessionId: string): Promise<OrvanCoreSettingsSnapshot>
+  setSessionOrvanCoreSetting(
+    sessionId: string,
+    scope: OrvanSettingsScope,
+    key: string,
+    value: unknown,
+  ): Promise<OrvanCoreSettingsSnapshot>
+  setSessionOrvanMcpServer(
+    sessionId: string,
+    scope: OrvanSettingsScope,
+    name: string,
+    server: OrvanMcpServerConfig,
+  ): Promise<OrvanCoreSettingsSnapshot>
+  removeSessionOrvanMcpServer(
+    sessionId: string,
+    scope: OrvanSettingsScope,
+    name: string,
+  ): Promise<OrvanCoreSettingsSnapshot>
+  setSessionOrvanHook(
+    sessionId: string,
+    scope: OrvanSettingsScope,
+    event: string,
+    index: number | undefined,
+    hook: OrvanHookDefinition,
+  ): Promise<OrvanCoreSettingsSnapshot>
+  removeSessionOrvanHook(
+    sessionId: string,
+    scope: OrvanSettingsScope,
+    event: string,
+    index: number,
+  ): Promise<OrvanCoreSettingsSnapshot>
+  setSessionOrvanExtensionSetting(
+    sessionId: string,
+    extensionId: string,
+    settingKey: string,
+    scope: OrvanSettingsScope,
+    value: unknown,
+  ): Promise<OrvanCoreSettingsSnapshot>
+  refreshAvailableCommands(
+    sessionId: string,
+    options?: AvailableCommandsOptions,
+  ): Promise<AvailableCommandsResult>
+
+  exportSession(sessionId: string, workspaceId: string): Promise<SessionBundle | null>
+  importSession(
+    workspaceId: string,
+    bundle: SessionBundle,
+    mode: 'move' | 'fork',
+  ): Promise<{ sessionId: string; warnings?: string[] }>
+  exportRemoteSessionTransfer(
+    sessionId: string,
+    workspaceId: string,
+  ): Promise<RemoteSessionTransferPayload | null>
+  importRemoteSessionTransfer(
+    workspaceId: string,
+    payload: RemoteSessionTransferPayload,
+  ): Promise<{ sessionId: string }>
+
+  getActiveSessionCount(workspaceId: string): number
+  getWorkspaceAutomationSummary(workspaceId: string): { automationCount: number; schedulerRunning: boolean }
+  getActiveSessionsInfo(): ActiveSessionInfo[]
 }
