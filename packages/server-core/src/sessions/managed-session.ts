@@ -5,7 +5,6 @@ import type { Agent } from '@lumet/shared/dadud/core/agent-types'
 import type { AvailableSkillDetail, AvailableSlashCommand } from '@lumet/shared/dadud/backend-events'
 import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import { normalizeThinkingLevel } from '@lumet/shared/dadud/thinking-level'
-import type { AuthRequest } from '@lumet/shared/protocol/session-events'
 import type {
   Message,
   MessageRole,
@@ -71,8 +70,6 @@ export interface ManagedSession extends SessionFields {
 
   dadud: Agent | null
   dadudCreatePromise?: Promise<Agent>
-  dadudReady?: Promise<void>
-  dadudReadyResolve?: () => void
   messages: Message[]
   messagesLoaded: boolean
   messageLoad?: Promise<void>
@@ -102,8 +99,8 @@ export interface ManagedSession extends SessionFields {
   availableSkills?: string[]
   availableSkillDetails?: AvailableSkillDetail[]
 
-  pendingAuthRequestId?: string
-  pendingAuthRequest?: AuthRequest
+  /** Auth requests whose answer is being saved. */
+  authAnswers?: Set<string>
   authRetryAttempted?: boolean
   authRetryInProgress?: boolean
   turnStartFinalMessageId?: string

@@ -47,4 +47,6 @@ export interface SourceRuntime {
   }): Promise<{ pool: SessionMcpPool; server: SessionPoolServer }>
   /** Marks a source whose sign-in is missing and can't be refreshed as in need of one. */
   buildServers(sources: LoadedSource[], options: BuildSourceServersOptions): Promise<SourceServers>
+  /** Stores a typed secret where the source's servers look for it, and marks the source as signed in. */
+  saveCredential(source: LoadedSource, value: string): Promise<void>
 }
