@@ -18,7 +18,7 @@ export const headlessImageProcessor: ImageProcessor = {
     const sharp = await loadSharp()
     // The encoded image loses the mark by which photos say how they are to be turned.
     let image = sharp(input).autoOrient()
-    if (resize) image = image.resize({ ...resize, fit })
+    if (resize) image = image.resize({ ...resize, fit, withoutEnlargement: fit === 'inside' })
     return (format === 'jpeg' ? image.jpeg({ quality }) : image.png()).toBuffer()
   },
 }
