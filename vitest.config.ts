@@ -1,8 +1,14 @@
+import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vitest/config'
 
+const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url))
+
 export default defineConfig({
+  resolve: {
+    alias: { '@lumet/ui': folder('./packages/ui/src'), '@': folder('./apps/desktop/renderer') },
+  },
   test: {
-    include: ['{packages,apps,engine}/**/*.test.ts'],
+    include: ['{packages,apps,engine}/**/*.test.{ts,tsx}'],
     exclude: ['**/node_modules/**', '**/dist/**'],
     setupFiles: ['tests/own-home.ts'],
     testTimeout: 20_000,

@@ -24,6 +24,15 @@ const TARGETS = [
         'build/main',
       ),
   },
+  {
+    name: 'pages',
+    sources: ['apps/desktop', 'packages', 'resources'],
+    output: 'build/pages/index.html',
+    run: async () => {
+      const { build } = await import('vite')
+      await build({ configFile: join(ROOT, 'apps/desktop/vite.config.ts'), logLevel: 'warn' })
+    },
+  },
 ]
 
 function addFolder(hash, folder) {

@@ -1,0 +1,25 @@
+import { fileURLToPath } from 'node:url'
+import tailwindcss from '@tailwindcss/vite'
+import react from '@vitejs/plugin-react'
+import { defineConfig } from 'vite'
+
+const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url))
+
+export default defineConfig({
+  root: folder('./renderer'),
+  // The pages are served from a loopback address and must not depend on the path that they lie under.
+  base: './',
+  resolve: { alias: { '@lumet/ui': folder('../../packages/ui/src'), '@': folder('./renderer') } },
+  plugins: [react(), tailwindcss()],
+  define: { 'process.env.LUMET_BRAND': JSON.stringify(process.env.LUMET_BRAND ?? '') },
+  build: {
+    outDir: folder('../../build/pages'),
+    emptyOutDir: true,
+    target: 'chrome120',
+    sourcemap: true,
+    chunkSizeWarningLimit: 4000,
+    // A data address for a script or a worker would break the pages' content policy.
+    assetsInlineLimit: (file) => (/\.(png|svg|gif|webp)$/.test(file) ? undefined : false),
+    rolldownOptions: { input: { index: folder('./renderer/index.html') } },
+  },
+})
