@@ -63,6 +63,7 @@ export abstract class EngineAgent
     settings: this.settings,
     commands: this.commands,
     getCwd: () => this.getCwd(),
+    isPrompting: () => this.isPrompting(),
     getMcpServers: () => this.getMcpServers(),
   })
   private readonly engineSettings = createEngineSettings(async (method, params, timeoutMs) => {
@@ -70,6 +71,7 @@ export abstract class EngineAgent
     return asRecord(await this.connection.request(method, { cwd: this.getCwd(), ...params }, { timeoutMs }))
   })
 
+  protected abstract isPrompting(): boolean
   /** An update of the agent's own session. */
   protected abstract receiveUpdate(update: LooseRecord): void
   protected abstract showEvent(event: DadudBackendEvent): void
@@ -176,7 +178,7 @@ export abstract class EngineAgent
 
   override updateWorkingDirectory(path: string): void {
     super.updateWorkingDirectory(path)
-    this.session.handleFolderChange()
+    this.session.leaveOldFolder()
   }
 
   async listSessions(

@@ -13,6 +13,8 @@ export interface EngineSessionParts {
   commands: AvailableCommandsState
   getCwd(): string
   getMcpServers(): AcpMcpServer[]
+  /** Whether the engine works on a prompt of this agent. */
+  isPrompting(): boolean
 }
 
 /** The engine session that an agent drives: opened when first needed, loaded again after a restart or a crash. */
@@ -20,6 +22,7 @@ export class EngineSession {
   /** Open in the running engine process. */
   private liveId: string | undefined
   private storedId: string | undefined
+  private folder: string | undefined
   private opening: Promise<string> | undefined
   /** Rises with every change that an opening under way must not undo. */
   private version = 0
@@ -42,6 +45,7 @@ export class EngineSession {
 
   /** Callers at the same time share one opening; a failed one is forgotten. */
   async ensure(): Promise<string> {
+    this.leaveOldFolder()
     return this.share(() => (this.liveId === undefined ? this.open() : this.reuse(this.liveId)))
   }
 
@@ -72,17 +76,19 @@ export class EngineSession {
   private async open(isAfresh = false): Promise<string> {
     const { version } = this
     const storedId = isAfresh ? undefined : this.storedId
+    const cwd = this.parts.getCwd()
     const _meta = this.parts.settings.buildSessionMeta()
     const result = await this.send(storedId === undefined ? 'session/new' : 'session/load', {
       ...(storedId !== undefined && { sessionId: storedId }),
-      cwd: this.parts.getCwd(),
+      cwd,
       mcpServers: this.parts.getMcpServers(),
       ...(_meta && { _meta }),
     })
     if (version !== this.version) return this.open(isAfresh)
     const id = storedId ?? asText(result.sessionId)
     if (id === undefined) throw new Error('Orvan ACP did not return a sessionId')
-    if (isAfresh) this.forget()
+    if (isAfresh) this.parts.config.onSdkSessionIdCleared?.()
+    this.folder = cwd
     await this.adopt(id, result)
     return id
   }
@@ -116,6 +122,7 @@ export class EngineSession {
     this.version++
     if (this.liveId !== undefined) this.parts.connection.unregisterSession(this.liveId)
     this.liveId = this.storedId = id
+    this.folder = this.parts.getCwd()
     if (id !== undefined) this.parts.connection.registerSession(id)
   }
 
@@ -126,10 +133,10 @@ export class EngineSession {
     this.parts.config.onSdkSessionIdCleared?.()
   }
 
-  /** An open session stays bound to its folder; one that is not open yet is opened in the new one. */
-  handleFolderChange(): void {
-    this.version++
-    if (this.liveId !== undefined) this.forget()
+  /** An engine session stays bound to its folder. A running turn ends in it. */
+  leaveOldFolder(): void {
+    if (this.liveId === undefined || this.folder === this.parts.getCwd()) return
+    if (!this.parts.isPrompting()) this.forget()
   }
 
   /** A new engine process has to load the session again, with its MCP servers. */

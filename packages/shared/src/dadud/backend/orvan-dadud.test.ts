@@ -139,6 +139,19 @@ test('a stopped turn keeps its text, ends its tools, and says nothing in the nex
   expect(isAlive(readPid())).toBe(false)
 })
 
+test('a source that a tool turned on ends the turn, for its message to be sent again', async () => {
+  const agent = createAgent()
+  agent.onPermissionRequest = ({ requestId }) => {
+    agent.setPendingSourceActivationRestart({ sourceSlug: 'crm', userMessage: 'List deals' })
+    agent.respondToPermission(requestId, true)
+  }
+  model.answers = [shell('true')]
+  const events = await run(agent, 'List deals')
+  expect(events.map((event) => event.type)).toEqual(['tool_start', 'tool_result', 'source_activated'])
+  expect(agent.isProcessing()).toBe(false)
+  expect(await run(agent, 'List deals')).toEqual([answer('Done.'), complete])
+})
+
 test('a stop during the start of the engine sends no prompt', async () => {
   const agent = createAgent()
   const turn = run(agent, 'Too early')
@@ -186,7 +199,9 @@ test('a session that the engine has lost begins anew, with what was said last', 
     onSdkSessionIdCleared,
     getRecoveryMessages: () => [{ type: 'user', content: 'Remember 42' }],
   })
-  expect(await run(agent, 'What was it?')).toEqual([answer('Done.'), complete])
+  const types = new Set<string>()
+  expect(await run(agent, 'What was it?', ({ type }) => types.add(type))).toEqual([answer('Done.'), complete])
+  expect(types).toContain('available_commands_update')
   expect(lastContents().at(-1)).toMatch(/<conversation_recovery>.*Remember 42.*What was it\?/)
   expect(onSdkSessionIdCleared).toHaveBeenCalledOnce()
   expect(agent.getSessionId()).not.toBe('unknown')
@@ -245,8 +260,10 @@ test('mode, model and folder follow the agent and the engine', async () => {
   expect(agent.getPermissionMode()).not.toBe('safe')
 
   const before = agent.getSessionId()
-  agent.updateWorkingDirectory(homedir())
-  expect(agent.getSessionId()).toBeUndefined()
+  const moved = await run(agent, 'Move', ({ type }) => {
+    if (type === 'text_delta') agent.updateWorkingDirectory(homedir())
+  })
+  expect(moved).toEqual([answer('Done.'), complete])
   await run(agent, 'Elsewhere')
   expect(agent.getSessionId()).not.toBe(before)
 })

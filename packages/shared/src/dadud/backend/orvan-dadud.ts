@@ -134,6 +134,10 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
     return isDrain && this.turns.isPrompting ? this.midTurnQueue.drain() : {}
   }
 
+  protected isPrompting(): boolean {
+    return this.turns.isPrompting
+  }
+
   protected receiveUpdate(update: LooseRecord): void {
     if (!this.turns.isPrompting) return
     if (update.sessionUpdate === 'current_mode_update') {

@@ -66,6 +66,7 @@ export class TurnLoop {
     attachments: PromptAttachment[],
     options: ChatOptions,
   ): AsyncGenerator<DadudBackendEvent> {
+    if (this.current) this.parts.stop('internal_error')
     const turnId = `orvan-turn-${++this.lastNumber}`
     const turn: Turn = {
       queue: new EventQueue(),
@@ -106,7 +107,7 @@ export class TurnLoop {
     attachments: PromptAttachment[],
     options: ChatOptions,
   ): Promise<void> {
-    const { connection, session } = this.parts
+    const { connection } = this.parts
     await this.waitForStoppedPrompt()
     if (this.current !== turn) return
     await connection.ensure()
@@ -121,7 +122,7 @@ export class TurnLoop {
     this.lastPrompt = settled
     await settled
     if (this.current !== turn) return
-    if (session.live === sessionId) this.parts.onMessageRecorded(sessionId, options)
+    this.parts.onMessageRecorded(sessionId, options)
     const stopReason = asText(asRecord(await answer).stopReason)
     await this.waitForUsage(turn)
 
