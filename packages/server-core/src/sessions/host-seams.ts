@@ -1,5 +1,5 @@
 import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
-import type { AgentAutomationSystem } from '@lumet/shared/dadud/core/agent-types'
+import type { AgentAutomationSystem, EngineModel } from '@lumet/shared/dadud/core/agent-types'
 
 /** What a workspace's automations compare a session with. */
 export interface AutomationSessionMetadata {
@@ -24,6 +24,25 @@ export interface SessionAutomations extends AgentAutomationSystem {
 
 /** What the session manager uses of the embedded browser, which only a desktop host has. */
 export interface SessionBrowserPanes {
+  /** Gives the id of the session's own browser. */
+  getOrCreateForSession(sessionId: string): string
+  /** Shows that the agent is at work in it. */
+  setDadudControl(sessionId: string, control: { displayName: string; intent?: string }): void
   clearVisualsForSession(sessionId: string): Promise<void> | void
   unbindAllForSession(sessionId: string): void
+  renameSession(oldId: string, newId: string): void
+}
+
+/** What a connection's server offers just now; kept in memory only. */
+export interface ConnectionModelState {
+  models: EngineModel[]
+  serverDefault?: string
+}
+
+/** What the session manager uses of the service that keeps the connections' models up to date. */
+export interface ConnectionModels {
+  getRuntimeModelState(slug: string): ConnectionModelState | undefined
+  /** True when that changed anything. */
+  setRuntimeModelState(slug: string, state: ConnectionModelState): boolean
+  refreshNow(slug: string): Promise<void>
 }

@@ -13,6 +13,7 @@ import type {
 } from '@lumet/shared/sessions/message-types'
 import { pickSessionFields } from '@lumet/shared/sessions/session-header'
 import type { PersistedSessionFields, SessionHeader, TokenUsage } from '@lumet/shared/sessions/session-types'
+import type { AutomationSessionMetadata } from './host-seams'
 import type { SessionMcpPool, SessionPoolServer, SessionTokenRefresh } from './source-seams'
 
 export interface SendMessageOptions {
@@ -188,6 +189,13 @@ export function adoptEngineSession(managed: ManagedSession, engineSessionId: str
   managed.engineHistoryStart = lastMessage?.role === 'user' ? lastMessage.timestamp : Date.now()
 }
 
+/** Called when the agent has let go of its engine session; the next turn gets a new one. */
+export function leaveEngineSession(managed: ManagedSession): void {
+  const { sdkSessionId, formerSdkSessionIds = [] } = managed
+  if (sdkSessionId) managed.formerSdkSessionIds = [...formerSdkSessionIds, sdkSessionId]
+  managed.sdkSessionId = undefined
+}
+
 /**
  * The engine's transcript holds the history of such a session; its own file keeps only what the engine doesn't know.
  */
@@ -198,4 +206,10 @@ export function isEngineCanonical({ sdkSessionId, llmConnection }: Partial<Manag
 /** The messages in memory are as new as the engine's history, which needs no loading until the session moves on. */
 export function markEngineHistoryCurrent(managed: ManagedSession): void {
   managed.externalMessagesLoadedThroughAt = getActivityTime(managed)
+}
+
+/** What automations watch of a session. */
+export function getAutomationMetadata(managed: ManagedSession): AutomationSessionMetadata {
+  const { permissionMode, labels, isFlagged, sessionStatus, name } = managed
+  return { permissionMode, labels, isFlagged, sessionStatus, sessionName: name }
 }

@@ -10,6 +10,7 @@ import type { SessionRuntimeHooks } from './host-hooks'
 import type { ConnectionModels, SessionAutomations, SessionBrowserPanes } from './host-seams'
 import type { InitGate } from './init-gate'
 import type { ManagedSession } from './managed-session'
+import type { SessionMap } from './session-map'
 import type { SessionOperations } from './session-operations'
 import type { SourceRuntime } from './source-seams'
 
@@ -34,6 +35,8 @@ export interface EngineMirrorState {
   /** When each workspace's last sync ended. */
   syncedAt: Map<string, number>
   running: Map<string, Promise<void>>
+  /** Workspaces whose last sync failed: their sessions are shown as far as they are known here. */
+  unreachable: Set<string>
   /** Engine sessions whose deletion is under way, so that a list from before doesn't bring them back. */
   pendingDeletes: Set<string>
 }
@@ -41,7 +44,7 @@ export interface EngineMirrorState {
 /** What the rooms of the session manager share. The manager owns it; no room imports the manager. */
 export interface SessionContext {
   /** Every live session of every workspace, by its id. */
-  sessions: Map<string, ManagedSession>
+  sessions: SessionMap
   initGate: InitGate
   /** Both by workspace root. */
   configWatchers: Map<string, ConfigWatcher>

@@ -1,11 +1,18 @@
-import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
 import { PrivilegedExecutionBroker } from '../services/privileged-execution-broker'
+import { getOrCreateDadud } from './agent-creation'
+import { sendEvent } from './event-push'
 import { sessionLog, sessionRuntimeHooks } from './host-hooks'
 import { InitGate } from './init-gate'
 import { ensureMessagesLoaded, getSession } from './message-loading'
 import type { SessionContext } from './session-context'
+import { SessionMap } from './session-map'
 import type { SessionOperations } from './session-operations'
 import { flushAllSessions, flushSession, persistSession } from './session-persistence'
+import { updateSessionModel } from './session-models'
+import { refreshTitle } from './session-titles'
+import { cancelProcessing } from './turn-cancel'
+import { onProcessingStopped } from './turn-end'
+import { processNextQueuedMessage, sendMessage } from './turn-runner'
 
 type Room<Args extends unknown[], Result> = (context: SessionContext, ...args: Args) => Result
 
@@ -15,7 +22,7 @@ type Room<Args extends unknown[], Result> = (context: SessionContext, ...args: A
  */
 export class SessionManager {
   readonly context: SessionContext = {
-    sessions: new Map(),
+    sessions: new SessionMap(),
     initGate: new InitGate(),
     configWatchers: new Map(),
     automationSystems: new Map(),
@@ -33,11 +40,10 @@ export class SessionManager {
     privilegedBroker: new PrivilegedExecutionBroker(sessionLog),
     adminApprovals: new Map(),
     taskSessions: new Map(),
-    engineMirror: { agents: new Map(), syncedAt: new Map(), running: new Map(), pendingDeletes: new Set() },
+    engineMirror: { agents: new Map(), syncedAt: new Map(), running: new Map(), unreachable: new Set(), pendingDeletes: new Set() },
     hooks: sessionRuntimeHooks,
     log: sessionLog,
-    sendEvent: (event, workspaceId) =>
-      this.context.eventSink?.(RPC_CHANNELS.sessions.EVENT, { to: 'workspace', workspaceId }, event),
+    sendEvent: (event, workspaceId) => sendEvent(this.context, event, workspaceId),
     persist: (managed) => persistSession(this.context, managed),
     // The rooms that are still to come add their forwards below.
     operations: this as unknown as SessionOperations,
@@ -60,9 +66,11 @@ export class SessionManager {
   // managed-session: getSessions, getSessionPath
   // engine-session-mirror: refreshExternalSessions
 
-  // turn-runner: sendMessage, onProcessingStopped
-  // turn-cancel: cancelProcessing
-  // agent-creation: getOrCreateDadud
+  sendMessage = this.forward(sendMessage)
+  processNextQueuedMessage = this.forward(processNextQueuedMessage)
+  cancelProcessing = this.forward(cancelProcessing)
+  onProcessingStopped = this.forward(onProcessingStopped)
+  getOrCreateDadud = this.forward(getOrCreateDadud)
 
   // permission-answers: respondToPermission, killShell, getTaskOutput
   // auth-requests: respondToCredential
@@ -73,8 +81,8 @@ export class SessionManager {
   //   clearActiveViewingSession, setSessionLabels, setSessionThinkingLevel, updateWorkingDirectory, and the pending plan
   // session-sources: setSessionConnection, setSessionSources
 
-  // session-titles: refreshTitle
-  // engine-settings: updateSessionModel
+  refreshTitle = this.forward(refreshTitle)
+  updateSessionModel = this.forward(updateSessionModel)
   // message-edits: updateMessageContent, and the annotations
   // session-sharing: shareToViewer, updateShare, revokeShare
 

@@ -32,6 +32,15 @@ function readUserProviders(): { ids: string[]; baseUrls: string[]; models: Engin
   }
 }
 
+export function readUserModelIds(): string[] {
+  return readUserProviders().ids
+}
+
+/** The engine may name a model at more length than the user did, or the other way round. */
+export function isUserModel(id: string, userIds: readonly string[]): boolean {
+  return userIds.some((wanted) => id.includes(wanted) || wanted.includes(id))
+}
+
 /** The engine's models, as far as they belong to the providers that the user connected. */
 export function selectUserModels(
   answer: LooseRecord,
@@ -52,8 +61,7 @@ export function selectUserModels(
   }
   if (models.size === 0) throw new Error('Orvan ACP workspace providers did not return models')
 
-  const isWanted = ({ id }: EngineModel) =>
-    user.ids.length === 0 || user.ids.some((wanted) => id.includes(wanted) || wanted.includes(id))
+  const isWanted = ({ id }: EngineModel) => user.ids.length === 0 || isUserModel(id, user.ids)
   const wanted = [...models.values()].filter(isWanted)
   return { models: wanted.length > 0 ? wanted : user.models, serverDefault }
 }
