@@ -98,6 +98,10 @@ test("the engine's questions go to the session's holder, and are refused without
 
 test('a dying engine fails its open requests, tells its holders, and is replaced', async () => {
   const onProcessExit = vi.fn()
+  const failing = () => {
+    throw new Error('a bug of its own')
+  }
+  await acquire(holder({ onProcessExit: failing }))
   const lease = await acquire(holder({ onProcessExit }))
   const open = lease.request('hang', {}, { timeoutMs: 0 })
   const text = 'Orvan ACP process exited (code=3, signal=null)'

@@ -172,7 +172,7 @@ class SharedEngineProcess {
       input: child.stdout,
       output: child.stdin,
       handlers: {
-        'session/update': (params) => this.subscribersNow().forEach((one) => one.onSessionUpdate(params)),
+        'session/update': (params) => this.tellAll((one) => one.onSessionUpdate(params)),
         'session/request_permission': (params) => this.answerPermissionRequest(params),
       },
       handleOther: (method, params) => this.answerExtMethod(method, params),
@@ -267,7 +267,7 @@ class SharedEngineProcess {
     this.debug(text)
     this.stop()
     // Those who wait for the start hear of its failure there.
-    if (this.hasStarted) this.subscribersNow().forEach((one) => one.onProcessExit(text))
+    if (this.hasStarted) this.tellAll((one) => one.onProcessExit(text))
   }
 
   private async answerPermissionRequest(params: JsonRpcParams): Promise<JsonRpcParams> {
@@ -281,7 +281,7 @@ class SharedEngineProcess {
   private async answerExtMethod(method: string, params: JsonRpcParams): Promise<JsonRpcParams> {
     const owner = this.sessionOwners.get(params.sessionId as string)
     if (owner) return owner.onExtMethod(method, params)
-    for (const subscriber of this.subscribersNow()) {
+    for (const subscriber of [...this.subscribers]) {
       const answer = await subscriber.onExtMethod(method, params)
       if (Object.keys(answer).length > 0) return answer
     }
@@ -294,11 +294,17 @@ class SharedEngineProcess {
   }
 
   private debug(text: string): void {
-    this.subscribersNow().forEach((one) => one.onDebug(text))
+    this.tellAll((one) => one.onDebug(text))
   }
 
-  /** A copy, since a holder may give its lease back while it is told something. */
-  private subscribersNow(): SharedAcpSubscriber[] {
-    return [...this.subscribers]
+  /** One holder's failure is not the others'; and a holder may give its lease back while it is told something. */
+  private tellAll(tell: (subscriber: SharedAcpSubscriber) => void): void {
+    for (const subscriber of [...this.subscribers]) {
+      try {
+        tell(subscriber)
+      } catch (error) {
+        log.error('A holder of the Orvan ACP process failed:', error)
+      }
+    }
   }
 }
