@@ -26,6 +26,7 @@ import {
 import { WebSocket, WebSocketServer } from 'ws'
 import { isTarget, type ClientConnection } from './client-connection'
 import { errorText } from './error-text'
+import { frameText } from './frame-text'
 import { accepts, versionRefusal, type Validator } from './handshake-checks'
 import { PendingInvokes } from './pending-invokes'
 import { dropAcknowledged, evictEvents, missedEvents } from './replay-buffer'
@@ -362,7 +363,7 @@ export class WsRpcServer implements RpcServer {
       return
     }
     if (client.skipped) client.skipped.known = true
-    if (envelope.type === 'request') void this.answer(client, envelope)
+    if (envelope.type === 'request') this.answer(client, envelope)
     else if (envelope.type === 'response') this.pendingInvokes.settle(client.id, envelope)
     else if (envelope.type === 'sequence_ack') {
       const { lastSeq } = envelope
@@ -372,36 +373,37 @@ export class WsRpcServer implements RpcServer {
     }
   }
 
-  private async answer(client: ClientConnection, request: MessageEnvelope): Promise<void> {
+  private answer(client: ClientConnection, request: MessageEnvelope): void {
     const { id, channel } = request
     const response: MessageEnvelope = { id, type: 'response', channel: channel || undefined }
-    let text: string
-    try {
-      text = serializeEnvelope({ ...response, result: await this.run(client, request) })
-    } catch (error) {
-      text = serializeEnvelope({ ...response, error: toWireError(error) })
+    let answered = false
+    const send = (outcome: Pick<MessageEnvelope, 'result' | 'error'>): void => {
+      if (answered) return
+      const text = serializeEnvelope({ ...response, ...outcome })
+      answered = true
+      clearTimeout(timer)
+      sendText(client.ws, text)
     }
-    sendText(client.ws, text)
+    const fail = (error: unknown): void => send({ error: toWireError(error) })
+    const timer = setTimeout(
+      () => fail(new Error(`Handler timeout: ${channel} (${HANDLER_TIMEOUT_MS}ms)`)),
+      HANDLER_TIMEOUT_MS,
+    )
+    try {
+      const result = this.run(client, request)
+      if (result instanceof Promise) result.then((value: unknown) => send({ result: value })).catch(fail)
+      else send({ result })
+    } catch (error) {
+      fail(error)
+    }
   }
 
-  private async run(client: ClientConnection, { channel, args }: MessageEnvelope): Promise<unknown> {
+  private run(client: ClientConnection, { channel, args }: MessageEnvelope): unknown {
     if (!channel) throw new CodedError('CHANNEL_NOT_FOUND', 'Missing channel')
     const handler = this.handlers.get(channel)
     if (!handler) throw new CodedError('CHANNEL_NOT_FOUND', `No handler for: ${channel}`)
     const { id: clientId, workspaceId, webContentsId } = client
-    const context = { clientId, workspaceId, webContentsId }
-    let timer: NodeJS.Timeout | undefined
-    try {
-      return await Promise.race([
-        handler(context, ...(Array.isArray(args) ? args : [])),
-        new Promise((_, reject) => {
-          const message = `Handler timeout: ${channel} (${HANDLER_TIMEOUT_MS}ms)`
-          timer = setTimeout(() => reject(new Error(message)), HANDLER_TIMEOUT_MS)
-        }),
-      ])
-    } finally {
-      clearTimeout(timer)
-    }
+    return handler({ clientId, workspaceId, webContentsId }, ...(Array.isArray(args) ? args : []))
   }
 
   private pingClients(): void {
@@ -419,7 +421,7 @@ export class WsRpcServer implements RpcServer {
 
 function decode(data: Buffer): MessageEnvelope | undefined {
   try {
-    return deserializeEnvelope(data.toString())
+    return deserializeEnvelope(frameText(data))
   } catch {
     return undefined
   }
@@ -428,7 +430,7 @@ function decode(data: Buffer): MessageEnvelope | undefined {
 function sendText(socket: WebSocket, text: string): void {
   if (socket.readyState !== WebSocket.OPEN) return
   if (socket.bufferedAmount > MAX_UNREAD_BYTES) socket.terminate()
-  else socket.send(text)
+  else socket.send(Buffer.from(text), { binary: false })
 }
 
 function identityOf({ workspaceId, webContentsId }: MessageEnvelope): {

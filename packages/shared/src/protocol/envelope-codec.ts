@@ -11,12 +11,13 @@ type Fields = Record<string, unknown>
 
 /** Writes an envelope as the text of one message. Fails on values that contain themselves. */
 export function serializeEnvelope(envelope: MessageEnvelope): string {
-  return JSON.stringify(encodeWireValue(envelope))
+  return writeJson(envelope, 0)!
 }
 
 /** Reads a message's text. Fails on anything but a well-formed envelope. */
 export function deserializeEnvelope(text: string): MessageEnvelope {
-  const value = decodeWireValue(JSON.parse(text))
+  const { rest, lifted } = liftBytes(text)
+  const value = decodeWireValue(JSON.parse(rest), lifted)
   if (!validateEnvelopeShape(value)) throw new Error('Invalid envelope shape')
   return value
 }
@@ -46,41 +47,102 @@ export function isWireError(value: unknown): value is WireError {
   return isFields(value) && value.code != null && typeof value.message === 'string'
 }
 
-/** Copies a value with every byte array in it written as a base64 record. */
+/** Gives the value with every byte array in it written as a base64 record; the input stays as it is. */
 export function encodeWireValue(value: unknown, depth = 0): unknown {
   if (typeof value !== 'object' || value === null) return value
   const bytes = asBytes(value)
   if (bytes) return { [WIRE_TYPE_KEY]: UINT8_WIRE_TYPE, [WIRE_BASE64_KEY]: bytesToBase64(bytes) }
-  return copy(value, encodeWireValue, depth)
+  // Only an object's own fields cross, not the text that a date or an address would write for itself.
+  const writesItself = typeof (value as Fields).toJSON === 'function'
+  return convertFields(writesItself ? { ...value, toJSON: undefined } : value, encodeWireValue, depth)
 }
 
-/** Copies a parsed value with every base64 record in it turned back into bytes. */
-export function decodeWireValue(value: unknown, depth = 0): unknown {
-  if (typeof value !== 'object' || value === null) return value
-  const { [WIRE_TYPE_KEY]: type, [WIRE_BASE64_KEY]: base64 } = value as Fields
-  if (type === UINT8_WIRE_TYPE && typeof base64 === 'string') return base64ToBytes(base64)
-  return copy(value, decodeWireValue, depth)
+/** Gives a parsed value with every base64 record in it turned back into bytes; the input stays as it is. */
+export function decodeWireValue(value: unknown, lifted: Uint8Array[] = []): unknown {
+  const decode = (value: unknown, depth: number): unknown => {
+    if (typeof value !== 'object' || value === null) return value
+    const { [WIRE_TYPE_KEY]: type, [WIRE_BASE64_KEY]: base64 } = value as Fields
+    if (type !== UINT8_WIRE_TYPE || typeof base64 !== 'string') return convertFields(value, decode, depth)
+    return (base64.startsWith(LIFTED) && lifted[Number(base64.slice(1))]) || base64ToBytes(base64)
+  }
+  return decode(value, 0)
 }
 
-function copy(value: object, convert: (value: unknown, depth: number) => unknown, depth: number): unknown {
-  if (depth >= MAX_DEPTH) throw new RangeError('Value is nested too deeply or contains itself')
-  if (Array.isArray(value)) return value.map((element) => convert(element, depth + 1))
-  const result: Fields = {}
-  for (const [key, field] of Object.entries(value)) {
-    const converted = convert(field, depth + 1)
-    if (key === '__proto__') {
-      // A plain assignment would replace the record's prototype.
-      Object.defineProperty(result, key, {
-        value: converted,
-        enumerable: true,
-        writable: true,
-        configurable: true,
-      })
-    } else {
-      result[key] = converted
+const BYTES_OPENING = `{"${WIRE_TYPE_KEY}":"${UINT8_WIRE_TYPE}","${WIRE_BASE64_KEY}":"`
+/** No base64 text begins with it. */
+const LIFTED = '#'
+
+/** Decodes byte arrays straight from a message's text and leaves their numbers there: JSON.parse is slow on them. */
+function liftBytes(text: string): { rest: string; lifted: Uint8Array[] } {
+  const lifted: Uint8Array[] = []
+  let rest = ''
+  let copied = 0
+  let opening = text.indexOf(BYTES_OPENING)
+  while (opening !== -1) {
+    const start = opening + BYTES_OPENING.length
+    const end = text.indexOf('"', start)
+    if (end === -1) break
+    const base64 = text.slice(start, end)
+    // Other writers may escape characters; JSON.parse knows how to read those.
+    if (!base64.includes('\\')) {
+      rest += text.slice(copied, start) + LIFTED + lifted.length
+      lifted.push(base64ToBytes(base64))
+      copied = end
     }
+    opening = text.indexOf(BYTES_OPENING, end)
+  }
+  return { rest: copied === 0 ? text : rest + text.slice(copied), lifted }
+}
+
+/** Copies only lists and records in which something changes: most messages hold no bytes at all. */
+function convertFields(
+  value: object,
+  convert: (value: unknown, depth: number) => unknown,
+  depth: number,
+): object {
+  if (depth >= MAX_DEPTH) throw new RangeError('Value is nested too deeply or contains itself')
+  const source = value as Fields
+  let result = source
+  for (const key of Object.keys(source)) {
+    const field = source[key]
+    if (typeof field !== 'object' || field === null) continue
+    const converted = convert(field, depth + 1)
+    if (converted === field) continue
+    if (result === source)
+      result = (Array.isArray(value) ? [...(value as unknown[])] : { ...source }) as Fields
+    // A plain assignment to a field named __proto__ would replace the record's prototype.
+    Object.defineProperty(result, key, {
+      value: converted,
+      enumerable: true,
+      writable: true,
+      configurable: true,
+    })
   }
   return result
+}
+
+/**
+ * Writes the outer levels by hand, for there sit the long texts and byte arrays, on which JSON.stringify is slow;
+ * it does the rest. Gives nothing for what JSON leaves out.
+ */
+function writeJson(value: unknown, depth: number): string | undefined {
+  if (typeof value === 'string') return quote(value)
+  if (typeof value !== 'object' || value === null) return JSON.stringify(value)
+  const bytes = asBytes(value)
+  if (bytes) return `{"${WIRE_TYPE_KEY}":"${UINT8_WIRE_TYPE}","${WIRE_BASE64_KEY}":"${bytesToBase64(bytes)}"}`
+  if (depth > 2) return JSON.stringify(encodeWireValue(value))
+  if (Array.isArray(value))
+    return `[${value.map((element) => writeJson(element, depth + 1) ?? 'null').join()}]`
+  let fields = ''
+  for (const key of Object.keys(value)) {
+    const field = writeJson((value as Fields)[key], depth + 1)
+    if (field !== undefined) fields += `${fields && ','}${quote(key)}:${field}`
+  }
+  return `{${fields}}`
+}
+
+function quote(text: string): string {
+  return /^[ !#-[\]-~]*$/.test(text) ? `"${text}"` : JSON.stringify(text)
 }
 
 function asBytes(value: object): Uint8Array | undefined {
