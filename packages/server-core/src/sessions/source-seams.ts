@@ -1,8 +1,9 @@
 import type { AgentMcpPool, SourceMcpServer } from '@lumet/shared/dadud/core/agent-types'
+import type { ToolPool } from '@lumet/shared/mcp/mcp-pool-server'
 import type { LoadedSource } from '@lumet/shared/sources/source-types'
 
 /** What a session keeps of its sources' MCP pool. */
-export interface SessionMcpPool extends AgentMcpPool {
+export interface SessionMcpPool extends AgentMcpPool, ToolPool {
   getConnectedSlugs?(): string[]
   /** Shortens tool results that are too long for the agent. */
   setSummarizeCallback?(summarize: (prompt: string) => Promise<string | undefined>): void
@@ -40,11 +41,8 @@ export interface BuildSourceServersOptions {
 /** Connects sources to agents. Without one, sessions run without sources. */
 export interface SourceRuntime {
   createTokenRefresh(): SessionTokenRefresh
-  /** The pool starts empty. */
-  openPool(options: {
-    workspaceRootPath: string
-    sessionPath: string
-  }): Promise<{ pool: SessionMcpPool; server: SessionPoolServer }>
+  /** Starts empty. */
+  createPool(options: { workspaceRootPath: string; sessionPath: string }): SessionMcpPool
   /** Marks a source whose sign-in is missing and can't be refreshed as in need of one. */
   buildServers(sources: LoadedSource[], options: BuildSourceServersOptions): Promise<SourceServers>
   /** Stores a typed secret where the source's servers look for it, and marks the source as signed in. */
