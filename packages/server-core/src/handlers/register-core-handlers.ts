@@ -1,9 +1,16 @@
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import type { HandlerDeps, ServerHandlerContext } from './handler-deps'
+import { registerServerHandlers } from './rpc/server-info'
+import { registerSessionsHandlers } from './rpc/sessions'
+import { registerTransferHandlers } from './rpc/transfer'
 
 /** Every family that all hosts serve. Called once, when the server has just begun to listen. */
 export function registerCoreRpcHandlers(
-  _server: RpcServer,
-  _deps: HandlerDeps,
-  _serverContext?: ServerHandlerContext,
-): void {}
+  server: RpcServer,
+  deps: HandlerDeps,
+  serverContext?: ServerHandlerContext,
+): void {
+  registerSessionsHandlers(server, deps)
+  if (serverContext) registerServerHandlers(server, deps, serverContext)
+  registerTransferHandlers(server)
+}

@@ -1,0 +1,119 @@
+import type { SessionCommand } from '@lumet/shared/protocol/session-commands'
+import { THINKING_LEVEL_IDS } from '@lumet/shared/dadud/thinking-level'
+import type { HandlerDeps } from '../handler-deps'
+
+/** Carries out a "sessions:command" and gives its result. */
+export async function runSessionCommand(
+  { sessionManager: sessions, platform }: HandlerDeps,
+  id: string,
+  command: SessionCommand | undefined,
+): Promise<unknown> {
+  const { logger } = platform
+  switch (command?.type) {
+    case 'flag':
+      return sessions.flagSession(id)
+    case 'unflag':
+      return sessions.unflagSession(id)
+    case 'archive':
+      return sessions.archiveSession(id)
+    case 'unarchive':
+      return sessions.unarchiveSession(id)
+    case 'rename':
+      return sessions.renameSession(id, command.name)
+    case 'setSessionStatus':
+      return sessions.setSessionStatus(id, command.state)
+    case 'markRead':
+      return sessions.markSessionRead(id)
+    case 'markUnread':
+      return sessions.markSessionUnread(id)
+    case 'setActiveViewing':
+      return sessions.setActiveViewingSession(id, command.workspaceId)
+
+    case 'setPermissionMode':
+      return sessions.setSessionPermissionMode(id, command.mode)
+    case 'setThinkingLevel':
+      checkThinkingLevel(command.level)
+      return sessions.setSessionThinkingLevel(id, command.level)
+    case 'updateWorkingDirectory':
+      return sessions.updateWorkingDirectory(id, command.dir)
+    case 'setSources':
+      return sessions.setSessionSources(id, command.sourceSlugs)
+    case 'setLabels':
+      return sessions.setSessionLabels(id, command.labels)
+    case 'setConnection':
+      logger.info(`IPC: setConnection received for session ${id}, connection: ${command.connectionSlug}`)
+      return sessions.setSessionConnection(id, command.connectionSlug)
+
+    case 'showInFinder': {
+      const folder = sessions.getSessionPath(id)
+      if (folder) platform.showItemInFolder?.(folder)
+      return undefined
+    }
+    case 'copyPath': {
+      const path = sessions.getSessionPath(id)
+      return path ? { success: true, path } : { success: false }
+    }
+    case 'shareToViewer':
+      return sessions.shareToViewer(id)
+    case 'updateShare':
+      return sessions.updateShare(id)
+    case 'revokeShare':
+      return sessions.revokeShare(id)
+    case 'refreshTitle':
+      logger.info(`IPC: refreshTitle received for session ${id}`)
+      return sessions.refreshTitle(id)
+
+    case 'getOrvanPermissionSettings':
+      logger.info(`IPC: getOrvanPermissionSettings received for session ${id}`)
+      return sessions.getSessionPermissionSettings(id)
+    case 'setOrvanPermissionRules':
+      logger.info(`IPC: setOrvanPermissionRules received for session ${id}`)
+      return sessions.setSessionPermissionRules(id, command.scope, command.ruleType, command.rules)
+    case 'getOrvanCoreSettings':
+      return sessions.getSessionOrvanCoreSettings(id)
+    case 'setOrvanCoreSetting':
+      return sessions.setSessionOrvanCoreSetting(id, command.scope, command.key, command.value)
+    case 'setOrvanMcpServer':
+      return sessions.setSessionOrvanMcpServer(id, command.scope, command.name, command.server)
+    case 'removeOrvanMcpServer':
+      return sessions.removeSessionOrvanMcpServer(id, command.scope, command.name)
+    case 'setOrvanHook':
+      return sessions.setSessionOrvanHook(id, command.scope, command.event, command.index, command.hook)
+    case 'removeOrvanHook':
+      return sessions.removeSessionOrvanHook(id, command.scope, command.event, command.index)
+    case 'setOrvanExtensionSetting': {
+      const { extensionId, settingKey, scope, value } = command
+      return sessions.setSessionOrvanExtensionSetting(id, extensionId, settingKey, scope, value)
+    }
+    case 'refreshAvailableCommands':
+      logger.info(`IPC: refreshAvailableCommands received for session ${id}`)
+      return sessions.refreshAvailableCommands(id, command)
+
+    case 'setPendingPlanExecution':
+      return sessions.setPendingPlanExecution(id, command.planPath, command.draftInputSnapshot)
+    case 'markCompactionComplete':
+      return sessions.markCompactionComplete(id)
+    case 'markPendingPlanExecutionDispatched':
+      return sessions.markPendingPlanExecutionDispatched(id)
+    case 'clearPendingPlanExecution':
+      return sessions.clearPendingPlanExecution(id)
+
+    case 'updateMessageContent':
+      return sessions.updateMessageContent(id, command.messageId, command.content)
+    case 'addAnnotation':
+      return sessions.addMessageAnnotation(id, command.messageId, command.annotation)
+    case 'removeAnnotation':
+      return sessions.removeMessageAnnotation(id, command.messageId, command.annotationId)
+    case 'updateAnnotation':
+      return sessions.updateMessageAnnotation(id, command.messageId, command.annotationId, command.patch)
+
+    default:
+      throw new Error(`Unknown session command: ${JSON.stringify(command)}`)
+  }
+}
+
+function checkThinkingLevel(level: string): void {
+  if (THINKING_LEVEL_IDS.some((known) => known === level)) return
+  const valid = THINKING_LEVEL_IDS.map((known) => `'${known}'`).join(', ')
+  throw new Error(`Invalid thinking level: ${level}. Valid values: ${valid}`)
+}

@@ -1,0 +1,35 @@
+import { getWorkspaceSessionsPath } from '@lumet/shared/config/workspace-paths'
+import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspace-registry'
+import { resolveBackendHostTooling } from '@lumet/shared/dadud/backend/engine-runtime'
+import { createScopedLogger } from '../../runtime/console-logger'
+import { searchSessions, type SessionSearchResult } from '../../services/session-search'
+import type { HandlerDeps } from '../handler-deps'
+
+/** Searches the messages of a workspace's sessions, except those of hidden ones. */
+export async function searchSessionContent(
+  { sessionManager, platform }: HandlerDeps,
+  workspaceId: string,
+  query: string,
+  searchId = Date.now().toString(36),
+): Promise<SessionSearchResult[]> {
+  const log = createScopedLogger(platform.logger, 'search')
+  const workspace = getWorkspaceByNameOrId(workspaceId)
+  if (!workspace) {
+    log.warn('SEARCH_SESSIONS: Workspace not found:', workspaceId)
+    return []
+  }
+  const sessions = sessionManager.getSessions(workspace.id)
+  const found = await searchSessions(query, {
+    sessionsDir: getWorkspaceSessionsPath(workspace.rootPath),
+    engineSessions: new Map(
+      sessions.flatMap(({ id, sdkSessionId }) => (sdkSessionId ? [[sdkSessionId, id] as const] : [])),
+    ),
+    ripgrepPath: resolveBackendHostTooling(platform).ripgrepPath,
+    log,
+    searchId,
+  })
+  const hidden = new Set(sessionManager.getSessions().flatMap(({ id, hidden }) => (hidden ? [id] : [])))
+  const results = found.filter(({ sessionId }) => !hidden.has(sessionId))
+  log.info('ipc:response', { searchId, resultCount: results.length, totalFound: found.length })
+  return results
+}

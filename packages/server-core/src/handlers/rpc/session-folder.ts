@@ -1,0 +1,56 @@
+import { mkdirSync } from 'node:fs'
+import { readdir, readFile, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import { atomicWriteFileSync } from '@lumet/shared/utils/json-files'
+
+/** An entry of a session's folder, as the files panel shows it. */
+export interface SessionFile {
+  name: string
+  path: string
+  type: 'file' | 'directory'
+  /** Of files only. */
+  size?: number
+  /** Of folders only, and never empty. */
+  children?: SessionFile[]
+}
+
+/** Everything that the agent and the user put there; what can't be read is left out. */
+export async function scanSessionDirectory(folder: string): Promise<SessionFile[]> {
+  const entries = await readdir(folder, { withFileTypes: true })
+  const files = await Promise.all(
+    entries
+      .filter(({ name }) => name !== 'session.jsonl' && !name.startsWith('.'))
+      .map(async (entry): Promise<SessionFile | null> => {
+        const { name } = entry
+        const path = join(folder, name)
+        try {
+          if (!entry.isDirectory()) return { name, path, type: 'file', size: (await stat(path)).size }
+          const children = await scanSessionDirectory(path)
+          return children.length > 0 ? { name, path, type: 'directory', children } : null
+        } catch {
+          return null
+        }
+      }),
+  )
+  return files.filter((file) => file !== null).sort(compareFiles)
+}
+
+function compareFiles(a: SessionFile, b: SessionFile): number {
+  if (a.type !== b.type) return a.type === 'directory' ? -1 : 1
+  return a.name.localeCompare(b.name)
+}
+
+/** Fails when there are notes that can't be read, or the next save would erase them. */
+export async function readSessionNotes(folder: string): Promise<string> {
+  try {
+    return await readFile(join(folder, 'notes.md'), 'utf8')
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return ''
+    throw error
+  }
+}
+
+export function writeSessionNotes(folder: string, content: string): void {
+  mkdirSync(folder, { recursive: true })
+  atomicWriteFileSync(join(folder, 'notes.md'), content)
+}

@@ -1,0 +1,211 @@
+import { createHash, randomUUID } from 'node:crypto'
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import type { HandlerFn, RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
+import { CONSOLE_LOGGER, createScopedLogger } from '../../runtime/console-logger'
+import { registerHandlers } from '../register-handlers'
+
+const { transfer: CHANNELS } = RPC_CHANNELS
+
+export const HANDLED_CHANNELS = [CHANNELS.START, CHANNELS.CHUNK, CHANNELS.COMMIT, CHANNELS.ABORT] as const
+
+const log = createScopedLogger(CONSOLE_LOGGER, 'Transfer:server')
+
+const DEFAULT_TRANSFER_TTL_MS = 5 * 60 * 1000
+
+/** What the sender declares about a call whose one large argument follows in chunks. */
+interface TransferStart {
+  totalBytes: number
+  chunkCount: number
+  channel: string
+  /** All arguments of the call, with a placeholder for the large one. */
+  args: unknown[]
+  largeArgIndex: number
+  checksum?: string
+}
+
+interface CheckedStart extends TransferStart {
+  handler: HandlerFn
+}
+
+interface ActiveTransfer extends CheckedStart {
+  id: string
+  /** Holds the chunks until the commit, each as the text that came. */
+  folder: string
+  ownerClientId: string
+  received: Set<number>
+  timer?: NodeJS.Timeout
+}
+
+const activeTransfers = new Map<string, ActiveTransfer>()
+const transferableHandlers = new Map<string, HandlerFn>()
+
+/** Lets calls of the channel arrive in chunks; the handler is the one that serves its plain calls. */
+export function setTransferableHandler(channel: string, handler: HandlerFn): void {
+  transferableHandlers.set(channel, handler)
+}
+
+export function registerTransferHandlers(server: RpcServer): void {
+  registerHandlers(server, HANDLED_CHANNELS, {
+    [CHANNELS.START]: startTransfer,
+    [CHANNELS.CHUNK]: receiveChunk,
+    [CHANNELS.COMMIT]: commitTransfer,
+    [CHANNELS.ABORT]: abortTransfer,
+  })
+}
+
+async function startTransfer({ clientId }: RequestContext, given?: TransferStart) {
+  const start = checkStart(given)
+  const id = randomUUID()
+  const folder = join(tmpdir(), `lumet-transfer-${id}`)
+  // What travels is somebody's session: for no other user of the machine.
+  await mkdir(folder, { recursive: true, mode: 0o700 })
+  const transfer: ActiveTransfer = { ...start, id, folder, ownerClientId: clientId, received: new Set() }
+  activeTransfers.set(id, transfer)
+  restartTimer(transfer)
+  const { chunkCount, totalBytes, channel } = start
+  log.info(`Started transfer ${id}: ${chunkCount} chunks, ${megabytes(totalBytes)}, channel: ${channel}`)
+  return { transferId: id }
+}
+
+function checkStart(start: TransferStart | undefined): CheckedStart {
+  if (!start || !Number.isInteger(start.chunkCount) || start.chunkCount < 1) {
+    throw new Error('Invalid chunkCount')
+  }
+  const { totalBytes, chunkCount, channel, args, largeArgIndex, checksum } = start
+  if (!Number.isInteger(totalBytes) || totalBytes < 0) throw new Error('Invalid totalBytes')
+  if (typeof channel !== 'string' || !channel) throw new Error('Missing target channel')
+  if (!Array.isArray(args)) throw new Error('Missing deferred args')
+  const handler = transferableHandlers.get(channel)
+  if (!handler) throw new Error(`Channel ${channel} does not support chunked transfer`)
+  if (!Number.isInteger(largeArgIndex) || largeArgIndex < 0 || largeArgIndex >= args.length) {
+    throw new Error('Invalid largeArgIndex')
+  }
+  return { totalBytes, chunkCount, channel, args, largeArgIndex, checksum, handler }
+}
+
+async function receiveChunk(
+  ctx: RequestContext,
+  chunk?: { transferId: string; index: number; data: string },
+) {
+  const transfer = findOwnTransfer(ctx, chunk?.transferId)
+  const { index, data } = chunk!
+  const { chunkCount, received, id } = transfer
+  if (!Number.isInteger(index) || index < 0 || index >= chunkCount) {
+    throw new Error(`Invalid chunk index: ${index}`)
+  }
+  if (typeof data !== 'string' || !data) throw new Error('Missing chunk data')
+  await writeFile(chunkFile(transfer, index), data)
+  requireActive(transfer)
+  received.add(index)
+  restartTimer(transfer)
+  if ((index + 1) % 10 === 0 || index === chunkCount - 1) {
+    log.info(`Received chunk ${index + 1}/${chunkCount} for ${id.slice(0, 8)}`)
+  }
+  return { received: index }
+}
+
+async function commitTransfer(ctx: RequestContext, commit?: { transferId: string }): Promise<unknown> {
+  const transfer = findOwnTransfer(ctx, commit?.transferId)
+  const { id, channel, chunkCount, received, handler } = transfer
+  log.info(`Committing transfer ${id.slice(0, 8)}: ${received.size}/${chunkCount} chunks received`)
+  requireAllChunks(transfer)
+  const chunks: Buffer[] = []
+  for (let index = 0; index < chunkCount; index++) {
+    chunks.push(Buffer.from(await readFile(chunkFile(transfer, index), 'utf8'), 'base64'))
+  }
+  // Of two commits at once, only the first runs the handler.
+  requireActive(transfer)
+  await cleanupTransfer(id)
+  const args = [...transfer.args]
+  args[transfer.largeArgIndex] = parsePayload(transfer, Buffer.concat(chunks))
+  try {
+    const result: unknown = await handler(ctx, ...args)
+    log.info(`Handler ${channel} completed successfully`)
+    return result
+  } catch (error) {
+    log.error(`Handler ${channel} failed:`, error)
+    throw error
+  }
+}
+
+async function abortTransfer(ctx: RequestContext, abort?: { transferId: string }) {
+  if (!abort || !activeTransfers.has(abort.transferId)) return { aborted: false }
+  const { id } = findOwnTransfer(ctx, abort.transferId)
+  await cleanupTransfer(id)
+  log.warn(`Transfer aborted by client: ${id.slice(0, 8)}`)
+  return { aborted: true }
+}
+
+/** The transfer stays open, so that the sender can send what is missing. */
+function requireAllChunks({ chunkCount, received }: ActiveTransfer): void {
+  const missing = Array.from({ length: chunkCount }, (_, index) => index).filter(
+    (index) => !received.has(index),
+  )
+  if (missing.length === 0) return
+  const shown = missing.slice(0, 10).join(', ') + (missing.length > 10 ? '...' : '')
+  throw new Error(`Missing ${missing.length} chunk(s): [${shown}]`)
+}
+
+function parsePayload({ totalBytes, checksum, chunkCount }: ActiveTransfer, bytes: Buffer): unknown {
+  if (bytes.length !== totalBytes) {
+    throw new Error(`Payload size mismatch: expected ${totalBytes} bytes, got ${bytes.length}`)
+  }
+  if (checksum) {
+    const actual = createHash('sha256').update(bytes).digest('hex')
+    if (actual !== checksum) {
+      const [expected, got] = [checksum, actual].map((digest) => `${digest.slice(0, 12)}...`)
+      throw new Error(`Checksum mismatch: expected ${expected}, got ${got}`)
+    }
+  }
+  try {
+    return JSON.parse(bytes.toString()) as unknown
+  } catch {
+    throw new Error(`Failed to parse reassembled payload (${megabytes(bytes.length)}, ${chunkCount} chunks)`)
+  }
+}
+
+/** Ends a transfer and forgets its chunks. */
+export async function cleanupTransfer(transferId: string): Promise<void> {
+  const transfer = activeTransfers.get(transferId)
+  if (!transfer) return
+  clearTimeout(transfer.timer)
+  activeTransfers.delete(transferId)
+  await rm(transfer.folder, { recursive: true, force: true }).catch(() => {})
+}
+
+function findOwnTransfer({ clientId }: RequestContext, transferId: string | undefined): ActiveTransfer {
+  const transfer = activeTransfers.get(transferId ?? '')
+  if (!transfer) throw new Error(`Unknown transfer: ${transferId}`)
+  if (transfer.ownerClientId !== clientId) throw new Error('Transfer owned by different client')
+  return transfer
+}
+
+/** It may have ended while a file was read or written. */
+function requireActive({ id }: ActiveTransfer): void {
+  if (!activeTransfers.has(id)) throw new Error(`Unknown transfer: ${id}`)
+}
+
+/** A sender that falls silent leaves nothing behind. */
+function restartTimer(transfer: ActiveTransfer): void {
+  clearTimeout(transfer.timer)
+  transfer.timer = setTimeout(() => {
+    log.warn(`TTL expired for transfer ${transfer.id} — cleaning up`)
+    void cleanupTransfer(transfer.id)
+  }, getTransferTtlMs()).unref()
+}
+
+function getTransferTtlMs(): number {
+  const ttl = Number(process.env.LUMET_TRANSFER_TTL_MS)
+  return Number.isFinite(ttl) && ttl > 0 ? ttl : DEFAULT_TRANSFER_TTL_MS
+}
+
+function chunkFile({ folder }: ActiveTransfer, index: number): string {
+  return join(folder, `chunk-${String(index).padStart(6, '0')}`)
+}
+
+function megabytes(bytes: number): string {
+  return `${(bytes / 1024 / 1024).toFixed(1)}MB`
+}

@@ -1,0 +1,52 @@
+import { isRecord } from '@lumet/shared/utils/is-record'
+
+const SNIPPET_LENGTH = 150
+
+/** A line of ripgrep's JSON output that tells of a match. */
+export interface RipgrepMatch {
+  path: string
+  lineNumber: number
+  line: string
+}
+
+/** Nothing for ripgrep's other lines, and for matches whose path or text is not UTF-8. */
+export function parseRipgrepLine(text: string): RipgrepMatch | undefined {
+  const record: unknown = JSON.parse(text)
+  if (!isRecord(record) || record.type !== 'match' || !isRecord(record.data)) return undefined
+  const { path, lines, line_number: lineNumber } = record.data
+  if (!isRecord(path) || typeof path.text !== 'string') return undefined
+  if (!isRecord(lines) || typeof lines.text !== 'string') return undefined
+  return { path: path.text, lineNumber: Number(lineNumber), line: lines.text }
+}
+
+/** Matches the text itself, as it stands within JSON, in a line of the user's or the assistant's. */
+export function buildSearchPattern(query: string): string {
+  const text = escapeRegex(JSON.stringify(query).slice(1, -1))
+  const role = '"type":"(user|assistant)"'
+  return `${role}.*${text}|${text}.*${role}`
+}
+
+export function escapeRegex(text: string): string {
+  return text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
+}
+
+/** What a reader sees of a stored message or of an engine's record: neither thoughts nor tool calls. */
+export function readMessageText(line: string): string {
+  const record: unknown = JSON.parse(line)
+  if (!isRecord(record) || record.isIntermediate === true) return ''
+  if (typeof record.content === 'string') return record.content
+  const parts = isRecord(record.message) ? record.message.parts : record.content
+  if (!Array.isArray(parts)) return ''
+  return parts
+    .filter((part) => isRecord(part) && typeof part.text === 'string' && part.thought !== true)
+    .map((part) => (part as { text: string }).text)
+    .join('\n')
+}
+
+/** The text around the match, on one line. */
+export function extractSnippet(text: string, matchStart: number, maxLength = SNIPPET_LENGTH): string {
+  const start = Math.max(0, matchStart - Math.floor(maxLength / 2))
+  const end = Math.min(text.length, start + maxLength)
+  const slice = text.slice(start, end).replace(/[\r\n]/g, ' ')
+  return `${start > 0 ? '...' : ''}${slice}${end < text.length ? '...' : ''}`
+}

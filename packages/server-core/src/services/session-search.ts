@@ -1,0 +1,165 @@
+import { spawn, type ChildProcess } from 'node:child_process'
+import { existsSync } from 'node:fs'
+import { basename, dirname } from 'node:path'
+import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
+import type { PlatformLogger } from '../runtime/platform-services'
+import {
+  buildSearchPattern,
+  escapeRegex,
+  extractSnippet,
+  parseRipgrepLine,
+  readMessageText,
+} from './search-matches'
+
+export interface SessionSearchMatch {
+  sessionId: string
+  lineNumber: number
+  snippet: string
+  matchText: string
+}
+
+export interface SessionSearchResult {
+  sessionId: string
+  matchCount: number
+  matches: SessionSearchMatch[]
+}
+
+export interface SessionSearchOptions {
+  /** Where the sessions' own files lie. */
+  sessionsDir: string
+  /** The sessions whose text the agent engine keeps: engine session id to session id. */
+  engineSessions: ReadonlyMap<string, string>
+  ripgrepPath: string | undefined
+  log: PlatformLogger
+  timeout?: number
+  maxMatchesPerSession?: number
+  maxSessions?: number
+  ignoreCase?: boolean
+  /** Marks the log lines. */
+  searchId?: string
+}
+
+export class SearchUnavailableError extends Error {
+  override name = 'SearchUnavailableError'
+}
+
+const MAX_LINES_PER_FILE = 10
+
+let runningSearch: ChildProcess | undefined
+
+/**
+ * Finds the sessions in whose messages the text stands, those with most matches first. Only one search runs at a time:
+ * a new one stops the last, which then gives what it has found so far.
+ */
+export async function searchSessions(
+  query: string,
+  options: SessionSearchOptions,
+): Promise<SessionSearchResult[]> {
+  if (!query.trim()) return []
+  const { sessionsDir, ripgrepPath, log, timeout = 5000, maxSessions = 50, ignoreCase = true } = options
+  const { searchId = Date.now().toString(36) } = options
+  if (!ripgrepPath || !existsSync(ripgrepPath)) {
+    throw new SearchUnavailableError(`ripgrep binary not found: ${ripgrepPath ?? 'unknown'}`)
+  }
+  const startTime = Date.now()
+  log.info('ripgrep:start', { searchId, query })
+  const folders = [sessionsDir, dirname(getTranscriptPath('any'))].filter(existsSync)
+  if (folders.length === 0) return []
+
+  runningSearch?.kill()
+  const child = spawn(
+    ripgrepPath,
+    [
+      '--json',
+      ...['--max-count', String(MAX_LINES_PER_FILE)],
+      ...['-g', '**/session.jsonl', '-g', '**/sessions/*.jsonl'],
+      // The user's own settings and ignore files are meant for other searches.
+      ...['--no-config', '--no-ignore'],
+      ...(ignoreCase ? ['-i'] : []),
+      ...['-e', buildSearchPattern(query), '--', ...folders],
+    ],
+    { stdio: ['ignore', 'pipe', 'pipe'] },
+  )
+  runningSearch = child
+  const timer = setTimeout(() => {
+    log.warn('Search timed out after', timeout, 'ms')
+    child.kill()
+  }, timeout)
+
+  const hits = collectHits(query, options)
+  readLines(child.stdout, (line) => {
+    try {
+      hits.add(line)
+    } catch (error) {
+      log.debug('Failed to parse ripgrep output:', error)
+    }
+  })
+  child.stderr.on('data', (text: Buffer) => log.warn('ripgrep stderr:', text.toString()))
+  await new Promise<void>((resolve) => {
+    child.on('close', () => resolve())
+    child.on('error', (error) => {
+      log.error('ripgrep error:', error)
+      resolve()
+    })
+  })
+  clearTimeout(timer)
+  if (runningSearch === child) runningSearch = undefined
+  const results = hits.ranked()
+  log.info('ripgrep:complete', {
+    searchId,
+    durationMs: Date.now() - startTime,
+    totalSessions: results.length,
+    returnedSessions: Math.min(results.length, maxSessions),
+  })
+  return results
+}
+
+function collectHits(query: string, options: SessionSearchOptions) {
+  const { engineSessions, maxMatchesPerSession = 3, maxSessions = 50, ignoreCase = true } = options
+  const wanted = new RegExp(escapeRegex(query), ignoreCase ? 'i' : '')
+  const results = new Map<string, SessionSearchResult>()
+
+  const sessionOf = (path: string, lineNumber: number): string | undefined => {
+    const [name, folder] = [basename(path), basename(dirname(path))]
+    if (name !== 'session.jsonl') return engineSessions.get(decodeURIComponent(basename(name, '.jsonl')))
+    // The first line describes the session.
+    return lineNumber === 1 ? undefined : folder
+  }
+
+  return {
+    add(output: string): void {
+      const match = parseRipgrepLine(output)
+      // Attached files are no text that somebody wrote, and slow to look through.
+      if (!match || match.line.includes('base64')) return
+      const { path, lineNumber, line } = match
+      const sessionId = sessionOf(path, lineNumber)
+      if (sessionId === undefined) return
+      const text = readMessageText(line)
+      const found = wanted.exec(text)
+      if (!found) return
+
+      const result = results.get(sessionId) ?? { sessionId, matchCount: 0, matches: [] }
+      results.set(sessionId, result)
+      result.matchCount++
+      if (results.size > maxSessions || result.matches.length >= maxMatchesPerSession) return
+      result.matches.push({
+        sessionId,
+        lineNumber,
+        snippet: extractSnippet(text, found.index),
+        matchText: found[0],
+      })
+    },
+    ranked: () => [...results.values()].sort((a, b) => b.matchCount - a.matchCount),
+  }
+}
+
+/** Splits at line feeds alone: other line separators may stand within JSON. */
+function readLines(stream: NodeJS.ReadableStream, onLine: (line: string) => void): void {
+  let rest = ''
+  stream.setEncoding('utf8')
+  stream.on('data', (text: string) => {
+    const lines = (rest + text).split('\n')
+    rest = lines.pop()!
+    lines.forEach(onLine)
+  })
+}
