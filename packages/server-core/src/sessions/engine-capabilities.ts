@@ -17,8 +17,10 @@ const CAPABILITIES = {
 
 export type EngineSettingsArea = keyof typeof CAPABILITIES
 
+export type SettingsCapability<Area extends EngineSettingsArea> = (typeof CAPABILITIES)[Area][number]
+
 export type AgentManaging<Area extends EngineSettingsArea> = Agent &
-  Pick<EngineCapabilities, (typeof CAPABILITIES)[Area][number]>
+  Pick<EngineCapabilities, SettingsCapability<Area>>
 
 export function canManage<Area extends EngineSettingsArea>(
   agent: Agent,

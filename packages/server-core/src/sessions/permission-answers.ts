@@ -14,13 +14,14 @@ export function respondToPermission(
   options?: PermissionResponseOptions,
 ): boolean {
   const { sessions, pendingPermissions, log } = context
-  const agent = sessions.get(sessionId)?.dadud
+  const managed = sessions.get(sessionId)
+  const agent = managed?.dadud
   if (!agent) {
     log.warn('Cannot respond to permission - no agent for session', sessionId)
     return false
   }
   const pending = pendingPermissions.get(requestId)
-  if (pending && pending.sessionId !== sessionId) {
+  if (pending && pending.sessionId !== managed.id) {
     log.warn('Cannot respond to permission - the request is another session’s:', requestId)
     return false
   }
@@ -66,9 +67,14 @@ export function pushOpenPermissionRequests(
 ): void {
   const managed = sessions.get(sessionId)
   if (!managed?.isProcessing) return
-  const workspaceId = managed.workspace.id
-  for (const { request } of getPermissionRequests(pendingPermissions, sessionId)) {
-    const event: SessionEvent = { type: 'permission_request', sessionId, workspaceId, request }
+  const { id, workspace } = managed
+  for (const { request } of getPermissionRequests(pendingPermissions, id)) {
+    const event: SessionEvent = {
+      type: 'permission_request',
+      sessionId: id,
+      workspaceId: workspace.id,
+      request,
+    }
     eventSink?.(RPC_CHANNELS.sessions.EVENT, { to: 'client', clientId }, event)
   }
 }

@@ -1,5 +1,20 @@
 import { PrivilegedExecutionBroker } from '../services/privileged-execution-broker'
 import { getOrCreateDadud } from './agent-creation'
+import { completeAuthRequest, respondToCredential } from './auth-requests'
+import { getTaskOutput, killShell } from './background-work'
+import * as engineCommands from './engine-commands'
+import * as engineSettings from './engine-settings'
+import { pushOpenPermissionRequests, respondToPermission } from './permission-answers'
+import {
+  applyGlobalPermissionMode,
+  getSessionPermissionModeState,
+  setGlobalPermissionMode,
+  setSessionPermissionMode,
+} from './permission-mode'
+import * as plans from './plan-approval'
+import * as readState from './read-state'
+import * as metadata from './session-metadata'
+import * as settings from './session-settings'
 import { sendEvent } from './event-push'
 import { sessionLog, sessionRuntimeHooks } from './host-hooks'
 import { InitGate } from './init-gate'
@@ -40,7 +55,13 @@ export class SessionManager {
     privilegedBroker: new PrivilegedExecutionBroker(sessionLog),
     adminApprovals: new Map(),
     taskSessions: new Map(),
-    engineMirror: { agents: new Map(), syncedAt: new Map(), running: new Map(), unreachable: new Set(), pendingDeletes: new Set() },
+    engineMirror: {
+      agents: new Map(),
+      syncedAt: new Map(),
+      running: new Map(),
+      unreachable: new Set(),
+      pendingDeletes: new Set(),
+    },
     hooks: sessionRuntimeHooks,
     log: sessionLog,
     sendEvent: (event, workspaceId) => sendEvent(this.context, event, workspaceId),
@@ -72,14 +93,57 @@ export class SessionManager {
   onProcessingStopped = this.forward(onProcessingStopped)
   getOrCreateDadud = this.forward(getOrCreateDadud)
 
-  // permission-answers: respondToPermission, killShell, getTaskOutput
-  // auth-requests: respondToCredential
-  // permission-mode: setGlobalPermissionMode, setSessionPermissionMode, getSessionPermissionModeState
+  respondToPermission = this.forward(respondToPermission)
+  respondToCredential = this.forward(respondToCredential)
+  pushOpenPermissionRequests = this.forward(pushOpenPermissionRequests)
+  completeAuthRequest = this.forward(completeAuthRequest)
+  killShell = this.forward(killShell)
+  getTaskOutput = this.forward(getTaskOutput)
 
-  // session-metadata: flagSession, unflagSession, archiveSession, unarchiveSession, renameSession, setSessionStatus,
-  //   markSessionRead, markSessionUnread, markAllSessionsRead, getUnreadSummary, setActiveViewingSession,
-  //   clearActiveViewingSession, setSessionLabels, setSessionThinkingLevel, updateWorkingDirectory, and the pending plan
-  // session-sources: setSessionConnection, setSessionSources
+  applyGlobalPermissionMode = this.forward(applyGlobalPermissionMode)
+  setGlobalPermissionMode = this.forward(setGlobalPermissionMode)
+  setSessionPermissionMode = this.forward(setSessionPermissionMode)
+  getSessionPermissionModeState = this.forward(getSessionPermissionModeState)
+
+  flagSession = this.forward(metadata.flagSession)
+  unflagSession = this.forward(metadata.unflagSession)
+  archiveSession = this.forward(metadata.archiveSession)
+  unarchiveSession = this.forward(metadata.unarchiveSession)
+  renameSession = this.forward(metadata.renameSession)
+  setSessionStatus = this.forward(metadata.setSessionStatus)
+  setSessionLabels = this.forward(metadata.setSessionLabels)
+  markSessionRead = this.forward(readState.markSessionRead)
+  markSessionUnread = this.forward(readState.markSessionUnread)
+  markAllSessionsRead = this.forward(readState.markAllSessionsRead)
+  setActiveViewingSession = this.forward(readState.setActiveViewingSession)
+  clearActiveViewingSession = this.forward(readState.clearActiveViewingSession)
+  setSessionConnection = this.forward(settings.setSessionConnection)
+  setSessionSources = this.forward(settings.setSessionSources)
+  setSessionThinkingLevel = this.forward(settings.setSessionThinkingLevel)
+  updateWorkingDirectory = this.forward(settings.updateWorkingDirectory)
+
+  getPendingPlanExecution = this.forward(plans.getPendingPlanExecution)
+  setPendingPlanExecution = this.forward(plans.setPendingPlanExecution)
+  markPendingPlanExecutionDispatched = this.forward(plans.markPendingPlanExecutionDispatched)
+  markCompactionComplete = this.forward(plans.markCompactionComplete)
+  clearPendingPlanExecution = this.forward(plans.clearPendingPlanExecution)
+  acceptPlan = this.forward(plans.acceptPlan)
+
+  getSessionPermissionSettings = this.forward(engineSettings.getSessionPermissionSettings)
+  setSessionPermissionRules = this.forward(engineSettings.setSessionPermissionRules)
+  getSessionOrvanCoreSettings = this.forward(engineSettings.getSessionOrvanCoreSettings)
+  setSessionOrvanCoreSetting = this.forward(engineSettings.setSessionOrvanCoreSetting)
+  setSessionOrvanMcpServer = this.forward(engineSettings.setSessionOrvanMcpServer)
+  removeSessionOrvanMcpServer = this.forward(engineSettings.removeSessionOrvanMcpServer)
+  setSessionOrvanHook = this.forward(engineSettings.setSessionOrvanHook)
+  removeSessionOrvanHook = this.forward(engineSettings.removeSessionOrvanHook)
+  setSessionOrvanExtensionSetting = this.forward(engineSettings.setSessionOrvanExtensionSetting)
+  listSessionOrvanProviders = this.forward(engineSettings.listSessionOrvanProviders)
+  connectSessionOrvanProvider = this.forward(engineSettings.connectSessionOrvanProvider)
+  refreshAvailableCommands = this.forward(engineCommands.refreshAvailableCommands)
+  installOrvanSkill = this.forward(engineCommands.installOrvanSkill)
+  deleteOrvanSkill = this.forward(engineCommands.deleteOrvanSkill)
+  setOrvanSkillEnabled = this.forward(engineCommands.setOrvanSkillEnabled)
 
   refreshTitle = this.forward(refreshTitle)
   updateSessionModel = this.forward(updateSessionModel)

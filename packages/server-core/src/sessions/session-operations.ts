@@ -1,12 +1,12 @@
 import type { Workspace } from '@lumet/shared/config/workspace-types'
-import type { Agent } from '@lumet/shared/dadud/core/agent-types'
+import type { Agent, EngineCapabilities } from '@lumet/shared/dadud/core/agent-types'
 import type {
-  OrvanCoreSettingsSnapshot,
-  OrvanHookDefinition,
-  OrvanMcpServerConfig,
-  OrvanPermissionRuleType,
-  OrvanPermissionSettings,
-  OrvanSettingsScope,
+  OrvanSkillDeleteRequest,
+  OrvanSkillDeleteResult,
+  OrvanSkillEnableRequest,
+  OrvanSkillEnableResult,
+  OrvanSkillInstallRequest,
+  OrvanSkillInstallResult,
 } from '@lumet/shared/dadud/core/engine-settings-types'
 import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import type { ThinkingLevel } from '@lumet/shared/dadud/thinking-level'
@@ -20,9 +20,11 @@ import type { AnnotationV1 } from '@lumet/shared/sessions/annotation-types'
 import type { StoredAttachment } from '@lumet/shared/sessions/message-types'
 import type { SessionBundle } from '@lumet/shared/sessions/session-bundle'
 import type { Session } from '@lumet/shared/sessions/session-projection'
-import type { PendingPlanExecution, SessionHeader } from '@lumet/shared/sessions/session-types'
+import type { PendingPlanExecution } from '@lumet/shared/sessions/session-types'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
+import type { AuthResult } from './auth-messages'
 import type { ManagedSession, SendMessageOptions } from './managed-session'
+import type { OutsideEdit } from './outside-metadata'
 
 export interface CreateSessionOptions {
   name?: string
@@ -109,6 +111,23 @@ export interface ActiveSessionInfo {
   createdAt?: number
 }
 
+/** As the agent offers it, for one session. */
+type EngineSettingsOperation<Name extends keyof EngineCapabilities> = (
+  sessionId: string,
+  ...args: Parameters<EngineCapabilities[Name]>
+) => ReturnType<EngineCapabilities[Name]>
+
+/** With the commands and skills that the engine offers after the change, as far as it says. */
+export interface SkillChangeResult<Skill> extends AvailableCommandsResult {
+  skill?: Skill
+}
+
+type SkillOperation<Request, Skill> = (
+  sessionId: string,
+  request: Request,
+  options?: AvailableCommandsOptions,
+) => Promise<SkillChangeResult<Skill>>
+
 export type ProcessingStopReason = 'complete' | 'interrupted' | 'error' | 'timeout'
 
 /**
@@ -155,7 +174,7 @@ export interface SessionOperations {
   getOrCreateDadud(managed: ManagedSession): Promise<Agent>
   ensureMessagesLoaded(managed: ManagedSession): Promise<void>
   /** Takes over what somebody changed in the session's file. */
-  applyExternalSessionMetadata(managed: ManagedSession, header: SessionHeader): void
+  applyExternalSessionMetadata(managed: ManagedSession, edit: OutsideEdit): boolean
   /** Gives the engine's session the same title. Never fails. */
   syncExternalBackendTitleIfSupported(managed: ManagedSession, title: string): Promise<void>
 
@@ -167,9 +186,15 @@ export interface SessionOperations {
     options?: PermissionResponseOptions,
   ): boolean
   respondToCredential(sessionId: string, requestId: string, response: CredentialResponse): Promise<boolean>
+  /** Shows a client that loads the session what still waits for an answer. */
+  pushOpenPermissionRequests(sessionId: string, clientId: string): void
+  /** A sign-in to a source has ended, well or not. */
+  completeAuthRequest(sessionId: string, result: AuthResult): Promise<void>
   killShell(sessionId: string, shellId: string): Promise<{ success: boolean; error?: string }>
   getTaskOutput(taskId: string): Promise<string | null>
 
+  /** Leaves the engine's settings as they are. */
+  applyGlobalPermissionMode(mode: PermissionMode, options?: { changedBy?: PermissionModeChangedBy }): void
   setGlobalPermissionMode(mode: PermissionMode, options?: { preferredSessionId?: string }): Promise<void>
   setSessionPermissionMode(sessionId: string, mode: PermissionMode): Promise<void>
   getSessionPermissionModeState(sessionId: string): PermissionModeState | null
@@ -192,7 +217,7 @@ export interface SessionOperations {
   setSessionThinkingLevel(sessionId: string, level: ThinkingLevel): void
   updateWorkingDirectory(sessionId: string, path: string): void
 
-  getPendingPlanExecution(sessionId: string): PendingPlanExecution | null
+  getPendingPlanExecution(sessionId: string): Promise<PendingPlanExecution | null>
   setPendingPlanExecution(sessionId: string, planPath: string, draftInputSnapshot?: string): Promise<void>
   /** True once: whoever gets it sends the approval. */
   markPendingPlanExecutionDispatched(sessionId: string): Promise<boolean>
@@ -208,6 +233,26 @@ export interface SessionOperations {
     connectionSlug?: string,
   ): Promise<void>
 
+  getSessionPermissionSettings: EngineSettingsOperation<'getPermissionSettings'>
+  setSessionPermissionRules: EngineSettingsOperation<'setPermissionRules'>
+  getSessionOrvanCoreSettings: EngineSettingsOperation<'getCoreSettings'>
+  setSessionOrvanCoreSetting: EngineSettingsOperation<'setCoreSetting'>
+  setSessionOrvanMcpServer: EngineSettingsOperation<'setMcpServer'>
+  removeSessionOrvanMcpServer: EngineSettingsOperation<'removeMcpServer'>
+  setSessionOrvanHook: EngineSettingsOperation<'setHook'>
+  removeSessionOrvanHook: EngineSettingsOperation<'removeHook'>
+  setSessionOrvanExtensionSetting: EngineSettingsOperation<'setExtensionSetting'>
+  listSessionOrvanProviders: EngineSettingsOperation<'listProviders'>
+  connectSessionOrvanProvider: EngineSettingsOperation<'connectProvider'>
+
+  refreshAvailableCommands(
+    sessionId: string,
+    options?: AvailableCommandsOptions,
+  ): Promise<AvailableCommandsResult>
+  installOrvanSkill: SkillOperation<OrvanSkillInstallRequest, OrvanSkillInstallResult>
+  deleteOrvanSkill: SkillOperation<OrvanSkillDeleteRequest, OrvanSkillDeleteResult>
+  setOrvanSkillEnabled: SkillOperation<OrvanSkillEnableRequest, OrvanSkillEnableResult>
+
   updateMessageContent(sessionId: string, messageId: string, content: string): Promise<void>
   addMessageAnnotation(sessionId: string, messageId: string, annotation: AnnotationV1): void
   updateMessageAnnotation(
@@ -221,56 +266,6 @@ export interface SessionOperations {
   shareToViewer(sessionId: string): Promise<ShareResult>
   updateShare(sessionId: string): Promise<ShareResult>
   revokeShare(sessionId: string): Promise<ShareResult>
-
-  getSessionPermissionSettings(sessionId: string): Promise<OrvanPermissionSettings>
-  setSessionPermissionRules(
-    sessionId: string,
-    scope: OrvanSettingsScope,
-    ruleType: OrvanPermissionRuleType,
-    rules: string[],
-  ): Promise<OrvanPermissionSettings>
-  getSessionOrvanCoreSettings(sessionId: string): Promise<OrvanCoreSettingsSnapshot>
-  setSessionOrvanCoreSetting(
-    sessionId: string,
-    scope: OrvanSettingsScope,
-    key: string,
-    value: unknown,
-  ): Promise<OrvanCoreSettingsSnapshot>
-  setSessionOrvanMcpServer(
-    sessionId: string,
-    scope: OrvanSettingsScope,
-    name: string,
-    server: OrvanMcpServerConfig,
-  ): Promise<OrvanCoreSettingsSnapshot>
-  removeSessionOrvanMcpServer(
-    sessionId: string,
-    scope: OrvanSettingsScope,
-    name: string,
-  ): Promise<OrvanCoreSettingsSnapshot>
-  setSessionOrvanHook(
-    sessionId: string,
-    scope: OrvanSettingsScope,
-    event: string,
-    index: number | undefined,
-    hook: OrvanHookDefinition,
-  ): Promise<OrvanCoreSettingsSnapshot>
-  removeSessionOrvanHook(
-    sessionId: string,
-    scope: OrvanSettingsScope,
-    event: string,
-    index: number,
-  ): Promise<OrvanCoreSettingsSnapshot>
-  setSessionOrvanExtensionSetting(
-    sessionId: string,
-    extensionId: string,
-    settingKey: string,
-    scope: OrvanSettingsScope,
-    value: unknown,
-  ): Promise<OrvanCoreSettingsSnapshot>
-  refreshAvailableCommands(
-    sessionId: string,
-    options?: AvailableCommandsOptions,
-  ): Promise<AvailableCommandsResult>
 
   exportSession(sessionId: string, workspaceId: string): Promise<SessionBundle | null>
   importSession(
