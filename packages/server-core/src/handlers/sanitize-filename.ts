@@ -1,0 +1,10 @@
+/** Makes a name safe as one part of a path, on every system. */
+export function sanitizeFilename(name: string): string {
+  const safe = name
+    .replace(/[/\\<>:"|?*]/g, '_')
+    .replace(/[\u0000-\u001f]/g, '')
+    .replace(/\.{2,}/g, '.')
+    .replace(/^[.\s]+|[.\s]+$/g, '')
+    .slice(0, 200)
+  return safe || 'unnamed'
+}
