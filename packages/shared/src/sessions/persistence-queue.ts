@@ -153,9 +153,13 @@ export class SessionPersistenceQueue {
     writes.lastSignature = getHeaderMetadataSignature(header)
 
     const temporary = `${path}.tmp`
+    const pieces = formatSessionFile(header, session.messages, folder)
+    const size = pieces.reduce((total, piece) => total + piece.length, 0)
     const file = await open(temporary, 'w')
     try {
-      await file.writeFile(formatSessionFile(header, session.messages, folder))
+      const { bytesWritten } = await file.writev(pieces)
+      if (bytesWritten !== size) throw new Error(`Only ${bytesWritten} of ${size} bytes were written`)
+      // Without it, a power cut may leave the new name on an empty file.
       await file.datasync()
     } finally {
       await file.close()

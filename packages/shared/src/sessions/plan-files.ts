@@ -71,7 +71,6 @@ export function listPlanFiles(workspaceRoot: string, sessionId: string): PlanFil
   }
 }
 
-/** For lists of sessions, which need no times. */
 export function countPlanFiles(workspaceRoot: string, sessionId: string): number {
   try {
     return planFileNames(getSessionPlansPath(workspaceRoot, sessionId)).length

@@ -67,11 +67,9 @@ export function readFirstLine(path: string): string {
 }
 
 function parseHeader(line: string, sessionFolder: string): SessionHeader {
-  const header = safeJsonParse(expandSessionPath(line, sessionFolder))
-  if (typeof header !== 'object' || header === null || Array.isArray(header)) {
-    throw new Error('The first line is not a session header')
-  }
-  return normalizeSessionHeader(header as SessionHeader)
+  const header = safeJsonParse(expandSessionPath(line, sessionFolder)) as SessionHeader | null
+  if (typeof header?.id !== 'string') throw new Error('The first line is not a session header')
+  return normalizeSessionHeader(header)
 }
 
 export function readSessionJsonl(path: string): StoredSession | null {
@@ -108,21 +106,30 @@ export function parseMessagesResilient(lines: readonly string[]): StoredMessage[
   })
 }
 
+/** A long session is stringified by the batch: one text of many megabytes takes nearly twice the time. */
+const BATCH_SIZE = 64
+
+/** The file's content, in pieces. */
 export function formatSessionFile(
   header: SessionHeader,
   messages: readonly StoredMessage[],
   sessionFolder: string,
-): string {
-  const lines = [header, ...messages].map((record) => JSON.stringify(record))
-  return makeSessionPathPortable(`${lines.join('\n')}\n`, sessionFolder)
+): Buffer[] {
+  const records = [header, ...messages]
+  const pieces: Buffer[] = []
+  for (let start = 0; start < records.length; start += BATCH_SIZE) {
+    const lines = records.slice(start, start + BATCH_SIZE).map((record) => `${JSON.stringify(record)}\n`)
+    pieces.push(Buffer.from(makeSessionPathPortable(lines.join(''), sessionFolder)))
+  }
+  return pieces
 }
 
 /** Only for a session that the persistence queue is not writing: see `SessionPersistenceQueue` for live ones. */
 export function writeSessionJsonl(path: string, session: StoredSession): void {
   const header = createSessionHeader(session, headerOptionsOf(session))
-  const text = formatSessionFile(header, session.messages, dirname(path))
+  const content = Buffer.concat(formatSessionFile(header, session.messages, dirname(path)))
   if (!readSessionHeader(path)) setDamagedFileAside(path)
-  atomicWriteFileSync(path, text)
+  atomicWriteFileSync(path, content)
 }
 
 /** Called before another file takes the place of one that no reader could make sense of. */

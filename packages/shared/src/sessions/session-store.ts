@@ -241,12 +241,11 @@ export function listSessions(workspaceRoot: string): SessionMetadata[] {
   span.mark('parsed')
   span.setMetadata('count', sessions.length)
   span.end()
-  const activity = new Map(sessions.map((session) => [session, lastActivity(session)]))
-  return sessions.sort((a, b) => (activity.get(b) ?? 0) - (activity.get(a) ?? 0))
+  return sessions.sort((a, b) => lastActivity(b) - lastActivity(a))
 }
 
-function lastActivity({ lastUsedAt, lastMessageAt, createdAt }: SessionMetadata): number {
-  return lastUsedAt ?? lastMessageAt ?? createdAt ?? 0
+function lastActivity(session: SessionMetadata): number {
+  return session.lastUsedAt ?? session.lastMessageAt ?? session.createdAt ?? 0
 }
 
 /** Left by a process that was killed in the middle of a write. */
@@ -278,16 +277,18 @@ export function headerToMetadata(
   checkStatus: CheckStatus = (status) => validateSessionStatus(workspaceRoot, status),
 ): SessionMetadata | null {
   try {
-    const { enabledSourceSlugs: _sources, pendingPlanExecution: _plan, todoState, ...rest } = header
-    const metadata: SessionMetadata = {
-      ...rest,
+    const metadata: SessionMetadata & Partial<SessionHeader> = {
+      ...header,
       workspaceRootPath: workspaceRoot,
-      sessionStatus: checkStatus(header.sessionStatus ?? todoState),
+      sessionStatus: checkStatus(header.sessionStatus ?? header.todoState),
       // Counted when somebody asks: to look into every plans folder would double the time of a listing.
       get planCount() {
         return countPlanFiles(workspaceRoot, header.id) || undefined
       },
     }
+    delete metadata.enabledSourceSlugs
+    delete metadata.pendingPlanExecution
+    delete metadata.todoState
     if (header.workingDirectory) metadata.workingDirectory = expandPath(header.workingDirectory)
     const sdkCwd = header.sdkCwd ? expandPath(header.sdkCwd) : metadata.workingDirectory
     if (sdkCwd) metadata.sdkCwd = sdkCwd

@@ -28,6 +28,8 @@ export interface PersistedSessionFields {
   sdkCwd?: string
   /** When the engine session began: of the messages before it, only the session's own file knows. */
   engineHistoryStart?: number
+  /** Engine sessions that this session had before, after a change of folder for one. */
+  formerSdkSessionIds?: string[]
   createdAt?: number
   lastUsedAt?: number
   lastMessageAt?: number
