@@ -12,8 +12,9 @@ import type {
   StoredAttachment,
 } from '@lumet/shared/sessions/message-types'
 import { pickSessionFields } from '@lumet/shared/sessions/session-header'
-import type { PersistedSessionFields, SessionHeader, TokenUsage } from '@lumet/shared/sessions/session-types'
+import type { PersistedSessionFields, TokenUsage } from '@lumet/shared/sessions/session-types'
 import type { AutomationSessionMetadata } from './host-seams'
+import type { OutsideEdit } from './outside-metadata'
 import type { SessionMcpPool, SessionPoolServer, SessionTokenRefresh } from './source-seams'
 
 export interface SendMessageOptions {
@@ -114,7 +115,7 @@ export interface ManagedSession extends SessionFields {
   chartRepairReportedHashes?: Set<string>
   isAsyncOperationOngoing?: boolean
 
-  pendingExternalMetadata?: SessionHeader
+  pendingExternalMetadata?: OutsideEdit
   _metadataWriteGuardUntil?: number
   externalMessagesLoadAttempted?: boolean
   externalMessagesLoadedThroughAt?: number

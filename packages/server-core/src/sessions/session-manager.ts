@@ -1,9 +1,21 @@
+import { getWorkspaces } from '@lumet/shared/config/workspace-registry'
+import type { EventSink } from '@lumet/shared/protocol/rpc-contracts'
 import { PrivilegedExecutionBroker } from '../services/privileged-execution-broker'
 import { getOrCreateDadud } from './agent-creation'
 import { completeAuthRequest, respondToCredential } from './auth-requests'
+import { getWorkspaceAutomationSummary } from './automation-summary'
 import { getTaskOutput, killShell } from './background-work'
+import { cleanup } from './clean-up'
+import { notifyConfigFileChange, setupConfigWatcher } from './config-reactions'
 import * as engineCommands from './engine-commands'
+import { syncExternalBackendTitleIfSupported } from './engine-session-changes'
+import { refreshExternalSessions } from './engine-session-mirror'
 import * as engineSettings from './engine-settings'
+import { sendEvent } from './event-push'
+import { sessionLog, sessionRuntimeHooks } from './host-hooks'
+import { InitGate } from './init-gate'
+import { ensureMessagesLoaded, getSession } from './message-loading'
+import { applyExternalSessionMetadata } from './outside-metadata'
 import { pushOpenPermissionRequests, respondToPermission } from './permission-answers'
 import {
   applyGlobalPermissionMode,
@@ -13,21 +25,22 @@ import {
 } from './permission-mode'
 import * as plans from './plan-approval'
 import * as readState from './read-state'
-import * as metadata from './session-metadata'
-import * as settings from './session-settings'
-import { sendEvent } from './event-push'
-import { sessionLog, sessionRuntimeHooks } from './host-hooks'
-import { InitGate } from './init-gate'
-import { ensureMessagesLoaded, getSession } from './message-loading'
 import type { SessionContext } from './session-context'
+import { createSession } from './session-creation'
+import { getActiveSessionCount, getActiveSessionsInfo, getSessionPath, getSessions } from './session-lists'
 import { SessionMap } from './session-map'
+import * as metadata from './session-metadata'
+import { updateSessionModel } from './session-models'
 import type { SessionOperations } from './session-operations'
 import { flushAllSessions, flushSession, persistSession } from './session-persistence'
-import { updateSessionModel } from './session-models'
+import * as settings from './session-settings'
+import { initialize, waitForInit } from './session-startup'
 import { refreshTitle } from './session-titles'
 import { cancelProcessing } from './turn-cancel'
 import { onProcessingStopped } from './turn-end'
 import { processNextQueuedMessage, sendMessage } from './turn-runner'
+import { setWorkspaceExtraMcpServers, setWorkspaceExtraSystemPrompt } from './workspace-agent-extras'
+import { refreshBadge } from './workspace-pushes'
 
 type Room<Args extends unknown[], Result> = (context: SessionContext, ...args: Args) => Result
 
@@ -73,19 +86,29 @@ export class SessionManager {
   // One line an operation, in the order of `SessionOperations`:
   //   sendMessage = this.forward(sendMessage)
 
-  // session-startup: initialize, waitForInit, setEventSink
+  initialize = this.forward(initialize)
+  waitForInit = this.forward(waitForInit)
+  setEventSink(sink: EventSink): void {
+    this.context.eventSink = sink
+  }
   flushSession = this.forward(flushSession)
   flushAllSessions = this.forward(flushAllSessions)
-  // host-hooks: cleanup, refreshBadge
-  // config-reactions: setupConfigWatcher, notifyConfigFileChange
-  // workspace-extras: getWorkspaces
+  cleanup = this.forward(cleanup)
 
-  // session-creation: createSession
+  setupConfigWatcher = this.forward(setupConfigWatcher)
+  notifyConfigFileChange = this.forward(notifyConfigFileChange)
+  refreshBadge = this.forward(refreshBadge)
+  getWorkspaces = getWorkspaces
+  applyExternalSessionMetadata = this.forward(applyExternalSessionMetadata)
+
+  createSession = this.forward(createSession)
   // session-metadata: deleteSession
   getSession = this.forward(getSession)
   ensureMessagesLoaded = this.forward(ensureMessagesLoaded)
-  // managed-session: getSessions, getSessionPath
-  // engine-session-mirror: refreshExternalSessions
+  getSessions = this.forward(getSessions)
+  getSessionPath = this.forward(getSessionPath)
+  refreshExternalSessions = this.forward(refreshExternalSessions)
+  syncExternalBackendTitleIfSupported = this.forward(syncExternalBackendTitleIfSupported)
 
   sendMessage = this.forward(sendMessage)
   processNextQueuedMessage = this.forward(processNextQueuedMessage)
@@ -149,6 +172,12 @@ export class SessionManager {
   updateSessionModel = this.forward(updateSessionModel)
   // message-edits: updateMessageContent, and the annotations
   // session-sharing: shareToViewer, updateShare, revokeShare
+
+  getActiveSessionCount = this.forward(getActiveSessionCount)
+  getActiveSessionsInfo = this.forward(getActiveSessionsInfo)
+  getWorkspaceAutomationSummary = this.forward(getWorkspaceAutomationSummary)
+  setWorkspaceExtraMcpServers = this.forward(setWorkspaceExtraMcpServers)
+  setWorkspaceExtraSystemPrompt = this.forward(setWorkspaceExtraSystemPrompt)
 
   private forward<Args extends unknown[], Result>(room: Room<Args, Result>) {
     return (...args: Args): Result => room(this.context, ...args)

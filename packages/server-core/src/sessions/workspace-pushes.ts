@@ -26,8 +26,13 @@ export function pushListRefreshState(context: Context, workspaceId: string, isRe
 }
 
 /** Whenever the read or archive state of a session changes, and when sessions come or go. */
-export function pushUnreadSummary(context: Pick<SessionContext, 'eventSink' | 'operations'>): void {
+export function pushUnreadSummary(context: Pick<SessionContext, 'eventSink' | 'hooks' | 'operations'>): void {
   pushToAll(context, RPC_CHANNELS.sessions.UNREAD_SUMMARY_CHANGED, context.operations.getUnreadSummary())
+}
+
+/** The count on the app's icon. */
+export function refreshBadge({ hooks, operations }: Pick<SessionContext, 'hooks' | 'operations'>): void {
+  hooks.updateBadgeCount(operations.getUnreadSummary().totalUnreadSessions)
 }
 
 export function pushSourcesChanged(context: Context, workspaceId: string, sources: LoadedSource[]): void {

@@ -9,6 +9,7 @@ export const SESSION_PERSISTENT_FIELDS = [
   'sdkSessionId',
   'sdkCwd',
   'engineHistoryStart',
+  'formerSdkSessionIds',
   'createdAt',
   'lastUsedAt',
   'lastMessageAt',

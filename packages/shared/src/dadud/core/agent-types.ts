@@ -279,6 +279,8 @@ export interface DadudBackend extends AgentCallbacks {
   readonly backendName: string
   readonly supportsBranching: boolean
 
+  /** The app's session has taken another id. */
+  setOwnSessionId(id: string): void
   /** Completes before the first turn. */
   postInit(): Promise<PostInitResult>
   /**

@@ -40,7 +40,7 @@ export abstract class BaseDadud implements DadudBackend {
   protected readonly sourceManager = new SourceManager((text) => this.debug(text))
   protected readonly promptBuilder: PromptBuilder
   /** The app's session, not the engine's. */
-  protected readonly ownSessionId: string
+  protected ownSessionId: string
   protected workingDirectory: string
   protected model: string
   private thinkingLevel: ThinkingLevel
@@ -54,6 +54,10 @@ export abstract class BaseDadud implements DadudBackend {
     this.model = config.model ?? ''
     this.thinkingLevel = normalizeThinkingLevel(config.thinkingLevel) ?? DEFAULT_THINKING_LEVEL
     this.promptBuilder = new PromptBuilder(config)
+  }
+
+  setOwnSessionId(id: string): void {
+    this.ownSessionId = id
   }
 
   abstract isProcessing(): boolean

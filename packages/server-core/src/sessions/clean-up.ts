@@ -1,0 +1,19 @@
+import type { SessionContext } from './session-context'
+
+/** For the end of the process. The host has all sessions written before. */
+export function cleanup(context: SessionContext): void {
+  const { configWatchers, automationSystems, engineMirror, deltaFlushTimers, log } = context
+  log.info('Cleaning up resources...')
+  const attempt = (name: string, stop: () => unknown): void => {
+    void (async () => stop())().catch((error: unknown) => log.warn(`Failed to dispose ${name}:`, error))
+  }
+  for (const [root, watcher] of configWatchers) attempt(`the watcher of ${root}`, () => watcher.stop())
+  for (const [root, system] of automationSystems)
+    attempt(`the automations of ${root}`, () => system.dispose())
+  for (const timer of deltaFlushTimers.values()) clearTimeout(timer)
+  for (const [key, agent] of engineMirror.agents) attempt(`engine agent ${key}`, () => agent.dispose())
+  const { pendingDeltas, pendingPermissions, adminApprovals } = context
+  const emptied = [configWatchers, automationSystems, deltaFlushTimers, pendingDeltas, pendingPermissions]
+  for (const map of [...emptied, adminApprovals, engineMirror.agents]) map.clear()
+  log.info('Cleanup complete')
+}

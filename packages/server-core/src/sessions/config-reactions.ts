@@ -1,0 +1,95 @@
+import { createConfigWatcher } from '@lumet/shared/config/config-watcher'
+import type { ConfigWatcherCallbacks } from '@lumet/shared/config/config-watcher-callbacks'
+import { loadAllSkills } from '@lumet/shared/skills/skill-folders'
+import { loadWorkspaceSources } from '@lumet/shared/sources/source-folders'
+import { getAutomationMetadata } from './managed-session'
+import { receiveSessionHeader } from './outside-metadata'
+import type { SessionContext } from './session-context'
+import { reloadSourcesForWorkspace } from './session-sources'
+import * as push from './workspace-pushes'
+
+/** Watches a workspace's configuration, once per folder. Clients know the workspace by the id in the registry. */
+export function setupConfigWatcher(context: SessionContext, rootPath: string, workspaceId: string): void {
+  if (context.configWatchers.has(rootPath)) return
+  context.log.info(`Setting up ConfigWatcher for workspace: ${workspaceId} (${rootPath})`)
+  const watcher = createConfigWatcher(rootPath, {
+    ...reactToSharedSettings(context),
+    ...reactToSources(context, rootPath, workspaceId),
+    ...reactToWorkspaceFiles(context, rootPath, workspaceId),
+  })
+  context.configWatchers.set(rootPath, watcher)
+}
+
+/** For a file that the app changed itself. */
+export function notifyConfigFileChange(
+  { configWatchers }: SessionContext,
+  rootPath: string,
+  relativePath: string,
+): void {
+  configWatchers.get(rootPath)?.notifyFileChange(relativePath)
+}
+
+function reactToSharedSettings(context: SessionContext): ConfigWatcherCallbacks {
+  return {
+    onLlmConnectionsChange: () => push.pushLlmConnectionsChanged(context),
+    onAppThemeChange: (theme) => push.pushAppThemeChanged(context, theme),
+    onDefaultPermissionsChange: () => push.pushDefaultPermissionsChanged(context),
+  }
+}
+
+function reactToSources(
+  context: SessionContext,
+  rootPath: string,
+  workspaceId: string,
+): ConfigWatcherCallbacks {
+  const pushSources = (sources = loadWorkspaceSources(rootPath)): void =>
+    push.pushSourcesChanged(context, workspaceId, sources)
+  return {
+    async onSourcesListChange(sources) {
+      pushSources(sources)
+      await reloadSourcesForWorkspace(context, rootPath)
+    },
+    async onSourceChange(slug, source) {
+      context.log.info(`Source '${slug}' changed:`, source ? 'updated' : 'deleted')
+      pushSources()
+      await reloadSourcesForWorkspace(context, rootPath)
+    },
+    onSourceGuideChange: () => pushSources(),
+  }
+}
+
+function reactToWorkspaceFiles(
+  context: SessionContext,
+  rootPath: string,
+  workspaceId: string,
+): ConfigWatcherCallbacks {
+  const { automationSystems, log } = context
+  return {
+    onStatusConfigChange: () => push.pushStatusesChanged(context, workspaceId),
+    onStatusIconChange: () => push.pushStatusesChanged(context, workspaceId),
+    async onLabelConfigChange() {
+      push.pushLabelsChanged(context, workspaceId)
+      await automationSystems.get(rootPath)?.emitLabelConfigChange()
+    },
+    onAutomationsConfigChange() {
+      const result = automationSystems.get(rootPath)?.reloadConfig()
+      if (result && !result.success) {
+        log.error(`Failed to reload automations for workspace ${workspaceId}:`, result.errors)
+      }
+      push.pushAutomationsChanged(context, workspaceId)
+    },
+    onSkillsListChange: (skills) => push.pushSkillsChanged(context, workspaceId, skills),
+    onSkillChange: () => push.pushSkillsChanged(context, workspaceId, loadAllSkills(rootPath)),
+    async onSessionMetadataChange(sessionId, header) {
+      const managed = context.sessions.get(sessionId)
+      if (managed?.workspace.rootPath !== rootPath) return
+      receiveSessionHeader(context, managed, header)
+      // The header holds no permission mode, and no name when the engine has it.
+      const { permissionMode, sessionName } = getAutomationMetadata(managed)
+      const { labels, isFlagged, sessionStatus, name = sessionName } = header
+      const metadata = { permissionMode, labels, isFlagged, sessionStatus, sessionName: name }
+      await automationSystems.get(rootPath)?.updateSessionMetadata(managed.id, metadata)
+    },
+    onError: (file, error) => log.error(`Failed to take up a change of ${file}:`, error),
+  }
+}

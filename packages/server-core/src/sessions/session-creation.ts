@@ -1,0 +1,95 @@
+import { getDefaultThinkingLevel } from '@lumet/shared/config/llm-connections'
+import { getMiniModel } from '@lumet/shared/config/model-registry'
+import { loadWorkspaceConfig } from '@lumet/shared/config/workspace-folder'
+import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspace-registry'
+import type { WorkspaceDefaults } from '@lumet/shared/config/workspace-types'
+import { resolveSessionConnection } from '@lumet/shared/dadud/backend/backend-factory'
+import { setPermissionMode } from '@lumet/shared/dadud/permission-mode-state'
+import { normalizeThinkingLevel } from '@lumet/shared/dadud/thinking-level'
+import type { Session } from '@lumet/shared/sessions/session-projection'
+import { createSession as createStoredSession } from '@lumet/shared/sessions/session-store'
+import { getBoundDataSource } from './bound-data-source'
+import { createManagedSession, getAutomationMetadata } from './managed-session'
+import { copyBranchHistory, findBranchPoint } from './session-branches'
+import type { SessionContext } from './session-context'
+import type { CreateSessionOptions } from './session-operations'
+import { flushManagedSession } from './session-persistence'
+import { managedToSession } from './session-projection'
+import { removeSession } from './session-removal'
+
+/** Tells no client: whoever creates a session for somebody else does that. */
+export async function createSession(
+  context: SessionContext,
+  workspaceNameOrId: string,
+  options: CreateSessionOptions = {},
+): Promise<Session> {
+  const workspace = getWorkspaceByNameOrId(workspaceNameOrId)
+  if (!workspace) throw new Error(`Workspace ${workspaceNameOrId} not found`)
+  const { rootPath } = workspace
+  const branchPoint = await findBranchPoint(context, workspace, options)
+  // One mode holds for the whole app.
+  if (options.permissionMode) await context.operations.setGlobalPermissionMode(options.permissionMode)
+
+  const defaults: Partial<WorkspaceDefaults> = loadWorkspaceConfig(rootPath)?.defaults ?? {}
+  const { name, slugHint, hidden, sessionStatus, labels, isFlagged } = options
+  const { llmConnection, systemPromptPreset, extraSystemPrompt, database } = options
+  const workingDirectory = chooseWorkingDirectory(options.workingDirectory, defaults)
+  const stored = await createStoredSession(rootPath, {
+    name,
+    slugHint,
+    workingDirectory,
+    hidden,
+    sessionStatus,
+    labels,
+    isFlagged,
+  })
+  const managed = createManagedSession(stored, workspace, {
+    workingDirectory,
+    llmConnection,
+    systemPromptPreset,
+    extraSystemPrompt,
+    database,
+    dataSourceId: options.dataSourceId ?? getBoundDataSource(workspace.id),
+    enabledSourceSlugs: options.enabledSourceSlugs ?? defaults.enabledSourceSlugs,
+    model: chooseModel(options, defaults),
+    thinkingLevel:
+      normalizeThinkingLevel(options.thinkingLevel) ??
+      normalizeThinkingLevel(defaults.thinkingLevel) ??
+      getDefaultThinkingLevel(),
+    permissionMode: context.globalPermissionMode,
+    messagesLoaded: true,
+  })
+  try {
+    if (branchPoint) await copyBranchHistory(managed, branchPoint)
+    context.persist(managed)
+    await flushManagedSession(managed)
+  } catch (error) {
+    await removeSession(context, managed)
+    throw error
+  }
+  setPermissionMode(managed.id, context.globalPermissionMode, { changedBy: 'restore' })
+  context.sessions.set(managed.id, managed)
+  context.automationSystems
+    .get(rootPath)
+    ?.setInitialSessionMetadata(managed.id, getAutomationMetadata(managed))
+  return managedToSession(managed, { messages: managed.messages })
+}
+
+function chooseWorkingDirectory(
+  wanted: string | undefined,
+  defaults: Partial<WorkspaceDefaults>,
+): string | undefined {
+  if (wanted === 'none') return undefined
+  return !wanted || wanted === 'user_default' ? defaults.workingDirectory : wanted
+}
+
+/** "fast" and "default" stand for models of the session's connection. */
+function chooseModel(
+  { model = '', llmConnection }: CreateSessionOptions,
+  defaults: Partial<WorkspaceDefaults>,
+): string | undefined {
+  const wanted = model || defaults.model
+  const connection = resolveSessionConnection(llmConnection, defaults.defaultLlmConnection)
+  if (wanted === 'fast') return getMiniModel(connection) ?? connection.defaultModel
+  return wanted === 'default' || !wanted ? connection.defaultModel : wanted
+}

@@ -1,0 +1,17 @@
+import type { ManagedSession } from './managed-session'
+
+/** Finds a session by its former ids too: whoever hasn't heard of a new id yet still gets through. */
+export class SessionMap extends Map<string, ManagedSession> {
+  private readonly newIds = new Map<string, string>()
+
+  override get(id: string): ManagedSession | undefined {
+    return super.get(id) ?? super.get(this.newIds.get(id) ?? id)
+  }
+
+  rename(oldId: string, managed: ManagedSession): void {
+    this.delete(oldId)
+    this.set(managed.id, managed)
+    for (const [id, newId] of this.newIds) if (newId === oldId) this.newIds.set(id, managed.id)
+    this.newIds.set(oldId, managed.id)
+  }
+}

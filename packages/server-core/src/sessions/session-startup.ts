@@ -1,0 +1,88 @@
+import { join } from 'node:path'
+import { migrateLegacyLlmConnectionsConfig } from '@lumet/shared/config/connection-clean-up'
+import { loadWorkspaceConfig } from '@lumet/shared/config/workspace-folder'
+import { getWorkspaces } from '@lumet/shared/config/workspace-registry'
+import type { Workspace } from '@lumet/shared/config/workspace-types'
+import { mapOrvanModeToPermissionMode } from '@lumet/shared/dadud/backend/engine-modes'
+import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
+import { setPermissionMode } from '@lumet/shared/dadud/permission-mode-state'
+import { listSessions } from '@lumet/shared/sessions/session-store'
+import type { SessionMetadata } from '@lumet/shared/sessions/session-types'
+import { getEngineHome } from '@lumet/shared/utils/engine-home'
+import { isRecord } from '@lumet/shared/utils/is-record'
+import { readJsonFileSync } from '@lumet/shared/utils/json-files'
+import { setupConfigWatcher } from './config-reactions'
+import { createManagedSession, getAutomationMetadata } from './managed-session'
+import type { SessionContext } from './session-context'
+import { copyPersistedFields } from './session-persistence'
+
+/** Called once, by the host. Requests that come earlier wait in `waitForInit`. */
+export function initialize(context: SessionContext): Promise<void> {
+  try {
+    migrateLegacyLlmConnectionsConfig()
+    context.globalPermissionMode = readStoredPermissionMode() ?? context.globalPermissionMode
+    const workspaces = getWorkspaces()
+    for (const { rootPath, id } of workspaces) setupConfigWatcher(context, rootPath, id)
+    const counts = workspaces.map((workspace) => loadSessionsOf(context, workspace))
+    const total = counts.reduce((sum, count) => sum + count, 0)
+    context.log.info(`Loaded ${total} sessions from disk (metadata only)`)
+    context.initGate.markReady()
+  } catch (error) {
+    context.initGate.markFailed(error)
+  }
+  return context.initGate.wait()
+}
+
+/** The engine's settings keep the app's mode. */
+function readStoredPermissionMode(): PermissionMode | undefined {
+  try {
+    const settings = readJsonFileSync(join(getEngineHome(), 'settings.json'))
+    const tools = isRecord(settings) && settings.tools
+    return isRecord(tools) ? mapOrvanModeToPermissionMode(tools.approvalMode) : undefined
+  } catch {
+    return undefined
+  }
+}
+
+export function waitForInit({ initGate }: SessionContext): Promise<void> {
+  return initGate.wait()
+}
+
+/** One workspace that can't be read costs only its own sessions. */
+function loadSessionsOf(context: SessionContext, workspace: Workspace): number {
+  try {
+    const defaultFolder = loadWorkspaceConfig(workspace.rootPath)?.defaults.workingDirectory
+    const listed = listSessions(workspace.rootPath)
+    for (const metadata of listed) addListedSession(context, workspace, metadata, defaultFolder)
+    return listed.length
+  } catch (error) {
+    context.log.error(`Failed to load the sessions of workspace ${workspace.id}:`, error)
+    return 0
+  }
+}
+
+function addListedSession(
+  context: SessionContext,
+  workspace: Workspace,
+  metadata: SessionMetadata,
+  defaultFolder?: string,
+): void {
+  const { sessions, log, globalPermissionMode: permissionMode } = context
+  const { id } = metadata
+  const other = sessions.get(id)
+  if (other) {
+    log.warn(
+      `Session ${id} of ${workspace.name} is hidden by the one of the same id in ${other.workspace.name}`,
+    )
+    return
+  }
+  const managed = createManagedSession(metadata, workspace, {
+    permissionMode,
+    workingDirectory: metadata.workingDirectory ?? defaultFolder,
+  })
+  managed.writtenFields = copyPersistedFields(managed)
+  setPermissionMode(id, permissionMode, { changedBy: 'restore' })
+  sessions.set(id, managed)
+  const automations = context.automationSystems.get(workspace.rootPath)
+  automations?.setInitialSessionMetadata(id, getAutomationMetadata(managed))
+}
