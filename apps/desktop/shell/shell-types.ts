@@ -1,0 +1,143 @@
+import type {
+  ConfirmDialogResult,
+  ConfirmDialogSpec,
+  FileDialogResult,
+  FileDialogSpec,
+} from '@lumet/shared/protocol/client-capabilities'
+import type { NetworkProxySettings } from '@lumet/shared/config/config-types'
+
+/** All that the main process uses of the desktop: windows, dialogs, signals and browser panes. */
+export interface Shell {
+  readonly isPackaged: boolean
+  readonly appPath: string
+  readonly resourcesPath: string
+  readonly version: string
+
+  /** Fails with a `ShellError` that says what to do when there is no display or no browser. */
+  start(): Promise<void>
+  /** False when another instance runs already; that one has then been given this one's arguments. */
+  lock(onArgv: (argv: string[]) => void): Promise<boolean>
+  /** Makes the system open addresses of the scheme with this app. */
+  registerScheme(scheme: string): Promise<void>
+  /** Both close every window and pane and end this process. */
+  quit(): void
+  relaunch(): void
+
+  /** `page` is a file of the built pages, such as "index.html". Resolves before the page has loaded. */
+  open(options: WindowOptions): Promise<Win>
+  focused(): Win | null
+  windows(): Win[]
+
+  /** Answers a page's `call` and takes its `tell`. What pages send is unchecked. */
+  handle(name: string, handler: WindowHandler): void
+  /** Answers a page's `ask`: the page stands still until then. */
+  handleSync(name: string, handler: WindowHandler): void
+
+  openExternal(url: string): Promise<void>
+  /** Resolves with the system's error text, empty when the path was opened. */
+  openPath(path: string): Promise<string>
+  showItem(path: string): void
+  messageBox(window: Win, spec: ConfirmDialogSpec): Promise<ConfirmDialogResult>
+  openDialog(window: Win, spec: FileDialogSpec): Promise<FileDialogResult>
+  notify(notification: { title: string; body: string; onClick(): void }): void
+  setBadge(count: number): void
+  keepAwake(on: boolean): void
+
+  dark(): boolean
+  onDark(listener: (dark: boolean) => void): () => void
+  allowMicrophone(on: boolean): void
+  /** Open panes end, because their browser starts anew; windows follow at the next start. */
+  setProxy(settings: NetworkProxySettings): Promise<void>
+  /** Answers the pictures and requests that pages address to a scheme of the app's own. */
+  serveScheme(scheme: string, answer: (url: string) => Promise<Reply>): void
+
+  /** A browser page of its own process, kept apart from the windows. */
+  openPane(id: string): Promise<Pane>
+}
+
+export interface Win {
+  readonly id: number
+  readonly alive: boolean
+  readonly url: string
+  bounds(): Promise<Bounds>
+  setBounds(bounds: Partial<Bounds>): void
+  minimize(): void
+  maximize(): void
+  restore(): void
+  focus(): void
+  destroy(): void
+  reload(): void
+  send(name: string, ...args: unknown[]): void
+  edit(command: EditCommand): void
+  /** One step larger or smaller; 0 goes back to full size. */
+  zoom(step: 1 | -1 | 0): void
+  devTools(): void
+  on(event: WindowEvent, listener: () => void): () => void
+}
+
+export interface Pane {
+  readonly id: string
+  /** Where an `<img>` of the app's own pages finds the live picture. */
+  readonly pictureUrl: string
+  resize(width: number, height: number): void
+  input(event: PaneInput): void
+  protocol(method: string, params?: object): Promise<unknown>
+  onProtocolEvent(listener: (method: string, params: Record<string, unknown>) => void): () => void
+  onClosed(listener: () => void): () => void
+  close(): void
+}
+
+export interface WindowOptions {
+  page: string
+  query: Record<string, string>
+  width: number
+  height: number
+}
+
+export type WindowHandler = (window: Win, ...args: unknown[]) => unknown
+
+/** `closeKey`: the user pressed the close shortcut; the window stays open until it is destroyed. */
+export type WindowEvent = 'focus' | 'blur' | 'closeKey' | 'closed'
+
+export type EditCommand = 'undo' | 'redo' | 'cut' | 'copy' | 'paste' | 'selectAll'
+
+/** In pixels of the screen, the frame included. */
+export interface Bounds {
+  x: number
+  y: number
+  width: number
+  height: number
+}
+
+export interface Reply {
+  status: number
+  headers?: Record<string, string>
+  body?: Uint8Array | string
+}
+
+/** Shift 8, Meta 4, Control 2, Alt 1, added up. */
+type Modifiers = number
+
+export type PaneInput =
+  | {
+      type: 'mousePressed' | 'mouseReleased' | 'mouseMoved' | 'mouseWheel'
+      x: number
+      y: number
+      button?: 'none' | 'left' | 'middle' | 'right'
+      buttons?: number
+      clickCount?: number
+      deltaX?: number
+      deltaY?: number
+      modifiers?: Modifiers
+    }
+  | {
+      type: 'keyDown' | 'rawKeyDown' | 'keyUp'
+      key: string
+      code: string
+      text?: string
+      windowsVirtualKeyCode?: number
+      modifiers?: Modifiers
+    }
+
+/** A failure that the user can mend; its message says how. */
+export class ShellError extends Error {}
