@@ -20,6 +20,11 @@ export default defineConfig({
     chunkSizeWarningLimit: 4000,
     // A data address for a script or a worker would break the pages' content policy.
     assetsInlineLimit: (file) => (/\.(png|svg|gif|webp)$/.test(file) ? undefined : false),
-    rolldownOptions: { input: { index: folder('./renderer/index.html') } },
+    rolldownOptions: {
+      input: {
+        index: folder('./renderer/index.html'),
+        playground: folder('./renderer/playground.html'),
+      },
+    },
   },
 })

@@ -1,0 +1,37 @@
+import '../main/styles.css'
+import { StrictMode, Suspense, lazy, type ComponentType } from 'react'
+import { createRoot } from 'react-dom/client'
+
+// Each file in samples/ shows one component or screen by its default export.
+const samples = import.meta.glob<{ default: ComponentType }>('./samples/*.tsx')
+const nameOf = (path: string) => path.replace('./samples/', '').replace('.tsx', '')
+
+const query = new URLSearchParams(window.location.search)
+const dark = query.get('theme') === 'dark'
+document.documentElement.className = dark ? 'dark' : 'light'
+
+function SampleList() {
+  return (
+    <ul className="p-4">
+      {Object.keys(samples).map((path) => (
+        <li key={path}>
+          <a href={`?sample=${nameOf(path)}`}>{nameOf(path)}</a>
+        </li>
+      ))}
+    </ul>
+  )
+}
+
+const load = samples[`./samples/${query.get('sample')}.tsx`]
+const Shown = load ? lazy(load) : SampleList
+
+const root = document.getElementById('root')
+if (root) {
+  createRoot(root).render(
+    <StrictMode>
+      <Suspense>
+        <Shown />
+      </Suspense>
+    </StrictMode>,
+  )
+}

@@ -1,0 +1,3 @@
+export default function Hello() {
+  return <p className="p-8 text-lg">Hello</p>
+}

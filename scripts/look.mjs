@@ -1,0 +1,57 @@
+// Takes pictures of samples in apps/desktop/renderer/playground/samples, to be looked at.
+//   node scripts/look.mjs <sample> [--width=1400] [--height=900] [--theme=light|dark|both] [--out=folder]
+// Serves the sources as they are, so nothing has to be built first. Errors of the page are printed.
+import { mkdirSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { parseArgs } from 'node:util'
+import { chromium } from 'playwright-core'
+import { createServer } from 'vite'
+import { BROWSERS, ROOT, findCommand, runScript } from './setup.mjs'
+
+const { positionals, values } = parseArgs({
+  allowPositionals: true,
+  options: {
+    width: { type: 'string', default: '1400' },
+    height: { type: 'string', default: '900' },
+    theme: { type: 'string', default: 'both' },
+    out: { type: 'string', default: join(tmpdir(), 'lumet-look') },
+  },
+})
+
+await runScript(async () => {
+  const server = await createServer({
+    configFile: join(ROOT, 'apps/desktop/vite.config.ts'),
+    cacheDir: join(ROOT, 'node_modules', `.vite-look-${process.pid}`),
+    server: { port: 0, host: '127.0.0.1', hmr: false, ws: false, watch: null },
+    logLevel: 'error',
+  })
+  await server.listen()
+  const { port } = server.httpServer.address()
+  const browser = await chromium.launch({ executablePath: findCommand(BROWSERS), args: ['--disable-quic'] })
+  mkdirSync(values.out, { recursive: true })
+  for (const sample of positionals) {
+    for (const theme of values.theme === 'both' ? ['light', 'dark'] : [values.theme]) {
+      const page = await browser.newPage({
+        viewport: { width: Number(values.width), height: Number(values.height) },
+      })
+      page.on('pageerror', (error) => console.log('page error:', error.message))
+      page.on('console', (line) => {
+        // The development server's own reload channel is off here.
+        if (line.type() === 'error' && !/vite|WebSocket connection|favicon|404/.test(line.text()))
+          console.log('console error:', line.text())
+      })
+      await page.goto(`http://127.0.0.1:${port}/playground.html?sample=${sample}&theme=${theme}`)
+      await page.waitForLoadState('networkidle')
+      await page.waitForTimeout(500)
+      const file = join(values.out, `${sample}-${theme}-${values.width}.png`)
+      await page.screenshot({ path: file })
+      console.log(file)
+      await page.close()
+    }
+  }
+  await browser.close()
+  await server.close()
+  const { rmSync } = await import('node:fs')
+  rmSync(join(ROOT, 'node_modules', `.vite-look-${process.pid}`), { recursive: true, force: true })
+})
