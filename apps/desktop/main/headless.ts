@@ -29,11 +29,11 @@ try {
     createSessionManager: () => new SessionManager().context.operations,
     createHandlerDeps: (given) => given,
     registerAllRpcHandlers: registerCoreRpcHandlers,
-    setSessionEventSink: (sessionManager, sink) => sessionManager.setEventSink?.(sink),
-    initializeSessionManager: (sessionManager) => sessionManager.initialize?.(),
+    setSessionEventSink: (sessionManager, sink) => sessionManager.setEventSink(sink),
+    initializeSessionManager: (sessionManager) => sessionManager.initialize(),
     cleanupSessionManager: async (sessionManager) => {
       await sessionManager.flushAllSessions()
-      sessionManager.cleanup?.()
+      sessionManager.cleanup()
     },
   })
   const { protocol, host, port, token } = instance

@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs'
+import { ensureConfigDir } from '@lumet/shared/config/config-defaults'
 import {
   createEmptyConfig,
   getConfigPath,
@@ -12,8 +13,10 @@ import { ensureToolIcons } from '@lumet/shared/config/tool-icons'
 import { moveAsideSync } from '@lumet/shared/utils/json-files'
 import type { PlatformServices } from './platform-services'
 
-/** Copies the files shipped with the app into the user folder. A server can do its work without them. */
+/** Makes the user folder and copies the files shipped with the app into it. */
 export function bootstrapConfigArtifacts({ logger }: PlatformServices): void {
+  ensureConfigDir()
+  // A server can do its work without the others.
   for (const seed of [initializeDocs, initializeReleaseNotes, ensureToolIcons, ensurePresetThemes]) {
     try {
       seed()
