@@ -22,17 +22,6 @@ export interface SessionAutomations extends AgentAutomationSystem {
   dispose(): Promise<void> | void
 }
 
-/** What the session manager uses of the embedded browser, which only a desktop host has. */
-export interface SessionBrowserPanes {
-  /** Gives the id of the session's own browser. */
-  getOrCreateForSession(sessionId: string): string
-  /** Shows that the agent is at work in it. */
-  setDadudControl(sessionId: string, control: { displayName: string; intent?: string }): void
-  clearVisualsForSession(sessionId: string): Promise<void> | void
-  unbindAllForSession(sessionId: string): void
-  renameSession(oldId: string, newId: string): void
-}
-
 /** What a connection's server offers just now; kept in memory only. */
 export interface ConnectionModelState {
   models: EngineModel[]

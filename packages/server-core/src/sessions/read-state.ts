@@ -1,5 +1,7 @@
+import { getWorkspaces } from '@lumet/shared/config/workspace-registry'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { SessionContext } from './session-context'
+import type { UnreadSummary } from './session-operations'
 import { pushUnreadSummary } from './workspace-pushes'
 
 export function getLastFinalAssistantMessageId(messages: readonly Message[]): string | undefined {
@@ -41,6 +43,21 @@ export async function markAllSessionsRead(context: SessionContext, workspaceId: 
   }
   await Promise.all(unread.map(({ id }) => context.operations.flushSession(id)))
   pushUnreadSummary(context)
+}
+
+export function getUnreadSummary({ sessions }: Pick<SessionContext, 'sessions'>): UnreadSummary {
+  const byWorkspace = Object.fromEntries(getWorkspaces().map(({ id }) => [id, 0]))
+  for (const { workspace, hidden, isArchived, hasUnread } of sessions.values()) {
+    if (hasUnread && !hidden && !isArchived) {
+      byWorkspace[workspace.id] = (byWorkspace[workspace.id] ?? 0) + 1
+    }
+  }
+  const counts = Object.entries(byWorkspace)
+  return {
+    totalUnreadSessions: counts.reduce((total, [, count]) => total + count, 0),
+    byWorkspace,
+    hasUnreadByWorkspace: Object.fromEntries(counts.map(([id, count]) => [id, count > 0])),
+  }
 }
 
 /** The session that the workspace's windows show now, if any. */

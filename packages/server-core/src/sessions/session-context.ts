@@ -6,8 +6,9 @@ import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import type { EventSink } from '@lumet/shared/protocol/rpc-contracts'
 import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import type { PrivilegedExecutionBroker } from '../services/privileged-execution-broker'
+import type { BrowserPaneManager } from './browser-pane-manager'
 import type { SessionRuntimeHooks } from './host-hooks'
-import type { ConnectionModels, SessionAutomations, SessionBrowserPanes } from './host-seams'
+import type { ConnectionModels, SessionAutomations } from './host-seams'
 import type { InitGate } from './init-gate'
 import type { ManagedSession } from './managed-session'
 import type { SessionMap } from './session-map'
@@ -49,7 +50,7 @@ export interface SessionContext {
   /** Both by workspace root. */
   configWatchers: Map<string, ConfigWatcher>
   automationSystems: Map<string, SessionAutomations>
-  browserPanes: SessionBrowserPanes | null
+  browserPanes: BrowserPaneManager | null
   sourceRuntime: SourceRuntime | null
   connectionModels: ConnectionModels | null
   /** The one permission mode of the whole app. */

@@ -23,17 +23,20 @@ import {
   setGlobalPermissionMode,
   setSessionPermissionMode,
 } from './permission-mode'
+import * as edits from './message-edits'
 import * as plans from './plan-approval'
 import * as readState from './read-state'
 import type { SessionContext } from './session-context'
 import { createSession } from './session-creation'
 import { getActiveSessionCount, getActiveSessionsInfo, getSessionPath, getSessions } from './session-lists'
 import { SessionMap } from './session-map'
+import { deleteSession } from './session-deletion'
 import * as metadata from './session-metadata'
 import { updateSessionModel } from './session-models'
 import type { SessionOperations } from './session-operations'
 import { flushAllSessions, flushSession, persistSession } from './session-persistence'
 import * as settings from './session-settings'
+import * as sharing from './session-sharing'
 import { initialize, waitForInit } from './session-startup'
 import { refreshTitle } from './session-titles'
 import { cancelProcessing } from './turn-cancel'
@@ -102,7 +105,7 @@ export class SessionManager {
   applyExternalSessionMetadata = this.forward(applyExternalSessionMetadata)
 
   createSession = this.forward(createSession)
-  // session-metadata: deleteSession
+  deleteSession = this.forward(deleteSession)
   getSession = this.forward(getSession)
   ensureMessagesLoaded = this.forward(ensureMessagesLoaded)
   getSessions = this.forward(getSessions)
@@ -138,6 +141,7 @@ export class SessionManager {
   markSessionRead = this.forward(readState.markSessionRead)
   markSessionUnread = this.forward(readState.markSessionUnread)
   markAllSessionsRead = this.forward(readState.markAllSessionsRead)
+  getUnreadSummary = this.forward(readState.getUnreadSummary)
   setActiveViewingSession = this.forward(readState.setActiveViewingSession)
   clearActiveViewingSession = this.forward(readState.clearActiveViewingSession)
   setSessionConnection = this.forward(settings.setSessionConnection)
@@ -170,8 +174,15 @@ export class SessionManager {
 
   refreshTitle = this.forward(refreshTitle)
   updateSessionModel = this.forward(updateSessionModel)
-  // message-edits: updateMessageContent, and the annotations
-  // session-sharing: shareToViewer, updateShare, revokeShare
+
+  updateMessageContent = this.forward(edits.updateMessageContent)
+  addMessageAnnotation = this.forward(edits.addMessageAnnotation)
+  updateMessageAnnotation = this.forward(edits.updateMessageAnnotation)
+  removeMessageAnnotation = this.forward(edits.removeMessageAnnotation)
+
+  shareToViewer = this.forward(sharing.shareToViewer)
+  updateShare = this.forward(sharing.updateShare)
+  revokeShare = this.forward(sharing.revokeShare)
 
   getActiveSessionCount = this.forward(getActiveSessionCount)
   getActiveSessionsInfo = this.forward(getActiveSessionsInfo)

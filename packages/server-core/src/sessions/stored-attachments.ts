@@ -11,9 +11,16 @@ export function rehydrateStoredAttachments(
     const { type, mimeType, size, storedPath, markdownPath, resizedBase64 } = stored
     const file = readFileAttachment(storedPath)
     if (!file) return []
-    const base64 = resizedBase64 && mimeType.startsWith('image/') ? resizedBase64 : file.base64
     const name = stored.name || basename(storedPath)
-    return [{ ...file, type, name, mimeType, size, storedPath, markdownPath, base64 }]
+    const attachment = { ...file, type, name, mimeType, size, storedPath, markdownPath }
+    if (!resizedBase64 || !mimeType.startsWith('image/')) return [attachment]
+    return [{ ...attachment, base64: resizedBase64, mimeType: getImageType(resizedBase64) ?? mimeType }]
   })
   return read.length > 0 ? read : undefined
+}
+
+/** A resized copy may be of another format than its original, and models refuse an image of a wrong type. */
+function getImageType(base64: string): string | undefined {
+  if (base64.startsWith('iVBORw0KGgo')) return 'image/png'
+  return base64.startsWith('/9j/') ? 'image/jpeg' : undefined
 }

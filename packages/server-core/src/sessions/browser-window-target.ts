@@ -1,0 +1,53 @@
+import type { BrowserInstanceInfo } from './browser-pane-manager'
+
+export interface BrowserTargetResolution {
+  windows: BrowserInstanceInfo[]
+  target?: BrowserInstanceInfo
+  /** Why there is no target. */
+  reason?: string
+}
+
+/** The window that a session's command is for. One that belongs to another session is never touched. */
+export function resolveLifecycleWindowTarget(
+  windows: BrowserInstanceInfo[],
+  sessionId: string,
+  command: 'release' | 'close' | 'hide',
+  requestedId?: string,
+): BrowserTargetResolution {
+  if (windows.length === 0) {
+    return { windows, reason: 'No browser windows are available. Use "open" first.' }
+  }
+  const target = requestedId
+    ? windows.find(({ id }) => id === requestedId)
+    : (windows.find(({ boundSessionId }) => boundSessionId === sessionId) ??
+      windows.find(({ ownerSessionId }) => ownerSessionId === sessionId))
+  if (!target) return { windows, reason: explainMissing(command, requestedId) }
+  const reason = explainLock(target, sessionId) ?? explainOwner(target, sessionId)
+  return reason ? { windows, reason } : { windows, target }
+}
+
+function explainMissing(command: string, requestedId: string | undefined): string {
+  return requestedId
+    ? explainUnknownWindow(requestedId)
+    : `No ${command} target is currently associated with this session. Use "windows", then "${command} <id>".`
+}
+
+export function explainUnknownWindow(id: string): string {
+  return `Browser window "${id}" not found. Use "windows" to list available windows.`
+}
+
+export function explainLock(
+  { id, boundSessionId }: BrowserInstanceInfo,
+  sessionId: string,
+): string | undefined {
+  if (!boundSessionId || boundSessionId === sessionId) return undefined
+  return `Browser window "${id}" is locked to session ${boundSessionId}.`
+}
+
+function explainOwner(
+  { id, boundSessionId, ownerSessionId }: BrowserInstanceInfo,
+  sessionId: string,
+): string | undefined {
+  if (boundSessionId || !ownerSessionId || ownerSessionId === sessionId) return undefined
+  return `Browser window "${id}" is currently owned by session ${ownerSessionId}.`
+}

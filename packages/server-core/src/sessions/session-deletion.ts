@@ -1,0 +1,48 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import type { ManagedSession } from './managed-session'
+import { setProcessing } from './processing-state'
+import type { SessionContext } from './session-context'
+import { deleteExternalBackendSessionIfSupported } from './engine-session-changes'
+import { removeSession } from './session-removal'
+import { deleteSharedCopy } from './session-sharing'
+import { pushUnreadSummary } from './workspace-pushes'
+
+const ABORT_GRACE_MS = 100
+const REVOKE_TIMEOUT_MS = 5000
+
+/** Everywhere: here, in the engine and at the viewer service. */
+export async function deleteSession(context: SessionContext, sessionId: string): Promise<void> {
+  const managed = context.sessions.get(sessionId)
+  if (!managed) return context.log.warn(`Cannot delete session: ${sessionId} not found`)
+  // Nothing may start or write any more: neither a waiting message, nor one that comes now.
+  managed.messageQueue = []
+  managed.isDeleted = true
+  context.sessions.delete(managed.id)
+  if (managed.isProcessing) {
+    managed.dadud?.forceAbort('user_stop')
+    await wait(ABORT_GRACE_MS)
+    setProcessing(context, managed, false)
+  }
+  void deleteExternalBackendSessionIfSupported(context, managed)
+  await revokeShareOf(context, managed)
+  context.browserPanes?.destroyForSession(managed.id)
+  try {
+    await removeSession(context, managed)
+    context.log.info(`Deleted session ${managed.id}`)
+  } finally {
+    // Gone from the lists, even when its folder could not be removed.
+    context.sendEvent({ type: 'session_deleted', sessionId: managed.id }, managed.workspace.id)
+    pushUnreadSummary(context)
+  }
+}
+
+async function revokeShareOf({ log }: SessionContext, { id, sharedId }: ManagedSession): Promise<void> {
+  if (!sharedId) return
+  try {
+    const { ok, status } = await deleteSharedCopy(sharedId, AbortSignal.timeout(REVOKE_TIMEOUT_MS))
+    if (ok) log.info(`Revoked share for deleted session ${id}`)
+    else log.warn(`Failed to revoke share for ${id}: HTTP ${status}`)
+  } catch (error) {
+    log.warn(`Failed to revoke share for ${id}:`, error)
+  }
+}
