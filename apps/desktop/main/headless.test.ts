@@ -1,0 +1,124 @@
+import { existsSync, mkdtempSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
+import type { SessionEvent } from '@lumet/shared/protocol/session-events'
+import type { Session } from '@lumet/shared/sessions/session-projection'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { buildEngineProgram, writeEngineSettings } from '../../../tests/engine-program'
+import {
+  startModelEndpoint,
+  type ModelEndpoint,
+  type ScriptedAnswer,
+} from '../../../tests/model-endpoint/model-endpoint'
+import { buildServerProgram, startServerProgram, type RunningServer } from '../../../tests/server-program'
+
+let engine: Awaited<ReturnType<typeof buildEngineProgram>>
+let program: Awaited<ReturnType<typeof buildServerProgram>>
+let model: ModelEndpoint
+let server: RunningServer | undefined
+/** What the model says next in a chat; it also gets requests for titles, which have no tools. */
+const answers: ScriptedAnswer[] = []
+
+beforeAll(async () => {
+  const fallback = ({ tools }: { tools?: unknown[] }) =>
+    (tools?.length ? answers.shift() : undefined) ?? { text: 'Fine.' }
+  ;[engine, program, model] = await Promise.all([
+    buildEngineProgram(),
+    buildServerProgram(),
+    startModelEndpoint({ fallback }),
+  ])
+  writeEngineSettings(model.url)
+})
+
+afterAll(async () => {
+  await server?.end('SIGKILL')
+  await model.close()
+  engine.remove()
+  program.remove()
+})
+
+const startServer = async (): Promise<void> => {
+  server = await startServerProgram(program.programPath, { ORVAN_CODE_CLI: engine.cliPath })
+}
+
+function connect(workspaceId?: string) {
+  const { url, token, output } = server!
+  const client = createNodeRpcClient(url, { token, workspaceId })
+  const events: SessionEvent[] = []
+  client.on('session:event', (event) => events.push(event as SessionEvent))
+  return {
+    invoke: <Result>(channel: string, ...args: unknown[]) =>
+      client.invoke(channel, ...args) as Promise<Result>,
+    /** The next event of that type; those before it are dropped. */
+    next: <Type extends SessionEvent['type']>(type: Type) =>
+      vi.waitFor(
+        () => {
+          const index = events.findIndex((event) => event.type === type)
+          if (index < 0) throw new Error(`No ${type} in ${JSON.stringify(events)}\n${output()}`)
+          return events.splice(0, index + 1).at(-1) as Extract<SessionEvent, { type: Type }>
+        },
+        { timeout: 15_000, interval: 10 },
+      ),
+    close: () => client.destroy(),
+  }
+}
+
+const textsOf = ({ messages }: Session) =>
+  messages.map(({ role, toolName, content }) => `${role}: ${toolName ?? content}`)
+
+test('a turn with a tool and a permission, and the sudden death of the server in the next turn', async () => {
+  await startServer()
+  const visitor = connect()
+  const { id: workspaceId } = await visitor.invoke<{ id: string }>('server:createWorkspace', 'Sales')
+  visitor.close()
+
+  const before = connect(workspaceId)
+  const folder = mkdtempSync(join(homedir(), 'work-'))
+  const greeting = join(folder, 'greeting.txt')
+  const { id } = await before.invoke<Session>('sessions:create', workspaceId, {
+    permissionMode: 'ask',
+    workingDirectory: folder,
+  })
+  const command = { command: 'echo hello > greeting.txt', description: 'Greet' }
+  answers.push({ text: 'Let me see.', toolCalls: [{ name: 'run_shell_command', arguments: command }] })
+  answers.push({ text: 'I greeted.' })
+  expect(await before.invoke('sessions:sendMessage', id, 'Greet the world')).toEqual({ started: true })
+
+  const { request } = await before.next('permission_request')
+  expect(existsSync(greeting)).toBe(false)
+  expect(await before.invoke('sessions:respondToPermission', id, request.requestId, true, false)).toBe(true)
+  expect(await before.next('tool_result')).toMatchObject({ isError: false })
+  expect(existsSync(greeting)).toBe(true)
+  expect((await before.next('text_complete')).text).toBe('I greeted.')
+  await before.next('complete')
+
+  answers.push({ text: Array.from({ length: 100 }, (_, n) => `word ${n} `), pieceDelay: 100 })
+  await before.invoke('sessions:sendMessage', id, 'Talk for a while')
+  await before.next('text_delta')
+  await server!.end('SIGKILL')
+  before.close()
+
+  await startServer()
+  const after = connect(workspaceId)
+  // The engine's list may have given the session the engine's own id by now.
+  const [kept, ...others] = await after.invoke<Session[]>('sessions:getForWorkspace', workspaceId)
+  expect(others).toEqual([])
+  expect(kept).toMatchObject({ isProcessing: false, workingDirectory: folder })
+  expect(textsOf(await after.invoke('sessions:getMessages', kept!.id)).slice(0, 5)).toEqual([
+    'user: Greet the world',
+    'assistant: Let me see.',
+    'tool: Bash',
+    'assistant: I greeted.',
+    'user: Talk for a while',
+  ])
+  expect(await after.invoke('sessions:searchContent', workspaceId, 'i GREETED')).toMatchObject([
+    { sessionId: kept!.id, matchCount: 1, matches: [{ snippet: 'I greeted.' }] },
+  ])
+
+  answers.push({ text: 'Here I am.' })
+  await after.invoke('sessions:sendMessage', kept!.id, 'Are you there?')
+  expect((await after.next('text_complete')).text).toBe('Here I am.')
+  await after.next('complete')
+  after.close()
+})

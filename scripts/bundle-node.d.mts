@@ -1,0 +1,1 @@
+export function bundleNode(entries: Record<string, string>, outputFolder: string): Promise<void>
