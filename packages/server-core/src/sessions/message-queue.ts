@@ -78,8 +78,8 @@ export function takeNextMessage(
   const isKnown = managed.messages.some((message) => message.id === messageId)
   // One that the agent took and gave back was never a message of its own.
   if (!messageId || !isKnown) return addMessageOfEntry(context, managed, entry)
-  const change = takeUpQueuedMessage(managed.messages, messageId, 'processing', optimisticMessageId)
-  applyMessageChange(context, managed, change)
+  const taken = { status: 'processing', timestamp: monotonic(), optimisticMessageId } as const
+  applyMessageChange(context, managed, takeUpQueuedMessage(managed.messages, messageId, taken))
   return { ...entry, messageId }
 }
 
@@ -99,8 +99,8 @@ export function acknowledgeDrainedMessages(
   }
   for (const { messageId, optimisticMessageId } of taken) {
     if (!messageId) continue
-    const change = takeUpQueuedMessage(managed.messages, messageId, 'accepted', optimisticMessageId)
-    applyMessageChange(context, managed, change)
+    const accepted = { status: 'accepted', timestamp: monotonic(), optimisticMessageId } as const
+    applyMessageChange(context, managed, takeUpQueuedMessage(managed.messages, messageId, accepted))
   }
   if (taken.length > 0) context.persist(managed)
 }

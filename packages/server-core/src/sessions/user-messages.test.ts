@@ -24,8 +24,9 @@ test('a message waits in the queue until it is taken up', () => {
   expect(queued.events).toEqual([
     { type: 'user_message', message: waiting, status: 'queued', optimisticMessageId: 'page-1' },
   ])
-  const taken = takeUpQueuedMessage(queued.messages, 'q', 'processing')
-  expect(taken.messages).toEqual([{ ...waiting, isQueued: false }])
+  const messages = [...queued.messages, message('answer', 'assistant')]
+  const taken = takeUpQueuedMessage(messages, 'q', { status: 'processing', timestamp: 9 })
+  expect(taken.messages).toMatchObject([{ id: 'answer' }, { ...waiting, isQueued: false, timestamp: 9 }])
   expect(taken.events).toMatchObject([{ message: { id: 'q', isQueued: false }, status: 'processing' }])
 })
 

@@ -1,5 +1,4 @@
 import type { SessionEventBody } from '@lumet/shared/protocol/session-events'
-import { changeMessages } from '@lumet/shared/sessions/change-messages'
 import { generateMessageId } from '@lumet/shared/sessions/message-ids'
 import type { Message, MessageTextElement, StoredAttachment } from '@lumet/shared/sessions/message-types'
 import { failRunningTools } from '@lumet/shared/sessions/tool-result-rules'
@@ -15,6 +14,12 @@ export interface NewUserMessage {
   textElements?: MessageTextElement[]
   isQueued?: boolean
   isHidden?: boolean
+}
+
+interface TakenUp {
+  status: 'accepted' | 'processing'
+  timestamp: number
+  optimisticMessageId?: string
 }
 
 export function buildUserMessage({ id, ...fields }: NewUserMessage): Message {
@@ -33,23 +38,22 @@ export function addUserMessage(
   }
 }
 
-/** The message waits no longer: the agent took it into the running turn, or it starts a turn of its own. */
+/**
+ * The message waits no longer: the agent took it into the running turn, or it starts a turn of its own. It now stands
+ * behind all that was said while it waited.
+ */
 export function takeUpQueuedMessage(
   messages: Message[],
   messageId: string,
-  status: 'accepted' | 'processing',
-  optimisticMessageId?: string,
+  { status, timestamp, optimisticMessageId }: TakenUp,
 ): MessageChange {
-  const changed = changeMessages(
-    messages,
-    (message) => message.id === messageId,
-    () => ({ isQueued: false }),
-  )
-  const message = changed.find((each) => each.id === messageId)
-  const events: SessionEventBody[] = message
-    ? [{ type: 'user_message', message, status, optimisticMessageId }]
-    : []
-  return { messages: changed, events }
+  const waiting = messages.find((each) => each.id === messageId)
+  if (!waiting) return { messages, events: [] }
+  const message: Message = { ...waiting, isQueued: false, timestamp }
+  return {
+    messages: [...messages.filter((each) => each !== waiting), message],
+    events: [{ type: 'user_message', message, status, optimisticMessageId }],
+  }
 }
 
 /** After a stop by the user. The texts of queued messages go back to where they were typed. */
