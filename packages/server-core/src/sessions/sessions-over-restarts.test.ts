@@ -1,0 +1,154 @@
+import { mkdirSync, mkdtempSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { ensureConfigDir } from '@lumet/shared/config/config-defaults'
+import { createEmptyConfig, saveConfig } from '@lumet/shared/config/global-config'
+import { createWorkspaceAtPath } from '@lumet/shared/config/workspace-folder'
+import { addWorkspace } from '@lumet/shared/config/workspace-registry'
+import type { Workspace } from '@lumet/shared/config/workspace-types'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { buildEngineProgram, writeEngineSettings } from '../../../../tests/engine-program'
+import {
+  startModelEndpoint,
+  type ChatMessage,
+  type ModelEndpoint,
+} from '../../../../tests/model-endpoint/model-endpoint'
+import { setSessionPlatform } from './host-hooks'
+import { SessionManager } from './session-manager'
+
+let program: Awaited<ReturnType<typeof buildEngineProgram>>
+let model: ModelEndpoint
+let workspace: Workspace
+const servers: SessionManager[] = []
+
+beforeAll(async () => {
+  program = await buildEngineProgram()
+  model = await startModelEndpoint({
+    fallback: ({ tools, messages }) => ({ text: tools ? `Answer ${countQuestions(messages)}` : 'A title' }),
+  })
+  writeEngineSettings(model.url)
+  process.env.ORVAN_CODE_CLI = program.cliPath
+  const logger = { debug: vi.fn(), info: vi.fn(), warn: vi.fn(), error: vi.fn() }
+  const root = homedir()
+  setSessionPlatform({
+    appRootPath: root,
+    resourcesPath: root,
+    isPackaged: false,
+    isDebugMode: false,
+    logger,
+  })
+  ensureConfigDir()
+  saveConfig(createEmptyConfig())
+  const rootPath = mkdtempSync(join(homedir(), 'workspace-'))
+  createWorkspaceAtPath(rootPath, 'Test')
+  workspace = addWorkspace({ name: 'Test', rootPath })
+})
+
+function countQuestions(messages: ChatMessage[]): number {
+  return messages.filter(({ role }) => role === 'user').length
+}
+
+afterEach(() => {
+  for (const server of servers.splice(0)) stop(server)
+})
+
+afterAll(async () => {
+  await model.close()
+  program.remove()
+})
+
+/** A server that starts on what the earlier ones left on the disk. */
+async function startServer(): Promise<SessionManager> {
+  const server = new SessionManager()
+  servers.push(server)
+  server.setEventSink(() => {})
+  await server.initialize()
+  return server
+}
+
+/** As abrupt as a kill: nothing that still waits gets written. */
+function stop(server: SessionManager) {
+  for (const managed of server.context.sessions.values()) {
+    managed.dadud?.dispose()
+    managed.isDeleted = true
+  }
+  server.cleanup()
+}
+
+async function say(server: SessionManager, sessionId: string, text: string) {
+  await server.sendMessage(sessionId, text)
+  await vi.waitFor(() => expect(server.context.sessions.get(sessionId)?.isProcessing).toBe(false))
+}
+
+async function read(server: SessionManager, sessionId: string) {
+  const session = await server.getSession(sessionId)
+  return session?.messages.map(({ role, content }) => `${role}: ${content}`)
+}
+
+/** The next server, with the engine's list already taken in. */
+async function restart(previous: SessionManager): Promise<SessionManager> {
+  await previous.flushAllSessions()
+  stop(previous)
+  const server = await startServer()
+  await server.refreshExternalSessions()
+  return server
+}
+
+test('a session keeps its messages over restarts, another folder and a branch', async () => {
+  let server = await startServer()
+  const { id: firstId } = await server.createSession(workspace.id, { labels: ['mine'] })
+  await say(server, firstId, 'First question')
+  const firstTurn = ['user: First question', 'assistant: Answer 1']
+  expect(await read(server, firstId)).toEqual(firstTurn)
+
+  server = await restart(server)
+  const [listed, ...others] = server.getSessions(workspace.id)
+  expect(others).toEqual([])
+  expect(listed).toMatchObject({ name: 'A title', preview: 'First question', labels: ['mine'] })
+  const { id } = listed!
+  expect(id).not.toBe(firstId)
+  expect(await read(server, firstId)).toEqual(firstTurn)
+
+  await say(server, id, 'Second question')
+  const otherFolder = join(homedir(), 'other-folder')
+  mkdirSync(otherFolder)
+  server.updateWorkingDirectory(id, otherFolder)
+  await say(server, id, 'Third question')
+  const allTurns = [
+    ...firstTurn,
+    ...['user: Second question', 'assistant: Answer 2'],
+    ...['user: Third question', 'assistant: Answer 1'],
+  ]
+  expect(await read(server, id)).toEqual(allTurns)
+
+  const { messages } = (await server.getSession(id))!
+  const branch = await server.createSession(workspace.id, {
+    branchFromSessionId: id,
+    branchFromMessageId: messages[1]!.id,
+  })
+  await say(server, branch.id, 'Other question')
+  expect(JSON.stringify(model.requests.at(-1)!.messages)).toContain('First question')
+
+  server = await restart(server)
+  const found = await Promise.all(server.getSessions(workspace.id).map((session) => read(server, session.id)))
+  expect(found).toEqual([[...firstTurn, 'user: Other question', 'assistant: Answer 1'], allTurns])
+})
+
+test('a message that waited when the server ended is sent by the next one, once', async () => {
+  const server = await startServer()
+  const { id } = await server.createSession(workspace.id)
+  await say(server, id, 'Before')
+  model.answers = [{ toolCalls: [{ name: 'run_shell_command', arguments: { command: 'sleep 5' } }] }]
+  void server.sendMessage(id, 'Long work')
+  await vi.waitFor(() => expect(server.context.sessions.get(id)!.messages.at(-1)?.role).toBe('tool'))
+  await server.sendMessage(id, 'Waiting')
+  stop(server)
+
+  const next = await startServer()
+  await next.refreshExternalSessions()
+  await next.getSession(id)
+  await vi.waitFor(async () => expect((await read(next, id))?.at(-1)).toMatch(/^assistant: Answer/))
+  const messages = (await read(next, id))!.filter((message) => message.startsWith('user'))
+  expect(messages).toEqual(['user: Before', 'user: Long work', 'user: Waiting'])
+  expect(JSON.stringify(model.requests.at(-1)!.messages).split('Waiting')).toHaveLength(2)
+})
