@@ -10,6 +10,7 @@ import { hydratePreviousPermissionMode, setPermissionMode } from '@lumet/shared/
 import { McpPoolServer, type ToolPool } from '@lumet/shared/mcp/mcp-pool-server'
 import { getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { buildAgentCallbacks, wireAgent } from './agent-callbacks'
+import { getBoundDataSource } from './bound-data-source'
 import { pushEvents } from './event-push'
 import { buildBackendHostRuntimeContext, getSessionPlatform } from './host-hooks'
 import type { ManagedSession } from './managed-session'
@@ -30,6 +31,7 @@ export async function getOrCreateDadud(context: SessionContext, managed: Managed
 async function createAgent(context: SessionContext, managed: ManagedSession): Promise<Agent> {
   const { id, workspace } = managed
   await context.operations.ensureMessagesLoaded(managed)
+  managed.dataSourceId ??= getBoundDataSource(workspace.id)
   const backend = resolveBackendContext({
     sessionConnectionSlug: managed.llmConnection,
     workspaceDefaultConnectionSlug: loadWorkspaceConfig(workspace.rootPath)?.defaults.defaultLlmConnection,

@@ -47,11 +47,15 @@ import { refreshBadge } from './workspace-pushes'
 
 type Room<Args extends unknown[], Result> = (context: SessionContext, ...args: Args) => Result
 
+/** Sessions can't move between servers yet. */
+type Transfers =
+  'exportSession' | 'importSession' | 'exportRemoteSessionTransfer' | 'importRemoteSessionTransfer'
+
 /**
  * One per server: owns what its sessions share, and answers every operation by the function of the same name in a
  * room beside this file. Start reading at `turn-runner`.
  */
-export class SessionManager {
+export class SessionManager implements Omit<SessionOperations, Transfers> {
   readonly context: SessionContext = {
     sessions: new SessionMap(),
     initGate: new InitGate(),
@@ -82,12 +86,8 @@ export class SessionManager {
     log: sessionLog,
     sendEvent: (event, workspaceId) => sendEvent(this.context, event, workspaceId),
     persist: (managed) => persistSession(this.context, managed),
-    // The rooms that are still to come add their forwards below.
     operations: this as unknown as SessionOperations,
   }
-
-  // One line an operation, in the order of `SessionOperations`:
-  //   sendMessage = this.forward(sendMessage)
 
   initialize = this.forward(initialize)
   waitForInit = this.forward(waitForInit)
