@@ -4,6 +4,9 @@ import { watch } from 'chokidar'
 /** Turns a burst of writes into one notice. */
 const NOTICE_DELAY_MS = 100
 
+/** The times that files bear come from a clock with coarse steps. */
+const FILE_CLOCK_LAG_MS = 20
+
 /** The one folder that each client watches, by its id; calling the undo ends the watch. */
 const clientSessionWatches = new Map<string, () => void>()
 
@@ -16,7 +19,7 @@ export function watchSessionFolder(
   cleanupSessionFileWatchForClient(clientId)
   let notice: NodeJS.Timeout | undefined
   let isReady = false
-  const startedAt = Date.now()
+  const startedAt = Date.now() - FILE_CLOCK_LAG_MS
   const watcher = watch(folder, {
     ignored: (path) => isIgnored(relative(folder, path)),
     followSymlinks: false,

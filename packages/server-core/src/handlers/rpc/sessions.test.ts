@@ -1,0 +1,133 @@
+import { mkdirSync, mkdtempSync, symlinkSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { HandlerFn, RequestContext } from '@lumet/shared/protocol/rpc-contracts'
+import { afterEach, expect, test, vi } from 'vitest'
+import { CONSOLE_LOGGER } from '../../runtime/console-logger'
+import { createHeadlessPlatform } from '../../runtime/headless-platform'
+import type { SessionOperations } from '../../sessions/session-operations'
+import { registerCoreRpcHandlers } from '../register-core-handlers'
+import { cleanupSessionFileWatchForClient } from './session-folder-watch'
+import { waitForSessionListExternalRefresh } from './session-list-refresh'
+
+const folders: Record<string, string> = Object.fromEntries(
+  ['one', 'two'].map((id) => [id, mkdtempSync(join(homedir(), 'session-'))]),
+)
+const manager = {
+  waitForInit: () => Promise.resolve(),
+  getSessionPath: (id: string) => folders[id] ?? null,
+  sendMessage: (id: string) => Promise.reject(new Error(`Session ${id} not found`)),
+  exportSession: () => Promise.resolve(null),
+  importSession: () => Promise.resolve({ sessionId: 'new', warnings: [] }),
+} as unknown as SessionOperations
+
+const handlers = new Map<string, HandlerFn>()
+const push = vi.fn()
+const server = {
+  handle(channel: string, handler: HandlerFn) {
+    if (handlers.has(channel)) throw new Error(`Handler already registered for channel: ${channel}`)
+    handlers.set(channel, handler)
+  },
+  push,
+  invokeClient: () => Promise.reject(new Error('no client')),
+}
+const log = { debug: vi.fn(), info: vi.fn(), warn: vi.fn(), error: vi.fn() } satisfies typeof CONSOLE_LOGGER
+const platform = { ...createHeadlessPlatform(), logger: log }
+registerCoreRpcHandlers(server, { sessionManager: manager, platform })
+
+const callAs = async (ctx: Partial<RequestContext>, channel: string, ...args: unknown[]): Promise<unknown> =>
+  handlers.get(channel)!({ clientId: 'ana', workspaceId: null, webContentsId: null, ...ctx }, ...args)
+const call = (channel: string, ...args: unknown[]) => callAs({}, channel, ...args)
+
+afterEach(() => {
+  vi.useRealTimers()
+  push.mockClear()
+})
+
+test('a message that can not be sent is answered, and its failure pushed to the sender alone', async () => {
+  const sent = callAs({ workspaceId: 'ws' }, 'sessions:sendMessage', 'gone', 'Hello')
+  await expect(sent).resolves.toEqual({ started: true })
+  await vi.waitFor(() => expect(push).toHaveBeenCalledTimes(2))
+  const where = { sessionId: 'gone', workspaceId: 'ws' }
+  const target = { to: 'client', clientId: 'ana' }
+  expect(push.mock.calls).toEqual([
+    ['session:event', target, { type: 'error', error: 'Session gone not found', ...where }],
+    ['session:event', target, { type: 'complete', ...where }],
+  ])
+})
+
+test.each([
+  [
+    ['sessions:command', 'one', { type: 'setThinkingLevel', level: 'think' }],
+    "Invalid thinking level: think. Valid values: 'off', 'low', 'medium', 'high', 'xhigh', 'max'",
+  ],
+  [['sessions:command', 'one', { type: 'nope' }], 'Unknown session command: {"type":"nope"}'],
+  [['sessions:command', 'one'], 'Unknown session command: undefined'],
+  [['sessions:import', '', {}, 'move'], 'targetWorkspaceId is required'],
+  [['sessions:import', 'ws', {}, 'copy'], 'Invalid dispatch mode: copy'],
+  [['sessions:export', 'one'], 'No workspace context'],
+  [['sessions:setNotes', 'gone', 'x'], 'Session not found: gone'],
+] as [[string, ...unknown[]], string][])('%j is refused', async (request, message) => {
+  await expect(call(...request)).rejects.toThrow(message)
+})
+
+test('a list waits for the engine, but neither for ever nor in vain', async () => {
+  vi.useFakeTimers()
+  const waiting = waitForSessionListExternalRefresh(new Promise(() => {}), { log })
+  await vi.advanceTimersByTimeAsync(90_000)
+  await waiting
+  expect(log.warn.mock.lastCall![0]).toContain('(all) is still running after 90000ms')
+  await waitForSessionListExternalRefresh(Promise.reject(new Error('engine gone')), { log })
+  expect(log.warn.mock.lastCall![0]).toBe('Session list external refresh failed:')
+  expect(vi.getTimerCount()).toBe(0)
+})
+
+test("the files of a session's folder, and its notes", async () => {
+  const folder = folders.one!
+  for (const name of ['plans', 'z', 'z/deep']) mkdirSync(join(folder, name))
+  for (const name of ['session.jsonl', '.hidden', 'b.txt', 'A.txt', 'z/data.csv']) {
+    writeFileSync(join(folder, name), 'abc')
+  }
+  symlinkSync(join(folder, 'nowhere'), join(folder, 'dangling'))
+  const file = (name: string) => ({
+    name: name.split('/').at(-1),
+    path: join(folder, name),
+    type: 'file',
+    size: 3,
+  })
+  expect(await call('sessions:getFiles', 'one')).toEqual([
+    { name: 'z', path: join(folder, 'z'), type: 'directory', children: [file('z/data.csv')] },
+    file('A.txt'),
+    file('b.txt'),
+  ])
+  expect(await call('sessions:getFiles', 'gone')).toEqual([])
+
+  expect(await call('sessions:getNotes', 'one')).toBe('')
+  await call('sessions:setNotes', 'one', 'Remember')
+  expect(await call('sessions:getNotes', 'one')).toBe('Remember')
+  // What can't be read must not look empty: the next save would erase it.
+  mkdirSync(join(folders.two!, 'notes.md'))
+  await expect(call('sessions:getNotes', 'two')).rejects.toThrow('EISDIR')
+})
+
+test('each client hears of changes in the one folder that it watches', async () => {
+  // Far enough from the changes of the tests before.
+  await sleep(50)
+  const bob = { clientId: 'bob' }
+  await call('sessions:watchFiles', 'one')
+  await call('sessions:watchFiles', 'two')
+  await callAs(bob, 'sessions:watchFiles', 'one')
+  writeFileSync(join(folders.two!, 'session.jsonl.tmp'), '')
+  writeFileSync(join(folders.one!, 'z/data.csv'), 'changed')
+  await vi.waitFor(() => expect(push).toHaveBeenCalled(), 3000)
+  writeFileSync(join(folders.two!, 'result.txt'), '')
+  await vi.waitFor(() => expect(push).toHaveBeenCalledTimes(2), 3000)
+  expect(push.mock.calls).toEqual([
+    ['sessions:filesChanged', { to: 'client', clientId: 'bob' }, 'one'],
+    ['sessions:filesChanged', { to: 'client', clientId: 'ana' }, 'two'],
+  ])
+  await call('sessions:unwatchFiles')
+  cleanupSessionFileWatchForClient('bob')
+  cleanupSessionFileWatchForClient('bob')
+})
