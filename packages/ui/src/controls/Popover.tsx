@@ -1,0 +1,36 @@
+import { Popover as Primitive } from 'radix-ui'
+import type { ComponentProps } from 'react'
+import { cn } from '../lib/cn'
+import { useLayerStyle } from './floating-layer'
+
+export const Popover = Primitive.Root
+export const PopoverAnchor = Primitive.Anchor
+export const PopoverClose = Primitive.Close
+
+export function PopoverTrigger(props: ComponentProps<typeof Primitive.Trigger>) {
+  return <Primitive.Trigger data-slot="popover-trigger" {...props} />
+}
+
+export function PopoverContent({
+  sideOffset = 6,
+  className,
+  style,
+  ...props
+}: ComponentProps<typeof Primitive.Content>) {
+  const layer = useLayerStyle('dropdown')
+  return (
+    <Primitive.Portal>
+      <Primitive.Content
+        data-slot="popover-content"
+        sideOffset={sideOffset}
+        collisionPadding={8}
+        className={cn(
+          'z-dropdown popover-styled float-motion max-h-(--radix-popover-content-available-height) max-w-[calc(100vw-24px)] p-3 text-sm outline-none',
+          className,
+        )}
+        style={{ ...layer, ...style }}
+        {...props}
+      />
+    </Primitive.Portal>
+  )
+}
