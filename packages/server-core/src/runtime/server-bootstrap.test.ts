@@ -1,0 +1,113 @@
+import { spawn } from 'node:child_process'
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { afterEach, expect, test, vi } from 'vitest'
+import { getConfigPath, loadStoredConfig } from '@lumet/shared/config/global-config'
+import type { SessionOperations } from '../sessions/session-operations'
+import { createNodeRpcClient } from '../transport/node-rpc-client'
+import { createHeadlessPlatform } from './headless-platform'
+import { bootstrapServer, type ServerBootstrapOptions } from './server-bootstrap'
+import { acquireServerLock, getServerLockPath, parseLockContent, releaseServerLock } from './server-lock'
+import { parseServerPort } from './server-port'
+import { validateTokenEntropy } from './server-token'
+
+const TOKEN = '0123456789abcdef'
+const logger = { debug: vi.fn(), info: vi.fn(), warn: vi.fn(), error: vi.fn() }
+
+const start = (options: Partial<ServerBootstrapOptions<SessionOperations>> = {}) =>
+  bootstrapServer<SessionOperations>({
+    serverToken: TOKEN,
+    rpcPort: 0,
+    platformFactory: () => ({ ...createHeadlessPlatform(), logger }),
+    createSessionManager: () => ({}) as SessionOperations,
+    createHandlerDeps: (given) => given,
+    registerAllRpcHandlers: (server) => server.handle('test:echo', (_ctx, text: string) => text),
+    setSessionEventSink: () => {},
+    initializeSessionManager: () => Promise.resolve(),
+    ...options,
+  })
+
+afterEach(() => {
+  releaseServerLock()
+  vi.clearAllMocks()
+})
+
+test('a server comes up, serves whoever has its token, says goodbye and leaves in order', async () => {
+  const cleanupClientResources = vi.fn()
+  const cleanupSessionManager = vi.fn(() => Promise.reject(new Error('stuck')))
+  const instance = await start({ cleanupClientResources, cleanupSessionManager })
+  expect(JSON.parse(readFileSync(getServerLockPath(), 'utf8'))).toEqual({
+    pid: process.pid,
+    startedAt: expect.any(Number) as number,
+  })
+  expect(loadStoredConfig()).toMatchObject({ workspaces: [] })
+
+  const url = `${instance.protocol}://${instance.host}:${instance.port}`
+  const client = createNodeRpcClient(url, { token: TOKEN, autoReconnect: false })
+  const goodbye = vi.fn()
+  client.on('server:shuttingDown', goodbye)
+  expect(await client.invoke('test:echo', 'hello')).toBe('hello')
+  const stranger = createNodeRpcClient(url, { token: 'another-token-of-16', autoReconnect: false })
+  await expect(stranger.invoke('test:echo', 'hello')).rejects.toThrow()
+
+  await Promise.all([instance.stop(), instance.stop()])
+  expect(goodbye).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ reason: 'shutdown', graceMs: 2000 }),
+  )
+  expect(cleanupClientResources).toHaveBeenCalledOnce()
+  expect(logger.error).toHaveBeenCalledExactlyOnceWith(
+    '[bootstrap] Failed to clean up session manager:',
+    new Error('stuck'),
+  )
+  expect(existsSync(getServerLockPath())).toBe(false)
+})
+
+test('a damaged configuration is set aside, not overwritten', async () => {
+  writeFileSync(getConfigPath(), '{"workspaces":[{"id":')
+  await (await start()).stop()
+  expect(readFileSync(`${getConfigPath()}.damaged`, 'utf8')).toBe('{"workspaces":[{"id":')
+  expect(loadStoredConfig()).toMatchObject({ workspaces: [] })
+})
+
+test('a weak token or a running server stops the start', async () => {
+  await expect(start({ serverToken: 'short' })).rejects.toThrow('Weak server token: Token too short (5 chars')
+  const other = spawn(process.execPath, ['-e', 'setInterval(() => {}, 1000)'])
+  try {
+    const lock = JSON.stringify({ pid: other.pid, startedAt: Date.now() })
+    writeFileSync(getServerLockPath(), lock)
+    await expect(start()).rejects.toThrow(`Another server instance is already running (PID ${other.pid})`)
+    releaseServerLock()
+    expect(readFileSync(getServerLockPath(), 'utf8')).toBe(lock)
+    // The number belonged to another process before the machine was started anew.
+    writeFileSync(getServerLockPath(), JSON.stringify({ pid: other.pid, startedAt: 1000 }))
+    acquireServerLock(logger)
+  } finally {
+    other.kill()
+    rmSync(getServerLockPath(), { force: true })
+  }
+})
+
+test.each([
+  ['garbage', 'Could not parse lock file'],
+  [String(process.pid), 'holds current PID'],
+  ['{"pid":99999999,"startedAt":5}', 'Stale lock file found (PID 99999999)'],
+])('the lock %s counts for nothing', (content, warning) => {
+  writeFileSync(getServerLockPath(), content)
+  acquireServerLock(logger)
+  expect(logger.warn).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(warning))
+  expect(parseLockContent(readFileSync(getServerLockPath(), 'utf8'))?.pid).toBe(process.pid)
+})
+
+test('ports and tokens', () => {
+  expect(parseServerPort('P', ' 8080 ', 1)).toBe(8080)
+  expect(parseServerPort('P', undefined, 9100)).toBe(9100)
+  const refusal = 'Invalid P: expected an integer port between 0 and 65535, got '
+  expect(() => parseServerPort('P', '80a', 1)).toThrow(`${refusal}"80a"`)
+  expect(() => parseServerPort('P', 70000, 1)).toThrow(`${refusal}70000`)
+
+  expect(validateTokenEntropy('a'.repeat(16))).toMatchObject({ ok: false })
+  expect(validateTokenEntropy('abcdefg'.repeat(3))).toEqual({
+    ok: true,
+    warning: 'Token has low entropy (7 unique characters). Consider using a stronger token.',
+  })
+  expect(validateTokenEntropy(crypto.randomUUID())).toEqual({ ok: true })
+})

@@ -1,0 +1,91 @@
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
+import { resolveBackendHostTooling } from '@lumet/shared/dadud/backend/engine-runtime'
+import { expect, test, vi } from 'vitest'
+import { extractSnippet } from './search-matches'
+import { searchSessions, SearchUnavailableError, type SessionSearchOptions } from './session-search'
+
+const sessionsDir = join(mkdtempSync(join(homedir(), 'workspace-')), 'sessions')
+const log = { debug: vi.fn(), info: vi.fn(), warn: vi.fn(), error: vi.fn() }
+const { ripgrepPath } = resolveBackendHostTooling({ appRootPath: homedir(), isPackaged: false })
+
+const search = (query: string, options: Partial<SessionSearchOptions> = {}) =>
+  searchSessions(query, {
+    sessionsDir,
+    engineSessions: new Map([['engine-1', 'kept']]),
+    ripgrepPath,
+    log,
+    ...options,
+  })
+const countsOf = async (...args: Parameters<typeof search>) =>
+  (await search(...args)).map(({ sessionId, matchCount }) => [sessionId, matchCount])
+
+function writeLines(path: string, lines: unknown[]): void {
+  mkdirSync(dirname(path), { recursive: true })
+  writeFileSync(path, lines.map((line) => `${JSON.stringify(line)}\n`).join(''))
+}
+const writeSession = (id: string, ...messages: unknown[]) =>
+  writeLines(join(sessionsDir, id, 'session.jsonl'), [{ id, name: 'revenue', type: 'user' }, ...messages])
+const say = (content: string, more: object = {}) => ({ type: 'user', content, ...more })
+
+writeSession(
+  'own',
+  say('Revenue by region'),
+  say('Cost\n"net" of C:\\data'),
+  say('revenue again', { type: 'assistant' }),
+)
+writeSession(
+  'silent',
+  say('a revenue thought', { isIntermediate: true }),
+  say('revenue', { type: 'tool' }),
+  say('revenue', { attachment: 'data:image/png;base64,AAAA' }),
+)
+const part = (text: string, more: object = {}) => ({ message: { parts: [{ text, ...more }] } })
+writeLines(getTranscriptPath('engine-1'), [
+  { type: 'user', ...part('What was the revenue?') },
+  { type: 'assistant', ...part('Let me think of revenue', { thought: true }) },
+])
+writeLines(getTranscriptPath('of-another-workspace'), [{ type: 'user', ...part('revenue') }])
+// The user's own rules for searches must not hide the sessions.
+writeFileSync(join(dirname(sessionsDir), '.ignore'), 'sessions\n')
+
+test('finds what people and the assistant said, in the sessions and in the transcripts of the engine', async () => {
+  expect(await countsOf('REVENUE')).toEqual([
+    ['own', 2],
+    ['kept', 1],
+  ])
+  expect(await countsOf('revenue', { ignoreCase: false, engineSessions: new Map() })).toEqual([['own', 1]])
+  expect(await search('"net" of C:\\d')).toEqual([
+    {
+      sessionId: 'own',
+      matchCount: 1,
+      matches: [
+        { sessionId: 'own', lineNumber: 3, snippet: 'Cost "net" of C:\\data', matchText: '"net" of C:\\d' },
+      ],
+    },
+  ])
+  expect(await countsOf('re.enue')).toEqual([])
+  expect(await countsOf('  ')).toEqual([])
+})
+
+test('a new search stops the last one', async () => {
+  expect(await Promise.all([countsOf('revenue'), countsOf('Cost')])).toEqual([
+    expect.any(Array),
+    [['own', 1]],
+  ])
+})
+
+test('says so when there is no ripgrep', async () => {
+  const unavailable = search('x', { ripgrepPath: '/nowhere/rg' })
+  await expect(unavailable).rejects.toThrow(SearchUnavailableError)
+  await expect(unavailable).rejects.toThrow('ripgrep binary not found: /nowhere/rg')
+})
+
+test('snippets show the text around the match', () => {
+  const text = Array.from({ length: 400 }, (_, n) => String(n % 10)).join('')
+  expect(extractSnippet(text, 200)).toBe(`...${text.slice(125, 275)}...`)
+  expect(extractSnippet(text, 10)).toBe(`${text.slice(0, 150)}...`)
+  expect(extractSnippet('a\nb', 2)).toBe('a b')
+})
