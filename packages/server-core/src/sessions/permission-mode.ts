@@ -1,5 +1,5 @@
 import { mapPermissionModeToOrvan } from '@lumet/shared/dadud/backend/engine-modes'
-import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
+import { PERMISSION_MODE_ORDER, type PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import {
   getPermissionModeDiagnostics,
   hydratePreviousPermissionMode,
@@ -26,9 +26,15 @@ export async function setGlobalPermissionMode(
   mode: PermissionMode,
   { preferredSessionId }: { preferredSessionId?: string } = {},
 ): Promise<void> {
+  checkMode(mode)
   applyGlobalPermissionMode(context, mode)
   // The sessions have their mode already: nobody should wait for an engine that is busy or gone.
   void persistOrvanApprovalMode(context, mode, preferredSessionId)
+}
+
+/** Clients send it, and with an unknown one every session would lose its mode. */
+function checkMode(mode: PermissionMode): void {
+  if (!PERMISSION_MODE_ORDER.includes(mode)) throw new Error(`Invalid permission mode: ${mode}`)
 }
 
 /** The user's choice in one session, which holds for the whole app. */
@@ -39,6 +45,7 @@ export async function setSessionPermissionMode(
 ): Promise<void> {
   const managed = context.sessions.get(sessionId)
   if (!managed) return
+  checkMode(mode)
   managed.hasOwnPermissionMode = false
   await setGlobalPermissionMode(context, mode, { preferredSessionId: sessionId })
 }

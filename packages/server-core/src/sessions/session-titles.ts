@@ -3,6 +3,7 @@ import type { TitleOptions } from '@lumet/shared/dadud/core/agent-types'
 import { selectSpreadMessages, truncateTitle } from '@lumet/shared/dadud/core/title-text'
 import { isLanguageCode, LOCALE_REGISTRY } from '@lumet/shared/i18n/languages'
 import { i18n } from '@lumet/shared/i18n/setup'
+import { removeAllMentions } from '@lumet/shared/mentions/bracket-mentions'
 import { pushEvents } from './event-push'
 import type { ManagedSession, QueuedMessageEntry } from './managed-session'
 import type { SessionContext } from './session-context'
@@ -10,14 +11,8 @@ import type { RefreshTitleResult } from './session-operations'
 
 /** Markup and mentions say nothing about the topic. */
 export function sanitizeForTitle(text: string): string {
-  return text
-    .replace(/<edit_request>[^]*?<\/edit_request>/g, '')
-    .replace(/<[^>]+>/g, '')
-    .replace(/\[skill:(?:[\w .-]+:)?[\w-]+\]/g, '')
-    .replace(/\[source:[\w-]+\]/g, '')
-    .replace(/\[(?:file|folder):[^\]]+\]/g, '')
-    .replace(/\s+/g, ' ')
-    .trim()
+  const withoutTags = text.replace(/<edit_request>[^]*?<\/edit_request>/g, '').replace(/<[^>]+>/g, '')
+  return removeAllMentions(withoutTags).replace(/\s+/g, ' ').trim()
 }
 
 /** The message's mentions by their names, as far as they have one. */

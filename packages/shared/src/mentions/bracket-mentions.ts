@@ -102,6 +102,11 @@ export function removeMention(text: string, type: MentionItemType, id: string): 
   return without.replace(/\s+/g, ' ').trim()
 }
 
+/** Leaves nothing of them. */
+export function removeAllMentions(text: string): string {
+  return [PLAIN_SKILL, SOURCE, FILE, FOLDER].reduce((rest, mention) => rest.replace(mention, ''), text)
+}
+
 /** Leaves the bare slugs of skills and sources. */
 export function stripAllMentions(text: string): string {
   return text.replace(PLAIN_SKILL, '$1').replace(SOURCE, '$1')

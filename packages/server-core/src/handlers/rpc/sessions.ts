@@ -125,8 +125,11 @@ export function registerSessionsHandlers(server: RpcServer, deps: HandlerDeps): 
         workspaceId,
       }),
     [CHANNELS.DELETE]: (_ctx, sessionId: string) => sessions.deleteSession(sessionId),
-    [CHANNELS.GET_MESSAGES]: (_ctx, sessionId: string) =>
-      perf.measure('rpc.getSessionMessages', () => sessions.getSession(sessionId)),
+    [CHANNELS.GET_MESSAGES]: async ({ clientId }, sessionId: string) => {
+      const session = await perf.measure('rpc.getSessionMessages', () => sessions.getSession(sessionId))
+      sessions.pushOpenPermissionRequests(sessionId, clientId)
+      return session
+    },
 
     // A turn outlives its request; what goes wrong before it runs reaches the caller as events.
     [CHANNELS.SEND_MESSAGE]: (
