@@ -1,6 +1,5 @@
 import { spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
-import { once } from 'node:events'
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { bundleNode } from '../scripts/bundle-node.mjs'
@@ -12,8 +11,8 @@ export interface RunningServer {
   token: string
   /** All that it has written so far. */
   output: () => string
-  /** Resolves when the process has ended. */
-  end: (signal: NodeJS.Signals) => Promise<void>
+  /** Gives the exit code once the process has ended; null when the signal itself ended it. */
+  end: (signal: NodeJS.Signals) => Promise<number | null>
 }
 
 /** Builds the server without windows for one test file; `remove` belongs into its `afterAll`. */
@@ -38,6 +37,7 @@ export async function startServerProgram(
     env: { ...process.env, ...env },
     stdio: ['ignore', 'pipe', 'pipe'],
   })
+  const ended = new Promise<number | null>((resolve) => child.on('exit', resolve))
   let output = ''
   const listening = new Promise<void>((resolve, reject) => {
     for (const stream of [child.stdout, child.stderr]) {
@@ -46,7 +46,7 @@ export async function startServerProgram(
         if (/^LUMET_SERVER_TOKEN=.*$/m.test(output)) resolve()
       })
     }
-    child.on('exit', () => reject(new Error(`The server ended before it listened:\n${output}`)))
+    void ended.then(() => reject(new Error(`The server ended before it listened:\n${output}`)))
   })
   await listening
   const read = (name: string) => new RegExp(`^${name}=(.*)$`, 'm').exec(output)![1]!
@@ -54,11 +54,9 @@ export async function startServerProgram(
     url: read('LUMET_SERVER_URL'),
     token: read('LUMET_SERVER_TOKEN'),
     output: () => output,
-    end: async (signal) => {
-      if (child.exitCode !== null || child.signalCode !== null) return
-      const ended = once(child, 'exit')
+    end: (signal) => {
       child.kill(signal)
-      await ended
+      return ended
     },
   }
 }

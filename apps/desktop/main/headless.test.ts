@@ -121,4 +121,9 @@ test('a turn with a tool and a permission, and the sudden death of the server in
   expect((await after.next('text_complete')).text).toBe('Here I am.')
   await after.next('complete')
   after.close()
+
+  // Ctrl+C under npm arrives twice.
+  void server!.end('SIGINT')
+  expect(await server!.end('SIGINT')).toBe(0)
+  expect(server!.output()).toContain('Cleanup complete')
 })

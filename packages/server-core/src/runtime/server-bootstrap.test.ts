@@ -43,7 +43,7 @@ test('a server comes up, serves whoever has its token, says goodbye and leaves i
 
   const url = `${instance.protocol}://${instance.host}:${instance.port}`
   const client = createNodeRpcClient(url, { token: TOKEN, autoReconnect: false })
-  const goodbye = vi.fn()
+  const goodbye = vi.fn(() => client.destroy())
   client.on('server:shuttingDown', goodbye)
   expect(await client.invoke('test:echo', 'hello')).toBe('hello')
   const stranger = createNodeRpcClient(url, { token: 'another-token-of-16', autoReconnect: false })

@@ -166,12 +166,11 @@ export async function bootstrapServer<Manager>(
 }
 
 async function announceShutdown(server: WsRpcServer): Promise<void> {
-  // Nobody is there to be warned.
-  if (server.getConnectedClientCount() === 0) return
   server.push(
     RPC_CHANNELS.server.SHUTTING_DOWN,
     { to: 'all' },
     { reason: 'shutdown', graceMs: SHUTDOWN_GRACE_MS, timestamp: Date.now() },
   )
-  await sleep(SHUTDOWN_GRACE_MS)
+  const end = Date.now() + SHUTDOWN_GRACE_MS
+  while (server.getConnectedClientCount() > 0 && Date.now() < end) await sleep(20)
 }
