@@ -1,10 +1,14 @@
 import '../main/styles.css'
+import { setupI18n } from '@lumet/shared/i18n/setup'
 import { StrictMode, Suspense, lazy, type ComponentType } from 'react'
 import { createRoot } from 'react-dom/client'
+import { initReactI18next } from 'react-i18next'
 
 // Each file in samples/ shows one component or screen by its default export.
 const samples = import.meta.glob<{ default: ComponentType }>('./samples/*.tsx')
 const nameOf = (path: string) => path.replace('./samples/', '').replace('.tsx', '')
+
+setupI18n([initReactI18next])
 
 const query = new URLSearchParams(window.location.search)
 const dark = query.get('theme') === 'dark'

@@ -4,6 +4,7 @@ import type { ComponentProps } from 'react'
 import { useTranslation } from 'react-i18next'
 import { cn } from '../lib/cn'
 import { FloatingLayer, useLayerStyle } from './floating-layer'
+import { keepOpenForToasts } from './Toaster'
 
 export const Dialog = Primitive.Root
 export const DialogTrigger = Primitive.Trigger
@@ -34,6 +35,7 @@ export function DialogContent({
       />
       <Primitive.Content
         data-slot="dialog-content"
+        onInteractOutside={keepOpenForToasts}
         className={cn(
           'popover-styled dialog-motion fixed inset-0 z-modal m-auto flex h-fit max-h-[calc(100vh-4rem)] w-[calc(100vw-2rem)] max-w-md flex-col gap-4 overflow-y-auto rounded-xl p-5 text-sm outline-none',
           className,

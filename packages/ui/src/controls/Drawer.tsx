@@ -1,0 +1,52 @@
+import { Dialog as Primitive } from 'radix-ui'
+import type { ComponentProps } from 'react'
+import { cn } from '../lib/cn'
+import { FloatingLayer, useLayerStyle } from './floating-layer'
+import { keepOpenForToasts } from './Toaster'
+
+export const Drawer = Primitive.Root
+export const DrawerTrigger = Primitive.Trigger
+export const DrawerClose = Primitive.Close
+
+/** Rises from the window's lower edge; for narrow windows, where a popover has no room. */
+export function DrawerContent({
+  className,
+  style,
+  children,
+  ...props
+}: ComponentProps<typeof Primitive.Content>) {
+  const layer = useLayerStyle('modal')
+  return (
+    <Primitive.Portal>
+      <Primitive.Overlay
+        data-slot="drawer-overlay"
+        className="fade-motion fixed inset-0 z-modal bg-black/25 dark:bg-black/50"
+        style={layer}
+      />
+      <Primitive.Content
+        data-slot="drawer-content"
+        onInteractOutside={keepOpenForToasts}
+        className={cn(
+          'popover-styled drawer-motion fixed inset-x-2 bottom-2 z-modal mx-auto flex max-h-[min(82vh,42rem)] max-w-xl flex-col overflow-y-auto rounded-xl text-sm outline-none',
+          className,
+        )}
+        style={{ ...layer, ...style }}
+        {...props}
+      >
+        <FloatingLayer above="modal">{children}</FloatingLayer>
+      </Primitive.Content>
+    </Primitive.Portal>
+  )
+}
+
+export function DrawerHeader({ className, ...props }: ComponentProps<'div'>) {
+  return <div className={cn('border-b px-4 py-3', className)} {...props} />
+}
+
+export function DrawerTitle({ className, ...props }: ComponentProps<typeof Primitive.Title>) {
+  return <Primitive.Title className={cn('text-base font-semibold', className)} {...props} />
+}
+
+export function DrawerDescription({ className, ...props }: ComponentProps<typeof Primitive.Description>) {
+  return <Primitive.Description className={cn('text-sm text-muted-foreground', className)} {...props} />
+}

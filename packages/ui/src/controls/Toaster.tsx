@@ -1,0 +1,39 @@
+import { Toaster as Sonner } from 'sonner'
+
+/** Where the notices of `toast` (from sonner) appear. Its colours follow the page's theme by themselves. */
+export function Toaster() {
+  return (
+    <Sonner
+      position="top-right"
+      swipeDirections={['right']}
+      closeButton
+      offset={16}
+      gap={10}
+      icons={{ success: null, info: null, warning: null, error: null, loading: null }}
+      className="pointer-events-auto z-splash!"
+      toastOptions={{
+        unstyled: true,
+        classNames: {
+          toast:
+            'popover-styled flex w-(--width) items-start gap-3 rounded-lg p-3 pr-10 font-sans text-sm data-[type=error]:text-destructive-text',
+          content: 'flex min-w-0 flex-1 flex-col gap-0.5 wrap-anywhere',
+          title: 'font-medium',
+          description: 'text-muted-foreground',
+          icon: 'hidden',
+          closeButton:
+            'absolute top-2 right-2 grid size-6 place-items-center rounded-md text-muted-foreground transition-colors hover:bg-foreground/7 hover:text-foreground active:bg-foreground/12',
+          actionButton:
+            'h-6 shrink-0 rounded-md bg-foreground/8 px-2 text-xs font-medium text-foreground transition-colors hover:bg-foreground/13 active:bg-foreground/18',
+          cancelButton:
+            'h-6 shrink-0 rounded-md px-2 text-xs font-medium text-muted-foreground transition-colors hover:bg-foreground/7',
+        },
+      }}
+    />
+  )
+}
+
+/** A press on a notice is no press outside a dialog. */
+export function keepOpenForToasts(event: Event) {
+  const { target } = (event as CustomEvent<{ originalEvent: Event }>).detail.originalEvent
+  if (target instanceof Element && target.closest('[data-sonner-toaster]')) event.preventDefault()
+}
