@@ -25,6 +25,16 @@ const TARGETS = [
       ),
   },
   {
+    name: 'bridge',
+    sources: ['apps/desktop/bridge', 'apps/desktop/shell/page', 'packages'],
+    output: 'build/bridge/bootstrap.js',
+    run: async () =>
+      (await import('./bundle-page-script.mjs')).bundlePageScript(
+        'apps/desktop/bridge/bootstrap.ts',
+        'build/bridge/bootstrap.js',
+      ),
+  },
+  {
     name: 'pages',
     sources: ['apps/desktop', 'packages', 'resources'],
     output: 'build/pages/index.html',

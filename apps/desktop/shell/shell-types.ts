@@ -33,6 +33,9 @@ export interface Shell {
   /** Answers a page's `ask`: the page stands still until then. */
   handleSync(name: string, handler: WindowHandler): void
 
+  /** Hears every address that a page wants opened outside its window. Nothing has checked it yet. */
+  onLink(listener: (window: Win, url: string) => void): void
+
   openExternal(url: string): Promise<void>
   /** Resolves with the system's error text, empty when the path was opened. */
   openPath(path: string): Promise<string>

@@ -1,0 +1,114 @@
+import { spawn } from 'node:child_process'
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { Readable, Writable } from 'node:stream'
+import { DebuggerPipe } from './debugger-pipe'
+import { ShellError } from './shell-types'
+
+const FLAGS = [
+  '--remote-debugging-pipe',
+  '--profile-directory=Default',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-sync',
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--disable-quic',
+  '--hide-crash-restore-bubble',
+]
+
+const ERROR_TEXT_LIMIT = 4000
+const CLOSE_LIMIT_MS = 3000
+const TAKE_OVER_ATTEMPTS = 50
+const TAKE_OVER_DELAY_MS = 100
+
+export interface BrowserCommand {
+  program: string
+  profile: string
+  flags: string[]
+}
+
+export interface BrowserEnd {
+  /** False when another browser of the same profile has taken over the command. */
+  failed: boolean
+  errorText: string
+}
+
+export interface BrowserProcess {
+  debugger: DebuggerPipe
+  ended: Promise<BrowserEnd>
+  kill(): void
+}
+
+/** Lets the browser write down what its pages stored. */
+export async function endBrowser({ debugger: pipe, ended, kill }: BrowserProcess): Promise<void> {
+  pipe.send('Browser.close').catch(() => {
+    // It has ended by itself.
+  })
+  const timer = setTimeout(kill, CLOSE_LIMIT_MS)
+  await ended
+  clearTimeout(timer)
+}
+
+/**
+ * Starts a browser on a profile folder. When one runs on that folder already, it takes over the command
+ * and this process ends at once. Either way no browser outlives the app: each ends when its pipe does.
+ */
+export function startBrowser({ program, profile, flags }: BrowserCommand): BrowserProcess {
+  const child = spawn(program, [`--user-data-dir=${profile}`, ...FLAGS, ...rootFlags(), ...flags], {
+    stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+    // Ctrl+C in the terminal is for the app alone: it closes its windows after it has saved.
+    detached: process.platform !== 'win32',
+    windowsHide: true,
+  })
+  let errorText = ''
+  child.stderr!.on('data', (chunk: Buffer) => {
+    errorText = (errorText + chunk.toString()).slice(-ERROR_TEXT_LIMIT)
+  })
+  return {
+    debugger: new DebuggerPipe(child.stdio[3] as Writable, child.stdio[4] as Readable),
+    ended: new Promise((resolve) => {
+      child.once('error', (error) => resolve({ failed: true, errorText: error.message }))
+      child.once('close', (code) => resolve({ failed: code !== 0, errorText }))
+    }),
+    kill: () => child.kill('SIGKILL'),
+  }
+}
+
+/**
+ * Starts a browser that must be the only one of its profile. One that an app just killed has left behind
+ * is about to end, and is waited for.
+ */
+export async function startOnlyBrowser(
+  command: BrowserCommand,
+  prepare: (browser: BrowserProcess) => Promise<unknown>,
+): Promise<BrowserProcess> {
+  for (let attempt = 0; attempt < TAKE_OVER_ATTEMPTS; attempt++) {
+    const browser = startBrowser(command)
+    const isReady = await prepare(browser).then(
+      () => true,
+      () => false,
+    )
+    if (isReady) return browser
+    const { failed, errorText } = await browser.ended
+    if (failed) throw browserFailure(errorText)
+    await sleep(TAKE_OVER_DELAY_MS)
+  }
+  throw new ShellError(
+    `Another browser uses ${command.profile} and does not end. Please close it and start the app again.`,
+  )
+}
+
+export function browserFailure(errorText: string): ShellError {
+  if (/Missing X server|cannot open display|Failed to connect to Wayland/i.test(errorText)) {
+    return new ShellError(NO_DISPLAY)
+  }
+  return new ShellError(`The browser that shows the app's windows could not start:\n\n${errorText.trim()}`)
+}
+
+export const NO_DISPLAY =
+  "There is no display for the app's windows. Start it on a desktop, or with a display in memory:\n\n  xvfb-run -a npm start\n\n(xvfb-run comes with: sudo apt-get install xvfb)"
+
+/** Chromium refuses to run as root with its sandbox; the second flag keeps its warning bar away. */
+function rootFlags(): string[] {
+  return process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []
+}

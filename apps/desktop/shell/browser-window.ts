@@ -1,0 +1,270 @@
+import type { DebuggerEvent, DebuggerPipe } from './debugger-pipe'
+import type { CallResult, PageMessage, PageReceiver, PageSignal } from './page/page-protocol'
+import type { Bounds, EditCommand, Reply, Win, WindowEvent } from './shell-types'
+
+/** What a window needs of the shell around it. */
+export interface WindowHost {
+  origin: string
+  schemes: ReadonlyMap<string, (url: string) => Promise<Reply>>
+  call(window: Win, name: string, args: unknown[]): Promise<CallResult>
+  onSignal(window: BrowserWindow, signal: PageSignal): void
+}
+
+export interface PageTarget {
+  debugger: DebuggerPipe
+  session: string
+  targetId: string
+}
+
+interface PausedRequest {
+  requestId: string
+  request: { url: string }
+  resourceType: string
+  frameId: string
+}
+
+/** Control in the debugger protocol's sum of modifiers. */
+const CONTROL = 2
+const ZOOM_KEYS = {
+  1: { key: '+', code: 'Equal', windowsVirtualKeyCode: 187 },
+  [-1]: { key: '-', code: 'Minus', windowsVirtualKeyCode: 189 },
+  0: { key: '0', code: 'Digit0', windowsVirtualKeyCode: 48 },
+}
+
+export class BrowserWindow implements Win {
+  alive = true
+  url: string
+  isFocused = false
+  #context: number | undefined
+  #listeners = new Map<WindowEvent, Set<() => void>>()
+
+  constructor(
+    readonly id: number,
+    readonly target: PageTarget,
+    readonly key: string,
+    readonly receiver: string,
+    url: string,
+    readonly host: WindowHost,
+  ) {
+    this.url = url
+  }
+
+  async bounds(): Promise<Bounds> {
+    const { left, top, width, height } = (await this.#placement()).bounds
+    return { x: left, y: top, width, height }
+  }
+
+  setBounds(bounds: Partial<Bounds>): void {
+    const { x, y, width, height } = bounds
+    void this.#place({ left: x, top: y, width, height })
+  }
+
+  minimize(): void {
+    void this.#place({ windowState: 'minimized' })
+  }
+
+  maximize(): void {
+    void this.#place({ windowState: 'maximized' })
+  }
+
+  restore(): void {
+    // Without the second step the window would not get its keys.
+    void this.#place({ windowState: 'normal' }).then(() => this.#try('Page.bringToFront'))
+  }
+
+  focus(): void {
+    void this.#placement().then(({ bounds }) => {
+      if (bounds.windowState === 'minimized') this.restore()
+      else this.#try('Page.bringToFront')
+    }, ignore)
+  }
+
+  destroy(): void {
+    const { debugger: pipe, targetId } = this.target
+    pipe.send('Target.closeTarget', { targetId }).catch(ignore)
+  }
+
+  reload(): void {
+    this.#try('Page.reload')
+  }
+
+  send(name: string, ...args: unknown[]): void {
+    this.tellPage('hear', name, args)
+  }
+
+  edit(command: EditCommand): void {
+    this.#try('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] })
+  }
+
+  zoom(step: 1 | -1 | 0): void {
+    this.#try('Input.dispatchKeyEvent', { type: 'rawKeyDown', modifiers: CONTROL, ...ZOOM_KEYS[step] })
+  }
+
+  devTools(): void {
+    const { debugger: pipe, targetId } = this.target
+    pipe.send('Target.openDevTools', { targetId }).catch(ignore)
+  }
+
+  on(event: WindowEvent, listener: () => void): () => void {
+    const group = this.#listeners.get(event) ?? new Set()
+    this.#listeners.set(event, group.add(listener))
+    return () => group.delete(listener)
+  }
+
+  emit(event: WindowEvent): void {
+    for (const listener of this.#listeners.get(event) ?? []) listener()
+  }
+
+  setFocused(focused: boolean): void {
+    if (this.isFocused === focused) return
+    this.isFocused = focused
+    this.emit(focused ? 'focus' : 'blur')
+  }
+
+  closed(): void {
+    if (!this.alive) return
+    this.alive = false
+    this.setFocused(false)
+    this.emit('closed')
+  }
+
+  /** Calls the page's side of the shell; fails when the page is gone or not loaded yet. */
+  async inPage<Name extends keyof PageReceiver>(
+    name: Name,
+    ...args: Parameters<PageReceiver[Name]>
+  ): Promise<Awaited<ReturnType<PageReceiver[Name]>>> {
+    const { value } = await this.#evaluate(name, args, true)
+    return value as Awaited<ReturnType<PageReceiver[Name]>>
+  }
+
+  /** One way; lost when the page is gone or not loaded yet. */
+  tellPage<Name extends keyof PageReceiver>(name: Name, ...args: Parameters<PageReceiver[Name]>): void {
+    this.inPage(name, ...args).catch(ignore)
+  }
+
+  onEvent({ method, params }: DebuggerEvent): void {
+    if (method === 'Runtime.bindingCalled') {
+      const { payload, executionContextId } = params as { payload: string; executionContextId: number }
+      void this.#onMessage(JSON.parse(payload) as PageMessage, executionContextId === this.#context)
+    } else if (method === 'Runtime.executionContextCreated') {
+      this.#onContext(params.context as { id: number; origin: string; auxData: Record<string, unknown> })
+    } else if (method === 'Runtime.executionContextDestroyed') {
+      if (params.executionContextId === this.#context) this.#context = undefined
+    } else if (method === 'Page.frameNavigated') {
+      const { id, url, urlFragment = '' } = params.frame as { id: string; url: string; urlFragment?: string }
+      if (id === this.target.targetId) this.url = url + urlFragment
+    } else if (method === 'Page.navigatedWithinDocument') {
+      if (params.frameId === this.target.targetId) this.url = params.url as string
+    } else if (method === 'Fetch.requestPaused') {
+      void this.#onRequest(params as unknown as PausedRequest)
+    }
+  }
+
+  /** Frames, whatever they show, are heard for this one key only. */
+  onFrameMessage(payload: string): void {
+    if ((JSON.parse(payload) as PageMessage).kind === 'closeKey') this.emit('closeKey')
+  }
+
+  /** Only the top frame's own scripts, on a page of the app, are ever listened to. */
+  #onContext(context: { id: number; origin: string; auxData: Record<string, unknown> }): void {
+    const { isDefault, frameId } = context.auxData
+    if (!isDefault || frameId !== this.target.targetId) return
+    this.#context = context.origin === this.host.origin ? context.id : undefined
+  }
+
+  async #onMessage(message: PageMessage, isOwnPage: boolean): Promise<void> {
+    if (message.kind === 'closeKey') return this.emit('closeKey')
+    if (!isOwnPage) return
+    if (message.kind === 'call' || message.kind === 'tell') {
+      const result = await this.host.call(this, message.name, message.args)
+      if (message.kind === 'call') this.tellPage('answer', message.id, result)
+    } else if (message.kind === 'files') await this.#findPaths(message.id, message.count)
+    else this.host.onSignal(this, message)
+  }
+
+  async #findPaths(id: number, count: number): Promise<void> {
+    const findPath = async (index: number) => {
+      const { objectId } = await this.#evaluate('file', [id, index], false)
+      const { path } = await this.#send<{ path: string }>('DOM.getFileInfo', { objectId })
+      return path || null
+    }
+    const indexes = Array.from({ length: count }, (_, index) => index)
+    const paths = await Promise.all(indexes.map((index) => findPath(index).catch(() => null)))
+    this.tellPage('filePaths', id, paths)
+  }
+
+  async #onRequest({ requestId, request, resourceType, frameId }: PausedRequest): Promise<void> {
+    const answer = this.host.schemes.get(new URL(request.url).protocol.slice(0, -1))
+    if (answer) {
+      const {
+        status,
+        headers = {},
+        body = '',
+      } = await answer(request.url).catch(() => ({ status: 500 }) as Reply)
+      return this.#try('Fetch.fulfillRequest', {
+        requestId,
+        responseCode: status,
+        responseHeaders: Object.entries(headers).map(([name, value]) => ({ name, value })),
+        body: Buffer.from(body).toString('base64'),
+      })
+    }
+    const leavesApp =
+      resourceType === 'Document' &&
+      frameId === this.target.targetId &&
+      !request.url.startsWith(`${this.host.origin}/`)
+    if (!leavesApp) return this.#try('Fetch.continueRequest', { requestId })
+    this.#try('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+    this.host.onSignal(this, { kind: 'link', url: request.url })
+  }
+
+  async #evaluate(
+    name: string,
+    args: unknown[],
+    returnByValue: boolean,
+  ): Promise<{ value?: unknown; objectId?: string }> {
+    if (this.#context === undefined) throw new Error('The page is not loaded.')
+    const list = args.map((arg) => JSON.stringify(arg) ?? 'undefined').join()
+    const { result, exceptionDetails } = await this.#send<{
+      result: { value?: unknown; objectId?: string }
+      exceptionDetails?: { text: string }
+    }>('Runtime.evaluate', {
+      expression: `globalThis[${JSON.stringify(this.receiver)}].${name}(${list})`,
+      contextId: this.#context,
+      awaitPromise: true,
+      returnByValue,
+    })
+    if (exceptionDetails) throw new Error(exceptionDetails.text)
+    return result
+  }
+
+  #placement(): Promise<{
+    windowId: number
+    bounds: { left: number; top: number; width: number; height: number; windowState: string }
+  }> {
+    return this.#send('Browser.getWindowForTarget')
+  }
+
+  async #place(bounds: object): Promise<void> {
+    try {
+      const { windowId, bounds: present } = await this.#placement()
+      // A minimised or maximised window takes neither another size nor the other state at once.
+      if (present.windowState !== 'normal') {
+        await this.#send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } })
+      }
+      await this.#send('Browser.setWindowBounds', { windowId, bounds })
+    } catch {
+      // The window is gone.
+    }
+  }
+
+  #send<Result>(method: string, params?: object): Promise<Result> {
+    return this.target.debugger.send<Result>(method, params, this.target.session)
+  }
+
+  /** For what can only fail because the window has closed meanwhile. */
+  #try(method: string, params?: object): void {
+    this.#send(method, params).catch(ignore)
+  }
+}
+
+function ignore(): void {}

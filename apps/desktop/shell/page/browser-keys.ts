@@ -1,0 +1,23 @@
+/** Keys by which the browser would open a window, a page or a dialog of its own. */
+const BROWSER_KEYS = new Set(['n', 't', 'h', 'j', 's', 'o', 'u', 'd'])
+const isMac = navigator.platform.startsWith('Mac')
+
+/** Keeps the browser's shortcuts from the user, in a window's page and in each frame inside it. */
+export function guardBrowserKeys(onCloseKey: () => void): void {
+  const isCommand = (event: KeyboardEvent) => (isMac ? event.metaKey : event.ctrlKey)
+  addEventListener(
+    'keydown',
+    (event) => {
+      if (!event.isTrusted || !isCommand(event) || event.key.toLowerCase() !== 'w') return
+      event.preventDefault()
+      onCloseKey()
+    },
+    true,
+  )
+  // After the page's own handlers, some of which skip an event that is already prevented.
+  addEventListener('keydown', (event) => {
+    const opensDevTools = event.shiftKey && event.key.toLowerCase() === 'j'
+    if (isCommand(event) && !opensDevTools && BROWSER_KEYS.has(event.key.toLowerCase()))
+      event.preventDefault()
+  })
+}

@@ -1,0 +1,79 @@
+import type { ConfirmDialogSpec } from '@lumet/shared/protocol/client-capabilities'
+
+const STYLE = `
+  dialog { box-sizing: border-box; width: min(26rem, calc(100vw - 2rem)); padding: 1.25rem; border-radius: 12px;
+    border: 1px solid light-dark(#0002, #fff2); background: light-dark(#fff, #26272b); color: light-dark(#1c1d21, #f1f1f3);
+    font: 14px/1.45 system-ui, sans-serif; box-shadow: 0 16px 48px #0005; }
+  dialog::backdrop { background: #0006; }
+  h2 { margin: 0 0 .5rem; font-size: 15px; }
+  p { margin: 0; white-space: pre-wrap; overflow-wrap: anywhere; }
+  .detail { margin-top: .5rem; opacity: .7; font-size: 13px; }
+  .scrolling { max-height: 50vh; overflow: auto; }
+  footer { display: flex; flex-wrap: wrap; justify-content: flex-end; gap: .5rem; margin-top: 1.25rem; }
+  button { font: inherit; padding: .35rem .9rem; border-radius: 8px; cursor: pointer; color: inherit;
+    border: 1px solid light-dark(#0003, #fff3); background: transparent; }
+  button.default { background: light-dark(#1c1d21, #f1f1f3); color: light-dark(#fff, #1c1d21); }
+  button:focus-visible { outline: 2px solid #4c8dff; outline-offset: 2px; }
+`
+
+/** Asks the user in a dialog over the page, out of reach of the page's styles; gives the button's index. */
+export function confirm(spec: ConfirmDialogSpec): Promise<number> {
+  const buttons = spec.buttons?.length ? spec.buttons : ['OK']
+  const defaultId = spec.defaultId ?? 0
+  // Without a button that cancels, the user has to choose one.
+  const cancelId = spec.cancelId ?? (buttons.length === 1 ? 0 : undefined)
+
+  const host = document.createElement('div')
+  host.style.colorScheme = pageIsDark() ? 'dark' : 'light'
+  const root = host.attachShadow({ mode: 'closed' })
+  const sheet = new CSSStyleSheet()
+  sheet.replaceSync(STYLE)
+  root.adoptedStyleSheets = [sheet]
+  const dialog = element('dialog', {}, [
+    ...(spec.title ? [element('h2', { textContent: spec.title })] : []),
+    element('div', { className: 'scrolling' }, [
+      element('p', { textContent: spec.message }),
+      ...(spec.detail ? [element('p', { className: 'detail', textContent: spec.detail })] : []),
+    ]),
+  ])
+  root.append(dialog)
+  document.documentElement.append(host)
+
+  return new Promise((resolve) => {
+    const choose = (index: number) => {
+      host.remove()
+      resolve(index)
+    }
+    const row = buttons.map((label, index) =>
+      element('button', {
+        textContent: label,
+        className: index === defaultId ? 'default' : '',
+        autofocus: index === defaultId,
+        onclick: () => choose(index),
+      }),
+    )
+    dialog.append(element('footer', {}, row))
+    // The page's own shortcuts must not act on what lies below.
+    dialog.addEventListener('keydown', (event) => event.stopPropagation())
+    dialog.addEventListener('cancel', (event) => {
+      event.preventDefault()
+      if (cancelId !== undefined) choose(cancelId)
+    })
+    dialog.showModal()
+  })
+}
+
+function pageIsDark(): boolean {
+  const root = document.documentElement
+  return root.classList.contains('dark') || getComputedStyle(root).colorScheme === 'dark'
+}
+
+function element<Name extends keyof HTMLElementTagNameMap>(
+  name: Name,
+  properties: Partial<HTMLElementTagNameMap[Name]>,
+  children: Node[] = [],
+): HTMLElementTagNameMap[Name] {
+  const made = Object.assign(document.createElement(name), properties)
+  made.append(...children)
+  return made
+}

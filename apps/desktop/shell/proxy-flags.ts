@@ -1,0 +1,17 @@
+import type { NetworkProxySettings } from '@lumet/shared/config/config-types'
+
+/** The browser's flags for the proxy settings. Local addresses never go through a proxy. */
+export function proxyFlags(settings: NetworkProxySettings | undefined): string[] {
+  if (!settings) return []
+  const { enabled, httpProxy, httpsProxy, noProxy } = settings
+  const servers = [httpsProxy && `https=${httpsProxy}`, httpProxy && `http=${httpProxy}`].filter(Boolean)
+  if (!enabled || servers.length === 0) return ['--no-proxy-server']
+  const direct = (noProxy ?? '')
+    .split(',')
+    .map((entry) => entry.trim())
+    .filter(Boolean)
+  return [
+    `--proxy-server=${servers.join(';')}`,
+    ...(direct.length > 0 ? [`--proxy-bypass-list=${direct.join(',')}`] : []),
+  ]
+}
