@@ -1,54 +1,59 @@
 import { createHash } from 'node:crypto'
-import { setTimeout as sleep } from 'node:timers/promises'
+import { setTimeout as pause } from 'node:timers/promises'
 import { createLogger } from '@lumet/core/scoped-logger'
 import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import { bytesToBase64 } from '@lumet/shared/protocol/envelope-codec'
 import type { RpcClient } from '@lumet/shared/protocol/rpc-contracts'
 import { errorText } from './error-text'
 
 export const CHUNK_SIZE = 2 * 1024 * 1024
-/** From this size on, an argument is better sent in chunks than in one message. */
+/** From this serialised size on a caller sends in chunks. */
 export const CHUNKED_TRANSFER_THRESHOLD = 5 * 1024 * 1024
-/** Attempts for each chunk, the first included. */
 const MAX_CHUNK_RETRIES = 3
 const CHUNK_RETRY_DELAY = 1000
 
-const { transfer: CHANNELS } = RPC_CHANNELS
-const log = createLogger('ChunkedRPC')
-
+/** A large argument as it travels: the bytes of its JSON text. */
 export interface PreparedChunkedPayload {
-  bytes: Buffer
+  bytes: Uint8Array
+  /** SHA-256 of the bytes, in lowercase hexadecimal digits. */
   checksum: string
   chunkCount: number
 }
+
+const log = createLogger('')
 
 export function getChunkCount(totalBytes: number): number {
   return Math.ceil(totalBytes / CHUNK_SIZE)
 }
 
-/** Writes the value once, so that a caller can look at the size before it decides how to send it. */
 export function prepareChunkedPayload(value: unknown): PreparedChunkedPayload {
-  const bytes = Buffer.from(JSON.stringify(value))
+  const bytes = new TextEncoder().encode(JSON.stringify(value))
   const checksum = createHash('sha256').update(bytes).digest('hex')
   return { bytes, checksum, chunkCount: getChunkCount(bytes.length) }
 }
 
-/**
- * Calls a channel with one argument that is too large for a message. Its value must be plain JSON. The result, or the
- * error, is that of a direct call.
- */
-export async function invokeChunked(
-  client: Pick<RpcClient, 'invoke'>,
-  channel: string,
-  args: unknown[],
-  largeArgIndex: number,
-  options: {
-    onProgress?: (sent: number, chunkCount: number) => void
-    prepared?: PreparedChunkedPayload
-  } = {},
-): Promise<unknown> {
-  const { onProgress, prepared = prepareChunkedPayload(args[largeArgIndex]) } = options
-  const { bytes, checksum, chunkCount } = prepared
-  const { transferId } = (await client.invoke(CHANNELS.START, {
+export interface ChunkedCall {
+  client: Pick<RpcClient, 'invoke'>
+  channel: string
+  args: readonly unknown[]
+  /** Which argument travels in chunks. */
+  largeArgIndex: number
+  onProgress?: (sentChunks: number, chunkCount: number) => void
+  /** The large argument, when the caller has serialised it already. */
+  prepared?: PreparedChunkedPayload
+}
+
+/** Calls a channel whose one argument is too large for a single message; gives what a direct call would give. */
+export async function invokeChunked(call: ChunkedCall): Promise<unknown> {
+  const { client, channel, args, largeArgIndex } = call
+  const payload = call.prepared ?? prepareChunkedPayload(args[largeArgIndex])
+  const { bytes, checksum, chunkCount } = payload
+  const megabytes = (bytes.length / (1024 * 1024)).toFixed(1)
+  log.info(
+    `[ChunkedRPC] Starting transfer: ${chunkCount} chunks, ${megabytes}MB, ` +
+      `sha256: ${checksum.slice(0, 12)}..., channel: ${channel}`,
+  )
+  const { transferId } = (await client.invoke(RPC_CHANNELS.transfer.START, {
     totalBytes: bytes.length,
     chunkCount,
     channel,
@@ -56,37 +61,44 @@ export async function invokeChunked(
     largeArgIndex,
     checksum,
   })) as { transferId: string }
-  log.info(`Transfer started: ${transferId}, ${chunkCount} chunks, channel: ${channel}`)
+  log.info(`[ChunkedRPC] Transfer started: ${transferId}`)
   try {
     for (let index = 0; index < chunkCount; index++) {
-      const data = bytes.subarray(index * CHUNK_SIZE, (index + 1) * CHUNK_SIZE).toString('base64')
-      await sendChunk(client, { transferId, index, data }, chunkCount)
-      onProgress?.(index + 1, chunkCount)
+      await sendChunk(client, transferId, payload, index)
+      call.onProgress?.(index + 1, chunkCount)
+      if ((index + 1) % 10 === 0 || index + 1 === chunkCount) {
+        log.info(`[ChunkedRPC] Sent chunk ${index + 1}/${chunkCount}`)
+      }
     }
-    return await client.invoke(CHANNELS.COMMIT, { transferId })
+    log.info('[ChunkedRPC] All chunks sent, committing...')
+    const result = await client.invoke(RPC_CHANNELS.transfer.COMMIT, { transferId })
+    log.info('[ChunkedRPC] Transfer committed successfully')
+    return result
   } catch (error) {
-    await client.invoke(CHANNELS.ABORT, { transferId }).catch(() => {})
+    await client.invoke(RPC_CHANNELS.transfer.ABORT, { transferId }).catch(() => {})
     throw error
   }
 }
 
 async function sendChunk(
-  client: Pick<RpcClient, 'invoke'>,
-  chunk: { transferId: string; index: number; data: string },
-  chunkCount: number,
+  client: ChunkedCall['client'],
+  transferId: string,
+  { bytes, chunkCount }: PreparedChunkedPayload,
+  index: number,
 ): Promise<void> {
-  const name = `Chunk ${chunk.index + 1}/${chunkCount}`
+  const data = bytesToBase64(bytes.subarray(index * CHUNK_SIZE, (index + 1) * CHUNK_SIZE))
+  const name = `Chunk ${index + 1}/${chunkCount} failed`
   for (let attempt = 1; ; attempt++) {
     try {
-      await client.invoke(CHANNELS.CHUNK, chunk)
+      await client.invoke(RPC_CHANNELS.transfer.CHUNK, { transferId, index, data })
       return
     } catch (error) {
       const reason = errorText(error)
-      if (attempt === MAX_CHUNK_RETRIES) {
-        throw new Error(`${name} failed after ${MAX_CHUNK_RETRIES} attempts: ${reason}`, { cause: error })
-      }
-      log.warn(`${name} failed (attempt ${attempt}/${MAX_CHUNK_RETRIES}): ${reason}. Retrying ...`)
-      await sleep(CHUNK_RETRY_DELAY)
+      if (attempt === MAX_CHUNK_RETRIES) throw new Error(`${name} after ${attempt} attempts: ${reason}`)
+      log.warn(
+        `[ChunkedRPC] ${name} (attempt ${attempt}/${MAX_CHUNK_RETRIES}): ${reason}. Retrying in ${CHUNK_RETRY_DELAY}ms...`,
+      )
+      await pause(CHUNK_RETRY_DELAY)
     }
   }
 }

@@ -1,0 +1,76 @@
+import type { TransportConnectionState } from '@lumet/shared/protocol/connection-state'
+import type { InvokeEntry } from './build-client-api'
+import type { CHANNEL_MAP } from './channel-map'
+
+type Map = typeof CHANNEL_MAP
+
+/** The caller says what it expects: a channel's answer is as good as the server that gives it. */
+type Method<Entry> = Entry extends InvokeEntry
+  ? <Result>(...args: unknown[]) => Promise<Result>
+  : <Args extends unknown[]>(callback: (...args: Args) => void) => () => void
+
+type PlainMethods = { [Key in keyof Map as Key extends `${string}.${string}` ? never : Key]: Method<Map[Key]> }
+
+type Namespaces = {
+  [Name in keyof Map extends infer Key ? (Key extends `${infer Space}.${string}` ? Space : never) : never]: {
+    [Key in keyof Map as Key extends `${Name}.${infer Rest}` ? Rest : never]: Method<Map[Key]>
+  }
+}
+
+export interface OAuthRequest {
+  sourceSlug: string
+  sessionId?: string
+  authRequestId?: string
+}
+
+export interface OAuthResult {
+  success: boolean
+  error?: string
+  email?: string
+}
+
+export interface TransferProgress {
+  sessionIndex: number
+  sessionCount: number
+  chunkSent: number
+  chunkTotal: number
+}
+
+export interface SystemWarnings {
+  vcredistMissing: boolean
+  downloadUrl?: string
+}
+
+/** What the window's bridge does itself. */
+export interface BridgeOperations {
+  getRuntimeEnvironment(): string
+  getTransportConnectionState(): Promise<TransportConnectionState>
+  onTransportConnectionStateChanged(callback: (state: TransportConnectionState) => void): () => void
+  reconnectTransport(): Promise<void>
+  getVoiceStreamUrl(): string | null
+  performOAuth(request: OAuthRequest): Promise<OAuthResult>
+  relaunchApp(): Promise<void>
+  removeWorkspace(workspaceId: string): Promise<boolean>
+  setWorkspacePinned(workspaceId: string, pinned: boolean): Promise<boolean>
+  reorderWorkspaces(orderedIds: string[]): Promise<void>
+  invokeOnServer<Result>(url: string, token: string, channel: string, ...args: unknown[]): Promise<Result>
+  transferSessionToWorkspace<Result>(
+    sessionId: string,
+    targetWorkspaceId: string,
+    sessionIndex?: number,
+    sessionCount?: number,
+  ): Promise<Result>
+  onTransferProgress(callback: (progress: TransferProgress) => void): () => void
+  getSystemWarnings(): Promise<SystemWarnings>
+  changeLanguage(language: string): Promise<void>
+  /** The path of a picked or dropped file; null for one that has none. */
+  getFilePath(file: File): string | null
+}
+
+/** The object through which a page reaches the servers and its own window. */
+export type DesktopApi = PlainMethods &
+  Namespaces &
+  BridgeOperations & {
+    /** Whether the server to which the channel goes has it. */
+    isChannelAvailable(channel: string): boolean
+  }

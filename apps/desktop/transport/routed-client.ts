@@ -1,0 +1,163 @@
+import type { RemoteServerConfig } from '@lumet/shared/config/workspace-types'
+import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import { isLocalOnly } from '@lumet/shared/protocol/channel-routing'
+import type { TransportConnectionState } from '@lumet/shared/protocol/connection-state'
+import type { ConnectionClient, TransportClient } from './transport-client'
+import { withWorkspaceId, type WorkspaceIdMapping } from './workspace-id-mapping'
+
+/** The answer of "window:switchWorkspace". */
+export interface WorkspaceSwitchResult {
+  workspaceId: string
+  remoteServer?: RemoteServerConfig | null
+}
+
+/** Makes a client that has not begun to connect. */
+export type WorkspaceClientFactory = (server: RemoteServerConfig) => ConnectionClient
+
+type Callback = (...args: unknown[]) => void
+
+interface ListenerEntry {
+  callback: Callback
+  /** Ends the subscription on whichever client holds it now. */
+  unsub: () => void
+}
+
+/**
+ * The one client that a page sees: what belongs to this machine goes to the local server, all else to the server
+ * of the window's workspace, whose connection is exchanged when the window moves to another workspace.
+ */
+export class RoutedClient implements TransportClient {
+  private readonly remoteListeners = new Map<string, Set<ListenerEntry>>()
+  private readonly capabilities = new Map<string, (...args: unknown[]) => unknown>()
+  private readonly connectionStateListeners = new Set<(state: TransportConnectionState) => void>()
+  private connectionStateUnsub: (() => void) | undefined
+  private clientFactory: WorkspaceClientFactory | undefined
+  private workspaceIdMapping: WorkspaceIdMapping | undefined
+
+  constructor(
+    private readonly localClient: ConnectionClient,
+    private workspaceClient: ConnectionClient,
+  ) {
+    this.bindConnectionState()
+  }
+
+  setClientFactory(factory: WorkspaceClientFactory): void {
+    this.clientFactory = factory
+  }
+
+  setWorkspaceMapping(localId: string, remoteId: string): void {
+    this.workspaceIdMapping = { localId, remoteId }
+  }
+
+  clearWorkspaceMapping(): void {
+    this.workspaceIdMapping = undefined
+  }
+
+  async invoke(channel: string, ...args: unknown[]): Promise<unknown> {
+    const mapping = isLocalOnly(channel) ? undefined : this.workspaceIdMapping
+    const sent = mapping ? args.map((arg) => withWorkspaceId(arg, mapping)) : args
+    const result = await this.clientFor(channel).invoke(channel, ...sent)
+    if (channel === RPC_CHANNELS.window.SWITCH_WORKSPACE) {
+      this.handleWorkspaceSwitch(result as WorkspaceSwitchResult | null | undefined)
+    }
+    return result
+  }
+
+  on(channel: string, callback: Callback): () => void {
+    if (isLocalOnly(channel)) return this.localClient.on(channel, callback)
+    const entry: ListenerEntry = { callback, unsub: this.workspaceClient.on(channel, callback) }
+    const entries = this.remoteListeners.get(channel) ?? new Set()
+    this.remoteListeners.set(channel, entries.add(entry))
+    return () => {
+      if (!entries.delete(entry)) return
+      entry.unsub()
+      if (entries.size === 0) this.remoteListeners.delete(channel)
+    }
+  }
+
+  handleCapability(channel: string, handler: (...args: unknown[]) => unknown): void {
+    this.capabilities.set(channel, handler)
+    this.localClient.handleCapability(channel, handler)
+    if (this.workspaceClient !== this.localClient) this.workspaceClient.handleCapability(channel, handler)
+  }
+
+  isChannelAvailable(channel: string): boolean {
+    return this.clientFor(channel).isChannelAvailable(channel)
+  }
+
+  getConnectionState(): TransportConnectionState {
+    return this.workspaceClient.getConnectionState()
+  }
+
+  onConnectionStateChanged(callback: (state: TransportConnectionState) => void): () => void {
+    this.connectionStateListeners.add(callback)
+    callback(this.getConnectionState())
+    return () => void this.connectionStateListeners.delete(callback)
+  }
+
+  reconnectNow(): void {
+    this.workspaceClient.reconnectNow()
+  }
+
+  private clientFor(channel: string): ConnectionClient {
+    return isLocalOnly(channel) ? this.localClient : this.workspaceClient
+  }
+
+  private handleWorkspaceSwitch(answer: WorkspaceSwitchResult | null | undefined): void {
+    if (!answer) return
+    const { workspaceId, remoteServer } = answer
+    if (remoteServer) {
+      if (!this.clientFactory) return
+      this.setWorkspaceMapping(workspaceId, remoteServer.remoteWorkspaceId)
+      const client = this.clientFactory(remoteServer)
+      client.connect()
+      this.swapWorkspaceClient(client)
+    } else if (this.workspaceClient !== this.localClient) {
+      this.clearWorkspaceMapping()
+      this.swapWorkspaceClient(this.localClient)
+    }
+  }
+
+  private swapWorkspaceClient(client: ConnectionClient): void {
+    const old = this.workspaceClient
+    this.workspaceClient = client
+    for (const [channel, handler] of this.capabilities) client.handleCapability(channel, handler)
+    for (const [channel, entries] of this.remoteListeners) {
+      for (const entry of entries) {
+        // The new subscription first, so that a listener is at no moment without one.
+        const endOld = entry.unsub
+        entry.unsub = client.on(channel, entry.callback)
+        endOld()
+      }
+    }
+    this.bindConnectionState()
+    if (old !== this.localClient && old !== client) old.destroy()
+    if (client !== this.localClient) tellStaleOnceConnected(client)
+  }
+
+  private bindConnectionState(): void {
+    this.connectionStateUnsub?.()
+    this.connectionStateUnsub = this.workspaceClient.onConnectionStateChanged((state) => {
+      const copy = { ...state }
+      for (const listener of [...this.connectionStateListeners]) {
+        try {
+          listener(copy)
+        } catch {
+          // The others still want to know.
+        }
+      }
+    })
+  }
+}
+
+/** No connection of this window watched the new server until now, so the page has to load anew. */
+function tellStaleOnceConnected(client: ConnectionClient): void {
+  let told = false
+  const stop = client.onConnectionStateChanged(({ status }) => {
+    if (told || status !== 'connected') return
+    told = true
+    // A client reports its state while it subscribes, before there is anything to stop.
+    queueMicrotask(() => stop())
+    client.emitReconnected(true)
+  })
+}

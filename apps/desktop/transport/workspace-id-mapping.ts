@@ -1,0 +1,13 @@
+/** A remote workspace has one id in this app and another on its server. */
+export interface WorkspaceIdMapping {
+  localId: string
+  remoteId: string
+}
+
+/** The argument as the workspace's server knows it. Only an id itself or a record's `workspaceId` is replaced. */
+export function withWorkspaceId(arg: unknown, { localId, remoteId }: WorkspaceIdMapping): unknown {
+  if (arg === localId) return remoteId
+  const namesWorkspace =
+    typeof arg === 'object' && arg !== null && (arg as { workspaceId?: unknown }).workspaceId === localId
+  return namesWorkspace ? { ...arg, workspaceId: remoteId } : arg
+}
