@@ -2,6 +2,7 @@ import { spawn, type ChildProcess } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { basename, dirname } from 'node:path'
 import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
+import type { SessionSearchMatch, SessionSearchResult } from '@lumet/shared/protocol/session-requests'
 import type { PlatformLogger } from '../runtime/platform-services'
 import {
   buildSearchPattern,
@@ -10,19 +11,6 @@ import {
   parseRipgrepLine,
   readMessageText,
 } from './search-matches'
-
-export interface SessionSearchMatch {
-  sessionId: string
-  lineNumber: number
-  snippet: string
-  matchText: string
-}
-
-export interface SessionSearchResult {
-  sessionId: string
-  matchCount: number
-  matches: SessionSearchMatch[]
-}
 
 export interface SessionSearchOptions {
   /** Where the sessions' own files lie. */

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Agent } from '@lumet/shared/dadud/core/agent-types'
@@ -30,16 +31,19 @@ type Managed = Awaited<ReturnType<typeof open>>
 const isIdle = (managed: Managed) => vi.waitFor(() => expect(managed.isProcessing).toBe(false))
 const contents = ({ messages }: Managed) => messages.map(({ content }) => content)
 
-test('a permission that two windows answer is used once, and the turn goes on', async () => {
-  const { manager, events } = server
-  const managed = await open()
-  void manager.sendMessage(managed.id, 'Run it')
-  const asked = await vi.waitFor(() => {
-    const event = events.find(({ type }) => type === 'permission_request')
-    expect(event).toBeDefined()
-    return event as Extract<typeof event, { type: 'permission_request' }>
+async function askFor(managed: Managed): Promise<string> {
+  void server.manager.sendMessage(managed.id, 'Run it')
+  return vi.waitFor(() => {
+    const asked = server.events.find((event) => event.type === 'permission_request')
+    expect(asked).toBeDefined()
+    return asked!.request.requestId
   })
-  const { requestId } = asked.request
+}
+
+test('a permission that two windows answer is used once, and the turn goes on', async () => {
+  const { manager } = server
+  const managed = await open()
+  const requestId = await askFor(managed)
   expect(manager.respondToPermission(managed.id, requestId, true, false)).toBe(true)
   manager.respondToPermission(managed.id, requestId, false, false)
   await isIdle(managed)
@@ -49,6 +53,35 @@ test('a permission that two windows answer is used once, and the turn goes on', 
   })
   expect(manager.context.pendingPermissions.size).toBe(0)
 })
+
+test.each([
+  {
+    what: 'the user stops the turn',
+    end: ({ id }: Managed) => server.manager.cancelProcessing(id),
+    errors: 0,
+  },
+  { what: 'the engine dies', end: killEngine, errors: 1 },
+])('when $what instead of an answer, a late one does no harm', async ({ end, errors }) => {
+  const { manager, events } = server
+  const managed = await open()
+  const requestId = await askFor(managed)
+  await end(managed)
+  manager.respondToPermission(managed.id, requestId, true, false)
+  await isIdle(managed)
+  expect(managed.messages.filter(({ role }) => role === 'error')).toHaveLength(errors)
+  expect(manager.context.pendingPermissions.size).toBe(0)
+  await vi.waitFor(() => expect(events.some(({ type }) => type === 'complete')).toBe(true))
+  await manager.sendMessage(managed.id, 'Go on')
+  await isIdle(managed)
+  expect(contents(managed).at(-1)).toMatch(/^Answer/)
+})
+
+async function killEngine(): Promise<void> {
+  const engines = execFileSync('pgrep', ['-P', String(process.pid), '-f', '--', '--acp'], {
+    encoding: 'utf8',
+  })
+  for (const pid of engines.trim().split('\n')) process.kill(Number(pid), 'SIGKILL')
+}
 
 test('an edited message runs again from where it stood, before what is said meanwhile', async () => {
   const { manager, model, events } = server

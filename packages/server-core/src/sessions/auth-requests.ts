@@ -1,10 +1,10 @@
 import type { Message } from '@lumet/shared/sessions/message-types'
 import { getSourcesBySlugs } from '@lumet/shared/sources/source-lookup'
+import type { CredentialResponse } from '@lumet/shared/protocol/session-requests'
 import { finishAuthRequest, formatAuthResultMessage, type AuthResult } from './auth-messages'
 import { applyMessageChange } from './event-push'
 import type { ManagedSession } from './managed-session'
 import type { SessionContext } from './session-context'
-import type { CredentialResponse } from './session-operations'
 import { connectSources } from './session-sources'
 
 // The message of an auth request is all there is of it, so that one from before a restart can still be answered.

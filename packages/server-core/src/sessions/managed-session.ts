@@ -5,10 +5,10 @@ import type { Agent } from '@lumet/shared/dadud/core/agent-types'
 import type { AvailableSkillDetail, AvailableSlashCommand } from '@lumet/shared/dadud/backend-events'
 import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import { normalizeThinkingLevel } from '@lumet/shared/dadud/thinking-level'
+import type { SendMessageOptions } from '@lumet/shared/protocol/session-requests'
 import type {
   Message,
   MessageRole,
-  MessageTextElement,
   StoredAttachment,
 } from '@lumet/shared/sessions/message-types'
 import { pickSessionFields } from '@lumet/shared/sessions/session-header'
@@ -16,15 +16,6 @@ import type { PersistedSessionFields, TokenUsage } from '@lumet/shared/sessions/
 import type { AutomationSessionMetadata } from './host-seams'
 import type { OutsideEdit } from './outside-metadata'
 import type { SessionMcpPool, SessionPoolServer, SessionTokenRefresh } from './source-seams'
-
-export interface SendMessageOptions {
-  textElements?: MessageTextElement[]
-  /** Sent by the system: not shown, no title, no automatic labels. */
-  hidden?: boolean
-  optimisticMessageId?: string
-  skillSlugs?: string[]
-  [key: string]: unknown
-}
 
 /** A message that waits for the running turn. */
 export interface QueuedMessageEntry {

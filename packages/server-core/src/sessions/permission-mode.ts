@@ -6,11 +6,11 @@ import {
   setPermissionMode,
 } from '@lumet/shared/dadud/permission-mode-state'
 import type { PermissionModeChangedBy } from '@lumet/shared/protocol/session-events'
+import type { PermissionModeState } from '@lumet/shared/protocol/session-requests'
 import { canManage } from './engine-capabilities'
 import { pushEvents } from './event-push'
 import type { ManagedSession } from './managed-session'
 import type { SessionContext } from './session-context'
-import type { PermissionModeState } from './session-operations'
 
 /** The mode that counts for a session: the app's, but for what an automation started in a mode of its own. */
 export function getSessionPermissionMode(

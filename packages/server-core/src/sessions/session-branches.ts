@@ -3,10 +3,10 @@ import { basename } from 'node:path'
 import type { Workspace } from '@lumet/shared/config/workspace-types'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import { getSessionPath } from '@lumet/shared/sessions/session-folders'
+import type { CreateSessionOptions } from '@lumet/shared/protocol/session-requests'
 import type { ManagedSession } from './managed-session'
 import type { SessionContext } from './session-context'
 import { replaceFolder } from './session-folder-paths'
-import type { CreateSessionOptions } from './session-operations'
 
 interface BranchPoint {
   parentFolder: string

@@ -16,6 +16,15 @@ import type {
   AvailableCommandsResult,
 } from '@lumet/shared/protocol/session-commands'
 import type { PermissionModeChangedBy } from '@lumet/shared/protocol/session-events'
+import type {
+  CreateSessionOptions,
+  CredentialResponse,
+  PermissionModeState,
+  PermissionResponseOptions,
+  RefreshTitleResult,
+  SendMessageOptions,
+  ShareResult,
+} from '@lumet/shared/protocol/session-requests'
 import type { AnnotationV1 } from '@lumet/shared/sessions/annotation-types'
 import type { StoredAttachment } from '@lumet/shared/sessions/message-types'
 import type { SessionBundle } from '@lumet/shared/sessions/session-bundle'
@@ -23,71 +32,13 @@ import type { Session } from '@lumet/shared/sessions/session-projection'
 import type { PendingPlanExecution } from '@lumet/shared/sessions/session-types'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import type { AuthResult } from './auth-messages'
-import type { ManagedSession, SendMessageOptions } from './managed-session'
+import type { ManagedSession } from './managed-session'
 import type { OutsideEdit } from './outside-metadata'
-
-export interface CreateSessionOptions {
-  name?: string
-  slugHint?: string
-  /** A path, or "none", or "user_default" for the workspace's own. */
-  workingDirectory?: string
-  hidden?: boolean
-  sessionStatus?: string
-  labels?: string[]
-  isFlagged?: boolean
-  permissionMode?: PermissionMode
-  thinkingLevel?: ThinkingLevel
-  model?: string
-  llmConnection?: string
-  enabledSourceSlugs?: string[]
-  dataSourceId?: string
-  database?: string
-  systemPromptPreset?: string
-  extraSystemPrompt?: string
-  branchFromSessionId?: string
-  branchFromMessageId?: string
-}
 
 export interface UnreadSummary {
   totalUnreadSessions: number
   byWorkspace: Record<string, number>
   hasUnreadByWorkspace: Record<string, boolean>
-}
-
-export interface PermissionModeState {
-  permissionMode: PermissionMode
-  previousPermissionMode?: PermissionMode
-  transitionDisplay?: string
-  modeVersion?: number
-  changedAt?: string
-  changedBy?: PermissionModeChangedBy
-}
-
-export interface PermissionResponseOptions {
-  answers?: Record<string, string>
-  rememberForMinutes?: number
-  [key: string]: unknown
-}
-
-export interface CredentialResponse {
-  type?: string
-  value?: string
-  username?: string
-  password?: string
-  headers?: Record<string, string>
-  cancelled?: boolean
-}
-
-export interface ShareResult {
-  success: boolean
-  url?: string
-  error?: string
-}
-
-export interface RefreshTitleResult {
-  success: boolean
-  title?: string
-  error?: string
 }
 
 /** A session's summary, with which another server goes on. */

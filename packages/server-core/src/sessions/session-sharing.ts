@@ -3,10 +3,10 @@ import { messageToStored } from '@lumet/shared/sessions/message-mapping'
 import { makeSessionPathPortable } from '@lumet/shared/sessions/session-file'
 import { getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { loadSession } from '@lumet/shared/sessions/session-store'
+import type { ShareResult } from '@lumet/shared/protocol/session-requests'
 import { pushEvents } from './event-push'
 import type { ManagedSession } from './managed-session'
 import type { SessionContext } from './session-context'
-import type { ShareResult } from './session-operations'
 
 // The viewer service keeps a copy of a shared session, which whoever has the link can read. Nothing is raised.
 

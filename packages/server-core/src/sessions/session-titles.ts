@@ -4,10 +4,10 @@ import { selectSpreadMessages, truncateTitle } from '@lumet/shared/dadud/core/ti
 import { isLanguageCode, LOCALE_REGISTRY } from '@lumet/shared/i18n/languages'
 import { i18n } from '@lumet/shared/i18n/setup'
 import { removeAllMentions } from '@lumet/shared/mentions/bracket-mentions'
+import type { RefreshTitleResult } from '@lumet/shared/protocol/session-requests'
 import { pushEvents } from './event-push'
 import type { ManagedSession, QueuedMessageEntry } from './managed-session'
 import type { SessionContext } from './session-context'
-import type { RefreshTitleResult } from './session-operations'
 
 /** Markup and mentions say nothing about the topic. */
 export function sanitizeForTitle(text: string): string {

@@ -32,7 +32,9 @@ export async function cancelProcessing(
       managed.tellOfStop = undefined
       const options = { silent: silent || isRepeated, timestamp: monotonic() }
       applyMessageChange(context, managed, interruptTurn(managed.messages, queue, options))
-      resolve()
+      // At once: a server that starts again must not send what the user has back.
+      context.persist(managed)
+      resolve(context.operations.flushSession(sessionId))
     }
     const timer = setTimeout(tell, LAST_WORDS_MS)
     managed.tellOfStop = tell

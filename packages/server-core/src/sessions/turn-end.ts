@@ -9,6 +9,7 @@ import { monotonic } from './message-clock'
 import { addTypedError, errorOfRefusedRequest } from './messages-from-agent-events'
 import { clearPendingPermissionRequests } from './permission-answers'
 import { setProcessing } from './processing-state'
+import { getLastFinalAssistantMessageId } from './read-state'
 import type { SessionContext } from './session-context'
 import type { ProcessingStopReason } from './session-operations'
 import { pushUnreadSummary } from './workspace-pushes'
@@ -16,12 +17,8 @@ import { pushUnreadSummary } from './workspace-pushes'
 /** What the end of the turn compares with. */
 export function noteTurnStart(managed: ManagedSession): void {
   managed.lastMessageAt = Date.now()
-  managed.turnStartFinalMessageId = getLastFinalMessageId(managed)
+  managed.turnStartFinalMessageId = getLastFinalAssistantMessageId(managed.messages)
   managed.turnStartMessageCount = managed.messages.length
-}
-
-function getLastFinalMessageId({ messages }: ManagedSession): string | undefined {
-  return messages.findLast((message) => message.role === 'assistant' && !message.isIntermediate)?.id
 }
 
 /** Ends the running turn, however it came to its end, and starts the next one when messages wait. */
@@ -41,7 +38,7 @@ export async function onProcessingStopped(
   managed.messages =
     reason === 'complete' ? finishTools(managed.messages) : failRunningTools(managed.messages, 'Interrupted')
   const { turnStartFinalMessageId, turnStartMessageCount } = managed
-  const finalMessageId = getLastFinalMessageId(managed)
+  const finalMessageId = getLastFinalAssistantMessageId(managed.messages)
   const hasNewAnswer = finalMessageId !== undefined && finalMessageId !== turnStartFinalMessageId
   clearPendingPermissionRequests(context, sessionId)
   markEngineHistoryCurrent(managed)

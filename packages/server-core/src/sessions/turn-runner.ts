@@ -4,11 +4,12 @@ import type { StoredAttachment } from '@lumet/shared/sessions/message-types'
 import { clearPendingPlanExecution } from '@lumet/shared/sessions/pending-plan'
 import { getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { perf, type PerfSpan } from '@lumet/shared/utils/performance-tracing'
+import type { SendMessageOptions } from '@lumet/shared/protocol/session-requests'
 import { closeAgent } from './agent-creation'
 import { addAutoLabels } from './auto-labels'
 import { processEvent } from './event-folding'
 import { applyMessageChange, flushDelta } from './event-push'
-import type { ManagedSession, QueuedMessageEntry, SendMessageOptions } from './managed-session'
+import type { ManagedSession, QueuedMessageEntry } from './managed-session'
 import { monotonic } from './message-clock'
 import { addMessageOfEntry, queueMessage, takeNextMessage, type WaitingMessage } from './message-queue'
 import { addError, isExpectedAbort } from './messages-from-agent-events'
@@ -114,7 +115,7 @@ function startNextTurn(context: SessionContext, managed: ManagedSession, turn: n
 }
 
 /** Never fails: what goes wrong is shown in the session. */
-async function runTurn(context: SessionContext, managed: ManagedSession, start: TurnStart): Promise<void> {
+export async function runTurn(context: SessionContext, managed: ManagedSession, start: TurnStart): Promise<void> {
   const { turn, entry } = start
   const span = perf.span('session.sendMessage', { sessionId: managed.id })
   let reason: ProcessingStopReason

@@ -1,8 +1,9 @@
 import { getWorkspaceSessionsPath } from '@lumet/shared/config/workspace-paths'
 import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspace-registry'
 import { resolveBackendHostTooling } from '@lumet/shared/dadud/backend/engine-runtime'
+import type { SessionSearchResult } from '@lumet/shared/protocol/session-requests'
 import { createScopedLogger } from '../../runtime/console-logger'
-import { searchSessions, type SessionSearchResult } from '../../services/session-search'
+import { searchSessions } from '../../services/session-search'
 import type { HandlerDeps } from '../handler-deps'
 
 /** Searches the messages of a workspace's sessions, except those of hidden ones. */

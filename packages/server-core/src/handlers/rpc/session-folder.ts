@@ -1,18 +1,8 @@
 import { mkdirSync } from 'node:fs'
 import { readdir, readFile, stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import type { SessionFile } from '@lumet/shared/protocol/session-requests'
 import { atomicWriteFileSync } from '@lumet/shared/utils/json-files'
-
-/** An entry of a session's folder, as the files panel shows it. */
-export interface SessionFile {
-  name: string
-  path: string
-  type: 'file' | 'directory'
-  /** Of files only. */
-  size?: number
-  /** Of folders only, and never empty. */
-  children?: SessionFile[]
-}
 
 /** Everything that the agent and the user put there; what can't be read is left out. */
 export async function scanSessionDirectory(folder: string): Promise<SessionFile[]> {

@@ -1,0 +1,95 @@
+import type { PermissionMode } from '../dadud/permission-mode'
+import type { ThinkingLevel } from '../dadud/thinking-level'
+import type { MessageTextElement } from '../sessions/message-types'
+import type { PermissionModeChangedBy } from './session-events'
+
+export interface CreateSessionOptions {
+  name?: string
+  slugHint?: string
+  /** A path, or "none", or "user_default" for the workspace's own. */
+  workingDirectory?: string
+  hidden?: boolean
+  sessionStatus?: string
+  labels?: string[]
+  isFlagged?: boolean
+  permissionMode?: PermissionMode
+  thinkingLevel?: ThinkingLevel
+  model?: string
+  llmConnection?: string
+  enabledSourceSlugs?: string[]
+  dataSourceId?: string
+  database?: string
+  systemPromptPreset?: string
+  extraSystemPrompt?: string
+  branchFromSessionId?: string
+  branchFromMessageId?: string
+}
+
+export interface SendMessageOptions {
+  textElements?: MessageTextElement[]
+  /** Sent by the system: not shown, no title, no automatic labels. */
+  hidden?: boolean
+  optimisticMessageId?: string
+  skillSlugs?: string[]
+  [key: string]: unknown
+}
+
+export interface PermissionModeState {
+  permissionMode: PermissionMode
+  previousPermissionMode?: PermissionMode
+  transitionDisplay?: string
+  modeVersion?: number
+  changedAt?: string
+  changedBy?: PermissionModeChangedBy
+}
+
+export interface PermissionResponseOptions {
+  answers?: Record<string, string>
+  rememberForMinutes?: number
+  [key: string]: unknown
+}
+
+export interface CredentialResponse {
+  type?: string
+  value?: string
+  username?: string
+  password?: string
+  headers?: Record<string, string>
+  cancelled?: boolean
+}
+
+export interface ShareResult {
+  success: boolean
+  url?: string
+  error?: string
+}
+
+export interface RefreshTitleResult {
+  success: boolean
+  title?: string
+  error?: string
+}
+
+/** An entry of a session's folder, as the files panel shows it. */
+export interface SessionFile {
+  name: string
+  path: string
+  type: 'file' | 'directory'
+  /** Of files only. */
+  size?: number
+  /** Of folders only, and never empty. */
+  children?: SessionFile[]
+}
+
+export interface SessionSearchMatch {
+  sessionId: string
+  lineNumber: number
+  snippet: string
+  matchText: string
+}
+
+export interface SessionSearchResult {
+  sessionId: string
+  matchCount: number
+  matches: SessionSearchMatch[]
+}
