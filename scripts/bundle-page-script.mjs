@@ -1,4 +1,3 @@
-import { join } from 'node:path'
 import { build } from 'esbuild'
 import { ROOT } from './setup.mjs'
 
@@ -6,8 +5,8 @@ import { ROOT } from './setup.mjs'
 export async function bundlePageScript(source, output) {
   await build({
     absWorkingDir: ROOT,
-    entryPoints: [join(ROOT, source)],
-    outfile: join(ROOT, output),
+    entryPoints: [source],
+    outfile: output,
     bundle: true,
     platform: 'browser',
     target: 'chrome120',

@@ -6,7 +6,10 @@ import type {
 } from '@lumet/shared/protocol/client-capabilities'
 import type { NetworkProxySettings } from '@lumet/shared/config/config-types'
 
-/** All that the main process uses of the desktop: windows, dialogs, signals and browser panes. */
+/**
+ * All that the main process uses of the desktop: windows, dialogs, signals and browser panes.
+ * `createShell` makes it. The other end of `handle`, `handleSync` and `send` is `page/page-link.ts`.
+ */
 export interface Shell {
   readonly isPackaged: boolean
   readonly appPath: string

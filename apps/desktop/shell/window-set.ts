@@ -26,6 +26,7 @@ export interface WindowSetOptions {
 /** A window that the browser has been asked for, known by a word in its first address. */
 interface Opening {
   url: string
+  size: { width: number; height: number }
   window: Promise<BrowserWindow>
   attached(window: BrowserWindow): void
 }
@@ -78,12 +79,8 @@ export class WindowSet {
     const word = randomBytes(12).toString('hex')
     let attached: Opening['attached']
     const opened = new Promise<BrowserWindow>((resolve) => (attached = resolve))
-    this.#opening.set(word, { url, window: opened, attached: attached! })
-    const flags = [
-      ...this.#options.flags(),
-      `--app=${origin}${OPEN_PATH}?${word}`,
-      `--window-size=${width},${height}`,
-    ]
+    this.#opening.set(word, { url, size: { width, height }, window: opened, attached: attached! })
+    const flags = [...this.#options.flags(), `--app=${origin}${OPEN_PATH}?${word}`]
     try {
       for (;;) {
         const browser = startBrowser({ ...this.#options, flags })
@@ -182,6 +179,8 @@ export class WindowSet {
       pipe.send('Target.setAutoAttach', attachTo('iframe'), session),
       installScript(pipe, session, pageScript, boot),
     ])
+    // A running browser ignores the size that a later command asks for.
+    window.setBounds(opening.size)
     await pipe.send('Runtime.runIfWaitingForDebugger', {}, session)
     opening.attached(window)
   }

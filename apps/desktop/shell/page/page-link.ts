@@ -1,4 +1,9 @@
-/** What a window's page script has of the main process. Only the page's top frame ever gets one. */
+/**
+ * What a window's page script has of the main process. The script's entry (`bridge/bootstrap.ts`) calls
+ * `startPage((link) => ({ desktopApi: … }))`: the link lives in that closure alone, and what the function
+ * gives back becomes frozen properties of the page's window. It all happens before the page's first
+ * script; values that must stand by then are asked for with `ask`. Only the page's top frame gets a link.
+ */
 export interface PageLink {
   readonly windowId: number
   /** Asks the main process; rejects with its error text. */

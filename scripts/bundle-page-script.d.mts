@@ -1,0 +1,1 @@
+export function bundlePageScript(source: string, output: string): Promise<void>
