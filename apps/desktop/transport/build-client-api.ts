@@ -37,7 +37,8 @@ export function buildClientApi(
 
 function buildMethod(client: Pick<RpcClient, 'invoke' | 'on'>, entry: ChannelMapEntry): unknown {
   const { channel } = entry
-  if (entry.type === 'listener') return (callback: (...args: unknown[]) => void) => client.on(channel, callback)
+  if (entry.type === 'listener')
+    return (callback: (...args: unknown[]) => void) => client.on(channel, callback)
   const { transform } = entry
   if (!transform) return (...args: unknown[]) => client.invoke(channel, ...args)
   return async (...args: unknown[]) => transform(await client.invoke(channel, ...args))

@@ -120,7 +120,10 @@ export const CHANNEL_MAP = {
 
   logout: invoke(RPC_CHANNELS.auth.LOGOUT),
 
-  getSetupNeeds: invoke(RPC_CHANNELS.onboarding.GET_AUTH_STATE, (result) => (result as { setupNeeds: unknown }).setupNeeds),
+  getSetupNeeds: invoke(
+    RPC_CHANNELS.onboarding.GET_AUTH_STATE,
+    (result) => (result as { setupNeeds: unknown }).setupNeeds,
+  ),
   deferSetup: invoke(RPC_CHANNELS.onboarding.DEFER_SETUP),
 
   listLlmConnectionsWithStatus: invoke(RPC_CHANNELS.llmConnections.LIST_WITH_STATUS),

@@ -9,7 +9,9 @@ type Method<Entry> = Entry extends InvokeEntry
   ? <Result>(...args: unknown[]) => Promise<Result>
   : <Args extends unknown[]>(callback: (...args: Args) => void) => () => void
 
-type PlainMethods = { [Key in keyof Map as Key extends `${string}.${string}` ? never : Key]: Method<Map[Key]> }
+type PlainMethods = {
+  [Key in keyof Map as Key extends `${string}.${string}` ? never : Key]: Method<Map[Key]>
+}
 
 type Namespaces = {
   [Name in keyof Map extends infer Key ? (Key extends `${infer Space}.${string}` ? Space : never) : never]: {

@@ -47,18 +47,15 @@ test('a large argument arrives whole, whatever its text, and leaves nothing behi
   // Every chunk border falls into a character of several bytes.
   const bundle = '€'.repeat(CHUNK_SIZE)
   const progress = vi.fn()
-  const args = ['ws', bundle, 'move']
-  expect(await invokeChunked(ana, 'sessions:import', args, 1, { onProgress: progress })).toEqual([
-    'ws',
-    bundle.length,
-    'move',
-  ])
+  const call = { client: ana, channel: 'sessions:import', largeArgIndex: 1 }
+  const sending = invokeChunked({ ...call, args: ['ws', bundle, 'move'], onProgress: progress })
+  expect(await sending).toEqual(['ws', bundle.length, 'move'])
   expect(imported.mock.calls[0]![2]).toBe(bundle)
   expect(progress).toHaveBeenLastCalledWith(4, 4)
   expect(openFolders()).toEqual([])
 
   imported.mockRejectedValueOnce(new Error('No such workspace'))
-  await expect(invokeChunked(ana, 'sessions:import', ['x', {}], 1)).rejects.toThrow('No such workspace')
+  await expect(invokeChunked({ ...call, args: ['x', {}] })).rejects.toThrow('No such workspace')
 })
 
 test('missing chunks may follow, and of two commits one runs the call', async () => {

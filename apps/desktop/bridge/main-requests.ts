@@ -1,0 +1,100 @@
+import type { RemoteServerConfig } from '@lumet/shared/config/workspace-types'
+import type {
+  ConfirmDialogResult,
+  ConfirmDialogSpec,
+  FileDialogResult,
+  FileDialogSpec,
+  OpenPathResult,
+} from '@lumet/shared/protocol/client-capabilities'
+import type { TransportConnectionState } from '@lumet/shared/protocol/connection-state'
+import type { SystemWarnings, TransferProgress } from '../transport/desktop-api'
+
+// What a window's bridge and the main process say to each other, beside the calls that go to servers. Each name
+// stands with its arguments and its answer. What arrives from a page is unchecked: the main process checks it.
+
+/** The page stands still until the shell's `handleSync` has answered. */
+export interface BlockingRequests {
+  /** Asked once by every page that loads. */
+  'window:getSetup': () => WindowSetup
+  /** With its token; null when dictation is off or its server does not run. */
+  'voice:getStreamUrl': () => string | null
+}
+
+/** Answered through the shell's `handle`. A thin client answers those of the first two groups only. */
+export interface MainRequests {
+  /** Fails with the system's error text. */
+  'shell:openExternal': (url: string) => void
+  'shell:openPath': (path: string) => OpenPathResult
+  'shell:showItem': (path: string) => void
+
+  'dialog:confirm': (spec: ConfirmDialogSpec) => ConfirmDialogResult
+  'dialog:openFile': (spec: FileDialogSpec) => FileDialogResult
+
+  'app:relaunch': () => void
+  'app:changeLanguage': (language: string) => void
+
+  /** False for a protected or unknown workspace. */
+  'workspace:remove': (workspaceId: string) => boolean
+  'workspace:setPinned': (workspaceId: string, pinned: boolean) => boolean
+  'workspace:reorder': (orderedIds: string[]) => boolean
+
+  /** One call over a connection of its own. */
+  'server:invokeOnServer': (url: string, token: string, channel: string, ...args: unknown[]) => unknown
+  /** Tells the asking window its progress. */
+  'session:transferToRemoteWorkspace': (
+    sessionId: string,
+    targetWorkspaceId: string,
+    sessionIndex: number,
+    sessionCount: number,
+  ) => unknown
+
+  /** Listens on this machine for the browser's return from a sign-in. */
+  'oauth:openCallback': () => { id: string; url: string }
+  /** The query of the address that the browser came back to; fails when the callback was closed before. */
+  'oauth:awaitCallback': (id: string) => Record<string, string>
+  'oauth:closeCallback': (id: string) => void
+}
+
+/** One way: a page sends them with `tell`, and the shell's `handle` takes them too. */
+export interface MainNotices {
+  /** What becomes of a connection to another machine, for the log. */
+  'transport:status': (report: TransportStatusReport) => void
+}
+
+/** What the main process sends to a window. */
+export interface WindowNotices {
+  'transfer:progress': (progress: TransferProgress) => void
+}
+
+export interface WindowSetup {
+  server: LocalServer | OnlyServer
+  systemWarnings: SystemWarnings
+}
+
+/** The server that runs in the main process, and beside it the one on which the window's workspace lives. */
+export interface LocalServer {
+  kind: 'local'
+  port: number
+  token: string
+  /** Empty when the window has none. */
+  workspaceId: string
+  remoteServer: RemoteServerConfig | null
+}
+
+/** A thin client runs no server: the environment names the one that it uses for everything. */
+export interface OnlyServer {
+  kind: 'only'
+  url: string
+  token: string
+  workspaceId?: string
+}
+
+export interface TransportStatusReport extends Pick<
+  TransportConnectionState,
+  'status' | 'attempt' | 'nextRetryInMs' | 'url'
+> {
+  level: 'info' | 'warn' | 'error'
+  message: string
+  error?: TransportConnectionState['lastError']
+  close?: TransportConnectionState['lastClose']
+}
