@@ -1,0 +1,13 @@
+import { readFile } from 'node:fs/promises'
+import { parentPort, workerData } from 'node:worker_threads'
+import { officeToMarkdown } from './office-to-markdown'
+
+const answer = (message: ConversionAnswer) => parentPort?.postMessage(message)
+
+export type ConversionAnswer = { markdown: string } | { error: string }
+
+try {
+  answer({ markdown: await officeToMarkdown(await readFile(workerData as string)) })
+} catch (error) {
+  answer({ error: error instanceof Error ? error.message : String(error) })
+}

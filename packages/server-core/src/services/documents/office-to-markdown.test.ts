@@ -1,0 +1,88 @@
+import { utils, write, type BookType } from '@e965/xlsx'
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
+import { expect, test } from 'vitest'
+import { officeToMarkdown } from './office-to-markdown'
+
+const pack = (parts: Record<string, string>) =>
+  Buffer.from(zipSync(Object.fromEntries(Object.entries(parts).map(([name, text]) => [name, strToU8(text)]))))
+
+const RELATIONSHIPS = 'http://schemas.openxmlformats.org/package/2006/relationships'
+const DOCUMENT_RELATIONSHIPS = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
+const relations = (entries: [id: string, type: string, target: string][]) =>
+  `<Relationships xmlns="${RELATIONSHIPS}">${entries
+    .map(
+      ([id, type, target]) =>
+        `<Relationship Id="${id}" Type="${DOCUMENT_RELATIONSHIPS}/${type}" Target="${target}"/>`,
+    )
+    .join('')}</Relationships>`
+
+test('a text document keeps its headings and tables', async () => {
+  const paragraph = (text: string, style = '') =>
+    `<w:p><w:pPr>${style && `<w:pStyle w:val="${style}"/>`}</w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`
+  const cell = (text: string) => `<w:tc>${paragraph(text)}</w:tc>`
+  const document = pack({
+    '_rels/.rels': relations([['r1', 'officeDocument', 'word/document.xml']]),
+    'word/document.xml': `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body>
+      ${paragraph('Results', 'Heading1')}${paragraph('In short: good.')}
+      <w:tbl><w:tr>${cell('Region')}${cell('Sales')}</w:tr><w:tr>${cell('North')}${cell('12')}</w:tr></w:tbl>
+      </w:body></w:document>`,
+  })
+  expect(await officeToMarkdown(document)).toBe(
+    '# Results\n\nIn short: good.\n\n| Region | Sales |\n| --- | --- |\n| North | 12  |',
+  )
+})
+
+/** Some programs state the whole sheet as its range, however little it holds. */
+function withStatedRange(workbook: Buffer, range: string): Buffer {
+  const parts = unzipSync(workbook)
+  const name = 'xl/worksheets/sheet1.xml'
+  const sheet = strFromU8(parts[name]!).replace(/<dimension ref="[^"]*"/, `<dimension ref="${range}"`)
+  expect(sheet).toContain(range)
+  return Buffer.from(zipSync({ ...parts, [name]: strToU8(sheet) }))
+}
+
+test.each<BookType>(['xlsx', 'biff8'])('a workbook (%s) becomes a table for each sheet', async (bookType) => {
+  const book = utils.book_new()
+  const sheet = utils.aoa_to_sheet([['Name', 'Day'], [], ['a|b\nc', new Date(Date.UTC(2024, 4, 1))]], {
+    UTC: true,
+  })
+  utils.book_append_sheet(book, sheet, 'Visits')
+  utils.book_append_sheet(book, utils.aoa_to_sheet([]), 'Empty')
+  const written = write(book, { type: 'buffer', bookType }) as Buffer
+  const bytes = bookType === 'xlsx' ? withStatedRange(written, 'A1:XFD1048576') : written
+  expect(await officeToMarkdown(bytes)).toBe(
+    '## Visits\n\n| Name | Day |\n| --- | --- |\n| a\\|b<br>c | 5/1/24 |',
+  )
+})
+
+test('a presentation gives its slides in order, with titles, texts, tables and notes', async () => {
+  const text = (line: string) => `<a:p><a:r><a:t>${line}</a:t></a:r></a:p>`
+  const shape = (lines: string, kind = '') =>
+    `<p:sp><p:nvSpPr><p:nvPr>${kind && `<p:ph type="${kind}"/>`}</p:nvPr></p:nvSpPr><p:txBody>${lines}</p:txBody></p:sp>`
+  const namespaces = `xmlns:a="urn:a" xmlns:p="urn:p" xmlns:r="urn:r"`
+  const slide = (content: string) =>
+    `<p:sld ${namespaces}><p:cSld><p:spTree>${content}</p:spTree></p:cSld></p:sld>`
+  const cell = (line: string) => `<a:tc><a:txBody>${text(line)}</a:txBody></a:tc>`
+  const presentation = pack({
+    'ppt/presentation.xml': `<p:presentation ${namespaces}><p:sldIdLst><p:sldId id="256" r:id="r2"/><p:sldId id="257" r:id="r1"/></p:sldIdLst></p:presentation>`,
+    'ppt/_rels/presentation.xml.rels': relations([
+      ['r1', 'slide', 'slides/slide1.xml'],
+      ['r2', 'slide', '/ppt/slides/slide2.xml'],
+    ]),
+    'ppt/slides/slide1.xml': slide(
+      shape(text('7'), 'sldNum') + `<a:tbl><a:tr>${cell('A')}${cell('B')}</a:tr></a:tbl>`,
+    ),
+    'ppt/slides/slide2.xml': slide(shape(text('Welcome'), 'ctrTitle') + shape(text('one') + text('two'))),
+    'ppt/slides/_rels/slide2.xml.rels': relations([['r1', 'notesSlide', '../notesSlides/notesSlide1.xml']]),
+    'ppt/notesSlides/notesSlide1.xml': slide(shape(text('smile'), 'body')),
+  })
+  expect(await officeToMarkdown(presentation)).toBe(
+    '## Welcome\n\none\n\ntwo\n\n### Notes\n\nsmile\n\n## Slide 2\n\n| A | B |\n| --- | --- |',
+  )
+})
+
+test('says what is wrong with a file that is no document or cut off', async () => {
+  await expect(officeToMarkdown(Buffer.from('name,age'))).rejects.toThrow('This is no Office document')
+  await expect(officeToMarkdown(pack({ 'a.txt': 'a' }))).rejects.toThrow('This is no Office document')
+  await expect(officeToMarkdown(pack({ 'word/document.xml': '<w' }).subarray(0, 40))).rejects.toThrow()
+})

@@ -1,0 +1,52 @@
+import { CFB } from '@e965/xlsx'
+import { unzipSync } from 'fflate'
+import { presentationToMarkdown } from './presentation-to-markdown'
+import { oldWordToText, wordToMarkdown } from './word-to-markdown'
+import { workbookToMarkdown } from './workbook-to-markdown'
+
+/** A small file can hold gigabytes of the same byte. */
+const MAX_UNPACKED_BYTES = 512 * 1024 * 1024
+
+const ZIP = Buffer.from('PK\x03\x04', 'latin1')
+const COMPOUND_FILE = Buffer.from('d0cf11e0a1b11ae1', 'hex')
+
+/** Goes by the content, since files often carry the ending of another Office format. */
+export async function officeToMarkdown(bytes: Buffer): Promise<string> {
+  if (startsWith(bytes, ZIP)) return readPackage(bytes)
+  if (startsWith(bytes, COMPOUND_FILE)) return readCompoundFile(bytes)
+  throw new Error('This is no Office document')
+}
+
+function readPackage(bytes: Buffer): Promise<string> | string {
+  const names = new Set<string>()
+  let unpackedSize = 0
+  unzipSync(bytes, {
+    filter({ name, originalSize }) {
+      names.add(name)
+      unpackedSize += originalSize
+      return false
+    },
+  })
+  if (unpackedSize > MAX_UNPACKED_BYTES) throw new Error('The document is too large')
+  if (names.has('ppt/presentation.xml')) return presentationToMarkdown(bytes)
+  if ([...names].some((name) => name.startsWith('xl/'))) return workbookToMarkdown(bytes)
+  if ([...names].some((name) => name.startsWith('word/'))) return wordToMarkdown(bytes)
+  throw new Error('This is no Office document')
+}
+
+/** The formats before 2007, and all that are protected by a password. */
+function readCompoundFile(bytes: Buffer): Promise<string> | string {
+  const { read } = CFB as { read: (bytes: Buffer, options: object) => { FileIndex: { name: string }[] } }
+  const names = new Set(read(bytes, { type: 'buffer' }).FileIndex.map(({ name }) => name))
+  if (names.has('EncryptedPackage')) throw new Error('The document is protected by a password')
+  if (names.has('WordDocument')) return oldWordToText(bytes)
+  if (names.has('Workbook') || names.has('Book')) return workbookToMarkdown(bytes)
+  if (names.has('PowerPoint Document')) {
+    throw new Error('Presentations of this old format cannot be read. Please save it as .pptx')
+  }
+  throw new Error('This is no Office document')
+}
+
+function startsWith(bytes: Buffer, start: Buffer): boolean {
+  return bytes.subarray(0, start.length).equals(start)
+}

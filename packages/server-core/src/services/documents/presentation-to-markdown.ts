@@ -1,0 +1,78 @@
+import { posix } from 'node:path'
+import { DOMParser, type Document, type Element } from '@xmldom/xmldom'
+import { strFromU8, unzipSync } from 'fflate'
+import { toMarkdownTable } from './markdown-table'
+
+const PRESENTATION = 'ppt/presentation.xml'
+const TEXT_PARTS =
+  /^ppt\/(presentation\.xml|(slides|notesSlides)\/[^/]+\.xml|(_rels|slides\/_rels)\/[^/]+\.rels)$/
+/** What every slide repeats. */
+const FURNITURE = ['dt', 'ftr', 'hdr', 'sldNum', 'sldImg']
+
+/** The slides in their order, each with its title, texts, tables and notes. */
+export function presentationToMarkdown(bytes: Uint8Array): string {
+  const parts = unzipSync(bytes, { filter: ({ name }) => TEXT_PARTS.test(name) })
+  const load = (name: string): Document | undefined => {
+    const part = parts[name]
+    return part && new DOMParser().parseFromString(strFromU8(part), 'text/xml')
+  }
+  const relations = (name: string): { id: string; type: string; target: string }[] => {
+    const { dir, base } = posix.parse(name)
+    return elementsOf(load(`${dir}/_rels/${base}.rels`), 'Relationship').map((relation) => ({
+      id: relation.getAttribute('Id') ?? '',
+      type: relation.getAttribute('Type') ?? '',
+      target: posix.resolve('/', dir, relation.getAttribute('Target') ?? '').slice(1),
+    }))
+  }
+
+  const targets = new Map(relations(PRESENTATION).map(({ id, target }) => [id, target]))
+  return elementsOf(load(PRESENTATION), 'p:sldId')
+    .flatMap((slide) => targets.get(slide.getAttribute('r:id') ?? '') ?? [])
+    .map((name, i) => {
+      const notes = relations(name).find(({ type }) => type.endsWith('/notesSlide'))
+      const { title, blocks } = readSlide(load(name))
+      const spoken = notes ? readSlide(load(notes.target)).blocks : []
+      return [
+        `## ${title || `Slide ${i + 1}`}`,
+        ...blocks,
+        ...(spoken.length > 0 ? ['### Notes', ...spoken] : []),
+      ].join('\n\n')
+    })
+    .join('\n\n')
+}
+
+function readSlide(slide: Document | undefined): { title: string; blocks: string[] } {
+  let title = ''
+  const blocks: string[] = []
+  for (const frame of elementsOf(slide, '*')) {
+    if (frame.tagName === 'a:tbl') blocks.push(readTable(frame))
+    if (frame.tagName !== 'p:sp') continue
+    const kind = elementsOf(frame, 'p:ph')[0]?.getAttribute('type') ?? ''
+    if (FURNITURE.includes(kind)) continue
+    const lines = paragraphsOf(frame).filter(Boolean)
+    if (!title && /^(ctrTitle|title)$/.test(kind)) title = lines.join(' ')
+    else if (lines.length > 0) blocks.push(lines.join('\n\n'))
+  }
+  return { title, blocks: blocks.filter(Boolean) }
+}
+
+function readTable(table: Element): string {
+  return toMarkdownTable(
+    elementsOf(table, 'a:tr').map((row) =>
+      elementsOf(row, 'a:tc').map((cell) => paragraphsOf(cell).join('\n')),
+    ),
+  )
+}
+
+function paragraphsOf(element: Element): string[] {
+  return elementsOf(element, 'a:p').map((paragraph) =>
+    elementsOf(paragraph, '*')
+      .map((part) => (part.tagName === 'a:br' ? ' ' : part.tagName === 'a:t' ? (part.textContent ?? '') : ''))
+      .join('')
+      .trim(),
+  )
+}
+
+function elementsOf(parent: Document | Element | undefined, name: string): Element[] {
+  return parent ? Array.from(parent.getElementsByTagName(name)) : []
+}

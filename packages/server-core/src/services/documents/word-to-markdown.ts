@@ -1,0 +1,32 @@
+import gfm from '@joplin/turndown-plugin-gfm'
+import mammoth from 'mammoth'
+import TurndownService from 'turndown'
+import WordExtractor from 'word-extractor'
+
+export async function wordToMarkdown(bytes: Buffer): Promise<string> {
+  // Pictures would stand in the text as long rows of Base64.
+  const convertImage = mammoth.images.imgElement(() => Promise.resolve({ src: '' }))
+  const { value: html } = await mammoth.convertToHtml({ buffer: bytes }, { convertImage })
+  const turndown = new TurndownService({
+    headingStyle: 'atx',
+    bulletListMarker: '-',
+    codeBlockStyle: 'fenced',
+  })
+  turndown.use([gfm.tables, gfm.strikethrough])
+  turndown.remove('img')
+  return turndown.turndown(markTableHeads(html))
+}
+
+/** Markdown knows no table without a head, and few authors mark theirs. */
+function markTableHeads(html: string): string {
+  return html.replace(/<table><tr>.*?<\/tr>/gs, (start) => start.replace(/<(\/?)td/g, '<$1th'))
+}
+
+/** The binary format of Word 97 to 2003, of which only the plain text is read. */
+export async function oldWordToText(bytes: Buffer): Promise<string> {
+  const document = await new WordExtractor().extract(bytes)
+  return [document.getBody(), document.getTextboxes(), document.getFootnotes(), document.getEndnotes()]
+    .map((text) => text.trim())
+    .filter(Boolean)
+    .join('\n\n')
+}
