@@ -20,6 +20,12 @@ export interface LlmConnection {
   models?: LlmModel[]
 }
 
+/** A connection as pages list it. */
+export interface LlmConnectionWithStatus extends LlmConnection {
+  isAuthenticated: boolean
+  isDefault: boolean
+}
+
 export interface NetworkProxySettings {
   enabled: boolean
   httpProxy?: string

@@ -3,12 +3,12 @@ import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
+import type { SessionDraft } from './draft-types'
 import {
   deleteSessionDraft,
   getAllSessionDrafts,
   getSessionDraft,
   setSessionDraft,
-  type SessionDraft,
 } from './session-drafts'
 
 let folder: string

@@ -4,43 +4,14 @@ import { z } from 'zod'
 import { withFileLockSync } from '../utils/file-lock'
 import { readJsonFileSync } from '../utils/json-files'
 import { replaceJsonFileSync } from '../utils/replaceable-json-file'
+import { DraftAttachmentRefSchema, type SessionDraft } from './draft-types'
 import { getConfigDir } from './user-folder'
-
-const DraftAttachmentContentSchema = z.object({
-  type: z.enum(['image', 'pdf', 'text', 'office', 'unknown']),
-  mimeType: z.string(),
-  size: z.number(),
-  base64: z.string().optional(),
-  text: z.string().optional(),
-  thumbnailBase64: z.string().optional(),
-})
-
-/** A file on the user's disk by its absolute path, or, with `content`, one that has no path there. */
-const DraftAttachmentRefSchema = z
-  .object({
-    path: z.string(),
-    name: z.string(),
-    content: DraftAttachmentContentSchema.optional().catch(undefined),
-  })
-  .refine(({ path, content }) => content !== undefined || isAbsoluteDraftPath(path))
 
 const DraftsFileSchema = z.object({ drafts: z.record(z.string(), z.unknown()).optional() })
 const StoredDraftSchema = z.object({
   text: z.string(),
   attachments: z.array(z.unknown()).optional().catch([]),
 })
-
-export type DraftAttachmentRef = z.infer<typeof DraftAttachmentRefSchema>
-
-export interface SessionDraft {
-  text: string
-  attachments?: DraftAttachmentRef[]
-}
-
-/** The page and the server may run on different systems. */
-export function isAbsoluteDraftPath(path: string): boolean {
-  return /^(\/|[a-z]:[/\\])/i.test(path)
-}
 
 /** What the user has typed into the composers of all sessions and not sent, by session id. */
 export function getAllSessionDrafts(): Record<string, SessionDraft> {

@@ -21,4 +21,13 @@ export interface Session extends PersistedSessionFields {
   availableCommands?: AvailableSlashCommand[]
   availableSkills?: string[]
   availableSkillDetails?: AvailableSkillDetail[]
+  model?: string
+  llmConnection?: string
+
+  /** Page only: the note beside the sign of a running turn. */
+  currentStatus?: { message: string; statusType?: 'compacting' }
+  /** Page only: a share, or a new title, is under way. */
+  isAsyncOperationOngoing?: boolean
+  /** Page only. */
+  isRegeneratingTitle?: boolean
 }

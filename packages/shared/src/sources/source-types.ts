@@ -1,5 +1,5 @@
 import type { z } from 'zod'
-import type { FolderSourceConfigSchema } from '../config/validation/validate-source'
+import type { FolderSourceConfigSchema } from './source-config-schema'
 
 export type SourceConnectionStatus = 'connected' | 'needs_auth' | 'failed' | 'untested'
 

@@ -1,0 +1,41 @@
+import { useMemo } from 'react'
+import { useTranslation } from 'react-i18next'
+import { toast } from 'sonner'
+
+type SessionAction = (sessionId: string) => void
+
+export interface SessionActions {
+  onFlag?: SessionAction
+  onUnflag?: SessionAction
+  onArchive?: SessionAction
+  onUnarchive?: SessionAction
+  onDelete: (sessionId: string, skipConfirmation?: boolean, displayTitle?: string) => Promise<boolean>
+}
+
+/** Session actions that say what they did and offer to take it back. */
+export function useSessionActions({ onFlag, onUnflag, onArchive, onUnarchive, onDelete }: SessionActions) {
+  const { t } = useTranslation()
+  return useMemo(() => {
+    const withToast =
+      (run: SessionAction | undefined, undo: SessionAction | undefined, text: string): SessionAction =>
+      (sessionId) => {
+        if (!run) return
+        run(sessionId)
+        toast(t(text), {
+          description: t(`${text}Desc`),
+          action: undo && { label: t('toast.undo'), onClick: () => undo(sessionId) },
+        })
+      }
+    return {
+      handleFlagWithToast: withToast(onFlag, onUnflag, 'toast.sessionFlagged'),
+      handleUnflagWithToast: withToast(onUnflag, onFlag, 'toast.sessionFlagRemoved'),
+      handleArchiveWithToast: withToast(onArchive, onUnarchive, 'toast.sessionArchived'),
+      handleUnarchiveWithToast: withToast(onUnarchive, onArchive, 'toast.sessionRestored'),
+      async handleDeleteWithToast(sessionId: string, skipConfirmation = false, displayTitle?: string) {
+        const isDeleted = await onDelete(sessionId, skipConfirmation, displayTitle)
+        if (isDeleted) toast(t('toast.sessionDeleted'))
+        return isDeleted
+      },
+    }
+  }, [t, onFlag, onUnflag, onArchive, onUnarchive, onDelete])
+}

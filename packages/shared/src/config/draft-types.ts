@@ -1,0 +1,32 @@
+import { z } from 'zod'
+
+const DraftAttachmentContentSchema = z.object({
+  type: z.enum(['image', 'pdf', 'text', 'office', 'unknown']),
+  mimeType: z.string(),
+  size: z.number(),
+  base64: z.string().optional(),
+  text: z.string().optional(),
+  thumbnailBase64: z.string().optional(),
+})
+
+/** A file on the user's disk by its absolute path, or, with `content`, one that has no path there. */
+export const DraftAttachmentRefSchema = z
+  .object({
+    path: z.string(),
+    name: z.string(),
+    content: DraftAttachmentContentSchema.optional().catch(undefined),
+  })
+  .refine(({ path, content }) => content !== undefined || isAbsoluteDraftPath(path))
+
+export type DraftAttachmentContent = z.infer<typeof DraftAttachmentContentSchema>
+export type DraftAttachmentRef = z.infer<typeof DraftAttachmentRefSchema>
+
+export interface SessionDraft {
+  text: string
+  attachments?: DraftAttachmentRef[]
+}
+
+/** The page and the server may run on different systems. */
+export function isAbsoluteDraftPath(path: string): boolean {
+  return /^(\/|[a-z]:[/\\])/i.test(path)
+}
