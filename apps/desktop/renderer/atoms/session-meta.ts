@@ -66,9 +66,7 @@ export function compareSessionsByActivityDesc(a: Timed, b: Timed): number {
 }
 
 export function compareSessionsByFlaggedThenActivityDesc(a: Timed & Flagged, b: Timed & Flagged): number {
-  return (
-    Number(b.isFlagged === true) - Number(a.isFlagged === true) || compareSessionsByActivityDesc(a, b)
-  )
+  return Number(b.isFlagged === true) - Number(a.isFlagged === true) || compareSessionsByActivityDesc(a, b)
 }
 
 /** Keeps the given order within the flagged ones and within the others. */

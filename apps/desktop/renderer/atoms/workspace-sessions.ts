@@ -45,8 +45,7 @@ export function areSessionMetaListsEquivalent(
   list: SessionMeta[],
 ): boolean {
   return (
-    earlier?.length === list.length &&
-    earlier.every((meta, i) => areSessionMetasShallowEqual(meta, list[i]!))
+    earlier?.length === list.length && earlier.every((meta, i) => areSessionMetasShallowEqual(meta, list[i]!))
   )
 }
 

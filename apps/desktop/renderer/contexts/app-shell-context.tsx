@@ -89,11 +89,7 @@ export interface AppShellContextType {
   onSetActiveViewingSession: (sessionId: string) => void
   onSessionStatusChange: (sessionId: string, status: string) => void
   /** True only when the session was deleted. */
-  onDeleteSession: (
-    sessionId: string,
-    skipConfirmation?: boolean,
-    displayTitle?: string,
-  ) => Promise<boolean>
+  onDeleteSession: (sessionId: string, skipConfirmation?: boolean, displayTitle?: string) => Promise<boolean>
   onRespondToPermission?: (
     sessionId: string,
     requestId: string,

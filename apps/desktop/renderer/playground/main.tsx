@@ -1,3 +1,4 @@
+import './mock-api'
 import '../main/styles.css'
 import { setupI18n } from '@lumet/shared/i18n/setup'
 import { StrictMode, Suspense, lazy, type ComponentType } from 'react'

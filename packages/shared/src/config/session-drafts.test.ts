@@ -4,12 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import type { SessionDraft } from './draft-types'
-import {
-  deleteSessionDraft,
-  getAllSessionDrafts,
-  getSessionDraft,
-  setSessionDraft,
-} from './session-drafts'
+import { deleteSessionDraft, getAllSessionDrafts, getSessionDraft, setSessionDraft } from './session-drafts'
 
 let folder: string
 

@@ -1,0 +1,93 @@
+import type { DesktopApi } from '../../transport/desktop-api'
+import { log, silentListener } from './mock-log'
+import { mockMessagingApi, playgroundMessagingHandle, type PlaygroundMessagingHandle } from './mock-messaging'
+
+declare global {
+  interface Window {
+    __playgroundMessaging?: PlaygroundMessagingHandle
+  }
+}
+
+/** The calls that the shown components make. Any other is missing: whoever can do without it asks first. */
+export const mockDesktopApi = {
+  ...mockMessagingApi,
+  isDebugMode: async () => true,
+  getRuntimeEnvironment: () => 'desktop',
+
+  async openFileDialog() {
+    log('openFileDialog')
+    return []
+  },
+  async readFileAttachment(path: string) {
+    log('readFileAttachment', path)
+    return null
+  },
+  async generateThumbnail(_base64: string, _mimeType: string) {
+    log('generateThumbnail')
+    return null
+  },
+  async openFolderDialog() {
+    log('openFolderDialog')
+    return null
+  },
+  async openFile(path: string) {
+    log('openFile', path)
+    alert(`Would open file in system editor:\n${path}`)
+  },
+  async showInFolder(path: string) {
+    log('showInFolder', path)
+    alert(`Would reveal in file manager:\n${path}`)
+  },
+
+  async getTaskOutput(taskId: string) {
+    log('getTaskOutput', taskId)
+    return [
+      `Output for task ${taskId}:`,
+      '',
+      'This is a mock output in the playground.',
+      'In the real app, this would show the actual task output.',
+    ].join('\n')
+  },
+  async getPendingPlanExecution(sessionId: string) {
+    log('getPendingPlanExecution', sessionId)
+    return null
+  },
+  async getSessionFiles(sessionId: string) {
+    log('getSessionFiles', sessionId)
+    return []
+  },
+  watchSessionFiles: (sessionId: string) => log('watchSessionFiles', sessionId),
+  unwatchSessionFiles: () => log('unwatchSessionFiles'),
+  onSessionFilesChanged: silentListener('onSessionFilesChanged'),
+  onSessionsChanged: silentListener('onSessionsChanged'),
+  onSessionListRefreshStateChanged: silentListener('onSessionListRefreshStateChanged'),
+
+  readPreferences: async () => ({ diffViewerSettings: { showFilePath: true, expandedSections: {} } }),
+  async writePreferences(preferences: unknown) {
+    log('writePreferences', preferences)
+  },
+  getAutoCapitalisation: async () => false,
+  getSendMessageKey: async () => 'enter',
+  getSpellCheck: async () => true,
+
+  browserPane: {
+    async focus(instanceId: string) {
+      log('browserPane.focus', instanceId)
+    },
+  },
+}
+
+/** Gives a page without a main process an API that lives inside the page. Leaves a real one alone. */
+export function ensureMockDesktopApi(): void {
+  if (!window.desktopApi) {
+    window.desktopApi = mockDesktopApi as unknown as DesktopApi
+    console.log('[Playground] Mock desktopApi installed')
+  }
+  if (!window.__playgroundMessaging) {
+    window.__playgroundMessaging = playgroundMessagingHandle
+    console.log('[Playground] Exposed __playgroundMessaging handle')
+  }
+}
+
+// Modules that read the API while they load find it, if the page's entry imports this one first.
+ensureMockDesktopApi()

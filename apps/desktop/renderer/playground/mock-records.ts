@@ -1,0 +1,65 @@
+import type { LoadedSource } from '@lumet/shared/sources/source-types'
+import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
+import { PLAYGROUND_WORKSPACE_ID } from './mock-messaging'
+
+function mockSource(
+  config: Omit<LoadedSource['config'], 'enabled' | 'createdAt' | 'updatedAt'>,
+): LoadedSource {
+  const now = Date.now()
+  return {
+    config: { ...config, enabled: true, createdAt: now, updatedAt: now },
+    guide: null,
+    folderPath: `/mock/sources/${config.slug}`,
+    workspaceRootPath: `/mock/workspaces/${PLAYGROUND_WORKSPACE_ID}`,
+    workspaceId: PLAYGROUND_WORKSPACE_ID,
+  }
+}
+
+export const mockSources: LoadedSource[] = [
+  mockSource({
+    id: 'github-api-1',
+    slug: 'github-api',
+    name: 'GitHub API',
+    provider: 'github',
+    type: 'api',
+    api: { baseUrl: 'https://api.github.com', authType: 'bearer' },
+    icon: 'https://www.google.com/s2/favicons?domain=github.com&sz=128',
+    tagline: 'Access repositories, issues, and pull requests',
+  }),
+  mockSource({
+    id: 'linear-api-1',
+    slug: 'linear-api',
+    name: 'Linear',
+    provider: 'linear',
+    type: 'api',
+    api: { baseUrl: 'https://api.linear.app', authType: 'bearer' },
+    icon: 'https://www.google.com/s2/favicons?domain=linear.app&sz=128',
+    tagline: 'Issue tracking and project management',
+  }),
+  mockSource({
+    id: 'local-files-1',
+    slug: 'local-files',
+    name: 'Local Files',
+    provider: 'filesystem',
+    type: 'local',
+    local: { path: '/Users/demo/projects' },
+  }),
+]
+
+// The sizes are there to be shown; they don't match the contents.
+export const sampleImageAttachment: FileAttachment = {
+  type: 'image',
+  path: '/Users/demo/screenshot.png',
+  name: 'screenshot.png',
+  mimeType: 'image/png',
+  size: 245_000,
+  base64: 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+}
+
+export const samplePdfAttachment: FileAttachment = {
+  type: 'pdf',
+  path: '/Users/demo/design.pdf',
+  name: 'design.pdf',
+  mimeType: 'application/pdf',
+  size: 1_024_000,
+}
