@@ -1,4 +1,11 @@
-// Runs before any script of a page: what is returned here becomes properties of the page's window.
+/**
+ * The script that runs before any other in each page of the app, and gives the page `window.desktopApi`.
+ *
+ * In the app the shell puts it there, bundled as build/bridge/bootstrap.js, with a link to the main process, which
+ * names the servers to connect to. In tests `openAppPage` of tests/browser/app-page.ts injects the same bundle into
+ * a plain Chromium and takes the main process's part: it needs only a server's address, its token and a workspace.
+ */
 import { startPage } from '../shell/page/start-page'
+import { openBridge } from './open-bridge'
 
-startPage((link) => ({ desktopApi: { getFilePath: link.getFilePath } }))
+startPage((link) => ({ ...openBridge(link) }))

@@ -7,7 +7,7 @@ import type {
   OpenPathResult,
 } from '@lumet/shared/protocol/client-capabilities'
 import type { TransportConnectionState } from '@lumet/shared/protocol/connection-state'
-import type { SystemWarnings, TransferProgress } from '../transport/desktop-api'
+import type { SystemWarnings, TransferProgress, TransferredSession } from '../transport/desktop-api'
 
 // What a window's bridge and the main process say to each other, beside the calls that go to servers. Each name
 // stands with its arguments and its answer. What arrives from a page is unchecked: the main process checks it.
@@ -46,7 +46,7 @@ export interface MainRequests {
     targetWorkspaceId: string,
     sessionIndex: number,
     sessionCount: number,
-  ) => unknown
+  ) => TransferredSession
 
   /** Listens on this machine for the browser's return from a sign-in. */
   'oauth:openCallback': () => { id: string; url: string }

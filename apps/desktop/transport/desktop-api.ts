@@ -38,6 +38,12 @@ export interface TransferProgress {
   chunkTotal: number
 }
 
+/** The session as the other server has it now. */
+export interface TransferredSession {
+  sessionId: string
+  warnings?: string[]
+}
+
 export interface SystemWarnings {
   vcredistMissing: boolean
   downloadUrl?: string
@@ -54,14 +60,14 @@ export interface BridgeOperations {
   relaunchApp(): Promise<void>
   removeWorkspace(workspaceId: string): Promise<boolean>
   setWorkspacePinned(workspaceId: string, pinned: boolean): Promise<boolean>
-  reorderWorkspaces(orderedIds: string[]): Promise<void>
-  invokeOnServer<Result>(url: string, token: string, channel: string, ...args: unknown[]): Promise<Result>
-  transferSessionToWorkspace<Result>(
+  reorderWorkspaces(orderedIds: string[]): Promise<boolean>
+  invokeOnServer(url: string, token: string, channel: string, ...args: unknown[]): Promise<unknown>
+  transferSessionToWorkspace(
     sessionId: string,
     targetWorkspaceId: string,
     sessionIndex?: number,
     sessionCount?: number,
-  ): Promise<Result>
+  ): Promise<TransferredSession>
   onTransferProgress(callback: (progress: TransferProgress) => void): () => void
   getSystemWarnings(): Promise<SystemWarnings>
   changeLanguage(language: string): Promise<void>

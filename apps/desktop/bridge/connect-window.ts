@@ -1,0 +1,55 @@
+import { WsRpcClient } from '@lumet/server-core/transport/rpc-client'
+import type { RemoteServerConfig } from '@lumet/shared/config/workspace-types'
+import { LOCAL_CLIENT_CAPABILITIES } from '@lumet/shared/protocol/client-capabilities'
+import { RoutedClient } from '../transport/routed-client'
+import type { TransportClient } from '../transport/transport-client'
+import type { LocalServer, OnlyServer } from './main-requests'
+
+/** As long as a server lets its handlers work. */
+const REQUEST_TIMEOUT_MS = 150_000
+const LOOPBACK_HOSTS = new Set(['localhost', '127.0.0.1', '[::1]'])
+
+/** Opens the window's connections. Calls may be made at once: they wait for the line. */
+export function connectWindow(server: LocalServer | OnlyServer, webContentsId: number): TransportClient {
+  const makeClient = (
+    url: string,
+    options: { mode: 'local' | 'remote'; token: string; workspaceId?: string },
+  ) =>
+    new WsRpcClient(url, {
+      ...options,
+      webContentsId,
+      autoReconnect: true,
+      requestTimeout: REQUEST_TIMEOUT_MS,
+      clientCapabilities: [...LOCAL_CLIENT_CAPABILITIES],
+    })
+
+  if (server.kind === 'only') {
+    const { url, token, workspaceId } = server
+    refuseOpenLine(url)
+    const client = makeClient(url, { mode: 'remote', token, workspaceId })
+    client.connect()
+    return client
+  }
+
+  const { port, token, workspaceId, remoteServer } = server
+  const makeRemoteClient = ({ url, token, remoteWorkspaceId }: RemoteServerConfig) =>
+    makeClient(url, { mode: 'remote', token, workspaceId: remoteWorkspaceId })
+  const localClient = makeClient(`ws://127.0.0.1:${port}`, { mode: 'local', token, workspaceId })
+  const remoteClient = remoteServer && makeRemoteClient(remoteServer)
+  remoteClient?.connect()
+  const client = new RoutedClient(localClient, remoteClient ?? localClient)
+  if (remoteServer) client.setWorkspaceMapping(workspaceId, remoteServer.remoteWorkspaceId)
+  client.setClientFactory(makeRemoteClient)
+  localClient.connect()
+  return client
+}
+
+/** The token must not cross a network where others can read it. */
+function refuseOpenLine(url: string): void {
+  const { protocol, hostname } = new URL(url)
+  if (protocol === 'wss:' || LOOPBACK_HOSTS.has(hostname)) return
+  throw new Error(
+    'Refusing to connect to remote server over unencrypted ws://. Use wss:// (TLS) for non-localhost ' +
+      'connections. Set LUMET_RPC_TLS_CERT/KEY on the server to enable TLS.',
+  )
+}

@@ -1,0 +1,63 @@
+import type { PageLink } from '../shell/page/page-link'
+import { buildClientApi } from '../transport/build-client-api'
+import { CHANNEL_MAP } from '../transport/channel-map'
+import type { BridgeOperations, DesktopApi, SystemWarnings } from '../transport/desktop-api'
+import type { TransportClient } from '../transport/transport-client'
+import { answerServers } from './answer-servers'
+import { connectWindow } from './connect-window'
+import type { MainProcess } from './main-process'
+import { performOAuth } from './perform-oauth'
+import { reportTransportStatus } from './transport-status'
+
+/** Connects a window that has begun to load, and makes what its page's scripts see. */
+export function openBridge(link: PageLink): { desktopApi: DesktopApi; forceCompositorRefresh: () => void } {
+  const main = link as MainProcess
+  const { server, systemWarnings } = main.ask('window:getSetup')
+  const client = connectWindow(server, main.windowId)
+  answerServers(client, main)
+  reportTransportStatus(client, main)
+  const channels = buildClientApi(client, CHANNEL_MAP, (channel) => client.isChannelAvailable(channel))
+  Object.freeze(channels.browserPane)
+  const desktopApi = { ...channels, ...bridgeOperations(client, main, systemWarnings) } as DesktopApi
+  return { desktopApi, forceCompositorRefresh }
+}
+
+function bridgeOperations(
+  client: TransportClient,
+  main: MainProcess,
+  systemWarnings: SystemWarnings,
+): BridgeOperations {
+  return {
+    getRuntimeEnvironment: () => 'desktop',
+    getTransportConnectionState: async () => client.getConnectionState(),
+    onTransportConnectionStateChanged: (callback) => client.onConnectionStateChanged(callback),
+    reconnectTransport: async () => client.reconnectNow(),
+    getVoiceStreamUrl: () => main.ask('voice:getStreamUrl'),
+    performOAuth: (request) => performOAuth(request, client, main),
+    relaunchApp: () => main.call('app:relaunch'),
+    removeWorkspace: (workspaceId) => main.call('workspace:remove', workspaceId),
+    setWorkspacePinned: (workspaceId, pinned) => main.call('workspace:setPinned', workspaceId, pinned),
+    reorderWorkspaces: (orderedIds) => main.call('workspace:reorder', orderedIds),
+    invokeOnServer: (url, token, channel, ...args) =>
+      main.call('server:invokeOnServer', url, token, channel, ...args),
+    transferSessionToWorkspace: (sessionId, targetWorkspaceId, sessionIndex = 0, sessionCount = 1) =>
+      main.call(
+        'session:transferToRemoteWorkspace',
+        sessionId,
+        targetWorkspaceId,
+        sessionIndex,
+        sessionCount,
+      ),
+    onTransferProgress: (callback) => main.on('transfer:progress', callback),
+    getSystemWarnings: async () => ({ ...systemWarnings }),
+    changeLanguage: (language) => main.call('app:changeLanguage', language),
+    getFilePath: (file) => main.getFilePath(file),
+  }
+}
+
+/** Makes the browser paint the whole window anew. */
+function forceCompositorRefresh(): void {
+  const { style } = document.documentElement
+  style.willChange = 'transform'
+  requestAnimationFrame(() => (style.willChange = ''))
+}
