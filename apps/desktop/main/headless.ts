@@ -1,15 +1,10 @@
 // The server without windows: `npm start` runs it.
 import { randomUUID } from 'node:crypto'
-import { registerCoreRpcHandlers } from '@lumet/server-core/handlers/register-core-handlers'
-import { cleanupSessionFileWatchForClient } from '@lumet/server-core/handlers/rpc/session-folder-watch'
 import { CONSOLE_LOGGER } from '@lumet/server-core/runtime/console-logger'
-import { bootstrapServer, type ServerInstance } from '@lumet/server-core/runtime/server-bootstrap'
-import { setSessionPlatform } from '@lumet/server-core/sessions/host-hooks'
-import { SessionManager } from '@lumet/server-core/sessions/session-manager'
-import type { SessionOperations } from '@lumet/server-core/sessions/session-operations'
+import { startCoreServer } from '@lumet/server-core/runtime/core-server'
 import { APP_VERSION } from '@lumet/shared/config/branding'
 
-let instance: ServerInstance<SessionOperations> | undefined
+let instance: Awaited<ReturnType<typeof startCoreServer>> | undefined
 let isStopping = false
 
 async function stop(): Promise<void> {
@@ -29,22 +24,11 @@ process.on('unhandledRejection', (reason) => CONSOLE_LOGGER.error('Unhandled rej
 for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {})
 
 try {
-  instance = await bootstrapServer<SessionOperations>({
+  instance = await startCoreServer({
     serverId: 'local',
     serverVersion: APP_VERSION,
-    applyPlatformToSubsystems: setSessionPlatform,
     serverToken: process.env.LUMET_SERVER_TOKEN || randomUUID(),
     rpcPort: process.env.LUMET_RPC_PORT || 0,
-    createSessionManager: () => new SessionManager().context.operations,
-    cleanupClientResources: cleanupSessionFileWatchForClient,
-    createHandlerDeps: (given) => given,
-    registerAllRpcHandlers: registerCoreRpcHandlers,
-    setSessionEventSink: (sessionManager, sink) => sessionManager.setEventSink(sink),
-    initializeSessionManager: (sessionManager) => sessionManager.initialize(),
-    cleanupSessionManager: async (sessionManager) => {
-      await sessionManager.flushAllSessions()
-      sessionManager.cleanup()
-    },
   })
   const { protocol, host, port, token } = instance
   const address = host.includes(':') ? `[${host}]` : host

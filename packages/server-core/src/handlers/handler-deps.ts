@@ -1,4 +1,5 @@
 import type { PlatformServices } from '../runtime/platform-services'
+import type { ModelRefreshService } from '../services/models/model-refresh-service'
 import type { SessionOperations } from '../sessions/session-operations'
 
 /** What handlers use of the windows; only a desktop host has any. */
@@ -10,6 +11,7 @@ export interface HandlerWindowManager {
 export interface HandlerDeps {
   sessionManager: SessionOperations
   platform: PlatformServices
+  models: ModelRefreshService
   windowManager?: HandlerWindowManager
 }
 

@@ -1,5 +1,7 @@
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import type { HandlerDeps, ServerHandlerContext } from './handler-deps'
+import { registerLlmConnectionsHandlers } from './rpc/llm-connections'
+import { registerOnboardingHandlers } from './rpc/onboarding'
 import { registerServerHandlers } from './rpc/server-info'
 import { registerSessionsHandlers } from './rpc/sessions'
 import { registerTransferHandlers } from './rpc/transfer'
@@ -10,6 +12,8 @@ export function registerCoreRpcHandlers(
   deps: HandlerDeps,
   serverContext?: ServerHandlerContext,
 ): void {
+  registerLlmConnectionsHandlers(server, deps)
+  registerOnboardingHandlers(server, deps)
   registerSessionsHandlers(server, deps)
   if (serverContext) registerServerHandlers(server, deps, serverContext)
   registerTransferHandlers(server)

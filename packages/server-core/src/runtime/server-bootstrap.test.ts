@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process'
 import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { afterEach, expect, test, vi } from 'vitest'
 import { getConfigPath, loadStoredConfig } from '@lumet/shared/config/global-config'
+import type { HandlerDeps } from '../handlers/handler-deps'
 import type { SessionOperations } from '../sessions/session-operations'
 import { createNodeRpcClient } from '../transport/node-rpc-client'
 import { createHeadlessPlatform } from './headless-platform'
@@ -19,7 +20,7 @@ const start = (options: Partial<ServerBootstrapOptions<SessionOperations>> = {})
     rpcPort: 0,
     platformFactory: () => ({ ...createHeadlessPlatform(), logger }),
     createSessionManager: () => ({}) as SessionOperations,
-    createHandlerDeps: (given) => given,
+    createHandlerDeps: (given) => given as HandlerDeps,
     registerAllRpcHandlers: (server) => server.handle('test:echo', (_ctx, text: string) => text),
     setSessionEventSink: () => {},
     initializeSessionManager: () => Promise.resolve(),

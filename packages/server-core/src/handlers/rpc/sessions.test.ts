@@ -2,12 +2,9 @@ import { mkdirSync, mkdtempSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import type { HandlerFn, RequestContext } from '@lumet/shared/protocol/rpc-contracts'
 import { afterEach, expect, test, vi } from 'vitest'
-import { CONSOLE_LOGGER } from '../../runtime/console-logger'
-import { createHeadlessPlatform } from '../../runtime/headless-platform'
 import type { SessionOperations } from '../../sessions/session-operations'
-import { registerCoreRpcHandlers } from '../register-core-handlers'
+import { createHandlerCalls } from '../fixtures/handler-calls'
 import { cleanupSessionFileWatchForClient } from './session-folder-watch'
 import { waitForSessionListExternalRefresh } from './session-list-refresh'
 
@@ -22,23 +19,7 @@ const manager = {
   importSession: () => Promise.resolve({ sessionId: 'new', warnings: [] }),
 } as unknown as SessionOperations
 
-const handlers = new Map<string, HandlerFn>()
-const push = vi.fn()
-const server = {
-  handle(channel: string, handler: HandlerFn) {
-    if (handlers.has(channel)) throw new Error(`Handler already registered for channel: ${channel}`)
-    handlers.set(channel, handler)
-  },
-  push,
-  invokeClient: () => Promise.reject(new Error('no client')),
-}
-const log = { debug: vi.fn(), info: vi.fn(), warn: vi.fn(), error: vi.fn() } satisfies typeof CONSOLE_LOGGER
-const platform = { ...createHeadlessPlatform(), logger: log }
-registerCoreRpcHandlers(server, { sessionManager: manager, platform })
-
-const callAs = async (ctx: Partial<RequestContext>, channel: string, ...args: unknown[]): Promise<unknown> =>
-  handlers.get(channel)!({ clientId: 'ana', workspaceId: null, webContentsId: null, ...ctx }, ...args)
-const call = (channel: string, ...args: unknown[]) => callAs({}, channel, ...args)
+const { call, callAs, push, log } = createHandlerCalls(manager)
 
 afterEach(() => {
   vi.useRealTimers()

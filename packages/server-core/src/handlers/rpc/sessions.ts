@@ -5,7 +5,12 @@ import type { StoredAttachment } from '@lumet/shared/sessions/message-types'
 import type { SessionBundle } from '@lumet/shared/sessions/session-bundle'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { perf } from '@lumet/shared/utils/performance-tracing'
-import type { CreateSessionOptions, CredentialResponse, PermissionResponseOptions, SendMessageOptions } from '@lumet/shared/protocol/session-requests'
+import type {
+  CreateSessionOptions,
+  CredentialResponse,
+  PermissionResponseOptions,
+  SendMessageOptions,
+} from '@lumet/shared/protocol/session-requests'
 import type { RemoteSessionTransferPayload } from '../../sessions/session-operations'
 import { getCallerWorkspaceId } from '../caller-workspace'
 import type { HandlerDeps } from '../handler-deps'

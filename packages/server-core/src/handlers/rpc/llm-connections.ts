@@ -1,0 +1,195 @@
+import { setSetupDeferred } from '@lumet/shared/config/app-settings'
+import { BRAND } from '@lumet/shared/config/branding'
+import type { LlmConnection } from '@lumet/shared/config/config-types'
+import { ORVAN_CODE_CONNECTION_SLUG } from '@lumet/shared/config/connection-choice'
+import { deleteLlmConnection } from '@lumet/shared/config/connection-clean-up'
+import {
+  addLlmConnection,
+  getDefaultLlmConnection,
+  getLlmConnection,
+  getLlmConnections,
+  setDefaultLlmConnection,
+  touchLlmConnection,
+  updateLlmConnection,
+} from '@lumet/shared/config/llm-connections'
+import { updateWorkspaceDefaults } from '@lumet/shared/config/workspace-folder'
+import { getWorkspaceOrThrow } from '@lumet/shared/config/workspace-registry'
+import { getCredentialManager } from '@lumet/shared/credentials/credential-manager'
+import { fetchBackendModels } from '@lumet/shared/dadud/backend/backend-factory'
+import { orvanSettingsViaAcp } from '@lumet/shared/dadud/backend/engine-settings-client'
+import type {
+  OrvanProviderCatalog,
+  OrvanProviderConnectParams,
+} from '@lumet/shared/dadud/core/engine-settings-types'
+import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
+import { readEngineModelEntries, removeEngineModelEntry } from '../../services/models/engine-model-entries'
+import { MODEL_LIST_TIMEOUT_MS } from '../../services/models/model-fetchers'
+import { checkProviderEndpoint, type ProviderEndpoint } from '../../services/models/provider-endpoint'
+import { errorText } from '../../transport/error-text'
+import { getOrvanWorkspaceAcpOptions } from '../engine-call-options'
+import { answerFailure, type SuccessAnswer } from '../failure-answer'
+import type { HandlerDeps } from '../handler-deps'
+import { registerHandlers } from '../register-handlers'
+import { parseTestConnectionError } from './connection-test-error'
+
+const { llmConnections: CHANNELS, settings: SETUP_CHANNELS } = RPC_CHANNELS
+
+export const HANDLED_CHANNELS = [
+  CHANNELS.LIST,
+  CHANNELS.LIST_WITH_STATUS,
+  CHANNELS.GET,
+  CHANNELS.GET_API_KEY,
+  CHANNELS.SAVE,
+  CHANNELS.DELETE,
+  CHANNELS.TEST,
+  CHANNELS.SET_DEFAULT,
+  CHANNELS.SET_WORKSPACE_DEFAULT,
+  CHANNELS.REFRESH_MODELS,
+  SETUP_CHANNELS.SETUP_LLM_CONNECTION,
+  SETUP_CHANNELS.TEST_LLM_CONNECTION_SETUP,
+  SETUP_CHANNELS.LIST_ORVAN_PROVIDERS,
+  SETUP_CHANNELS.CONNECT_ORVAN_PROVIDER,
+  SETUP_CHANNELS.TEST_ORVAN_PROVIDER_ENDPOINT,
+  'llm:get-model-providers',
+  'llm:remove-model-provider',
+] as const
+
+const NOT_FOUND: SuccessAnswer = { success: false, error: 'Connection not found' }
+
+/**
+ * The one connection to the agent engine, and the model providers behind it. Those live in the engine's own settings;
+ * the app only tells the engine which to use.
+ */
+export function registerLlmConnectionsHandlers(server: RpcServer, deps: HandlerDeps): void {
+  const { platform, models } = deps
+  const { logger } = platform
+
+  /** Fails when the engine can't be started or doesn't answer. */
+  const testEngine = async (): Promise<void> => {
+    await fetchBackendModels({ hostRuntime: platform, timeoutMs: MODEL_LIST_TIMEOUT_MS })
+  }
+
+  const test = async (slug?: string): Promise<SuccessAnswer> => {
+    try {
+      await testEngine()
+    } catch (error) {
+      logger.error('Connection test failed:', error)
+      return { success: false, error: parseTestConnectionError(errorText(error)) }
+    }
+    if (slug === undefined) return { success: true }
+    touchLlmConnection(slug)
+    models.refreshNow(slug).catch((error: unknown) => {
+      logger.warn(`Orvan model refresh failed during validation: ${errorText(error)}`)
+    })
+    return { success: true }
+  }
+
+  /** The engine has its provider: from now on the app works with it. */
+  const useEngineConnection = async (occasion: string): Promise<void> => {
+    const slug = ORVAN_CODE_CONNECTION_SLUG
+    saveConnection({ slug, name: BRAND.selfReferName })
+    if (!setDefaultLlmConnection(slug)) throw new Error('Failed to save connection')
+    setSetupDeferred(false)
+    try {
+      await models.refreshNow(slug)
+    } catch (error) {
+      logger.warn(`Orvan model refresh after ${occasion} failed: ${errorText(error)}`)
+    }
+  }
+
+  registerHandlers(server, HANDLED_CHANNELS, {
+    [CHANNELS.LIST]: () => getLlmConnections().map((connection) => models.attachModels(connection)),
+    [CHANNELS.LIST_WITH_STATUS]: () => {
+      const defaultSlug = getDefaultLlmConnection()
+      return getLlmConnections().map((connection) =>
+        models.attachModels({
+          ...connection,
+          isAuthenticated: true,
+          isDefault: connection.slug === defaultSlug,
+        }),
+      )
+    },
+    [CHANNELS.GET]: (_ctx, slug: string) => {
+      const connection = getLlmConnection(slug)
+      return connection ? models.attachModels(connection) : null
+    },
+    // No client gets a stored key.
+    [CHANNELS.GET_API_KEY]: () => null,
+    [CHANNELS.SAVE]: (_ctx, connection: Partial<LlmConnection>) =>
+      answerFailure(logger, 'Failed to save Orvan connection', () => {
+        saveConnection(connection)
+        return { success: true }
+      }),
+    [CHANNELS.DELETE]: (_ctx, slug: string) =>
+      answerFailure(logger, 'Failed to delete Orvan connection', async () => {
+        if (!deleteLlmConnection(slug)) return { success: false }
+        models.stopConnection(slug)
+        await getCredentialManager().deleteLlmCredentials(slug)
+        return { success: true }
+      }),
+    [CHANNELS.TEST]: (_ctx, slug: string) => (getLlmConnection(slug) ? test(slug) : NOT_FOUND),
+    [CHANNELS.SET_DEFAULT]: (_ctx, slug: string) =>
+      setDefaultLlmConnection(slug) ? { success: true } : NOT_FOUND,
+    [CHANNELS.SET_WORKSPACE_DEFAULT]: (_ctx, workspaceId: string, slug?: string) =>
+      answerFailure(logger, 'Failed to set the default connection of a workspace', () => {
+        const { rootPath } = getWorkspaceOrThrow(workspaceId)
+        if (slug && !getLlmConnection(slug)) return NOT_FOUND
+        const isSaved = updateWorkspaceDefaults(rootPath, (defaults) => {
+          if (slug) defaults.defaultLlmConnection = slug
+          else delete defaults.defaultLlmConnection
+        })
+        return isSaved ? { success: true } : { success: false, error: 'Failed to load workspace config' }
+      }),
+    [CHANNELS.REFRESH_MODELS]: (_ctx, slug: string) =>
+      answerFailure(logger, `Failed to refresh Orvan models for ${slug}`, async () => {
+        if (!getLlmConnection(slug)) return NOT_FOUND
+        await models.refreshNow(slug)
+        return { success: true }
+      }),
+
+    [SETUP_CHANNELS.SETUP_LLM_CONNECTION]: () =>
+      answerFailure(logger, 'Failed to setup Orvan connection', async () => {
+        await useEngineConnection('setup')
+        return { success: true }
+      }),
+    [SETUP_CHANNELS.TEST_LLM_CONNECTION_SETUP]: () => test(),
+    [SETUP_CHANNELS.LIST_ORVAN_PROVIDERS]: async (ctx) =>
+      withoutKeys(await orvanSettingsViaAcp(getOrvanWorkspaceAcpOptions(deps, ctx)).listProviders()),
+    [SETUP_CHANNELS.CONNECT_ORVAN_PROVIDER]: (ctx, params: OrvanProviderConnectParams) =>
+      answerFailure(logger, 'Failed to connect Orvan provider', async () => {
+        const engine = orvanSettingsViaAcp(getOrvanWorkspaceAcpOptions(deps, ctx))
+        // A provider is the user's, whichever workspace is open.
+        const result = await engine.connectProvider({ ...params, scope: 'user' })
+        if (result.success) await useEngineConnection('provider connect')
+        return result
+      }),
+    [SETUP_CHANNELS.TEST_ORVAN_PROVIDER_ENDPOINT]: (_ctx, endpoint: ProviderEndpoint) =>
+      checkProviderEndpoint(endpoint),
+    'llm:get-model-providers': () => ({ openai: readEngineModelEntries() }),
+    'llm:remove-model-provider': (_ctx, modelId: string) =>
+      answerFailure(logger, 'Failed to remove a model provider', () => {
+        removeEngineModelEntry(modelId)
+        return { success: true }
+      }),
+  })
+}
+
+function saveConnection({ slug = ORVAN_CODE_CONNECTION_SLUG, ...fields }: Partial<LlmConnection>): void {
+  const name = fields.name || BRAND.selfReferName
+  const isSaved = getLlmConnection(slug)
+    ? updateLlmConnection(slug, { ...fields, name })
+    : addLlmConnection({ ...fields, slug, name, providerType: 'orvan', authType: 'none' })
+  if (!isSaved) throw new Error('Failed to save connection')
+}
+
+/** A page only needs to see that there is a key. */
+function withoutKeys({ providers }: OrvanProviderCatalog): OrvanProviderCatalog {
+  return {
+    providers: providers.map((provider) => {
+      const { existingConfig } = provider
+      if (!existingConfig?.apiKey) return provider
+      return { ...provider, existingConfig: { ...existingConfig, apiKey: '••••' } }
+    }),
+  }
+}

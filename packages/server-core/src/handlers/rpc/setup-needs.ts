@@ -1,0 +1,59 @@
+import { isSetupDeferred } from '@lumet/shared/config/app-settings'
+import { orvanSettingsViaAcp } from '@lumet/shared/dadud/backend/engine-settings-client'
+import type { OrvanProviderCatalog } from '@lumet/shared/dadud/core/engine-settings-types'
+import { isRecord } from '@lumet/shared/utils/is-record'
+import type { PlatformServices } from '../../runtime/platform-services'
+import { errorText } from '../../transport/error-text'
+
+/** What a window asks at its start: only with a full configuration does it show the main screen. */
+export interface SetupNeeds {
+  needsBillingConfig: boolean
+  needsCredentials: boolean
+  isFullyConfigured: boolean
+}
+
+export type SetupSignal = 'complete' | 'required' | 'maybe-required'
+
+export const completeSetupNeeds = (): SetupNeeds => setupNeeds(false)
+export const requiredSetupNeeds = (): SetupNeeds => setupNeeds(true)
+
+function setupNeeds(isRequired: boolean): SetupNeeds {
+  return { needsBillingConfig: isRequired, needsCredentials: isRequired, isFullyConfigured: !isRequired }
+}
+
+/** The engine knows whether it has a model to call; when it can't say so, set-up is shown. */
+export async function getOrvanSetupNeeds({ logger, ...host }: PlatformServices): Promise<SetupNeeds> {
+  if (isSetupDeferred()) return completeSetupNeeds()
+  try {
+    const { appRootPath, resourcesPath, isPackaged } = host
+    const engine = orvanSettingsViaAcp({ hostRuntime: { appRootPath, resourcesPath, isPackaged } })
+    const signal = preflightSetupSignal(await engine.getWorkspacePreflight())
+    const isComplete =
+      signal === 'maybe-required'
+        ? hasExistingProviderConfig(await engine.listProviders())
+        : signal === 'complete'
+    return isComplete ? completeSetupNeeds() : requiredSetupNeeds()
+  } catch (error) {
+    logger.warn(`Orvan setup preflight failed; returning required so onboarding shows: ${errorText(error)}`)
+    return requiredSetupNeeds()
+  }
+}
+
+export function preflightSetupSignal(preflight: Record<string, unknown>): SetupSignal {
+  const auth = findPreflightCell(preflight, 'auth')
+  if (auth.detail.source === 'none') return 'required'
+  if (auth.status === 'warning' && auth.detail.hasToken === false) return 'maybe-required'
+  const providers = findPreflightCell(preflight, 'providers')
+  return providers.status === 'error' && providers.detail.count === 0 ? 'required' : 'complete'
+}
+
+function findPreflightCell({ cells }: Record<string, unknown>, kind: string) {
+  const cell = (Array.isArray(cells) ? cells : []).filter(isRecord).find((entry) => entry.kind === kind)
+  return { status: cell?.status, detail: isRecord(cell?.detail) ? cell.detail : {} }
+}
+
+function hasExistingProviderConfig({ providers }: OrvanProviderCatalog): boolean {
+  return providers.some(
+    ({ existingConfig }) => !!existingConfig?.apiKey || !!existingConfig?.modelIds?.length,
+  )
+}

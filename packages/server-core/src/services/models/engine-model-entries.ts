@@ -1,0 +1,54 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import { getEngineHome } from '@lumet/shared/utils/engine-home'
+import { withFileLockSync } from '@lumet/shared/utils/file-lock'
+import { isRecord } from '@lumet/shared/utils/is-record'
+import { atomicWriteFileSync, readJsonFileSync } from '@lumet/shared/utils/json-files'
+
+/** One model of a provider that the user connected, as the engine's settings file lists it. */
+export interface EngineModelEntry {
+  id: string
+  name?: string
+  baseUrl?: string
+  /** Names the member of the settings' `env` that holds the key. */
+  envKey?: string
+  [member: string]: unknown
+}
+
+const getSettingsPath = () => join(getEngineHome(), 'settings.json')
+
+/** Empty when the file can't be read. */
+export function readEngineModelEntries(): EngineModelEntry[] {
+  try {
+    return entriesOf(readJsonFileSync(getSettingsPath()))
+  } catch {
+    return []
+  }
+}
+
+/** Also forgets the key, unless another entry uses it. Raises when the file can't be read or written. */
+export function removeEngineModelEntry(modelId: string): void {
+  const path = getSettingsPath()
+  if (!existsSync(path)) throw new Error('settings.json not found')
+  withFileLockSync(path, () => {
+    const settings = readJsonFileSync(path)
+    if (!isRecord(settings)) throw new Error('settings.json holds no settings')
+    const entries = entriesOf(settings)
+    const kept = entries.filter(({ id }) => id !== modelId)
+    if (kept.length === entries.length) return
+    settings.modelProviders = { ...(settings.modelProviders as object), openai: kept }
+    const { env } = settings
+    if (isRecord(env)) {
+      for (const { id, envKey } of entries) {
+        if (id === modelId && envKey && !kept.some((entry) => entry.envKey === envKey)) delete env[envKey]
+      }
+    }
+    atomicWriteFileSync(path, `${JSON.stringify(settings, null, 2)}\n`)
+  })
+}
+
+function entriesOf(settings: unknown): EngineModelEntry[] {
+  const providers = isRecord(settings) ? settings.modelProviders : undefined
+  const entries: unknown = isRecord(providers) ? providers.openai : undefined
+  return Array.isArray(entries) ? (entries.filter(isRecord) as EngineModelEntry[]) : []
+}

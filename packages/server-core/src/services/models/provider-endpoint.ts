@@ -1,0 +1,46 @@
+import { isRecord } from '@lumet/shared/utils/is-record'
+
+const TIMEOUT_MS = 10_000
+
+export interface ProviderEndpoint {
+  baseUrl: string
+  apiKey: string
+}
+
+export type EndpointCheck = { success: true; modelIds: string[] } | { success: false; error: string }
+
+/**
+ * Asks an OpenAI-compatible endpoint for its models. The server does it since such endpoints refuse requests from
+ * pages. Never fails; the error is a code, which the page words.
+ */
+export async function checkProviderEndpoint(
+  { baseUrl, apiKey }: ProviderEndpoint,
+  timeoutMs = TIMEOUT_MS,
+): Promise<EndpointCheck> {
+  const signal = AbortSignal.timeout(timeoutMs)
+  try {
+    const response = await fetch(`${baseUrl}/models`, {
+      headers: { Authorization: `Bearer ${apiKey}` },
+      signal,
+    })
+    if (response.status === 401 || response.status === 403) return { success: false, error: 'invalidApiKey' }
+    if (!response.ok) return { success: false, error: `unreachable:${response.status}` }
+    const modelIds = parseModelsResponse(await response.text())
+    return modelIds.length > 0 ? { success: true, modelIds } : { success: false, error: 'noModels' }
+  } catch {
+    return { success: false, error: signal.aborted ? 'timeout' : 'networkError' }
+  }
+}
+
+/** Each id once, in the order given; none when the text is no list of models. */
+export function parseModelsResponse(body: string): string[] {
+  let answer: unknown
+  try {
+    answer = JSON.parse(body)
+  } catch {
+    return []
+  }
+  if (!isRecord(answer) || !Array.isArray(answer.data)) return []
+  const ids = answer.data.map((entry: unknown) => (isRecord(entry) ? entry.id : entry))
+  return [...new Set(ids.filter((id): id is string => typeof id === 'string' && id.trim() !== ''))]
+}
