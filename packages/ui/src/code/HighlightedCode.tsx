@@ -1,0 +1,69 @@
+import { memo, useMemo, type CSSProperties } from 'react'
+import { cn } from '../lib/cn'
+import { useHighlightTheme, type HighlightThemeOptions } from './highlight-theme'
+import type { CodeChunk, CodeToken } from './code-chunks'
+import { useHighlightedCode } from './use-highlighted-code'
+
+export interface HighlightedCodeProps extends HighlightThemeOptions {
+  code: string
+  language?: string
+  /** The number of the first line; without it lines have no numbers. */
+  firstLine?: number
+  className?: string
+}
+
+/** Code in the look of the page's theme, without a frame. Long lines wrap; a growing text costs only its new lines. */
+export function HighlightedCode({
+  code,
+  language = 'text',
+  firstLine,
+  className,
+  ...options
+}: HighlightedCodeProps) {
+  const chunks = useHighlightedCode(code, language, useHighlightTheme(options))
+  const firstLines = useMemo(() => {
+    let next = firstLine ?? 1
+    return chunks.map(({ lines }) => (next += lines.length) - lines.length)
+  }, [chunks, firstLine])
+  const digits = String((firstLines.at(-1) ?? 1) + (chunks.at(-1)?.lines.length ?? 1) - 1).length
+  return (
+    <code
+      className={cn('code-lines', firstLine !== undefined && 'code-numbers', className)}
+      style={{ '--code-digits': digits } as CSSProperties}
+    >
+      {chunks.map((chunk, index) => (
+        <Chunk key={index} chunk={chunk} firstLine={firstLines[index] ?? 1} />
+      ))}
+    </code>
+  )
+}
+
+const Chunk = memo(function Chunk({ chunk, firstLine }: { chunk: CodeChunk; firstLine: number }) {
+  return (
+    <span
+      className="code-chunk"
+      style={
+        {
+          '--lines-before': firstLine - 1,
+          containIntrinsicHeight: `auto ${chunk.lines.length}lh`,
+        } as CSSProperties
+      }
+    >
+      {chunk.lines.map((tokens, index) => (
+        <span key={index}>{tokens.map(drawToken)}</span>
+      ))}
+    </span>
+  )
+})
+
+export function drawToken({ text, color, italic, bold }: CodeToken, index: number) {
+  if (!color && !italic && !bold) return text
+  return (
+    <span
+      key={index}
+      style={{ color, fontStyle: italic ? 'italic' : undefined, fontWeight: bold ? 600 : undefined }}
+    >
+      {text}
+    </span>
+  )
+}

@@ -1,0 +1,34 @@
+import { Check, Copy } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { cn } from '../lib/cn'
+import { IconButton } from './IconButton'
+
+export interface CopyButtonProps {
+  text: string | (() => string)
+  /** What is copied, when "Copy" doesn't say enough. */
+  label?: string
+  className?: string
+}
+
+export function CopyButton({ text, label, className }: CopyButtonProps) {
+  const { t } = useTranslation()
+  const [isCopied, setIsCopied] = useState(false)
+  useEffect(() => {
+    if (!isCopied) return
+    const timer = setTimeout(() => setIsCopied(false), 1500)
+    return () => clearTimeout(timer)
+  }, [isCopied])
+  const copy = async () => {
+    await navigator.clipboard.writeText(typeof text === 'string' ? text : text())
+    setIsCopied(true)
+  }
+  return (
+    <IconButton
+      icon={isCopied ? Check : Copy}
+      label={isCopied ? t('common.copied') : (label ?? t('common.copy'))}
+      onClick={() => void copy()}
+      className={cn('text-muted-foreground hover:text-foreground', className)}
+    />
+  )
+}

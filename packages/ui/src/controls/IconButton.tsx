@@ -1,0 +1,29 @@
+import type { LucideIcon } from 'lucide-react'
+import { Button, type ButtonProps } from './Button'
+import { Tooltip, TooltipContent, TooltipTrigger } from './Tooltip'
+
+export interface IconButtonProps extends Omit<ButtonProps, 'children' | 'asChild'> {
+  icon: LucideIcon
+  /** Read out, and shown while the pointer rests on it. */
+  label: string
+}
+
+export function IconButton({
+  icon: Icon,
+  label,
+  variant = 'ghost',
+  size = 'icon-sm',
+  type = 'button',
+  ...props
+}: IconButtonProps) {
+  return (
+    <Tooltip>
+      <TooltipTrigger asChild>
+        <Button variant={variant} size={size} type={type} aria-label={label} {...props}>
+          <Icon />
+        </Button>
+      </TooltipTrigger>
+      <TooltipContent side="bottom">{label}</TooltipContent>
+    </Tooltip>
+  )
+}
