@@ -1,0 +1,92 @@
+import type { Message, ToolStatus } from '@lumet/shared/sessions/message-types'
+import type { ActivityItem, ActivityStatus, AssistantTurn, ResponseContent, TodoItem } from './turn-types'
+
+const STATUS: Record<ToolStatus, ActivityStatus> = {
+  executing: 'running',
+  backgrounded: 'running',
+  completed: 'completed',
+  error: 'error',
+}
+
+export function buildAssistantTurn(
+  messages: readonly Message[],
+  timestamp: number,
+  isPast: boolean,
+): AssistantTurn {
+  const answer = messages.findLast(isAnswer)
+  const activities = withDepths(messages.filter((message) => message !== answer).map(toActivity))
+  // A task in the background goes on while the user may already write.
+  const isStreaming = messages.some(
+    ({ isStreaming, toolStatus }) => isStreaming === true || toolStatus === 'executing',
+  )
+  return {
+    type: 'assistant',
+    turnId: messages.find(({ turnId }) => turnId !== undefined)?.turnId ?? messages[0]!.id,
+    timestamp,
+    activities,
+    response: answer && toResponse(answer),
+    intent: activities.findLast(({ intent }) => intent)?.intent,
+    isStreaming,
+    isComplete: !isStreaming && (answer !== undefined || isPast),
+    todos: latestTodos(messages),
+  }
+}
+
+/** What a sub-agent says at its end is an answer to the agent, not to the user. */
+function isAnswer({ role, isIntermediate, parentToolUseId }: Message): boolean {
+  return role === 'plan' || (role === 'assistant' && !isIntermediate && parentToolUseId === undefined)
+}
+
+export function toResponse(message: Message): ResponseContent {
+  return {
+    text: message.content,
+    isStreaming: message.isStreaming === true,
+    streamStartTime: message.isStreaming ? message.timestamp : undefined,
+    messageId: message.id,
+    isPlan: message.role === 'plan',
+    annotations: message.annotations,
+  }
+}
+
+export function toActivity(message: Message): ActivityItem {
+  const shared = { id: message.id, timestamp: message.timestamp, parentId: message.parentToolUseId }
+  if (message.role !== 'tool') {
+    return {
+      ...shared,
+      type: 'intermediate',
+      status: message.isStreaming ? 'running' : 'completed',
+      content: message.content,
+    }
+  }
+  const result = message.toolResult ?? message.content
+  const status = STATUS[message.toolStatus ?? 'completed']
+  return {
+    ...shared,
+    type: 'tool',
+    status,
+    toolName: message.toolName,
+    toolUseId: message.toolUseId,
+    toolInput: message.toolInput,
+    content: result,
+    intent: message.toolIntent,
+    displayName: message.toolDisplayName,
+    toolDisplayMeta: message.toolDisplayMeta,
+    error: status === 'error' ? result || undefined : undefined,
+  }
+}
+
+function withDepths(activities: ActivityItem[]): ActivityItem[] {
+  const depths = new Map<string, number>()
+  return activities.map((activity) => {
+    const depth = activity.parentId === undefined ? 0 : (depths.get(activity.parentId) ?? 0) + 1
+    if (activity.toolUseId !== undefined) depths.set(activity.toolUseId, depth)
+    return { ...activity, depth }
+  })
+}
+
+function latestTodos(messages: readonly Message[]): TodoItem[] | undefined {
+  const todos = messages.findLast(({ toolName }) => toolName === 'TodoWrite')?.toolInput?.todos
+  if (!Array.isArray(todos)) return undefined
+  const items = (todos as Partial<TodoItem>[]).filter((todo) => typeof todo?.content === 'string')
+  return items.length > 0 ? (items as TodoItem[]) : undefined
+}
