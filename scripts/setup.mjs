@@ -1,46 +1,14 @@
 // All the set-up there is, on Node's built-ins alone: a fresh clone has nothing else yet.
-import { execFileSync, spawnSync } from 'node:child_process'
-import { createHash } from 'node:crypto'
-import { accessSync, constants, existsSync, readFileSync, writeFileSync } from 'node:fs'
-import { delimiter, join } from 'node:path'
+import { spawnSync } from 'node:child_process'
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { SetupError, installSystemTools } from './system-tools.mjs'
+import { linkWarehousePython } from './warehouse-python.mjs'
+
+export { BROWSERS, findCommand } from './system-tools.mjs'
 
 export const ROOT = fileURLToPath(new URL('..', import.meta.url))
-const INSTALLED_MARK = join(ROOT, 'node_modules', '.lumet-installed')
-
-export const BROWSERS = [
-  'chromium',
-  'chromium-browser',
-  'google-chrome',
-  'google-chrome-stable',
-  'microsoft-edge',
-]
-
-/** Each tool by the names it goes by, and the package that brings it. */
-const SYSTEM_TOOLS = {
-  ripgrep: { commands: ['rg'], apt: 'ripgrep', brew: 'ripgrep', winget: 'BurntSushi.ripgrep.MSVC' },
-  browser: { commands: BROWSERS, apt: 'chromium', brew: 'chromium', winget: 'Google.Chrome' },
-}
-
-export class SetupError extends Error {}
-
-export function findCommand(names) {
-  const endings = process.platform === 'win32' ? ['.exe', '.cmd', ''] : ['']
-  for (const name of names) {
-    for (const folder of (process.env.PATH ?? '').split(delimiter)) {
-      for (const ending of endings) {
-        const file = join(folder, name + ending)
-        try {
-          accessSync(file, constants.X_OK)
-          return file
-        } catch {
-          // not here
-        }
-      }
-    }
-  }
-  return null
-}
 
 function requireNode() {
   const [major, minor] = process.versions.node.split('.').map(Number)
@@ -49,10 +17,27 @@ function requireNode() {
   }
 }
 
+function readPackages(file) {
+  try {
+    return JSON.parse(readFileSync(join(ROOT, file), 'utf8')).packages
+  } catch {
+    return {}
+  }
+}
+
+/** Compares with the list that npm leaves of what it installed; optional packages may be for other systems. */
+function packagesMatch() {
+  const installed = readPackages('node_modules/.package-lock.json')
+  return Object.entries(readPackages('package-lock.json')).every(
+    ([path, { version, link, optional }]) =>
+      !path.startsWith('node_modules/') ||
+      optional ||
+      (installed[path] && (link || installed[path].version === version)),
+  )
+}
+
 function installPackages() {
-  const lock = readFileSync(join(ROOT, 'package-lock.json'))
-  const wanted = createHash('sha256').update(lock).update(process.versions.modules).digest('hex')
-  if (existsSync(INSTALLED_MARK) && readFileSync(INSTALLED_MARK, 'utf8') === wanted) return
+  if (packagesMatch()) return
   console.error('Installing the packages …')
   const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm'
   const run = spawnSync(npm, ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
@@ -61,51 +46,13 @@ function installPackages() {
     shell: process.platform === 'win32',
   })
   if (run.status !== 0) throw new SetupError('npm ci failed; its messages stand above.')
-  writeFileSync(INSTALLED_MARK, wanted)
-}
-
-/** The command prefix that installs without asking for a password, or null. */
-function quietApt() {
-  if (process.platform !== 'linux' || !findCommand(['apt-get'])) return null
-  if (process.getuid?.() === 0) return []
-  return findCommand(['sudo']) && spawnSync('sudo', ['-n', 'true'], { stdio: 'ignore' }).status === 0
-    ? ['sudo', '-n']
-    : null
-}
-
-function installSystemTools(names) {
-  const missing = names.map((name) => SYSTEM_TOOLS[name]).filter((tool) => !findCommand(tool.commands))
-  if (missing.length === 0) return
-  const prefix = quietApt()
-  const packages = missing.map((tool) => tool.apt)
-  if (prefix) {
-    console.error(`Installing ${packages.join(' and ')} …`)
-    const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
-    const apt = (...args) => {
-      const [command, ...rest] = [...prefix, 'apt-get', ...args]
-      execFileSync(command, rest, { env, stdio: ['ignore', 'ignore', 'inherit'] })
-    }
-    try {
-      apt('update', '-qq')
-      apt('install', '-y', '-qq', '--no-install-recommends', ...packages)
-    } catch {
-      throw new SetupError(`apt-get could not install ${packages.join(' and ')}; its messages stand above.`)
-    }
-    return
-  }
-  const command =
-    process.platform === 'darwin'
-      ? `brew install ${missing.map((tool) => tool.brew).join(' ')}`
-      : process.platform === 'win32'
-        ? `winget install ${missing.map((tool) => tool.winget).join(' ')}`
-        : `sudo apt-get install -y ${packages.join(' ')}`
-  throw new SetupError(`Some programs are missing. Please run:\n\n  ${command}\n`)
 }
 
 export function setUp(systemTools) {
   requireNode()
   installSystemTools(systemTools)
   installPackages()
+  linkWarehousePython(ROOT)
 }
 
 /** Runs a script's main function; what the user can mend is said without a stack trace. */

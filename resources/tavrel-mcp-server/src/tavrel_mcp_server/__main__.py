@@ -1,0 +1,27 @@
+"""Starts the server on standard input and output."""
+
+import io
+import os
+import sys
+
+from .config_file import ConfigFile
+from .diagnostics import activity_tools, calculation_tools, table_tools  # noqa: F401
+from .database import sql_tools  # noqa: F401
+from .knowledge import knowledge_tools  # noqa: F401
+from .monitoring import monitoring_tools  # noqa: F401
+from .semantic import graph_read_tools, graph_write_tools, model_sync_tool, profile_tools  # noqa: F401
+from .stdio_server import StdioServer
+
+
+def main() -> None:
+    source = io.TextIOWrapper(sys.stdin.buffer, encoding="utf-8", errors="replace", newline="\n")
+    sink = io.TextIOWrapper(sys.stdout.buffer, encoding="utf-8", errors="replace", newline="\n")
+    # What a library prints must not stand among the messages.
+    sys.stdout = sys.stderr
+    StdioServer(ConfigFile(os.environ.get("TAVREL_CONFIG_FILE")), source, sink).serve()
+    # Calls that still run have nobody to answer; their connections close with the process.
+    os._exit(0)
+
+
+if __name__ == "__main__":
+    main()

@@ -1,0 +1,32 @@
+"""What one tool call works on: its data source, its database, and the server's folder."""
+
+import os
+from dataclasses import dataclass, replace
+from pathlib import Path
+
+from .config_file import ConfigFile, DataSource
+from .tool_registry import ToolError
+
+TEST_SOURCE_ID = "test"
+NOT_BOUND = "数据源未配置：请在左侧栏「数据源」页面添加数据源并绑定到当前工作区。"
+
+
+@dataclass(frozen=True)
+class CallContext:
+    config: ConfigFile
+    data_source_id: str | None
+    database_argument: str | None
+
+    @property
+    def folder(self) -> Path:
+        return self.config.folder
+
+    def data_source(self) -> DataSource:
+        """The call's data source, with the database that it asks for."""
+        sources = self.config.read().data_sources
+        found = next((source for source in sources if source.id == self.data_source_id), None)
+        if found is None and not self.data_source_id and [source.id for source in sources] == [TEST_SOURCE_ID]:
+            found = sources[0]
+        if found is None:
+            raise ToolError(NOT_BOUND)
+        return replace(found, database=self.database_argument or os.environ.get("TAVREL_DATABASE") or found.database)

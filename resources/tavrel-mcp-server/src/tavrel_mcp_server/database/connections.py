@@ -1,0 +1,55 @@
+"""One connection for one call, closed with it."""
+
+from contextlib import contextmanager
+from typing import Iterator
+
+import psycopg
+from psycopg import pq
+
+from ..config_file import DataSource
+from ..tool_registry import ToolError
+
+CONNECT_SECONDS = 10
+
+
+@contextmanager
+def connect(source: DataSource) -> Iterator[pq.abc.PGconn]:
+    try:
+        connection = psycopg.connect(
+            host=source.host,
+            port=source.port,
+            user=source.user,
+            password=source.password,
+            dbname=source.database or "postgres",
+            application_name="tavrel-mcp-server",
+            client_encoding="utf8",
+            connect_timeout=CONNECT_SECONDS,
+            keepalives_idle=15,
+            keepalives_interval=5,
+            keepalives_count=3,
+            autocommit=True,
+        )
+    except psycopg.Error as error:
+        raise ToolError(f"Database connection error: {str(error).strip() or type(error).__name__}") from None
+    try:
+        yield connection.pgconn
+    finally:
+        connection.close()
+
+
+def error_text(result: pq.abc.PGresult) -> str:
+    """The database's message with its detail and hint, without the lines of the query."""
+    parts = (pq.DiagnosticField.MESSAGE_PRIMARY, pq.DiagnosticField.MESSAGE_DETAIL, pq.DiagnosticField.MESSAGE_HINT)
+    texts = [(result.error_field(part) or b"").decode("utf-8", "replace") for part in parts]
+    return "\n".join(text for text in texts if text) or result.error_message.decode("utf-8", "replace").strip() or "Execution failed"
+
+
+def check(result: pq.abc.PGresult) -> pq.abc.PGresult:
+    if result.status in (pq.ExecStatus.FATAL_ERROR, pq.ExecStatus.BAD_RESPONSE):
+        raise ToolError(error_text(result))
+    return result
+
+
+def run_script(connection: pq.abc.PGconn, script: str) -> None:
+    """Runs statements of this server's own; never text from outside."""
+    check(connection.exec_(script.encode()))

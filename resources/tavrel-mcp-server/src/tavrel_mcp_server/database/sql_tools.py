@@ -1,0 +1,116 @@
+"""Tools that read the user's data and its structure."""
+
+import csv
+import os
+from pathlib import Path
+
+from ..call_context import CallContext
+from ..tool_registry import FLAG, TEXT, ToolError, tool
+from .exact_values import column_names
+from .reading import read_batches, read_json, read_rows
+
+OWN_SCHEMAS = "('pg_catalog', 'information_schema', 'pg_toast', 'ag_catalog', 'ontology_graph')"
+
+
+@tool("执行只读 SQL 查询，返回 JSON 行数组", query={**TEXT, "description": "一条 SELECT 语句"})
+def execute_select_sql(context: CallContext, query: str) -> str:
+    return read_json(context, query)
+
+
+@tool("列出可访问的数据库")
+def list_databases(context: CallContext) -> str:
+    return read_json(
+        context,
+        "SELECT datname AS database, pg_size_pretty(pg_database_size(oid)) AS size FROM pg_database"
+        " WHERE datallowconn AND NOT datistemplate AND has_database_privilege(datname, 'CONNECT') ORDER BY datname",
+    )
+
+
+@tool("列出表和视图", schema={**TEXT, "description": "只列出该 schema"}, keyword={**TEXT, "description": "按名称或注释过滤"})
+def list_tables(context: CallContext, schema: str = "", keyword: str = "") -> str:
+    return read_json(
+        context,
+        "SELECT n.nspname AS schema, c.relname AS table,"
+        " CASE c.relkind WHEN 'v' THEN 'view' WHEN 'm' THEN 'materialized view' WHEN 'f' THEN 'foreign table' ELSE 'table' END AS kind,"
+        " CASE WHEN c.reltuples >= 0 THEN c.reltuples::bigint END AS estimated_rows,"
+        " obj_description(c.oid, 'pg_class') AS comment"
+        " FROM pg_class c JOIN pg_namespace n ON n.oid = c.relnamespace"
+        f" WHERE c.relkind IN ('r', 'p', 'v', 'm', 'f') AND NOT c.relispartition AND n.nspname NOT IN {OWN_SCHEMAS}"
+        " AND n.nspname NOT LIKE 'pg_temp%' AND ($1 = '' OR n.nspname = $1)"
+        " AND ($2 = '' OR strpos(lower(c.relname), lower($2)) > 0"
+        " OR strpos(lower(coalesce(obj_description(c.oid, 'pg_class'), '')), lower($2)) > 0)"
+        " ORDER BY 1, 2",
+        (schema, keyword),
+    )
+
+
+@tool("查看表结构：列、类型、注释、主键和索引", table_name={**TEXT, "description": "表名，可带 schema"})
+def describe_table(context: CallContext, table_name: str) -> dict:
+    found = read_rows(
+        context,
+        "SELECT c.oid::int8 AS id, n.nspname AS schema, c.relname AS table, obj_description(c.oid, 'pg_class') AS comment"
+        " FROM pg_class c JOIN pg_namespace n ON n.oid = c.relnamespace"
+        " WHERE c.relkind IN ('r', 'p', 'v', 'm', 'f') AND ("
+        " n.nspname || '.' || c.relname = $1 OR c.relname = $1 OR c.oid = to_regclass($1))"
+        f" ORDER BY n.nspname || '.' || c.relname = $1 DESC, pg_table_is_visible(c.oid) DESC, n.nspname IN {OWN_SCHEMAS}, 2",
+        (table_name,),
+    )
+    if not found:
+        raise ToolError(f"Table {table_name} does not exist; list_tables shows what there is.")
+    table = found[0]
+    columns = read_rows(
+        context,
+        "SELECT a.attname AS name, format_type(a.atttypid, a.atttypmod) AS type, NOT a.attnotnull AS nullable,"
+        " pg_get_expr(d.adbin, d.adrelid) AS default, col_description(a.attrelid, a.attnum) AS comment,"
+        " coalesce((SELECT bool_or(a.attnum = ANY (i.indkey)) FROM pg_index i WHERE i.indrelid = a.attrelid AND i.indisprimary), false) AS primary_key"
+        " FROM pg_attribute a LEFT JOIN pg_attrdef d ON d.adrelid = a.attrelid AND d.adnum = a.attnum"
+        " WHERE a.attrelid = $1::oid AND a.attnum > 0 AND NOT a.attisdropped ORDER BY a.attnum",
+        (table["id"],),
+    )
+    indexes = read_rows(
+        context, "SELECT pg_get_indexdef(indexrelid) AS definition FROM pg_index WHERE indrelid = $1::oid ORDER BY 1", (table["id"],)
+    )
+    return {
+        "schema": table["schema"],
+        "table": table["table"],
+        "comment": table["comment"],
+        "columns": columns,
+        "indexes": [index["definition"] for index in indexes],
+    }
+
+
+@tool(
+    "执行只读查询并把全部结果写入 CSV 文件，返回行数和列名",
+    query=TEXT,
+    file_path={**TEXT, "description": "CSV 文件的绝对路径"},
+)
+def query_to_csv(context: CallContext, query: str, file_path: str) -> dict:
+    target = Path(file_path).expanduser()
+    if not target.is_absolute():
+        raise ToolError("file_path must be an absolute path.")
+    part = target.with_name(f"{target.name}.{os.getpid()}.part")
+    count, columns = 0, None
+    try:
+        with open(part, "w", encoding="utf-8", newline="") as file:
+            writer = csv.writer(file)
+            for batch in read_batches(context, query, 5000):
+                if columns is None:
+                    columns = column_names(batch)
+                    writer.writerow(columns)
+                for row in range(batch.ntuples):
+                    cells = [batch.get_value(row, column) for column in range(batch.nfields)]
+                    writer.writerow(["" if cell is None else cell.decode("utf-8", "replace") for cell in cells])
+                count += batch.ntuples
+        part.replace(target)
+    except OSError as error:
+        raise ToolError(f"{target} can't be written: {error.strerror}") from None
+    finally:
+        part.unlink(missing_ok=True)
+    return {"file_path": str(target), "rows": count, "columns": columns or []}
+
+
+@tool("查看查询的执行计划", query=TEXT, analyze={**FLAG, "description": "实际执行查询并统计耗时"})
+def explain_query(context: CallContext, query: str, analyze: bool = False) -> str:
+    options = "(ANALYZE, BUFFERS)" if analyze else "(VERBOSE)"
+    lines = read_rows(context, f"EXPLAIN {options} {query}")
+    return "\n".join(str(next(iter(line.values()))) for line in lines)

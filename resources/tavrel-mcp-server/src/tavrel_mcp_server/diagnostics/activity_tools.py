@@ -1,0 +1,98 @@
+"""Tools that show what the database is doing now."""
+
+from ..call_context import CallContext
+from ..database.reading import read_json, read_rows
+from ..tool_registry import INTEGER, NUMBER, TEXT, tool
+from .single_node import ANSWER
+
+OWN_WORK = "a.pid <> pg_backend_pid() AND a.backend_type = 'client backend'"
+
+
+@tool("查看锁等待和阻塞链")
+def get_lock_waits_master(context: CallContext) -> str:
+    return read_json(
+        context,
+        "SELECT a.pid AS waiting_pid, a.usename AS waiting_user, a.datname AS database, left(a.query, 2000) AS waiting_query,"
+        " round(extract(epoch FROM now() - a.query_start))::int AS waiting_seconds,"
+        " (SELECT string_agg(l.mode || ' on ' || coalesce(l.relation::regclass::text, l.locktype), ', ')"
+        " FROM pg_locks l WHERE l.pid = a.pid AND NOT l.granted) AS wanted_lock,"
+        " b.pid AS blocking_pid, b.usename AS blocking_user, b.state AS blocking_state, left(b.query, 2000) AS blocking_query,"
+        " round(extract(epoch FROM now() - b.xact_start))::int AS blocking_transaction_seconds"
+        " FROM pg_stat_activity a CROSS JOIN LATERAL unnest(pg_blocking_pids(a.pid)) AS blocker(pid)"
+        " JOIN pg_stat_activity b ON b.pid = blocker.pid ORDER BY waiting_seconds DESC",
+    )
+
+
+@tool("查看计算节点上的锁等待")
+def get_lock_waits_segments(context: CallContext) -> str:
+    context.data_source()
+    return ANSWER
+
+
+@tool("列出长事务", minutes={**NUMBER, "description": "超过多少分钟，默认 5"})
+def get_long_transactions(context: CallContext, minutes: float = 5) -> str:
+    return read_json(
+        context,
+        "SELECT a.pid, a.usename AS user, a.datname AS database, a.state, a.xact_start,"
+        " round(extract(epoch FROM now() - a.xact_start))::int AS seconds, left(a.query, 2000) AS query"
+        f" FROM pg_stat_activity a WHERE {OWN_WORK} AND a.xact_start < now() - $1::float8 * interval '1 minute' ORDER BY a.xact_start",
+        (float(minutes),),
+    )
+
+
+@tool("列出正在运行的查询")
+def get_running_queries(context: CallContext) -> str:
+    return read_json(
+        context,
+        "SELECT a.pid, a.usename AS user, a.datname AS database, a.query_start,"
+        " round(extract(epoch FROM now() - a.query_start)::numeric, 1)::float8 AS seconds,"
+        " a.wait_event_type, a.wait_event, left(a.query, 2000) AS query"
+        f" FROM pg_stat_activity a WHERE {OWN_WORK} AND a.state = 'active' ORDER BY a.query_start",
+    )
+
+
+def has_statement_statistics(context: CallContext) -> bool:
+    return bool(read_rows(context, "SELECT 1 AS there FROM pg_extension WHERE extname = 'pg_stat_statements'"))
+
+
+NO_STATEMENT_STATISTICS = (
+    "The extension pg_stat_statements is not installed in this database, so past statements are not known."
+    " Running queries are: get_running_queries."
+)
+
+
+@tool(
+    "按 SQL 模式汇总慢查询",
+    start_time={**TEXT, "description": "时段开始"},
+    end_time={**TEXT, "description": "时段结束"},
+    limit=INTEGER,
+)
+def get_slow_sql_patterns(context: CallContext, start_time: str = "", end_time: str = "", limit: int = 20) -> dict | str:
+    if not has_statement_statistics(context):
+        return NO_STATEMENT_STATISTICS
+    patterns = read_rows(
+        context,
+        "SELECT left(s.query, 2000) AS pattern, s.calls, round(s.total_exec_time::numeric, 1)::float8 AS total_ms,"
+        " round(s.mean_exec_time::numeric, 1)::float8 AS mean_ms, round(s.max_exec_time::numeric, 1)::float8 AS max_ms,"
+        " s.rows, s.shared_blks_read AS blocks_read, s.temp_blks_written AS temporary_blocks"
+        " FROM pg_stat_statements s JOIN pg_database d ON d.oid = s.dbid AND d.datname = current_database()"
+        " ORDER BY s.total_exec_time DESC LIMIT $1::int",
+        (int(limit),),
+    )
+    return {
+        "patterns": patterns,
+        "note": "The statistics count since their last reset; the database does not keep them by time range.",
+    }
+
+
+@tool("查看表上最近的维护操作（VACUUM、ANALYZE）", table_name=TEXT)
+def get_last_operations(context: CallContext, table_name: str = "") -> dict:
+    rows = read_rows(
+        context,
+        "SELECT schemaname AS schema, relname AS table, greatest(last_vacuum, last_autovacuum) AS last_vacuum,"
+        " greatest(last_analyze, last_autoanalyze) AS last_analyze FROM pg_stat_user_tables"
+        " WHERE $1 = '' OR relname = $1 OR schemaname || '.' || relname = $1"
+        " ORDER BY greatest(last_vacuum, last_autovacuum, last_analyze, last_autoanalyze) DESC NULLS LAST LIMIT 100",
+        (table_name,),
+    )
+    return {"operations": rows, "note": "This database keeps no record of past CREATE, ALTER and DROP statements."}

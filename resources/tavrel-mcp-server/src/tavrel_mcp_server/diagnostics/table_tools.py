@@ -1,0 +1,46 @@
+"""Tools that judge the state of tables and indexes."""
+
+from ..call_context import CallContext
+from ..database.reading import read_json
+from ..tool_registry import INTEGER, TEXT, tool
+from .single_node import ANSWER
+
+
+@tool("检查数据倾斜", table_name=TEXT)
+def check_data_skew(context: CallContext, table_name: str = "") -> str:
+    context.data_source()
+    return ANSWER
+
+
+@tool("查看表的分布键", table_name=TEXT)
+def get_distribution_key(context: CallContext, table_name: str = "") -> str:
+    context.data_source()
+    return ANSWER
+
+
+@tool("检查表膨胀，识别需要 VACUUM 的表", table_name=TEXT, limit=INTEGER)
+def check_table_bloat(context: CallContext, table_name: str = "", limit: int = 50) -> str:
+    return read_json(
+        context,
+        "SELECT schemaname AS schema, relname AS table, n_live_tup AS live_rows, n_dead_tup AS dead_rows,"
+        " CASE WHEN n_live_tup + n_dead_tup > 0"
+        " THEN round(100.0 * n_dead_tup / (n_live_tup + n_dead_tup), 1)::float8 END AS dead_percent,"
+        " pg_size_pretty(pg_total_relation_size(relid)) AS size, greatest(last_vacuum, last_autovacuum) AS last_vacuum"
+        " FROM pg_stat_user_tables WHERE $1 = '' OR relname = $1 OR schemaname || '.' || relname = $1"
+        " ORDER BY n_dead_tup DESC, schemaname, relname LIMIT $2::int",
+        (table_name, int(limit)),
+    )
+
+
+@tool("查看索引使用情况，找出未使用的索引", table_name=TEXT)
+def get_index_usage(context: CallContext, table_name: str = "") -> str:
+    return read_json(
+        context,
+        "SELECT s.schemaname AS schema, s.relname AS table, s.indexrelname AS index, s.idx_scan AS scans,"
+        " s.idx_tup_read AS rows_read, pg_size_pretty(pg_relation_size(s.indexrelid)) AS size,"
+        " i.indisunique AS is_unique, i.indisvalid AS is_valid, pg_get_indexdef(s.indexrelid) AS definition"
+        " FROM pg_stat_user_indexes s JOIN pg_index i ON i.indexrelid = s.indexrelid"
+        " WHERE s.schemaname NOT LIKE 'pg_%' AND ($1 = '' OR s.relname = $1 OR s.schemaname || '.' || s.relname = $1)"
+        " ORDER BY s.idx_scan, pg_relation_size(s.indexrelid) DESC",
+        (table_name,),
+    )

@@ -1,0 +1,149 @@
+"""The bases, their documents and passages, and the index that finds them."""
+
+import json
+import re
+import uuid
+from datetime import datetime
+from pathlib import Path
+from typing import Any
+
+from ..local_store import open_store
+from ..tool_registry import ToolError
+from .secrets_check import find_secret
+from .splitting import split_document
+from .terms import terms
+
+SCHEMA = """
+CREATE TABLE IF NOT EXISTS bases (
+  id TEXT PRIMARY KEY, name TEXT NOT NULL, kind TEXT NOT NULL, description TEXT NOT NULL,
+  created_at TEXT NOT NULL, datasource_keys TEXT NOT NULL DEFAULT '[]', content_stamp TEXT);
+CREATE TABLE IF NOT EXISTS documents (
+  id TEXT PRIMARY KEY, base_id TEXT NOT NULL REFERENCES bases ON DELETE CASCADE, title TEXT NOT NULL,
+  source TEXT NOT NULL, doc_kind TEXT NOT NULL, tags TEXT NOT NULL, status TEXT NOT NULL,
+  verified_at TEXT NOT NULL, position INTEGER NOT NULL);
+CREATE INDEX IF NOT EXISTS documents_of_base ON documents (base_id);
+CREATE TABLE IF NOT EXISTS chunks (
+  number INTEGER PRIMARY KEY AUTOINCREMENT, id TEXT NOT NULL UNIQUE,
+  document_id TEXT NOT NULL REFERENCES documents ON DELETE CASCADE,
+  seq INTEGER NOT NULL, heading_path TEXT NOT NULL, content TEXT NOT NULL, status TEXT NOT NULL);
+CREATE INDEX IF NOT EXISTS chunks_of_document ON chunks (document_id);
+CREATE VIRTUAL TABLE IF NOT EXISTS chunk_terms USING fts5 (title, content, heading)
+"""
+OFFICIAL = "official"
+
+
+def open_knowledge(folder: Path):
+    return open_store(folder / "tavrel_knowledge.sqlite", SCHEMA)
+
+
+def new_id() -> str:
+    return uuid.uuid4().hex[:16]
+
+
+def today() -> str:
+    return datetime.now().strftime("%Y-%m-%d")
+
+
+def list_bases(store) -> list[dict[str, Any]]:
+    rows = store.execute(
+        "SELECT b.id, b.name, b.kind, b.description, b.created_at, b.datasource_keys,"
+        " count(DISTINCT d.id) AS docs, count(c.id) AS chunks FROM bases b"
+        " LEFT JOIN documents d ON d.base_id = b.id LEFT JOIN chunks c ON c.document_id = d.id"
+        " GROUP BY b.id ORDER BY b.kind <> ?, b.created_at, b.rowid",
+        (OFFICIAL,),
+    )
+    return [dict(row) | {"datasource_keys": json.loads(row["datasource_keys"])} for row in rows]
+
+
+def add_base(store, name: str, description: str, kind: str = "user") -> str:
+    base_id = new_id()
+    store.execute(
+        "INSERT INTO bases (id, name, kind, description, created_at) VALUES (?, ?, ?, ?, ?)",
+        (base_id, name, kind, description, datetime.now().isoformat(timespec="seconds")),
+    )
+    return base_id
+
+
+def require_own_base(store, base_id: str) -> None:
+    """Bases that the app brings along are read-only."""
+    found = store.execute("SELECT kind FROM bases WHERE id = ?", (base_id,)).fetchone()
+    if found is None:
+        raise ToolError("知识库不存在")
+    if found["kind"] == OFFICIAL:
+        raise ToolError("内置知识库不可修改")
+
+
+def require_document(store, document_id: str) -> dict[str, Any]:
+    found = store.execute("SELECT * FROM documents WHERE id = ?", (document_id,)).fetchone()
+    if found is None:
+        raise ToolError("文档不存在")
+    return dict(found)
+
+
+def _drop_terms(store, condition: str, value: str) -> None:
+    store.execute(
+        "DELETE FROM chunk_terms WHERE rowid IN (SELECT c.number FROM chunks c JOIN documents d ON d.id = c.document_id"
+        f" WHERE {condition} = ?)",
+        (value,),
+    )
+
+
+def delete_document(store, document_id: str) -> None:
+    _drop_terms(store, "d.id", document_id)
+    store.execute("DELETE FROM documents WHERE id = ?", (document_id,))
+
+
+def delete_base(store, base_id: str) -> None:
+    _drop_terms(store, "d.base_id", base_id)
+    store.execute("DELETE FROM bases WHERE id = ?", (base_id,))
+
+
+def _add_passages(store, document_id: str, title: str, content: str) -> int:
+    passages = split_document(content)
+    if not passages:
+        raise ToolError("文档没有可用的内容")
+    for seq, passage in enumerate(passages):
+        number = store.execute(
+            "INSERT INTO chunks (id, document_id, seq, heading_path, content, status) VALUES (?, ?, ?, ?, ?, 'active')",
+            (new_id(), document_id, seq, passage.heading_path, passage.content),
+        ).lastrowid
+        store.execute(
+            "INSERT INTO chunk_terms (rowid, title, content, heading) VALUES (?, ?, ?, ?)",
+            (number, *(" ".join(terms(text)) for text in (title, passage.content, passage.heading_path))),
+        )
+    return len(passages)
+
+
+def refuse_secrets(*texts: str) -> None:
+    found = find_secret("\n".join(texts))
+    if found:
+        raise ToolError(f"The document holds {found}; remove it first. Nothing was stored. 文档包含凭据，已拒绝。")
+
+
+def add_document(
+    store, base_id: str, title: str, content: str, source: str = "", tags: list[str] | None = None,
+    doc_kind: str = "text", verified_at: str | None = None,
+) -> dict[str, Any]:
+    refuse_secrets(title, source, content)
+    document_id = new_id()
+    store.execute(
+        "INSERT INTO documents VALUES (?, ?, ?, ?, ?, ?, 'active', ?,"
+        " (SELECT coalesce(max(position), 0) + 1 FROM documents WHERE base_id = ?))",
+        (
+            document_id, base_id, title, source, doc_kind, json.dumps([str(tag) for tag in tags or []], ensure_ascii=False),
+            today() if verified_at is None else verified_at, base_id,
+        ),
+    )
+    return {"document_id": document_id, "chunks": _add_passages(store, document_id, title, content)}
+
+
+def replace_content(store, document: dict[str, Any], content: str) -> int:
+    refuse_secrets(content)
+    _drop_terms(store, "d.id", document["id"])
+    store.execute("DELETE FROM chunks WHERE document_id = ?", (document["id"],))
+    store.execute("UPDATE documents SET verified_at = ? WHERE id = ?", (today(), document["id"]))
+    return _add_passages(store, document["id"], document["title"], content)
+
+
+def safe_title(text: str, fallback: str) -> str:
+    return re.sub(r"\s+", " ", text).strip() or fallback

@@ -1,0 +1,172 @@
+"""Tools that keep and search knowledge bases; none needs a database connection."""
+
+import json
+from pathlib import Path
+
+from ..call_context import CallContext
+from ..tool_registry import INTEGER, TEXT, TEXTS, ToolError, tool
+from . import knowledge_store as knowledge
+from .official_base import seed_official
+from .searching import search
+from .web_pages import fetch_page, html_to_text
+
+LARGEST_FILE = 10 * 1024 * 1024
+DONE = {"success": True}
+
+
+def _open(context: CallContext):
+    with knowledge.open_knowledge(context.folder) as store:
+        seed_official(store)
+    return knowledge.open_knowledge(context.folder)
+
+
+@tool("列出知识库")
+def kb_list_bases(context: CallContext) -> list:
+    with _open(context) as store:
+        return knowledge.list_bases(store)
+
+
+@tool("新建知识库，一个主题一个库", name=TEXT, description=TEXT)
+def kb_create_base(context: CallContext, name: str, description: str = "") -> dict:
+    if not name.strip():
+        raise ToolError("知识库名称不能为空")
+    with _open(context) as store:
+        return {"base_id": knowledge.add_base(store, name.strip(), description.strip())}
+
+
+@tool("删除知识库", base_id=TEXT)
+def kb_delete_base(context: CallContext, base_id: str) -> dict:
+    with _open(context) as store:
+        knowledge.require_own_base(store, base_id)
+        knowledge.delete_base(store, base_id)
+    return DONE
+
+
+@tool("设置知识库绑定的数据源，空列表表示全局可见", base_id=TEXT, datasource_keys=TEXTS)
+def kb_set_base_datasource_keys(context: CallContext, base_id: str, datasource_keys: list[str]) -> dict:
+    with _open(context) as store:
+        knowledge.require_own_base(store, base_id)
+        keys = json.dumps([str(key) for key in datasource_keys], ensure_ascii=False)
+        store.execute("UPDATE bases SET datasource_keys = ? WHERE id = ?", (keys, base_id))
+    return DONE
+
+
+@tool("列出知识库中的文档", base_id=TEXT)
+def kb_list_documents(context: CallContext, base_id: str) -> list:
+    with _open(context) as store:
+        rows = store.execute(
+            "SELECT d.id, d.title, d.source, d.doc_kind, d.tags, d.status, d.verified_at, count(c.id) AS chunks"
+            " FROM documents d LEFT JOIN chunks c ON c.document_id = d.id WHERE d.base_id = ? GROUP BY d.id ORDER BY d.position",
+            (base_id,),
+        )
+        return [dict(row) for row in rows]
+
+
+@tool("列出文档的分段", document_id=TEXT)
+def kb_list_chunks(context: CallContext, document_id: str) -> list:
+    with _open(context) as store:
+        rows = store.execute(
+            "SELECT id, seq, heading_path, status, content FROM chunks WHERE document_id = ? ORDER BY seq", (document_id,)
+        )
+        return [dict(row) for row in rows]
+
+
+@tool("添加文档，内容按标题分段；包含凭据的内容会被拒绝", base_id=TEXT, title=TEXT, content=TEXT, source=TEXT, tags=TEXTS)
+def kb_add_document(
+    context: CallContext, base_id: str, title: str, content: str, source: str = "", tags: list[str] | None = None
+) -> dict:
+    with _open(context) as store:
+        knowledge.require_own_base(store, base_id)
+        return knowledge.add_document(store, base_id, knowledge.safe_title(title, "未命名文档"), content, source, tags)
+
+
+def _read_file(path: Path) -> str:
+    try:
+        if path.stat().st_size > LARGEST_FILE:
+            raise ToolError("文件超过 10 MB")
+        content = path.read_bytes()
+    except OSError as error:
+        raise ToolError(f"文件无法读取：{error.strerror}") from None
+    try:
+        text = content.decode("utf-8-sig")
+    except UnicodeDecodeError:
+        try:
+            text = content.decode("gb18030")
+        except UnicodeDecodeError:
+            raise ToolError("只支持文本文件（Markdown、TXT、HTML、CSV 等）") from None
+    if "\0" in text:
+        raise ToolError("只支持文本文件（Markdown、TXT、HTML、CSV 等）")
+    return html_to_text(text)[1] if path.suffix.lower() in (".html", ".htm") else text
+
+
+@tool("从本地文本文件添加文档", base_id=TEXT, path=TEXT, title=TEXT, source=TEXT, tags=TEXTS)
+def kb_add_document_from_file(
+    context: CallContext, base_id: str, path: str, title: str = "", source: str = "", tags: list[str] | None = None
+) -> dict:
+    file = Path(path).expanduser()
+    text = _read_file(file)
+    with _open(context) as store:
+        knowledge.require_own_base(store, base_id)
+        return knowledge.add_document(store, base_id, knowledge.safe_title(title, file.name), text, source or str(file), tags, "file")
+
+
+@tool("抓取网页并添加为文档", base_id=TEXT, url=TEXT, title=TEXT, tags=TEXTS)
+def kb_add_document_from_url(
+    context: CallContext, base_id: str, url: str, title: str = "", tags: list[str] | None = None
+) -> dict:
+    with _open(context) as store:
+        knowledge.require_own_base(store, base_id)
+    page_title, text = fetch_page(url)
+    with _open(context) as store:
+        knowledge.require_own_base(store, base_id)
+        return knowledge.add_document(store, base_id, knowledge.safe_title(title or page_title, url), text, url, tags, "url")
+
+
+@tool("重新抓取网页文档并替换分段", document_id=TEXT)
+def kb_refetch_document(context: CallContext, document_id: str) -> dict:
+    with _open(context) as store:
+        document = knowledge.require_document(store, document_id)
+        knowledge.require_own_base(store, document["base_id"])
+    if document["doc_kind"] != "url":
+        raise ToolError("该文档不是网页文档")
+    _, text = fetch_page(document["source"])
+    with _open(context) as store:
+        return {"chunks": knowledge.replace_content(store, knowledge.require_document(store, document_id), text)}
+
+
+@tool("删除文档", document_id=TEXT)
+def kb_delete_document(context: CallContext, document_id: str) -> dict:
+    with _open(context) as store:
+        knowledge.require_own_base(store, knowledge.require_document(store, document_id)["base_id"])
+        knowledge.delete_document(store, document_id)
+    return DONE
+
+
+@tool("停用或启用单个分段", chunk_id=TEXT, status={"type": "string", "enum": ["active", "disabled"]})
+def kb_set_chunk_status(context: CallContext, chunk_id: str, status: str) -> dict:
+    if status not in ("active", "disabled"):
+        raise ToolError("status must be active or disabled")
+    with _open(context) as store:
+        base = store.execute(
+            "SELECT d.base_id FROM chunks c JOIN documents d ON d.id = c.document_id WHERE c.id = ?", (chunk_id,)
+        ).fetchone()
+        if base is None:
+            raise ToolError("分段不存在")
+        knowledge.require_own_base(store, base["base_id"])
+        store.execute("UPDATE chunks SET status = ? WHERE id = ?", (status, chunk_id))
+    return DONE
+
+
+@tool("检索知识库，返回段落、来源和得分", query=TEXT, limit=INTEGER, base_id=TEXT)
+def kb_search(context: CallContext, query: str, limit: int = 8, base_id: str | None = None) -> dict:
+    with _open(context) as store:
+        return search(store, query, max(1, min(int(limit), 50)), base_id or None, context.data_source_id)
+
+
+@tool("重新同步内置产品知识库")
+def kb_seed_official(context: CallContext) -> dict:
+    with knowledge.open_knowledge(context.folder) as store:
+        count = seed_official(store, force=True)
+    if count is None:
+        raise ToolError("没有找到内置产品知识")
+    return {"documents": count}

@@ -1,0 +1,57 @@
+"""Ranks the passages that answer a question."""
+
+import json
+from typing import Any
+
+from .terms import terms
+
+# Of the title, the passage and its headings.
+WEIGHTS = (10.0, 2.0, 12.0)
+SMALLEST_COVERAGE = 0.15
+SNIPPET = 400
+
+
+def _snippet(content: str, wanted: set[str]) -> str:
+    """The stretch around the first term that the passage holds."""
+    if len(content) <= SNIPPET:
+        return content
+    lower = content.lower()
+    places = [place for place in (lower.find(term) for term in wanted) if place >= 0]
+    start = max(0, min(places, default=0) - SNIPPET // 4)
+    end = min(len(content), start + SNIPPET)
+    return ("…" if start else "") + content[start:end] + ("…" if end < len(content) else "")
+
+
+def search(store, query: str, limit: int, base_id: str | None, data_source_id: str | None) -> dict[str, Any]:
+    wanted = set(terms(query))
+    answer: dict[str, Any] = {"query": query, "mode": "bm25", "hits": []}
+    if not wanted:
+        return answer
+    rows = store.execute(
+        "SELECT c.id AS chunk_id, b.id AS base_id, b.name AS base_name, b.kind AS base_kind, d.id AS document_id, d.title,"
+        " d.source, d.verified_at, c.heading_path, d.tags, -bm25(chunk_terms, ?, ?, ?) AS score, c.content,"
+        " chunk_terms.title || ' ' || chunk_terms.content || ' ' || chunk_terms.heading AS found_terms"
+        " FROM chunk_terms JOIN chunks c ON c.number = chunk_terms.rowid JOIN documents d ON d.id = c.document_id"
+        " JOIN bases b ON b.id = d.base_id WHERE chunk_terms MATCH ? AND c.status = 'active' AND (? IS NULL OR b.id = ?)"
+        # A base that is bound to other data sources does not exist for this one.
+        " AND (? IS NULL OR b.datasource_keys = '[]' OR EXISTS (SELECT 1 FROM json_each(b.datasource_keys) WHERE value = ?))"
+        " ORDER BY bm25(chunk_terms, ?, ?, ?), c.number",
+        (*WEIGHTS, " OR ".join(f'"{term}"' for term in sorted(wanted)), base_id, base_id, data_source_id, data_source_id, *WEIGHTS),
+    )
+    for row in rows:
+        coverage = len(wanted & set(row["found_terms"].split())) / len(wanted)
+        if coverage < SMALLEST_COVERAGE:
+            continue
+        hit = {key: row[key] for key in row.keys() if key not in ("content", "found_terms")}
+        answer["hits"].append(
+            hit
+            | {
+                "tags": json.loads(row["tags"]),
+                "score": round(row["score"], 4),
+                "coverage": round(coverage, 3),
+                "snippet": _snippet(row["content"], wanted),
+            }
+        )
+        if len(answer["hits"]) >= limit:
+            break
+    return answer

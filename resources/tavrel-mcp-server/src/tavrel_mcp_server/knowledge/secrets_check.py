@@ -1,0 +1,23 @@
+"""Finds credentials in texts that are about to be kept and searched."""
+
+import re
+
+_PLACEHOLDER = r"(?![<\[{$*]|your|example|xxx|\.\.\.|changeme|password\b|null\b|none\b)"
+PATTERNS = {
+    "a private key": re.compile(r"-----BEGIN [A-Z ]*PRIVATE KEY-----"),
+    "a password in an address": re.compile(rf"\b[a-z][a-z0-9+]*://[^\s:/@]+:{_PLACEHOLDER}[^\s:/@]+@", re.IGNORECASE),
+    "a password": re.compile(
+        rf"(?:password|passwd|pwd|密码|口令)[\"']?\s*[:=：]\s*[\"']?{_PLACEHOLDER}(?=[^\s\"']*\d)[^\s\"',;，。；]{{6,}}", re.IGNORECASE
+    ),
+    "a secret key": re.compile(
+        r"(?:secret|access[_-]?key(?:[_-]?secret)?|api[_-]?key|token|密钥)[\"']?\s*[:=：]\s*[\"']?"
+        rf"{_PLACEHOLDER}(?=[^\s\"']*\d)(?=[^\s\"']*[a-z])[^\s\"',;，。；]{{12,}}",
+        re.IGNORECASE,
+    ),
+    "an access token": re.compile(r"\b(?:sk-[A-Za-z0-9_-]{20,}|gh[pousr]_[A-Za-z0-9]{30,}|AKIA[0-9A-Z]{16}|eyJ[\w-]{10,}\.[\w-]{10,}\.[\w-]{10,})"),
+}
+
+
+def find_secret(text: str) -> str | None:
+    """Says what kind of credential the text holds, never the credential itself."""
+    return next((name for name, pattern in PATTERNS.items() if pattern.search(text)), None)

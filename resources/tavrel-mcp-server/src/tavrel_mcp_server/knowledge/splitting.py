@@ -1,0 +1,62 @@
+"""Splits a document into passages along its headings."""
+
+import re
+from dataclasses import dataclass
+
+LARGEST_PASSAGE = 1500
+_HEADING = re.compile(r"^(#{1,6})\s+(.+?)\s*#*$")
+
+
+@dataclass(frozen=True)
+class Passage:
+    heading_path: str
+    content: str
+
+
+def _pieces(text: str) -> list[str]:
+    """Whole paragraphs together while they fit; a longer one is cut at a line, a sentence or at last anywhere."""
+    pieces: list[str] = []
+    current = ""
+    for paragraph in re.split(r"\n\s*\n", text):
+        paragraph = paragraph.strip("\n")
+        if not paragraph.strip():
+            continue
+        if current and len(current) + len(paragraph) + 2 > LARGEST_PASSAGE:
+            pieces.append(current)
+            current = ""
+        while len(paragraph) > LARGEST_PASSAGE:
+            window = paragraph[:LARGEST_PASSAGE]
+            cut = max(window.rfind("\n"), max(window.rfind(mark) for mark in "。！？；.!?;") + 1)
+            cut = cut if cut > LARGEST_PASSAGE // 3 else LARGEST_PASSAGE
+            pieces.append(paragraph[:cut].strip("\n"))
+            paragraph = paragraph[cut:].lstrip("\n")
+        if paragraph:
+            current = f"{current}\n\n{paragraph}" if current else paragraph
+    return pieces + [current] if current else pieces
+
+
+def split_document(text: str) -> list[Passage]:
+    headings: list[tuple[int, str]] = []
+    passages: list[Passage] = []
+    lines: list[str] = []
+    in_code = False
+
+    def finish() -> None:
+        path = " > ".join(title for _, title in headings)
+        passages.extend(Passage(path, piece) for piece in _pieces("\n".join(lines)))
+        lines.clear()
+
+    for line in text.replace("\r\n", "\n").split("\n"):
+        if line.lstrip().startswith(("```", "~~~")):
+            in_code = not in_code
+        heading = None if in_code else _HEADING.match(line)
+        if heading is None:
+            lines.append(line)
+            continue
+        finish()
+        level = len(heading[1])
+        while headings and headings[-1][0] >= level:
+            headings.pop()
+        headings.append((level, heading[2]))
+    finish()
+    return passages

@@ -1,0 +1,97 @@
+"""Fetches a web page as plain text with its headings."""
+
+import re
+import time
+import urllib.error
+import urllib.request
+from html.parser import HTMLParser
+
+from ..tool_registry import ToolError
+
+LARGEST_BYTES = 5 * 1024 * 1024
+SECONDS = 30
+SKIPPED = {"script", "style", "noscript", "template", "svg", "nav", "header", "footer", "aside", "form", "iframe"}
+BLOCKS = {"p", "div", "section", "article", "li", "ul", "ol", "table", "tr", "pre", "blockquote", "br", "dt", "dd", "main"}
+
+
+class _OnlyWeb(urllib.request.HTTPRedirectHandler):
+    def redirect_request(self, request, file, code, message, headers, new_address):
+        _check_address(new_address)
+        return super().redirect_request(request, file, code, message, headers, new_address)
+
+
+def _check_address(address: str) -> None:
+    if not re.match(r"https?://[^/\s]", address, re.IGNORECASE):
+        raise ToolError("Only http and https addresses can be fetched.")
+
+
+class _Text(HTMLParser):
+    def __init__(self) -> None:
+        super().__init__()
+        self.title = ""
+        self.parts: list[str] = []
+        self._skipped = 0
+        self._in_title = False
+
+    def handle_starttag(self, tag, attributes):
+        if tag in SKIPPED:
+            self._skipped += 1
+        elif tag == "title":
+            self._in_title = True
+        elif re.fullmatch(r"h[1-6]", tag):
+            self.parts.append("\n\n" + "#" * int(tag[1]) + " ")
+        elif tag in ("td", "th"):
+            self.parts.append(" | ")
+        elif tag in BLOCKS:
+            self.parts.append("\n- " if tag == "li" else "\n" if tag in ("br", "tr") else "\n\n")
+
+    def handle_endtag(self, tag):
+        if tag in SKIPPED:
+            self._skipped = max(0, self._skipped - 1)
+        elif tag == "title":
+            self._in_title = False
+        elif re.fullmatch(r"h[1-6]", tag) or tag in BLOCKS:
+            self.parts.append("\n\n" if tag[0] == "h" else "\n")
+
+    def handle_data(self, text):
+        if self._in_title:
+            self.title += text
+        elif not self._skipped:
+            self.parts.append(re.sub(r"\s+", " ", text))
+
+
+def html_to_text(html: str) -> tuple[str, str]:
+    """The page's title and its text."""
+    reader = _Text()
+    reader.feed(html)
+    reader.close()
+    text = re.sub(r"[ \t]+\n", "\n", "".join(reader.parts))
+    return " ".join(reader.title.split()), re.sub(r"\n{3,}", "\n\n", text).strip()
+
+
+def fetch_page(address: str) -> tuple[str, str]:
+    _check_address(address)
+    request = urllib.request.Request(address, headers={"User-Agent": "tavrel-mcp-server", "Accept": "text/html,text/*;q=0.9"})
+    started = time.monotonic()
+    content = b""
+    try:
+        with urllib.request.build_opener(_OnlyWeb()).open(request, timeout=SECONDS) as answer:
+            kind = answer.headers.get_content_type()
+            if not (kind.startswith("text/") or kind in ("application/json", "application/xhtml+xml")):
+                raise ToolError(f"The address gives {kind}, not text.")
+            while piece := answer.read1(65536):
+                content += piece
+                if len(content) > LARGEST_BYTES:
+                    raise ToolError("The page is larger than 5 MB.")
+                if time.monotonic() - started > SECONDS:
+                    raise ToolError(f"The page took longer than {SECONDS} seconds.")
+            charset = answer.headers.get_content_charset() or "utf-8"
+    except urllib.error.HTTPError as error:
+        raise ToolError(f"The address answered {error.code} {error.reason}.") from None
+    except (OSError, ValueError) as error:
+        raise ToolError(f"The address can't be fetched: {error}") from None
+    try:
+        text = content.decode(charset, "replace")
+    except LookupError:
+        text = content.decode("utf-8", "replace")
+    return html_to_text(text) if "html" in kind else ("", text)

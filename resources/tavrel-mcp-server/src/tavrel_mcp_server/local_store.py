@@ -1,0 +1,31 @@
+"""The server's own SQLite files, beside the configuration; several servers may use one at a time."""
+
+import os
+import sqlite3
+from contextlib import contextmanager
+from pathlib import Path
+from typing import Iterator
+
+
+@contextmanager
+def open_store(path: Path, schema: str) -> Iterator[sqlite3.Connection]:
+    """One transaction: kept when the block ends well, undone when it fails."""
+    path.parent.mkdir(mode=0o700, parents=True, exist_ok=True)
+    # Made with its mode, so that it is never readable for others.
+    os.close(os.open(path, os.O_CREAT | os.O_RDWR, 0o600))
+    connection = sqlite3.connect(path, timeout=20, isolation_level=None)
+    try:
+        connection.row_factory = sqlite3.Row
+        connection.execute("PRAGMA foreign_keys = ON")
+        connection.execute("BEGIN IMMEDIATE")
+        for statement in schema.split(";"):
+            if statement.strip():
+                connection.execute(statement)
+        try:
+            yield connection
+        except BaseException:
+            connection.execute("ROLLBACK")
+            raise
+        connection.execute("COMMIT")
+    finally:
+        connection.close()

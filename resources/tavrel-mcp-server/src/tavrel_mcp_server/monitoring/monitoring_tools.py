@@ -1,0 +1,103 @@
+"""Tools that show each data source as one running instance."""
+
+import time
+from concurrent.futures import ThreadPoolExecutor
+from dataclasses import replace
+from datetime import datetime
+
+from ..call_context import CallContext
+from ..config_file import DataSource
+from ..database.reading import read_json, read_rows
+from ..diagnostics.activity_tools import NO_STATEMENT_STATISTICS, has_statement_statistics
+from ..tool_registry import INTEGER, TEXT, ToolError, tool
+from .samples import read_samples, series, take_sample
+
+
+def _on(context: CallContext, instance_id: str) -> CallContext:
+    """The context of the instance that a call names; its database is the instance's own."""
+    if all(source.id != instance_id for source in context.config.read().data_sources):
+        raise ToolError(f"Instance {instance_id} does not exist; list_instances shows what there is.")
+    return replace(context, data_source_id=instance_id, database_argument=None)
+
+
+def _describe(context: CallContext, source: DataSource) -> dict[str, str]:
+    answer = {
+        "DBInstanceId": source.id,
+        "DBInstanceDescription": source.name,
+        "DBInstanceStatus": "Running",
+        "DBInstanceMode": "single node",
+        "RegionId": source.region,
+        "EngineVersion": "",
+    }
+    try:
+        version = read_rows(_on(context, source.id), "SELECT current_setting('server_version') AS version")
+        return answer | {"EngineVersion": version[0]["version"]}
+    except ToolError:
+        return answer | {"DBInstanceStatus": "Unreachable"}
+
+
+@tool("列出实例")
+def list_instances(context: CallContext) -> dict:
+    sources = context.config.read().data_sources
+    with ThreadPoolExecutor(max_workers=8) as pool:
+        return {"Items": list(pool.map(lambda source: _describe(context, source), sources))}
+
+
+@tool("查看实例信息", instance_id=TEXT)
+def get_instance_info(context: CallContext, instance_id: str = "") -> dict:
+    source = (_on(context, instance_id) if instance_id else context).data_source()
+    return _describe(context, source)
+
+
+def _local_time(text: str, name: str) -> float:
+    try:
+        return datetime.fromisoformat(text).timestamp()
+    except ValueError:
+        raise ToolError(f"{name} must look like 2026-08-31T19:30.") from None
+
+
+@tool(
+    "查看实例的监控指标时间序列",
+    key={**TEXT, "description": "指标名，逗号分隔"},
+    instance_id=TEXT,
+    minutes={**INTEGER, "description": "最近多少分钟，默认 30"},
+    start_time=TEXT,
+    end_time=TEXT,
+)
+def get_instance_metrics(
+    context: CallContext, key: str, instance_id: str = "", minutes: float = 30, start_time: str = "", end_time: str = ""
+) -> dict:
+    instance = _on(context, instance_id) if instance_id else context
+    take_sample(instance)
+    end = _local_time(end_time, "end_time") + 60 if end_time else time.time()
+    start = _local_time(start_time, "start_time") if start_time else end - float(minutes) * 60
+    samples = read_samples(context.folder, instance.data_source().id, start, end)
+    names = [name.strip() for name in key.split(",") if name.strip()]
+    return {"PerformanceKeys": [{"Name": name, "Series": series(name, samples, start)} for name in names]}
+
+
+@tool("查看实例各节点的健康状态", instance_id=TEXT)
+def get_diagnosis_summary(context: CallContext, instance_id: str = "") -> dict:
+    instance = _on(context, instance_id) if instance_id else context
+    instance.data_source()
+    try:
+        read_rows(instance, "SELECT 1 AS alive")
+        status = "UP"
+    except ToolError:
+        status = "DOWN"
+    return {"Items": [{"NodeType": "master", "NodeStatus": status}]}
+
+
+@tool("查看慢 SQL 记录", instance_id=TEXT, limit=INTEGER)
+def get_slow_sql_records(context: CallContext, instance_id: str = "", limit: int = 50) -> str:
+    instance = _on(context, instance_id) if instance_id else context
+    if not has_statement_statistics(instance):
+        return NO_STATEMENT_STATISTICS
+    return read_json(
+        instance,
+        "SELECT d.datname AS database, u.rolname AS user, left(s.query, 2000) AS query, s.calls,"
+        " round(s.max_exec_time::numeric, 1)::float8 AS max_ms, round(s.mean_exec_time::numeric, 1)::float8 AS mean_ms"
+        " FROM pg_stat_statements s LEFT JOIN pg_database d ON d.oid = s.dbid LEFT JOIN pg_roles u ON u.oid = s.userid"
+        " ORDER BY s.max_exec_time DESC LIMIT $1::int",
+        (int(limit),),
+    )

@@ -1,0 +1,114 @@
+"""Measures a data source at each call, and turns the kept measurements into series."""
+
+import json
+import time
+from datetime import datetime
+from pathlib import Path
+from typing import Any
+
+from ..call_context import CallContext
+from ..database.reading import read_rows
+from ..local_store import open_store
+
+KEPT_SECONDS = 30 * 24 * 3600
+SCHEMA = """
+CREATE TABLE IF NOT EXISTS samples (source TEXT NOT NULL, at REAL NOT NULL, counters TEXT NOT NULL);
+CREATE INDEX IF NOT EXISTS samples_by_time ON samples (source, at)
+"""
+
+COUNTERS = """
+SELECT (SELECT count(*) FROM pg_stat_activity WHERE backend_type = 'client backend') AS connections,
+  (SELECT count(*) FROM pg_stat_activity WHERE backend_type = 'client backend' AND state = 'active') AS active,
+  (SELECT count(*) FROM pg_stat_activity WHERE backend_type = 'client backend' AND state LIKE 'idle%') AS idle,
+  (SELECT sum(xact_commit + xact_rollback)::float8 FROM pg_stat_database) AS transactions,
+  (SELECT sum(pg_database_size(oid))::float8 FROM pg_database WHERE datallowconn
+    AND has_database_privilege(oid, 'CONNECT')) / 1048576 AS disk_mb
+"""
+STATEMENT_COUNTERS = """
+SELECT sum(calls)::float8 AS calls,
+  sum(calls) FILTER (WHERE query ILIKE 'select%')::float8 AS reads,
+  sum(total_exec_time) FILTER (WHERE query ILIKE 'select%')::float8 AS read_ms,
+  sum(calls) FILTER (WHERE query ILIKE 'insert%')::float8 AS inserts,
+  sum(total_exec_time) FILTER (WHERE query ILIKE 'insert%')::float8 AS insert_ms
+FROM pg_stat_statements
+"""
+
+
+def _store(folder: Path):
+    return open_store(folder / "tavrel_monitoring.sqlite", SCHEMA)
+
+
+def take_sample(context: CallContext) -> None:
+    source = context.data_source()
+    counters = read_rows(context, COUNTERS)[0]
+    if read_rows(context, "SELECT 1 AS there FROM pg_extension WHERE extname = 'pg_stat_statements'"):
+        counters |= read_rows(context, STATEMENT_COUNTERS)[0]
+    now = time.time()
+    with _store(context.folder) as store:
+        store.execute("INSERT INTO samples VALUES (?, ?, ?)", (source.id, now, json.dumps(counters)))
+        store.execute("DELETE FROM samples WHERE at < ?", (now - KEPT_SECONDS,))
+
+
+def read_samples(folder: Path, source_id: str, start: float, end: float) -> list[tuple[float, dict[str, Any]]]:
+    """The samples of a range, with the one before it: rates need a predecessor."""
+    with _store(folder) as store:
+        rows = store.execute(
+            "SELECT at, counters FROM samples WHERE source = ? AND at <= ? AND at >="
+            " coalesce((SELECT max(at) FROM samples WHERE source = ? AND at < ?), ?) ORDER BY at",
+            (source_id, end, source_id, start, start),
+        ).fetchall()
+    return [(row["at"], json.loads(row["counters"])) for row in rows]
+
+
+def _level(name: str):
+    return lambda before, now, seconds: now.get(name)
+
+
+def _growth(before: dict, now: dict, name: str) -> float | None:
+    if before.get(name) is None or now.get(name) is None or now[name] < before[name]:
+        return None  # not counted, or the counters were reset in between
+    return now[name] - before[name]
+
+
+def _rate(name: str):
+    def rate(before: dict, now: dict, seconds: float) -> float | None:
+        growth = _growth(before, now, name)
+        return None if growth is None or seconds <= 0 else growth / seconds
+
+    return rate
+
+
+def _mean(total: str, count: str):
+    def mean(before: dict, now: dict, seconds: float) -> float | None:
+        growth, calls = _growth(before, now, total), _growth(before, now, count)
+        return None if growth is None or not calls else growth / calls
+
+    return mean
+
+
+# What is not listed here can't be measured through the database and stays empty.
+METRICS = {
+    "tavrel_conn_count": _level("connections"),
+    "tavrel_conn_active": _level("active"),
+    "tavrel_conn_idle": _level("idle"),
+    "tavrel_qps": _rate("calls"),
+    "tavrel_tps": _rate("transactions"),
+    "tavrel_query_rt": _mean("read_ms", "reads"),
+    "tavrel_insert_rt": _mean("insert_ms", "inserts"),
+    "node_disk_used_mb": _level("disk_mb"),
+}
+
+
+def series(key: str, samples: list[tuple[float, dict[str, Any]]], start: float) -> list[dict[str, Any]]:
+    measure = METRICS.get(key)
+    if measure is None:
+        return []
+    points = []
+    before: dict[str, Any] = {}
+    earlier = start
+    for at, counters in samples:
+        value = measure(before, counters, at - earlier)
+        if at >= start and value is not None:
+            points.append({"Point": [datetime.fromtimestamp(at).isoformat(timespec="seconds"), f"{value:.6g}"]})
+        before, earlier = counters, at
+    return [{"Name": "master", "Role": "master", "Values": points}] if points else []

@@ -1,0 +1,59 @@
+"""Runs graph queries on the ontology; values travel as parameters, never inside the text."""
+
+import json
+from contextlib import contextmanager
+from typing import Any, Iterator
+
+from psycopg import pq
+
+from ..call_context import CallContext
+from ..database.connections import check, connect
+from ..database.exact_values import rows_as_json
+from ..database.reading import load_graph_support, session_settings
+from ..tool_registry import ToolError
+
+GRAPH = "ontology_graph"
+
+
+def plain_value(text: Any) -> Any:
+    """A graph value read back: numbers and texts come as JSON with type marks behind vertices and the like."""
+    if not isinstance(text, str):
+        return text
+    try:
+        return json.loads(text)
+    except ValueError:
+        return text
+
+
+class GraphQuery:
+    """Runs graph queries, and reads beside them, in one transaction."""
+
+    def __init__(self, connection: pq.abc.PGconn):
+        self._connection = connection
+
+    def __call__(self, cypher: str, *columns: str, **values: Any) -> list[dict[str, Any]]:
+        """The names of the result's columns follow the query; `$name` in it stands for a value."""
+        statement = (
+            f"SELECT * FROM ag_catalog.cypher('{GRAPH}', $${cypher}$$, $1) AS"
+            f" ({', '.join(f'{name} ag_catalog.agtype' for name in columns or ('done',))})"
+        )
+        rows = self.rows(statement, json.dumps(values, ensure_ascii=False))
+        return [{key: plain_value(value) for key, value in row.items()} for row in rows]
+
+    def rows(self, statement: str, *values: str) -> list[dict[str, Any]]:
+        return json.loads(rows_as_json(check(self._connection.exec_params(statement.encode(), [value.encode() for value in values]))))
+
+
+@contextmanager
+def ontology_graph(context: CallContext, write: bool = False) -> Iterator[GraphQuery]:
+    with connect(context.data_source()) as connection:
+        begin, end = ("BEGIN", "COMMIT") if write else ("BEGIN READ ONLY", "ROLLBACK")
+        with session_settings(connection, context.config.read().query_timeout, begin, end):
+            load_graph_support(connection, "cypher")
+            yield GraphQuery(connection)
+
+
+def graph_missing(error: ToolError) -> ToolError:
+    """The app recognises a database without the ontology by the graph's name."""
+    text = str(error)
+    return error if GRAPH in text else ToolError(f"{GRAPH}: {text}")

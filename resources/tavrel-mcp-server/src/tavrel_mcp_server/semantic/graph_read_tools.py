@@ -1,0 +1,69 @@
+"""Tools that read the ontology."""
+
+from ..call_context import CallContext
+from ..tool_registry import TEXT, ToolError, tool
+from .graph import graph_missing, ontology_graph
+
+COUNTED = {
+    "concepts": "MATCH (n:Concept) RETURN count(n)",
+    "tables": "MATCH (n:Table) RETURN count(n)",
+    "domains": "MATCH (n:Domain) RETURN count(n)",
+    "metrics": "MATCH (n:Metric) RETURN count(n)",
+    "business_logic": "MATCH (n:BusinessLogic) RETURN count(n)",
+    "join_hints": "MATCH (n:Concept {concept_type: 'join_hint'}) RETURN count(n)",
+}
+
+
+@tool("查看 ontology 图谱的统计")
+def get_ontology_stats(context: CallContext) -> dict:
+    try:
+        with ontology_graph(context) as run:
+            return {name: run(query, "amount")[0]["amount"] for name, query in COUNTED.items()}
+    except ToolError as error:
+        raise graph_missing(error) from None
+
+
+@tool("列出业务域")
+def list_domains(context: CallContext) -> list:
+    with ontology_graph(context) as run:
+        return run(
+            "MATCH (d:Domain) OPTIONAL MATCH (d)<-[:IN_DOMAIN]-(t:Table) RETURN d.name, count(t) ORDER BY d.name", "name", "tables"
+        )
+
+
+@tool("列出业务概念", domain=TEXT)
+def list_all_concepts(context: CallContext, domain: str = "") -> list:
+    found = ("name", "concept_type", "description", "authority_score", "defined_by")
+    answer = "RETURN DISTINCT c.name, c.concept_type, c.description, c.authority_score, c.defined_by ORDER BY c.name"
+    with ontology_graph(context) as run:
+        if not domain:
+            return run(f"MATCH (c:Concept) {answer}", *found)
+        return run(f"MATCH (c:Concept)-[:BELONGS_TO_DOMAIN]->(d:Domain) WHERE d.name = $domain {answer}", *found, domain=domain)
+
+
+@tool("查看一个业务域的表、指标、概念和关联", domain=TEXT)
+def get_domain_overview(context: CallContext, domain: str) -> dict:
+    with ontology_graph(context) as run:
+        if not run("MATCH (d:Domain) WHERE d.name = $domain RETURN d.name", "name", domain=domain):
+            raise ToolError(f"Domain {domain} does not exist; list_domains shows what there is.")
+        return {
+            "domain": domain,
+            "tables": run(
+                "MATCH (t:Table)-[:IN_DOMAIN]->(d:Domain) WHERE d.name = $domain RETURN t.name, t.ap_layer ORDER BY t.name",
+                "name", "ap_layer", domain=domain,
+            ),
+            "metrics": run(
+                "MATCH (m:Metric)-[:IN_DOMAIN]->(d:Domain) WHERE d.name = $domain"
+                " RETURN m.name, m.business_desc, m.sql_expression ORDER BY m.name",
+                "name", "description", "sql_expression", domain=domain,
+            ),
+            "concepts": run(
+                "MATCH (c:Concept)-[:BELONGS_TO_DOMAIN]->(d:Domain) WHERE d.name = $domain RETURN c.name, c.description ORDER BY c.name",
+                "name", "description", domain=domain,
+            ),
+            "joins": run(
+                "MATCH (a:Table)-[j:JOINS]->(b:Table) WHERE a.domain = $domain OR b.domain = $domain"
+                " RETURN a.name, j.left_column, b.name, j.right_column, j.join_type ORDER BY a.name, b.name",
+                "left_table", "left_column", "right_table", "right_column", "join_type", domain=domain,
+            ),
+        }

@@ -1,0 +1,56 @@
+"""Writes single nodes of the ontology with what belongs to them; writing one again updates it."""
+
+from typing import Any
+
+from .graph import GraphQuery
+
+
+def _properties(name: str, values: dict[str, Any]) -> str:
+    """Sets the given values only, so that a second write does not empty what it does not know."""
+    given = [key for key, value in values.items() if value is not None]
+    return f" SET {', '.join(f'{name}.{key} = ${key}' for key in given)}" if given else ""
+
+
+def put_node(run: GraphQuery, label: str, key: dict[str, Any], **values: Any) -> None:
+    wanted = ", ".join(f"{name}: $key_{name}" for name in key)
+    run(
+        f"MERGE (n:{label} {{{wanted}}}){_properties('n', values)}",
+        **{f"key_{name}": value for name, value in key.items()},
+        **{name: value for name, value in values.items() if value is not None},
+    )
+
+
+def link(run: GraphQuery, label: str, start: tuple[str, dict[str, Any]], end: tuple[str, dict[str, Any]], **values: Any) -> bool:
+    """Gives false when one of the ends does not exist."""
+    (start_label, start_key), (end_label, end_key) = start, end
+    matches = [f"a.{name} = $a_{name}" for name in start_key] + [f"b.{name} = $b_{name}" for name in end_key]
+    found = run(
+        f"MATCH (a:{start_label}), (b:{end_label}) WHERE {' AND '.join(matches)}"
+        f" MERGE (a)-[e:{label}]->(b){_properties('e', values)} RETURN id(e)",
+        "id",
+        **{f"a_{name}": value for name, value in start_key.items()},
+        **{f"b_{name}": value for name, value in end_key.items()},
+        **{name: value for name, value in values.items() if value is not None},
+    )
+    return bool(found)
+
+
+def table(name: str) -> tuple[str, dict[str, Any]]:
+    return "Table", {"name": name.rsplit(".", 1)[-1]}
+
+
+def column(table_name: str, name: str) -> tuple[str, dict[str, Any]]:
+    return "Column", {"table_name": table_name.rsplit(".", 1)[-1], "name": name}
+
+
+def domain(name: str) -> tuple[str, dict[str, Any]]:
+    return "Domain", {"name": name}
+
+
+def put_in_domain(run: GraphQuery, node: tuple[str, dict[str, Any]], domain_name: str, edge: str = "IN_DOMAIN") -> None:
+    put_node(run, *domain(domain_name))
+    # A node stands in one domain: an earlier one no longer holds.
+    label, key = node
+    matches = " AND ".join(f"n.{name} = ${name}" for name in key)
+    run(f"MATCH (n:{label})-[e:{edge}]->(d:Domain) WHERE {matches} AND d.name <> $other DELETE e", **key, other=domain_name)
+    link(run, edge, node, domain(domain_name))

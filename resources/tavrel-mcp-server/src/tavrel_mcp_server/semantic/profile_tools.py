@@ -1,0 +1,40 @@
+"""Tools that keep what was found out about the data in tables and columns."""
+
+import json
+from typing import Any
+
+from ..call_context import CallContext
+from ..database.connections import check, connect
+from ..database.reading import session_settings
+from ..tool_registry import RECORDS, ToolError, tool
+
+
+def _keep(context: CallContext, statement: str, keys: tuple[str, ...], items: list[dict[str, Any]]) -> dict:
+    for place, item in enumerate(items):
+        missing = [key for key in (*keys, "profile") if not item.get(key)]
+        if missing:
+            raise ToolError(f"Item {place}: {', '.join(missing)} is missing. Nothing was written.")
+    with connect(context.data_source()) as connection:
+        with session_settings(connection, context.config.read().query_timeout, "BEGIN", "COMMIT"):
+            for item in items:
+                values = [str(item[key]).encode() for key in keys] + [json.dumps(item["profile"], ensure_ascii=False).encode()]
+                check(connection.exec_params(statement.encode(), values))
+    return {"success": True, "written": len(items)}
+
+
+@tool("批量写入表画像", items={**RECORDS, "description": "每项 {table_name, profile}"})
+def batch_write_table_profiles(context: CallContext, items: list[dict[str, Any]]) -> dict:
+    statement = (
+        "INSERT INTO semantic.table_profiles (table_name, profile) VALUES ($1, $2::jsonb)"
+        " ON CONFLICT (table_name) DO UPDATE SET profile = excluded.profile, profiled_at = now()"
+    )
+    return _keep(context, statement, ("table_name",), items)
+
+
+@tool("批量写入列画像", items={**RECORDS, "description": "每项 {table_name, column_name, profile}"})
+def batch_write_column_profiles(context: CallContext, items: list[dict[str, Any]]) -> dict:
+    statement = (
+        "INSERT INTO semantic.column_profiles (table_name, column_name, profile) VALUES ($1, $2, $3::jsonb)"
+        " ON CONFLICT (table_name, column_name) DO UPDATE SET profile = excluded.profile, profiled_at = now()"
+    )
+    return _keep(context, statement, ("table_name", "column_name"), items)

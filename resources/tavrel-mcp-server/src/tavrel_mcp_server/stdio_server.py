@@ -1,0 +1,82 @@
+"""The protocol: one JSON-RPC message a line, each tool call in a thread of its own."""
+
+import json
+import os
+import sys
+import threading
+import traceback
+from typing import Any, TextIO
+
+from .call_context import CallContext
+from .config_file import ConfigFile
+from .tool_registry import ToolError, describe_tools, run_tool
+
+PROTOCOL_VERSION = "2024-11-05"
+
+
+class StdioServer:
+    def __init__(self, config: ConfigFile, source: TextIO, sink: TextIO):
+        self._config = config
+        self._source = source
+        self._sink = sink
+        self._writing = threading.Lock()
+
+    def serve(self) -> None:
+        for line in self._source:
+            if not line.strip():
+                continue
+            try:
+                message = json.loads(line)
+            except ValueError:
+                self._send({"id": None, "error": {"code": -32700, "message": "Not a JSON message"}})
+                continue
+            if isinstance(message, dict):
+                self._take(message)
+
+    def _take(self, message: dict[str, Any]) -> None:
+        if "id" not in message:
+            return
+        call_id, method, params = message["id"], message.get("method"), message.get("params") or {}
+        if method == "initialize":
+            self._send(
+                {
+                    "id": call_id,
+                    "result": {
+                        "protocolVersion": PROTOCOL_VERSION,
+                        "capabilities": {"tools": {}},
+                        "serverInfo": {"name": "tavrel", "version": "1.0.0"},
+                    },
+                }
+            )
+        elif method == "ping":
+            self._send({"id": call_id, "result": {}})
+        elif method == "tools/list":
+            self._send({"id": call_id, "result": {"tools": describe_tools()}})
+        elif method == "tools/call" and isinstance(params, dict):
+            threading.Thread(target=self._call, args=(call_id, params), daemon=True).start()
+        elif method is not None:
+            self._send({"id": call_id, "error": {"code": -32601, "message": f"Unknown method: {method}"}})
+
+    def _call(self, call_id: Any, params: dict[str, Any]) -> None:
+        arguments = params.get("arguments")
+        if not isinstance(arguments, dict):
+            arguments = {}
+        context = CallContext(self._config, arguments.get("data_source_id") or None, arguments.get("database") or None)
+        try:
+            text, failed = run_tool(str(params.get("name")), arguments, context), False
+        except ToolError as error:
+            text, failed = str(error), True
+        except Exception as error:
+            # Without the values of the call: they may be the user's data.
+            print(f"{params.get('name')} failed:\n{''.join(traceback.format_tb(error.__traceback__))}", file=sys.stderr)
+            text, failed = f"{type(error).__name__}: {error}", True
+        self._send({"id": call_id, "result": {"content": [{"type": "text", "text": text}], "isError": failed}})
+
+    def _send(self, message: dict[str, Any]) -> None:
+        line = json.dumps({"jsonrpc": "2.0", **message}, ensure_ascii=False)
+        with self._writing:
+            try:
+                self._sink.write(line + "\n")
+                self._sink.flush()
+            except BrokenPipeError:
+                os._exit(0)

@@ -1,0 +1,79 @@
+"""The tools by name, each with its description and the arguments it takes."""
+
+import inspect
+import json
+from dataclasses import dataclass
+from typing import Any, Callable
+
+
+class ToolError(Exception):
+    """A failure whose text is written for the caller."""
+
+
+@dataclass(frozen=True)
+class Tool:
+    name: str
+    description: str
+    arguments: dict[str, Any]
+    required: tuple[str, ...]
+    run: Callable[..., Any]
+
+
+TOOLS: dict[str, Tool] = {}
+
+# Every tool takes these; the engine fills in the data source of the session.
+COMMON_ARGUMENTS = {
+    "data_source_id": {"type": "string", "description": "数据源 ID，省略时使用会话绑定的数据源"},
+    "database": {"type": "string", "description": "目标数据库，省略时使用数据源的默认数据库"},
+}
+
+TEXT = {"type": "string"}
+NUMBER = {"type": "number"}
+INTEGER = {"type": "integer"}
+FLAG = {"type": "boolean"}
+TEXTS = {"type": "array", "items": {"type": "string"}}
+RECORDS = {"type": "array", "items": {"type": "object"}}
+
+
+def tool(description: str, /, **arguments: Any):
+    """Registers a function under its own name; parameters without a default are required."""
+
+    def register(function: Callable[..., Any]) -> Callable[..., Any]:
+        parameters = inspect.signature(function).parameters
+        required = tuple(
+            name
+            for name, parameter in parameters.items()
+            if name in arguments and parameter.default is inspect.Parameter.empty
+        )
+        TOOLS[function.__name__] = Tool(function.__name__, description, arguments, required, function)
+        return function
+
+    return register
+
+
+def describe_tools() -> list[dict[str, Any]]:
+    return [
+        {
+            "name": tool.name,
+            "description": tool.description,
+            "inputSchema": {
+                "type": "object",
+                "properties": {**tool.arguments, **COMMON_ARGUMENTS},
+                "required": list(tool.required),
+            },
+        }
+        for tool in TOOLS.values()
+    ]
+
+
+def run_tool(name: str, arguments: dict[str, Any], context: Any) -> str:
+    """Runs a tool and gives its answer as text; raises ToolError for what the caller did wrong."""
+    found = TOOLS.get(name)
+    if found is None:
+        raise ToolError(f"Unknown tool: {name}")
+    given = {key: value for key, value in arguments.items() if key in found.arguments and value is not None}
+    missing = [key for key in found.required if key not in given]
+    if missing:
+        raise ToolError(f"{name} needs {', '.join(missing)}")
+    answer = found.run(context, **given)
+    return answer if isinstance(answer, str) else json.dumps(answer, ensure_ascii=False, allow_nan=False)

@@ -1,0 +1,79 @@
+// The programs that the system has to have, and how they are installed; on Node's built-ins alone.
+import { execFileSync, spawnSync } from 'node:child_process'
+import { accessSync, constants } from 'node:fs'
+import { delimiter, join } from 'node:path'
+
+export const BROWSERS = [
+  'chromium',
+  'chromium-browser',
+  'google-chrome',
+  'google-chrome-stable',
+  'microsoft-edge',
+]
+
+/** Each tool by the names it goes by, and the package that brings it. */
+const SYSTEM_TOOLS = {
+  ripgrep: { commands: ['rg'], apt: 'ripgrep', brew: 'ripgrep', winget: 'BurntSushi.ripgrep.MSVC' },
+  browser: { commands: BROWSERS, apt: 'chromium', brew: 'chromium', winget: 'Google.Chrome' },
+}
+
+export class SetupError extends Error {}
+
+export function findCommand(names) {
+  const endings = process.platform === 'win32' ? ['.exe', '.cmd', ''] : ['']
+  for (const name of names) {
+    for (const folder of (process.env.PATH ?? '').split(delimiter)) {
+      for (const ending of endings) {
+        const file = join(folder, name + ending)
+        try {
+          accessSync(file, constants.X_OK)
+          return file
+        } catch {
+          // not here
+        }
+      }
+    }
+  }
+  return null
+}
+
+/** The command prefix that installs without asking for a password, or null. */
+function quietApt() {
+  if (process.platform !== 'linux' || !findCommand(['apt-get'])) return null
+  if (process.getuid?.() === 0) return []
+  return findCommand(['sudo']) && spawnSync('sudo', ['-n', 'true'], { stdio: 'ignore' }).status === 0
+    ? ['sudo', '-n']
+    : null
+}
+
+/** Installs Debian packages where that works without asking; false where it doesn't. */
+export function installWithApt(packages) {
+  const prefix = quietApt()
+  if (!prefix) return false
+  console.error(`Installing ${packages.join(' and ')} …`)
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
+  const apt = (...args) => {
+    const [command, ...rest] = [...prefix, 'apt-get', ...args]
+    execFileSync(command, rest, { env, stdio: ['ignore', 'ignore', 'inherit'] })
+  }
+  try {
+    apt('update', '-qq')
+    apt('install', '-y', '-qq', '--no-install-recommends', ...packages)
+  } catch {
+    throw new SetupError(`apt-get could not install ${packages.join(' and ')}; its messages stand above.`)
+  }
+  return true
+}
+
+export function installSystemTools(names) {
+  const missing = names.map((name) => SYSTEM_TOOLS[name]).filter((tool) => !findCommand(tool.commands))
+  const packages = missing.map((tool) => tool.apt)
+  if (missing.length === 0 || installWithApt(packages)) return
+  const command =
+    process.platform === 'darwin'
+      ? `brew install ${missing.map((tool) => tool.brew).join(' ')}`
+      : process.platform === 'win32'
+        ? `winget install ${missing.map((tool) => tool.winget).join(' ')}`
+        : `sudo apt-get install -y ${packages.join(' ')}`
+  throw new SetupError(`Some programs are missing. Please run:\n\n  ${command}\n`)
+}
