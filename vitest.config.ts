@@ -12,5 +12,6 @@ export default defineConfig({
     exclude: ['**/node_modules/**', '**/dist/**'],
     setupFiles: ['tests/own-home.ts'],
     testTimeout: 20_000,
+    hookTimeout: 20_000,
   },
 })

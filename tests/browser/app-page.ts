@@ -1,0 +1,94 @@
+/**
+ * Opens a page of the app in a real browser, against a real server, without the desktop shell:
+ *
+ *   const { programPath, remove } = await buildServerProgram()
+ *   const server = await startServerProgram(programPath)
+ *   const { page, asked } = await openAppPage({ server, workspaceId })
+ *   await page.getByRole('button', { name: 'New chat' }).click()
+ *
+ * `page` is playwright's. The page's `desktopApi` is the real one; only the main process is played: `answers` says
+ * what it answers, and `asked` holds what it was asked. Everything closes by itself when the test file is done.
+ *
+ * The pages are served as they were last built. While you work on them, run the tests with PAGES=source before the
+ * command, which serves the sources as they are.
+ */
+import { existsSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { chromium, type Browser, type Page } from 'playwright-core'
+import { afterAll } from 'vitest'
+import { startPageServer, type PageServer } from '../../apps/desktop/shell/page-server'
+import { bundlePageScript } from '../../scripts/bundle-page-script.mjs'
+import { BROWSERS, findCommand, ROOT } from '../../scripts/setup.mjs'
+import { serveSourcePages } from './source-pages'
+import { standInForShell, type MainAnswers, type ShellStandIn } from './shell-stand-in'
+
+export interface AppPageOptions {
+  server: { url: string; token: string }
+  workspaceId?: string
+  /** A file of the built pages. */
+  file?: string
+  query?: Record<string, string>
+  answers?: MainAnswers
+  width?: number
+  height?: number
+}
+
+export interface AppPage extends ShellStandIn {
+  page: Page
+  /** Uncaught errors of the page's scripts. */
+  pageErrors: Error[]
+}
+
+interface Stage {
+  browser: Browser
+  pageServer: PageServer
+  bridgeScript: string
+}
+
+// Begun at once, while the test still starts its server.
+const stage = setStage()
+stage.catch(() => {})
+
+export async function openAppPage(options: AppPageOptions): Promise<AppPage> {
+  const { server, workspaceId, file = 'index.html', query = {}, answers = {} } = options
+  const { width = 1400, height = 900 } = options
+  const { browser, pageServer, bridgeScript } = await stage
+  const page = await browser.newPage({ viewport: { width, height } })
+  const pageErrors: Error[] = []
+  page.on('pageerror', (error) => pageErrors.push(error))
+  const setup = {
+    server: { kind: 'only' as const, url: server.url, token: server.token, workspaceId },
+    systemWarnings: { vcredistMissing: false },
+  }
+  const standIn = await standInForShell(page, pageServer, { bridgeScript, setup, answers })
+  await page.goto(`${pageServer.origin}/${file}?${new URLSearchParams(query)}`)
+  return { page, pageErrors, ...standIn }
+}
+
+async function setStage(): Promise<Stage> {
+  const pages = process.env.PAGES === 'source' ? serveSourcePages() : serveBuiltPages()
+  const scriptFile = join(homedir(), 'bridge.js')
+  const [pageServer, browser] = await Promise.all([
+    pages,
+    chromium.launch({ executablePath: findCommand(BROWSERS) ?? undefined, args: ['--disable-quic'] }),
+    bundlePageScript('apps/desktop/bridge/bootstrap.ts', scriptFile),
+  ])
+  return { browser, pageServer, bridgeScript: await readFile(scriptFile, 'utf8') }
+}
+
+afterAll(async () => {
+  const { browser, pageServer } = await stage
+  await browser.close()
+  pageServer.close()
+})
+
+function serveBuiltPages(): Promise<PageServer> {
+  const pagesFolder = join(ROOT, 'build', 'pages')
+  if (!existsSync(join(pagesFolder, 'index.html'))) {
+    throw new Error('The pages are not built yet: run `npm test`, or set PAGES=source.')
+  }
+  const iconFile = join(ROOT, 'resources', 'brands', 'orvan-code', 'icon.png')
+  return startPageServer({ pagesFolder, iconFile, portFile: join(homedir(), 'page-port') })
+}
