@@ -1,0 +1,5 @@
+import type { ReactNode } from 'react'
+
+export function InlineCode({ children }: { children?: ReactNode }) {
+  return <code className="markdown-inline-code">{children}</code>
+}

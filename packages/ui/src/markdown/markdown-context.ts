@@ -1,0 +1,15 @@
+import { createContext } from 'react'
+
+/** How much of the text's form is shown: all of it, little, or hardly more than a terminal would. */
+export type RenderMode = 'terminal' | 'minimal' | 'full'
+
+export interface MarkdownSettings {
+  mode: RenderMode
+  onUrlClick?: (url: string) => void
+  onFileClick?: (path: string) => void
+}
+
+export const MarkdownContext = createContext<MarkdownSettings>({ mode: 'minimal' })
+
+/** True inside of a fence that is still being written. */
+export const UnfinishedFenceContext = createContext(false)

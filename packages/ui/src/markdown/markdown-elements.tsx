@@ -1,0 +1,27 @@
+import type { ComponentProps } from 'react'
+import type { Components, ExtraProps } from 'react-markdown'
+import { FencedCode } from './FencedCode'
+import { InlineCode } from './InlineCode'
+import { MarkdownLink } from './MarkdownLink'
+
+export const MARKDOWN_ELEMENTS: Components = {
+  a: ({ href, children }) => <MarkdownLink href={href}>{children}</MarkdownLink>,
+  code: ({ children }) => <InlineCode>{children}</InlineCode>,
+  pre: Preformatted,
+  table: ({ node: _, ...props }) => (
+    <div className="markdown-table">
+      <table {...props} />
+    </div>
+  ),
+  // An address of another machine would tell it that, and what, this answer was read.
+  img: ({ src, alt }) => <MarkdownLink href={String(src ?? '')}>{alt || String(src)}</MarkdownLink>,
+}
+
+function Preformatted({ node }: ComponentProps<'pre'> & ExtraProps) {
+  const code = node?.children[0]
+  if (code?.type !== 'element') return null
+  const text = code.children.map((child) => (child.type === 'text' ? child.value : '')).join('')
+  const names = code.properties.className
+  const language = Array.isArray(names) ? String(names[0]).replace(/^language-/, '') : ''
+  return <FencedCode code={text.replace(/\n$/, '')} language={language.toLowerCase()} />
+}

@@ -1,0 +1,39 @@
+import { expect, it } from 'vitest'
+import { splitMarkdownBlocks } from './split-blocks'
+
+it.each([
+  [
+    'paragraphs and fences',
+    'one\n\n```sql\nselect 1\n\n-- two\n```\n\nlast',
+    ['one', '```sql\nselect 1\n\n-- two\n```', 'last'],
+  ],
+  ['a fence right after a text', 'one\n```\ncode\n```\ntwo', ['one', '```\ncode\n```', 'two']],
+  ['a fence around another', '````md\n```\nx\n```\n\ny\n````', ['````md\n```\nx\n```\n\ny\n````']],
+  ['headings alone', '# One\ntext\n## Two', ['# One', 'text', '## Two']],
+  [
+    'a loose list whole, with its code',
+    '1. a\n\n   ```\n   x\n\n   y\n   ```\n\n2. b\n\nend',
+    ['1. a\n\n   ```\n   x\n\n   y\n   ```\n\n2. b', 'end'],
+  ],
+  ['a formula over empty lines', '$$\na\n\nb\n$$\n\nend', ['$$\na\n\nb\n$$', 'end']],
+  [
+    'nothing where a definition stands',
+    'see [it][1]\n\n[1]: https://a.test',
+    ['see [it][1]\n\n[1]: https://a.test'],
+  ],
+  ['no empty blocks', '\n\n  \n\na\n\n\n\n', ['a']],
+])('cuts %s', (_, text, blocks) => {
+  expect(splitMarkdownBlocks(text)).toEqual({ blocks, isFenceOpen: false })
+})
+
+it('keeps the finished blocks while a text grows', () => {
+  const text =
+    '# Title\n\nOne **bold** line.\n\n- a\n\n- b\n\n```js\nlet x\n\nlet y\n```\n\n| a |\n|---|\n| 1 |\n\nEnd.'
+  let before: string[] = []
+  for (let end = 1; end <= text.length; end++) {
+    const { blocks } = splitMarkdownBlocks(text.slice(0, end))
+    expect(blocks.slice(0, before.length - 1)).toEqual(before.slice(0, -1))
+    before = blocks
+  }
+  expect(splitMarkdownBlocks('a\n\n```mermaid\ngraph TD').isFenceOpen).toBe(true)
+})

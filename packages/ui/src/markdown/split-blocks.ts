@@ -1,0 +1,61 @@
+const FENCE = /^([\s>]*(?:(?:[-*+]|\d+[.)])\s+)*)(`{3,}(?=[^`]*$)|~{3,}|\$\$(?=[^$]*$))/
+const HEADING = /^ {0,3}#{1,6}(\s|$)/
+const LIST_ITEM = /^ {0,3}([-*+]|\d+[.)])(\s|$)/
+const DEFINITION = /^ {0,3}\[[^\]\n]+\]:/m
+
+export interface MarkdownBlocks {
+  blocks: string[]
+  /** The last block is a fence that nothing closes yet. */
+  isFenceOpen: boolean
+}
+
+/**
+ * Cuts a text into parts that give the same picture one by one as together. While text is appended, all
+ * parts but the last stay as they are, so that only the last is parsed again.
+ */
+export function splitMarkdownBlocks(text: string): MarkdownBlocks {
+  const blocks: string[] = []
+  let block: string[] = []
+  let fence: { mark: string; isOwnBlock: boolean } | undefined
+  let isAfterBlank = false
+
+  const endBlock = () => {
+    if (block.some((line) => line.trim() !== '')) blocks.push(block.join('\n').trimEnd())
+    block = []
+  }
+
+  for (const line of text.split('\n')) {
+    if (fence) {
+      block.push(line)
+      if (!closesFence(line, fence.mark)) continue
+      if (fence.isOwnBlock) endBlock()
+      fence = undefined
+      continue
+    }
+    if (line.trim() === '') {
+      block.push(line)
+      isAfterBlank = true
+      continue
+    }
+    const [, indent = '', mark] = FENCE.exec(line) ?? []
+    const isOwnFence = mark !== undefined && indent === ''
+    const isHeading = HEADING.test(line)
+    const isList = LIST_ITEM.test(block[0] ?? '')
+    const goesOn = isList && (/^(\s{2,}|\t)/.test(line) || LIST_ITEM.test(line))
+    if (isOwnFence || isHeading || (isAfterBlank && !goesOn)) endBlock()
+    isAfterBlank = false
+    block.push(line)
+    if (mark) fence = { mark, isOwnBlock: isOwnFence }
+    if (isHeading) endBlock()
+  }
+  endBlock()
+  // A definition at the end changes links and notes anywhere before it.
+  if (blocks.length > 1 && DEFINITION.test(text)) return { blocks: [text], isFenceOpen: fence !== undefined }
+  return { blocks, isFenceOpen: fence !== undefined }
+}
+
+function closesFence(line: string, mark: string): boolean {
+  const end = line.replace(/^[\s>]+/, '').trimEnd()
+  if (mark === '$$') return line.trimEnd().endsWith('$$')
+  return end.length >= mark.length && [...end].every((character) => character === mark[0])
+}
