@@ -129,6 +129,10 @@ test('a session deleted in the middle of a turn is gone for good', async () => {
   const managed = await open()
   const turn = manager.sendMessage(managed.id, 'Talk')
   await vi.waitFor(() => expect(events.some(({ type }) => type === 'text_delta')).toBe(true))
+  // A page that is opened now has what was said so far, and hears the rest once.
+  const shown = (await manager.getSession(managed.id))?.messages.at(-1)
+  expect(shown).toMatchObject({ isStreaming: true, content: managed.streamingText })
+  expect(manager.context.pendingDeltas.size).toBe(0)
   await manager.sendMessage(managed.id, 'And then?')
   await manager.deleteSession(managed.id)
   await turn

@@ -1,8 +1,10 @@
+import { generateMessageId } from '@lumet/shared/sessions/message-ids'
 import { storedToMessage } from '@lumet/shared/sessions/message-mapping'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { loadSession } from '@lumet/shared/sessions/session-store'
 import { loadEngineHistory, needsEngineHistory } from './engine-history'
+import { flushDelta } from './event-push'
 import { isEngineCanonical, type ManagedSession } from './managed-session'
 import { isEngineHistoryId } from './own-messages'
 import type { SessionContext } from './session-context'
@@ -14,7 +16,16 @@ export async function getSession(context: SessionContext, sessionId: string): Pr
   const managed = context.sessions.get(sessionId)
   if (!managed) return null
   await ensureMessagesLoaded(context, managed)
-  return managedToSession(managed, { messages: managed.messages })
+  // The text that the answer holds already must not reach the page again behind it.
+  flushDelta(context, managed)
+  return managedToSession(managed, { messages: [...managed.messages, ...getStreamingMessage(managed)] })
+}
+
+/** What the model has said of the text that it is at: a page that is opened in mid-turn goes on from there. */
+function getStreamingMessage({ isProcessing, streamingText }: ManagedSession): Message[] {
+  if (!isProcessing || !streamingText) return []
+  const message = { id: generateMessageId(), role: 'assistant', content: streamingText } as const
+  return [{ ...message, timestamp: Date.now(), isStreaming: true, isPending: true }]
 }
 
 /** Messages are loaded when something first needs them; whoever comes meanwhile waits for the same load. */

@@ -29,6 +29,8 @@ const [m1, m2, m3, m4] = ['m1', 'm2', 'm3', 'm4'].map((id) => message(id)) as [
   Message,
 ]
 const newM2 = message('m2', 'new')
+const tool = (id: string, toolStatus: Message['toolStatus']) =>
+  message(id, '', { role: 'tool', toolUseId: 'call', toolStatus })
 const longer = streaming('m1', 'Hello there')
 
 test.each<[string, boolean, Message[], Message[], Message[], boolean]>([
@@ -37,6 +39,22 @@ test.each<[string, boolean, Message[], Message[], Message[], boolean]>([
   ['text streams in', true, [m1, streaming('m2', 'x')], [m1], [m1, streaming('m2', 'x')], true],
   ['both have news', true, [m1, m2, m3], [newM2, m4], [m1, newM2, m3, m4], true],
   ['the snapshot is behind the stream', true, [longer], [streaming('m1', 'Hello')], [longer], true],
+  [
+    'ids of the page',
+    true,
+    [tool('p', 'executing')],
+    [tool('s', 'completed')],
+    [tool('s', 'completed')],
+    true,
+  ],
+  [
+    'one text streams',
+    true,
+    [m1, streaming('p', 'a')],
+    [m1, streaming('s', 'ab')],
+    [m1, streaming('s', 'ab')],
+    true,
+  ],
   ['the server has more', true, [m1], [m1, m2], [m1, m2], false],
   ['the turn is over', false, [m1, m2, m3], [m1], [m1], false],
 ])('%s', (_name, isProcessing, held, fetched, messages, preservedExistingMessages) => {

@@ -46,15 +46,26 @@ export function mergeSessionRefreshResult(
 }
 
 function mergeById(held: readonly Message[], fetched: readonly Message[]): Message[] {
-  const fetchedById = new Map(fetched.map((message) => [message.id, message]))
-  const heldIds = new Set(held.map((message) => message.id))
-  return [
-    ...held.map((message) => {
-      const fresh = fetchedById.get(message.id)
-      return !fresh || hasMoreStreamedText(message, fresh) ? message : fresh
-    }),
-    ...fetched.filter((message) => !heldIds.has(message.id)),
-  ]
+  const fetchedByKey = new Map(fetched.flatMap((message) => keysOf(message).map((key) => [key, message])))
+  const known = new Set<Message>()
+  const merged = held.map((message) => {
+    const key = keysOf(message).find((key) => fetchedByKey.has(key))
+    const fresh = key && fetchedByKey.get(key)
+    if (!fresh) return message
+    known.add(fresh)
+    return hasMoreStreamedText(message, fresh) ? message : fresh
+  })
+  return [...merged, ...fetched.filter((message) => !known.has(message))]
+}
+
+/**
+ * Answers and user messages get the server's ids, but what else a page builds from events has ids of its own until the
+ * session is read again. Only one text streams at once.
+ */
+function keysOf({ id, role, toolUseId, isStreaming, timestamp, content }: Message): string[] {
+  if (toolUseId) return [id, `tool ${toolUseId}`]
+  if (isStreaming) return [id, 'streaming']
+  return role === 'error' || role === 'info' ? [id, `${role} ${timestamp} ${content}`] : [id]
 }
 
 function hasMoreStreamedText(held: Message, fresh: Message): boolean {

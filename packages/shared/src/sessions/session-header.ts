@@ -1,6 +1,6 @@
 import { toPortablePath } from '../utils/paths'
 import type { MessageRole, StoredMessage } from './message-types'
-import type { PersistedSessionFields, SessionHeader, StoredSession, TokenUsage } from './session-types'
+import type { PersistedSessionFields, SessionHeader, StoredSession } from './session-types'
 
 /** In the order in which the header holds them. */
 export const SESSION_PERSISTENT_FIELDS = [
@@ -40,13 +40,7 @@ export const SESSION_PERSISTENT_FIELDS = [
   'triggeredBy',
 ] as const satisfies readonly (keyof PersistedSessionFields)[]
 
-export const EMPTY_TOKEN_USAGE: Readonly<TokenUsage> = Object.freeze({
-  inputTokens: 0,
-  outputTokens: 0,
-  totalTokens: 0,
-  contextTokens: 0,
-  costUsd: 0,
-})
+export { EMPTY_TOKEN_USAGE } from './token-usage'
 
 export function pickSessionFields(source: PersistedSessionFields): PersistedSessionFields {
   const present = SESSION_PERSISTENT_FIELDS.filter((field) => source[field] !== undefined)
