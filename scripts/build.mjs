@@ -16,13 +16,19 @@ const TARGETS = [
   },
   {
     name: 'server',
-    sources: ['apps/desktop/main', 'packages'],
-    output: 'build/main/headless.mjs',
+    sources: ['apps/desktop', 'packages'],
+    output: 'build/main/desktop.mjs',
     run: async () =>
       (await import('./bundle-node.mjs')).bundleNode(
-        { headless: 'apps/desktop/main/headless.ts' },
+        { desktop: 'apps/desktop/main/desktop.ts', headless: 'apps/desktop/main/headless.ts' },
         'build/main',
       ),
+  },
+  {
+    name: 'resources',
+    sources: ['resources'],
+    output: 'build/resources',
+    run: async () => (await import('./copy-resources.mjs')).copyResources(),
   },
   {
     name: 'bridge',
@@ -61,6 +67,7 @@ function sourcesStamp(target) {
   const hash = createHash('sha256')
   for (const folder of [...target.sources, 'scripts']) addFolder(hash, join(ROOT, folder))
   hash.update(readFileSync(join(ROOT, 'package-lock.json')))
+  hash.update(JSON.stringify([process.env.LUMET_BRAND, process.env.LUMET_TARGET_PLATFORM]))
   return hash.digest('hex')
 }
 

@@ -25,6 +25,7 @@ export async function bundleNode(entries, outputFolder) {
     target: 'node20',
     format: 'esm',
     sourcemap: true,
+    define: { 'process.env.LUMET_BRAND': JSON.stringify(process.env.LUMET_BRAND ?? '') },
     plugins: [librariesOutside],
     logLevel: 'warning',
   })

@@ -1,8 +1,10 @@
 import { runScript, setUp } from './setup.mjs'
 
 await runScript(async () => {
-  setUp(['ripgrep'])
+  const isHeadless = Boolean(process.env.LUMET_HEADLESS)
+  setUp(isHeadless ? ['ripgrep'] : ['ripgrep', 'browser'])
   const { buildChanged } = await import('./build.mjs')
   await buildChanged()
-  await import('../build/main/headless.mjs')
+  if (isHeadless) await import('../build/main/headless.mjs')
+  else await import('../build/main/desktop.mjs')
 })

@@ -1,0 +1,52 @@
+import type { Shell } from '../shell/shell-types'
+import { mainLog } from './main-log'
+
+/** A step that hangs must not keep the app from ending. */
+const STEP_LIMIT_MS = 10_000
+
+interface ExitStep {
+  name: string
+  run: () => unknown
+}
+
+/** Ends the app in order, however often and by whomever it is asked. */
+export class AppExit {
+  readonly #shell: Shell
+  readonly #steps: ExitStep[] = []
+  #ending: Promise<void> | undefined
+
+  constructor(shell: Shell) {
+    this.#shell = shell
+  }
+
+  /** Steps run one after another, in the order in which they were added. */
+  addStep(name: string, run: () => unknown): void {
+    this.#steps.push({ name, run })
+  }
+
+  quit = (): void => void this.#end(() => this.#shell.quit())
+
+  relaunch = (): void => void this.#end(() => this.#shell.relaunch())
+
+  #end(leave: () => void): Promise<void> {
+    return (this.#ending ??= this.#runSteps().then(leave))
+  }
+
+  async #runSteps(): Promise<void> {
+    for (const { name, run } of this.#steps) {
+      try {
+        await withinLimit(run)
+      } catch (error) {
+        mainLog.error(`Failed to ${name}:`, error)
+      }
+    }
+  }
+}
+
+function withinLimit(run: () => unknown): Promise<unknown> {
+  const limit = new Promise((_resolve, reject) => {
+    const fail = () => reject(new Error(`It took longer than ${STEP_LIMIT_MS} ms`))
+    setTimeout(fail, STEP_LIMIT_MS).unref()
+  })
+  return Promise.race([run(), limit])
+}

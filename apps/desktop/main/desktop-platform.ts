@@ -1,0 +1,30 @@
+import { headlessImageProcessor } from '@lumet/server-core/runtime/headless-images'
+import type { PlatformServices } from '@lumet/server-core/runtime/platform-services'
+import type { Shell } from '../shell/shell-types'
+import { isDebugMode } from './debug-mode'
+import { reportError } from './error-reports'
+import { getLogFilePath, mainLog } from './main-log'
+
+/** What the server core gets of the desktop. */
+export function createDesktopPlatform(shell: Shell, quit: () => void): PlatformServices {
+  const { isPackaged, appPath, resourcesPath, version } = shell
+  return {
+    appRootPath: isPackaged ? appPath : process.cwd(),
+    resourcesPath,
+    isPackaged,
+    appVersion: version,
+    openExternal: (url) => shell.openExternal(url),
+    async openPath(path) {
+      const failure = await shell.openPath(path)
+      if (failure) mainLog.warn(`Could not open ${path}:`, failure)
+    },
+    showItemInFolder: (path) => shell.showItem(path),
+    quit,
+    systemDarkMode: () => shell.dark(),
+    imageProcessor: headlessImageProcessor,
+    logger: mainLog,
+    isDebugMode,
+    getLogFilePath,
+    captureError: (error) => reportError(error),
+  }
+}

@@ -1,0 +1,41 @@
+import { registerHandlers } from '@lumet/server-core/handlers/register-handlers'
+import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
+import type { DesktopHost } from './desktop-host'
+import { findOwnWindow } from './own-window'
+
+const { window } = RPC_CHANNELS
+
+export const GUI_HANDLED_CHANNELS = [window.BEGIN_DRAG, window.MOVE_DRAG, window.END_DRAG] as const
+
+interface Point {
+  x: number
+  y: number
+}
+
+/** For pages that let the user move their window by an area of their own. */
+export function registerWindowDragGuiHandlers(server: RpcServer, { windows }: DesktopHost): void {
+  /** For each window, what has to be added to the pointer's place to get the window's. */
+  const drags = new Map<number, Promise<Point>>()
+
+  registerHandlers(server, GUI_HANDLED_CHANNELS, {
+    [window.BEGIN_DRAG]: (ctx, x: number, y: number) => {
+      const own = findOwnWindow(windows, ctx)
+      if (!own || !Number.isFinite(x) || !Number.isFinite(y)) return
+      drags.set(
+        own.id,
+        own.bounds().then((bounds) => ({ x: bounds.x - x, y: bounds.y - y })),
+      )
+    },
+    [window.MOVE_DRAG]: async (ctx, x: number, y: number) => {
+      const own = findOwnWindow(windows, ctx)
+      const drag = own && drags.get(own.id)
+      if (!drag || !Number.isFinite(x) || !Number.isFinite(y)) return
+      const offset = await drag
+      own.setBounds({ x: Math.round(offset.x + x), y: Math.round(offset.y + y) })
+    },
+    [window.END_DRAG]: ({ webContentsId }) => {
+      if (webContentsId !== null) drags.delete(webContentsId)
+    },
+  })
+}

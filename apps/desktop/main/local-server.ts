@@ -1,0 +1,66 @@
+import { startCoreServer } from '@lumet/server-core/runtime/core-server'
+import type { PlatformServices } from '@lumet/server-core/runtime/platform-services'
+import { setSessionRuntimeHooks } from '@lumet/server-core/sessions/host-hooks'
+import { getServerConfig } from '@lumet/shared/config/app-settings'
+import { APP_VERSION } from '@lumet/shared/config/branding'
+import type { Shell } from '../shell/shell-types'
+import { reportError } from './error-reports'
+import { registerAllRpcHandlers } from './handlers/register-all-handlers'
+import type { KeepAwake } from './keep-awake'
+import { mainLog } from './main-log'
+import { chooseServerOptions, isInsecureBind } from './server-options'
+import { registerServerSettingsHandlers } from './server-settings'
+import type { UpdateBadge } from './unread-badge'
+import type { WindowManager } from './window-manager'
+
+/** What the rest of the app gives to the server and its handlers. */
+export interface LocalServerHost {
+  shell: Shell
+  platform: PlatformServices
+  assetsRoot: string
+  windows: WindowManager
+  keepAwake: KeepAwake
+  updateBadge: UpdateBadge
+}
+
+export type LocalServer = Awaited<ReturnType<typeof startLocalServer>>
+
+/** Starts the server that this app's windows use, and in server mode other machines too. */
+export async function startLocalServer(host: LocalServerHost) {
+  const { platform, windows, updateBadge, keepAwake } = host
+  const options = chooseServerOptions(getServerConfig())
+  if (options.isServerMode) {
+    const tls = options.tls ? ' (TLS)' : ''
+    mainLog.info(`[server-mode] Enabled — binding ${options.host}:${options.port}${tls}`)
+  }
+  setSessionRuntimeHooks({
+    updateBadgeCount: updateBadge,
+    onSessionStarted: () => keepAwake.sessionStarted(),
+    onSessionStopped: () => keepAwake.sessionStopped(),
+    captureException: (error, tags) => reportError(error, { ...tags }),
+  })
+  const server = await startCoreServer({
+    platform,
+    bundledAssetsRoot: host.assetsRoot,
+    serverId: 'local',
+    serverVersion: APP_VERSION,
+    serverToken: options.token,
+    rpcHost: options.host,
+    rpcPort: options.port,
+    tls: options.tls,
+    hostDeps: { windowManager: windows },
+    registerAllRpcHandlers: (server, deps, context) => registerAllRpcHandlers(server, deps, context, host),
+    onClientConnected: ({ clientId, webContentsId }) => {
+      if (webContentsId !== null) windows.clients.connected(webContentsId, clientId)
+    },
+    cleanupClientResources: (clientId) => windows.clients.disconnected(clientId),
+  })
+  registerServerSettingsHandlers(server.wsServer, { ...options, port: server.port })
+  if (isInsecureBind(options)) {
+    mainLog.warn(
+      '[server-mode] WARNING: Listening on a network address without TLS. Auth tokens will be sent in cleartext. Configure TLS certificates in Settings > Server.',
+    )
+  }
+  windows.setRpcEventSink((...event) => server.wsServer.push(...event))
+  return server
+}

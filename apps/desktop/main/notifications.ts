@@ -1,0 +1,40 @@
+import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import type { Shell } from '../shell/shell-types'
+import { mainLog } from './main-log'
+import type { WindowManager } from './window-manager'
+
+export interface SessionNotification {
+  title: string
+  body: string
+  /** Both empty: it belongs to no session. */
+  workspaceId: string
+  sessionId: string
+}
+
+export function showNotification(
+  shell: Shell,
+  windows: WindowManager,
+  { title, body, workspaceId, sessionId }: SessionNotification,
+): void {
+  const onClick = () => {
+    showSession(windows, workspaceId, sessionId).catch((error) => {
+      mainLog.error('Failed to follow a notification:', error)
+    })
+  }
+  try {
+    shell.notify({ title, body, onClick })
+  } catch (error) {
+    mainLog.error('Failed to show notification:', error)
+  }
+}
+
+/** Brings the workspace's window to the front, or opens it, with the session in it. */
+export async function showSession(
+  windows: WindowManager,
+  workspaceId: string,
+  sessionId: string,
+): Promise<void> {
+  if (!workspaceId) return windows.getLastActiveWindow()?.focus()
+  const window = await windows.focusOrCreateWindow(workspaceId)
+  await windows.pushWhenReady(window, RPC_CHANNELS.notification.NAVIGATE, { workspaceId, sessionId })
+}

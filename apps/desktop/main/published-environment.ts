@@ -1,0 +1,42 @@
+import { existsSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+import type { Shell } from '../shell/shell-types'
+import { isDebugMode } from './debug-mode'
+import { mainLog } from './main-log'
+
+/** Tells every process that is started from here on where the parts of the app lie. */
+export function publishEnvironment(
+  { isPackaged, appPath, version }: Pick<Shell, 'isPackaged' | 'appPath' | 'version'>,
+  resourceBase: string,
+): void {
+  const exe = (name: string) => (process.platform === 'win32' ? `${name}.exe` : name)
+  const appRoot = isPackaged ? appPath : process.cwd()
+  const tools = join(resourceBase, 'resources', 'bin')
+  const platformTools = join(tools, `${process.platform}-${process.arch}`)
+  const uv = join(platformTools, exe('uv'))
+  const bun = join(resourceBase, 'vendor', 'bun', exe('bun'))
+  const hasUv = existsSync(uv)
+  const commandsGuide = join(resourceBase, 'resources', 'docs', 'lumet-cli.md')
+  Object.assign(process.env, {
+    LUMET_IS_PACKAGED: String(isPackaged),
+    LUMET_RESOURCES_BASE: resourceBase,
+    LUMET_APP_ROOT: appRoot,
+    LUMET_UV: hasUv ? uv : 'uv',
+    ...(existsSync(bun) && { LUMET_BUN: bun }),
+    LUMET_SCRIPTS: join(resourceBase, 'resources', 'scripts'),
+    LUMET_TAVREL_MCP_DIR: join(resourceBase, 'resources', 'tavrel-mcp-server'),
+    LUMET_COMMANDS_ENTRY: join(appRoot, 'packages', 'lumet-agents-commands', 'src', 'main'),
+    LUMET_CLI_ENTRY: join(appRoot, 'packages', 'lumet-cli', 'src', 'cli'),
+    LUMET_COMMANDS_DOC_PATH: commandsGuide,
+    LUMET_CLI_DOC_PATH: commandsGuide,
+    LUMET_DADUD_VERSION: version,
+    PATH: [tools, platformTools, process.env.PATH].filter(Boolean).join(delimiter),
+    ...(isDebugMode && { LUMET_DEBUG: '1' }),
+  })
+  if (!hasUv) {
+    mainLog.warn('Bundled uv binary missing, CLI document tools may fail unless uv is available on PATH.', {
+      expectedUvPath: uv,
+      usingLumetUv: 'uv',
+    })
+  }
+}

@@ -1,0 +1,99 @@
+import {
+  CHUNKED_TRANSFER_THRESHOLD,
+  invokeChunked,
+  prepareChunkedPayload,
+} from '@lumet/server-core/transport/chunked-call'
+import type { SessionOperations } from '@lumet/server-core/sessions/session-operations'
+import type { Workspace } from '@lumet/shared/config/workspace-types'
+import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspace-registry'
+import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import type { SessionBundle } from '@lumet/shared/sessions/session-bundle'
+import type { TransferredSession } from '../../transport/desktop-api'
+import { mainLog } from '../main-log'
+import { withRemoteServer } from './connect-to-remote'
+
+/** As long as a server works on a call: a slow import that is tried twice would make two sessions. */
+const REQUEST_TIMEOUT_MS = 150_000
+
+export interface SessionTransfer {
+  sessionId: string
+  sourceWorkspaceId: string | null
+  targetWorkspaceId: string
+  onProgress: (chunkSent: number, chunkTotal: number) => void
+}
+
+/** Copies a session into a workspace of another server, where it gets an id of its own. */
+export async function transferSession(
+  localSessions: SessionOperations,
+  { sessionId, sourceWorkspaceId, targetWorkspaceId, onProgress }: SessionTransfer,
+): Promise<TransferredSession> {
+  const target = getWorkspaceByNameOrId(targetWorkspaceId)?.remoteServer
+  if (!target) throw new Error(`Workspace ${targetWorkspaceId} has no remote server`)
+  if (!sourceWorkspaceId) throw new Error('Unable to resolve source workspace for transfer')
+  const source = getWorkspaceByNameOrId(sourceWorkspaceId)
+  if (!source) throw new Error(`Source workspace ${sourceWorkspaceId} not found`)
+
+  const bundle = await exportBundle(localSessions, source, sessionId)
+  const prepared = prepareChunkedPayload(bundle)
+  mainLog.info(`[Transfer] Moving session ${sessionId} to ${target.url}: ${prepared.bytes.length} bytes`)
+  const channel = RPC_CHANNELS.sessions.IMPORT
+  const args = [target.remoteWorkspaceId, bundle, 'fork']
+  return withRemoteServer(connectionTo(target), async (client) => {
+    if (prepared.bytes.length >= CHUNKED_TRANSFER_THRESHOLD) {
+      const imported = await invokeChunked({ client, channel, args, largeArgIndex: 1, prepared, onProgress })
+      return imported as TransferredSession
+    }
+    onProgress(0, 1)
+    const imported = await client.invoke(channel, ...args)
+    onProgress(1, 1)
+    return imported as TransferredSession
+  })
+}
+
+interface Exporter {
+  exportSession(): Promise<SessionBundle | null>
+  summarize(): Promise<{ summary?: string } | null>
+}
+
+async function exportBundle(
+  localSessions: SessionOperations,
+  { id, remoteServer }: Workspace,
+  sessionId: string,
+): Promise<SessionBundle> {
+  if (!remoteServer) {
+    return exportWithSummary(sessionId, {
+      exportSession: () => localSessions.exportSession(sessionId, id),
+      summarize: () => localSessions.exportRemoteSessionTransfer(sessionId, id),
+    })
+  }
+  const { EXPORT, EXPORT_REMOTE_TRANSFER } = RPC_CHANNELS.sessions
+  return withRemoteServer(connectionTo(remoteServer), (client) =>
+    exportWithSummary(sessionId, {
+      exportSession: () => client.invoke(EXPORT, sessionId) as Promise<SessionBundle | null>,
+      summarize: () =>
+        client.invoke(EXPORT_REMOTE_TRANSFER, sessionId) as Promise<{ summary?: string } | null>,
+    }),
+  )
+}
+
+/** The summary tells the new session's agent what was said so far. */
+async function exportWithSummary(sessionId: string, exporter: Exporter): Promise<SessionBundle> {
+  const bundle = await exporter.exportSession()
+  if (!bundle) throw new Error(`Failed to export session ${sessionId}`)
+  try {
+    const summary = (await exporter.summarize())?.summary
+    if (summary) {
+      Object.assign(bundle.session.header, {
+        transferredSessionSummary: summary,
+        transferredSessionSummaryApplied: false,
+      })
+    }
+  } catch (error) {
+    mainLog.warn('[Transfer] Summary generation failed:', error)
+  }
+  return bundle
+}
+
+function connectionTo({ url, token, remoteWorkspaceId }: NonNullable<Workspace['remoteServer']>) {
+  return { url, token, workspaceId: remoteWorkspaceId, requestTimeout: REQUEST_TIMEOUT_MS }
+}

@@ -1,0 +1,47 @@
+import { randomUUID } from 'node:crypto'
+import { readFileSync } from 'node:fs'
+import { parseServerPort } from '@lumet/server-core/runtime/server-port'
+import { DEFAULT_SERVER_CONFIG } from '@lumet/shared/config/app-settings'
+import type { ServerConfig } from '@lumet/shared/config/config-types'
+import { mainLog } from './main-log'
+
+export interface ServerOptions {
+  /** Whether other machines may use the server. */
+  isServerMode: boolean
+  token: string
+  host: string
+  port: number
+  tls?: { cert: Buffer; key: Buffer }
+}
+
+const LOOPBACK = ['127.0.0.1', 'localhost', '::1']
+
+/** How the local server listens: by the stored settings, which the environment overrides. */
+export function chooseServerOptions(stored: ServerConfig): ServerOptions {
+  const { LUMET_RPC_HOST, LUMET_RPC_PORT } = process.env
+  const isServerMode = stored.enabled
+  const token = (isServerMode && stored.token) || randomUUID()
+  const port = LUMET_RPC_PORT
+    ? parseServerPort('LUMET_RPC_PORT', LUMET_RPC_PORT, DEFAULT_SERVER_CONFIG.port)
+    : isServerMode
+      ? stored.port
+      : 0
+  const host = LUMET_RPC_HOST || (isServerMode ? '0.0.0.0' : '127.0.0.1')
+  const options: ServerOptions = { isServerMode, token, host, port }
+  if (!isServerMode || !stored.tlsCertPath || !stored.tlsKeyPath) return options
+  try {
+    const tls = { cert: readFileSync(stored.tlsCertPath), key: readFileSync(stored.tlsKeyPath) }
+    mainLog.info('[server-mode] TLS enabled')
+    return { ...options, tls }
+  } catch (error) {
+    // Whoever asked for encryption must not get a network server without it.
+    mainLog.error('[server-mode] Failed to load TLS certificates:', error)
+    mainLog.error('[server-mode] The server listens on this machine alone until they can be read.')
+    return { ...options, host: '127.0.0.1' }
+  }
+}
+
+/** Whether tokens travel over the network for all to read. */
+export function isInsecureBind({ isServerMode, tls, host }: ServerOptions): boolean {
+  return isServerMode && !tls && !LOOPBACK.includes(host)
+}

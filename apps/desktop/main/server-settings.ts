@@ -1,0 +1,68 @@
+import { randomUUID } from 'node:crypto'
+import { existsSync } from 'node:fs'
+import { networkInterfaces } from 'node:os'
+import { validateTokenEntropy } from '@lumet/server-core/runtime/server-token'
+import { getServerConfig, setServerConfig } from '@lumet/shared/config/app-settings'
+import type { ServerConfig } from '@lumet/shared/config/config-types'
+import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
+import { isInsecureBind, type ServerOptions } from './server-options'
+
+export interface ServerStatus {
+  running: true
+  host: string
+  port: number
+  tls: boolean
+  /** Where other machines find the server. */
+  url: string
+  token: string
+  needsRestart: boolean
+  insecureWarning: boolean
+}
+
+/** `running` is what the server was started with, and the port that it got. */
+export function registerServerSettingsHandlers(server: RpcServer, running: ServerOptions): void {
+  server.handle(RPC_CHANNELS.settings.GET_SERVER_CONFIG, () => getServerConfig())
+  server.handle(RPC_CHANNELS.settings.SET_SERVER_CONFIG, (_ctx, config: ServerConfig) => {
+    storeServerConfig(config)
+  })
+  server.handle(RPC_CHANNELS.settings.GET_SERVER_STATUS, () => describeServer(running, getServerConfig()))
+}
+
+/** Takes effect at the next start. */
+export function storeServerConfig(config: ServerConfig): void {
+  const { enabled, port, tlsCertPath, tlsKeyPath } = config
+  if (!Number.isInteger(port) || port < 1024 || port > 65535) {
+    throw new Error(`Port must be between 1024 and 65535, got ${port}`)
+  }
+  if (tlsCertPath && !existsSync(tlsCertPath)) throw new Error(`Certificate file not found: ${tlsCertPath}`)
+  if (tlsKeyPath && !existsSync(tlsKeyPath)) throw new Error(`Private key file not found: ${tlsKeyPath}`)
+  // The settings page has no field for the token, and other machines need one that lasts.
+  const token = config.token || getServerConfig().token || (enabled ? randomUUID() : undefined)
+  const check = token ? validateTokenEntropy(token) : { ok: true as const }
+  if (!check.ok) throw new Error(`Weak server token: ${check.error}`)
+  setServerConfig({ ...config, ...(token && { token }) })
+}
+
+export function describeServer(running: ServerOptions, stored: ServerConfig): ServerStatus {
+  const { isServerMode, host, port, token } = running
+  const tls = running.tls !== undefined
+  const differs =
+    stored.port !== port || Boolean(stored.tlsCertPath) !== tls || (stored.token ?? '') !== token
+  const shownHost = ['0.0.0.0', '::'].includes(host) ? (findOwnAddress() ?? host) : host
+  return {
+    running: true,
+    host,
+    port,
+    tls,
+    url: `${tls ? 'wss' : 'ws'}://${shownHost.includes(':') ? `[${shownHost}]` : shownHost}:${port}`,
+    token,
+    needsRestart: stored.enabled !== isServerMode || ((stored.enabled || isServerMode) && differs),
+    insecureWarning: isInsecureBind(running),
+  }
+}
+
+function findOwnAddress(): string | undefined {
+  const addresses = Object.values(networkInterfaces()).flatMap((list) => list ?? [])
+  return addresses.find(({ family, internal }) => family === 'IPv4' && !internal)?.address
+}

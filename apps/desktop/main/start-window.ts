@@ -1,0 +1,15 @@
+import { ensureDefaultConversationWorkspace } from '@lumet/shared/config/default-workspace'
+import { getWorkspaces } from '@lumet/shared/config/workspace-registry'
+import { mainLog } from './main-log'
+import type { WindowManager } from './window-manager'
+import { chooseStartWorkspace, loadWindowState } from './window-state'
+
+/** One window, however many were open before. Without a workspace its page lets the user choose one. */
+export async function openStartWindow(windows: WindowManager, isThinClient: boolean): Promise<void> {
+  if (getWorkspaces().length === 0 && !isThinClient) {
+    ensureDefaultConversationWorkspace()
+    mainLog.info('Created default conversation workspace on first run')
+  }
+  const workspace = chooseStartWorkspace(loadWindowState(), getWorkspaces())
+  await windows.createWindow({ workspaceId: workspace?.id ?? '' })
+}

@@ -1,0 +1,24 @@
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { getConfigDir } from '@lumet/shared/config/user-folder'
+
+/** What belongs to one running app, rather than to the user's settings; a second app needs a folder of its own. */
+export function getUserDataDir(): string {
+  return process.env.LUMET_USER_DATA_DIR || getConfigDir()
+}
+
+/** The shell's own part of it: the browser's profiles and the lock that keeps a second start away. */
+export function getShellFolder(): string {
+  return join(getUserDataDir(), 'desktop')
+}
+
+/** Goes back to the usual folder when the wanted one can't be made. */
+export function prepareUserDataDir(): void {
+  if (!process.env.LUMET_USER_DATA_DIR) return
+  try {
+    mkdirSync(process.env.LUMET_USER_DATA_DIR, { recursive: true })
+  } catch (error) {
+    console.warn('[main] Failed to set LUMET_USER_DATA_DIR:', error)
+    delete process.env.LUMET_USER_DATA_DIR
+  }
+}

@@ -1,0 +1,122 @@
+import { isProtectedWorkspace } from '@lumet/shared/config/protected-workspace'
+import { updateWorkspaceConfig } from '@lumet/shared/config/workspace-folder'
+import {
+  getWorkspaceByNameOrId,
+  removeWorkspace,
+  reorderWorkspaces,
+} from '@lumet/shared/config/workspace-registry'
+import { i18n } from '@lumet/shared/i18n/setup'
+import { isSafeExternalUrl } from '@lumet/shared/utils/external-url'
+import type {
+  BlockingRequests,
+  MainNotices,
+  MainRequests,
+  WindowNotices,
+  WindowSetup,
+} from '../bridge/main-requests'
+import type { Shell, Win, WindowHandler } from '../shell/shell-types'
+import { mainLog } from './main-log'
+import type { LocalServer } from './local-server'
+import { withRemoteServer } from './remote-servers/connect-to-remote'
+import { transferSession } from './remote-servers/transfer-session'
+import type { WindowManager } from './window-manager'
+
+type AnyRequest = (...args: never[]) => unknown
+
+/** For each request, what answers it for the window that asks. */
+type Answers<Requests> = {
+  [Name in keyof Requests]: Requests[Name] extends AnyRequest
+    ? (
+        window: Win,
+        ...args: Parameters<Requests[Name]>
+      ) => ReturnType<Requests[Name]> | Promise<ReturnType<Requests[Name]>>
+    : never
+}
+
+type EveryModeRequest = Extract<keyof MainRequests, `${'shell' | 'dialog' | 'app'}:${string}`>
+
+export interface WindowRequestHost {
+  relaunch: () => void
+  /** Resolves once the server listens that the window's page is to use. */
+  getSetup: (window: Win) => Promise<WindowSetup>
+}
+
+/** What every page may ask of the app itself. */
+export function answerWindowRequests(shell: Shell, host: WindowRequestHost): void {
+  const blocking: Answers<BlockingRequests> = {
+    'window:getSetup': (window) => host.getSetup(window),
+    // No server takes dictation yet.
+    'voice:getStreamUrl': () => null,
+  }
+  const requests: Answers<Pick<MainRequests, EveryModeRequest>> = {
+    'shell:openExternal': (_window, url) => {
+      if (!isSafeExternalUrl(url)) throw new Error(`Refused to open ${url}`)
+      return shell.openExternal(url)
+    },
+    'shell:openPath': async (_window, path) => {
+      const error = await shell.openPath(path)
+      return error ? { error } : {}
+    },
+    'shell:showItem': (_window, path) => shell.showItem(path),
+    'dialog:confirm': (window, spec) => shell.messageBox(window, spec),
+    'dialog:openFile': (window, spec) => shell.openDialog(window, spec),
+    'app:relaunch': () => host.relaunch(),
+    'app:changeLanguage': async (_window, language) => {
+      await i18n.changeLanguage(language)
+    },
+  }
+  const notices: Answers<MainNotices> = {
+    'transport:status': (_window, report) => {
+      const { level, message, ...details } = report
+      mainLog[level === 'error' || level === 'warn' ? level : 'info'](message, details)
+    },
+  }
+  for (const [name, answer] of Object.entries(blocking)) shell.handleSync(name, answer)
+  for (const [name, answer] of Object.entries({ ...requests, ...notices })) {
+    shell.handle(name, answer as WindowHandler)
+  }
+}
+
+type LocalRequest = Exclude<keyof MainRequests, EveryModeRequest | `oauth:${string}`>
+
+/** What pages may ask of an app that has workspaces of its own. */
+export function answerWorkspaceRequests(
+  shell: Shell,
+  windows: WindowManager,
+  server: Promise<LocalServer>,
+): void {
+  const requests: Answers<Pick<MainRequests, LocalRequest>> = {
+    'workspace:remove': async (_window, workspaceId) => {
+      const workspace = getWorkspaceByNameOrId(workspaceId)
+      return !isProtectedWorkspace(workspace) && removeWorkspace(workspaceId)
+    },
+    'workspace:setPinned': (_window, workspaceId, pinned) => {
+      const workspace = getWorkspaceByNameOrId(workspaceId)
+      if (!workspace || isProtectedWorkspace(workspace)) return false
+      return updateWorkspaceConfig(workspace.rootPath, (config) => {
+        config.pinned = Boolean(pinned)
+      })
+    },
+    'workspace:reorder': (_window, orderedIds) => reorderWorkspaces(orderedIds),
+    'server:invokeOnServer': (_window, url, token, channel, ...args) =>
+      withRemoteServer({ url, token }, (client) => client.invoke(channel, ...args)),
+    'session:transferToRemoteWorkspace': async (window, sessionId, targetWorkspaceId, index, count) => {
+      const { operations } = (await server).sessionManager.context
+      return transferSession(operations, {
+        sessionId,
+        sourceWorkspaceId: windows.getWorkspaceForWindow(window.id),
+        targetWorkspaceId,
+        onProgress: (chunkSent, chunkTotal) => {
+          const progress: Parameters<WindowNotices['transfer:progress']>[0] = {
+            sessionIndex: index ?? 0,
+            sessionCount: count ?? 1,
+            chunkSent,
+            chunkTotal,
+          }
+          window.send('transfer:progress', progress)
+        },
+      })
+    },
+  }
+  for (const [name, answer] of Object.entries(requests)) shell.handle(name, answer as WindowHandler)
+}

@@ -1,0 +1,26 @@
+import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspace-registry'
+import type { WindowSetup } from '../bridge/main-requests'
+import type { LocalServer } from './local-server'
+
+/** For a page that uses this app's own server, and perhaps the one of its workspace beside it. */
+export function describeLocalSetup({ port, token }: LocalServer, workspaceId: string): WindowSetup {
+  const remoteServer = (workspaceId && getWorkspaceByNameOrId(workspaceId)?.remoteServer) || null
+  return {
+    server: { kind: 'local', port, token, workspaceId, remoteServer },
+    systemWarnings: getSystemWarnings(),
+  }
+}
+
+/** For a page of an app that runs no server: the environment names the one to use. */
+export function describeThinClientSetup(workspaceId: string): WindowSetup {
+  const { LUMET_SERVER_URL: url = '', LUMET_SERVER_TOKEN: token = '', LUMET_WORKSPACE_ID } = process.env
+  return {
+    server: { kind: 'only', url, token, workspaceId: LUMET_WORKSPACE_ID || workspaceId },
+    systemWarnings: getSystemWarnings(),
+  }
+}
+
+function getSystemWarnings(): WindowSetup['systemWarnings'] {
+  const { LUMET_VCREDIST_MISSING, LUMET_VCREDIST_URL } = process.env
+  return { vcredistMissing: LUMET_VCREDIST_MISSING === '1', downloadUrl: LUMET_VCREDIST_URL }
+}
