@@ -36,7 +36,7 @@ export interface BrowserEnd {
 export interface BrowserProcess {
   debugger: DebuggerPipe
   ended: Promise<BrowserEnd>
-  kill(): void
+  kill: () => void
 }
 
 /** Lets the browser write down what its pages stored. */

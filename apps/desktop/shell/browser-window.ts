@@ -67,6 +67,10 @@ export class BrowserWindow implements Win {
     void this.#place({ windowState: 'maximized' })
   }
 
+  async isMaximized(): Promise<boolean> {
+    return (await this.#placement()).bounds.windowState === 'maximized'
+  }
+
   restore(): void {
     // Without the second step the window would not get its keys.
     void this.#place({ windowState: 'normal' }).then(() => this.#try('Page.bringToFront'))
@@ -145,7 +149,8 @@ export class BrowserWindow implements Win {
   onEvent({ method, params }: DebuggerEvent): void {
     if (method === 'Runtime.bindingCalled') {
       const { payload, executionContextId } = params as { payload: string; executionContextId: number }
-      void this.#onMessage(JSON.parse(payload) as PageMessage, executionContextId === this.#context)
+      if (executionContextId === this.#context) void this.#onMessage(JSON.parse(payload) as PageMessage)
+      else this.onFrameMessage(payload)
     } else if (method === 'Runtime.executionContextCreated') {
       this.#onContext(params.context as { id: number; origin: string; auxData: Record<string, unknown> })
     } else if (method === 'Runtime.executionContextDestroyed') {
@@ -160,9 +165,11 @@ export class BrowserWindow implements Win {
     }
   }
 
-  /** Frames, whatever they show, are heard for this one key only. */
+  /** All that a frame is ever heard for, whatever it shows. */
   onFrameMessage(payload: string): void {
-    if ((JSON.parse(payload) as PageMessage).kind === 'closeKey') this.emit('closeKey')
+    const { kind } = JSON.parse(payload) as PageMessage
+    if (kind === 'closeKey') this.emit('closeKey')
+    else if (kind === 'frameFocus') this.tellPage('reportFocus')
   }
 
   /** Only the top frame's own scripts, on a page of the app, are ever listened to. */
@@ -172,13 +179,13 @@ export class BrowserWindow implements Win {
     this.#context = context.origin === this.host.origin ? context.id : undefined
   }
 
-  async #onMessage(message: PageMessage, isOwnPage: boolean): Promise<void> {
-    if (message.kind === 'closeKey') return this.emit('closeKey')
-    if (!isOwnPage) return
+  async #onMessage(message: PageMessage): Promise<void> {
     if (message.kind === 'call' || message.kind === 'tell') {
       const result = await this.host.call(this, message.name, message.args)
       if (message.kind === 'call') this.tellPage('answer', message.id, result)
     } else if (message.kind === 'files') await this.#findPaths(message.id, message.count)
+    else if (message.kind === 'focus') this.setFocused(message.focused)
+    else if (message.kind === 'closeKey') this.emit('closeKey')
     else this.host.onSignal(this, message)
   }
 

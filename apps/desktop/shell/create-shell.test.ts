@@ -3,6 +3,7 @@ import { EventEmitter, once } from 'node:events'
 import { writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { bundlePageScript } from '../../../scripts/bundle-page-script.mjs'
 import { startDisplay, type Display } from '../../../tests/display'
@@ -14,6 +15,8 @@ const fixtures = join(import.meta.dirname, 'fixtures')
 let display: Display
 let shell: Shell
 const links: string[] = []
+const asked: string[] = []
+const DOT = Buffer.from('R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7', 'base64')
 
 const pageEvents = new EventEmitter()
 
@@ -62,6 +65,10 @@ beforeAll(async () => {
   })
   shell.handleSync('windowUrl', (window) => window.url)
   shell.onLink((_window, url) => links.push(url))
+  shell.serveScheme('thumbnail', (url) => {
+    asked.push(url)
+    return Promise.resolve({ status: 200, headers: { 'content-type': 'image/gif' }, body: DOT })
+  })
   await shell.start()
 })
 
@@ -79,7 +86,10 @@ test('pages and the main process talk with each other', async () => {
   expect(await evaluate(second, 'desktopApi.call("add", 1, 2)')).toBe(3)
   await expect(evaluate(second, 'desktopApi.call("fail")')).rejects.toThrow('It failed.')
   expect(await evaluate(second, 'desktopApi.ask("windowUrl")')).toBe(second.url)
-  const heard = evaluate(second, 'new Promise((resolve) => desktopApi.on("news", (...args) => resolve(args)))')
+  const heard = evaluate(
+    second,
+    'new Promise((resolve) => desktopApi.on("news", (...args) => resolve(args)))',
+  )
   second.send('news', { n: 1 }, 'two')
   expect(await heard).toEqual([{ n: 1 }, 'two'])
   expect(await first.bounds()).toMatchObject({ width: 700, height: 500 })
@@ -89,14 +99,139 @@ test('pages and the main process talk with each other', async () => {
   expect(shell.windows()).toEqual([second])
 })
 
-test('frames get nothing', async () => {
+test('only the top frame of the app reaches the main process', async () => {
   const [window] = shell.windows()
-  const frames = `Promise.all([location.origin, location.origin.replace('127.0.0.1', 'localhost')].map((origin) => new Promise((resolve) => {
+  // One frame shares the page's process, the other one has its own.
+  const frames = `Promise.all(['127.0.0.1', 'localhost'].map((host) => new Promise((resolve) => {
     const frame = document.createElement('iframe')
-    frame.src = origin + '/frame.html'
+    frame.src = location.origin.replace('127.0.0.1', host) + '/frame.html'
     addEventListener('message', (event) => event.source === frame.contentWindow && resolve(event.data))
     document.body.append(frame)
   })))`
-  expect(await evaluate(window!, frames)).toEqual([['undefined', 'undefined'], ['undefined', 'undefined']])
-  expect(await evaluate(window!, 'typeof document.body.appendChild(document.createElement("iframe")).contentWindow.__shellSend')).toBe('undefined')
+  const nothing = ['undefined', 'undefined']
+  expect(await evaluate(window!, frames)).toEqual([nothing, nothing])
+  const emptyFrame = `typeof document.body.appendChild(document.createElement('iframe')).contentWindow.__shellSend`
+  expect(await evaluate(window!, emptyFrame)).toBe('undefined')
+  await expect(
+    evaluate(window!, `fetch('/ask', { method: 'POST' }).then(({ status }) => status)`),
+  ).resolves.toBe(403)
+})
+
+test('addresses outside the app open nowhere in it', async () => {
+  const [window] = shell.windows()
+  const address = window!.url
+  await evaluate(window!, `open('https://example.com/opened')`)
+  await evaluate(window!, `document.getElementById('outside').click()`)
+  await evaluate(window!, `location.href = 'https://example.com/went'`)
+  await vi.waitFor(() => expect(links).toHaveLength(3))
+  expect(links).toEqual(['opened', 'outside', 'went'].map((path) => `https://example.com/${path}`))
+  expect(await evaluate(window!, 'location.href')).toBe(address)
+  expect(shell.windows()).toHaveLength(1)
+})
+
+test('keys reach the page, and never the browser', async () => {
+  const [window] = shell.windows()
+  const closeKey = vi.fn()
+  window!.on('closeKey', closeKey)
+  window!.minimize()
+  await sleep(500)
+  window!.restore()
+  await vi.waitFor(() => expect(shell.focused()).toBe(window))
+  await evaluate(window!, `document.getElementById('text').focus()`)
+  press('a', 'ctrl+n', 'ctrl+t', 'ctrl+shift+n', 'ctrl+w', 'b')
+  await vi.waitFor(async () =>
+    expect(await evaluate(window!, `document.getElementById('text').value`)).toBe('ab'),
+  )
+  expect(closeKey).toHaveBeenCalledTimes(1)
+  await evaluate(window!, `document.querySelectorAll('iframe')[1].focus()`)
+  press('ctrl+w')
+  await vi.waitFor(() => expect(closeKey).toHaveBeenCalledTimes(2))
+  expect(shell.windows()).toEqual([window])
+
+  window!.zoom(1)
+  await vi.waitFor(async () => expect(await evaluate(window!, 'devicePixelRatio')).toBeGreaterThan(1))
+  window!.zoom(0)
+  await vi.waitFor(async () => expect(await evaluate(window!, 'devicePixelRatio')).toBe(1))
+  await evaluate(window!, `document.getElementById('text').focus()`)
+  window!.edit('selectAll')
+  window!.edit('cut')
+  await vi.waitFor(async () =>
+    expect(await evaluate(window!, `document.getElementById('text').value`)).toBe(''),
+  )
+})
+
+test('pages know the paths of dropped and picked files', async () => {
+  const [window] = shell.windows()
+  const file = join(homedir(), 'picked file.txt')
+  writeFileSync(file, 'text')
+  const { target } = window as BrowserWindow
+  const send = (method: string, params: object) =>
+    target.debugger.send<Record<string, never>>(method, params, target.session)
+  const paths = evaluate(
+    window!,
+    `new Promise((resolve) => {
+    document.getElementById('file').onchange = (event) => resolve(desktopApi.getFilePath(event.target.files[0]))
+  })`,
+  )
+  const { result } = await send('Runtime.evaluate', { expression: `document.getElementById('file')` })
+  await send('DOM.setFileInputFiles', { files: [file], objectId: result!['objectId'] })
+  expect(await paths).toBe(file)
+  const dropped = evaluate(
+    window!,
+    `new Promise((resolve) => {
+    document.body.ondragover = (event) => event.preventDefault()
+    document.body.ondrop = (event) => resolve([event.dataTransfer.files.length, desktopApi.getFilePath(event.dataTransfer.files[0])])
+  })`,
+  )
+  const data = { items: [], files: [file], dragOperationsMask: 1 }
+  for (const type of ['dragEnter', 'dragOver', 'drop'])
+    await send('Input.dispatchDragEvent', { type, x: 30, y: 30, data })
+  expect(await dropped).toEqual([1, file])
+  expect(await evaluate(window!, `desktopApi.getFilePath(new File([], 'pasted'))`)).toBeNull()
+})
+
+test('dialogs', async () => {
+  const [window] = shell.windows()
+  const answer = shell.messageBox(window!, {
+    message: 'Delete it?',
+    buttons: ['Cancel', 'Delete'],
+    defaultId: 1,
+    cancelId: 0,
+  })
+  await sleep(300)
+  execFileSync('import', ['-window', 'root', '/tmp/shell-shot.png'])
+  press('Return')
+  expect(await answer).toEqual({ response: 1 })
+})
+
+test('scheme', async () => {
+  const [window] = shell.windows()
+  const load = `new Promise((resolve) => {
+    const image = new Image()
+    image.onload = () => resolve(image.naturalWidth)
+    image.onerror = () => resolve('error')
+    image.src = 'thumbnail://thumb/%2Fhome%2Fme%2Fa%20b.png'
+  })`
+  expect(await evaluate(window!, load)).toBe(1)
+  expect(asked).toEqual(['thumbnail://thumb/%2Fhome%2Fme%2Fa%20b.png'])
+})
+test('permissions', async () => {
+  const [window] = shell.windows()
+  const state = (name: string) =>
+    evaluate(window!, `navigator.permissions.query({ name: '${name}' }).then(({ state }) => state)`)
+  expect(await state('notifications')).toBe('granted')
+  expect(await state('microphone')).toBe('denied')
+  shell.allowMicrophone(true)
+  expect(await state('microphone')).toBe('granted')
+  console.log(
+    await evaluate(window!, `navigator.wakeLock.request('screen').then((l) => [l.released, l.type])`),
+  )
+  const clicked = vi.fn()
+  shell.notify({ title: 'Done', body: 'All of it', onClick: clicked })
+  await sleep(1000)
+  execFileSync('import', ['-window', 'root', '/tmp/shell-shot2.png'])
+  window!.devTools()
+  await sleep(1500)
+  execFileSync('import', ['-window', 'root', '/tmp/shell-shot3.png'])
+  console.log(shell.dark())
 })

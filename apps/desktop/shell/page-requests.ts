@@ -4,11 +4,11 @@ import type { Route } from './page-server'
 import type { Win, WindowHandler } from './shell-types'
 
 export interface PageRequests {
-  handle(name: string, handler: WindowHandler): void
-  handleSync(name: string, handler: WindowHandler): void
-  call(window: Win, name: string, args: unknown[]): Promise<CallResult>
+  handle: (name: string, handler: WindowHandler) => void
+  handleSync: (name: string, handler: WindowHandler) => void
+  call: (window: Win, name: string, args: unknown[]) => Promise<CallResult>
   /** Answers the blocking requests of the window that the key belongs to. */
-  route(findWindow: (key: string) => Win | undefined): Route
+  route: (findWindow: (key: string) => Win | undefined) => Route
 }
 
 /** The handlers of what pages ask. */

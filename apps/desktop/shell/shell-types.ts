@@ -69,6 +69,7 @@ export interface Win {
   setBounds(bounds: Partial<Bounds>): void
   minimize(): void
   maximize(): void
+  isMaximized(): Promise<boolean>
   restore(): void
   focus(): void
   destroy(): void

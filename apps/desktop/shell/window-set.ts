@@ -1,4 +1,4 @@
-import { randomBytes } from 'node:crypto'
+import { randomBytes, randomInt } from 'node:crypto'
 import {
   browserFailure,
   endBrowser,
@@ -53,7 +53,9 @@ export class WindowSet {
   readonly #opening = new Map<string, Opening>()
   readonly #bySession = new Map<string, BrowserWindow>()
   readonly #byFrameSession = new Map<string, BrowserWindow>()
-  #lastId = 0
+  /** Clients on other machines name a window's id too, and must not guess one. */
+  #lastId = randomInt(2 ** 47)
+  #isClosed = false
 
   constructor(options: WindowSetOptions) {
     this.#options = options
@@ -83,6 +85,7 @@ export class WindowSet {
     const flags = [...this.#options.flags(), `--app=${origin}${OPEN_PATH}?${word}`]
     try {
       for (;;) {
+        if (this.#isClosed) throw new Error('The app is ending.')
         const browser = startBrowser({ ...this.#options, flags })
         this.#connect(browser).catch(() => {
           // Another one took over the command.
@@ -107,6 +110,7 @@ export class WindowSet {
   }
 
   async close(): Promise<void> {
+    this.#isClosed = true
     await Promise.all([...this.#browsers].map(endBrowser))
   }
 

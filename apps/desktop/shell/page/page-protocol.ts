@@ -30,6 +30,8 @@ export type PageSignal =
   | { kind: 'focus'; focused: boolean }
   | { kind: 'dark'; dark: boolean }
   | { kind: 'closeKey' }
+  /** A frame got or lost the focus, of which the page itself hears nothing. */
+  | { kind: 'frameFocus' }
   | { kind: 'link'; url: string }
   | { kind: 'notificationClick'; id: number }
   | { kind: 'files'; id: number; count: number }
@@ -43,6 +45,7 @@ export interface PageReceiver {
   confirm(spec: ConfirmDialogSpec): Promise<number>
   notify(id: number, title: string, body: string): void
   keepAwake(on: boolean): void
+  reportFocus(): void
   file(id: number, index: number): File
   filePaths(id: number, paths: (string | null)[]): void
 }

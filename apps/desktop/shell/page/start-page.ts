@@ -23,7 +23,11 @@ export function startPage(publish: (link: PageLink) => Record<string, unknown>):
 
   const boot = shellBoot
   guardBrowserKeys(() => send({ kind: 'closeKey' }))
-  if (!boot || window !== window.top || !location.href.startsWith(`${boot.origin}/`)) return
+  if (window !== window.top) {
+    for (const event of ['focus', 'blur']) addEventListener(event, () => send({ kind: 'frameFocus' }))
+    return
+  }
+  if (!boot || !location.href.startsWith(`${boot.origin}/`)) return
 
   const { answer, hear, ...requests } = connectToMain(boot, send)
   const { getFilePath, ...files } = trackPickedFiles((id, count) => send({ kind: 'files', id, count }))
@@ -33,6 +37,7 @@ export function startPage(publish: (link: PageLink) => Record<string, unknown>):
     ...files,
     confirm,
     keepAwake: createWakeLock(),
+    ...reportPageState(send),
     notify(id, title, body) {
       const notification = new Notification(title, { body, icon: ICON_PATH })
       notification.onclick = () => send({ kind: 'notificationClick', id })
@@ -44,7 +49,6 @@ export function startPage(publish: (link: PageLink) => Record<string, unknown>):
   if (!boot.keepsBrowserMenu) addEventListener('contextmenu', (event) => event.preventDefault())
   addEventListener('DOMContentLoaded', showIcon)
   send({ kind: 'loaded' })
-  reportPageState(send)
 
   const published = publish({ windowId: boot.windowId, ...requests, getFilePath })
   for (const [name, value] of Object.entries(published)) {

@@ -1,0 +1,92 @@
+import { spawn, spawnSync, type ChildProcess } from 'node:child_process'
+import { randomUUID } from 'node:crypto'
+import { once } from 'node:events'
+import { rmSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { createInterface } from 'node:readline'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { bundleNode } from '../../../scripts/bundle-node.mjs'
+import { bundlePageScript } from '../../../scripts/bundle-page-script.mjs'
+import { startDisplay, type Display } from '../../../tests/display'
+
+// Inside the repository, where the libraries are found.
+const buildFolder = join('build', `test-shell-${randomUUID()}`)
+const pageScript = join(homedir(), 'page-script.js')
+const folder = join(homedir(), 'shell')
+const started: ChildProcess[] = []
+let display: Display
+
+beforeAll(async () => {
+  ;[display] = await Promise.all([
+    startDisplay(),
+    bundlePageScript('apps/desktop/shell/fixtures/page-script.ts', pageScript),
+    bundleNode({ program: 'apps/desktop/shell/fixtures/program.ts' }, buildFolder),
+  ])
+})
+
+afterAll(() => {
+  for (const child of started) child.kill('SIGKILL')
+  display.stop()
+  rmSync(buildFolder, { recursive: true, force: true })
+})
+
+interface App {
+  process: ChildProcess
+  /** Waits for the next line that begins with the word, and gives the rest of it. */
+  says(word: string): Promise<unknown[]>
+}
+
+function startApp(...args: string[]): App {
+  const child = spawn(process.execPath, [join(buildFolder, 'program.mjs'), folder, pageScript, ...args], {
+    env: { ...process.env, DISPLAY: display.name },
+    stdio: ['ignore', 'pipe', 'inherit'],
+  })
+  started.push(child)
+  const lines: unknown[][] = []
+  createInterface(child.stdout).on('line', (line) => lines.push(JSON.parse(line) as unknown[]))
+  return {
+    process: child,
+    async says(word) {
+      for (;;) {
+        const index = lines.findIndex(([first]) => first === word)
+        if (index >= 0) return lines.splice(0, index + 1)[index]!.slice(1)
+        await sleep(20)
+      }
+    },
+  }
+}
+
+/** The processes that have the app's folder in their command line, the app itself left out. */
+function browserProcesses(): number[] {
+  const { stdout } = spawnSync('pgrep', ['-f', `chromium.*${folder}`], { encoding: 'utf8' })
+  return stdout.split('\n').filter(Boolean).map(Number)
+}
+
+test('one app runs at a time, keeps what pages stored, and leaves no process behind', async () => {
+  const killed = startApp()
+  expect(await killed.says('loaded')).toEqual([1, killed.process.pid])
+  const second = startApp('trial://link')
+  expect(await killed.says('started again with')).toEqual(['trial://link'])
+  await once(second.process, 'exit')
+
+  killed.process.kill('SIGKILL')
+  const app = startApp()
+  expect(await app.says('loaded')).toEqual([2, app.process.pid])
+
+  // The last window is closed, and the browser with it; then the browser crashes.
+  app.process.kill('SIGUSR1')
+  expect(await app.says('loaded')).toEqual([3, app.process.pid])
+  process.kill(Math.min(...browserProcesses()), 'SIGKILL')
+  expect(await app.says('loaded')).toEqual([expect.any(Number), app.process.pid])
+
+  app.process.kill('SIGUSR2')
+  const relaunchedPid = (await app.says('loaded'))[1] as number
+  expect(relaunchedPid).not.toBe(app.process.pid)
+  process.kill(relaunchedPid, 'SIGTERM')
+  await vi.waitFor(() => {
+    expect(browserProcesses()).toEqual([])
+    expect(() => process.kill(relaunchedPid, 0)).toThrow()
+  }, 20_000)
+}, 60_000)
