@@ -63,13 +63,18 @@ test('removing a workspace forgets its secrets and data, and deletes no workspac
   updateStoredConfig((config) => {
     for (const id of ['second', '..']) config.workspaces.push({ ...first, id, rootPath: join(home, 'away') })
   })
-  const secret = { type: 'source_bearer', workspaceId: first.id, sourceId: 's' } as const
-  await getCredentialManager().set(secret, { value: 'x' })
+  const secrets = [first.id, 'first', 'away'].map(
+    (workspaceId) => ({ type: 'source_bearer', workspaceId, sourceId: 's' }) as const,
+  )
+  for (const secret of secrets) await getCredentialManager().set(secret, { value: 'x' })
   mkdirSync(getWorkspacePath(first.id))
 
-  for (const id of [first.id, 'second', '..']) expect(await removeWorkspace(id)).toBe(true)
+  expect(await removeWorkspace('..')).toBe(true)
+  // Another workspace has a folder of that name.
+  expect(await getCredentialManager().get(secrets[2]!)).toBeDefined()
+  for (const id of [first.id, 'second']) expect(await removeWorkspace(id)).toBe(true)
   expect(await removeWorkspace('unknown')).toBe(false)
-  expect(await getCredentialManager().get(secret)).toBeUndefined()
+  for (const secret of secrets) expect(await getCredentialManager().get(secret)).toBeUndefined()
   expect(readdirSync(managed).sort()).toEqual(['first', 'second'])
   expect(getActiveWorkspace()?.id).toBe(second.id)
 

@@ -153,9 +153,11 @@ function register(config: StoredConfig, input: NewWorkspace, rootPath: string): 
 
 /** Unregisters a workspace and forgets its secrets. Its folder, with the sessions, stays on the disk. */
 export async function removeWorkspace(workspaceId: string): Promise<boolean> {
+  let folderName = ''
   const removed = updateStoredConfig((config) => {
     const entry = config.workspaces.find((workspace) => workspace.id === workspaceId)
     if (!entry || isProtectedWorkspace(entry) || isProtectedWorkspace(toReadForm(entry))) return false
+    folderName = basename(entry.rootPath)
     config.workspaces = config.workspaces.filter((workspace) => workspace !== entry)
     if (config.activeWorkspaceId === workspaceId) {
       config.activeWorkspaceId = config.workspaces[0]?.id ?? null
@@ -163,6 +165,10 @@ export async function removeWorkspace(workspaceId: string): Promise<boolean> {
   })
   if (!removed) return false
   await getCredentialManager().deleteWorkspaceCredentials(workspaceId)
+  // Sources keep theirs under the folder's name, which two workspaces may share.
+  if (!getWorkspaces().some(({ rootPath }) => basename(rootPath) === folderName)) {
+    await getCredentialManager().deleteWorkspaceCredentials(folderName)
+  }
   deleteDataFolder(workspaceId)
   return true
 }
