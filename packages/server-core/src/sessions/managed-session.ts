@@ -6,11 +6,7 @@ import type { AvailableSkillDetail, AvailableSlashCommand } from '@lumet/shared/
 import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import { normalizeThinkingLevel } from '@lumet/shared/dadud/thinking-level'
 import type { SendMessageOptions } from '@lumet/shared/protocol/session-requests'
-import type {
-  Message,
-  MessageRole,
-  StoredAttachment,
-} from '@lumet/shared/sessions/message-types'
+import type { Message, MessageRole, StoredAttachment } from '@lumet/shared/sessions/message-types'
 import { pickSessionFields } from '@lumet/shared/sessions/session-header'
 import type { PersistedSessionFields, TokenUsage } from '@lumet/shared/sessions/session-types'
 import type { AutomationSessionMetadata } from './host-seams'
@@ -79,6 +75,8 @@ export interface ManagedSession extends SessionFields {
   isTurnStarting?: boolean
   /** Settles when the last message that was sent has its place in the conversation. */
   lastAcceptance?: Promise<unknown>
+  /** On the disk already, and about to join the conversation. */
+  arrivingMessage?: Message
   streamingText: string
   messageQueue: QueuedMessageEntry[]
   backgroundShellCommands: Map<string, string>

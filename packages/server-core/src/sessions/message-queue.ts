@@ -1,4 +1,5 @@
 import { changeMessages } from '@lumet/shared/sessions/change-messages'
+import type { Message } from '@lumet/shared/sessions/message-types'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { applyMessageChange } from './event-push'
 import type { ManagedSession, QueuedMessageEntry } from './managed-session'
@@ -8,15 +9,9 @@ import { addUserMessage, buildUserMessage, takeUpQueuedMessage } from './user-me
 
 export type WaitingMessage = QueuedMessageEntry & { messageId: string }
 
-/** The user's message as a part of the conversation. */
-export function addMessageOfEntry(
-  context: SessionContext,
-  managed: ManagedSession,
-  entry: QueuedMessageEntry,
-  isQueued?: boolean,
-): WaitingMessage {
-  const { messageId, message, storedAttachments, options, optimisticMessageId } = entry
-  const added = buildUserMessage({
+function buildMessageOfEntry(entry: QueuedMessageEntry, isQueued?: boolean): Message {
+  const { messageId, message, storedAttachments, options } = entry
+  return buildUserMessage({
     id: messageId,
     content: message,
     timestamp: monotonic(),
@@ -25,6 +20,32 @@ export function addMessageOfEntry(
     isQueued,
     isHidden: options?.hidden,
   })
+}
+
+/** Before clients are told of a message: what they have seen accepted outlives the sudden death of the server. */
+export async function writeAhead(
+  context: SessionContext,
+  managed: ManagedSession,
+  entry: QueuedMessageEntry,
+  isQueued: boolean,
+): Promise<WaitingMessage> {
+  managed.arrivingMessage = buildMessageOfEntry(entry, isQueued)
+  const { id: messageId } = managed.arrivingMessage
+  context.persist(managed)
+  await context.operations.flushSession(managed.id)
+  managed.arrivingMessage = undefined
+  return { ...entry, messageId }
+}
+
+/** The user's message as a part of the conversation. */
+export function addMessageOfEntry(
+  context: SessionContext,
+  managed: ManagedSession,
+  entry: QueuedMessageEntry,
+  isQueued?: boolean,
+): WaitingMessage {
+  const { optimisticMessageId, options } = entry
+  const added = buildMessageOfEntry(entry, isQueued)
   applyMessageChange(context, managed, addUserMessage(managed.messages, added, optimisticMessageId))
   if (!isQueued && !options?.hidden) managed.lastMessageRole = 'user'
   return { ...entry, messageId: added.id }

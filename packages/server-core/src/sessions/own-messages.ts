@@ -35,7 +35,10 @@ export function hasLocalState({ attachments, annotations, content }: Message): b
 
 /** It may never have reached the engine. */
 function isUnanswered(messages: readonly Message[], index: number): boolean {
-  if (messages[index]!.role !== 'user') return false
+  const { role, isQueued } = messages[index]!
+  // What stands behind a waiting message belongs to the running turn.
+  if (isQueued) return true
+  if (role !== 'user') return false
   const next = messages.slice(index + 1).find(({ role }) => ['user', 'assistant', 'tool'].includes(role))
   return !next || next.role === 'user'
 }

@@ -11,7 +11,13 @@ import { processEvent } from './event-folding'
 import { applyMessageChange, flushDelta } from './event-push'
 import type { ManagedSession, QueuedMessageEntry } from './managed-session'
 import { monotonic } from './message-clock'
-import { addMessageOfEntry, queueMessage, takeNextMessage, type WaitingMessage } from './message-queue'
+import {
+  addMessageOfEntry,
+  queueMessage,
+  takeNextMessage,
+  writeAhead,
+  type WaitingMessage,
+} from './message-queue'
 import { addError, isExpectedAbort } from './messages-from-agent-events'
 import { rehydrateStoredAttachments } from './stored-attachments'
 import { claimTurn, isCurrentTurn } from './processing-state'
@@ -87,17 +93,19 @@ async function acceptMessage(
   } finally {
     if (claimed) managed.isTurnStarting = false
   }
+  const isKnown = managed.messages.some((message) => message.id === entry.messageId)
+  const written = isKnown
+    ? (entry as WaitingMessage)
+    : await writeAhead(context, managed, entry, claimed === undefined)
   const turn = claimed ?? (managed.isProcessing ? undefined : claimTurn(context, managed))
   if (turn === undefined || managed.messageQueue.length > 0) {
-    queueMessage(context, managed, entry)
-    await context.operations.flushSession(managed.id)
+    queueMessage(context, managed, written)
     if (turn !== undefined && isCurrentTurn(managed, turn)) startNextTurn(context, managed, turn)
     return undefined
   }
   if (entry.eventClientId) context.originClients.set(managed.id, entry.eventClientId)
-  const isKnown = managed.messages.some((message) => message.id === entry.messageId)
-  const added = isKnown ? (entry as WaitingMessage) : addMessageOfEntry(context, managed, entry)
-  return { turn, entry: added, isNew: !entry.messageId }
+  if (!isKnown) addMessageOfEntry(context, managed, written)
+  return { turn, entry: written, isNew: !entry.messageId }
 }
 
 /** Gives the oldest waiting message its turn, unless one runs. */
@@ -115,7 +123,11 @@ function startNextTurn(context: SessionContext, managed: ManagedSession, turn: n
 }
 
 /** Never fails: what goes wrong is shown in the session. */
-export async function runTurn(context: SessionContext, managed: ManagedSession, start: TurnStart): Promise<void> {
+export async function runTurn(
+  context: SessionContext,
+  managed: ManagedSession,
+  start: TurnStart,
+): Promise<void> {
   const { turn, entry } = start
   const span = perf.span('session.sendMessage', { sessionId: managed.id })
   let reason: ProcessingStopReason
