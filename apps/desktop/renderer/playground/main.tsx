@@ -4,6 +4,7 @@ import { setupI18n } from '@lumet/shared/i18n/setup'
 import { StrictMode, Suspense, lazy, type ComponentType } from 'react'
 import { createRoot } from 'react-dom/client'
 import { initReactI18next } from 'react-i18next'
+import { ThemeProvider } from '@/contexts/theme/ThemeProvider'
 
 // Each file in samples/ shows one component or screen by its default export.
 const samples = import.meta.glob<{ default: ComponentType }>('./samples/*.tsx')
@@ -12,8 +13,7 @@ const nameOf = (path: string) => path.replace('./samples/', '').replace('.tsx', 
 setupI18n([initReactI18next])
 
 const query = new URLSearchParams(window.location.search)
-const dark = query.get('theme') === 'dark'
-document.documentElement.className = dark ? 'dark' : 'light'
+const mode = query.get('theme') === 'dark' ? 'dark' : 'light'
 
 function SampleList() {
   return (
@@ -34,9 +34,11 @@ const root = document.getElementById('root')
 if (root) {
   createRoot(root).render(
     <StrictMode>
-      <Suspense>
-        <Shown />
-      </Suspense>
+      <ThemeProvider defaultMode={mode} defaultColorTheme={query.get('colors') ?? undefined}>
+        <Suspense>
+          <Shown />
+        </Suspense>
+      </ThemeProvider>
     </StrictMode>,
   )
 }

@@ -34,6 +34,17 @@ export interface PresetTheme {
   theme: ThemeFile
 }
 
+export type ThemeMode = 'light' | 'dark' | 'system'
+export type FontFamily = 'inter' | 'system'
+
+/** How the user wants all windows to look. */
+export interface ThemePreferences {
+  mode: ThemeMode
+  /** A preset's id; "default" is the built-in look. */
+  colorTheme: string
+  font: FontFamily
+}
+
 export const DEFAULT_THEME: ThemeOverrides & { dark: ThemeColors } = {
   background: 'oklch(0.98 0.003 265)',
   foreground: 'oklch(0.185 0.01 270)',

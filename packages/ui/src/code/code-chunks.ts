@@ -38,7 +38,9 @@ export function keepColors(text: string, earlier: CodeChunk | undefined): CodeCh
       const tokens = earlier?.lines[index] ?? []
       const known = tokens.map((token) => token.text).join('')
       if (line === known) return tokens
-      return known && line.startsWith(known) ? [...tokens, { text: line.slice(known.length) }] : [{ text: line }]
+      return known && line.startsWith(known)
+        ? [...tokens, { text: line.slice(known.length) }]
+        : [{ text: line }]
     }),
   }
 }

@@ -44,8 +44,36 @@ export function getLanguageFromPath(path: string, language?: string): string {
 export type FilePreviewType = 'image' | 'pdf' | 'code' | 'markdown' | 'json' | 'text'
 
 const IMAGES = ['png', 'jpg', 'jpeg', 'gif', 'webp', 'svg', 'bmp', 'ico', 'avif']
-const TEXTS = ['txt', 'log', 'csv', 'tsv', 'ini', 'conf', 'cfg', 'env', 'properties', 'gitignore', 'ndjson', 'jsonl']
-const MORE_CODE = ['mjs', 'cjs', 'mts', 'cts', 'vue', 'svelte', 'php', 'cs', 'lua', 'r', 'pl', 'zsh', 'ps1', 'bat']
+const TEXTS = [
+  'txt',
+  'log',
+  'csv',
+  'tsv',
+  'ini',
+  'conf',
+  'cfg',
+  'env',
+  'properties',
+  'gitignore',
+  'ndjson',
+  'jsonl',
+]
+const MORE_CODE = [
+  'mjs',
+  'cjs',
+  'mts',
+  'cts',
+  'vue',
+  'svelte',
+  'php',
+  'cs',
+  'lua',
+  'r',
+  'pl',
+  'zsh',
+  'ps1',
+  'bat',
+]
 const PLAIN_NAMES = ['makefile', 'license', 'readme', 'changelog', 'notice']
 
 /** How the app can show a file, told by its name alone. */

@@ -1,0 +1,49 @@
+import { themeToCSS, type FontFamily, type ThemeFile } from '@lumet/shared/config/themes'
+import type { Appearance, Brightness } from './appearance'
+import { isBuiltInLook } from './load-preset'
+
+const STYLE_ID = 'lumet-theme-overrides'
+
+function setAttribute(name: string, value: string | false) {
+  const root = document.documentElement
+  if (value) root.setAttribute(name, value)
+  else root.removeAttribute(name)
+}
+
+export function showChoice(themeId: string, font: FontFamily) {
+  setAttribute('data-font', font === 'inter' && font)
+  setAttribute('data-theme', !isBuiltInLook(themeId) && themeId)
+  setAttribute('data-theme-override', 'true')
+}
+
+export function showAppearance(
+  { resolvedTheme, isDark, isScenic }: Appearance,
+  preset: ThemeFile | null,
+  resolvedMode: Brightness,
+  systemPreference: Brightness,
+) {
+  const root = document.documentElement
+  root.classList.toggle('dark', isDark)
+  root.classList.toggle('light', !isDark)
+  const isUnsupported = !!preset?.supportedModes && !preset.supportedModes.includes(resolvedMode)
+  setAttribute('data-theme-mismatch', (isUnsupported || resolvedMode !== systemPreference) && 'true')
+  setAttribute('data-scenic', isScenic && 'true')
+  if (isScenic) {
+    root.style.setProperty('--background-image', `url(${JSON.stringify(resolvedTheme.backgroundImage)})`)
+  } else root.style.removeProperty('--background-image')
+}
+
+/** While a preset loads, the colours before it stay, so that no others flash up in between. */
+export function showColors(themeId: string, preset: ThemeFile | null, { resolvedTheme, isDark }: Appearance) {
+  let style = document.getElementById(STYLE_ID)
+  if (!style) {
+    style = document.createElement('style')
+    style.id = STYLE_ID
+    document.head.append(style)
+  }
+  if (isBuiltInLook(themeId)) style.textContent = ''
+  else if (preset) {
+    const css = themeToCSS(resolvedTheme, isDark)
+    style.textContent = css && `:root {\n  ${css}\n}`
+  }
+}
