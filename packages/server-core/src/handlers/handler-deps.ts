@@ -5,6 +5,9 @@ import type { SessionOperations } from '../sessions/session-operations'
 /** What handlers use of the windows; only a desktop host has any. */
 export interface HandlerWindowManager {
   getWorkspaceForWindow(webContentsId: number): string | null | undefined
+  getAllWindowsForWorkspace(workspaceId: string): unknown[]
+  /** False for a window that it doesn't manage. */
+  updateWindowWorkspace(webContentsId: number, workspaceId: string): boolean
 }
 
 /** What every handler family receives. */

@@ -1,10 +1,18 @@
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import type { HandlerDeps, ServerHandlerContext } from './handler-deps'
+import { registerAuthHandlers } from './rpc/auth'
+import { registerTavrelDataSourcesHandlers } from './rpc/data-sources'
+import { registerFilesHandlers } from './rpc/files'
+import { registerLabelsHandlers } from './rpc/labels'
 import { registerLlmConnectionsHandlers } from './rpc/llm-connections'
 import { registerOnboardingHandlers } from './rpc/onboarding'
 import { registerServerHandlers } from './rpc/server-info'
 import { registerSessionsHandlers } from './rpc/sessions'
+import { registerStatusesHandlers } from './rpc/statuses'
+import { registerSystemCoreHandlers } from './rpc/system'
+import { registerThemesHandlers } from './rpc/themes'
 import { registerTransferHandlers } from './rpc/transfer'
+import { registerWorkspaceCoreHandlers } from './rpc/workspaces'
 
 /** Every family that all hosts serve. Called once, when the server has just begun to listen. */
 export function registerCoreRpcHandlers(
@@ -12,9 +20,17 @@ export function registerCoreRpcHandlers(
   deps: HandlerDeps,
   serverContext?: ServerHandlerContext,
 ): void {
+  registerAuthHandlers(server, deps)
+  registerFilesHandlers(server, deps)
+  registerTavrelDataSourcesHandlers(server, deps)
+  registerLabelsHandlers(server)
   registerLlmConnectionsHandlers(server, deps)
   registerOnboardingHandlers(server, deps)
   registerSessionsHandlers(server, deps)
   if (serverContext) registerServerHandlers(server, deps, serverContext)
+  registerStatusesHandlers(server)
+  registerSystemCoreHandlers(server, deps)
+  registerThemesHandlers(server)
   registerTransferHandlers(server)
+  registerWorkspaceCoreHandlers(server, deps)
 }

@@ -91,6 +91,10 @@ export class WsRpcServer implements RpcServer {
     return this.clients.size
   }
 
+  hasWorkspaceClients(workspaceId: string): boolean {
+    return [...this.clients.values()].some((client) => client.workspaceId === workspaceId)
+  }
+
   async listen(): Promise<void> {
     const { host = '127.0.0.1', port = 0, tls, httpHandler = answerUpgradeRequired } = this.options
     this.boundProtocol = tls ? 'wss' : 'ws'

@@ -22,6 +22,7 @@ export interface RpcServer {
   push(channel: string, target: PushTarget, ...args: unknown[]): void
   invokeClient(clientId: string, channel: string, ...args: unknown[]): Promise<unknown>
   updateClientWorkspace?(clientId: string, workspaceId: string): void
+  hasWorkspaceClients?(workspaceId: string): boolean
 }
 
 /** What pages and other callers see of a connection to a server. */

@@ -79,7 +79,7 @@ export async function resizeImageForAPI(
   ]
   if (!isPhoto) attempts.unshift({ format: 'png', resize })
   for (const options of attempts) {
-    const buffer = await processor.process(bytes, options)
+    const buffer = await processor.process(bytes, { ...options, fit: 'fill' })
     if (buffer.length <= maxSizeBytes) return { buffer, ...planned, format: options.format }
   }
   return null

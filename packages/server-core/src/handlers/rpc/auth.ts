@@ -1,0 +1,60 @@
+import { rm } from 'node:fs/promises'
+import { getConfigPath } from '@lumet/shared/config/global-config'
+import { getCredentialManager } from '@lumet/shared/credentials/credential-manager'
+import { setupI18n } from '@lumet/shared/i18n/setup'
+import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
+import { requestClientConfirmDialog } from '../../transport/client-requests'
+import type { HandlerDeps } from '../handler-deps'
+import { registerHandlers } from '../register-handlers'
+
+const { auth: CHANNELS, credentials: CREDENTIAL_CHANNELS } = RPC_CHANNELS
+
+export const HANDLED_CHANNELS = [
+  CHANNELS.SHOW_LOGOUT_CONFIRMATION,
+  CHANNELS.SHOW_DELETE_SESSION_CONFIRMATION,
+  CHANNELS.LOGOUT,
+  CREDENTIAL_CHANNELS.HEALTH_CHECK,
+] as const
+
+/** Signing out, and the questions that the calling window asks before something is deleted. */
+export function registerAuthHandlers(server: RpcServer, { platform }: HandlerDeps): void {
+  const { logger } = platform
+  const confirm = async (
+    clientId: string,
+    dialog: { title: string; message: string; detail: string; buttons: [cancel: string, go: string] },
+  ): Promise<boolean> => {
+    const spec = { type: 'warning', defaultId: 0, cancelId: 0, ...dialog } as const
+    return (await requestClientConfirmDialog(server, clientId, spec)).response === 1
+  }
+
+  registerHandlers(server, HANDLED_CHANNELS, {
+    [CHANNELS.SHOW_LOGOUT_CONFIRMATION]: ({ clientId }) =>
+      confirm(clientId, {
+        buttons: ['Cancel', 'Log Out'],
+        title: 'Log Out',
+        message: 'Are you sure you want to log out?',
+        detail: 'All conversations will be deleted. This action cannot be undone.',
+      }),
+    [CHANNELS.SHOW_DELETE_SESSION_CONFIRMATION]: ({ clientId }, name: string) => {
+      const { t } = setupI18n()
+      return confirm(clientId, {
+        buttons: [t('common.cancel'), t('common.delete')],
+        title: t('dialog.deleteSession.title'),
+        message: t('dialog.deleteSessionConfirmation', { name }),
+        detail: t('dialog.reset.cannotUndo'),
+      })
+    },
+    [CHANNELS.LOGOUT]: async () => {
+      try {
+        await getCredentialManager().clear()
+        await rm(getConfigPath(), { force: true })
+        logger.info('Logout complete - cleared all credentials and config')
+      } catch (error) {
+        logger.error('Logout error:', error)
+        throw error
+      }
+    },
+    [CREDENTIAL_CHANNELS.HEALTH_CHECK]: () => getCredentialManager().checkHealth(),
+  })
+}

@@ -1,0 +1,166 @@
+import { readFile, stat } from 'node:fs/promises'
+import { extname, isAbsolute } from 'node:path'
+import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspace-registry'
+import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import type { FileDialogSpec } from '@lumet/shared/protocol/client-capabilities'
+import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
+import { ensureAttachmentsDir } from '@lumet/shared/sessions/session-folders'
+import { validateSessionId } from '@lumet/shared/sessions/session-ids'
+import type { StoredAttachment } from '@lumet/shared/sessions/message-types'
+import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
+import { readFileAttachment } from '@lumet/shared/utils/read-file-attachment'
+import { storeAttachment } from '../../services/attachments/store-attachment'
+import { createThumbnail } from '../../services/attachments/thumbnail'
+import { searchFiles } from '../../services/file-search'
+import { listDirectory } from '../../services/folder-listing'
+import { requestClientOpenFileDialog } from '../../transport/client-requests'
+import { errorText } from '../../transport/error-text'
+import { getCallerWorkspaceId } from '../caller-workspace'
+import { getWorkspaceAllowedDirs, validateFilePath } from '../file-path-guard'
+import type { HandlerDeps } from '../handler-deps'
+import { registerHandlers } from '../register-handlers'
+
+const { file: CHANNELS, fs: FOLDER_CHANNELS } = RPC_CHANNELS
+
+export const HANDLED_CHANNELS = [
+  CHANNELS.READ,
+  CHANNELS.READ_DATA_URL,
+  CHANNELS.READ_PREVIEW_DATA_URL,
+  CHANNELS.READ_BINARY,
+  CHANNELS.OPEN_DIALOG,
+  CHANNELS.READ_ATTACHMENT,
+  CHANNELS.READ_USER_ATTACHMENT,
+  CHANNELS.STORE_ATTACHMENT,
+  CHANNELS.GENERATE_THUMBNAIL,
+  FOLDER_CHANNELS.SEARCH,
+  FOLDER_CHANNELS.LIST_DIRECTORY,
+] as const
+
+const USER_ATTACHMENT_MAX_BYTES = 50 * 1024 * 1024
+
+const IMAGE_TYPES: Record<string, string> = {
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.jpeg': 'image/jpeg',
+  '.gif': 'image/gif',
+  '.webp': 'image/webp',
+  '.svg': 'image/svg+xml',
+  '.bmp': 'image/bmp',
+  '.ico': 'image/x-icon',
+  '.avif': 'image/avif',
+}
+
+const filter = (name: string, extensions: string) => ({ name, extensions: extensions.split(' ') })
+
+const OPEN_DIALOG: FileDialogSpec = {
+  properties: ['openFile', 'multiSelections'],
+  filters: [
+    filter('All Files', '*'),
+    filter('Images', 'png jpg jpeg gif webp svg bmp ico avif'),
+    filter('Documents', 'pdf docx xlsx pptx doc xls ppt txt md rtf'),
+    filter('Code', 'js ts tsx jsx py json css html xml yaml yml sh sql go rs rb php java c cpp h swift kt'),
+  ],
+}
+
+/** Files on the server's machine, for previews, attachments and the choice of folders. */
+export function registerFilesHandlers(server: RpcServer, deps: HandlerDeps): void {
+  const { platform } = deps
+  const { logger } = platform
+
+  const toAllowedPath = (ctx: RequestContext, path: string): Promise<string> =>
+    validateFilePath(path, getWorkspaceAllowedDirs(getCallerWorkspaceId(ctx, deps)))
+
+  /** A handler that reads the one file that the client names, as far as it may. */
+  const reading =
+    <Args extends unknown[], Result>(
+      what: string,
+      read: (path: string, ...args: Args) => Result | Promise<Result>,
+    ) =>
+    async (ctx: RequestContext, path: string, ...args: Args): Promise<Result> => {
+      try {
+        return await read(await toAllowedPath(ctx, path), ...args)
+      } catch (error) {
+        const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT'
+        logger[isMissing ? 'debug' : 'error'](`Failed to read ${what}:`, path, error)
+        throw new Error(`Failed to read ${what}: ${errorText(error)}`)
+      }
+    }
+
+  const withThumbnail = async (attachment: FileAttachment | undefined): Promise<FileAttachment | null> => {
+    if (!attachment) return null
+    const thumbnail = await createThumbnail(platform, attachment.path)
+    return thumbnail ? { ...attachment, thumbnailBase64: thumbnail.toString('base64') } : attachment
+  }
+
+  registerHandlers(server, HANDLED_CHANNELS, {
+    [CHANNELS.READ]: reading('file', (path) => readFile(path, 'utf8')),
+    [CHANNELS.READ_DATA_URL]: reading('file as data URL', async (path) => {
+      const type = IMAGE_TYPES[extname(path).toLowerCase()] ?? 'application/octet-stream'
+      return `data:${type};base64,${await readFile(path, 'base64')}`
+    }),
+    [CHANNELS.READ_PREVIEW_DATA_URL]: reading('file preview', async (path, maxSize?: number) => {
+      const size = Number.isFinite(maxSize) ? Math.min(256, Math.max(16, Math.floor(maxSize!))) : 64
+      const preview = await platform.imageProcessor.process(path, { resize: { width: size, height: size } })
+      return `data:image/png;base64,${preview.toString('base64')}`
+    }),
+    [CHANNELS.READ_BINARY]: reading('file as binary', (path) => readFile(path)),
+
+    [CHANNELS.OPEN_DIALOG]: async ({ clientId }) => {
+      const { canceled, filePaths } = await requestClientOpenFileDialog(server, clientId, OPEN_DIALOG)
+      return canceled ? [] : filePaths
+    },
+    [CHANNELS.READ_ATTACHMENT]: async (ctx, path: string) => {
+      try {
+        return await withThumbnail(readFileAttachment(await toAllowedPath(ctx, path)))
+      } catch (error) {
+        logger.error('readFileAttachment error:', error)
+        return null
+      }
+    },
+    // Drafts name files that their user chose, and those lie anywhere on the user's own machine.
+    [CHANNELS.READ_USER_ATTACHMENT]: async (_ctx, path: unknown) => {
+      if (typeof path !== 'string' || !isAbsolute(path)) return null
+      try {
+        const { size } = await stat(path)
+        if (size <= USER_ATTACHMENT_MAX_BYTES) return await withThumbnail(readFileAttachment(path))
+        logger.warn(`[readUserAttachment] file exceeds ${USER_ATTACHMENT_MAX_BYTES} bytes, skipping: ${path}`)
+      } catch (error) {
+        logger.error('readUserAttachment error:', error)
+      }
+      return null
+    },
+    [CHANNELS.GENERATE_THUMBNAIL]: async (_ctx, base64: string) =>
+      (await createThumbnail(platform, Buffer.from(base64, 'base64')))?.toString('base64') ?? null,
+    [CHANNELS.STORE_ATTACHMENT]: async (
+      ctx,
+      sessionId: string,
+      attachment: FileAttachment,
+    ): Promise<StoredAttachment> => {
+      try {
+        const workspaceId = getCallerWorkspaceId(ctx, deps)
+        if (!workspaceId) throw new Error('Cannot determine workspace for attachment storage')
+        const workspace = getWorkspaceByNameOrId(workspaceId)
+        if (!workspace) throw new Error(`Workspace not found: ${workspaceId}`)
+        validateSessionId(sessionId)
+        return await storeAttachment(
+          ensureAttachmentsDir(workspace.rootPath, sessionId),
+          attachment,
+          platform,
+        )
+      } catch (error) {
+        logger.error('storeAttachment error:', error)
+        throw new Error(`Failed to store attachment: ${errorText(error)}`)
+      }
+    },
+
+    [FOLDER_CHANNELS.SEARCH]: async (_ctx, basePath: string, query: string) => {
+      try {
+        return await searchFiles(basePath, query)
+      } catch (error) {
+        logger.error('[FS_SEARCH] error:', error)
+        return []
+      }
+    },
+    [FOLDER_CHANNELS.LIST_DIRECTORY]: (_ctx, path: string) => listDirectory(path),
+  })
+}
