@@ -20,7 +20,11 @@ const TARGETS = [
     output: 'build/main/desktop.mjs',
     run: async () =>
       (await import('./bundle-node.mjs')).bundleNode(
-        { desktop: 'apps/desktop/main/desktop.ts', headless: 'apps/desktop/main/headless.ts' },
+        {
+          desktop: 'apps/desktop/main/desktop.ts',
+          headless: 'apps/desktop/main/headless.ts',
+          'document-worker': 'packages/server-core/src/services/documents/document-worker.ts',
+        },
         'build/main',
       ),
   },
