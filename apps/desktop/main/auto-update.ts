@@ -1,14 +1,5 @@
 import { APP_VERSION } from '@lumet/shared/config/branding'
-
-export interface UpdateInfo {
-  available: boolean
-  currentVersion: string
-  /** Null until a feed has answered. */
-  latestVersion: string | null
-  downloadState: 'idle' | 'downloading' | 'ready' | 'installing' | 'error'
-  downloadProgress: number
-  error?: string
-}
+import type { UpdateInfo } from '@lumet/shared/protocol/app-requests'
 
 // No build of this app updates itself: it runs from its sources, and its brand names no place to look for releases.
 

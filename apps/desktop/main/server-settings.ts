@@ -4,21 +4,10 @@ import { networkInterfaces } from 'node:os'
 import { validateTokenEntropy } from '@lumet/server-core/runtime/server-token'
 import { getServerConfig, setServerConfig } from '@lumet/shared/config/app-settings'
 import type { ServerConfig } from '@lumet/shared/config/config-types'
+import type { ServerStatus } from '@lumet/shared/protocol/app-requests'
 import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import { isInsecureBind, type ServerOptions } from './server-options'
-
-export interface ServerStatus {
-  running: true
-  host: string
-  port: number
-  tls: boolean
-  /** Where other machines find the server. */
-  url: string
-  token: string
-  needsRestart: boolean
-  insecureWarning: boolean
-}
 
 /** `running` is what the server was started with, and the port that it got. */
 export function registerServerSettingsHandlers(server: RpcServer, running: ServerOptions): void {

@@ -1,16 +1,22 @@
 import type { RpcClient } from '@lumet/shared/protocol/rpc-contracts'
 
-export interface InvokeEntry {
+/** `method` is never there: it carries the type of the page method. */
+export interface InvokeEntry<Method = unknown> {
   type: 'invoke'
   channel: string
   /** Makes the method's result from the channel's. */
   transform?: (result: unknown) => unknown
+  method?: Method
 }
 
-export interface ListenerEntry {
+/** `args` is never there either: it carries the types of what the callback gets. */
+export interface ListenerEntry<Args extends unknown[] = unknown[]> {
   type: 'listener'
   channel: string
+  args?: Args
 }
+
+export type UntypedMethod = <Result>(...args: unknown[]) => Promise<Result>
 
 export type ChannelMapEntry = InvokeEntry | ListenerEntry
 

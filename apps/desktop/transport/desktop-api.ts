@@ -1,13 +1,15 @@
 import type { TransportConnectionState } from '@lumet/shared/protocol/connection-state'
-import type { InvokeEntry } from './build-client-api'
+import type { InvokeEntry, ListenerEntry } from './build-client-api'
 import type { CHANNEL_MAP } from './channel-map'
 
 type Map = typeof CHANNEL_MAP
 
-/** The caller says what it expects: a channel's answer is as good as the server that gives it. */
-type Method<Entry> = Entry extends InvokeEntry
-  ? <Result>(...args: unknown[]) => Promise<Result>
-  : <Args extends unknown[]>(callback: (...args: Args) => void) => () => void
+type Method<Entry> =
+  Entry extends InvokeEntry<infer Typed>
+    ? Typed
+    : Entry extends ListenerEntry<infer Args>
+      ? (callback: (...args: Args) => void) => () => void
+      : never
 
 type PlainMethods = {
   [Key in keyof Map as Key extends `${string}.${string}` ? never : Key]: Method<Map[Key]>

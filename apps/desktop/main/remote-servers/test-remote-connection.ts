@@ -1,17 +1,6 @@
+import type { RemoteConnectionTestResult } from '@lumet/shared/protocol/app-requests'
 import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
 import { withRemoteServer } from './connect-to-remote'
-
-export interface RemoteConnectionTestResult {
-  ok: boolean
-  error?: string
-  serverVersion?: string
-  /** The server has none yet. */
-  needsWorkspace?: true
-  remoteWorkspaces?: { id: string; name: string }[]
-  /** These two only when there is no choice. */
-  remoteWorkspaceId?: string
-  remoteWorkspaceName?: string
-}
 
 /** Looks whether a server can be used, and for which workspaces. Changes nothing there. */
 export async function testRemoteConnection(url: string, token: string): Promise<RemoteConnectionTestResult> {

@@ -8,6 +8,7 @@ import {
 } from '@lumet/shared/config/workspace-paths'
 import { addWorkspace, setActiveWorkspace } from '@lumet/shared/config/workspace-registry'
 import type { Workspace } from '@lumet/shared/config/workspace-types'
+import type { WorkspaceInfo } from '@lumet/shared/protocol/app-requests'
 import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import type { HandlerDeps, ServerHandlerContext } from '../handler-deps'
@@ -26,9 +27,6 @@ export const HANDLED_CHANNELS = [
 
 const GIB = 1024 ** 3
 const UNHEALTHY_HEAP_BYTES = 1.5 * GIB
-
-/** A workspace as other machines see it: neither this machine's paths nor the token of yet another server. */
-export type WorkspaceInfo = Omit<Workspace, 'rootPath' | 'createdAt' | 'remoteServer'>
 
 export interface HealthCheck {
   status: 'ok' | 'unhealthy'

@@ -1,16 +1,10 @@
 import { isSetupDeferred } from '@lumet/shared/config/app-settings'
 import { orvanSettingsViaAcp } from '@lumet/shared/dadud/backend/engine-settings-client'
 import type { OrvanProviderCatalog } from '@lumet/shared/dadud/core/engine-settings-types'
+import type { SetupNeeds } from '@lumet/shared/protocol/app-requests'
 import { isRecord } from '@lumet/shared/utils/is-record'
 import type { PlatformServices } from '../../runtime/platform-services'
 import { errorText } from '../../transport/error-text'
-
-/** What a window asks at its start: only with a full configuration does it show the main screen. */
-export interface SetupNeeds {
-  needsBillingConfig: boolean
-  needsCredentials: boolean
-  isFullyConfigured: boolean
-}
 
 export type SetupSignal = 'complete' | 'required' | 'maybe-required'
 
