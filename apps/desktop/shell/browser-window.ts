@@ -26,9 +26,9 @@ interface PausedRequest {
 /** Control in the debugger protocol's sum of modifiers. */
 const CONTROL = 2
 const ZOOM_KEYS = {
-  1: { key: '+', code: 'Equal', windowsVirtualKeyCode: 187 },
-  [-1]: { key: '-', code: 'Minus', windowsVirtualKeyCode: 189 },
-  0: { key: '0', code: 'Digit0', windowsVirtualKeyCode: 48 },
+  1: { key: '+', code: 'Equal', keyCode: 187 },
+  [-1]: { key: '-', code: 'Minus', keyCode: 189 },
+  0: { key: '0', code: 'Digit0', keyCode: 48 },
 }
 
 export class BrowserWindow implements Win {
@@ -101,7 +101,10 @@ export class BrowserWindow implements Win {
   }
 
   zoom(step: 1 | -1 | 0): void {
-    this.#try('Input.dispatchKeyEvent', { type: 'rawKeyDown', modifiers: CONTROL, ...ZOOM_KEYS[step] })
+    const { keyCode, ...key } = ZOOM_KEYS[step]
+    // Only a key with a native code gets as far as the browser's own shortcuts.
+    const codes = { windowsVirtualKeyCode: keyCode, nativeVirtualKeyCode: keyCode }
+    this.#try('Input.dispatchKeyEvent', { type: 'rawKeyDown', modifiers: CONTROL, ...key, ...codes })
   }
 
   devTools(): void {

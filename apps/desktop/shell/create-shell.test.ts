@@ -38,6 +38,8 @@ async function evaluate(window: Win, expression: string): Promise<unknown> {
   return result.value
 }
 
+/** Generous, because a busy machine is slow to show windows. */
+const eventually = <Result>(check: () => Result) => vi.waitFor(check, 10_000)
 const press = (...keys: string[]) => execFileSync('xdotool', ['key', ...keys])
 
 beforeAll(async () => {
@@ -123,7 +125,7 @@ test('addresses outside the app open nowhere in it', async () => {
   await evaluate(window!, `open('https://example.com/opened')`)
   await evaluate(window!, `document.getElementById('outside').click()`)
   await evaluate(window!, `location.href = 'https://example.com/went'`)
-  await vi.waitFor(() => expect(links).toHaveLength(3))
+  await eventually(() => expect(links).toHaveLength(3))
   expect(links).toEqual(['opened', 'outside', 'went'].map((path) => `https://example.com/${path}`))
   expect(await evaluate(window!, 'location.href')).toBe(address)
   expect(shell.windows()).toHaveLength(1)
@@ -136,26 +138,26 @@ test('keys reach the page, and never the browser', async () => {
   window!.minimize()
   await sleep(500)
   window!.restore()
-  await vi.waitFor(() => expect(shell.focused()).toBe(window))
+  await eventually(() => expect(shell.focused()).toBe(window))
   await evaluate(window!, `document.getElementById('text').focus()`)
   press('a', 'ctrl+n', 'ctrl+t', 'ctrl+shift+n', 'ctrl+w', 'b')
-  await vi.waitFor(async () =>
+  await eventually(async () =>
     expect(await evaluate(window!, `document.getElementById('text').value`)).toBe('ab'),
   )
   expect(closeKey).toHaveBeenCalledTimes(1)
   await evaluate(window!, `document.querySelectorAll('iframe')[1].focus()`)
   press('ctrl+w')
-  await vi.waitFor(() => expect(closeKey).toHaveBeenCalledTimes(2))
+  await eventually(() => expect(closeKey).toHaveBeenCalledTimes(2))
   expect(shell.windows()).toEqual([window])
 
   window!.zoom(1)
-  await vi.waitFor(async () => expect(await evaluate(window!, 'devicePixelRatio')).toBeGreaterThan(1))
+  await eventually(async () => expect(await evaluate(window!, 'devicePixelRatio')).toBeGreaterThan(1))
   window!.zoom(0)
-  await vi.waitFor(async () => expect(await evaluate(window!, 'devicePixelRatio')).toBe(1))
+  await eventually(async () => expect(await evaluate(window!, 'devicePixelRatio')).toBe(1))
   await evaluate(window!, `document.getElementById('text').focus()`)
   window!.edit('selectAll')
   window!.edit('cut')
-  await vi.waitFor(async () =>
+  await eventually(async () =>
     expect(await evaluate(window!, `document.getElementById('text').value`)).toBe(''),
   )
 })

@@ -194,6 +194,7 @@ export class WindowSet {
     const pipe = owner.target.debugger
     this.#byFrameSession.set(session, owner)
     await Promise.all([
+      pipe.send('Runtime.enable', {}, session),
       pipe.send('Page.enable', {}, session),
       pipe.send('Target.setAutoAttach', attachTo('iframe'), session),
       installScript(pipe, session, this.#options.pageScript, null),
