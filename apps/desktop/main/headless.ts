@@ -23,6 +23,9 @@ process.on('unhandledRejection', (reason) => CONSOLE_LOGGER.error('Unhandled rej
 // Whoever read the output may have gone.
 for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {})
 
+// Where the warehouse's server and the shipped skills are looked for.
+process.env.LUMET_RESOURCES_BASE ||= process.cwd()
+
 try {
   instance = await startCoreServer({
     serverId: 'local',

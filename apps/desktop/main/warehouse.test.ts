@@ -1,0 +1,103 @@
+import { readFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
+import type { SessionEvent } from '@lumet/shared/protocol/session-events'
+import type { Session } from '@lumet/shared/sessions/session-projection'
+import type { TavrelDataSourceRecord, TavrelToolResult } from '@lumet/shared/warehouse/data-source-types'
+import type { Workspace } from '@lumet/shared/config/workspace-types'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { buildEngineProgram, writeEngineSettings } from '../../../tests/engine-program'
+import {
+  startModelEndpoint,
+  type ModelEndpoint,
+  type ScriptedAnswer,
+} from '../../../tests/model-endpoint/model-endpoint'
+import { buildServerProgram, startServerProgram, type RunningServer } from '../../../tests/server-program'
+import { startShopDatabase } from '../../../tests/warehouse/shop-database.mjs'
+
+let engine: Awaited<ReturnType<typeof buildEngineProgram>>
+let program: Awaited<ReturnType<typeof buildServerProgram>>
+let shop: Awaited<ReturnType<typeof startShopDatabase>>
+let model: ModelEndpoint
+let server: RunningServer
+const answers: ScriptedAnswer[] = []
+
+beforeAll(async () => {
+  const fallback = ({ tools }: { tools?: unknown[] }) =>
+    (tools?.length ? answers.shift() : undefined) ?? { text: 'Fine.' }
+  ;[engine, program, shop, model] = await Promise.all([
+    buildEngineProgram(),
+    buildServerProgram(),
+    startShopDatabase({ graph: false }),
+    startModelEndpoint({ fallback }),
+  ])
+  writeEngineSettings(model.url)
+  server = await startServerProgram(program.programPath, { ORVAN_CODE_CLI: engine.cliPath })
+}, 60_000)
+
+afterAll(async () => {
+  await server?.end('SIGKILL')
+  await model?.close()
+  await shop?.close()
+  engine?.remove()
+  program?.remove()
+})
+
+test('a user adds a database, binds it to a workspace, queries it, and so does the agent', async () => {
+  const { url, token } = server
+  const visitor = createNodeRpcClient(url, { token })
+  const workspace = (await visitor.invoke('server:createWorkspace', 'Shop')) as Workspace
+  visitor.destroy()
+  const client = createNodeRpcClient(url, { token, workspaceId: workspace.id })
+  const events: SessionEvent[] = []
+  client.on('session:event', (event) => events.push(event as SessionEvent))
+  const call = <Result>(channel: string, ...args: unknown[]) =>
+    client.invoke(channel, ...args) as Promise<Result>
+
+  const input = { name: 'Shop', host: '127.0.0.1', port: shop.port, user: 'postgres', database: 'postgres' }
+  expect(await call('tavrel:dataSources:test', { ...input, password: 'hidden-pass' })).toEqual({
+    success: true,
+    accessibleDatabases: expect.arrayContaining(['postgres']),
+  })
+  expect(await call('tavrel:dataSources:test', { ...input, port: 1, password: 'hidden-pass' })).toEqual({
+    success: false,
+    error: expect.stringContaining('Database connection error'),
+  })
+  const unbound = { success: false, error: 'Tavrel data source not bound to this workspace.' }
+  expect(await call('tavrel:dataSources:executeSql', workspace.id, 'SELECT 1')).toEqual(unbound)
+
+  const created = { ...input, password: 'hidden-pass' }
+  const record = await call<TavrelDataSourceRecord>('tavrel:dataSources:create', created)
+  await call('tavrel:dataSources:bind', workspace.id, record.id)
+  expect(await call('tavrel:dataSources:getBound', workspace.id)).toEqual(record)
+  expect(JSON.stringify(await call('tavrel:dataSources:list'))).not.toContain('hidden-pass')
+  for (const file of ['data-sources.json', 'tavrel_config.json.enc', 'credentials.enc']) {
+    expect(readFileSync(join(homedir(), '.lumet-dadud', file), 'latin1')).not.toContain('hidden-pass')
+  }
+  expect(readFileSync(join(homedir(), '.lumet-dadud/workspaces/shop/AGENTS.md'), 'utf8')).toContain('kb_search')
+
+  const sql = 'SELECT count(*)::int AS orders FROM orders'
+  const byWorkspace = await call<TavrelToolResult>('tavrel:dataSources:executeSql', workspace.id, sql)
+  const bySource = await call<TavrelToolResult>('tavrel:dataSources:executeSqlByDataSource', record.id, sql)
+  for (const answer of [byWorkspace, bySource])
+    expect(answer).toEqual({ success: true, result: '[{"orders": 2000}]' })
+  expect(await call('tavrel:dataSources:executeSql', workspace.id, 'DROP TABLE orders')).toMatchObject({
+    success: false,
+    error: expect.stringContaining('Write operations'),
+  })
+
+  answers.push(
+    { toolCalls: [{ name: 'mcp__tavrel__execute_select_sql', arguments: { query: sql } }] },
+    { text: 'There are 2000 orders.' },
+  )
+  const session = await call<Session>('sessions:create', workspace.id, { permissionMode: 'allow-all' })
+  await call('sessions:sendMessage', session.id, 'How many orders are there?')
+  await vi.waitFor(() => expect(events.map(({ type }) => type)).toContain('complete'), 15_000)
+  const result = events.find((event) => event.type === 'tool_result')
+  expect(result).toMatchObject({ result: expect.stringContaining('"orders": 2000') })
+
+  await call('tavrel:dataSources:delete', record.id)
+  expect(await call('tavrel:dataSources:getBound', workspace.id)).toBeNull()
+  client.destroy()
+}, 40_000)
