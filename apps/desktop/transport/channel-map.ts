@@ -46,6 +46,7 @@ import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import type {
   CreateSessionOptions,
   CredentialResponse,
+  PermissionModeState,
   PermissionResponseOptions,
   SendMessageOptions,
   SessionFile,
@@ -127,6 +128,9 @@ export const CHANNEL_MAP = {
   ),
   getPendingPlanExecution: invoke<(sessionId: string) => Promise<PendingPlanExecution | null>>(
     RPC_CHANNELS.sessions.GET_PENDING_PLAN_EXECUTION,
+  ),
+  getSessionPermissionModeState: invoke<(sessionId: string) => Promise<PermissionModeState | null>>(
+    RPC_CHANNELS.sessions.GET_PERMISSION_MODE_STATE,
   ),
   getSessionFiles: invoke<(sessionId: string) => Promise<SessionFile[]>>(RPC_CHANNELS.sessions.GET_FILES),
   watchSessionFiles: invoke<(sessionId: string) => Promise<void>>(RPC_CHANNELS.sessions.WATCH_FILES),
@@ -272,6 +276,9 @@ export const CHANNEL_MAP = {
 
   onDeepLinkNavigate: listener<[target: DeepLinkTarget]>(RPC_CHANNELS.deeplink.NAVIGATE),
 
+  showDeleteSessionConfirmation: invoke<(title: string) => Promise<boolean>>(
+    RPC_CHANNELS.auth.SHOW_DELETE_SESSION_CONFIRMATION,
+  ),
   logout: invoke<() => Promise<void>>(RPC_CHANNELS.auth.LOGOUT),
 
   getSetupNeeds: invoke<() => Promise<SetupNeeds>>(

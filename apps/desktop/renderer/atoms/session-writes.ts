@@ -135,6 +135,8 @@ export const updateSessionMetaAtom = atom(null, (get, set, id: string, fields: P
   if (meta) storeMeta(get, set, { ...meta, ...fields })
 })
 
+export const markSessionLoadedAtom = atom(null, (get, set, id: string) => markLoaded(get, set, id))
+
 export function markLoaded(get: Getter, set: Setter, id: string): void {
   const loaded = get(loadedSessionsAtom)
   if (!loaded.has(id)) set(loadedSessionsAtom, new Set(loaded).add(id))
@@ -154,11 +156,17 @@ export function unmarkLoaded(get: Getter, set: Setter, ...ids: string[]): void {
 function storeMerged(get: Getter, set: Setter, incoming: Session): Session {
   const cell = sessionAtomFamily(incoming.id)
   const held = get(cell)
-  const merged = { ...incoming, messages: incoming.messages ?? [] }
+  const merged = { ...keepChosenModel(held, incoming), messages: incoming.messages ?? [] }
   if (held?.name && !incoming.name) merged.name = held.name
   if (held && shouldPreserveExistingMessages(held, incoming)) merged.messages = held.messages
   set(cell, merged)
   return merged
+}
+
+/** The server tells of the model only when it changes. */
+export function keepChosenModel(held: Session | null, incoming: Session): Session {
+  if (!held?.model && !held?.llmConnection) return incoming
+  return { model: held.model, llmConnection: held.llmConnection, ...incoming }
 }
 
 function shouldPreserveExistingMessages(held: Session, incoming: Session): boolean {

@@ -1,0 +1,43 @@
+import type { LlmConnectionWithStatus } from '@lumet/shared/config/config-types'
+import type { Workspace } from '@lumet/shared/config/workspace-types'
+import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
+import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
+import type { SetupNeeds } from '@lumet/shared/protocol/app-requests'
+import type { CredentialRequest } from '@lumet/shared/protocol/session-events'
+import { atom } from 'jotai'
+import type { SessionOptions } from '@/contexts/session-options'
+import { windowWorkspaceIdAtom } from './sessions'
+
+export type AppState = 'loading' | 'onboarding' | 'reauth' | 'workspace-picker' | 'ready'
+
+export const appStateAtom = atom<AppState>('loading')
+export const setupNeedsAtom = atom<SetupNeeds | null>(null)
+
+export const workspacesAtom = atom<Workspace[]>([])
+
+export const windowWorkspaceAtom = atom((get) => {
+  const id = get(windowWorkspaceIdAtom)
+  return get(workspacesAtom).find((workspace) => workspace.id === id) ?? null
+})
+
+/** True from the first list on, also when that failed: the window's route is restored then. */
+export const sessionsLoadedAtom = atom(false)
+export const sessionListLoadingAtom = atom(false)
+export const sessionLoadErrorAtom = atom<string | null>(null)
+
+/** Workspaces whose list the server is bringing up to date. */
+export const refreshingWorkspacesAtom = atom<ReadonlySet<string>>(new Set<string>())
+
+export const llmConnectionsAtom = atom<LlmConnectionWithStatus[]>([])
+export const workspaceDefaultLlmConnectionAtom = atom<string | undefined>(undefined)
+
+/** The head of a session's queue is on show. A session that waits for nothing has no entry. */
+export const pendingPermissionsAtom = atom<ReadonlyMap<string, PermissionRequest[]>>(new Map())
+export const pendingCredentialsAtom = atom<ReadonlyMap<string, CredentialRequest[]>>(new Map())
+
+export const sessionOptionsAtom = atom<ReadonlyMap<string, SessionOptions>>(new Map())
+
+/** Read from the server before anything shows it. */
+export const globalPermissionModeAtom = atom<PermissionMode>('ask')
+
+export const notificationsEnabledAtom = atom(false)

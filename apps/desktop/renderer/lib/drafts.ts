@@ -1,0 +1,22 @@
+import { isAbsoluteDraftPath, type DraftAttachmentRef } from '@lumet/shared/config/draft-types'
+import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
+
+/** As much of an attachment without a file of its own as a draft keeps. */
+export const CONTENT_PERSIST_CAP = 20 * 1024 * 1024
+
+/** A file is read again when the draft is restored; what was pasted travels inside it, unless that is too much. */
+export function toDraftRef(attachment: FileAttachment): DraftAttachmentRef | undefined {
+  const { path, name, ...content } = attachment
+  if (isAbsoluteDraftPath(path)) return { path, name }
+  const size = Math.max(Math.floor(((content.base64?.length ?? 0) * 3) / 4), content.text?.length ?? 0)
+  return size > CONTENT_PERSIST_CAP ? undefined : { path, name, content }
+}
+
+/** Nothing for a reference to a file, which has to be read. */
+export function attachmentFromContentRef({
+  path,
+  name,
+  content,
+}: DraftAttachmentRef): FileAttachment | undefined {
+  return content && { ...content, path, name }
+}

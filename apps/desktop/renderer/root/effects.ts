@@ -1,0 +1,62 @@
+import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
+import { toast } from 'sonner'
+import { sessionAtomFamily } from '@/atoms/sessions'
+import { pendingCredentialsAtom, pendingPermissionsAtom } from '@/atoms/window-state'
+import type { Effect } from '@/event-processor/types'
+import { dispatchPageEvent } from '@/lib/page-events'
+import { showSessionNotification } from './notifications'
+import { queueRequest } from './pending-requests'
+import { applyPermissionModeState, reconcilePermissionModeState } from './permission-modes'
+import type { Root } from './root'
+
+/** Lets the turn that activated the source come to its end. */
+const RETRY_DELAY_MS = 100
+
+export function runEffect(root: Root, sessionId: string, effect: Effect): void {
+  const { api, store } = root
+  switch (effect.type) {
+    case 'permission_request': {
+      if (!queueRequest(store, pendingPermissionsAtom, sessionId, effect.request)) return
+      const session = store.get(sessionAtomFamily(sessionId))
+      if (session && !session.hidden) showSessionNotification(root, session, describeRequest(effect.request))
+      return
+    }
+    case 'credential_request':
+      return void queueRequest(store, pendingCredentialsAtom, sessionId, effect.request)
+    case 'permission_mode_changed':
+      applyPermissionModeState(root, effect.sessionId, effect)
+      // An older server leaves out which of two changes came last.
+      if (effect.modeVersion === undefined) void reconcilePermissionModeState(root, effect.sessionId)
+      return
+    case 'auto_retry': {
+      const text = `${effect.originalMessage}\n\n[${effect.sourceSlug} activated]`
+      return void setTimeout(
+        () => void api.sendMessage(effect.sessionId, text).catch(() => {}),
+        RETRY_DELAY_MS,
+      )
+    }
+    case 'restore_input':
+      return restoreInput(root, sessionId, effect.text)
+    case 'queued_input_add':
+      return dispatchPageEvent('lumet:queued-input-add', { ...effect, sessionId })
+    case 'queued_input_remove':
+      return dispatchPageEvent('lumet:queued-input-remove', { ...effect, sessionId })
+    case 'toast_error':
+      toast.error(effect.message, { duration: 5000 })
+  }
+}
+
+/** Gives text back to the composer, behind what was typed there meanwhile. */
+export function restoreInput({ drafts }: Root, sessionId: string, text: string): void {
+  const typed = drafts.getText(sessionId)
+  const draft = typed ? `${typed}\n\n${text}` : text
+  drafts.setText(sessionId, draft)
+  dispatchPageEvent('lumet:restore-input', { sessionId, text: draft })
+}
+
+function describeRequest({ type, toolName }: PermissionRequest): string {
+  if (type === 'ask_user_question') return 'The agent has a question for you'
+  return type === 'admin_approval'
+    ? `Admin approval required: ${toolName}`
+    : `Permission required: ${toolName}`
+}

@@ -1,0 +1,31 @@
+import { mergeSessionRefreshResult } from '@lumet/shared/sessions/merge-message-lists'
+import type { Session } from '@lumet/shared/sessions/session-projection'
+import {
+  addSessionAtom,
+  keepChosenModel,
+  markSessionLoadedAtom,
+  updateSessionAtom,
+} from '@/atoms/session-writes'
+import { sessionMetaMapAtom } from '@/atoms/sessions'
+import { syncSessionOptionsFromSession } from './permission-modes'
+import type { Root } from './root'
+
+/** Takes in what the server says of a session as a whole, with its messages. */
+export function holdSession(root: Root, fetched: Session): void {
+  const { store } = root
+  if (store.get(sessionMetaMapAtom).has(fetched.id)) {
+    store.set(updateSessionAtom, fetched.id, (held) => (held ? mergeFetched(held, fetched) : fetched))
+    if (fetched.messages.length > 0) store.set(markSessionLoadedAtom, fetched.id)
+  } else {
+    store.set(addSessionAtom, fetched)
+  }
+  syncSessionOptionsFromSession(root, fetched)
+}
+
+/** The page may be sending a message of which the server's record knows nothing yet. */
+function mergeFetched(held: Session, fetched: Session): Session {
+  const isSending = held.messages.some(({ role, isPending }) => role === 'user' && isPending)
+  const isProcessing = fetched.isProcessing || isSending
+  const { session } = mergeSessionRefreshResult({ ...held, isProcessing }, fetched)
+  return { ...keepChosenModel(held, session), isProcessing }
+}

@@ -1,0 +1,53 @@
+import type { Session } from '@lumet/shared/sessions/session-projection'
+import { findLastFinalMessage } from '@/atoms/session-meta'
+import { windowWorkspaceIdAtom } from '@/atoms/sessions'
+import { notificationsEnabledAtom } from '@/atoms/window-state'
+import type { Root } from './root'
+
+const MAX_BODY_CHARS = 100
+
+/** Whoever looks at the window needs no notification. */
+let isWindowFocused = true
+
+/** Follows the window's focus, and opens the session of a notification that is clicked. Gives back its undo. */
+export function startNotifications({ api, view }: Root): () => void {
+  if (!canNotify(api)) return () => {}
+  api.getWindowFocusState().then(
+    (isFocused) => (isWindowFocused = isFocused),
+    () => {},
+  )
+  const undos = [
+    api.onWindowFocusChange((isFocused) => (isWindowFocused = isFocused)),
+    api.onNotificationNavigate(({ sessionId }) => view.showSession(sessionId)),
+  ]
+  return () => undos.forEach((undo) => undo())
+}
+
+/** A server without windows offers none. */
+function canNotify(api: Root['api']): boolean {
+  return api.isChannelAvailable('notification:show')
+}
+
+export function showSessionNotification({ api, store }: Root, session: Session, preview?: string): void {
+  const workspaceId = store.get(windowWorkspaceIdAtom)
+  if (!store.get(notificationsEnabledAtom) || isWindowFocused || !workspaceId || !canNotify(api)) return
+  const body = preview || 'Orvan Code has a new message for you'
+  const shortBody = body.length > MAX_BODY_CHARS ? `${body.slice(0, MAX_BODY_CHARS - 3)}...` : body
+  api.showNotification(session.name || 'New message', shortBody, workspaceId, session.id).catch(() => {})
+}
+
+export function notifyOfAnswer(root: Root, session: Session): void {
+  if (session.hidden) return
+  const answer = findLastFinalMessage(session.messages)?.content.slice(0, 200) ?? ''
+  showSessionNotification(root, session, stripMarkdown(answer).slice(0, MAX_BODY_CHARS))
+}
+
+export function stripMarkdown(text: string): string {
+  return text
+    .replace(/```\w*/g, '')
+    .replace(/!?\[([^\]]*)\]\([^)]*\)/g, '$1')
+    .replace(/^\s*(#{1,6}|>|[-*+]|\d+\.)\s+/gm, '')
+    .replace(/(\*\*|__|~~|`)/g, '')
+    .replace(/\s+/g, ' ')
+    .trim()
+}

@@ -1,0 +1,75 @@
+import type { CredentialResponse, PermissionResponseOptions } from '@lumet/shared/protocol/session-requests'
+import type { WritableAtom } from 'jotai'
+import { pendingCredentialsAtom, pendingPermissionsAtom } from '@/atoms/window-state'
+import type { Root, Store } from './root'
+
+type Queues<Request> = ReadonlyMap<string, Request[]>
+type QueuesAtom<Request> = WritableAtom<Queues<Request>, [Queues<Request>], void>
+
+/** False for one that waits already: the server tells of open requests whenever a page loads their session. */
+export function queueRequest<Request extends { requestId: string }>(
+  store: Store,
+  atom: QueuesAtom<Request>,
+  sessionId: string,
+  request: Request,
+): boolean {
+  const queue = store.get(atom).get(sessionId) ?? []
+  if (queue.some(({ requestId }) => requestId === request.requestId)) return false
+  setQueue(store, atom, sessionId, [...queue, request])
+  return true
+}
+
+function dropRequest<Request extends { requestId: string }>(
+  store: Store,
+  atom: QueuesAtom<Request>,
+  sessionId: string,
+  requestId: string,
+): void {
+  const queue = store.get(atom).get(sessionId) ?? []
+  setQueue(
+    store,
+    atom,
+    sessionId,
+    queue.filter((request) => request.requestId !== requestId),
+  )
+}
+
+function setQueue<Request>(
+  store: Store,
+  atom: QueuesAtom<Request>,
+  sessionId: string,
+  queue: Request[],
+): void {
+  const queues = new Map(store.get(atom))
+  if (queue.length > 0) queues.set(sessionId, queue)
+  else if (!queues.delete(sessionId)) return
+  store.set(atom, queues)
+}
+
+export function dropRequestsOfSession(store: Store, sessionId: string): void {
+  setQueue(store, pendingPermissionsAtom, sessionId, [])
+  setQueue(store, pendingCredentialsAtom, sessionId, [])
+}
+
+/** The request leaves the screen also when its agent is gone meanwhile. */
+export async function respondToPermission(
+  { api, store }: Root,
+  sessionId: string,
+  requestId: string,
+  allowed: boolean,
+  alwaysAllow: boolean,
+  options?: PermissionResponseOptions,
+): Promise<void> {
+  await api.respondToPermission(sessionId, requestId, allowed, alwaysAllow, options)
+  dropRequest(store, pendingPermissionsAtom, sessionId, requestId)
+}
+
+export async function respondToCredential(
+  { api, store }: Root,
+  sessionId: string,
+  requestId: string,
+  response: CredentialResponse,
+): Promise<void> {
+  await api.respondToCredential(sessionId, requestId, response)
+  dropRequest(store, pendingCredentialsAtom, sessionId, requestId)
+}

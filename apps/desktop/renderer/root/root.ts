@@ -1,0 +1,33 @@
+import type { createStore } from 'jotai'
+import type { NewChatActionParams } from '@/contexts/shell-types'
+import type { DesktopApi } from '../../transport/desktop-api'
+import type { SessionDrafts } from './session-drafts'
+
+export type Store = ReturnType<typeof createStore>
+
+/** How the root moves its window. */
+export interface WindowView {
+  getSelectedSessionId(): string | null
+  /** Null clears the selection. */
+  selectSession(sessionId: string | null): void
+  /** Goes to the session, wherever the window is. */
+  showSession(sessionId: string): void
+  showNewChat(params?: NewChatActionParams): void
+}
+
+/** What lives as long as a window's page, and is handed to all that the root does. */
+export interface Root {
+  store: Store
+  api: DesktopApi
+  view: WindowView
+  drafts: SessionDrafts
+  /** Raised by each list load and workspace switch: the answer of an earlier one comes too late. */
+  listRequest: number
+  workspaceSwitch: {
+    count: number
+    last: Promise<void>
+    pendingRoute?: { workspaceId: string; route: string }
+  }
+  /** Sessions that were deleted or have another id now: late events must not bring them back. */
+  goneSessionIds: Set<string>
+}

@@ -1,0 +1,109 @@
+import type { DadudEvent, SessionEvent } from '@lumet/shared/protocol/session-events'
+import type { Session } from '@lumet/shared/sessions/session-projection'
+import { applyBackgroundTaskEventAtom } from '@/atoms/background-tasks'
+import { forceSessionMessagesReloadAtom } from '@/atoms/session-messages'
+import { addSessionAtom, removeSessionAtom, updateSessionAtom } from '@/atoms/session-writes'
+import { sessionAtomFamily, sessionMetaMapAtom, windowWorkspaceIdAtom } from '@/atoms/sessions'
+import { sessionOptionsAtom } from '@/atoms/window-state'
+import { createEmptySession } from '@/event-processor/helpers'
+import { processEvent } from '@/event-processor/process-event'
+import { dispatchPageEvent } from '@/lib/page-events'
+import { runEffect } from './effects'
+import { holdSession } from './hold-session'
+import { notifyOfAnswer } from './notifications'
+import { dropRequestsOfSession } from './pending-requests'
+import type { Root } from './root'
+import { loadSessionsFromServer } from './session-list'
+
+/** Every event that the server pushes passes here, one at a time, before any panel sees what it changes. */
+export function dispatchSessionEvent(root: Root, event: SessionEvent): void {
+  const { sessionId } = event
+  if (!sessionId) return
+  switch (event.type) {
+    case 'session_created':
+      root.goneSessionIds.delete(sessionId)
+      return void takeInNewSession(root, sessionId)
+    case 'session_deleted':
+      return forgetSession(root, sessionId)
+    case 'session_id_changed':
+      return renameSession(root, event.previousId, sessionId)
+    default:
+      if (!root.goneSessionIds.has(sessionId)) foldEvent(root, event)
+  }
+}
+
+function foldEvent(root: Root, event: Exclude<SessionEvent, { type: 'session_created' }>): void {
+  const { store } = root
+  const { sessionId } = event
+  if (event.type === 'info' && event.statusType === 'compaction_complete') {
+    dispatchPageEvent('lumet:compaction-complete', { sessionId })
+  }
+  const held = store.get(sessionAtomFamily(sessionId)) ?? createUnknownSession(root, event)
+  const { session, effects } = processEvent(held, event as DadudEvent)
+  if (session !== held) store.set(updateSessionAtom, sessionId, () => session)
+  for (const effect of effects) runEffect(root, sessionId, effect)
+  store.set(applyBackgroundTaskEventAtom, event)
+  if (event.type !== 'complete') return
+  dropRequestsOfSession(store, sessionId)
+  notifyOfAnswer(root, session)
+}
+
+/** Its record is on the way. */
+function createUnknownSession({ store }: Root, { sessionId, workspaceId }: SessionEvent): Session {
+  const listed = store.get(sessionMetaMapAtom).get(sessionId)?.workspaceId
+  return createEmptySession(sessionId, workspaceId ?? listed ?? store.get(windowWorkspaceIdAtom) ?? '')
+}
+
+async function takeInNewSession(root: Root, sessionId: string): Promise<void> {
+  const { api } = root
+  try {
+    const session = await api.getSessionMessages(sessionId)
+    if (!session) return await loadSessionsFromServer(root)
+    if (!root.goneSessionIds.has(sessionId)) holdSession(root, session)
+  } catch (error) {
+    console.error('Failed to handle session_created event:', error)
+  }
+}
+
+export function forgetSession(root: Root, sessionId: string): void {
+  const { store, view } = root
+  root.goneSessionIds.add(sessionId)
+  store.set(removeSessionAtom, sessionId)
+  dropRequestsOfSession(store, sessionId)
+  if (view.getSelectedSessionId() === sessionId) view.selectSession(null)
+}
+
+/**
+ * After its first turn a session takes the engine's own id. The open chat goes on under the new one: nothing waits for
+ * the server here, since the next events name the new id already.
+ */
+function renameSession(root: Root, previousId: string, sessionId: string): void {
+  const { drafts, store, view } = root
+  if (previousId === sessionId) return
+  const wasSelected = view.getSelectedSessionId() === previousId
+  const held = store.get(sessionAtomFamily(previousId))
+  if (held && !store.get(sessionMetaMapAtom).has(sessionId)) {
+    store.set(addSessionAtom, { ...held, id: sessionId })
+  }
+  drafts.move(previousId, sessionId)
+  moveSessionOptions(store, previousId, sessionId)
+  root.goneSessionIds.add(previousId)
+  store.set(removeSessionAtom, previousId)
+  dropRequestsOfSession(store, previousId)
+  if (wasSelected) {
+    view.selectSession(sessionId)
+    view.showSession(sessionId)
+  }
+  store.set(forceSessionMessagesReloadAtom, sessionId).catch((error: unknown) => {
+    console.error('Failed to handle session_id_changed event:', error)
+  })
+}
+
+function moveSessionOptions(store: Root['store'], previousId: string, sessionId: string): void {
+  const options = new Map(store.get(sessionOptionsAtom))
+  const previous = options.get(previousId)
+  if (!previous) return
+  options.delete(previousId)
+  if (!options.has(sessionId)) options.set(sessionId, previous)
+  store.set(sessionOptionsAtom, options)
+}
