@@ -1,4 +1,5 @@
 import type { LucideIcon } from 'lucide-react'
+import { cn } from '../lib/cn'
 import { Button, type ButtonProps } from './Button'
 import { Tooltip, TooltipContent, TooltipTrigger } from './Tooltip'
 
@@ -14,12 +15,20 @@ export function IconButton({
   variant = 'ghost',
   size = 'icon-sm',
   type = 'button',
+  className,
   ...props
 }: IconButtonProps) {
   return (
     <Tooltip>
       <TooltipTrigger asChild>
-        <Button variant={variant} size={size} type={type} aria-label={label} {...props}>
+        <Button
+          variant={variant}
+          size={size}
+          type={type}
+          aria-label={label}
+          className={cn('text-muted-foreground hover:text-foreground', className)}
+          {...props}
+        >
           <Icon />
         </Button>
       </TooltipTrigger>
