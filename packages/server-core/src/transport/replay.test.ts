@@ -1,0 +1,121 @@
+import { connect as connectSocket, createServer, type Server, type Socket } from 'node:net'
+import { once } from 'node:events'
+import { setTimeout as pause } from 'node:timers/promises'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { handshake, openRawPeer } from './fixtures/raw-peer'
+import { createNodeRpcClient } from './node-rpc-client'
+import type { WsRpcClient, WsRpcClientOptions } from './rpc-client'
+import { WsRpcServer } from './rpc-server'
+
+let server: WsRpcServer
+let line: Server
+const sockets = new Set<Socket>()
+const clients: WsRpcClient[] = []
+
+/** Breaks every connection in the middle of whatever it carries. */
+const cut = () => sockets.forEach((socket) => socket.destroy())
+
+beforeEach(async () => {
+  server = new WsRpcServer()
+  await server.listen()
+  line = createServer((near) => {
+    const far = connectSocket(server.port, '127.0.0.1')
+    for (const socket of [near, far]) {
+      sockets.add(socket)
+      socket.on('error', () => {})
+      socket.on('close', () => {
+        sockets.delete(socket)
+        near.destroy()
+        far.destroy()
+      })
+    }
+    near.pipe(far).pipe(near)
+  }).listen(0, '127.0.0.1')
+  await once(line, 'listening')
+})
+afterEach(() => {
+  for (const client of clients.splice(0)) client.destroy()
+  server.close()
+  line.close()
+})
+
+async function join(options: WsRpcClientOptions = {}) {
+  const { port } = line.address() as { port: number }
+  const client = createNodeRpcClient(`ws://127.0.0.1:${port}`, { maxReconnectDelay: 10, ...options })
+  clients.push(client)
+  const seen: unknown[] = []
+  const returns: unknown[] = []
+  client.on('tick', (value) => seen.push(value))
+  client.on('__transport:reconnected', (isStale) => returns.push(isStale))
+  client.connect()
+  await vi.waitFor(() => expect(client.isConnected).toBe(true))
+  return { client, seen, returns }
+}
+
+const numbers = (count: number) => Array.from({ length: count }, (_, i) => i)
+
+test('pushes arrive once and in order, however often the line breaks', async () => {
+  const { seen, returns } = await join()
+  for (const i of numbers(400)) {
+    server.push('tick', { to: 'all' }, i)
+    if (i % 60 === 30) cut()
+    if (i % 10 === 0) await pause(1)
+  }
+  await vi.waitFor(() => expect(seen).toHaveLength(400))
+  expect(seen).toEqual(numbers(400))
+  expect(returns.length).toBeGreaterThan(0)
+  expect(returns).not.toContain(true)
+})
+
+test('beyond what the server keeps there is one notice, and then it goes on', async () => {
+  const { client, seen, returns } = await join({ maxReconnectDelay: 300 })
+  server.push('tick', { to: 'all' }, 'before')
+  await vi.waitFor(() => expect(seen).toEqual(['before']))
+  cut()
+  await vi.waitFor(() => expect(server.getConnectedClientCount()).toBe(0))
+  for (const i of numbers(510)) server.push('tick', { to: 'all' }, i)
+  await vi.waitFor(() => expect(client.isConnected).toBe(true))
+  server.push('tick', { to: 'all' }, 'after')
+  await vi.waitFor(() => expect(seen).toEqual(['before', 'after']))
+  expect(returns).toEqual([true])
+
+  // What was skipped is not missed a second time.
+  cut()
+  await vi.waitFor(() => expect(returns).toEqual([true, false]))
+  expect(seen).toEqual(['before', 'after'])
+})
+
+test('a push reaches the clients that it names, also those that are away', async () => {
+  const [a, b] = await Promise.all(
+    ['a', 'b'].map((workspaceId) => join({ workspaceId, maxReconnectDelay: 300 })),
+  )
+  cut()
+  await vi.waitFor(() => expect(server.getConnectedClientCount()).toBe(0))
+  server.push('tick', { to: 'workspace', workspaceId: 'a' }, 'for a')
+  server.push('tick', { to: 'workspace', workspaceId: 'b' }, 'for b')
+  server.push('tick', { to: 'client', clientId: 'nobody' }, 'for nobody')
+  await vi.waitFor(() => expect([a!.seen, b!.seen]).toEqual([['for a'], ['for b']]))
+})
+
+test('another window cannot take over the events of one that is away', async () => {
+  server.handle('id', ({ clientId }) => clientId)
+  const { client } = await join({ webContentsId: 1 })
+  const clientId = await client.invoke('id')
+  client.destroy()
+  await vi.waitFor(() => expect(server.getConnectedClientCount()).toBe(0))
+  server.push('tick', { to: 'all' }, 'private')
+  const resume = async (webContentsId: number) => {
+    const fields = { webContentsId, reconnectClientId: clientId, lastSeq: 0 }
+    const { socket, received } = await openRawPeer(server.port, handshake(fields))
+    await vi.waitFor(() => expect(received.length).toBeGreaterThan(0))
+    socket.terminate()
+    return received
+  }
+  expect((await resume(2)).map((envelope) => [envelope.type, envelope.reconnected])).toEqual([
+    ['handshake_ack', undefined],
+  ])
+  expect(await resume(1)).toMatchObject([
+    { clientId, reconnected: true },
+    { args: ['private'], seq: 1 },
+  ])
+})

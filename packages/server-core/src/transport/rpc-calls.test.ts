@@ -1,0 +1,108 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import { CodedError, type RequestContext } from '@lumet/shared/protocol/rpc-contracts'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { requestClientOpenExternal, requestClientOpenPath } from './client-requests'
+import { createNodeRpcClient } from './node-rpc-client'
+import type { WsRpcClientOptions } from './rpc-client'
+import { WsRpcServer } from './rpc-server'
+
+const server = new WsRpcServer({ requireAuth: true, validateToken: (token) => token === 'right' })
+const contexts: RequestContext[] = []
+const connect = (options: WsRpcClientOptions = {}) =>
+  createNodeRpcClient(`ws://127.0.0.1:${server.port}`, { token: 'right', ...options })
+const client = () => everyday
+let everyday: ReturnType<typeof connect>
+
+beforeAll(async () => {
+  server.handle('echo', (_ctx, value: unknown) => value)
+  server.handle('wait', async (_ctx, ms: number) => pause(ms, ms))
+  server.handle('who', (ctx) => void contexts.push(ctx))
+  server.handle('fail', (_ctx, how: string) => {
+    if (how === 'coded') throw new CodedError('SESSION_NOT_IDLE', 'Busy')
+    // eslint-disable-next-line @typescript-eslint/only-throw-error -- handlers of others may do it
+    throw how === 'text' ? 'just a text' : new Error('Broken')
+  })
+  const loop: unknown[] = []
+  loop.push(loop)
+  server.handle('loop', () => loop)
+  await server.listen()
+  everyday = connect({ workspaceId: 'ws-1', webContentsId: 7 })
+})
+afterAll(() => {
+  everyday.destroy()
+  server.close()
+})
+
+test('each call gets its own answer, with bytes, null and nothing as they were', async () => {
+  expect(await Promise.all([30, 10, 20].map((ms) => client().invoke('wait', ms)))).toEqual([30, 10, 20])
+  const value = { bytes: new Uint8Array([1, 2, 3]), none: null }
+  expect(await client().invoke('echo', value)).toEqual(value)
+  expect(await client().invoke('echo', null)).toBeNull()
+  expect(await client().invoke('who')).toBeUndefined()
+  expect(contexts).toEqual([{ clientId: expect.any(String), workspaceId: 'ws-1', webContentsId: 7 }])
+})
+
+test.each([
+  ['fail', 'plain', 'HANDLER_ERROR', 'Broken'],
+  ['fail', 'text', 'HANDLER_ERROR', 'just a text'],
+  ['fail', 'coded', 'SESSION_NOT_IDLE', 'Busy'],
+  ['loop', '', 'HANDLER_ERROR', 'Value is nested too deeply or contains itself'],
+  ['nowhere', '', 'CHANNEL_NOT_FOUND', 'No handler for: nowhere'],
+])('%s %s fails with %s', async (channel, how, code, message) => {
+  await expect(client().invoke(channel, how)).rejects.toMatchObject({ code, message })
+})
+
+test('a refused token says so to the calls that wait, and to whoever watches the connection', async () => {
+  const stranger = connect({ token: 'wrong', autoReconnect: false })
+  await expect(stranger.invoke('echo', 1)).rejects.toThrow('Invalid token')
+  await expect
+    .poll(() => stranger.getConnectionState())
+    .toMatchObject({
+      status: 'failed',
+      lastError: { kind: 'auth', message: 'Invalid token' },
+      lastClose: { code: 4005 },
+    })
+  stranger.destroy()
+})
+
+test('calls fail at once when there is nobody to answer them', async () => {
+  const lost = createNodeRpcClient('ws://127.0.0.1:9', { autoReconnect: false })
+  await expect(lost.invoke('echo')).rejects.toThrow('WebSocket error')
+  const slow = connect({ requestTimeout: 50 })
+  await expect(slow.invoke('wait', 500)).rejects.toThrow('Request timeout: wait (50ms)')
+  const waiting = slow.invoke('wait', 10_000)
+  const ended = expect(waiting).rejects.toThrow('Client destroyed')
+  await slow.invoke('echo')
+  slow.destroy()
+  await ended
+  await expect(slow.invoke('echo')).rejects.toThrow('Client destroyed (channel: echo)')
+})
+
+test('the server asks a client only for what it offers', async () => {
+  const window = connect({ clientCapabilities: ['client:openPath', 'client:openExternal'] })
+  window.handleCapability('client:openPath', async (path) =>
+    pause(5, { error: `No program for ${String(path)}` }),
+  )
+  window.handleCapability('client:openExternal', () => {
+    throw new Error('Blew up')
+  })
+  contexts.length = 0
+  await window.invoke('who')
+  const { clientId } = contexts[0]!
+  expect(await requestClientOpenPath(server, clientId, '/a')).toEqual({ error: 'No program for /a' })
+  expect(await requestClientOpenExternal(server, clientId, 'x:')).toEqual({
+    opened: false,
+    error: 'HANDLER_ERROR: Blew up',
+  })
+  await expect(server.invokeClient(clientId, 'client:confirmDialog')).rejects.toMatchObject({
+    code: 'CAPABILITY_UNAVAILABLE',
+  })
+
+  window.handleCapability('client:openPath', () => new Promise(() => {}))
+  const pending = expect(server.invokeClient(clientId, 'client:openPath')).rejects.toMatchObject({
+    code: 'CLIENT_DISCONNECTED',
+  })
+  await window.invoke('echo')
+  window.destroy()
+  await pending
+})

@@ -1,0 +1,109 @@
+import type { TransportConnectionState } from '@lumet/shared/protocol/connection-state'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ClientSocket } from './client-socket'
+import { WsRpcClient, type WsRpcClientOptions } from './rpc-client'
+
+/** A line that the test plays by hand. */
+class FakeSocket implements ClientSocket {
+  static last: FakeSocket
+  readyState = 1
+  sent: Record<string, unknown>[] = []
+  onopen: ClientSocket['onopen'] = null
+  onmessage: ClientSocket['onmessage'] = null
+  onclose: ClientSocket['onclose'] = null
+  onerror: ClientSocket['onerror'] = null
+
+  constructor(readonly url: string) {
+    FakeSocket.last = this
+  }
+  send(text: string): void {
+    this.sent.push(JSON.parse(text) as Record<string, unknown>)
+  }
+  close(): void {
+    this.lose(1000)
+  }
+  lose(code: number): void {
+    this.readyState = 3
+    this.onclose?.({ code, reason: '', wasClean: code === 1000 })
+  }
+  receive(envelope: object): void {
+    this.onmessage?.({ data: JSON.stringify({ id: 'x', ...envelope }) })
+  }
+  admit(fields: object = {}): void {
+    this.onopen?.({})
+    this.receive({ type: 'handshake_ack', clientId: 'me', ...fields })
+  }
+}
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+function start(options: WsRpcClientOptions = {}) {
+  const client = new WsRpcClient('ws://127.0.0.1:1', { WebSocket: FakeSocket, ...options })
+  const states: TransportConnectionState[] = []
+  client.onConnectionStateChanged((state) => states.push(state))
+  client.connect()
+  return { client, states }
+}
+
+test('waits twice as long after each short connection, and starts over after a long one', () => {
+  const { states } = start({ maxReconnectDelay: 5000 })
+  const delays = () => states.flatMap(({ nextRetryInMs }) => nextRetryInMs ?? [])
+  for (const delay of [1000, 2000, 4000, 5000]) {
+    FakeSocket.last.admit()
+    FakeSocket.last.lose(1006)
+    expect(delays().at(-1)).toBe(delay)
+    vi.advanceTimersByTime(delay)
+  }
+  FakeSocket.last.admit()
+  vi.advanceTimersByTime(10_000)
+  FakeSocket.last.lose(1006)
+  expect(delays().at(-1)).toBe(1000)
+})
+
+test('comes back as who it was, also after attempts that fail', async () => {
+  const { client } = start({ workspaceId: 'ws-1' })
+  FakeSocket.last.admit()
+  const switching = client.invoke('window:switchWorkspace', 'ws-2')
+  const { id } = FakeSocket.last.sent[1]!
+  FakeSocket.last.receive({ type: 'response', id, result: { workspaceId: 'ws-2' } })
+  await switching
+  FakeSocket.last.receive({ type: 'event', channel: 'tick', args: [], seq: 1 })
+  FakeSocket.last.lose(1006)
+  vi.advanceTimersByTime(1000)
+  FakeSocket.last.lose(1006)
+  vi.advanceTimersByTime(2000)
+  FakeSocket.last.admit({ reconnected: true })
+  expect(FakeSocket.last.sent[0]).toMatchObject({ reconnectClientId: 'me', lastSeq: 1, workspaceId: 'ws-2' })
+})
+
+test('a call fails when the line breaks under it, and at once while the client waits to try again', async () => {
+  const { client } = start()
+  FakeSocket.last.admit()
+  const lost = expect(client.invoke('echo')).rejects.toThrow('Connection lost')
+  FakeSocket.last.lose(1006)
+  await lost
+  await expect(client.invoke('echo')).rejects.toThrow('Connection closed (1006)')
+  client.destroy()
+  expect(vi.getTimerCount()).toBe(0)
+})
+
+test('a server that goes away for good is not asked again, until the user does', () => {
+  const { client, states } = start()
+  FakeSocket.last.admit()
+  FakeSocket.last.receive({ type: 'event', channel: 'server:shuttingDown', args: [{}], seq: 1 })
+  FakeSocket.last.lose(1001)
+  expect(states.at(-1)).toMatchObject({ status: 'disconnected', lastError: { code: 'SERVER_SHUTDOWN' } })
+  expect(vi.getTimerCount()).toBe(0)
+  client.reconnectNow()
+  expect(states.at(-1)!.status).toBe('reconnecting')
+  client.destroy()
+})
+
+test('a silent server is given up after the time that was set', async () => {
+  const { client, states } = start({ connectTimeout: 250, autoReconnect: false })
+  const call = expect(client.invoke('echo')).rejects.toThrow('Connection timeout after 250ms')
+  vi.advanceTimersByTime(250)
+  await call
+  expect(states.at(-1)).toMatchObject({ status: 'failed', lastError: { kind: 'timeout' } })
+})
