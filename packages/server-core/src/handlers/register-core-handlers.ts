@@ -6,6 +6,7 @@ import { registerFilesHandlers } from './rpc/files'
 import { registerLabelsHandlers } from './rpc/labels'
 import { registerLlmConnectionsHandlers } from './rpc/llm-connections'
 import { registerOnboardingHandlers } from './rpc/onboarding'
+import { registerResourcesHandlers } from './rpc/resources'
 import { registerServerHandlers } from './rpc/server-info'
 import { registerSessionsHandlers } from './rpc/sessions'
 import { registerStatusesHandlers } from './rpc/statuses'
@@ -26,6 +27,7 @@ export function registerCoreRpcHandlers(
   registerLabelsHandlers(server)
   registerLlmConnectionsHandlers(server, deps)
   registerOnboardingHandlers(server, deps)
+  registerResourcesHandlers(server, deps)
   registerSessionsHandlers(server, deps)
   if (serverContext) registerServerHandlers(server, deps, serverContext)
   registerStatusesHandlers(server)

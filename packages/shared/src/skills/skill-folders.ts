@@ -22,7 +22,7 @@ function getProjectSkillsDirs(projectRoot: string): string[] {
 }
 
 /** A slug is one folder name; anything else would reach outside the skills folder. */
-function isFolderName(slug: string): boolean {
+export function isFolderName(slug: string): boolean {
   return slug !== '' && slug !== '.' && slug !== '..' && !/[/\\]/.test(slug)
 }
 

@@ -1,0 +1,61 @@
+import { getWorkspaceOrThrow } from '@lumet/shared/config/workspace-registry'
+import { getCredentialManager } from '@lumet/shared/credentials/credential-manager'
+import { SOURCE_CREDENTIAL_TYPES } from '@lumet/shared/credentials/credential-types'
+import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
+import { exportResources, type ExportResourcesOptions } from '@lumet/shared/resources/export-resources'
+import { importResources, type ResourceImportResult } from '@lumet/shared/resources/import-resources'
+import type { ResourceImportMode } from '@lumet/shared/resources/import-result'
+import type { HandlerDeps } from '../handler-deps'
+import { registerHandlers } from '../register-handlers'
+
+const { resources: CHANNELS } = RPC_CHANNELS
+
+export const HANDLED_CHANNELS = [CHANNELS.EXPORT, CHANNELS.IMPORT] as const
+
+/** Moves sources, skills and automations between workspaces. */
+export function registerResourcesHandlers(server: RpcServer, deps: HandlerDeps): void {
+  const { sessionManager, platform } = deps
+  registerHandlers(server, HANDLED_CHANNELS, {
+    [CHANNELS.EXPORT]: (_ctx, workspaceId: string, options: ExportResourcesOptions) => {
+      const result = exportResources(getWorkspaceOrThrow(workspaceId).rootPath, options)
+      const { sources = [], skills = [], automations = [] } = result.bundle.resources
+      platform.logger.info(
+        `RESOURCES_EXPORT: Exported from ${workspaceId}: ${sources.length} sources, ${skills.length} skills, ${automations.length} automations, ${result.warnings.length} warnings`,
+      )
+      return result
+    },
+    [CHANNELS.IMPORT]: async (_ctx, workspaceId: string, bundle: unknown, mode: ResourceImportMode) => {
+      if (mode !== 'skip' && mode !== 'overwrite') throw new Error(`Invalid import mode: ${String(mode)}`)
+      const { rootPath } = getWorkspaceOrThrow(workspaceId)
+      const result = await importResources(rootPath, bundle, mode, { clearSourceCredentials })
+      platform.logger.info(`RESOURCES_IMPORT: Imported into ${workspaceId} (${mode}):`, countItems(result))
+      // Lists and automations are read anew at once.
+      for (const path of getChangedFiles(result)) sessionManager.notifyConfigFileChange(rootPath, path)
+      return result
+    },
+  })
+}
+
+async function clearSourceCredentials(workspaceId: string, sourceId: string): Promise<void> {
+  for (const type of SOURCE_CREDENTIAL_TYPES) {
+    await getCredentialManager().delete({ type, workspaceId, sourceId })
+  }
+}
+
+function getChangedFiles({ sources, skills, automations }: ResourceImportResult): string[] {
+  return [
+    ...(automations.imported.length > 0 ? ['automations.json'] : []),
+    ...sources.imported.map((slug) => `sources/${slug}/config.json`),
+    ...skills.imported.map((slug) => `skills/${slug}/SKILL.md`),
+  ]
+}
+
+function countItems(result: ResourceImportResult): Record<string, string> {
+  return Object.fromEntries(
+    Object.entries(result).map(([kind, { imported, skipped, failed }]) => [
+      kind,
+      `${imported.length} imported, ${skipped.length} skipped, ${failed.length} failed`,
+    ]),
+  )
+}

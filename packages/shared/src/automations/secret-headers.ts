@@ -1,0 +1,6 @@
+const SECRET_HEADER_PATTERNS = [/^authorization$/i, /^proxy-authorization$/i, /api[-_]?key/i]
+
+/** Whether an HTTP header of this name usually carries a secret. */
+export function isSecretHeader(name: string): boolean {
+  return SECRET_HEADER_PATTERNS.some((pattern) => pattern.test(name))
+}

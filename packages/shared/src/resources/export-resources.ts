@@ -1,0 +1,196 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import { resolveAutomationsConfigPath } from '../automations/automations-path'
+import type { AutomationMatcher, WebhookAction } from '../automations/automations-schema'
+import { generateShortId } from '../automations/matcher-ids'
+import { isSecretHeader } from '../automations/secret-headers'
+import { validateAutomationsConfig } from '../automations/validate-automations'
+import { loadWorkspaceConfig } from '../config/workspace-folder'
+import { getWorkspaceSkillsPath, getWorkspaceSourcesPath, listSubdirNames } from '../config/workspace-paths'
+import { isFolderName } from '../skills/skill-folders'
+import { loadSourceConfig } from '../sources/source-folders'
+import { getSourcePath } from '../sources/source-paths'
+import { SOURCE_SLUG_REGEX } from '../sources/source-slug'
+import type { FolderSourceConfig } from '../sources/source-types'
+import { collectDirectoryFiles, MAX_BUNDLE_SIZE_BYTES } from '../utils/bundle-files'
+import { readJsonFileSync } from '../utils/json-files'
+import type { AutomationEntry, ResourceBundle, SkillEntry, SourceEntry } from './resource-bundle'
+
+type Selection = 'all' | string[]
+
+/** A kind that is left out doesn't stand in the bundle. */
+export interface ExportResourcesOptions {
+  sources?: Selection
+  skills?: Selection
+  /** Ids or names. */
+  automations?: Selection | true
+}
+
+export interface ExportResult {
+  bundle: ResourceBundle
+  /** What was left out, and why. */
+  warnings: string[]
+}
+
+/** Packs what was chosen, without secrets. Whatever can't be packed becomes a warning. */
+export function exportResources(rootPath: string, options: ExportResourcesOptions): ExportResult {
+  const { sources, skills, automations } = options
+  const warnings: string[] = []
+  const sourceWorkspace = loadWorkspaceConfig(rootPath)?.name
+  const bundle: ResourceBundle = {
+    version: 1,
+    exportedAt: Date.now(),
+    resources: {
+      ...(sources && { sources: exportSources(rootPath, sources, warnings) }),
+      ...(skills && { skills: exportSkills(rootPath, skills, warnings) }),
+      ...(automations && {
+        automations: exportAutomations(rootPath, automations === true ? 'all' : automations, warnings),
+      }),
+    },
+    ...(sourceWorkspace && { sourceWorkspace }),
+  }
+  if (Buffer.byteLength(JSON.stringify(bundle)) > MAX_BUNDLE_SIZE_BYTES) {
+    warnings.push('Bundle exceeds 100MB size limit')
+  }
+  return { bundle, warnings }
+}
+
+function listSlugs(folder: string, selection: Selection): string[] {
+  if (selection !== 'all') return selection
+  return listSubdirNames(folder).filter((name) => !name.startsWith('.'))
+}
+
+function exportSources(rootPath: string, selection: Selection, warnings: string[]): SourceEntry[] {
+  const folder = getWorkspaceSourcesPath(rootPath)
+  if (!existsSync(folder)) return []
+  return listSlugs(folder, selection).flatMap((slug) => {
+    const skip = (reason: string): [] => {
+      warnings.push(`Source '${slug}' ${reason}, skipping`)
+      return []
+    }
+    if (!SOURCE_SLUG_REGEX.test(slug)) return skip('has invalid slug format')
+    const path = getSourcePath(rootPath, slug)
+    if (!existsSync(path)) return skip('not found')
+    const config = loadSourceConfig(rootPath, slug)
+    if (!config) return skip('has invalid config')
+    const files = collectDirectoryFiles(path, { skipFiles: new Set(['config.json']) })
+    return [{ slug, config: sanitizeSourceConfig(config, warnings), files }]
+  })
+}
+
+/** The source asks for its sign-in again where it arrives. */
+export function sanitizeSourceConfig(original: FolderSourceConfig, warnings: string[]): FolderSourceConfig {
+  const config = structuredClone(original)
+  const { mcp, api } = config
+  config.isAuthenticated = false
+  delete config.connectionError
+  delete config.lastTestedAt
+  const authType = mcp?.authType ?? api?.authType
+  if (authType && authType !== 'none') config.connectionStatus = 'needs_auth'
+  else delete config.connectionStatus
+
+  const strip = <Part extends object>(part: Part | undefined, key: keyof Part, text: string): void => {
+    const value = part?.[key]
+    if (!part || !value || (typeof value === 'object' && Object.keys(value).length === 0)) return
+    delete part[key]
+    warnings.push(`Source '${config.slug}': stripped ${text}`)
+  }
+  strip(api, 'googleOAuthClientSecret', 'googleOAuthClientSecret')
+  strip(mcp, 'env', 'mcp.env (may contain secrets)')
+  strip(mcp, 'headers', 'mcp.headers (may contain auth tokens)')
+  strip(api, 'defaultHeaders', 'api.defaultHeaders (may contain auth tokens)')
+  return config
+}
+
+function exportSkills(rootPath: string, selection: Selection, warnings: string[]): SkillEntry[] {
+  const folder = getWorkspaceSkillsPath(rootPath)
+  if (!existsSync(folder)) return []
+  return listSlugs(folder, selection).flatMap((slug) => {
+    const skip = (reason: string): [] => {
+      warnings.push(`Skill '${slug}' ${reason}, skipping`)
+      return []
+    }
+    if (!isFolderName(slug)) return skip('has invalid slug format')
+    if (!existsSync(join(folder, slug))) return skip('not found')
+    const files = collectDirectoryFiles(join(folder, slug))
+    const hasText = files.some(({ relativePath }) => relativePath === 'SKILL.md')
+    return hasText ? [{ slug, files }] : skip('missing SKILL.md')
+  })
+}
+
+function exportAutomations(rootPath: string, selection: Selection, warnings: string[]): AutomationEntry[] {
+  const all = readAutomations(rootPath, warnings)
+  const chosen = selection === 'all' ? all : selectAutomations(all, selection, warnings)
+  return chosen.map((entry) => ({
+    ...entry,
+    matcher: sanitizeAutomationMatcher(entry.matcher, entry.name ?? entry.id, warnings),
+  }))
+}
+
+function readAutomations(rootPath: string, warnings: string[]): AutomationEntry[] {
+  const path = resolveAutomationsConfigPath(rootPath)
+  const fail = (warning: string): [] => {
+    warnings.push(warning)
+    return []
+  }
+  if (!existsSync(path)) return fail('No automations.json found in workspace')
+  let content: unknown
+  try {
+    content = readJsonFileSync(path)
+  } catch (error) {
+    return fail(`Failed to read automations.json: ${String(error)}`)
+  }
+  const { config, errors } = validateAutomationsConfig(content)
+  if (!config) return fail(`automations.json is invalid: ${errors.join('; ')}`)
+  return Object.entries(config.automations).flatMap(([event, matchers]) =>
+    matchers.map((matcher) => {
+      const id = matcher.id || generateShortId()
+      return { id, ...(matcher.name && { name: matcher.name }), event, matcher: { ...matcher, id } }
+    }),
+  )
+}
+
+function selectAutomations(
+  all: AutomationEntry[],
+  selectors: string[],
+  warnings: string[],
+): AutomationEntry[] {
+  const chosen = new Set<AutomationEntry>()
+  for (const selector of selectors) {
+    const matching = all.filter(({ id, name }) => id === selector || name === selector)
+    if (matching.length === 0) warnings.push(`Automation selector '${selector}' did not match any automation`)
+    if (matching.length > 1 && !matching.some(({ id }) => id === selector)) {
+      warnings.push(`Automation name '${selector}' matched ${matching.length} automations`)
+    }
+    for (const entry of matching) chosen.add(entry)
+  }
+  return [...chosen]
+}
+
+function sanitizeAutomationMatcher(
+  original: AutomationMatcher,
+  label: string,
+  warnings: string[],
+): AutomationMatcher {
+  const matcher = structuredClone(original)
+  for (const action of matcher.actions) {
+    if (action.type !== 'webhook') continue
+    const webhook = action as WebhookAction
+    if (webhook.auth) {
+      delete webhook.auth
+      warnings.push(`Automation '${label}': stripped webhook auth credentials`)
+    }
+    for (const [name, value] of Object.entries(webhook.headers ?? {})) {
+      if (!isSecretHeader(name) || isTemplatedValue(value)) continue
+      delete webhook.headers![name]
+      warnings.push(`Automation '${label}': stripped webhook header '${name}'`)
+    }
+    if (webhook.headers && Object.keys(webhook.headers).length === 0) delete webhook.headers
+  }
+  return matcher
+}
+
+/** Names a variable, which is looked up only when the webhook is called. */
+function isTemplatedValue(value: string): boolean {
+  return /\$[A-Z_{]/.test(value)
+}

@@ -1,0 +1,107 @@
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { resolveAutomationsConfigPath } from '../automations/automations-path'
+import type { AutomationsConfig } from '../automations/automations-schema'
+import { findMatcherById } from '../automations/matcher-ids'
+import { validateAutomationsConfig } from '../automations/validate-automations'
+import { withFileLockSync } from '../utils/file-lock'
+import { isRecord } from '../utils/is-record'
+import { atomicWriteFileSync, readJsonFileSync } from '../utils/json-files'
+import { emptyBucketResult, type ImportBucketResult, type ResourceImportMode } from './import-result'
+import type { AutomationEntry } from './resource-bundle'
+
+const HISTORY_FILE = 'automations-history.jsonl'
+const RETRY_QUEUE_FILE = 'automations-retry-queue.jsonl'
+
+/** Merges the entries into the workspace's file: all of them, or none when the outcome would be invalid. */
+export function importAutomations(
+  rootPath: string,
+  entries: AutomationEntry[],
+  mode: ResourceImportMode,
+): ImportBucketResult {
+  const path = resolveAutomationsConfigPath(rootPath)
+  return withFileLockSync(path, () => {
+    const result = emptyBucketResult()
+    const failAll = (error: string): ImportBucketResult => ({
+      ...result,
+      imported: [],
+      skipped: [],
+      failed: entries.map((entry) => ({ id: labelOf(entry), error })),
+    })
+    const present = readPresent(path)
+    if ('error' in present && mode === 'skip') return failAll(present.error)
+    if ('error' in present) result.warnings.push(`${present.error}, starting fresh in overwrite mode`)
+    const base: AutomationsConfig = 'error' in present ? { automations: {} } : present
+
+    const overwritten = new Set<string>()
+    for (const entry of entries) {
+      const place = findMatcherById(base.automations, entry.id)
+      if (place && mode === 'skip') {
+        result.skipped.push(labelOf(entry))
+        continue
+      }
+      if (place) {
+        const matchers = base.automations[place.event]!
+        matchers.splice(place.index, 1)
+        if (matchers.length === 0) delete base.automations[place.event]
+        overwritten.add(entry.id)
+      }
+      ;(base.automations[entry.event] ??= []).push({ ...entry.matcher, id: entry.id })
+      result.imported.push(labelOf(entry))
+    }
+    if (result.imported.length === 0) return result
+
+    const merged = { version: base.version ?? 2, automations: base.automations }
+    const { valid, errors } = validateAutomationsConfig(merged)
+    if (!valid) return failAll(`Merged automations config is invalid: ${errors.join('; ')}`)
+    try {
+      atomicWriteFileSync(path, `${JSON.stringify(merged, null, 2)}\n`)
+    } catch (error) {
+      return failAll(`Failed to write automations.json: ${String(error)}`)
+    }
+    if (overwritten.size > 0) {
+      // What the old ones did says nothing about the new ones.
+      forgetRuns(join(rootPath, HISTORY_FILE), overwritten, ['id', 'matcherId', 'automationId'])
+      forgetRuns(join(rootPath, RETRY_QUEUE_FILE), overwritten, ['matcherId', 'automationId'])
+      result.warnings.push(`Cleared history/retry entries for ${overwritten.size} overwritten automation(s)`)
+    }
+    return result
+  })
+}
+
+function labelOf({ id, name }: AutomationEntry): string {
+  return name || id
+}
+
+function readPresent(path: string): AutomationsConfig | { error: string } {
+  if (!existsSync(path)) return { automations: {} }
+  try {
+    const { config, errors } = validateAutomationsConfig(readJsonFileSync(path))
+    return config ?? { error: `Existing automations.json is invalid (${errors.join('; ')})` }
+  } catch (error) {
+    return { error: `Existing automations.json is unreadable (${String(error)})` }
+  }
+}
+
+/** Takes the lines out that name one of the automations. */
+function forgetRuns(path: string, ids: ReadonlySet<string>, fields: string[]): void {
+  try {
+    if (!existsSync(path)) return
+    const lines = readFileSync(path, 'utf8')
+      .split('\n')
+      .filter((line) => line.trim())
+    const kept = lines.filter((line) => !fields.some((field) => ids.has(readField(line, field))))
+    atomicWriteFileSync(path, kept.map((line) => `${line}\n`).join(''))
+  } catch {
+    // The import itself has succeeded.
+  }
+}
+
+function readField(line: string, field: string): string {
+  try {
+    const record: unknown = JSON.parse(line)
+    return isRecord(record) ? String(record[field]) : ''
+  } catch {
+    return ''
+  }
+}

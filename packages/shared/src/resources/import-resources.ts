@@ -1,0 +1,116 @@
+import { randomUUID } from 'node:crypto'
+import { existsSync, mkdirSync, renameSync, rmSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { validateSourceConfig } from '../config/validation/validate-source'
+import { getWorkspaceSkillsPath, getWorkspaceSourcesPath } from '../config/workspace-paths'
+import { isFolderName } from '../skills/skill-folders'
+import { assertValidSourceSlug } from '../sources/source-slug'
+import { restoreFiles, type BundleFile } from '../utils/bundle-files'
+import { importAutomations } from './import-automations'
+import { emptyBucketResult, type ImportBucketResult, type ResourceImportMode } from './import-result'
+import { findBundleErrors, type ResourceBundle } from './resource-bundle'
+
+export type ResourceImportResult = Record<'sources' | 'skills' | 'automations', ImportBucketResult>
+
+export interface ResourceImportDeps {
+  /** Called before a source is replaced. */
+  clearSourceCredentials: (workspaceId: string, sourceSlug: string) => Promise<void>
+}
+
+/** Takes a bundle in, each resource by itself; one that is misshapen anywhere is refused whole. */
+export async function importResources(
+  rootPath: string,
+  bundle: unknown,
+  mode: ResourceImportMode,
+  { clearSourceCredentials }: ResourceImportDeps,
+): Promise<ResourceImportResult> {
+  const errors = findBundleErrors(bundle)
+  if (errors.length > 0) {
+    const failed = [{ id: '*', error: `Invalid bundle: ${errors.join('; ')}` }]
+    const refused = () => ({ ...emptyBucketResult(), failed: [...failed] })
+    return { sources: refused(), skills: refused(), automations: refused() }
+  }
+  const { sources, skills, automations } = (bundle as ResourceBundle).resources
+  const result: ResourceImportResult = {
+    sources: emptyBucketResult(),
+    skills: emptyBucketResult(),
+    automations: emptyBucketResult(),
+  }
+
+  for (const { slug, config, files } of sources ?? []) {
+    const { warnings } = result.sources
+    await importFolder(getWorkspaceSourcesPath(rootPath), slug, mode, result.sources, {
+      // Last, so that no file of that name takes the place of what is checked here.
+      files: [...files, toBundleFile('config.json', JSON.stringify(config, null, 2))],
+      check() {
+        assertValidSourceSlug(slug)
+        const issues = validateSourceConfig(config).errors.map(({ path, message }) => `${path}: ${message}`)
+        if (issues.length > 0) throw new Error(`Invalid source config: ${issues.join(', ')}`)
+      },
+      async beforeReplace() {
+        try {
+          await clearSourceCredentials(basename(rootPath), slug)
+        } catch (error) {
+          warnings.push(`Source '${slug}': failed to clear credentials: ${String(error)}`)
+        }
+      },
+    })
+  }
+  for (const { slug, files } of skills ?? []) {
+    await importFolder(getWorkspaceSkillsPath(rootPath), slug, mode, result.skills, { files })
+  }
+  if (automations?.length) result.automations = importAutomations(rootPath, automations, mode)
+  return result
+}
+
+interface FolderContent {
+  files: BundleFile[]
+  check?: () => void
+  beforeReplace?: () => Promise<void>
+}
+
+/** The new folder is whole before it takes the old one's place. */
+async function importFolder(
+  parent: string,
+  slug: string,
+  mode: ResourceImportMode,
+  result: ImportBucketResult,
+  { files, check, beforeReplace }: FolderContent,
+): Promise<void> {
+  const suffix = `${slug}-${randomUUID().slice(0, 8)}`
+  const created = join(parent, `.tmp-${suffix}`)
+  const old = join(parent, `.old-${suffix}`)
+  const target = join(parent, slug)
+  try {
+    if (!isFolderName(slug)) throw new Error(`Invalid slug: ${JSON.stringify(slug)}`)
+    const isPresent = existsSync(target)
+    if (isPresent && mode === 'skip') {
+      result.skipped.push(slug)
+      return
+    }
+    check?.()
+    mkdirSync(created, { recursive: true })
+    restoreFiles(created, files)
+    if (isPresent) {
+      await beforeReplace?.()
+      renameSync(target, old)
+    }
+    try {
+      renameSync(created, target)
+    } catch (error) {
+      if (isPresent) renameSync(old, target)
+      throw error
+    }
+    result.imported.push(slug)
+    rmSync(old, { recursive: true, force: true })
+  } catch (error) {
+    result.failed.push({ id: slug, error: error instanceof Error ? error.message : String(error) })
+  } finally {
+    if (isFolderName(slug)) rmSync(created, { recursive: true, force: true })
+  }
+}
+
+function toBundleFile(relativePath: string, text: string): BundleFile {
+  const content = Buffer.from(text)
+  return { relativePath, contentBase64: content.toString('base64'), size: content.length }
+}
