@@ -42,6 +42,7 @@ await runScript(async () => {
           console.log('console error:', line.text())
       })
       await page.goto(`http://127.0.0.1:${port}/playground.html?sample=${sample}&theme=${theme}`)
+      await page.waitForSelector('#root > *')
       await page.waitForLoadState('networkidle')
       await page.waitForTimeout(500)
       const file = join(values.out, `${sample}-${theme}-${values.width}.png`)

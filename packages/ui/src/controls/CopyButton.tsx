@@ -8,10 +8,12 @@ export interface CopyButtonProps {
   text: string | (() => string)
   /** What is copied, when "Copy" doesn't say enough. */
   label?: string
+  /** Copies in place of the button. */
+  onCopy?: (text: string) => void
   className?: string
 }
 
-export function CopyButton({ text, label, className }: CopyButtonProps) {
+export function CopyButton({ text, label, onCopy, className }: CopyButtonProps) {
   const { t } = useTranslation()
   const [isCopied, setIsCopied] = useState(false)
   useEffect(() => {
@@ -20,7 +22,9 @@ export function CopyButton({ text, label, className }: CopyButtonProps) {
     return () => clearTimeout(timer)
   }, [isCopied])
   const copy = async () => {
-    await navigator.clipboard.writeText(typeof text === 'string' ? text : text())
+    const copied = typeof text === 'string' ? text : text()
+    if (onCopy) onCopy(copied)
+    else await navigator.clipboard.writeText(copied)
     setIsCopied(true)
   }
   return (

@@ -1,0 +1,46 @@
+import { useState, type KeyboardEvent } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Button } from '../controls/Button'
+import { Textarea } from '../controls/Textarea'
+
+export interface MessageEditorProps {
+  text: string
+  onSave: (text: string) => void
+  onCancel: () => void
+}
+
+/** Changes a sent message, which the agent then answers anew. */
+export function MessageEditor({ text, onSave, onCancel }: MessageEditorProps) {
+  const { t } = useTranslation()
+  const [changed, setChanged] = useState(text)
+  const canSave = changed.trim() !== '' && changed !== text
+  const press = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing) return
+    const isSave = event.key === 'Enter' && (event.metaKey || event.ctrlKey)
+    if (!isSave && event.key !== 'Escape') return
+    event.preventDefault()
+    event.stopPropagation()
+    if (!isSave) onCancel()
+    else if (canSave) onSave(changed)
+  }
+  return (
+    <div data-search-exclude="true" className="ml-auto flex w-full max-w-[80%] flex-col items-end gap-2">
+      <Textarea
+        autoFocus
+        aria-label={t('chat.editMessage')}
+        value={changed}
+        onChange={(event) => setChanged(event.target.value)}
+        onKeyDown={press}
+        className="max-h-96 w-full text-base"
+      />
+      <div className="flex gap-2">
+        <Button type="button" variant="ghost" size="sm" onClick={onCancel}>
+          {t('common.cancel')}
+        </Button>
+        <Button type="button" size="sm" disabled={!canSave} onClick={() => onSave(changed)}>
+          {t('chat.resend')}
+        </Button>
+      </div>
+    </div>
+  )
+}

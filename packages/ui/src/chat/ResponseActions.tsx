@@ -1,0 +1,129 @@
+import { ChevronDown, FileDiff, GitBranch, ListTree, MoreHorizontal, Text } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import { Button } from '../controls/Button'
+import { CopyButton } from '../controls/CopyButton'
+import { IconButton } from '../controls/IconButton'
+import {
+  DropdownMenu,
+  DropdownMenuTrigger,
+  StyledDropdownMenuContent,
+  StyledDropdownMenuItem,
+} from '../controls/StyledDropdown'
+import type { ResponseContent } from './turn-types'
+
+export interface ResponseActionsProps {
+  response: ResponseContent
+  compactMode?: boolean
+  /** A plan can only be accepted while nothing was said after it. */
+  isLastResponse?: boolean
+  onAcceptPlan?: () => void
+  onAcceptPlanWithCompact?: () => void
+  onBranch?: (messageId: string, options?: { newPanel?: boolean }) => void
+  onOpenDetails?: () => void
+  onOpenMultiFileDiff?: () => void
+  onPopOut?: (text: string) => void
+}
+
+export function ResponseActions(props: ResponseActionsProps) {
+  const { t } = useTranslation()
+  const { response, compactMode, onOpenMultiFileDiff } = props
+  const canAccept = response.isPlan && props.isLastResponse && props.onAcceptPlan
+  return (
+    <footer data-search-exclude="true" className="flex items-center gap-0.5 px-2 pb-1.5 select-none">
+      <CopyButton text={response.text} />
+      {onOpenMultiFileDiff && !compactMode && (
+        <IconButton
+          icon={FileDiff}
+          label={t('chat.viewFileChanges')}
+          onClick={onOpenMultiFileDiff}
+          className="text-muted-foreground hover:text-foreground"
+        />
+      )}
+      {!compactMode && <MoreActions {...props} />}
+      {canAccept && <AcceptPlan {...props} />}
+    </footer>
+  )
+}
+
+function MoreActions({ response, onBranch, onOpenDetails, onPopOut }: ResponseActionsProps) {
+  const { t } = useTranslation()
+  const { messageId } = response
+  const branch = messageId !== undefined ? onBranch : undefined
+  if (!branch && !onOpenDetails && !onPopOut) return null
+  return (
+    <DropdownMenu>
+      <DropdownMenuTrigger asChild>
+        <Button
+          type="button"
+          variant="ghost"
+          size="icon-sm"
+          aria-label={t('common.more')}
+          className="text-muted-foreground hover:text-foreground"
+        >
+          <MoreHorizontal />
+        </Button>
+      </DropdownMenuTrigger>
+      <StyledDropdownMenuContent align="start">
+        {branch && (
+          <StyledDropdownMenuItem onSelect={() => branch(messageId!)}>
+            <GitBranch />
+            {t('chat.branchFromThisMessage')}
+          </StyledDropdownMenuItem>
+        )}
+        {branch && (
+          <StyledDropdownMenuItem onSelect={() => branch(messageId!, { newPanel: false })}>
+            <GitBranch />
+            {t('turnCard.branchHere')}
+          </StyledDropdownMenuItem>
+        )}
+        {onOpenDetails && (
+          <StyledDropdownMenuItem onSelect={onOpenDetails}>
+            <ListTree />
+            {t('chat.viewTurnDetails')}
+          </StyledDropdownMenuItem>
+        )}
+        {onPopOut && (
+          <StyledDropdownMenuItem onSelect={() => onPopOut(response.text)}>
+            <Text />
+            {t('turnCard.viewSource')}
+          </StyledDropdownMenuItem>
+        )}
+      </StyledDropdownMenuContent>
+    </DropdownMenu>
+  )
+}
+
+function AcceptPlan({ onAcceptPlan, onAcceptPlanWithCompact }: ResponseActionsProps) {
+  const { t } = useTranslation()
+  return (
+    <div className="ml-auto flex gap-px py-1 pr-1">
+      <Button
+        type="button"
+        size="sm"
+        className={onAcceptPlanWithCompact && 'rounded-r-none'}
+        onClick={onAcceptPlan}
+      >
+        {t('turnCard.acceptPlan')}
+      </Button>
+      {onAcceptPlanWithCompact && (
+        <DropdownMenu>
+          <DropdownMenuTrigger asChild>
+            <Button
+              type="button"
+              size="sm"
+              className="rounded-l-none px-1.5"
+              aria-label={t('turnCard.morePlanOptions')}
+            >
+              <ChevronDown />
+            </Button>
+          </DropdownMenuTrigger>
+          <StyledDropdownMenuContent align="end">
+            <StyledDropdownMenuItem onSelect={onAcceptPlanWithCompact}>
+              {t('turnCard.acceptPlanWithCompact')}
+            </StyledDropdownMenuItem>
+          </StyledDropdownMenuContent>
+        </DropdownMenu>
+      )}
+    </div>
+  )
+}

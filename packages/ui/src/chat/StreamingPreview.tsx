@@ -1,0 +1,52 @@
+import { ChevronsDownUp, ChevronsUpDown } from 'lucide-react'
+import { useLayoutEffect, useRef, useState, type ReactNode } from 'react'
+import { useTranslation } from 'react-i18next'
+import { IconButton } from '../controls/IconButton'
+import { cn } from '../lib/cn'
+
+const HEIGHT = 420
+
+/** Holds for the answers to come too. */
+let showsWhole = false
+
+/** While an answer is written its last lines stay in sight, below a fading edge. */
+export function StreamingPreview({ isStreaming, children }: { isStreaming: boolean; children: ReactNode }) {
+  const { t } = useTranslation()
+  const content = useRef<HTMLDivElement>(null)
+  const [isWhole, setIsWhole] = useState(showsWhole)
+  const [isTall, setIsTall] = useState(false)
+  useLayoutEffect(() => {
+    const element = content.current
+    if (!isStreaming || !element) return
+    const observer = new ResizeObserver(() => setIsTall(element.offsetHeight > HEIGHT))
+    observer.observe(element)
+    return () => observer.disconnect()
+  }, [isStreaming])
+  const isCut = isStreaming && isTall && !isWhole
+  const toggle = () => {
+    showsWhole = !isWhole
+    setIsWhole(showsWhole)
+  }
+  return (
+    <div className="relative">
+      <div
+        className={cn(
+          isCut && 'flex flex-col justify-end overflow-hidden mask-linear-[to_bottom,transparent,black_72px]',
+        )}
+        style={isCut ? { height: HEIGHT } : undefined}
+      >
+        <div ref={content} className="shrink-0">
+          {children}
+        </div>
+      </div>
+      {isStreaming && isTall && (
+        <IconButton
+          icon={isWhole ? ChevronsDownUp : ChevronsUpDown}
+          label={isWhole ? t('turnCard.showLatestLines') : t('turnCard.showWholeAnswer')}
+          onClick={toggle}
+          className="absolute -top-2 -right-2 text-muted-foreground"
+        />
+      )}
+    </div>
+  )
+}

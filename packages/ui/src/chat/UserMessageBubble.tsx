@@ -1,0 +1,131 @@
+import type { MessageTextElement, StoredAttachment } from '@lumet/shared/sessions/message-types'
+import { Clock, Pencil } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { CopyButton } from '../controls/CopyButton'
+import { IconButton } from '../controls/IconButton'
+import { cn } from '../lib/cn'
+import { Markdown } from '../markdown/Markdown'
+import { MessageAttachments } from './MessageAttachments'
+import { MessageBadge } from './MessageBadge'
+import { MessageEditor } from './MessageEditor'
+import { splitFollowUps, splitMessageText } from './message-parts'
+
+export interface UserMessageBubbleProps {
+  content: string
+  attachments?: StoredAttachment[]
+  textElements?: MessageTextElement[]
+  /** Not confirmed by the server yet. */
+  isPending?: boolean
+  isQueued?: boolean
+  timestamp?: number
+  compactMode?: boolean
+  canEdit?: boolean
+  onUrlClick?: (url: string) => void
+  onFileClick?: (path: string) => void
+  /** Copies by itself without it. */
+  onCopy?: (text: string) => void
+  onEdit?: (text: string) => void
+}
+
+export function UserMessageBubble({
+  content,
+  attachments = [],
+  textElements,
+  isPending,
+  isQueued,
+  timestamp,
+  compactMode,
+  canEdit,
+  onUrlClick,
+  onFileClick,
+  onCopy,
+  onEdit,
+}: UserMessageBubbleProps) {
+  const { t, i18n } = useTranslation()
+  const [isEditing, setIsEditing] = useState(false)
+  const { text, followUps } = useMemo(() => splitFollowUps(content), [content])
+  const parts = useMemo(() => splitMessageText(text, textElements), [text, textElements])
+
+  if (isEditing) {
+    const save = (changed: string) => {
+      setIsEditing(false)
+      onEdit?.(changed)
+    }
+    return <MessageEditor text={content} onSave={save} onCancel={() => setIsEditing(false)} />
+  }
+  return (
+    <div className="group/message flex flex-col items-end gap-1.5">
+      {attachments.length > 0 && <MessageAttachments attachments={attachments} onFileClick={onFileClick} />}
+      {content !== '' && (
+        <div
+          data-search-root="user"
+          className={cn(
+            'max-w-[80%] rounded-2xl bg-user-message-bubble px-4 py-2.5 wrap-anywhere whitespace-pre-wrap transition-opacity',
+            compactMode ? 'text-sm' : 'text-base',
+            (isPending || isQueued) && 'opacity-65',
+          )}
+        >
+          {parts.map((part, i) => {
+            if (part.type === 'text') return part.text
+            if (part.type === 'badge') {
+              return <MessageBadge key={i} badge={part.badge} onFileClick={onFileClick} />
+            }
+            return (
+              <a
+                key={i}
+                href={part.url}
+                className="text-accent-text underline underline-offset-3"
+                onClick={(event) => {
+                  event.preventDefault()
+                  onUrlClick?.(part.url)
+                }}
+              >
+                {part.url}
+              </a>
+            )
+          })}
+          {followUps && (
+            <Markdown
+              className={cn('text-sm [&_p]:whitespace-pre-line', text && 'mt-3 border-t pt-3')}
+              onUrlClick={onUrlClick}
+              onFileClick={onFileClick}
+            >
+              {followUps}
+            </Markdown>
+          )}
+        </div>
+      )}
+      <div
+        data-search-exclude="true"
+        className="flex h-7 items-center text-xs text-faint-foreground select-none"
+      >
+        <div className="flex items-center opacity-0 transition-opacity group-focus-within/message:opacity-100 group-hover/message:opacity-100">
+          {timestamp !== undefined && (
+            <time className="px-2 tabular-nums" dateTime={new Date(timestamp).toISOString()}>
+              {formatTime(timestamp, i18n.language)}
+            </time>
+          )}
+          {canEdit && onEdit && (
+            <IconButton icon={Pencil} label={t('chat.editMessage')} onClick={() => setIsEditing(true)} />
+          )}
+          <CopyButton text={content} onCopy={onCopy} />
+        </div>
+        {isQueued && (
+          <span className="flex items-center gap-1.5 pr-2">
+            <Clock className="size-3" />
+            {t('chat.queued')}
+          </span>
+        )}
+      </div>
+    </div>
+  )
+}
+
+/** The time alone for a message of today. */
+function formatTime(timestamp: number, language: string): string {
+  const date = new Date(timestamp)
+  const isToday = date.toDateString() === new Date().toDateString()
+  const format: Intl.DateTimeFormatOptions = { hour: 'numeric', minute: '2-digit' }
+  return date.toLocaleString(language, isToday ? format : { ...format, month: 'short', day: 'numeric' })
+}

@@ -1,0 +1,54 @@
+import { expect, it } from 'vitest'
+import { buildActivityTree } from './activity-tree'
+import { describeActivity } from './describe-activity'
+import type { ActivityItem } from './turn-types'
+
+const tool = (fields: Partial<ActivityItem>): ActivityItem => ({
+  id: '1',
+  type: 'tool',
+  status: 'completed',
+  timestamp: 0,
+  ...fields,
+})
+const slack = tool({
+  toolName: 'mcp__slack__send_message',
+  toolInput: { channel: '#team', _intent: 'Tell the team' },
+  intent: 'Tell the team',
+  toolDisplayMeta: { displayName: 'Slack', category: 'source' },
+})
+
+it.each([
+  [
+    tool({ toolName: 'Read', displayName: 'Read File', toolInput: { file_path: '/a/src/x.ts' } }),
+    'Read File',
+    'src/x.ts',
+  ],
+  [tool({ toolName: 'Bash', toolInput: { command: 'ls -l\ncat x' } }), 'Bash', 'ls -l'],
+  [tool({ toolName: 'Grep', toolInput: { pattern: 'a', path: 'src/' } }), 'Grep', 'a'],
+  [
+    tool({ type: 'intermediate', content: '\n## I read **the** [schema](x.sql)\nthen' }),
+    undefined,
+    'I read the schema',
+  ],
+  [slack, 'Slack', 'Tell the team'],
+])('names a step by what was used and what for', (activity, title, detail) => {
+  expect(describeActivity(activity, 'informative')).toEqual({ title, detail })
+})
+
+it('shows calls of sources whole when asked for details', () => {
+  const { detail } = describeActivity(slack, 'detailed')
+  expect(detail).toBe('Tell the team · send_message(channel: "#team")')
+})
+
+it('puts the steps of sub-agents below their calls, to any depth', () => {
+  const [outer, inner, step, stray] = [
+    tool({ id: 'a', toolUseId: 'a' }),
+    tool({ id: 'b', toolUseId: 'b', parentId: 'a' }),
+    tool({ id: 'c', parentId: 'b' }),
+    tool({ id: 'd', parentId: 'gone' }),
+  ] as const
+  expect(buildActivityTree([step, outer, inner, stray])).toEqual([
+    { activity: outer, children: [{ activity: inner, children: [{ activity: step, children: [] }] }] },
+    { activity: stray, children: [] },
+  ])
+})

@@ -1,0 +1,52 @@
+import type { ActivityItem } from './turn-types'
+
+/** "informative" hides how the tools of sources are called; "detailed" shows every name and argument. */
+export type DisplayMode = 'informative' | 'detailed'
+
+export interface ActivityDescription {
+  /** What was used. */
+  title?: string
+  /** What for, or on what. */
+  detail?: string
+}
+
+export function describeActivity(activity: ActivityItem, mode: DisplayMode): ActivityDescription {
+  if (activity.type === 'intermediate') return { detail: plainLine(activity.content ?? '') }
+  const { toolName = '', toolInput = {}, toolDisplayMeta: meta, displayName, intent } = activity
+  const isOfSource = toolName.startsWith('mcp__') || meta?.category === 'source'
+  if (!isOfSource) {
+    return {
+      title: meta?.displayName ?? displayName ?? toolName,
+      detail: plainLine(pathOf(toolInput) ?? intent ?? mainArgument(toolInput) ?? ''),
+    }
+  }
+  const [, source = toolName, ownName = toolName] = toolName.split('__')
+  const title = meta?.displayName ?? source
+  if (mode === 'informative') return { title, detail: plainLine(intent ?? displayName ?? '') }
+  const args = Object.entries(toolInput).filter(([name]) => !name.startsWith('_'))
+  const call = `${ownName}(${args.map(([name, value]) => `${name}: ${JSON.stringify(value)}`).join(', ')})`
+  return { title, detail: [intent ?? displayName, call].filter(Boolean).join(' · ') }
+}
+
+/** File tools are best known by their file, the last parts of its path that is. */
+function pathOf({ file_path, path, pattern }: Record<string, unknown>): string | undefined {
+  const file = file_path ?? (pattern === undefined ? path : undefined)
+  return typeof file === 'string' && file ? file.split(/[\\/]/).slice(-2).join('/') : undefined
+}
+
+function mainArgument(input: Record<string, unknown>): string | undefined {
+  const names = ['description', 'command', 'pattern', 'query', 'sql', 'url', 'prompt']
+  const name = names.find((each) => typeof input[each] === 'string' && input[each] !== '')
+  return name && (input[name] as string)
+}
+
+/** The first line that says something, without the marks of Markdown. */
+export function plainLine(text: string): string {
+  const lines = text.slice(0, 1000).split('\n')
+  const line = lines.find((each) => /[\p{L}\p{N}]/u.test(each)) ?? lines[0] ?? ''
+  return line
+    .replace(/^\s*(#{1,6}\s+|>\s*|[-*+]\s+)/, '')
+    .replace(/\[([^\]]+)\]\([^)]*\)/g, '$1')
+    .replace(/(\*\*|__|`)(.+?)\1/g, '$2')
+    .trim()
+}
