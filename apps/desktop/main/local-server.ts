@@ -8,7 +8,8 @@ import { reportError } from './error-reports'
 import { registerAllRpcHandlers } from './handlers/register-all-handlers'
 import type { KeepAwake } from './keep-awake'
 import { mainLog } from './main-log'
-import { chooseServerOptions, isInsecureBind } from './server-options'
+import { openNetworkDoor } from './network-door'
+import { chooseServerOptions, isInsecureBind, isReachableLocally } from './server-options'
 import { registerServerSettingsHandlers } from './server-settings'
 import type { UpdateBadge } from './unread-badge'
 import type { WindowManager } from './window-manager'
@@ -33,6 +34,7 @@ export async function startLocalServer(host: LocalServerHost) {
     const tls = options.tls ? ' (TLS)' : ''
     mainLog.info(`[server-mode] Enabled — binding ${options.host}:${options.port}${tls}`)
   }
+  const isDirect = isReachableLocally(options)
   setSessionRuntimeHooks({
     updateBadgeCount: updateBadge,
     onSessionStarted: () => keepAwake.sessionStarted(),
@@ -45,9 +47,8 @@ export async function startLocalServer(host: LocalServerHost) {
     serverId: 'local',
     serverVersion: APP_VERSION,
     serverToken: options.token,
-    rpcHost: options.host,
-    rpcPort: options.port,
-    tls: options.tls,
+    rpcHost: isDirect ? options.host : '127.0.0.1',
+    rpcPort: isDirect ? options.port : 0,
     hostDeps: { windowManager: windows },
     registerAllRpcHandlers: (server, deps, context) => registerAllRpcHandlers(server, deps, context, host),
     onClientConnected: ({ clientId, webContentsId }) => {
@@ -55,7 +56,8 @@ export async function startLocalServer(host: LocalServerHost) {
     },
     cleanupClientResources: (clientId) => windows.clients.disconnected(clientId),
   })
-  registerServerSettingsHandlers(server.wsServer, { ...options, port: server.port })
+  const { port } = isDirect ? server : await openNetworkDoor(options, server.port)
+  registerServerSettingsHandlers(server.wsServer, { ...options, port })
   if (isInsecureBind(options)) {
     mainLog.warn(
       '[server-mode] WARNING: Listening on a network address without TLS. Auth tokens will be sent in cleartext. Configure TLS certificates in Settings > Server.',

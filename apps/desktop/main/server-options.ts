@@ -41,6 +41,11 @@ export function chooseServerOptions(stored: ServerConfig): ServerOptions {
   }
 }
 
+/** Whether the app's own windows, which look on this machine, can use the server itself at that address. */
+export function isReachableLocally({ host, tls }: ServerOptions): boolean {
+  return !tls && ['127.0.0.1', 'localhost', '0.0.0.0', '::'].includes(host)
+}
+
 /** Whether tokens travel over the network for all to read. */
 export function isInsecureBind({ isServerMode, tls, host }: ServerOptions): boolean {
   return isServerMode && !tls && !LOOPBACK.includes(host)

@@ -1,0 +1,24 @@
+import { writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { readShellEnvironment, withUsualFolders } from './login-shell-environment'
+
+test('takes the variables of the profile, however they look, and nothing that it prints', () => {
+  writeFileSync(
+    join(homedir(), '.bash_profile'),
+    "echo GREETING=hello\nexport TWO_LINES=$'a=1\\nb=2'\nexport PAGEDEV_SERVER_URL=http://localhost\n",
+  )
+  const variables = readShellEnvironment('/bin/bash')!
+  expect(variables).toMatchObject({ TWO_LINES: 'a=1\nb=2', TERM: 'xterm-256color' })
+  expect(variables).not.toHaveProperty('GREETING')
+  expect(variables).not.toHaveProperty('PAGEDEV_SERVER_URL')
+  expect(readShellEnvironment('/no/such/shell')).toBeUndefined()
+})
+
+test('without the profile, the usual folders come first and each once', () => {
+  vi.stubEnv('HOME', '/home/me')
+  const path = withUsualFolders('/usr/bin:/usr/local/bin').split(':')
+  expect(path.slice(-2)).toEqual(['/home/me/.cargo/bin', '/usr/bin'])
+  expect(new Set(path).size).toBe(path.length)
+})

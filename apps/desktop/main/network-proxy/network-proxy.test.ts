@@ -1,0 +1,62 @@
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { expect, test } from 'vitest'
+import { getNetworkProxySettings, setNetworkProxySettings } from '@lumet/shared/config/app-settings'
+import { createEmptyConfig, saveConfig } from '@lumet/shared/config/global-config'
+import { createFakeShell } from '../fixtures/fake-shell'
+import { applyConfiguredProxySettings, updateConfiguredProxySettings } from './network-proxy'
+import { parseNoProxyRules, shouldBypassProxy } from './no-proxy-rules'
+
+test.each([
+  ['localhost, intranet', 'http://api.intranet:3000', true],
+  ['intranet', 'http://notintranet', false],
+  ['.IntraNet', 'http://intranet', true],
+  ['intranet:443', 'https://intranet', true],
+  ['intranet:443', 'http://intranet', false],
+  ['[::1]', 'http://[::1]:3000', true],
+  ['[::1]:3000', 'http://[::1]:3001', false],
+  ['[::1]:abc', 'http://[::1]:3000', false],
+  ['intranet:443abc', 'https://intranet', false],
+  ['*', 'http://anywhere', true],
+  ['.*', 'http://anywhere', false],
+  [' , ', 'http://anywhere', false],
+])('with %j in the list, %s goes direct: %s', (list, url, expected) => {
+  expect(shouldBypassProxy(url, parseNoProxyRules(list))).toBe(expected)
+})
+
+async function listen(server: Server): Promise<string> {
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  return `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+}
+
+test('requests go through the proxy while it is on, and a bad address changes nothing', async () => {
+  saveConfig(createEmptyConfig())
+  const { shell } = createFakeShell()
+  const site = createServer((_request, response) => response.end('site'))
+  const url = await listen(site)
+  const tunnelled: string[] = []
+  const proxy = createServer()
+  proxy.on('connect', (request, socket) => {
+    tunnelled.push(request.url!)
+    socket.end('HTTP/1.1 502 Bad Gateway\r\n\r\n')
+  })
+  const httpProxy = await listen(proxy)
+
+  await updateConfiguredProxySettings(shell, { enabled: true, httpProxy })
+  await expect(fetch(url)).rejects.toThrow()
+  expect(tunnelled).toEqual([new URL(url).host])
+  await expect(
+    updateConfiguredProxySettings(shell, { enabled: true, httpProxy: 'no address' }),
+  ).rejects.toThrow()
+  expect(getNetworkProxySettings()).toEqual({ enabled: true, httpProxy })
+  await updateConfiguredProxySettings(shell, { enabled: true, httpProxy, noProxy: '127.0.0.1' })
+  expect(await (await fetch(url)).text()).toBe('site')
+
+  setNetworkProxySettings({ enabled: true, httpProxy: 'no address' })
+  await applyConfiguredProxySettings(shell)
+  expect(await (await fetch(url)).text()).toBe('site')
+  for (const server of [site, proxy]) {
+    server.close()
+    server.closeAllConnections()
+  }
+})

@@ -1,0 +1,60 @@
+import { execFileSync } from 'node:child_process'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { connect } from 'node:tls'
+import { expect, test, vi } from 'vitest'
+import { openNetworkDoor } from './network-door'
+import { chooseServerOptions, isInsecureBind, isReachableLocally } from './server-options'
+import { describeServer } from './server-settings'
+
+const cert = join(homedir(), 'cert.pem')
+const key = join(homedir(), 'key.pem')
+const stored = { enabled: true, port: 9200, token: 'a-token-that-lasts', tlsCertPath: cert, tlsKeyPath: key }
+
+test('server mode listens for other machines, and without its certificate for none', () => {
+  expect(chooseServerOptions({ enabled: false, port: 9200 })).toMatchObject({ host: '127.0.0.1', port: 0 })
+  const unencrypted = chooseServerOptions({ enabled: true, port: 9200 })
+  expect(unencrypted).toMatchObject({ host: '0.0.0.0', port: 9200 })
+  expect([isInsecureBind(unencrypted), isReachableLocally(unencrypted)]).toEqual([true, true])
+  expect(chooseServerOptions(stored)).toMatchObject({ host: '127.0.0.1', token: 'a-token-that-lasts' })
+
+  vi.stubEnv('LUMET_RPC_PORT', '9300')
+  vi.stubEnv('LUMET_RPC_HOST', '192.0.2.7')
+  const overridden = chooseServerOptions({ enabled: false, port: 9200 })
+  expect(overridden).toMatchObject({ host: '192.0.2.7', port: 9300 })
+  expect(isReachableLocally(overridden)).toBe(false)
+  vi.unstubAllEnvs()
+})
+
+test('other machines come in encrypted, and the status says where', async () => {
+  const subject = ['-subj', '/CN=localhost', '-days', '2', '-nodes']
+  execFileSync('openssl', ['req', '-x509', '-newkey', 'rsa:2048', '-keyout', key, '-out', cert, ...subject], {
+    stdio: 'ignore',
+  })
+  const options = chooseServerOptions(stored)
+  expect(isReachableLocally(options)).toBe(false)
+  const server = createServer((_request, response) => response.end('inside')).listen(0, '127.0.0.1')
+  await vi.waitFor(() => expect(server.listening).toBe(true))
+  const door = await openNetworkDoor({ ...options, port: 0 }, (server.address() as AddressInfo).port)
+  const socket = connect({
+    port: door.port,
+    host: '127.0.0.1',
+    ca: options.tls!.cert,
+    servername: 'localhost',
+  })
+  socket.write('GET / HTTP/1.1\r\nHost: localhost\r\nConnection: close\r\n\r\n')
+  let answer = ''
+  for await (const chunk of socket) answer += String(chunk)
+  expect(answer).toContain('inside')
+  door.close()
+  server.close()
+
+  expect(describeServer(options, stored)).toMatchObject({
+    url: expect.stringMatching(/^wss:\/\/[\d.]+:9200$/) as string,
+    needsRestart: false,
+    insecureWarning: false,
+  })
+  expect(describeServer(options, { ...stored, port: 9201 }).needsRestart).toBe(true)
+})
