@@ -55,7 +55,8 @@ export async function refreshSessionFromServer(root: Root, id: string): Promise<
   }
 }
 
-async function refreshSessionListMetadata(root: Root): Promise<Map<string, SessionMeta> | null> {
+/** Brings the list up to date without a sign of it: what is shown and loaded stays. */
+export async function refreshSessionListMetadata(root: Root): Promise<Map<string, SessionMeta> | null> {
   const { api, store } = root
   const workspaceId = store.get(windowWorkspaceIdAtom)
   try {
@@ -67,7 +68,7 @@ async function refreshSessionListMetadata(root: Root): Promise<Map<string, Sessi
     await reconcileOwnPermissionModes(root, sessions)
     return metas
   } catch (error) {
-    console.warn('[App] Failed to refresh session list metadata after reconnect:', error)
+    console.warn('[App] Failed to refresh session list metadata:', error)
     return null
   }
 }

@@ -2,6 +2,7 @@ import type { createStore } from 'jotai'
 import type { NewChatActionParams } from '@/contexts/shell-types'
 import type { DesktopApi } from '../../transport/desktop-api'
 import type { SessionDrafts } from './session-drafts'
+import type { StuckSessionWatch } from './stuck-sessions'
 
 export type Store = ReturnType<typeof createStore>
 
@@ -15,6 +16,17 @@ export interface WindowView {
   showNewChat(params?: NewChatActionParams): void
 }
 
+export interface WorkspaceSwitch {
+  count: number
+  /** Switches run one after the other. */
+  last: Promise<void>
+  /** Where the window is going. */
+  target?: string
+  /** Where the server has the window, once that was ever changed. */
+  serverWorkspaceId?: string
+  pendingRoute?: { workspaceId: string; route: string }
+}
+
 /** What lives as long as a window's page, and is handed to all that the root does. */
 export interface Root {
   store: Store
@@ -23,11 +35,8 @@ export interface Root {
   drafts: SessionDrafts
   /** Raised by each list load and workspace switch: the answer of an earlier one comes too late. */
   listRequest: number
-  workspaceSwitch: {
-    count: number
-    last: Promise<void>
-    pendingRoute?: { workspaceId: string; route: string }
-  }
+  workspaceSwitch: WorkspaceSwitch
   /** Sessions that were deleted or have another id now: late events must not bring them back. */
   goneSessionIds: Set<string>
+  stuckSessions: StuckSessionWatch
 }

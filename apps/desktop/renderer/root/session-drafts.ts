@@ -58,8 +58,10 @@ export class SessionDrafts {
     await Promise.allSettled([...this.saveTimers.keys()].map((sessionId) => this.save(sessionId)))
   }
 
-  clear(): void {
+  /** For a window that moved to another workspace, whose server may be another one too. */
+  async replace(): Promise<void> {
     this.drafts.clear()
+    await this.load()
   }
 
   private change(sessionId: string, draft: SessionDraft): void {

@@ -35,6 +35,7 @@ export function dispatchSessionEvent(root: Root, event: SessionEvent): void {
 function foldEvent(root: Root, event: Exclude<SessionEvent, { type: 'session_created' }>): void {
   const { store } = root
   const { sessionId } = event
+  root.stuckSessions.trackSessionActivity(sessionId)
   if (event.type === 'info' && event.statusType === 'compaction_complete') {
     dispatchPageEvent('lumet:compaction-complete', { sessionId })
   }

@@ -1,0 +1,48 @@
+import type { DesktopApi } from '../../transport/desktop-api'
+import { recoverAfterReconnect, refreshSessionFromServer, refreshSessionListMetadata } from './recovery'
+import type { Root, Store, WindowView } from './root'
+import { SessionDrafts } from './session-drafts'
+import { dispatchSessionEvent } from './session-events'
+import { StuckSessionWatch } from './stuck-sessions'
+import { startNotifications } from './notifications'
+import { refreshingWorkspacesAtom } from '@/atoms/window-state'
+import { windowWorkspaceIdAtom } from '@/atoms/sessions'
+
+export function createRoot(store: Store, api: DesktopApi, view: WindowView): Root {
+  const root: Root = {
+    store,
+    api,
+    view,
+    drafts: new SessionDrafts(api),
+    listRequest: 0,
+    workspaceSwitch: { count: 0, last: Promise.resolve() },
+    goneSessionIds: new Set(),
+    stuckSessions: new StuckSessionWatch(store, (id) => refreshSessionFromServer(root, id)),
+  }
+  return root
+}
+
+/** Hears what the server pushes. Gives back its undo. */
+export function startRoot(root: Root): () => void {
+  const { api, drafts, store } = root
+  const saveDrafts = () => void drafts.flush()
+  window.addEventListener('pagehide', saveDrafts)
+  const undos = [
+    api.onSessionEvent((event) => dispatchSessionEvent(root, event)),
+    api.onReconnected((isStale) => void recoverAfterReconnect(root, isStale)),
+    api.onSessionsChanged((workspaceId) => {
+      if (workspaceId === store.get(windowWorkspaceIdAtom)) void refreshSessionListMetadata(root)
+    }),
+    api.onSessionListRefreshStateChanged((workspaceId, isRefreshing) => {
+      const refreshing = new Set(store.get(refreshingWorkspacesAtom))
+      if (isRefreshing) refreshing.add(workspaceId)
+      else refreshing.delete(workspaceId)
+      store.set(refreshingWorkspacesAtom, refreshing)
+    }),
+    root.stuckSessions.start(),
+    startNotifications(root),
+    () => window.removeEventListener('pagehide', saveDrafts),
+    saveDrafts,
+  ]
+  return () => undos.forEach((undo) => undo())
+}

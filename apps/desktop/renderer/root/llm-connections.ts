@@ -1,0 +1,56 @@
+import { windowWorkspaceIdAtom } from '@/atoms/sessions'
+import { llmConnectionsAtom, workspaceDefaultLlmConnectionAtom } from '@/atoms/window-state'
+import type { Root } from './root'
+
+/** Connections whose models the page asked the server to look up. */
+const refreshed = new Set<string>()
+let isRefreshing = false
+
+/** Reads the connections anew. Whether a model list is missing shows only after a while: it is fetched in the background. */
+export async function refreshLlmConnections(root: Root): Promise<void> {
+  const { api, store } = root
+  await listConnections(root)
+  const workspaceId = store.get(windowWorkspaceIdAtom)
+  if (workspaceId) {
+    const settings = await api.getWorkspaceSettings(workspaceId)
+    store.set(workspaceDefaultLlmConnectionAtom, settings?.defaultLlmConnection)
+  }
+  void fetchMissingModels(root)
+}
+
+async function listConnections({ api, store }: Root): Promise<void> {
+  store.set(llmConnectionsAtom, await api.listLlmConnectionsWithStatus())
+}
+
+async function fetchMissingModels(root: Root): Promise<void> {
+  const connection = root.store
+    .get(llmConnectionsAtom)
+    .find(({ slug, models }) => !models?.length && !refreshed.has(slug))
+  if (!connection || isRefreshing) return
+  isRefreshing = true
+  refreshed.add(connection.slug)
+  try {
+    const { success, error } = await root.api.refreshLlmConnectionModels(connection.slug)
+    if (success) {
+      await listConnections(root)
+    } else {
+      console.warn('[App] Orvan model refresh failed:', error)
+      refreshed.delete(connection.slug)
+    }
+  } catch (error) {
+    console.warn('[App] Orvan model refresh failed:', error)
+  } finally {
+    isRefreshing = false
+  }
+}
+
+/** Shows a new default at once, before the server's list has it. */
+export function showDefaultModel({ store }: Root, model: string, connectionSlug?: string): void {
+  store.set(llmConnectionsAtom, (connections) =>
+    connections.map((connection) =>
+      connection.slug === connectionSlug || (!connectionSlug && connection.isDefault)
+        ? { ...connection, defaultModel: model }
+        : connection,
+    ),
+  )
+}

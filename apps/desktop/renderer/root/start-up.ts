@@ -1,0 +1,73 @@
+import type { SetupNeeds } from '@lumet/shared/protocol/app-requests'
+import { initializeSessionsAtom } from '@/atoms/session-writes'
+import { windowWorkspaceIdAtom } from '@/atoms/sessions'
+import {
+  appStateAtom,
+  globalPermissionModeAtom,
+  notificationsEnabledAtom,
+  setupNeedsAtom,
+  workspacesAtom,
+} from '@/atoms/window-state'
+import { refreshLlmConnections } from './llm-connections'
+import type { Root } from './root'
+import { loadSessionsFromServer } from './session-list'
+
+/** Finds out what the window shows first. */
+export async function checkStart({ api, store }: Root): Promise<void> {
+  try {
+    const [workspaceId, setupNeeds, permissionMode] = await Promise.all([
+      api.getWindowWorkspace(),
+      api.getSetupNeeds(),
+      // Never shown before it is known.
+      api.getGlobalPermissionMode(),
+    ])
+    store.set(windowWorkspaceIdAtom, workspaceId ?? null)
+    store.set(setupNeedsAtom, setupNeeds)
+    store.set(globalPermissionModeAtom, permissionMode)
+    store.set(appStateAtom, getFirstState(workspaceId, setupNeeds))
+  } catch (error) {
+    console.error('Failed to check auth state:', error)
+    store.set(appStateAtom, 'onboarding')
+  }
+}
+
+function getFirstState(workspaceId: string | null | undefined, { isFullyConfigured }: SetupNeeds) {
+  if (!isFullyConfigured) return 'onboarding'
+  return workspaceId ? 'ready' : 'workspace-picker'
+}
+
+/** Loads what the main screen shows; nothing waits for anything else. */
+export function loadReadyState(root: Root): void {
+  const { api, drafts, store } = root
+  const loads = {
+    workspaces: refreshWorkspaces(root),
+    notifications: api.getNotificationsEnabled().then((on) => store.set(notificationsEnabledAtom, on)),
+    sessions: loadSessionsFromServer(root),
+    connections: refreshLlmConnections(root),
+    drafts: drafts.load(),
+  }
+  for (const [what, load] of Object.entries(loads)) {
+    load.catch((error: unknown) => console.warn(`[App] Failed to load ${what}:`, error))
+  }
+}
+
+export async function refreshWorkspaces({ api, store }: Root): Promise<void> {
+  store.set(workspacesAtom, await api.getWorkspaces())
+}
+
+/** The window's server is told before the window shows the workspace. */
+export async function pickWorkspace({ api, store }: Root, workspaceId: string): Promise<void> {
+  await api.switchWorkspace(workspaceId)
+  store.set(windowWorkspaceIdAtom, workspaceId)
+  store.set(appStateAtom, 'ready')
+}
+
+/** Removes all credentials and settings, and begins anew. */
+export async function resetApp({ api, store }: Root): Promise<void> {
+  await api.logout()
+  store.set(initializeSessionsAtom, [])
+  store.set(workspacesAtom, [])
+  store.set(windowWorkspaceIdAtom, null)
+  store.set(setupNeedsAtom, { needsBillingConfig: true, needsCredentials: true, isFullyConfigured: false })
+  store.set(appStateAtom, 'onboarding')
+}

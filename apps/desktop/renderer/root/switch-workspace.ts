@@ -1,0 +1,126 @@
+import type { Session } from '@lumet/shared/sessions/session-projection'
+import { sessionFromMeta } from '@/atoms/session-meta'
+import { windowWorkspaceIdAtom, workspaceSessionsAtom } from '@/atoms/sessions'
+import {
+  pendingCredentialsAtom,
+  pendingPermissionsAtom,
+  sessionListLoadingAtom,
+  sessionLoadErrorAtom,
+  sessionsLoadedAtom,
+  workspacesAtom,
+} from '@/atoms/window-state'
+import { getWorkspaceSessionMetas } from '@/atoms/workspace-sessions'
+import { formatSessionLoadFailure } from '@/lib/session-loading'
+import { reconcileOwnPermissionModes } from './permission-modes'
+import type { Root } from './root'
+import { applyLoadedSessions } from './session-list'
+
+export interface SelectWorkspaceOptions {
+  /** Shown once the workspace is in place. */
+  route?: string
+  suppressSessionListLoading?: boolean
+}
+
+/** Moves the window to another workspace, one switch after the other, or opens a window for it. */
+export async function selectWorkspace(
+  root: Root,
+  workspaceId: string,
+  openInNewWindow = false,
+  { route, suppressSessionListLoading }: SelectWorkspaceOptions = {},
+): Promise<void> {
+  const { api, store, workspaceSwitch } = root
+  if (workspaceId === (workspaceSwitch.target ?? store.get(windowWorkspaceIdAtom))) return
+  if (openInNewWindow) {
+    await api.openWorkspace(workspaceId).catch((error: unknown) => {
+      console.error(`[App] Failed to open workspace ${workspaceId}:`, error)
+    })
+    return
+  }
+  workspaceSwitch.pendingRoute = route === undefined ? undefined : { workspaceId, route }
+  workspaceSwitch.target = workspaceId
+  store.set(sessionLoadErrorAtom, null)
+  if (!suppressSessionListLoading) store.set(sessionListLoadingAtom, true)
+  const count = ++workspaceSwitch.count
+  // A list that is still on its way is the old workspace's.
+  root.listRequest++
+  const isNewest = () => workspaceSwitch.count === count
+  workspaceSwitch.last = workspaceSwitch.last.then(async () => {
+    if (!isNewest()) return
+    try {
+      await runSwitch(root, workspaceId, isNewest)
+    } catch (error) {
+      console.error(`[App] Failed to switch workspace to ${workspaceId}:`, error)
+      if (isNewest()) await stayWhereWeAre(root)
+    }
+    if (isNewest()) workspaceSwitch.target = undefined
+  })
+  await workspaceSwitch.last
+}
+
+async function runSwitch(root: Root, workspaceId: string, isNewest: () => boolean): Promise<void> {
+  const { api, drafts, store, view, workspaceSwitch } = root
+  const known = await readListAhead(root, workspaceId)
+  // The drafts belong to the server that is left.
+  await drafts.flush()
+  if (!isNewest()) return
+  await api.switchWorkspace(workspaceId)
+  workspaceSwitch.serverWorkspaceId = workspaceId
+  if (!isNewest()) return
+
+  let loadError: string | null = null
+  const [sessions] = await Promise.all([
+    known ??
+      api.getSessions().catch((error: unknown): Session[] => {
+        console.error(`[App] Failed to load sessions while switching to workspace ${workspaceId}:`, error)
+        loadError = formatSessionLoadFailure(error)
+        return []
+      }),
+    drafts.replace().catch((error: unknown) => console.warn('[drafts] Failed to load drafts:', error)),
+  ])
+  if (!isNewest()) return
+
+  // All at once, so that no frame shows one workspace's name over another's sessions.
+  root.listRequest++
+  store.set(windowWorkspaceIdAtom, workspaceId)
+  view.selectSession(null)
+  store.set(pendingPermissionsAtom, new Map())
+  store.set(pendingCredentialsAtom, new Map())
+  applyLoadedSessions(root, sessions, workspaceId)
+  store.set(sessionLoadErrorAtom, loadError)
+  store.set(sessionsLoadedAtom, true)
+  store.set(sessionListLoadingAtom, false)
+  void reconcileOwnPermissionModes(root, sessions)
+}
+
+/** What can be known of the list before the switch, so that the workspace appears with it. */
+async function readListAhead({ api, store }: Root, workspaceId: string): Promise<Session[] | undefined> {
+  const workspace = store.get(workspacesAtom).find(({ id }) => id === workspaceId)
+  if (!workspace?.remoteServer) {
+    try {
+      return await api.getSessionsForWorkspace(workspaceId, { refreshExternal: false })
+    } catch (error) {
+      console.warn(`[App] Failed to read the sessions of workspace ${workspaceId} ahead:`, error)
+    }
+  }
+  const metas = getWorkspaceSessionMetas(store.get(workspaceSessionsAtom), workspaceId)
+  return metas.length > 0 ? metas.map((meta) => sessionFromMeta(meta, workspace?.name)) : undefined
+}
+
+/** An earlier switch may have moved the server already: page and server must not differ. */
+async function stayWhereWeAre({ api, store, workspaceSwitch }: Root): Promise<void> {
+  store.set(sessionListLoadingAtom, false)
+  const shown = store.get(windowWorkspaceIdAtom)
+  if (!shown || !workspaceSwitch.serverWorkspaceId || workspaceSwitch.serverWorkspaceId === shown) return
+  await api.switchWorkspace(shown).then(
+    () => (workspaceSwitch.serverWorkspaceId = shown),
+    (error: unknown) => console.error(`[App] Failed to switch back to workspace ${shown}:`, error),
+  )
+}
+
+/** Gives the route once, to whoever shows the workspace for which it was meant. */
+export function consumePendingWorkspaceSwitchRoute(root: Root, workspaceId: string): string | undefined {
+  const pending = root.workspaceSwitch.pendingRoute
+  if (pending?.workspaceId !== workspaceId) return undefined
+  root.workspaceSwitch.pendingRoute = undefined
+  return pending.route
+}
