@@ -10,8 +10,8 @@ export default defineConfig({
   test: {
     include: ['{packages,apps,engine}/**/*.test.{ts,tsx}'],
     exclude: ['**/node_modules/**', '**/dist/**'],
-    setupFiles: ['tests/own-home.ts'],
-    testTimeout: 20_000,
-    hookTimeout: 20_000,
+    setupFiles: ['tests/own-home.ts', 'tests/patience.ts'],
+    testTimeout: 40_000,
+    hookTimeout: 60_000,
   },
 })

@@ -16,7 +16,10 @@ export async function startDisplay(): Promise<Display> {
   })
   const [number] = (await once(server.stdout, 'data')) as [Buffer]
   const name = `:${number.toString().trim()}`
-  const manager: ChildProcess = spawn('openbox', [], { env: { ...process.env, DISPLAY: name }, stdio: 'ignore' })
+  const manager: ChildProcess = spawn('openbox', [], {
+    env: { ...process.env, DISPLAY: name },
+    stdio: 'ignore',
+  })
   return {
     name,
     stop() {

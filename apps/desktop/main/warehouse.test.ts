@@ -75,7 +75,9 @@ test('a user adds a database, binds it to a workspace, queries it, and so does t
   for (const file of ['data-sources.json', 'tavrel_config.json.enc', 'credentials.enc']) {
     expect(readFileSync(join(homedir(), '.lumet-dadud', file), 'latin1')).not.toContain('hidden-pass')
   }
-  expect(readFileSync(join(homedir(), '.lumet-dadud/workspaces/shop/AGENTS.md'), 'utf8')).toContain('kb_search')
+  expect(readFileSync(join(homedir(), '.lumet-dadud/workspaces/shop/AGENTS.md'), 'utf8')).toContain(
+    'kb_search',
+  )
 
   const sql = 'SELECT count(*)::int AS orders FROM orders'
   const byWorkspace = await call<TavrelToolResult>('tavrel:dataSources:executeSql', workspace.id, sql)

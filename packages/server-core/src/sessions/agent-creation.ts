@@ -9,8 +9,8 @@ import type { Agent, DadudBackendConfig } from '@lumet/shared/dadud/core/agent-t
 import { hydratePreviousPermissionMode, setPermissionMode } from '@lumet/shared/dadud/permission-mode-state'
 import { McpPoolServer, type ToolPool } from '@lumet/shared/mcp/mcp-pool-server'
 import { getSessionPath } from '@lumet/shared/sessions/session-folders'
+import { getBoundDataSource } from '../warehouse/workspace-bindings'
 import { buildAgentCallbacks, wireAgent } from './agent-callbacks'
-import { getBoundDataSource } from './bound-data-source'
 import { pushEvents } from './event-push'
 import { buildBackendHostRuntimeContext, getSessionPlatform } from './host-hooks'
 import type { ManagedSession } from './managed-session'
@@ -18,6 +18,7 @@ import { getSessionPermissionMode, persistOrvanApprovalMode } from './permission
 import type { SessionContext } from './session-context'
 import { connectSources } from './session-sources'
 import { toolMetadataStore } from './tool-metadata-store'
+import { composeExtraSystemPrompt, giveWarehouseServer } from './warehouse-context'
 
 /** A session has one agent, made when it is first needed. Callers at the same time share one creation. */
 export async function getOrCreateDadud(context: SessionContext, managed: ManagedSession): Promise<Agent> {
@@ -64,6 +65,7 @@ async function createAgent(context: SessionContext, managed: ManagedSession): Pr
     managed.mcpPool?.setSummarizeCallback?.(agent.getSummarizeCallback())
     // The engine lists the pool's tools when it opens the session.
     if (managed.enabledSourceSlugs?.length) await connectSources(context, managed, agent, 'agent creation')
+    await giveWarehouseServer(context, managed)
     givePermissionMode(context, managed, agent)
     if (managed.isDeleted) throw new Error(`Session ${id} was deleted`)
     context.log.info(`Created ${agent.backendName} agent for session ${id}`, {
@@ -142,7 +144,7 @@ function buildAgentConfig(
     skipConfigWatcher: true,
     automationSystem: context.automationSystems.get(workspace.rootPath),
     systemPromptPreset: systemPromptPreset === 'mini' ? 'mini' : 'default',
-    extraSystemPrompt,
+    extraSystemPrompt: composeExtraSystemPrompt(managed),
     ...(platform?.isDebugMode && {
       debugMode: { enabled: true, logFilePath: platform.getLogFilePath?.() },
     }),

@@ -5,6 +5,7 @@ import {
   setPermissionMode,
 } from '@lumet/shared/dadud/permission-mode-state'
 import { ensureSessionDir, getSessionPath } from '@lumet/shared/sessions/session-folders'
+import { renameTavrelSession } from '../warehouse/citations'
 import { getAutomationMetadata, isEngineCanonical, type ManagedSession } from './managed-session'
 import type { SessionContext } from './session-context'
 import { replaceFolder } from './session-folder-paths'
@@ -32,6 +33,7 @@ export async function adoptEngineId(context: SessionContext, managed: ManagedSes
   managed.id = newId
   managed.messages = replaceFolder(managed.messages, oldFolder, newFolder)
   moveState(context, managed, oldId)
+  renameTavrelSession(oldId, newId)
   context.persist(managed)
   await flushManagedSession(managed)
   context.sendEvent({ type: 'session_id_changed', previousId: oldId, sessionId: newId }, workspace.id)

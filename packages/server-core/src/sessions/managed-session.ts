@@ -99,6 +99,8 @@ export interface ManagedSession extends SessionFields {
   stopRequested?: boolean
   /** While a stop is under way and clients don't know of it yet: tells them. */
   tellOfStop?: () => void
+  /** Settles when clients know of the last stop. */
+  stopTold?: Promise<void>
   wasInterrupted?: boolean
   chartRepairTurns?: number
   chartRepairReportedHashes?: Set<string>

@@ -1,4 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
+import { forgetTavrelSession } from '../warehouse/citations'
 import type { ManagedSession } from './managed-session'
 import { setProcessing } from './processing-state'
 import type { SessionContext } from './session-context'
@@ -26,6 +27,7 @@ export async function deleteSession(context: SessionContext, sessionId: string):
   void deleteExternalBackendSessionIfSupported(context, managed)
   await revokeShareOf(context, managed)
   context.browserPanes?.destroyForSession(managed.id)
+  forgetTavrelSession(managed.id)
   try {
     await removeSession(context, managed)
     context.log.info(`Deleted session ${managed.id}`)

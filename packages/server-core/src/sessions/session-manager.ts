@@ -42,7 +42,13 @@ import { refreshTitle } from './session-titles'
 import { cancelProcessing } from './turn-cancel'
 import { onProcessingStopped } from './turn-end'
 import { processNextQueuedMessage, sendMessage } from './turn-runner'
-import { setWorkspaceExtraMcpServers, setWorkspaceExtraSystemPrompt } from './workspace-agent-extras'
+import {
+  applyTavrelSessionContext,
+  applyWorkspaceTavrelContext,
+  getSessionDataSource,
+  setSessionDataSource,
+} from './warehouse-context'
+import { setWorkspaceExtraMcpServers } from './workspace-agent-extras'
 import { refreshBadge } from './workspace-pushes'
 
 type Room<Args extends unknown[], Result> = (context: SessionContext, ...args: Args) => Result
@@ -188,7 +194,10 @@ export class SessionManager implements Omit<SessionOperations, Transfers> {
   getActiveSessionsInfo = this.forward(getActiveSessionsInfo)
   getWorkspaceAutomationSummary = this.forward(getWorkspaceAutomationSummary)
   setWorkspaceExtraMcpServers = this.forward(setWorkspaceExtraMcpServers)
-  setWorkspaceExtraSystemPrompt = this.forward(setWorkspaceExtraSystemPrompt)
+  applyTavrelSessionContext = this.forward(applyTavrelSessionContext)
+  applyWorkspaceTavrelContext = this.forward(applyWorkspaceTavrelContext)
+  setSessionDataSource = this.forward(setSessionDataSource)
+  getSessionDataSource = this.forward(getSessionDataSource)
 
   private forward<Args extends unknown[], Result>(room: Room<Args, Result>) {
     return (...args: Args): Result => room(this.context, ...args)

@@ -1,5 +1,5 @@
 import type { Workspace } from '@lumet/shared/config/workspace-types'
-import type { Agent, EngineCapabilities } from '@lumet/shared/dadud/core/agent-types'
+import type { AcpMcpServer, Agent, EngineCapabilities } from '@lumet/shared/dadud/core/agent-types'
 import type {
   OrvanSkillDeleteRequest,
   OrvanSkillDeleteResult,
@@ -232,6 +232,13 @@ export interface SessionOperations {
     workspaceId: string,
     payload: RemoteSessionTransferPayload,
   ): Promise<{ sessionId: string }>
+
+  /** Gives all live agents of the workspace these servers beside their own. */
+  setWorkspaceExtraMcpServers(workspaceId: string, servers: AcpMcpServer[]): void
+  applyTavrelSessionContext(sessionId: string): boolean
+  applyWorkspaceTavrelContext(workspaceId: string): void
+  setSessionDataSource(sessionId: string, dataSourceId: string): Promise<void>
+  getSessionDataSource(sessionId: string): string | null
 
   getActiveSessionCount(workspaceId: string): number
   getWorkspaceAutomationSummary(workspaceId: string): { automationCount: number; schedulerRunning: boolean }

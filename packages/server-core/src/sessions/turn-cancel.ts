@@ -1,4 +1,4 @@
-import { applyMessageChange } from './event-push'
+import { pushEvents } from './event-push'
 import { monotonic } from './message-clock'
 import { isCurrentTurn } from './processing-state'
 import type { SessionContext } from './session-context'
@@ -26,18 +26,21 @@ export async function cancelProcessing(
   managed.stopRequested = true
   managed.wasInterrupted = true
 
-  const told = new Promise<void>((resolve) => {
-    const tell = () => {
+  managed.stopTold = new Promise<void>((resolve) => {
+    const tell = async () => {
       clearTimeout(timer)
       managed.tellOfStop = undefined
       const options = { silent: silent || isRepeated, timestamp: monotonic() }
-      applyMessageChange(context, managed, interruptTurn(managed.messages, queue, options))
-      // At once: a server that starts again must not send what the user has back.
+      const { messages, events } = interruptTurn(managed.messages, queue, options)
+      managed.messages = messages
+      // First of all: a server that starts again must not send what the user has back.
       context.persist(managed)
-      resolve(context.operations.flushSession(sessionId))
+      await context.operations.flushSession(managed.id)
+      pushEvents(context, managed, ...events)
+      resolve()
     }
-    const timer = setTimeout(tell, LAST_WORDS_MS)
-    managed.tellOfStop = tell
+    const timer = setTimeout(() => void tell(), LAST_WORDS_MS)
+    managed.tellOfStop = () => void tell()
   })
   managed.dadud?.forceAbort('user_stop')
 
@@ -47,5 +50,5 @@ export async function cancelProcessing(
     void context.operations.onProcessingStopped(sessionId, 'timeout')
   }, CANCEL_WATCHDOG_MS)
   watchdog.unref()
-  await told
+  await managed.stopTold
 }

@@ -45,6 +45,7 @@ export async function onProcessingStopped(
   context.persist(managed)
 
   try {
+    await managed.stopTold
     await context.browserPanes?.clearVisualsForSession(sessionId)
     if (reason === 'complete') await noteCompletion(context, managed, hasNewAnswer)
     applyOutsideChanges(context, managed)

@@ -16,6 +16,7 @@ class Tool:
     description: str
     arguments: dict[str, Any]
     required: tuple[str, ...]
+    writes: bool
     run: Callable[..., Any]
 
 
@@ -27,6 +28,9 @@ COMMON_ARGUMENTS = {
     "database": {"type": "string", "description": "目标数据库，省略时使用数据源的默认数据库"},
 }
 
+# Marks a tool that changes something.
+WRITES = True
+
 TEXT = {"type": "string"}
 NUMBER = {"type": "number"}
 INTEGER = {"type": "integer"}
@@ -35,7 +39,7 @@ TEXTS = {"type": "array", "items": {"type": "string"}}
 RECORDS = {"type": "array", "items": {"type": "object"}}
 
 
-def tool(description: str, /, **arguments: Any):
+def tool(description: str, writes: bool = False, /, **arguments: Any):
     """Registers a function under its own name; parameters without a default are required."""
 
     def register(function: Callable[..., Any]) -> Callable[..., Any]:
@@ -45,7 +49,7 @@ def tool(description: str, /, **arguments: Any):
             for name, parameter in parameters.items()
             if name in arguments and parameter.default is inspect.Parameter.empty
         )
-        TOOLS[function.__name__] = Tool(function.__name__, description, arguments, required, function)
+        TOOLS[function.__name__] = Tool(function.__name__, description, arguments, required, writes, function)
         return function
 
     return register
@@ -61,6 +65,8 @@ def describe_tools() -> list[dict[str, Any]]:
                 "properties": {**tool.arguments, **COMMON_ARGUMENTS},
                 "required": list(tool.required),
             },
+            # Agents ask their user before they write.
+            "annotations": {"readOnlyHint": not tool.writes},
         }
         for tool in TOOLS.values()
     ]

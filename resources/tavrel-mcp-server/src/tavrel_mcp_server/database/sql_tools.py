@@ -5,7 +5,7 @@ import os
 from pathlib import Path
 
 from ..call_context import CallContext
-from ..tool_registry import FLAG, TEXT, ToolError, tool
+from ..tool_registry import FLAG, TEXT, WRITES, ToolError, tool
 from .exact_values import column_names
 from .reading import read_batches, read_json, read_rows
 
@@ -80,7 +80,7 @@ def describe_table(context: CallContext, table_name: str) -> dict:
 
 
 @tool(
-    "执行只读查询并把全部结果写入 CSV 文件，返回行数和列名",
+    "执行只读查询并把全部结果写入 CSV 文件，返回行数和列名", WRITES,
     query=TEXT,
     file_path={**TEXT, "description": "CSV 文件的绝对路径"},
 )

@@ -4,7 +4,7 @@ import json
 from pathlib import Path
 
 from ..call_context import CallContext
-from ..tool_registry import INTEGER, TEXT, TEXTS, ToolError, tool
+from ..tool_registry import INTEGER, TEXT, TEXTS, WRITES, ToolError, tool
 from . import knowledge_store as knowledge
 from .official_base import seed_official
 from .searching import search
@@ -26,7 +26,7 @@ def kb_list_bases(context: CallContext) -> list:
         return knowledge.list_bases(store)
 
 
-@tool("新建知识库，一个主题一个库", name=TEXT, description=TEXT)
+@tool("新建知识库，一个主题一个库", WRITES, name=TEXT, description=TEXT)
 def kb_create_base(context: CallContext, name: str, description: str = "") -> dict:
     if not name.strip():
         raise ToolError("知识库名称不能为空")
@@ -34,7 +34,7 @@ def kb_create_base(context: CallContext, name: str, description: str = "") -> di
         return {"base_id": knowledge.add_base(store, name.strip(), description.strip())}
 
 
-@tool("删除知识库", base_id=TEXT)
+@tool("删除知识库", WRITES, base_id=TEXT)
 def kb_delete_base(context: CallContext, base_id: str) -> dict:
     with _open(context) as store:
         knowledge.require_own_base(store, base_id)
@@ -42,7 +42,7 @@ def kb_delete_base(context: CallContext, base_id: str) -> dict:
     return DONE
 
 
-@tool("设置知识库绑定的数据源，空列表表示全局可见", base_id=TEXT, datasource_keys=TEXTS)
+@tool("设置知识库绑定的数据源，空列表表示全局可见", WRITES, base_id=TEXT, datasource_keys=TEXTS)
 def kb_set_base_datasource_keys(context: CallContext, base_id: str, datasource_keys: list[str]) -> dict:
     with _open(context) as store:
         knowledge.require_own_base(store, base_id)
@@ -71,7 +71,7 @@ def kb_list_chunks(context: CallContext, document_id: str) -> list:
         return [dict(row) for row in rows]
 
 
-@tool("添加文档，内容按标题分段；包含凭据的内容会被拒绝", base_id=TEXT, title=TEXT, content=TEXT, source=TEXT, tags=TEXTS)
+@tool("添加文档，内容按标题分段；包含凭据的内容会被拒绝", WRITES, base_id=TEXT, title=TEXT, content=TEXT, source=TEXT, tags=TEXTS)
 def kb_add_document(
     context: CallContext, base_id: str, title: str, content: str, source: str = "", tags: list[str] | None = None
 ) -> dict:
@@ -99,7 +99,7 @@ def _read_file(path: Path) -> str:
     return html_to_text(text)[1] if path.suffix.lower() in (".html", ".htm") else text
 
 
-@tool("从本地文本文件添加文档", base_id=TEXT, path=TEXT, title=TEXT, source=TEXT, tags=TEXTS)
+@tool("从本地文本文件添加文档", WRITES, base_id=TEXT, path=TEXT, title=TEXT, source=TEXT, tags=TEXTS)
 def kb_add_document_from_file(
     context: CallContext, base_id: str, path: str, title: str = "", source: str = "", tags: list[str] | None = None
 ) -> dict:
@@ -110,7 +110,7 @@ def kb_add_document_from_file(
         return knowledge.add_document(store, base_id, knowledge.safe_title(title, file.name), text, source or str(file), tags, "file")
 
 
-@tool("抓取网页并添加为文档", base_id=TEXT, url=TEXT, title=TEXT, tags=TEXTS)
+@tool("抓取网页并添加为文档", WRITES, base_id=TEXT, url=TEXT, title=TEXT, tags=TEXTS)
 def kb_add_document_from_url(
     context: CallContext, base_id: str, url: str, title: str = "", tags: list[str] | None = None
 ) -> dict:
@@ -122,7 +122,7 @@ def kb_add_document_from_url(
         return knowledge.add_document(store, base_id, knowledge.safe_title(title or page_title, url), text, url, tags, "url")
 
 
-@tool("重新抓取网页文档并替换分段", document_id=TEXT)
+@tool("重新抓取网页文档并替换分段", WRITES, document_id=TEXT)
 def kb_refetch_document(context: CallContext, document_id: str) -> dict:
     with _open(context) as store:
         document = knowledge.require_document(store, document_id)
@@ -134,7 +134,7 @@ def kb_refetch_document(context: CallContext, document_id: str) -> dict:
         return {"chunks": knowledge.replace_content(store, knowledge.require_document(store, document_id), text)}
 
 
-@tool("删除文档", document_id=TEXT)
+@tool("删除文档", WRITES, document_id=TEXT)
 def kb_delete_document(context: CallContext, document_id: str) -> dict:
     with _open(context) as store:
         knowledge.require_own_base(store, knowledge.require_document(store, document_id)["base_id"])
@@ -142,7 +142,7 @@ def kb_delete_document(context: CallContext, document_id: str) -> dict:
     return DONE
 
 
-@tool("停用或启用单个分段", chunk_id=TEXT, status={"type": "string", "enum": ["active", "disabled"]})
+@tool("停用或启用单个分段", WRITES, chunk_id=TEXT, status={"type": "string", "enum": ["active", "disabled"]})
 def kb_set_chunk_status(context: CallContext, chunk_id: str, status: str) -> dict:
     if status not in ("active", "disabled"):
         raise ToolError("status must be active or disabled")
@@ -163,7 +163,7 @@ def kb_search(context: CallContext, query: str, limit: int = 8, base_id: str | N
         return search(store, query, max(1, min(int(limit), 50)), base_id or None, context.data_source_id)
 
 
-@tool("重新同步内置产品知识库")
+@tool("重新同步内置产品知识库", WRITES)
 def kb_seed_official(context: CallContext) -> dict:
     with knowledge.open_knowledge(context.folder) as store:
         count = seed_official(store, force=True)

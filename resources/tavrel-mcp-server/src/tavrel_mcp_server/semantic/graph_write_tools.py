@@ -5,7 +5,7 @@ from typing import Any, Callable
 from ..call_context import CallContext
 from ..database.connections import check, connect
 from ..database.reading import load_graph_support, session_settings
-from ..tool_registry import FLAG, RECORDS, TEXT, TEXTS, ToolError, tool
+from ..tool_registry import FLAG, RECORDS, TEXT, TEXTS, WRITES, ToolError, tool
 from .allowed_statements import is_allowed
 from .graph import GraphQuery, ontology_graph
 from .graph_writes import column, link, put_in_domain, put_node, table
@@ -14,7 +14,7 @@ from .ontology_rank import rank
 DONE = {"success": True}
 
 
-@tool("执行 semantic schema 和 ontology_graph 上的 DDL 或图谱写入语句", query=TEXT)
+@tool("执行 semantic schema 和 ontology_graph 上的 DDL 或图谱写入语句", WRITES, query=TEXT)
 def execute_ontology_ddl(context: CallContext, query: str) -> dict:
     if not is_allowed(query):
         raise ToolError("Only statements on the schema semantic and the graph ontology_graph can run here.")
@@ -169,78 +169,78 @@ def _write_all(context: CallContext, writer: Writer, items: list[dict[str, Any]]
     return {"success": not errors, "written": len(items) - len(errors), "errors": errors}
 
 
-@tool("写入一个表节点（含业务域、列及其边）", table_name=TEXT, domain=TEXT, ap_layer=TEXT, is_sensitive=FLAG, schema=TEXT, description=TEXT)
+@tool("写入一个表节点（含业务域、列及其边）", WRITES, table_name=TEXT, domain=TEXT, ap_layer=TEXT, is_sensitive=FLAG, schema=TEXT, description=TEXT)
 def write_table_node(context: CallContext, table_name: str, **values: Any) -> dict:
     return _write(context, _write_table, {"table_name": table_name, **values})
 
 
-@tool("写入一条表关联", left_table=TEXT, left_column=TEXT, right_table=TEXT, right_column=TEXT, join_type=TEXT)
+@tool("写入一条表关联", WRITES, left_table=TEXT, left_column=TEXT, right_table=TEXT, right_column=TEXT, join_type=TEXT)
 def write_join_edge(context: CallContext, left_table: str, left_column: str, right_table: str, right_column: str, join_type: str = "LEFT") -> dict:
     given = {"left_table": left_table, "left_column": left_column, "right_table": right_table, "right_column": right_column}
     return _write(context, _write_join, given | {"join_type": join_type})
 
 
-@tool("写入一个指标节点", name=TEXT, business_desc=TEXT, sql_expression=TEXT, metric_type=TEXT, ai_hints=TEXT, domain=TEXT, columns=TEXTS)
+@tool("写入一个指标节点", WRITES, name=TEXT, business_desc=TEXT, sql_expression=TEXT, metric_type=TEXT, ai_hints=TEXT, domain=TEXT, columns=TEXTS)
 def write_metric_node(context: CallContext, name: str, **values: Any) -> dict:
     return _write(context, _write_metric, {"name": name, **values})
 
 
-@tool("写入一个业务概念", name=TEXT, concept_type=TEXT, description=TEXT, domain=TEXT, defined_by=TEXT, related_to=TEXTS)
+@tool("写入一个业务概念", WRITES, name=TEXT, concept_type=TEXT, description=TEXT, domain=TEXT, defined_by=TEXT, related_to=TEXTS)
 def write_concept(context: CallContext, name: str, **values: Any) -> dict:
     return _write(context, _write_concept, {"name": name, **values})
 
 
-@tool("把列映射到业务概念", table_name=TEXT, column_name=TEXT, concept_name=TEXT)
+@tool("把列映射到业务概念", WRITES, table_name=TEXT, column_name=TEXT, concept_name=TEXT)
 def write_concept_mapping(context: CallContext, table_name: str, column_name: str, concept_name: str) -> dict:
     return _write(context, _write_concept_mapping, {"table_name": table_name, "column_name": column_name, "concept_name": concept_name})
 
 
-@tool("写入一条关联提示", left_table=TEXT, right_table=TEXT, description=TEXT, name=TEXT)
+@tool("写入一条关联提示", WRITES, left_table=TEXT, right_table=TEXT, description=TEXT, name=TEXT)
 def write_join_hint(context: CallContext, left_table: str, right_table: str, description: str, name: str = "") -> dict:
     return _write(context, _write_join_hint, {"left_table": left_table, "right_table": right_table, "description": description, "name": name})
 
 
-@tool("写入一条业务逻辑", name=TEXT, description=TEXT, sql_fragment=TEXT, tables=TEXTS)
+@tool("写入一条业务逻辑", WRITES, name=TEXT, description=TEXT, sql_fragment=TEXT, tables=TEXTS)
 def write_business_logic(context: CallContext, name: str, **values: Any) -> dict:
     return _write(context, _write_business_logic, {"name": name, **values})
 
 
-@tool("写入一段可复用的 SQL", name=TEXT, sql=TEXT, description=TEXT, tables=TEXTS)
+@tool("写入一段可复用的 SQL", WRITES, name=TEXT, sql=TEXT, description=TEXT, tables=TEXTS)
 def write_snippet(context: CallContext, name: str, sql: str, **values: Any) -> dict:
     return _write(context, _write_snippet, {"name": name, "sql": sql, **values})
 
 
-@tool("批量写入表节点，每项字段同 write_table_node", items=RECORDS)
+@tool("批量写入表节点，每项字段同 write_table_node", WRITES, items=RECORDS)
 def batch_write_table_nodes(context: CallContext, items: list[dict[str, Any]]) -> dict:
     return _write_all(context, _write_table, items)
 
 
-@tool("批量写入业务概念，每项字段同 write_concept", items=RECORDS)
+@tool("批量写入业务概念，每项字段同 write_concept", WRITES, items=RECORDS)
 def batch_write_concepts(context: CallContext, items: list[dict[str, Any]]) -> dict:
     return _write_all(context, _write_concept, items)
 
 
-@tool("批量写入概念映射，每项字段同 write_concept_mapping", items=RECORDS)
+@tool("批量写入概念映射，每项字段同 write_concept_mapping", WRITES, items=RECORDS)
 def batch_write_concept_mappings(context: CallContext, items: list[dict[str, Any]]) -> dict:
     return _write_all(context, _write_concept_mapping, items)
 
 
-@tool("批量写入指标节点，每项字段同 write_metric_node", items=RECORDS)
+@tool("批量写入指标节点，每项字段同 write_metric_node", WRITES, items=RECORDS)
 def batch_write_metric_nodes(context: CallContext, items: list[dict[str, Any]]) -> dict:
     return _write_all(context, _write_metric, items)
 
 
-@tool("批量写入表关联，每项字段同 write_join_edge", items=RECORDS)
+@tool("批量写入表关联，每项字段同 write_join_edge", WRITES, items=RECORDS)
 def batch_write_join_edges(context: CallContext, items: list[dict[str, Any]]) -> dict:
     return _write_all(context, _write_join, items)
 
 
-@tool("批量写入业务逻辑，每项字段同 write_business_logic", items=RECORDS)
+@tool("批量写入业务逻辑，每项字段同 write_business_logic", WRITES, items=RECORDS)
 def batch_write_business_logic(context: CallContext, items: list[dict[str, Any]]) -> dict:
     return _write_all(context, _write_business_logic, items)
 
 
-@tool("重新计算 OntoRank 权重")
+@tool("重新计算 OntoRank 权重", WRITES)
 def recalculate_ontorank(context: CallContext) -> dict:
     with ontology_graph(context, write=True) as run:
         nodes = [row["id"] for row in run("MATCH (n) RETURN id(n)", "id")]

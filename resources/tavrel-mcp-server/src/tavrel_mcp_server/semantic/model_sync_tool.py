@@ -12,7 +12,7 @@ from ..call_context import CallContext
 from ..config_file import DataSource
 from ..database.connections import check, connect
 from ..database.reading import read_rows, session_settings
-from ..tool_registry import TEXT, ToolError, tool
+from ..tool_registry import TEXT, WRITES, ToolError, tool
 
 ENDINGS = (".yaml", ".yml")
 NOT_A_MODEL = "spec.yaml"
@@ -104,7 +104,7 @@ def _pull(context: CallContext, folder: Path) -> list[dict[str, Any]]:
     return synced
 
 
-@tool("在 YAML 语义模型文件与 semantic.views 之间同步", direction={**TEXT, "enum": ["push", "pull"]})
+@tool("在 YAML 语义模型文件与 semantic.views 之间同步", WRITES, direction={**TEXT, "enum": ["push", "pull"]})
 def sync_semantic_models(context: CallContext, direction: str = "push") -> dict:
     if direction not in ("push", "pull"):
         raise ToolError("direction must be push or pull")

@@ -6,7 +6,7 @@ from typing import Any
 from ..call_context import CallContext
 from ..database.connections import check, connect
 from ..database.reading import session_settings
-from ..tool_registry import RECORDS, ToolError, tool
+from ..tool_registry import RECORDS, WRITES, ToolError, tool
 
 
 def _keep(context: CallContext, statement: str, keys: tuple[str, ...], items: list[dict[str, Any]]) -> dict:
@@ -22,7 +22,7 @@ def _keep(context: CallContext, statement: str, keys: tuple[str, ...], items: li
     return {"success": True, "written": len(items)}
 
 
-@tool("批量写入表画像", items={**RECORDS, "description": "每项 {table_name, profile}"})
+@tool("批量写入表画像", WRITES, items={**RECORDS, "description": "每项 {table_name, profile}"})
 def batch_write_table_profiles(context: CallContext, items: list[dict[str, Any]]) -> dict:
     statement = (
         "INSERT INTO semantic.table_profiles (table_name, profile) VALUES ($1, $2::jsonb)"
@@ -31,7 +31,7 @@ def batch_write_table_profiles(context: CallContext, items: list[dict[str, Any]]
     return _keep(context, statement, ("table_name",), items)
 
 
-@tool("批量写入列画像", items={**RECORDS, "description": "每项 {table_name, column_name, profile}"})
+@tool("批量写入列画像", WRITES, items={**RECORDS, "description": "每项 {table_name, column_name, profile}"})
 def batch_write_column_profiles(context: CallContext, items: list[dict[str, Any]]) -> dict:
     statement = (
         "INSERT INTO semantic.column_profiles (table_name, column_name, profile) VALUES ($1, $2, $3::jsonb)"

@@ -1,0 +1,210 @@
+import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspace-registry'
+import { getCredentialManager } from '@lumet/shared/credentials/credential-manager'
+import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
+import type {
+  CloudAccessKey,
+  TavrelDataSourceConfig,
+  TavrelToolResult,
+} from '@lumet/shared/warehouse/data-source-types'
+import { testTavrelConnection } from '../../warehouse/connection-test'
+import {
+  createDataSource,
+  deleteDataSource,
+  getDataSourceWithPassword,
+  loadDataSources,
+  updateDataSource,
+} from '../../warehouse/data-source-store'
+import { writeEncryptedConfig } from '../../warehouse/encrypted-config'
+import { guideTargetDirs, refreshTavrelGuideContext, writeGuideBlock } from '../../warehouse/guide-files'
+import { buildAcpMcpServer } from '../../warehouse/server-launch'
+import {
+  callCloudTool,
+  callOpenApi,
+  executeDataSourceSql,
+  executeWorkspaceSql,
+  setTavrelMcpToolDeps,
+  type AccessKeyPair,
+} from '../../warehouse/warehouse-calls'
+import {
+  changeBindings,
+  findShownDataSource,
+  getBoundDataSource,
+  loadBindings,
+} from '../../warehouse/workspace-bindings'
+import { getCallerWorkspaceId } from '../caller-workspace'
+import type { HandlerDeps } from '../handler-deps'
+import { registerHandlers } from '../register-handlers'
+
+const { tavrelDataSources: CHANNELS } = RPC_CHANNELS
+
+export const HANDLED_CHANNELS = [
+  CHANNELS.GET,
+  CHANNELS.LIST,
+  CHANNELS.CREATE,
+  CHANNELS.UPDATE,
+  CHANNELS.DELETE,
+  CHANNELS.TEST,
+  CHANNELS.BIND,
+  CHANNELS.UNBIND,
+  CHANNELS.GET_BOUND,
+  CHANNELS.SET_SESSION_DATA_SOURCE,
+  CHANNELS.GET_SESSION_DATA_SOURCE,
+  CHANNELS.EXECUTE_SQL,
+  CHANNELS.EXECUTE_SQL_BY_DATASOURCE,
+  CHANNELS.CALL_OPEN_API,
+  CHANNELS.GET_CLOUD_CREDENTIALS,
+  CHANNELS.SET_CLOUD_CREDENTIALS,
+  CHANNELS.DELETE_CLOUD_CREDENTIALS,
+  CHANNELS.CALL_CLOUD_TOOL,
+] as const
+
+/** An input without a password means the stored one of the same connection. */
+async function withStoredPassword(input: TavrelDataSourceConfig): Promise<TavrelDataSourceConfig> {
+  if (input.password) return input
+  const known = loadDataSources().find(
+    ({ host, port, user, database }) =>
+      host === input.host && port === input.port && user === input.user && database === input.database,
+  )
+  const password = known && (await getDataSourceWithPassword(known.id))?.password
+  return { ...input, password: password ?? '' }
+}
+
+async function readCloudKey(): Promise<CloudAccessKey | null> {
+  const stored = await getCredentialManager().getCloudCredentials()
+  if (!stored) return null
+  const { accessKeyId, accessKeySecret, regionId } = stored
+  return { accessKeyId, regionId, hasAccessKeySecret: Boolean(accessKeySecret) }
+}
+
+/** The key of the whole installation, or the data source's own; never a mixture. */
+async function findKeyPair(dataSourceId: string): Promise<AccessKeyPair | string> {
+  const source = await getDataSourceWithPassword(dataSourceId)
+  if (!source) return 'Data source not found.'
+  const pairs = [await getCredentialManager().getCloudCredentials(), source]
+  const complete = pairs.find((pair) => pair?.accessKeyId && pair.accessKeySecret)
+  return complete
+    ? (complete as AccessKeyPair)
+    : 'AccessKey not configured. Please set cloud credentials in Settings.'
+}
+
+const failure = (error: string): TavrelToolResult => ({ success: false, error })
+
+export function registerTavrelDataSourcesHandlers(server: RpcServer, deps: HandlerDeps): void {
+  const { sessionManager: sessions, platform } = deps
+  const { logger } = platform
+  setTavrelMcpToolDeps(deps)
+
+  async function bind(workspaceId: string, dataSourceId: string) {
+    if (!loadDataSources().some(({ id }) => id === dataSourceId)) {
+      throw new Error(`Data source not found: ${dataSourceId}`)
+    }
+    const workspace = getWorkspaceByNameOrId(workspaceId)
+    if (!workspace) throw new Error(`Workspace not found: ${workspaceId}`)
+    const isFirst = !getBoundDataSource(workspace.id)
+    changeBindings((bindings) => bindings.set(workspace.id, dataSourceId))
+    refreshTavrelGuideContext(workspace.id)
+    sessions.setWorkspaceExtraMcpServers(workspace.id, [await buildAcpMcpServer()])
+    sessions.applyWorkspaceTavrelContext(workspace.id)
+    const how = isFirst ? '(first bind, MCP server started)' : '(hot-reload, no restart)'
+    logger.info(
+      isFirst
+        ? `Tavrel data source ${dataSourceId} bound to workspace ${workspace.id} ${how}`
+        : `Tavrel data source ${dataSourceId} switched for workspace ${workspace.id} ${how}`,
+    )
+    return { success: true }
+  }
+
+  function releaseAgents(workspaceId: string): void {
+    sessions.setWorkspaceExtraMcpServers(workspaceId, [])
+    sessions.applyWorkspaceTavrelContext(workspaceId)
+  }
+
+  function unbind(workspaceId: string) {
+    const workspace = getWorkspaceByNameOrId(workspaceId)
+    if (workspace) {
+      changeBindings((bindings) => bindings.delete(workspace.id))
+      writeGuideBlock(guideTargetDirs(workspace.id), null)
+      releaseAgents(workspace.id)
+      logger.info(`Tavrel data source unbound from workspace ${workspace.id}, agents restarted`)
+    }
+    return { success: true }
+  }
+
+  async function remove(id: string): Promise<void> {
+    await deleteDataSource(id)
+    await writeEncryptedConfig()
+    const bound = [...loadBindings()].filter(([, dataSourceId]) => dataSourceId === id).map(([name]) => name)
+    if (bound.length === 0) return logger.info(`Tavrel data source deleted: ${id}`)
+    changeBindings((bindings) => bound.forEach((workspaceId) => bindings.delete(workspaceId)))
+    bound.forEach(releaseAgents)
+    logger.info(`Tavrel data source deleted: ${id}, unbound from ${bound.length} workspace(s)`)
+  }
+
+  registerHandlers(server, HANDLED_CHANNELS, {
+    [CHANNELS.GET]: () => loadDataSources(),
+    [CHANNELS.LIST]: () => loadDataSources(),
+    [CHANNELS.CREATE]: async (_ctx, input: TavrelDataSourceConfig) => {
+      const record = await createDataSource(input)
+      await writeEncryptedConfig()
+      logger.info(`Tavrel data source created: ${record.id} (${record.name})`)
+      return record
+    },
+    [CHANNELS.UPDATE]: async (_ctx, id: string, changes: Partial<TavrelDataSourceConfig>) => {
+      const record = await updateDataSource(id, changes)
+      if (!record) return null
+      logger.info(`Tavrel data source updated: ${id}`)
+      await writeEncryptedConfig()
+      return record
+    },
+    [CHANNELS.DELETE]: (_ctx, id: string) => remove(id),
+    [CHANNELS.TEST]: async (_ctx, input: TavrelDataSourceConfig) =>
+      testTavrelConnection(await withStoredPassword(input)),
+    [CHANNELS.BIND]: (_ctx, workspaceId: string, dataSourceId: string) => bind(workspaceId, dataSourceId),
+    [CHANNELS.UNBIND]: (_ctx, workspaceId: string) => unbind(workspaceId),
+    [CHANNELS.GET_BOUND]: (_ctx, workspaceId: string) => findShownDataSource(workspaceId),
+    [CHANNELS.SET_SESSION_DATA_SOURCE]: async (
+      _ctx,
+      workspaceId: string,
+      sessionId: string,
+      dataSourceId: string,
+    ) => {
+      refreshTavrelGuideContext(workspaceId)
+      await sessions.setSessionDataSource(sessionId, dataSourceId)
+      return { success: true }
+    },
+    [CHANNELS.GET_SESSION_DATA_SOURCE]: (_ctx, sessionId: string) => sessions.getSessionDataSource(sessionId),
+    [CHANNELS.EXECUTE_SQL]: (_ctx, workspaceId: string, sql: string, database?: string) =>
+      executeWorkspaceSql(workspaceId, sql, database),
+    [CHANNELS.EXECUTE_SQL_BY_DATASOURCE]: (ctx, dataSourceId: string, sql: string, database?: string) =>
+      loadDataSources().some(({ id }) => id === dataSourceId)
+        ? executeDataSourceSql(getCallerWorkspaceId(ctx, deps) ?? undefined, dataSourceId, sql, database)
+        : failure('Data source not found.'),
+    [CHANNELS.CALL_OPEN_API]: async (
+      _ctx,
+      dataSourceId: string,
+      tool: string,
+      args?: Record<string, unknown>,
+    ) => {
+      const pair = await findKeyPair(dataSourceId)
+      return typeof pair === 'string' ? failure(pair) : callOpenApi(tool, args ?? {}, pair)
+    },
+    [CHANNELS.GET_CLOUD_CREDENTIALS]: () => readCloudKey(),
+    [CHANNELS.SET_CLOUD_CREDENTIALS]: async (_ctx, accessKeyId: string, secret: string, regionId: string) => {
+      const credentials = getCredentialManager()
+      const accessKeySecret = secret || (await credentials.getCloudCredentials())?.accessKeySecret || ''
+      await credentials.setCloudCredentials({ accessKeyId, accessKeySecret, regionId })
+      return { success: true }
+    },
+    [CHANNELS.DELETE_CLOUD_CREDENTIALS]: async () => {
+      await getCredentialManager().deleteCloudCredentials()
+      return { success: true }
+    },
+    [CHANNELS.CALL_CLOUD_TOOL]: async (_ctx, tool: string, args?: Record<string, unknown>) => {
+      const pair = await getCredentialManager().getCloudCredentials()
+      return pair?.accessKeyId
+        ? callCloudTool(tool, args ?? {}, pair)
+        : failure('Cloud credentials not configured. Please set AK/SK.')
+    },
+  })
+}

@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest'
+import {
+  composeCitationBlock,
+  getSessionCitations,
+  renameTavrelSession,
+  setSessionCitations,
+} from './citations'
+
+const passage = (chunk: string, length: number) => ({
+  base: 'B',
+  doc: 'D',
+  chunk,
+  content: chunk.repeat(length),
+})
+
+test('passages that exceed the budget are dropped and named, shorter ones behind them stay', () => {
+  const { block, dropped } = composeCitationBlock([
+    passage('a', 5000),
+    passage('b', 2000),
+    passage('c', 1000),
+  ])
+  expect(dropped).toEqual(['B / D / b'])
+  expect(block).toContain('【引用】B / D / a\n')
+  expect(block).toContain('【引用】B / D / c\n')
+  expect(composeCitationBlock([passage('a', 6001)])).toEqual({ block: '', dropped: ['B / D / a'] })
+})
+
+test("a session's new id takes its pins along, unless it has its own", () => {
+  setSessionCitations('old', [passage('a', 1)])
+  renameTavrelSession('old', 'new')
+  expect(getSessionCitations('old')).toEqual([])
+  setSessionCitations('other', [passage('b', 1)])
+  renameTavrelSession('other', 'new')
+  expect(getSessionCitations('new').map(({ chunk }) => chunk)).toEqual(['a'])
+})

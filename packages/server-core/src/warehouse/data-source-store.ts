@@ -1,0 +1,134 @@
+import { randomUUID } from 'node:crypto'
+import { existsSync, mkdirSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { getHomeConfigDir } from '@lumet/shared/config/user-folder'
+import { getCredentialManager } from '@lumet/shared/credentials/credential-manager'
+import type { CredentialId } from '@lumet/shared/credentials/credential-types'
+import { withFileLockSync } from '@lumet/shared/utils/file-lock'
+import { isRecord } from '@lumet/shared/utils/is-record'
+import { atomicWriteFileSync, readJsonFileSync } from '@lumet/shared/utils/json-files'
+import type {
+  TavrelDataSourceConfig,
+  TavrelDataSourceRecord,
+} from '@lumet/shared/warehouse/data-source-types'
+
+export interface DataSourceWithSecrets extends TavrelDataSourceRecord {
+  password: string
+  accessKeySecret?: string
+}
+
+/** No workspace has this name: data sources belong to the user. */
+const CREDENTIAL_SPACE = '_tavrel_data_sources'
+
+function filePath(): string {
+  return join(getHomeConfigDir(), 'data-sources.json')
+}
+
+function passwordId(id: string): CredentialId {
+  return { type: 'source_apikey', workspaceId: CREDENTIAL_SPACE, sourceId: id }
+}
+
+function keySecretId(id: string): CredentialId {
+  return { type: 'source_apikey', workspaceId: CREDENTIAL_SPACE, sourceId: `${id}-access-key` }
+}
+
+export function loadDataSources(): TavrelDataSourceRecord[] {
+  const path = filePath()
+  if (!existsSync(path)) {
+    mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
+    saveDataSources([])
+  }
+  const stored = readJsonFileSync(path)
+  if (!Array.isArray(stored)) throw new Error(`${path} holds no list of data sources`)
+  return stored.filter(isRecord).map(({ password, accessKeySecret, ...record }) => {
+    void [password, accessKeySecret]
+    return record as unknown as TavrelDataSourceRecord
+  })
+}
+
+function saveDataSources(records: TavrelDataSourceRecord[]): void {
+  atomicWriteFileSync(filePath(), JSON.stringify(records, null, 2))
+}
+
+function changeDataSources<T>(change: (records: TavrelDataSourceRecord[]) => T): T {
+  return withFileLockSync(filePath(), () => {
+    const records = loadDataSources()
+    const result = change(records)
+    saveDataSources(records)
+    return result
+  })
+}
+
+async function storeSecrets(id: string, input: Partial<TavrelDataSourceConfig>): Promise<void> {
+  if (input.password) await getCredentialManager().set(passwordId(id), { value: input.password })
+  if (input.accessKeySecret)
+    await getCredentialManager().set(keySecretId(id), { value: input.accessKeySecret })
+}
+
+export async function createDataSource(input: TavrelDataSourceConfig): Promise<TavrelDataSourceRecord> {
+  const { name, host, port, user, database, enableWrite = false, accessKeyId, regionId } = input
+  const now = Date.now()
+  const record: TavrelDataSourceRecord = {
+    id: randomUUID(),
+    name,
+    host,
+    port,
+    user,
+    database,
+    enableWrite,
+    ...(accessKeyId !== undefined && { accessKeyId }),
+    ...(regionId !== undefined && { regionId }),
+    createdAt: now,
+    updatedAt: now,
+  }
+  // First, so that a record never stands without its password.
+  await storeSecrets(record.id, input)
+  changeDataSources((records) => records.push(record))
+  return record
+}
+
+const CHANGEABLE = [
+  'name',
+  'host',
+  'port',
+  'user',
+  'database',
+  'enableWrite',
+  'accessKeyId',
+  'regionId',
+] as const
+
+export async function updateDataSource(
+  id: string,
+  changes: Partial<TavrelDataSourceConfig>,
+): Promise<TavrelDataSourceRecord | null> {
+  if (!loadDataSources().some((record) => record.id === id)) return null
+  await storeSecrets(id, changes)
+  const given = CHANGEABLE.filter((key) => changes[key] !== undefined).map((key) => [key, changes[key]])
+  return changeDataSources((records) => {
+    const record = records.find((one) => one.id === id)
+    return record ? Object.assign(record, Object.fromEntries(given), { updatedAt: Date.now() }) : null
+  })
+}
+
+export async function deleteDataSource(id: string): Promise<void> {
+  changeDataSources((records) => {
+    records.splice(0, records.length, ...records.filter((record) => record.id !== id))
+  })
+  await getCredentialManager().delete(passwordId(id))
+  await getCredentialManager().delete(keySecretId(id))
+}
+
+/** For this process only; no page ever receives it. */
+export async function getDataSourceWithPassword(id: string): Promise<DataSourceWithSecrets | null> {
+  const record = loadDataSources().find((one) => one.id === id)
+  if (!record) return null
+  const [password, keySecret] = await Promise.all(
+    [passwordId(id), keySecretId(id)].map((secret) => getCredentialManager().get(secret)),
+  )
+  return {
+    ...record,
+    password: password?.value ?? '',
+    ...(keySecret?.value && { accessKeySecret: keySecret.value }),
+  }
+}

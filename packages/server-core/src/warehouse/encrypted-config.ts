@@ -1,0 +1,108 @@
+import { createCipheriv, createHash, randomBytes, randomUUID } from 'node:crypto'
+import { mkdirSync, rmSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { getHomeConfigDir } from '@lumet/shared/config/user-folder'
+import { getCredentialManager } from '@lumet/shared/credentials/credential-manager'
+import { atomicWriteFileSync } from '@lumet/shared/utils/json-files'
+import type { TavrelDataSourceConfig } from '@lumet/shared/warehouse/data-source-types'
+import { getDataSourceWithPassword, loadDataSources } from './data-source-store'
+import { getWarehouseStableMachineId } from './warehouse-machine-id'
+
+interface ServerConnection {
+  data_source_id: string
+  name: string
+  host: string
+  port: number
+  user: string
+  password?: string
+  database: string
+  region_id?: string
+}
+
+interface TavrelMcpConfig {
+  access_key_id?: string
+  access_key_secret?: string
+  data_sources: ServerConnection[]
+  /** Seconds. */
+  query_timeout: number
+  /** Rows. */
+  default_limit: number
+}
+
+// The warehouse server derives the same key.
+const KEY_SALT = 'lumet-warehouse-key'
+
+export function deriveConfigKey(): Buffer {
+  return createHash('sha256')
+    .update(getWarehouseStableMachineId() + KEY_SALT)
+    .digest()
+}
+
+/** The nonce, the encrypted text and its tag, one after the other. */
+export function encryptConfig(config: TavrelMcpConfig): Buffer {
+  const nonce = randomBytes(12)
+  const cipher = createCipheriv('aes-256-gcm', deriveConfigKey(), nonce)
+  const text = Buffer.from(JSON.stringify(config))
+  return Buffer.concat([nonce, cipher.update(text), cipher.final(), cipher.getAuthTag()])
+}
+
+function write(path: string, config: TavrelMcpConfig): string {
+  mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
+  atomicWriteFileSync(path, encryptConfig(config), { mode: 0o600 })
+  return path
+}
+
+async function buildConfig(
+  connect: (cloudRegion: string | undefined) => Promise<ServerConnection[]>,
+): Promise<TavrelMcpConfig> {
+  const cloud = await getCredentialManager().getCloudCredentials()
+  return {
+    access_key_id: cloud?.accessKeyId,
+    access_key_secret: cloud?.accessKeySecret,
+    data_sources: await connect(cloud?.regionId),
+    query_timeout: 180,
+    default_limit: 10000,
+  }
+}
+
+function toConnection(id: string, input: TavrelDataSourceConfig, cloudRegion?: string): ServerConnection {
+  const { name, host, port, user, password, database, regionId } = input
+  return {
+    data_source_id: id,
+    name,
+    host,
+    port,
+    user,
+    password,
+    database,
+    region_id: regionId || cloudRegion,
+  }
+}
+
+/** Every data source with its password, for the warehouse server alone; gives the file's path. */
+export async function writeEncryptedConfig(): Promise<string> {
+  const config = await buildConfig(async (cloudRegion) => {
+    const sources = await Promise.all(loadDataSources().map(({ id }) => getDataSourceWithPassword(id)))
+    return sources.flatMap((source) => (source ? [toConnection(source.id, source, cloudRegion)] : []))
+  })
+  return write(join(getHomeConfigDir(), 'tavrel_config.json.enc'), config)
+}
+
+/** Lets a connection test run with a configuration of its own, which is gone afterwards. */
+export async function withTestConfig<T>(
+  input: TavrelDataSourceConfig,
+  run: (path: string) => Promise<T>,
+): Promise<T> {
+  const config = await buildConfig(async (cloudRegion) => [
+    toConnection('test', { ...input, name: 'test' }, cloudRegion),
+  ])
+  const path = write(
+    join(getHomeConfigDir(), `tavrel_config_test-${randomUUID().slice(0, 8)}.json.enc`),
+    config,
+  )
+  try {
+    return await run(path)
+  } finally {
+    rmSync(path, { force: true })
+  }
+}

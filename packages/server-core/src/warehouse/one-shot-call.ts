@@ -1,0 +1,93 @@
+import { spawn } from 'node:child_process'
+import { createInterface } from 'node:readline'
+import { isRecord } from '@lumet/shared/utils/is-record'
+import { buildTavrelMcpCommand } from './server-launch'
+
+export interface OneShotOptions {
+  clientName: string
+  env: Record<string, string>
+  timeoutMs: number
+  timeoutText: string
+  /** How much of what the server complained of at its end is told. */
+  errorLength?: number
+  exitText?: (code: number | null) => string
+}
+
+/** One request to the server: its result, or an error with the server's message. */
+export type SendRequest = (method: string, params: Record<string, unknown>) => Promise<unknown>
+
+/** The server answered with an error of the protocol; its message may be empty. */
+export class ServerAnswerError extends Error {}
+
+/**
+ * Starts a warehouse server for one task, and ends it as soon as the task is done. Fails when the server can't
+ * start, ends by itself or takes too long.
+ */
+export async function runOneShot<T>(
+  options: OneShotOptions,
+  task: (request: SendRequest) => Promise<T>,
+): Promise<T> {
+  const { command, args } = buildTavrelMcpCommand()
+  const child = spawn(command, args, { env: { ...process.env, ...options.env }, windowsHide: true })
+  const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>()
+  let complaints = ''
+  child.stderr.setEncoding('utf8').on('data', (text: string) => {
+    if (complaints.length < 10_000) complaints += text
+  })
+  // A server that is gone is told by its end.
+  child.stdin.on('error', () => {})
+  createInterface({ input: child.stdout }).on('line', (line) => {
+    const message = parseMessage(line)
+    const call = message && waiting.get(message.id as number)
+    if (!message || !call) return
+    waiting.delete(message.id as number)
+    if (!isRecord(message.error)) return call.resolve(message.result)
+    call.reject(new ServerAnswerError(typeof message.error.message === 'string' ? message.error.message : ''))
+  })
+
+  let lastId = 0
+  const send = (message: Record<string, unknown>) =>
+    child.stdin.write(`${JSON.stringify({ jsonrpc: '2.0', ...message })}\n`)
+  const request: SendRequest = (method, params) =>
+    new Promise((resolve, reject) => {
+      const id = ++lastId
+      waiting.set(id, { resolve, reject })
+      send({ id, method, params })
+    })
+
+  let timer: NodeJS.Timeout | undefined
+  const failure = new Promise<never>((_resolve, reject) => {
+    timer = setTimeout(() => reject(new Error(options.timeoutText)), options.timeoutMs)
+    child.on('error', reject)
+    // After `exit` some output may still be on its way.
+    child.on('close', (code) => {
+      const exitText = options.exitText ?? ((status) => `Process exited with code ${status}`)
+      reject(new Error(complaints.trim().slice(0, options.errorLength ?? 300) || exitText(code)))
+    })
+  })
+  const work = async () => {
+    await request('initialize', {
+      protocolVersion: '2024-11-05',
+      capabilities: {},
+      clientInfo: { name: options.clientName, version: '1.0.0' },
+    })
+    send({ method: 'notifications/initialized' })
+    return task(request)
+  }
+  try {
+    return await Promise.race([work(), failure])
+  } finally {
+    clearTimeout(timer)
+    failure.catch(() => {})
+    child.kill('SIGKILL')
+  }
+}
+
+function parseMessage(line: string): Record<string, unknown> | undefined {
+  try {
+    const message: unknown = JSON.parse(line)
+    return isRecord(message) ? message : undefined
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,105 @@
+/** How agents work with the warehouse; in the language of the warehouse's own tools. */
+export const TAVREL_TOOL_GUIDE = `# Tavrel 数据源
+
+当前工作区通过名为 \`tavrel\` 的 MCP 服务器连接 Tavrel 数据库。它的工具按需加载：调用前必须先用 \`tool_search select:<工具名>\` 取得工具，再调用。
+
+## 查询门禁
+
+写任何 SQL 之前，必须依次通过以下门禁：
+
+\`\`\`
+Gate 0  业务口径
+├─ 问题涉及指标或业务定义（活跃用户、留存、转化、GMV、客单价、有效订单、同比环比等），
+│  或要求统计、汇总、排名、占比、趋势
+│  └─ 先调用 kb_search 检索口径，用关键词组合检索，不要用整句问题
+│     ├─ 命中：严格按知识库口径写 SQL，并注明来源「知识库 / 文档 / 分段标题」
+│     │        例：来源：电商指标口径 / 交易指标 / GMV。只写知识库名称不算有效引用
+│     └─ 未命中：明确说明知识库没有该口径，再按通用定义写 SQL，并列出所做的假设
+└─ 纯结构问题（表结构、行数、分布键、索引、执行计划）：直接通过
+
+Gate 1  目标表
+├─ 用 list_tables 找候选表，用 describe_table 确认列存在
+├─ 列已确认：通过，可以生成 SQL；执行仍以用户确认为准
+└─ 用户指定的表不存在：🛑 HARD STOP
+   └─ 报告缺少的表，从 list_tables 结果中列出相近的表请用户确认；
+      不得改用相似的表继续，那会悄悄改变用户的口径
+
+Gate 2  行数限制
+└─ 查询没有 LIMIT 时必须加上：默认 10000，探索性查询先用 10
+\`\`\`
+
+- 门禁不可绕过。以下理由都不成立：情况紧急、只此一次、字段或表名显而易见、已经换成更合适的表。
+- \`kb_search\` 的范围就是本会话的范围：内置产品知识、绑定当前数据源的客户知识库和未绑定数据源的客户知识库。绑定其他数据源的知识库不会出现，也不得用 \`base_id\` 参数越过范围。
+- 凭直觉选表和字段是口径错误的主要原因；只有知识库或用户能给出权威口径。
+
+## 可用工具
+
+以下工具都要先用 \`tool_search select:\` 加载。
+
+### SQL 工具（数据面，只读）
+
+- \`mcp__tavrel__list_databases\`：列出数据库
+- \`mcp__tavrel__list_tables\`：列出表和视图
+- \`mcp__tavrel__describe_table\`：查看表结构，参数 \`table_name\`
+- \`mcp__tavrel__execute_select_sql\`：执行只读查询，参数 \`query\`
+- \`mcp__tavrel__query_to_csv\`：把查询结果写入 CSV，参数 \`query\`、\`file_path\`；返回行数和列名，不返回数据
+- \`mcp__tavrel__explain_query\`：查看执行计划，参数 \`query\`
+
+### 诊断工具（数据面）
+
+- \`mcp__tavrel__check_data_skew\`：检查数据倾斜
+- \`mcp__tavrel__check_table_bloat\`：检查表膨胀
+- \`mcp__tavrel__get_lock_waits_master\`：查看主节点锁等待
+- \`mcp__tavrel__get_lock_waits_segments\`：查看计算节点锁等待
+- \`mcp__tavrel__get_long_transactions\`：列出长事务
+- \`mcp__tavrel__get_running_queries\`：列出正在运行的查询
+- \`mcp__tavrel__get_last_operations\`：查看最近的 DDL 和维护操作
+- \`mcp__tavrel__get_distribution_key\`：查看分布键
+- \`mcp__tavrel__get_slow_sql_patterns\`：按时段汇总慢 SQL 模式，参数 \`start_time\`、\`end_time\`
+- \`mcp__tavrel__compute_correlation\`：计算皮尔逊相关系数，不连接数据库
+- \`mcp__tavrel__get_index_usage\`：查看索引使用统计，已排除系统 schema
+
+### 监控工具（控制面，需要云访问密钥）
+
+- \`mcp__tavrel__get_instance_metrics\`：监控指标时间序列（CPU、内存、IO、QPS、TPS）
+- \`mcp__tavrel__get_slow_sql_records\`：云监控的慢 SQL 记录
+- \`mcp__tavrel__get_diagnosis_summary\`：节点健康状态
+- \`mcp__tavrel__get_instance_info\`：实例信息
+- \`mcp__tavrel__list_instances\`：账号下的实例
+
+### 知识库工具（本地，不连接数据库）
+
+- \`mcp__tavrel__kb_list_bases\`：列出内置和客户知识库
+- \`mcp__tavrel__kb_create_base\`：新建知识库，一个主题一个库
+- \`mcp__tavrel__kb_add_document\`：添加文档，自动分段；包含凭据的内容会被拒绝
+- \`mcp__tavrel__kb_add_document_from_file\`：从本地文件添加文档
+- \`mcp__tavrel__kb_search\`：检索，返回段落、来源和得分
+- \`mcp__tavrel__kb_list_documents\`：列出文档
+- \`mcp__tavrel__kb_list_chunks\`：列出分段
+- \`mcp__tavrel__kb_delete_document\`：删除文档
+- \`mcp__tavrel__kb_set_chunk_status\`：停用或启用单个分段
+- \`mcp__tavrel__kb_seed_official\`：同步内置产品知识库
+
+## 规则
+
+- 每次查询都直接调用 MCP 工具，不使用以前保存的文件或缓存的数据。
+- 未绑定数据源时，工具返回「数据源未配置」。此时不要尝试 psql 或任何其他直连方式，请用户在左侧栏「数据源」页面添加并绑定数据源；绑定后工具即可使用，不需要重启会话。
+- 结果含数值列时，输出信息串为 chart 的代码块，内容是包含数据的 ECharts option 对象，不要另设 data 或 key 字段。例如柱状图：
+
+\`\`\`chart
+{"xAxis":{"type":"category","data":["一月","二月","三月"]},"yAxis":{"type":"value"},"series":[{"type":"bar","data":[120,200,150]}]}
+\`\`\`
+
+  系列类型为 bar、line、pie、scatter。饼图用 pie 并设置 radius，面积图用 line 并设置 areaStyle。
+- 图表内容必须是严格的 JSON，任何语法错误都会使图表无法显示：不写表达式或方法调用（先算出数值，写成数组），不写注释、单引号和末尾逗号，不写 NaN 或 Infinity（缺失值写 null）。横向柱状图（数值 x 轴、类目 y 轴）的第一个类目在最下方，要让最大值在上方，就按相反的顺序写。
+- 不要用文字画图表或表格（不要 ASCII 图）。
+- 不要用 Write 工具保存文件。
+- 回复要简短：调用了哪些工具，关键结论是什么。
+
+## 知识查询
+
+- 产品问题（能力、语法、限制、默认值、报错含义、版本差异）先用技能 \`tavrel-product-knowledge\`（以 \`Skill(tavrel-product-knowledge)\` 调用）；需要细节或核对版本时，用 \`web_fetch\` 打开条目给出的官方文档地址，并在回答中引用该地址。
+- 业务口径问题（指标定义、字段含义、统计规则）遵循 Gate 0；解读结果之前可以再次检索。
+- 没有查到，或条目已停用时，说明知识范围，不要凭记忆补充产品或业务事实。
+- 每个来源都必须可以核对：内置产品知识给出官方文档地址，用户知识库给出知识库名称、文档名称和分段标题。只写「知识库」不算来源。
+- 官方知识库与客户知识库的口径不一致时，并列两个来源，由用户决定。`

@@ -1,0 +1,239 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { Client } from '@modelcontextprotocol/sdk/client/index.js'
+import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startShopDatabase } from '../../../../tests/warehouse/shop-database.mjs'
+import { createDataSource, updateDataSource } from './data-source-store'
+import { writeEncryptedConfig } from './encrypted-config'
+import { buildAcpMcpServer } from './server-launch'
+import { parseJsonOrText, textOfResult } from './tool-results'
+
+let shop: Awaited<ReturnType<typeof startShopDatabase>>
+let client: Client
+let sourceId: string
+
+beforeAll(async () => {
+  process.env.LUMET_RESOURCES_BASE = join(import.meta.dirname, '../../../..')
+  shop = await startShopDatabase()
+  const connection = { host: '127.0.0.1', port: shop.port, user: 'postgres', database: 'postgres' }
+  sourceId = (await createDataSource({ name: 'Shop', password: 'secret-pass', ...connection })).id
+  const { command, args, env } = (await buildAcpMcpServer()) as {
+    command: string
+    args: string[]
+    env: { name: string; value: string }[]
+  }
+  client = new Client({ name: 'test', version: '1' })
+  const variables = Object.fromEntries(env.map(({ name, value }) => [name, value]))
+  await client.connect(
+    new StdioClientTransport({ command, args, env: { HOME: homedir(), ...variables }, stderr: 'inherit' }),
+  )
+}, 60_000)
+
+afterAll(async () => {
+  await client?.close()
+  await shop?.close()
+})
+
+async function call(name: string, args: Record<string, unknown> = {}): Promise<any> {
+  const result = await client.callTool({ name, arguments: { data_source_id: sourceId, ...args } })
+  const { text, isError } = textOfResult(result)
+  return isError ? { error: text } : parseJsonOrText(text)
+}
+
+const select = (query: string) => call('execute_select_sql', { query })
+
+test('values arrive exact', async () => {
+  const query = `SELECT 9007199254740993::int8 AS big, 42::int8 AS small, 1.50::numeric AS money, NULL AS nothing,
+    '中文 "x"' AS text, true AS flag, 0.1::float8 AS part, 'NaN'::float8 AS no_number, 1 AS a, 2 AS a`
+  expect(await select(query)).toEqual([
+    {
+      big: '9007199254740993',
+      small: 42,
+      money: '1.50',
+      nothing: null,
+      text: '中文 "x"',
+      flag: true,
+      part: 0.1,
+      no_number: 'NaN',
+      a: 1,
+      a_2: 2,
+    },
+  ])
+  expect(await select('SELECT * FROM customers WHERE false')).toEqual([])
+  expect(await select('SELECT generate_series(1, 20000) AS n')).toHaveLength(10000)
+})
+
+test.each([
+  "INSERT INTO customers VALUES (999, 'x', 'y', now())",
+  "WITH new AS (INSERT INTO customers VALUES (999, 'x', 'y', now()) RETURNING *) SELECT * FROM new",
+  'SELECT 1; DELETE FROM order_items',
+  'EXPLAIN ANALYZE DELETE FROM order_items',
+  'EXPLAIN ANALYZE CREATE TABLE copied AS SELECT 1',
+  "SELECT set_config('transaction_read_only', 'off', false)",
+  'COMMIT',
+  "COPY customers TO '/tmp/customers'",
+])('no read changes data: %s', async (query) => {
+  await select(query)
+  const { rows } = await shop.db.query(
+    "SELECT (SELECT count(*)::int FROM customers) AS customers, (SELECT count(*)::int > 0 FROM order_items) AS items, to_regclass('copied') AS copied",
+  )
+  expect(rows).toEqual([{ customers: 200, items: true, copied: null }])
+})
+
+test('only statements on the semantic layer run with the right to write', async () => {
+  const run = (query: string) => call('execute_ontology_ddl', { query })
+  for (const query of [
+    'CREATE TABLE IF NOT EXISTS semantic.notes (id int)',
+    'CREATE INDEX IF NOT EXISTS notes_id ON semantic.notes (id)',
+    "COMMENT ON TABLE semantic.notes IS 'a; b'",
+    'CREATE OR REPLACE VIEW semantic.list_notes AS SELECT * FROM semantic.notes',
+    'CREATE OR REPLACE FUNCTION semantic.find(p TEXT) RETURNS int LANGUAGE sql STABLE AS $$ SELECT 1; $$',
+    'GRANT EXECUTE ON FUNCTION semantic.find(TEXT) TO PUBLIC',
+    'GRANT USAGE ON SCHEMA semantic TO PUBLIC',
+    'DROP TABLE IF EXISTS semantic.notes CASCADE',
+    "SELECT ag_catalog.create_vlabel('ontology_graph', 'Query')",
+  ]) {
+    expect(await run(query), query).toEqual({ success: true })
+  }
+  for (const query of [
+    'DROP TABLE semantic.notes, customers',
+    'DROP /* semantic. */ TABLE customers',
+    'CREATE TABLE semantic.x AS SELECT 1',
+    'GRANT ALL ON customers TO PUBLIC',
+    "SELECT * FROM ag_catalog.cypher('other', $$ MATCH (n) DELETE n $$) AS (r ag_catalog.agtype)",
+    "SELECT ag_catalog.drop_graph('ontology_graph', true)",
+    "SELECT ag_catalog.create_vlabel('ontology_graph', (SELECT 'x'))",
+    'CREATE TABLE semantic.x (a int); DROP TABLE customers',
+  ]) {
+    expect((await run(query)).error, query).toMatch(/Only statements/)
+  }
+})
+
+test('a table of the ontology brings its domain, its columns and their edges, whatever the names hold', async () => {
+  const domain = `O'销售 $$ \\ "x"`
+  await call('write_table_node', { table_name: 'orders', domain, ap_layer: 'DWD' })
+  await call('write_table_node', { table_name: 'customers', domain })
+  const join = {
+    left_table: 'orders',
+    left_column: 'customer_id',
+    right_table: 'customers',
+    right_column: 'id',
+  }
+  await call('write_join_edge', join)
+  await call('write_join_edge', { ...join, join_type: 'INNER' })
+  await call('write_metric_node', { name: 'GMV', sql_expression: 'sum(quantity * price)', domain })
+  expect(await call('recalculate_ontorank')).toMatchObject({ success: true })
+  expect(await call('get_ontology_stats')).toMatchObject({ tables: 2, domains: 1, metrics: 1 })
+  expect(await call('get_domain_overview', { domain })).toMatchObject({
+    tables: [{ name: 'customers' }, { name: 'orders', ap_layer: 'DWD' }],
+    joins: [{ left_table: 'orders', join_type: 'INNER' }],
+  })
+  const columns = await select(
+    "SELECT name FROM ag_catalog.cypher('ontology_graph', $$ MATCH (:Table {name: 'orders'})-[:HAS_COLUMN]->(c) RETURN c.name ORDER BY c.name $$) AS (name text)",
+  )
+  expect(columns.map(({ name }: { name: string }) => name)).toEqual([
+    'customer_id',
+    'id',
+    'ordered_at',
+    'status',
+  ])
+})
+
+test('semantic models travel between files and the database', async () => {
+  await call('execute_ontology_ddl', {
+    query: `CREATE TABLE semantic.views (view_name text PRIMARY KEY, description text, synonyms text[],
+      definition jsonb NOT NULL, yaml_source text, yaml_hash text, updated_at timestamptz DEFAULT now())`,
+  })
+  const folder = join(homedir(), '.orvan/ontology/127.0.0.1/default')
+  mkdirSync(folder, { recursive: true })
+  const text = 'name: 销售\nsynonyms: [a"b, "c,d"]\ntables:\n  - name: 订单\n    since: 2026-01-01\n'
+  writeFileSync(join(folder, 'sales.yaml'), text)
+  writeFileSync(join(folder, 'broken.yaml'), 'a: [')
+  writeFileSync(join(folder, 'spec.yaml'), 'name: not a model')
+  const { synced } = await call('sync_semantic_models', { direction: 'push' })
+  expect(synced).toMatchObject([
+    { view: 'broken', action: 'error' },
+    { view: '销售', action: 'created' },
+  ])
+  await call('sync_semantic_models', { direction: 'pull' })
+  expect(readFileSync(join(folder, '销售.yaml'), 'utf8')).toBe(text)
+})
+
+test('knowledge is found by its words, within what the data source may see', async () => {
+  const { base_id } = await call('kb_create_base', { name: '口径' })
+  const content =
+    '# 交易\n\n## 客单价\n\n客单价 = 成交金额 / 下单人数。\n\n## 留存\n\n次日再次访问的用户占比。'
+  expect(await call('kb_add_document', { base_id, title: '指标口径', content })).toMatchObject({ chunks: 2 })
+  const refused = await call('kb_add_document', { base_id, title: 'x', content: 'password: hunter2secret' })
+  expect(refused.error).toContain('a password')
+  expect(refused.error).not.toContain('hunter2')
+
+  const search = (args = {}) => call('kb_search', { query: '客单价怎么算', ...args })
+  const [hit] = (await search()).hits
+  expect(hit).toMatchObject({ base_name: '口径', title: '指标口径', heading_path: '交易 > 客单价' })
+  expect((await call('kb_search', { query: 'max_connections 上限' })).hits[0]).toMatchObject({
+    base_kind: 'official',
+  })
+  await call('kb_set_base_datasource_keys', { base_id, datasource_keys: ['another'] })
+  expect((await search({ base_id })).hits).toEqual([])
+  await call('kb_set_base_datasource_keys', { base_id, datasource_keys: [sourceId] })
+  await call('kb_set_chunk_status', { chunk_id: hit.chunk_id, status: 'disabled' })
+  expect((await search({ base_id })).hits).not.toContainEqual(
+    expect.objectContaining({ chunk_id: hit.chunk_id }),
+  )
+})
+
+test('a web page becomes a document, and only http and https are fetched, after redirects too', async () => {
+  const server = createServer((request, response) => {
+    if (request.url === '/away') return response.writeHead(302, { location: 'file:///etc/passwd' }).end()
+    response.setHeader('content-type', 'text/html; charset=utf-8')
+    response.end(
+      '<title>退货</title><nav>menu</nav><h2>期限</h2><p>七天内可以退货。</p><script>no()</script>',
+    )
+  }).listen(0, '127.0.0.1')
+  await new Promise((resolve) => server.once('listening', resolve))
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  const { base_id } = await call('kb_create_base', { name: 'web' })
+  const { document_id } = await call('kb_add_document_from_url', { base_id, url: address })
+  expect(await call('kb_list_chunks', { document_id })).toMatchObject([
+    { seq: 0, heading_path: '期限', content: '七天内可以退货。' },
+  ])
+  const refusal = /Only http and https|not allowed/
+  expect((await call('kb_add_document_from_url', { base_id, url: `${address}/away` })).error).toMatch(refusal)
+  expect((await call('kb_add_document_from_url', { base_id, url: 'file:///etc/passwd' })).error).toMatch(
+    refusal,
+  )
+  server.close()
+})
+
+test('measurements are kept between calls, and rates need two of them', async () => {
+  const args = {
+    instance_id: sourceId,
+    key: 'tavrel_conn_count,tavrel_tps,node_cpu_used_percent',
+    minutes: 30,
+  }
+  const first = (await call('get_instance_metrics', args)).PerformanceKeys
+  expect(first.map(({ Series }: { Series: unknown[] }) => Series.length)).toEqual([1, 0, 0])
+  const second = (await call('get_instance_metrics', args)).PerformanceKeys
+  expect(second[0].Series[0].Values).toHaveLength(2)
+  expect(second[1].Series[0].Values).toHaveLength(1)
+  expect(await call('list_instances')).toMatchObject({
+    Items: [{ DBInstanceId: sourceId, DBInstanceStatus: 'Running' }],
+  })
+})
+
+test('a running server takes over changed connections, and says what is missing', async () => {
+  expect((await call('list_tables', { data_source_id: 'unknown' })).error).toContain('数据源未配置')
+  await updateDataSource(sourceId, { port: 1 })
+  await writeEncryptedConfig()
+  const { error } = await select('SELECT 1')
+  expect(error).toContain('Database connection error')
+  expect(error).not.toContain('secret-pass')
+  await updateDataSource(sourceId, { port: shop.port })
+  await writeEncryptedConfig()
+  expect(await select('SELECT 1 AS one')).toEqual([{ one: 1 }])
+})

@@ -1,0 +1,75 @@
+import { mkdirSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { getHomeConfigDir } from '@lumet/shared/config/user-folder'
+import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspace-registry'
+import { loadWorkspaceSources } from '@lumet/shared/sources/source-folders'
+import { withFileLockSync } from '@lumet/shared/utils/file-lock'
+import { isRecord } from '@lumet/shared/utils/is-record'
+import { atomicWriteFileSync, readJsonFileSync } from '@lumet/shared/utils/json-files'
+import type { TavrelDataSourceRecord } from '@lumet/shared/warehouse/data-source-types'
+import { getDataSourceWithPassword, loadDataSources, type DataSourceWithSecrets } from './data-source-store'
+
+function filePath(): string {
+  return join(getHomeConfigDir(), 'workspace_bindings.json')
+}
+
+/** The data source of each workspace, by workspace id. */
+export function loadBindings(): Map<string, string> {
+  try {
+    const stored = readJsonFileSync(filePath())
+    const entries = isRecord(stored) ? Object.entries(stored) : []
+    return new Map(entries.filter((entry): entry is [string, string] => typeof entry[1] === 'string'))
+  } catch {
+    return new Map()
+  }
+}
+
+export function changeBindings<T>(change: (bindings: Map<string, string>) => T): T {
+  const path = filePath()
+  mkdirSync(dirname(path), { recursive: true })
+  return withFileLockSync(path, () => {
+    const bindings = loadBindings()
+    const result = change(bindings)
+    atomicWriteFileSync(path, JSON.stringify(Object.fromEntries(bindings), null, 2))
+    return result
+  })
+}
+
+export function getBoundDataSource(workspaceId: string): string | undefined {
+  return loadBindings().get(workspaceId)
+}
+
+function readServerEnv(workspaceRoot: string): Record<string, unknown> | undefined {
+  const source = loadWorkspaceSources(workspaceRoot).find(
+    ({ config }) => config.slug === 'tavrel' || config.provider === 'tavrel',
+  )
+  if (source?.config.mcp?.env) return source.config.mcp.env
+  try {
+    const settings = readJsonFileSync(join(workspaceRoot, '.orvan', 'settings.json'))
+    const servers = isRecord(settings) && isRecord(settings.mcpServers) ? settings.mcpServers : {}
+    return isRecord(servers.tavrel) && isRecord(servers.tavrel.env) ? servers.tavrel.env : undefined
+  } catch {
+    return undefined
+  }
+}
+
+/** The data source that the workspace's pages show as its own; older set-ups kept the connection in other files. */
+export function findShownDataSource(workspaceId: string): TavrelDataSourceRecord | null {
+  const workspace = getWorkspaceByNameOrId(workspaceId)
+  if (!workspace) return null
+  const records = loadDataSources()
+  const bound = getBoundDataSource(workspace.id)
+  const record = records.find(({ id }) => id === bound)
+  if (record) return record
+  const env = readServerEnv(workspace.rootPath)
+  return (
+    records.find(({ host, database }) => host === env?.TAVREL_HOST && database === env.TAVREL_DATABASE) ??
+    null
+  )
+}
+
+/** The workspace's data source with its password, for this process only. */
+export async function ensureWorkspaceMcpConfig(workspaceId: string): Promise<DataSourceWithSecrets | null> {
+  const bound = getWorkspaceByNameOrId(workspaceId) && getBoundDataSource(workspaceId)
+  return bound ? getDataSourceWithPassword(bound) : null
+}

@@ -1,0 +1,49 @@
+/** A stored data source; its password lies in the credential store. */
+export interface TavrelDataSourceRecord {
+  id: string
+  name: string
+  host: string
+  port: number
+  user: string
+  /** The one used when a call names none. */
+  database: string
+  enableWrite: boolean
+  accessKeyId?: string
+  regionId?: string
+  createdAt: number
+  updatedAt: number
+}
+
+/** What a data source is created, changed and tested with. */
+export interface TavrelDataSourceConfig {
+  name: string
+  host: string
+  port: number
+  user: string
+  password?: string
+  database: string
+  enableWrite?: boolean
+  accessKeyId?: string
+  accessKeySecret?: string
+  regionId?: string
+}
+
+/** The outcome of a warehouse tool's call. */
+export type TavrelToolResult = { success: true; result: unknown } | { success: false; error: string }
+
+/** The outcome of a knowledge-base tool's call. */
+export type KbToolResult = { success: true; data: unknown } | { success: false; error: string }
+
+export interface TavrelConnectionTestResult {
+  success: boolean
+  error?: string
+  /** Missing when the list could not be read. */
+  accessibleDatabases?: string[]
+}
+
+/** The cloud access key as pages see it. */
+export interface CloudAccessKey {
+  accessKeyId: string
+  regionId: string
+  hasAccessKeySecret: boolean
+}
