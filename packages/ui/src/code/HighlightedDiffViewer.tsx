@@ -1,0 +1,151 @@
+import { ChevronsUpDown } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { cn } from '../lib/cn'
+import { CHUNK_LINES, type CodeChunk } from './code-chunks'
+import { diffTexts, readUnifiedDiff, type Diff, type DiffRow, type DiffSection } from './diff-rows'
+import { useHighlightTheme, type HighlightThemeOptions } from './highlight-theme'
+import { drawToken } from './HighlightedCode'
+import { markTokens } from './mark-tokens'
+import { useHighlightedCode } from './use-highlighted-code'
+
+export type DiffLayout = 'unified' | 'split'
+
+export interface HighlightedDiffViewerProps extends HighlightThemeOptions {
+  original: string
+  modified: string
+  /** A ready diff in place of the two texts. */
+  unifiedDiff?: string
+  language?: string
+  layout?: DiffLayout
+  className?: string
+}
+
+export function HighlightedDiffViewer({
+  original,
+  modified,
+  unifiedDiff,
+  ...props
+}: HighlightedDiffViewerProps) {
+  const diff = useMemo(
+    () => (unifiedDiff ? readUnifiedDiff(unifiedDiff) : diffTexts(original, modified)),
+    [original, modified, unifiedDiff],
+  )
+  return <DiffView diff={diff} {...props} />
+}
+
+interface DiffViewProps extends Omit<HighlightedDiffViewerProps, 'original' | 'modified' | 'unifiedDiff'> {
+  diff: Diff
+}
+
+export function DiffView({
+  diff,
+  language = 'text',
+  layout = 'unified',
+  className,
+  ...options
+}: DiffViewProps) {
+  const theme = useHighlightTheme(options)
+  const oldChunks = useHighlightedCode(diff.oldText, language, theme)
+  const newChunks = useHighlightedCode(diff.newText, language, theme)
+  const [unfolded, setUnfolded] = useState<ReadonlySet<DiffSection>>(new Set())
+  return (
+    <pre className={cn('code-lines diff m-0', className)} data-layout={layout}>
+      {diff.sections.map((section, index) =>
+        section.isFolded && !unfolded.has(section) ? (
+          <Fold
+            key={index}
+            lines={section.rows.length}
+            onOpen={() => setUnfolded(new Set(unfolded).add(section))}
+          />
+        ) : (
+          <Section
+            key={index}
+            section={section}
+            layout={layout}
+            oldChunks={oldChunks}
+            newChunks={newChunks}
+          />
+        ),
+      )}
+    </pre>
+  )
+}
+
+function Fold({ lines, onOpen }: { lines: number; onOpen: () => void }) {
+  const { t } = useTranslation()
+  return (
+    <button
+      type="button"
+      onClick={onOpen}
+      className="flex w-full items-center gap-2 bg-foreground/4 px-3 py-1 font-sans text-xs text-muted-foreground transition-colors hover:bg-foreground/8 hover:text-foreground"
+    >
+      <ChevronsUpDown className="size-3.5" />
+      {t('diff.unchangedLines', { count: lines })}
+    </button>
+  )
+}
+
+interface SectionProps {
+  section: DiffSection
+  layout: DiffLayout
+  oldChunks: CodeChunk[]
+  newChunks: CodeChunk[]
+}
+
+function Section({ section: { rows }, layout, oldChunks, newChunks }: SectionProps) {
+  const draw = (row: DiffRow | undefined, isOld: boolean) => (
+    <DiffLine row={row} isOld={isOld} chunks={isOld ? oldChunks : newChunks} />
+  )
+  return (
+    <span className="diff-section" style={{ containIntrinsicHeight: `auto ${rows.length}lh` }}>
+      {layout === 'unified'
+        ? rows.map((row, index) => (
+            <span key={index} className="diff-row">
+              {draw(row, row.kind === 'removed')}
+            </span>
+          ))
+        : pairSides(rows).map(([left, right], index) => (
+            <span key={index} className="diff-row">
+              {draw(left, true)}
+              {draw(right, false)}
+            </span>
+          ))}
+    </span>
+  )
+}
+
+const SIGNS = { same: ' ', added: '+', removed: '−' }
+
+function DiffLine({ row, isOld, chunks }: { row: DiffRow | undefined; isOld: boolean; chunks: CodeChunk[] }) {
+  if (!row) return <span className="diff-line" data-kind="none" />
+  const index = (isOld ? row.oldIndex : row.newIndex) ?? 0
+  const tokens = chunks[Math.floor(index / CHUNK_LINES)]?.lines[index % CHUNK_LINES] ?? []
+  return (
+    <span
+      className="diff-line"
+      data-kind={row.kind}
+      data-old={row.oldNumber ?? ''}
+      data-new={row.newNumber ?? ''}
+      data-sign={SIGNS[row.kind]}
+    >
+      {markTokens(tokens, row.changed).map((token, i) =>
+        token.isMarked ? <mark key={i}>{drawToken(token, i)}</mark> : drawToken(token, i),
+      )}
+    </span>
+  )
+}
+
+/** What was removed to the left of what came in its place. */
+function pairSides(rows: DiffRow[]): [DiffRow | undefined, DiffRow | undefined][] {
+  const pairs: [DiffRow | undefined, DiffRow | undefined][] = []
+  let free = 0
+  for (const row of rows) {
+    if (row.kind === 'added' && free < pairs.length) pairs[free++]![1] = row
+    else {
+      pairs.push(row.kind === 'added' ? [undefined, row] : [row, row.kind === 'same' ? row : undefined])
+      if (row.kind !== 'removed') free = pairs.length
+    }
+  }
+  return pairs
+}

@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest'
+import { diffTexts, readUnifiedDiff, type Diff } from './diff-rows'
+
+/** Each row as "old|new sign", with folded ones in one. */
+const draw = ({ sections }: Diff) =>
+  sections.flatMap(({ rows, isFolded }) =>
+    isFolded
+      ? [`… ${rows.length}`]
+      : rows.map(
+          ({ kind, oldNumber = '', newNumber = '' }) =>
+            `${oldNumber}|${newNumber}${{ same: '', added: '+', removed: '-' }[kind]}`,
+        ),
+  )
+
+test('numbers both sides and folds what is far from a change', () => {
+  const lines = Array.from({ length: 20 }, (_, i) => `line ${i}`)
+  const diff = diffTexts(lines.join('\n'), lines.with(9, 'other').join('\n'))
+  expect(draw(diff)).toEqual(['… 6', '7|7', '8|8', '9|9', '10|-', '|10+', '11|11', '12|12', '13|13', '… 7'])
+  expect(diff).toMatchObject({ added: 1, removed: 1 })
+})
+
+test('marks the words that changed, unless nearly all did', () => {
+  const [removed, added] = diffTexts('const a = 1;', 'const b = 1;').sections[0]!.rows
+  expect([removed!.changed, added!.changed]).toEqual([[[6, 7]], [[6, 7]]])
+  expect(diffTexts('const a = 1', 'import { b } from c').sections[0]!.rows[0]!.changed).toBeUndefined()
+})
+
+test('a new file is all added, an empty one has no lines', () => {
+  expect(draw(diffTexts('', 'a\nb\n'))).toEqual(['|1+', '|2+'])
+  expect(draw(diffTexts('', ''))).toEqual([])
+})
+
+test('reads a ready diff with its own numbers', () => {
+  const text = '--- a/x\n+++ b/x\n@@ -10,2 +10,2 @@\n same\n-old\n+new\n\\ No newline at end of file\n'
+  const diff = readUnifiedDiff(text)
+  expect(draw(diff)).toEqual(['10|10', '11|-', '|11+'])
+  expect(diff).toMatchObject({ oldText: 'same\nold', newText: 'same\nnew' })
+})
