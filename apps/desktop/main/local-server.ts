@@ -12,6 +12,7 @@ import { openNetworkDoor } from './network-door'
 import { chooseServerOptions, isInsecureBind, isReachableLocally } from './server-options'
 import { registerServerSettingsHandlers } from './server-settings'
 import type { UpdateBadge } from './unread-badge'
+import { checkWindows } from './windows-checks'
 import type { WindowManager } from './window-manager'
 
 /** What the rest of the app gives to the server and its handlers. */
@@ -34,6 +35,7 @@ export async function startLocalServer(host: LocalServerHost) {
     const tls = options.tls ? ' (TLS)' : ''
     mainLog.info(`[server-mode] Enabled — binding ${options.host}:${options.port}${tls}`)
   }
+  await checkWindows()
   const isDirect = isReachableLocally(options)
   setSessionRuntimeHooks({
     updateBadgeCount: updateBadge,

@@ -19,6 +19,7 @@ import { mainLog } from './main-log'
 import type { LocalServer } from './local-server'
 import { withRemoteServer } from './remote-servers/connect-to-remote'
 import { transferSession } from './remote-servers/transfer-session'
+import { createSignInCallbacks } from './sign-in-callbacks'
 import type { WindowManager } from './window-manager'
 
 type AnyRequest = (...args: never[]) => unknown
@@ -33,7 +34,7 @@ type Answers<Requests> = {
     : never
 }
 
-type EveryModeRequest = Extract<keyof MainRequests, `${'shell' | 'dialog' | 'app'}:${string}`>
+type EveryModeRequest = Extract<keyof MainRequests, `${'shell' | 'dialog' | 'app' | 'oauth'}:${string}`>
 
 export interface WindowRequestHost {
   relaunch: () => void
@@ -60,6 +61,7 @@ export function answerWindowRequests(shell: Shell, host: WindowRequestHost): voi
     'shell:showItem': (_window, path) => shell.showItem(path),
     'dialog:confirm': (window, spec) => shell.messageBox(window, spec),
     'dialog:openFile': (window, spec) => shell.openDialog(window, spec),
+    ...createSignInCallbacks(),
     'app:relaunch': () => host.relaunch(),
     'app:changeLanguage': async (_window, language) => {
       await i18n.changeLanguage(language)
@@ -77,7 +79,7 @@ export function answerWindowRequests(shell: Shell, host: WindowRequestHost): voi
   }
 }
 
-type LocalRequest = Exclude<keyof MainRequests, EveryModeRequest | `oauth:${string}`>
+type LocalRequest = Exclude<keyof MainRequests, EveryModeRequest>
 
 /** What pages may ask of an app that has workspaces of its own. */
 export function answerWorkspaceRequests(

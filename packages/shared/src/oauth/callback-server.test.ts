@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest'
+import { createCallbackServer } from './callback-server'
+
+test('waits for the browser at the first free port, and hands over what it brings', async () => {
+  const [first, second] = [await createCallbackServer(), await createCallbackServer()]
+  expect(second.url).not.toBe(first.url)
+  await expect(createCallbackServer({ port: Number(new URL(first.url).port) })).rejects.toThrow(
+    'already in use',
+  )
+  first.close()
+
+  expect((await fetch(`${second.url}/favicon.ico`)).status).toBe(404)
+  const refused = await fetch(`${second.url}/callback?error=no&error_description=%3Cb%3Enot%20you`)
+  expect(await refused.text()).toContain('Authorization failed: &#60;b&#62;not you')
+  expect(await second.promise).toEqual({ query: { error: 'no', error_description: '<b>not you' } })
+
+  const third = await createCallbackServer({ deeplinkUrl: 'rozavuvorar://allSessions/session/s1' })
+  const page = await (await fetch(`${third.url}/oauth/callback?code=1&state=2`)).text()
+  expect(page).toContain('href="rozavuvorar://allSessions/session/s1"')
+  expect(await third.promise).toEqual({ query: { code: '1', state: '2' } })
+})
