@@ -40,12 +40,14 @@ function installPackages() {
   if (packagesMatch()) return
   console.error('Installing the packages …')
   const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm'
-  const run = spawnSync(npm, ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
+  // "ci" empties the folder first, which breaks whatever runs from it, and leaves nothing behind when it is stopped.
+  const command = existsSync(join(ROOT, 'node_modules')) ? ['install', '--no-save'] : ['ci']
+  const run = spawnSync(npm, [...command, '--no-audit', '--no-fund', '--loglevel=error'], {
     cwd: ROOT,
     stdio: ['ignore', 'inherit', 'inherit'],
     shell: process.platform === 'win32',
   })
-  if (run.status !== 0) throw new SetupError('npm ci failed; its messages stand above.')
+  if (run.status !== 0) throw new SetupError(`npm ${command[0]} failed; its messages stand above.`)
 }
 
 export function setUp(systemTools) {
