@@ -3,6 +3,8 @@ import ReactMarkdown from 'react-markdown'
 import remarkGfm from 'remark-gfm'
 import { cn } from '../lib/cn'
 import { useStableCallbacks } from '../lib/use-stable-callbacks'
+import { arrangeSections, useClosedSections } from './collapsible-sections'
+import { SectionToggle } from './SectionToggle'
 import { MarkdownContext, UnfinishedFenceContext, type RenderMode } from './markdown-context'
 import { MARKDOWN_ELEMENTS } from './markdown-elements'
 import { remarkLineBreaks } from './remark-line-breaks'
@@ -16,6 +18,8 @@ export interface MarkdownProps {
   mode?: RenderMode
   /** The text is still being written. */
   isStreaming?: boolean
+  /** Headings close what stands below them; needs a provider above. */
+  collapsible?: boolean
   className?: string
   onUrlClick?: (url: string) => void
   onFileClick?: (path: string) => void
@@ -25,6 +29,7 @@ export function Markdown({
   children,
   mode = 'minimal',
   isStreaming = false,
+  collapsible = false,
   className,
   onUrlClick,
   onFileClick,
@@ -32,15 +37,27 @@ export function Markdown({
   const { blocks, isFenceOpen } = useMemo(() => splitMarkdownBlocks(children), [children])
   const callbacks = useStableCallbacks({ onUrlClick, onFileClick })
   const settings = useMemo(() => ({ mode, ...callbacks }), [mode, callbacks])
+  const sections = useClosedSections()
+  const arranged = collapsible && sections ? arrangeSections(blocks, sections.closed) : undefined
   return (
     <MarkdownContext value={settings}>
       <div className={cn('markdown', className)} data-mode={mode}>
-        {blocks.map((text, i) => (
-          // A block keeps its place while the text grows, and its drawing with it.
-          <UnfinishedFenceContext key={i} value={isStreaming && isFenceOpen && i === blocks.length - 1}>
-            <MarkdownBlock text={text} />
-          </UnfinishedFenceContext>
-        ))}
+        {blocks.map((text, i) => {
+          const section = arranged?.[i]
+          if (section?.isHidden) return null
+          return (
+            // A block keeps its place while the text grows, and its drawing with it.
+            <UnfinishedFenceContext key={i} value={isStreaming && isFenceOpen && i === blocks.length - 1}>
+              {section?.id !== undefined && sections ? (
+                <SectionToggle isClosed={section.isClosed} onToggle={() => sections.toggle(section.id!)}>
+                  <MarkdownBlock text={text} />
+                </SectionToggle>
+              ) : (
+                <MarkdownBlock text={text} />
+              )}
+            </UnfinishedFenceContext>
+          )
+        })}
       </div>
     </MarkdownContext>
   )
