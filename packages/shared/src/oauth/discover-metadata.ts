@@ -1,0 +1,110 @@
+import { isRecord } from '../utils/is-record'
+import { isUrlSafeToFetch } from './safe-url'
+
+const DISCOVERY_TIMEOUT_MS = 5000
+const WELL_KNOWN_PATH = '/.well-known/oauth-authorization-server'
+
+/** What an authorization server tells of itself; further members are kept. */
+export interface AuthServerMetadata {
+  authorization_endpoint: string
+  token_endpoint: string
+  registration_endpoint?: string
+  [member: string]: unknown
+}
+
+type Log = (line: string) => void
+
+/** Finds where one signs in to an MCP server, by nothing but its address. Never fails. */
+export async function discoverOAuthMetadata(
+  mcpUrl: string,
+  log: Log = () => {},
+): Promise<AuthServerMetadata | undefined> {
+  if (!URL.canParse(mcpUrl)) return void log(`Invalid MCP URL: ${mcpUrl}`)
+  log(`Discovering OAuth metadata for ${mcpUrl}`)
+  const { origin, pathname } = new URL(mcpUrl)
+  const found =
+    (await discoverViaProtectedResource(mcpUrl, log)) ??
+    (await tryFetchAuthServerMetadata(`${origin}${WELL_KNOWN_PATH}`, log)) ??
+    (await tryFetchAuthServerMetadata(`${origin}${WELL_KNOWN_PATH}${pathname}`, log))
+  if (!found) log(`No OAuth metadata found for ${mcpUrl}`)
+  return found
+}
+
+/** The server refuses whoever is not signed in, and says in its refusal where its metadata lies. */
+async function discoverViaProtectedResource(
+  mcpUrl: string,
+  log: Log,
+): Promise<AuthServerMetadata | undefined> {
+  log('  Trying RFC 9728 protected resource discovery...')
+  try {
+    const refusal = await probe(mcpUrl)
+    if (refusal.status !== 401) return void log(`  ✗ Expected 401, got ${refusal.status}`)
+    const hint = parseResourceMetadataFromHeader(refusal.headers.get('www-authenticate'))
+    if (!hint) return void log('  ✗ No resource_metadata in WWW-Authenticate header')
+    const resource = await fetchFromServer(hint, 'resource_metadata', log)
+    if (!resource) return undefined
+    const authServer = readFirstAuthServer(await resource.json())
+    if (!authServer) return void log('  ✗ No authorization_servers in protected resource metadata')
+    const check = isUrlSafeToFetch(authServer)
+    if (!check.safe) return void log(`  ✗ Unsafe authorization server URL rejected: ${check.reason}`)
+    log('  ✓ Found authorization server')
+    return await tryFetchAuthServerMetadata(`${authServer.replace(/\/$/, '')}${WELL_KNOWN_PATH}`, log)
+  } catch (error) {
+    return void log(`  ✗ RFC 9728 discovery failed: ${(error as Error).message}`)
+  }
+}
+
+async function probe(url: string): Promise<Response> {
+  const attempts: RequestInit[] = [
+    { method: 'HEAD' },
+    { method: 'GET' },
+    { method: 'POST', body: '{}', headers: { 'Content-Type': 'application/json' } },
+  ]
+  let response: Response | undefined
+  for (const attempt of attempts) {
+    response = await fetchWithTimeout(url, attempt)
+    // A stream that nobody reads would keep its connection.
+    await response.body?.cancel()
+    if (response.status !== 405) break
+  }
+  return response!
+}
+
+async function fetchFromServer(url: string, what: string, log: Log): Promise<Response | undefined> {
+  const check = isUrlSafeToFetch(url)
+  if (!check.safe) return void log(`  ✗ Unsafe ${what} URL rejected: ${check.reason}`)
+  // A safe address could lead on to an unsafe one.
+  const response = await fetchWithTimeout(url, { redirect: 'error' })
+  return response.ok ? response : void log(`  ✗ ${response.status} at metadata endpoint`)
+}
+
+function fetchWithTimeout(url: string, init: RequestInit): Promise<Response> {
+  return fetch(url, { ...init, signal: AbortSignal.timeout(DISCOVERY_TIMEOUT_MS) })
+}
+
+export function parseResourceMetadataFromHeader(header: string | null | undefined): string | undefined {
+  return /resource_metadata\s*=\s*(["'])(.*?)\1/.exec(header ?? '')?.[2] || undefined
+}
+
+function readFirstAuthServer(metadata: unknown): string | undefined {
+  if (!isRecord(metadata) || typeof metadata.resource !== 'string') return undefined
+  const servers: unknown = metadata.authorization_servers
+  const first: unknown = Array.isArray(servers) ? servers[0] : undefined
+  return typeof first === 'string' ? first : undefined
+}
+
+async function tryFetchAuthServerMetadata(url: string, log: Log): Promise<AuthServerMetadata | undefined> {
+  log(`  Trying: ${url}`)
+  try {
+    const response = await fetchWithTimeout(url, {})
+    if (!response.ok) return void log(`  ✗ ${response.status} at ${url}`)
+    const metadata: unknown = await response.json()
+    if (isRecord(metadata) && metadata.authorization_endpoint && metadata.token_endpoint) {
+      log(`  ✓ Found OAuth metadata at ${url}`)
+      return metadata as AuthServerMetadata
+    }
+    return void log(`  ✗ Invalid metadata at ${url} (missing required fields)`)
+  } catch (error) {
+    return void log(`  ✗ Error fetching ${url}: ${(error as Error).message}`)
+  }
+}
