@@ -1,6 +1,15 @@
 // Builds what changed since the last build. Each target names its sources and what it makes of them.
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { ROOT } from './setup.mjs'
 
@@ -50,7 +59,17 @@ const TARGETS = [
     output: 'build/pages/index.html',
     run: async () => {
       const { build } = await import('vite')
-      await build({ configFile: join(ROOT, 'apps/desktop/vite.config.ts'), logLevel: 'warn' })
+      const pages = join(ROOT, 'build', 'pages')
+      // Built aside: somebody may be looking at the present ones.
+      const next = `${pages}-${process.pid}`
+      try {
+        const configFile = join(ROOT, 'apps/desktop/vite.config.ts')
+        await build({ configFile, logLevel: 'warn', build: { outDir: next } })
+        rmSync(pages, { recursive: true, force: true })
+        renameSync(next, pages)
+      } finally {
+        rmSync(next, { recursive: true, force: true })
+      }
     },
   },
 ]

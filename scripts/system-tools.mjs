@@ -15,6 +15,12 @@ export const BROWSERS = [
 const SYSTEM_TOOLS = {
   ripgrep: { commands: ['rg'], apt: 'ripgrep', brew: 'ripgrep', winget: 'BurntSushi.ripgrep.MSVC' },
   browser: { commands: BROWSERS, apt: 'chromium', brew: 'chromium', winget: 'Google.Chrome' },
+  postgres: {
+    commands: ['pg_ctlcluster', 'pg_ctl'],
+    apt: 'postgresql',
+    brew: 'postgresql',
+    winget: 'PostgreSQL.PostgreSQL',
+  },
 }
 
 export class SetupError extends Error {}

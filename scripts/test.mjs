@@ -51,7 +51,7 @@ function testCounts() {
 }
 
 await runScript(async () => {
-  setUp(['ripgrep', 'browser'])
+  setUp(['ripgrep', 'browser', 'postgres'])
   const { buildChanged } = await import('./build.mjs')
   await buildChanged()
   console.log('ok     build')

@@ -76,7 +76,7 @@ export async function standInForShell(
     'voice:getStreamUrl': () => null,
     'transport:status': () => {},
     'shell:openExternal': (url) => void outsideLinks.push(url),
-    'dialog:confirm': async (spec) => ({ response: (await tellPage('confirm', spec)) as number }),
+    'dialog:confirm': ({ defaultId = 0 }) => ({ response: defaultId }),
     ...options.answers,
   }
   const requests = createPageRequests()

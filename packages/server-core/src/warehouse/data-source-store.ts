@@ -104,10 +104,12 @@ export async function updateDataSource(
 ): Promise<TavrelDataSourceRecord | null> {
   if (!loadDataSources().some((record) => record.id === id)) return null
   await storeSecrets(id, changes)
-  const given = CHANGEABLE.filter((key) => changes[key] !== undefined).map((key) => [key, changes[key]])
+  const given: Partial<TavrelDataSourceRecord> = Object.fromEntries(
+    CHANGEABLE.filter((key) => changes[key] !== undefined).map((key) => [key, changes[key]]),
+  )
   return changeDataSources((records) => {
     const record = records.find((one) => one.id === id)
-    return record ? Object.assign(record, Object.fromEntries(given), { updatedAt: Date.now() }) : null
+    return record ? Object.assign(record, given, { updatedAt: Date.now() }) : null
   })
 }
 

@@ -1,0 +1,81 @@
+import { spawn } from 'node:child_process'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { startPostgres } from '../../../../tests/warehouse/postgres-server'
+import { createDataSource } from './data-source-store'
+import { runOneShot } from './one-shot-call'
+import { buildTavrelMcpEnv } from './server-launch'
+import { textOfResult } from './tool-results'
+
+let postgres: Awaited<ReturnType<typeof startPostgres>>
+let sourceId: string
+
+beforeAll(async () => {
+  process.env.LUMET_RESOURCES_BASE = join(import.meta.dirname, '../../../..')
+  postgres = await startPostgres()
+  postgres.sql('CREATE TABLE stock (id int PRIMARY KEY, amount int); INSERT INTO stock VALUES (1, 5), (2, 6)')
+  postgres.sql("CREATE ROLE reader LOGIN PASSWORD 'x'")
+  const connection = { host: '127.0.0.1', port: postgres.port, user: 'postgres', database: 'postgres' }
+  sourceId = (await createDataSource({ name: 'Stock', ...connection })).id
+})
+
+afterAll(async () => {
+  await postgres?.close()
+})
+
+async function call(tool: string, args: Record<string, unknown> = {}, timeoutMs = 20_000): Promise<string> {
+  const options = { clientName: 'test', env: await buildTavrelMcpEnv(), timeoutMs, timeoutText: 'too slow' }
+  const given = { data_source_id: sourceId, ...args }
+  return textOfResult(
+    await runOneShot(options, (request) => request('tools/call', { name: tool, arguments: given })),
+  ).text
+}
+
+/** A session that stays in the middle of what it does. */
+function keepOpen(...statements: string[]) {
+  const [host, port] = ['127.0.0.1', String(postgres.port)]
+  const child = spawn('psql', ['-h', host, '-p', port, '-U', 'postgres', '-X'], {
+    stdio: ['pipe', 'ignore', 'ignore'],
+  })
+  child.stdin.write(`${statements.join(';\n')};\n`)
+  return () => child.kill()
+}
+
+test('who waits for whom, and what has been open for long, is shown', async () => {
+  const closeHolder = keepOpen('BEGIN', 'UPDATE stock SET amount = 0 WHERE id = 1')
+  await vi.waitFor(() =>
+    expect(postgres.sql("SELECT count(*) FROM pg_stat_activity WHERE state = 'idle in transaction'")).toBe(
+      '1',
+    ),
+  )
+  const closeWaiter = keepOpen('UPDATE stock SET amount = 1 WHERE id = 1')
+  await vi.waitFor(() => expect(postgres.sql('SELECT count(*) FROM pg_locks WHERE NOT granted')).toBe('1'))
+  expect(JSON.parse(await call('get_lock_waits_master'))).toMatchObject([
+    { waiting_query: expect.stringContaining('amount = 1'), blocking_state: 'idle in transaction' },
+  ])
+  expect(JSON.parse(await call('get_long_transactions', { minutes: 0 }))).toHaveLength(2)
+  expect(JSON.parse(await call('get_running_queries'))).toHaveLength(1)
+  closeWaiter()
+  closeHolder()
+})
+
+test('a query whose asker gave up ends in the database too', async () => {
+  await expect(call('execute_select_sql', { query: 'SELECT pg_sleep(60)' }, 1500)).rejects.toThrow('too slow')
+  await vi.waitFor(() =>
+    expect(
+      postgres.sql(
+        "SELECT count(*) FROM pg_stat_activity WHERE query LIKE '%pg_sleep(60)%' AND pid <> pg_backend_pid()",
+      ),
+    ).toBe('0'),
+  )
+})
+
+test.each([
+  'check_table_bloat',
+  'get_index_usage',
+  'get_last_operations',
+  'get_slow_sql_patterns',
+  'list_databases',
+])('%s answers on a plain server', async (tool) =>
+  expect(await call(tool)).not.toMatch(/error|does not exist/i),
+)
