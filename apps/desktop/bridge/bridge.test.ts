@@ -1,33 +1,118 @@
+import { writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import {
+  requestClientConfirmDialog,
+  requestClientOpenExternal,
+} from '@lumet/server-core/transport/client-requests'
+import { WsRpcServer } from '@lumet/server-core/transport/rpc-server'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openAppPage, type AppPage } from '../../../tests/browser/app-page'
-import { buildServerProgram, startServerProgram, type RunningServer } from '../../../tests/server-program'
 
-let server: RunningServer
-let remove: () => void
+const server = new WsRpcServer()
 let app: AppPage
+let clientId = ''
+/** What the browser comes back with from a sign-in. */
+let signIn: Record<string, string> = {}
+const oauthCalls: unknown[] = []
 
 beforeAll(async () => {
-  const program = await buildServerProgram()
-  remove = program.remove
-  server = await startServerProgram(program.programPath)
-  app = await openAppPage({ server })
+  server.handle('file:readBinary', (ctx) => {
+    clientId = ctx.clientId
+    return new Uint8Array([1, 2, 3])
+  })
+  server.handle('oauth:start', (_ctx, request) => {
+    oauthCalls.push(request)
+    return { authUrl: 'https://sign.in/', state: 's', flowId: 'f' }
+  })
+  server.handle('oauth:complete', (_ctx, request) => {
+    oauthCalls.push(request)
+    return { success: true, email: 'ana@example.com' }
+  })
+  server.handle('oauth:cancel', (_ctx, request) => void oauthCalls.push(request))
+  await server.listen()
+  app = await openAppPage({
+    server: { url: `ws://127.0.0.1:${server.port}`, token: '' },
+    workspaceId: 'ws-1',
+    answers: {
+      'oauth:openCallback': () => ({ id: 'c', url: 'http://localhost:6477' }),
+      'oauth:awaitCallback': () => signIn,
+      'oauth:closeCallback': () => {},
+    },
+  })
+  await app.page.evaluate(async () => window.desktopApi.readFileBinary('x'))
 })
-afterAll(async () => {
-  await server.end('SIGTERM')
-  remove()
-})
+afterAll(() => server.close())
 
-test('a page has the desktopApi before its first script, and cannot change it', async () => {
-  const state = await app.page.evaluate(async () => {
-    'use strict'
+test('a page finds a desktopApi that it can use, but not change', async () => {
+  const found = await app.page.evaluate(async () => {
     const { desktopApi } = window
-    const descriptor = Object.getOwnPropertyDescriptor(window, 'desktopApi')!
+    const property = Object.getOwnPropertyDescriptor(window, 'desktopApi')!
     return {
-      isFixed: !descriptor.configurable && !descriptor.writable && Object.isFrozen(desktopApi),
+      isFixed: !property.configurable && !property.writable && Object.isFrozen(desktopApi),
       isNestedFixed: Object.isFrozen(desktopApi.browserPane),
-      status: (await desktopApi.getServerHomeDir(), await desktopApi.getTransportConnectionState()).status,
+      bytes: [...(await desktopApi.readFileBinary('x'))],
+      has: ['file:readBinary', 'file:read'].map(desktopApi.isChannelAvailable),
+      state: (await desktopApi.getTransportConnectionState()).status,
     }
   })
-  expect(state).toEqual({ isFixed: true, isNestedFixed: true, status: 'connected' })
+  expect(found).toEqual({
+    isFixed: true,
+    isNestedFixed: true,
+    bytes: [1, 2, 3],
+    has: [true, false],
+    state: 'connected',
+  })
   expect(app.pageErrors).toEqual([])
+})
+
+test('a server can ask the user, and open what is harmless', async () => {
+  const question = { message: 'Sure?', buttons: ['Yes', 'No'], defaultId: 1 }
+  expect(await requestClientConfirmDialog(server, clientId, question)).toEqual({ response: 1 })
+  expect(app.asked.at(-1)).toEqual({ name: 'dialog:confirm', args: [question] })
+  expect(await requestClientOpenExternal(server, clientId, 'https://a.example/')).toEqual({ opened: true })
+  expect(await requestClientOpenExternal(server, clientId, 'file:///etc/passwd')).toMatchObject({
+    opened: false,
+  })
+  expect(app.outsideLinks).toEqual(['https://a.example/'])
+})
+
+test('a picked file has its path', async () => {
+  const path = join(homedir(), 'picked.csv')
+  writeFileSync(path, 'a,b')
+  await app.page.evaluate(() => {
+    const input = Object.assign(document.createElement('input'), { type: 'file', id: 'pick' })
+    input.onchange = () => (document.title = window.desktopApi.getFilePath(input.files![0]!) ?? 'none')
+    document.body.append(input)
+  })
+  await app.page.locator('#pick').setInputFiles(path)
+  await expect.poll(() => app.page.title()).toBe(path)
+  expect(await app.page.evaluate(() => window.desktopApi.getFilePath(new File([], 'x')))).toBeNull()
+})
+
+test.each([
+  [
+    { code: 'k', state: 's' },
+    { success: true, email: 'ana@example.com' },
+  ],
+  [
+    { code: 'k', state: 'other' },
+    { success: false, error: 'The sign-in answer belongs to another request' },
+  ],
+  [
+    { error: 'access_denied', error_description: 'You said no' },
+    { success: false, error: 'You said no' },
+  ],
+  [{}, { success: false, error: 'No authorization code received' }],
+])('a sign-in that comes back with %j', async (query, result) => {
+  signIn = query
+  oauthCalls.length = 0
+  const signedIn = await app.page.evaluate(() => window.desktopApi.performOAuth({ sourceSlug: 'mail' }))
+  expect(signedIn).toEqual(result)
+  const flow = { flowId: 'f', state: 's' }
+  expect(oauthCalls).toEqual([
+    { sourceSlug: 'mail', callbackUrl: 'http://localhost:6477/callback' },
+    result.success ? { ...flow, code: 'k' } : flow,
+  ])
+  expect(app.asked.at(-1)).toEqual({ name: 'oauth:closeCallback', args: ['c'] })
 })

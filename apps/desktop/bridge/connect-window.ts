@@ -26,7 +26,7 @@ export function connectWindow(server: LocalServer | OnlyServer, webContentsId: n
   if (server.kind === 'only') {
     const { url, token, workspaceId } = server
     refuseOpenLine(url)
-    const client = makeClient(url, { mode: 'remote', token, workspaceId })
+    const client = makeClient(url, { mode: 'remote', token, workspaceId: workspaceId || undefined })
     client.connect()
     return client
   }

@@ -53,28 +53,28 @@ export interface SystemWarnings {
 
 /** What the window's bridge does itself. */
 export interface BridgeOperations {
-  getRuntimeEnvironment(): string
-  getTransportConnectionState(): Promise<TransportConnectionState>
-  onTransportConnectionStateChanged(callback: (state: TransportConnectionState) => void): () => void
-  reconnectTransport(): Promise<void>
-  getVoiceStreamUrl(): string | null
-  performOAuth(request: OAuthRequest): Promise<OAuthResult>
-  relaunchApp(): Promise<void>
-  removeWorkspace(workspaceId: string): Promise<boolean>
-  setWorkspacePinned(workspaceId: string, pinned: boolean): Promise<boolean>
-  reorderWorkspaces(orderedIds: string[]): Promise<boolean>
-  invokeOnServer(url: string, token: string, channel: string, ...args: unknown[]): Promise<unknown>
-  transferSessionToWorkspace(
+  getRuntimeEnvironment: () => string
+  getTransportConnectionState: () => Promise<TransportConnectionState>
+  onTransportConnectionStateChanged: (callback: (state: TransportConnectionState) => void) => () => void
+  reconnectTransport: () => Promise<void>
+  getVoiceStreamUrl: () => string | null
+  performOAuth: (request: OAuthRequest) => Promise<OAuthResult>
+  relaunchApp: () => Promise<void>
+  removeWorkspace: (workspaceId: string) => Promise<boolean>
+  setWorkspacePinned: (workspaceId: string, pinned: boolean) => Promise<boolean>
+  reorderWorkspaces: (orderedIds: string[]) => Promise<boolean>
+  invokeOnServer: (url: string, token: string, channel: string, ...args: unknown[]) => Promise<unknown>
+  transferSessionToWorkspace: (
     sessionId: string,
     targetWorkspaceId: string,
     sessionIndex?: number,
     sessionCount?: number,
-  ): Promise<TransferredSession>
-  onTransferProgress(callback: (progress: TransferProgress) => void): () => void
-  getSystemWarnings(): Promise<SystemWarnings>
-  changeLanguage(language: string): Promise<void>
+  ) => Promise<TransferredSession>
+  onTransferProgress: (callback: (progress: TransferProgress) => void) => () => void
+  getSystemWarnings: () => Promise<SystemWarnings>
+  changeLanguage: (language: string) => Promise<void>
   /** The path of a picked or dropped file; null for one that has none. */
-  getFilePath(file: File): string | null
+  getFilePath: (file: File) => string | null
 }
 
 /** The object through which a page reaches the servers and its own window. */
@@ -82,5 +82,5 @@ export type DesktopApi = PlainMethods &
   Namespaces &
   BridgeOperations & {
     /** Whether the server to which the channel goes has it. */
-    isChannelAvailable(channel: string): boolean
+    isChannelAvailable: (channel: string) => boolean
   }
