@@ -25,13 +25,11 @@ export interface CoreServerOptions extends Omit<Partial<ServerBootstrapOptions<S
   platform?: PlatformServices
   /** What only this host has for its handlers, such as windows. */
   hostDeps?: Partial<HandlerDeps>
-  /** For what else the host gives the session manager before it starts. */
-  prepareSessionManager?: (sessionManager: SessionManager) => void
 }
 
 /** The server with everything that all hosts share: sessions, models and the core handlers. */
 export function startCoreServer(options: CoreServerOptions = {}): Promise<ServerInstance<SessionManager>> {
-  const { hostDeps, prepareSessionManager, cleanupClientResources, ...others } = options
+  const { hostDeps, cleanupClientResources, ...others } = options
   const platform = options.platform ?? createHeadlessPlatform({ appVersion: options.serverVersion })
   const models = new ModelRefreshService(createModelFetchers(platform), platform.logger)
   return bootstrapServer<SessionManager>({
@@ -46,7 +44,6 @@ export function startCoreServer(options: CoreServerOptions = {}): Promise<Server
     createSessionManager: () => {
       const sessionManager = new SessionManager()
       sessionManager.context.connectionModels = models
-      prepareSessionManager?.(sessionManager)
       return sessionManager
     },
     cleanupClientResources: (clientId) => {

@@ -2,7 +2,7 @@ import { spawn, type ChildProcess } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { basename, dirname } from 'node:path'
 import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
-import type { SessionSearchMatch, SessionSearchResult } from '@lumet/shared/protocol/session-requests'
+import type { SessionSearchResult } from '@lumet/shared/protocol/session-requests'
 import type { PlatformLogger } from '../runtime/platform-services'
 import {
   buildSearchPattern,

@@ -13,10 +13,7 @@ const folder = join('build', `test-documents-${randomUUID()}`)
 const program = pathToFileURL(resolve(folder, 'document-worker.mjs'))
 
 beforeAll(() =>
-  bundleNode(
-    { 'document-worker': 'packages/server-core/src/services/documents/document-worker.ts' },
-    folder,
-  ),
+  bundleNode({ 'document-worker': 'packages/server-core/src/services/documents/document-worker.ts' }, folder),
 )
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
 
