@@ -28,6 +28,7 @@ test('marks the words that changed, unless nearly all did', () => {
 test('a new file is all added, an empty one has no lines', () => {
   expect(draw(diffTexts('', 'a\nb\n'))).toEqual(['|1+', '|2+'])
   expect(draw(diffTexts('', ''))).toEqual([])
+  expect(draw(diffTexts('a', 'a\nb'))).toEqual(['1|1', '|2+'])
 })
 
 test('reads a ready diff with its own numbers', () => {

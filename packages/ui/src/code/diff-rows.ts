@@ -34,7 +34,7 @@ const MAX_WORDS_LENGTH = 600
 const countLines = (text: string) => text.split('\n').length - (text.endsWith('\n') || !text ? 1 : 0)
 
 export function diffTexts(oldText: string, newText: string): Diff {
-  const parts = diffLines(oldText, newText, { maxEditLength: MAX_EDITS }) ?? [
+  const parts = diffLines(oldText, newText, { maxEditLength: MAX_EDITS, ignoreNewlineAtEof: true }) ?? [
     { value: oldText, removed: true, added: false },
     { value: newText, added: true, removed: false },
   ]

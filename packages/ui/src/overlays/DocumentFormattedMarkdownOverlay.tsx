@@ -1,0 +1,66 @@
+import { ListChecks } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import { usePlatform } from '../lib/platform-actions'
+import { Markdown } from '../markdown/Markdown'
+import { PreviewFrame, type PreviewProps } from './PreviewFrame'
+import { PreviewHeaderBadge, type PreviewHeaderBadgeProps } from './PreviewHeader'
+
+export interface DocumentFormattedMarkdownOverlayProps extends PreviewProps {
+  content: string
+  title?: string
+  filePath?: string
+  variant?: 'response' | 'plan'
+  typeBadge?: PreviewHeaderBadgeProps
+  error?: string
+  /** The host's own are used without these. */
+  onOpenUrl?: (url: string) => void
+  onOpenFile?: (path: string) => void
+}
+
+/** Markdown as a document to read. */
+export function DocumentFormattedMarkdownOverlay({
+  content,
+  title,
+  filePath,
+  variant = 'response',
+  typeBadge,
+  error,
+  onOpenUrl,
+  onOpenFile,
+  ...frame
+}: DocumentFormattedMarkdownOverlayProps) {
+  const { t } = useTranslation()
+  const platform = usePlatform()
+  return (
+    <PreviewFrame
+      {...frame}
+      title={filePath ?? title ?? headingOf(content) ?? t('preview.document')}
+      filePath={filePath}
+      badge={
+        typeBadge ? (
+          <PreviewHeaderBadge {...typeBadge} />
+        ) : (
+          variant === 'plan' && (
+            <PreviewHeaderBadge icon={ListChecks} label={t('preview.plan')} variant="green" />
+          )
+        )
+      }
+      copyText={content || undefined}
+      error={error}
+    >
+      <article className="mx-auto w-full max-w-3xl px-6 py-8">
+        <Markdown
+          mode="full"
+          onUrlClick={onOpenUrl ?? platform.onOpenUrl}
+          onFileClick={onOpenFile ?? platform.onOpenFile}
+        >
+          {content}
+        </Markdown>
+      </article>
+    </PreviewFrame>
+  )
+}
+
+function headingOf(markdown: string): string | undefined {
+  return /^#{1,3} +(.+)/.exec(markdown.trimStart())?.[1]?.replace(/[*`_]/g, '')
+}

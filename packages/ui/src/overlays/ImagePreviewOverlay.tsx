@@ -1,0 +1,35 @@
+import { Image } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import { useLoaded } from '../lib/use-loaded'
+import { CenteredSpinner } from './CenteredSpinner'
+import { PreviewFrame, type PreviewProps } from './PreviewFrame'
+import { PreviewHeaderBadge } from './PreviewHeader'
+import { ZoomableArea } from './ZoomableArea'
+
+export interface ImagePreviewOverlayProps extends PreviewProps {
+  filePath: string
+  /** Must keep its identity: a new one loads again. */
+  loadDataUrl: (path: string) => Promise<string>
+}
+
+export function ImagePreviewOverlay({ filePath, loadDataUrl, ...frame }: ImagePreviewOverlayProps) {
+  const { t } = useTranslation()
+  const { value, error } = useLoaded(filePath, loadDataUrl)
+  return (
+    <PreviewFrame
+      {...frame}
+      title={filePath}
+      filePath={filePath}
+      badge={<PreviewHeaderBadge icon={Image} label={t('preview.image')} variant="purple" />}
+      error={error}
+      className="overflow-hidden"
+    >
+      {value && (
+        <ZoomableArea key={filePath}>
+          <img src={value} alt={filePath} draggable={false} className="max-h-full max-w-full p-4" />
+        </ZoomableArea>
+      )}
+      {!value && !error && <CenteredSpinner />}
+    </PreviewFrame>
+  )
+}

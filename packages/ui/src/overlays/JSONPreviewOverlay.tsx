@@ -1,0 +1,39 @@
+import { Braces } from 'lucide-react'
+import { useMemo } from 'react'
+import { useTranslation } from 'react-i18next'
+import { JsonTree } from '../code/JsonTree'
+import { expandJson } from '../lib/expand-json'
+import { PreviewFrame, type PreviewProps } from './PreviewFrame'
+import { PreviewHeaderBadge } from './PreviewHeader'
+
+export interface JSONPreviewOverlayProps extends PreviewProps {
+  /** Already parsed. */
+  data: unknown
+  title?: string
+  filePath?: string
+  error?: string
+}
+
+export function JSONPreviewOverlay({
+  data,
+  title = 'JSON',
+  filePath,
+  error,
+  ...frame
+}: JSONPreviewOverlayProps) {
+  const { t } = useTranslation()
+  const expanded = useMemo(() => expandJson(data), [data])
+  return (
+    <PreviewFrame
+      {...frame}
+      title={title}
+      filePath={filePath}
+      badge={<PreviewHeaderBadge icon={Braces} label="JSON" variant="blue" />}
+      copyText={() => JSON.stringify(data, null, 2)}
+      error={error}
+      errorTitle={t('preview.badJson')}
+    >
+      {!error && <JsonTree data={expanded} className="p-4 pl-2" />}
+    </PreviewFrame>
+  )
+}
