@@ -75,8 +75,8 @@ export interface ManagedSession extends SessionFields {
   isTurnStarting?: boolean
   /** Settles when the last message that was sent has its place in the conversation. */
   lastAcceptance?: Promise<unknown>
-  /** On the disk already, and about to join the conversation. */
-  arrivingMessage?: Message
+  /** On the disk, but no part of the conversation: on their way into it, or back to where they were typed. */
+  messagesInTransit: Set<Message>
   streamingText: string
   messageQueue: QueuedMessageEntry[]
   backgroundShellCommands: Map<string, string>
@@ -148,6 +148,7 @@ export function createManagedSession(
     streamingText: '',
     lastMessageAt: getActivityTime(source),
     isFlagged: source.isFlagged ?? false,
+    messagesInTransit: new Set(),
     messageQueue: [],
     backgroundShellCommands: new Map(),
     backgroundTaskOutputs: new Map(),

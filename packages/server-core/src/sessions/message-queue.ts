@@ -9,7 +9,7 @@ import { addUserMessage, buildUserMessage, takeUpQueuedMessage } from './user-me
 
 export type WaitingMessage = QueuedMessageEntry & { messageId: string }
 
-function buildMessageOfEntry(entry: QueuedMessageEntry, isQueued?: boolean): Message {
+export function buildMessageOfEntry(entry: QueuedMessageEntry, isQueued?: boolean): Message {
   const { messageId, message, storedAttachments, options } = entry
   return buildUserMessage({
     id: messageId,
@@ -22,19 +22,16 @@ function buildMessageOfEntry(entry: QueuedMessageEntry, isQueued?: boolean): Mes
   })
 }
 
-/** Before clients are told of a message: what they have seen accepted outlives the sudden death of the server. */
+/** Before clients are told: whatever they see of a message stays true when the server dies at that moment. */
 export async function writeAhead(
   context: SessionContext,
   managed: ManagedSession,
-  entry: QueuedMessageEntry,
-  isQueued: boolean,
-): Promise<WaitingMessage> {
-  managed.arrivingMessage = buildMessageOfEntry(entry, isQueued)
-  const { id: messageId } = managed.arrivingMessage
+  messages: Message[],
+): Promise<void> {
+  for (const message of messages) managed.messagesInTransit.add(message)
   context.persist(managed)
   await context.operations.flushSession(managed.id)
-  managed.arrivingMessage = undefined
-  return { ...entry, messageId }
+  for (const message of messages) managed.messagesInTransit.delete(message)
 }
 
 /** The user's message as a part of the conversation. */

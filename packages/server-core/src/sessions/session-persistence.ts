@@ -24,12 +24,11 @@ export function persistSession({ log }: SessionContext, managed: ManagedSession)
 }
 
 function toStoredSession(managed: ManagedSession): StoredSession {
-  const arriving = managed.arrivingMessage ? [managed.arrivingMessage] : []
   const session: StoredSession = {
     ...pickSessionFields({ ...managed, workspaceRootPath: managed.workspace.rootPath }),
     createdAt: managed.createdAt ?? Date.now(),
     lastUsedAt: Date.now(),
-    messages: [...selectOwnMessages(managed), ...arriving].map(messageToStored),
+    messages: [...selectOwnMessages(managed), ...managed.messagesInTransit].map(messageToStored),
     tokenUsage: managed.tokenUsage ?? { ...EMPTY_TOKEN_USAGE },
   }
   return isEngineCanonical(managed) ? withoutEngineFields(session, managed) : session

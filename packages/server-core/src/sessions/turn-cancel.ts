@@ -1,5 +1,6 @@
 import { pushEvents } from './event-push'
 import { monotonic } from './message-clock'
+import { writeAhead } from './message-queue'
 import { isCurrentTurn } from './processing-state'
 import type { SessionContext } from './session-context'
 import { interruptTurn } from './user-messages'
@@ -31,13 +32,12 @@ export async function cancelProcessing(
       clearTimeout(timer)
       managed.tellOfStop = undefined
       const options = { silent: silent || isRepeated, timestamp: monotonic() }
-      const { messages, events } = interruptTurn(managed.messages, queue, options)
+      const { messages, events, returned } = interruptTurn(managed.messages, queue, options)
       managed.messages = messages
-      // First of all: a server that starts again must not send what the user has back.
-      context.persist(managed)
-      await context.operations.flushSession(managed.id)
+      await writeAhead(context, managed, returned)
       pushEvents(context, managed, ...events)
-      resolve()
+      context.persist(managed)
+      resolve(context.operations.flushSession(managed.id))
     }
     const timer = setTimeout(() => void tell(), LAST_WORDS_MS)
     managed.tellOfStop = () => void tell()

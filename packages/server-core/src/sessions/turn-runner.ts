@@ -13,6 +13,7 @@ import type { ManagedSession, QueuedMessageEntry } from './managed-session'
 import { monotonic } from './message-clock'
 import {
   addMessageOfEntry,
+  buildMessageOfEntry,
   queueMessage,
   takeNextMessage,
   writeAhead,
@@ -94,9 +95,9 @@ async function acceptMessage(
     if (claimed) managed.isTurnStarting = false
   }
   const isKnown = managed.messages.some((message) => message.id === entry.messageId)
-  const written = isKnown
-    ? (entry as WaitingMessage)
-    : await writeAhead(context, managed, entry, claimed === undefined)
+  const arriving = isKnown ? undefined : buildMessageOfEntry(entry, claimed === undefined)
+  if (arriving) await writeAhead(context, managed, [arriving])
+  const written: WaitingMessage = { ...entry, messageId: arriving?.id ?? entry.messageId! }
   const turn = claimed ?? (managed.isProcessing ? undefined : claimTurn(context, managed))
   if (turn === undefined || managed.messageQueue.length > 0) {
     queueMessage(context, managed, written)

@@ -50,7 +50,7 @@ test('a stop takes the queued messages back and ends what ran', () => {
   expect(stopped.events).toEqual([
     { type: 'interrupted', message: stopped.messages.at(-1), queuedMessages: ['One', 'Two'] },
   ])
-  expect(interruptTurn([], [], { silent: true, timestamp: 5 })).toEqual({
+  expect(interruptTurn([], [], { silent: true, timestamp: 5 })).toMatchObject({
     messages: [],
     events: [{ type: 'interrupted' }],
   })

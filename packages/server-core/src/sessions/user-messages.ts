@@ -56,12 +56,15 @@ export function takeUpQueuedMessage(
   }
 }
 
-/** After a stop by the user. The texts of queued messages go back to where they were typed. */
+/**
+ * After a stop by the user. The texts of queued messages go back to where they were typed; `returned` are the messages
+ * as they stay until then, waiting for nothing.
+ */
 export function interruptTurn(
   messages: Message[],
   queue: readonly Pick<QueuedMessageEntry, 'message' | 'messageId' | 'options'>[],
   { silent, timestamp }: { silent?: boolean; timestamp: number },
-): MessageChange {
+): MessageChange & { returned: Message[] } {
   const queuedIds = new Set(queue.map((entry) => entry.messageId))
   // Nobody typed the hidden ones.
   const texts = queue.filter((entry) => !entry.options?.hidden).map((entry) => entry.message)
@@ -75,6 +78,9 @@ export function interruptTurn(
   return {
     messages: [...failRunningTools(kept, 'Interrupted'), ...(notice ? [notice] : [])],
     events: [event],
+    returned: messages
+      .filter(({ id, isHidden }) => queuedIds.has(id) && !isHidden)
+      .map((message) => ({ ...message, isQueued: false })),
   }
 }
 
