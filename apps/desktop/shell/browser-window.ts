@@ -210,7 +210,7 @@ export class BrowserWindow implements Win {
         status,
         headers = {},
         body = '',
-      } = await answer(request.url).catch(() => ({ status: 500 }) as Reply)
+      } = await answer(request.url).catch((): Reply => ({ status: 500 }))
       return this.#try('Fetch.fulfillRequest', {
         requestId,
         responseCode: status,

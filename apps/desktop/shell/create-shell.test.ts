@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { EventEmitter, once } from 'node:events'
-import { writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -192,48 +192,97 @@ test('pages know the paths of dropped and picked files', async () => {
   expect(await evaluate(window!, `desktopApi.getFilePath(new File([], 'pasted'))`)).toBeNull()
 })
 
-test('dialogs', async () => {
+test('questions, notices and permissions', async () => {
   const [window] = shell.windows()
-  const answer = shell.messageBox(window!, {
-    message: 'Delete it?',
-    buttons: ['Cancel', 'Delete'],
-    defaultId: 1,
-    cancelId: 0,
-  })
-  await sleep(300)
-  execFileSync('import', ['-window', 'root', '/tmp/shell-shot.png'])
-  press('Return')
-  expect(await answer).toEqual({ response: 1 })
-})
+  const question = { message: 'Delete it?', buttons: ['Cancel', 'Delete'], defaultId: 1, cancelId: 0 }
+  for (const [key, response] of [
+    ['Return', 1],
+    ['Escape', 0],
+  ] as const) {
+    const answer = shell.messageBox(window!, question)
+    await evaluate(window!, 'new Promise((resolve) => requestAnimationFrame(resolve))')
+    press(key)
+    expect(await answer).toEqual({ response })
+  }
 
-test('scheme', async () => {
-  const [window] = shell.windows()
-  const load = `new Promise((resolve) => {
-    const image = new Image()
-    image.onload = () => resolve(image.naturalWidth)
-    image.onerror = () => resolve('error')
-    image.src = 'thumbnail://thumb/%2Fhome%2Fme%2Fa%20b.png'
-  })`
-  expect(await evaluate(window!, load)).toBe(1)
-  expect(asked).toEqual(['thumbnail://thumb/%2Fhome%2Fme%2Fa%20b.png'])
-})
-test('permissions', async () => {
-  const [window] = shell.windows()
   const state = (name: string) =>
     evaluate(window!, `navigator.permissions.query({ name: '${name}' }).then(({ state }) => state)`)
-  expect(await state('notifications')).toBe('granted')
-  expect(await state('microphone')).toBe('denied')
+  expect([await state('notifications'), await state('microphone')]).toEqual(['granted', 'denied'])
   shell.allowMicrophone(true)
   expect(await state('microphone')).toBe('granted')
-  console.log(
-    await evaluate(window!, `navigator.wakeLock.request('screen').then((l) => [l.released, l.type])`),
+
+  await evaluate(
+    window!,
+    `window.Notification = class {
+    constructor(title, { body }) {
+      setTimeout(() => title === 'Done' && body === 'All of it' && this.onclick())
+    }
+  }`,
   )
-  const clicked = vi.fn()
-  shell.notify({ title: 'Done', body: 'All of it', onClick: clicked })
-  await sleep(1000)
-  execFileSync('import', ['-window', 'root', '/tmp/shell-shot2.png'])
-  window!.devTools()
-  await sleep(1500)
-  execFileSync('import', ['-window', 'root', '/tmp/shell-shot3.png'])
-  console.log(shell.dark())
+  await new Promise<void>((onClick) => shell.notify({ title: 'Done', body: 'All of it', onClick }))
+})
+
+test('a scheme of the app answers pictures', async () => {
+  const [window] = shell.windows()
+  const address = 'thumbnail://thumb/%2Fhome%2Fme%2Fa%20b.png'
+  const width = `new Promise((resolve) => {
+    const image = Object.assign(new Image(), { src: '${address}' })
+    image.onload = () => resolve(image.naturalWidth)
+    image.onerror = () => resolve('failed')
+  })`
+  expect(await evaluate(window!, width)).toBe(1)
+  expect(asked).toEqual([address])
+})
+
+test('the programs of the system open files and addresses', async () => {
+  const folder = join(homedir(), 'programs')
+  mkdirSync(folder)
+  const program = (name: string, script: string) =>
+    writeFileSync(join(folder, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 })
+  program('xdg-open', `[ "$1" = "https://example.com/a%20b" ] || { echo "No program for $1" >&2; exit 3; }`)
+  program('zenity', `printf '%s' "$*" > "${folder}/asked"; printf '/a b\n//\n/c\n'`)
+  vi.stubEnv('PATH', `${folder}:${process.env.PATH}`)
+
+  await shell.openExternal('https://example.com/a b')
+  expect(await shell.openPath('/some/file')).toBe('No program for /some/file')
+  const [window] = shell.windows()
+  const spec = {
+    title: 'Add',
+    filters: [{ name: 'Texts', extensions: ['txt', 'md'] }],
+    properties: ['multiSelections' as const],
+  }
+  expect(await shell.openDialog(window!, spec)).toEqual({ canceled: false, filePaths: ['/a b', '/c'] })
+  expect(readFileSync(join(folder, 'asked'), 'utf8')).toContain(
+    '--title=Add --multiple --file-filter=Texts | *.txt *.md',
+  )
+  program('zenity', 'exit 1')
+  expect(await shell.openDialog(window!, {})).toEqual({ canceled: true, filePaths: [] })
+  vi.unstubAllEnvs()
+})
+
+test('a pane shows its page in a window, takes input and follows the proxy settings', async () => {
+  const [window] = shell.windows()
+  const pane = await shell.openPane('first')
+  const page = `<style>body { margin: 0 }</style><button style="width: 100px; height: 100px" onclick="this.textContent = 'Pressed'">`
+  await pane.protocol('Page.navigate', { url: `data:text/html,${encodeURIComponent(page)}` })
+  pane.resize(320, 240)
+  await evaluate(
+    window!,
+    `document.body.append(Object.assign(new Image(), { id: 'pane', src: '${pane.pictureUrl}' }))`,
+  )
+  const size = `[pane.naturalWidth, pane.naturalHeight]`
+  await eventually(async () => expect(await evaluate(window!, size)).toEqual([320, 240]))
+  for (const type of ['mousePressed', 'mouseReleased'] as const) {
+    pane.input({ type, x: 50, y: 50, button: 'left', clickCount: 1 })
+  }
+  const text = () => pane.protocol('Runtime.evaluate', { expression: 'document.body.textContent' })
+  await eventually(async () => expect(await text()).toMatchObject({ result: { value: 'Pressed' } }))
+
+  const closed = new Promise<void>((resolve) => pane.onClosed(resolve))
+  await shell.setProxy({ enabled: true, httpProxy: 'http://127.0.0.1:1' })
+  await closed
+  const next = await shell.openPane('second')
+  expect(await next.protocol('Page.navigate', { url: 'http://example.com/' })).toMatchObject({
+    errorText: 'net::ERR_PROXY_CONNECTION_FAILED',
+  })
 })

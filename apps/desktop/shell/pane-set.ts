@@ -8,6 +8,8 @@ import type { Pane, PaneInput } from './shell-types'
 const PICTURE = { format: 'jpeg', quality: 75 }
 const START_SIZE = { width: 800, height: 600 }
 const BOUNDARY = 'picture'
+/** Browsers show a picture once the next one's head has arrived: so it is sent right behind each. */
+const PICTURE_HEAD = `--${BOUNDARY}\r\ncontent-type: image/jpeg\r\n\r\n`
 
 export const PANE_PATH = '/pane'
 
@@ -25,7 +27,11 @@ export class PaneSet {
 
   async open(id: string): Promise<Pane> {
     const { debugger: pipe } = await (this.#browser ??= this.#start())
-    const { targetId } = await pipe.send<{ targetId: string }>('Target.createTarget', { url: 'about:blank' })
+    const { targetId } = await pipe.send<{ targetId: string }>('Target.createTarget', {
+      url: 'about:blank',
+      // Only the front page of a window is drawn.
+      newWindow: true,
+    })
     const { sessionId } = await pipe.send<{ sessionId: string }>('Target.attachToTarget', {
       targetId,
       flatten: true,
@@ -56,7 +62,7 @@ export class PaneSet {
       'content-type': `multipart/x-mixed-replace; boundary=${BOUNDARY}`,
       'cache-control': 'no-store',
     })
-    response.write(`--${BOUNDARY}\r\n`)
+    response.write(PICTURE_HEAD)
     pane.show(response)
   }
 
@@ -85,6 +91,7 @@ class BrowserPane implements Pane {
   readonly #protocolListeners = new Set<(method: string, params: Record<string, unknown>) => void>()
   readonly #closeListeners = new Set<() => void>()
   readonly #stopListening: () => void
+  #picture: Buffer | undefined
   #isOpen = true
 
   constructor(
@@ -124,15 +131,29 @@ class BrowserPane implements Pane {
     pipe.send('Target.closeTarget', { targetId }).catch(() => {})
   }
 
-  /** Pictures are made only while somebody looks. A new viewer makes the browser begin with a whole one. */
+  /** Pictures are made only while somebody looks. */
   show(viewer: ServerResponse): void {
     this.#viewers.add(viewer)
-    this.#try('Page.stopScreencast')
-    this.#try('Page.startScreencast', PICTURE)
     viewer.once('close', () => {
       this.#viewers.delete(viewer)
-      if (this.#viewers.size === 0) this.#try('Page.stopScreencast')
+      if (this.#viewers.size > 0) return
+      this.#try('Page.stopScreencast')
+      this.#picture = undefined
     })
+    if (this.#picture) void sendPicture(viewer, this.#picture)
+    else if (this.#viewers.size === 1) this.#startPictures().catch(() => {})
+  }
+
+  async #startPictures(): Promise<void> {
+    await this.protocol('Page.startScreencast', PICTURE)
+    // A page at rest gives no picture until something in it changes.
+    const { data } = (await this.protocol('Page.captureScreenshot', PICTURE)) as { data: string }
+    if (!this.#picture) await this.#showPicture(data)
+  }
+
+  async #showPicture(data: string): Promise<void> {
+    const picture = (this.#picture = Buffer.from(data, 'base64'))
+    await Promise.all([...this.#viewers].map((viewer) => sendPicture(viewer, picture)))
   }
 
   #onEvent({ method, params, session }: DebuggerEvent): void {
@@ -142,9 +163,10 @@ class BrowserPane implements Pane {
       for (const listener of this.#protocolListeners) listener(method, params)
       return
     }
-    const picture = Buffer.from(params.data as string, 'base64')
-    for (const viewer of this.#viewers) sendPicture(viewer, picture)
-    this.#try('Page.screencastFrameAck', { sessionId: params.sessionId })
+    // The browser waits with the next picture until this one is through.
+    void this.#showPicture(params.data as string).then(() =>
+      this.#try('Page.screencastFrameAck', { sessionId: params.sessionId }),
+    )
   }
 
   #closed(): void {
@@ -161,8 +183,9 @@ class BrowserPane implements Pane {
   }
 }
 
-function sendPicture(viewer: ServerResponse, picture: Buffer): void {
-  viewer.write(`content-type: image/jpeg\r\ncontent-length: ${picture.length}\r\n\r\n`)
+/** Resolves when the viewer can take another one. */
+async function sendPicture(viewer: ServerResponse, picture: Buffer): Promise<void> {
   viewer.write(picture)
-  viewer.write(`\r\n--${BOUNDARY}\r\n`)
+  if (viewer.write(`\r\n${PICTURE_HEAD}`) || viewer.destroyed) return
+  await new Promise((resolve) => viewer.once('drain', resolve).once('close', resolve))
 }
