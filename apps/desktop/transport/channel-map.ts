@@ -46,6 +46,7 @@ import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import type {
   CreateSessionOptions,
   CredentialResponse,
+  MessageRange,
   PermissionModeState,
   PermissionResponseOptions,
   SendMessageOptions,
@@ -93,7 +94,7 @@ export const CHANNEL_MAP = {
     RPC_CHANNELS.sessions.CREATE,
   ),
   deleteSession: invoke<(sessionId: string) => Promise<void>>(RPC_CHANNELS.sessions.DELETE),
-  getSessionMessages: invoke<(sessionId: string) => Promise<Session | null>>(
+  getSessionMessages: invoke<(sessionId: string, range?: MessageRange) => Promise<Session | null>>(
     RPC_CHANNELS.sessions.GET_MESSAGES,
   ),
   sendMessage: invoke<

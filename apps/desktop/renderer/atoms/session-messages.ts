@@ -6,6 +6,10 @@ import { findLastFinalMessageId } from './session-meta'
 import { markLoaded, unmarkLoaded, updateSessionMetaAtom } from './session-writes'
 import { loadedSessionsAtom, sessionAtomFamily, sessionMetaMapAtom } from './sessions'
 
+/** As much as a chat shows when it opens. What stands before comes right after, a part at a time. */
+const FIRST_PART = 100
+const OLDER_PART = 500
+
 /** Loads that are under way: whoever comes meanwhile shares them. */
 const sessionLoadingPromises = new Map<string, Promise<Session | null>>()
 
@@ -13,11 +17,15 @@ const sessionLoadingPromises = new Map<string, Promise<Session | null>>()
 const latestLoads = new Map<string, number>()
 let loadCount = 0
 
-/** Fetches the messages of a session when it is first shown. */
+/** Sessions that show their end while older messages are on their way. */
+export const loadingOlderMessagesAtom = atom<ReadonlySet<string>>(new Set<string>())
+
+/** Fetches the messages of a session when it is first shown. Of a long one, the last ones are there at once. */
 export const ensureSessionMessagesLoadedAtom = atom(null, (get, set, id: string) =>
   loadSessionMessages(get, set, id, false),
 )
 
+/** Reads all of them anew. */
 export const forceSessionMessagesReloadAtom = atom(null, (get, set, id: string) =>
   loadSessionMessages(get, set, id, true),
 )
@@ -37,17 +45,23 @@ async function loadSessionMessages(
   unmarkLoaded(get, set, id)
   const pending = isForced ? undefined : sessionLoadingPromises.get(id)
   if (pending) return pending
-  const load = fetchAndStore(get, set, id).finally(() => {
+  const isShort = (get(sessionAtomFamily(id))?.messages.length ?? 0) < FIRST_PART
+  const load = fetchAndStore(get, set, id, !isForced && isShort).finally(() => {
     if (sessionLoadingPromises.get(id) === load) sessionLoadingPromises.delete(id)
   })
   sessionLoadingPromises.set(id, load)
   return load
 }
 
-async function fetchAndStore(get: Getter, set: Setter, id: string): Promise<Session | null> {
+async function fetchAndStore(
+  get: Getter,
+  set: Setter,
+  id: string,
+  endFirst: boolean,
+): Promise<Session | null> {
   const load = ++loadCount
   latestLoads.set(id, load)
-  const fetched = await window.desktopApi.getSessionMessages(id)
+  const fetched = await window.desktopApi.getSessionMessages(id, endFirst ? { last: FIRST_PART } : undefined)
   // Read only now: events went on changing the page's copy while the server answered.
   const held = get(sessionAtomFamily(id))
   if (latestLoads.get(id) !== load) return held
@@ -67,8 +81,44 @@ async function fetchAndStore(get: Getter, set: Setter, id: string): Promise<Sess
   const lastFinalMessageId = findLastFinalMessageId(fetched.messages ?? [])
   if (lastFinalMessageId) set(updateSessionMetaAtom, id, { lastFinalMessageId })
   // What was kept may lack something, so the next one who asks loads again.
-  if (!preservedExistingMessages) markLoaded(get, set, id)
+  if (preservedExistingMessages) return session
+  markLoaded(get, set, id)
+  if (fetched.olderMessageCount) void loadOlderMessages(get, set, id, load)
   return session
+}
+
+async function loadOlderMessages(get: Getter, set: Setter, id: string, load: number): Promise<void> {
+  const cell = sessionAtomFamily(id)
+  const isCurrent = () => latestLoads.get(id) === load && get(sessionMetaMapAtom).has(id)
+  const setLoading = (isLoading: boolean) => {
+    const loading = new Set(get(loadingOlderMessagesAtom))
+    if (isLoading) loading.add(id)
+    else loading.delete(id)
+    set(loadingOlderMessagesAtom, loading)
+  }
+  setLoading(true)
+  try {
+    for (let hasOlder = true; hasOlder;) {
+      const before = get(cell)?.messages[0]?.id
+      const part = await window.desktopApi.getSessionMessages(id, { last: OLDER_PART, before })
+      const held = get(cell)
+      if (!isCurrent() || !held) return
+      const first = part?.messages[0]
+      // All of them were read anew meanwhile.
+      if (first && held.messages.some(({ id }) => id === first.id)) return
+      // The transcript changed where the parts meet.
+      if (!part || !first || held.messages[0]?.id !== before) {
+        return void (await set(forceSessionMessagesReloadAtom, id))
+      }
+      set(cell, { ...held, messages: [...part.messages, ...held.messages] })
+      hasOlder = Boolean(part.olderMessageCount)
+    }
+  } catch (error) {
+    console.warn(`Older messages of session ${id} could not be loaded:`, error)
+    if (isCurrent()) unmarkLoaded(get, set, id)
+  } finally {
+    setLoading(false)
+  }
 }
 
 function getExpectedCount(get: Getter, id: string): number | undefined {

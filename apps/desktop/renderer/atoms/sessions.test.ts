@@ -1,8 +1,13 @@
+import type { MessageRange } from '@lumet/shared/protocol/session-requests'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { createStore } from 'jotai'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { ensureSessionMessagesLoadedAtom, forceSessionMessagesReloadAtom } from './session-messages'
+import {
+  ensureSessionMessagesLoadedAtom,
+  forceSessionMessagesReloadAtom,
+  loadingOlderMessagesAtom,
+} from './session-messages'
 import {
   addSessionAtom,
   initializeSessionsAtom,
@@ -41,7 +46,7 @@ const session = (id: string, fields: Partial<Session> = {}): Session => ({
 })
 
 let store = createStore()
-const getSessionMessages = vi.fn<(id: string) => Promise<Session | null>>()
+const getSessionMessages = vi.fn<(id: string, range?: MessageRange) => Promise<Session | null>>()
 const held = (id: string) => store.get(sessionAtomFamily(id))
 const isLoaded = (id: string) => store.get(loadedSessionsAtom).has(id)
 const listed = (workspaceId: string) =>
@@ -157,4 +162,23 @@ test('what streams in while the server answers stays, and a late answer changes 
   await early
   expect(held('s')?.messages).toEqual([m1, m2])
   expect(isLoaded('s')).toBe(false)
+})
+
+test('a long transcript is there at its end at once, and whole soon after', async () => {
+  const all = Array.from({ length: 1300 }, (_, i) => message(`m${i}`))
+  getSessionMessages.mockImplementation(async (id, range) => {
+    const end = range?.before ? all.findIndex((each) => each.id === range.before) : all.length
+    const start = Math.max(0, end - (range?.last ?? end))
+    return session(id, { messages: all.slice(start, end), olderMessageCount: start })
+  })
+  store.set(initializeSessionsAtom, [session('s', { name: 'Long' })])
+  const opened = await store.set(ensureSessionMessagesLoadedAtom, 's')
+  expect(opened?.messages).toEqual(all.slice(-100))
+  const streamed = message('streamed')
+  store.set(updateSessionAtom, 's', (old) => ({ ...old!, messages: [...old!.messages, streamed] }))
+  await vi.waitFor(() => expect(held('s')?.messages).toHaveLength(1301))
+  expect(held('s')?.messages).toEqual([...all, streamed])
+  await vi.waitFor(() => expect(store.get(loadingOlderMessagesAtom).size).toBe(0))
+  await store.set(ensureSessionMessagesLoadedAtom, 's')
+  expect(getSessionMessages).toHaveBeenCalledTimes(4)
 })

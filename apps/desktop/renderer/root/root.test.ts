@@ -52,6 +52,8 @@ let api: ReturnType<typeof playServer>
 let push: (event: SessionEvent) => void
 let stop: () => void
 let selected: string | null
+const showSession = vi.fn()
+const showNewChat = vi.fn()
 
 /** Answers nothing of interest unless a test says so. */
 function playServer() {
@@ -98,8 +100,8 @@ beforeEach(async () => {
   const view: WindowView = {
     getSelectedSessionId: () => selected,
     selectSession: (id) => (selected = id),
-    showSession: vi.fn(),
-    showNewChat: vi.fn(),
+    showSession,
+    showNewChat,
   }
   root = createRoot(createStore(), api as unknown as DesktopApi, view)
   Object.assign(window, { desktopApi: api })
@@ -165,7 +167,7 @@ test('a chat goes on under a new id, and a deleted one stays gone', async () => 
   push({ type: 'text_delta', delta: 'More', sessionId: 'new' })
   expect(held('new')?.messages).toMatchObject([{ id: 'm' }, { content: 'More' }])
   expect([selected, root.drafts.getText('new'), isListed('old')]).toEqual(['new', 'typed', false])
-  expect(root.view.showSession).toHaveBeenCalledWith('new')
+  expect(showSession).toHaveBeenCalledWith('new')
 
   push({ type: 'session_deleted', sessionId: 'new' })
   push({ type: 'complete', sessionId: 'new' })
@@ -299,7 +301,7 @@ test('a deletion asks first, and leaves the deleted session only then', async ()
   expect([selected, api.deleteSession.mock.calls.length]).toEqual(['s', 0])
   api.showDeleteSessionConfirmation.mockResolvedValue(true)
   expect(await onDeleteSession('s')).toBe(true)
-  expect(root.view.showNewChat).toHaveBeenCalled()
+  expect(showNewChat).toHaveBeenCalled()
 })
 
 test.each([

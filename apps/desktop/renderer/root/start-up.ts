@@ -18,8 +18,8 @@ export async function checkStart({ api, store }: Root): Promise<void> {
     const [workspaceId, setupNeeds, permissionMode] = await Promise.all([
       api.getWindowWorkspace(),
       api.getSetupNeeds(),
-      // Never shown before it is known.
-      api.getGlobalPermissionMode(),
+      // Shown from the first moment on; a server that can't say it is no reason to set everything up anew.
+      api.getGlobalPermissionMode().catch(() => store.get(globalPermissionModeAtom)),
     ])
     store.set(windowWorkspaceIdAtom, workspaceId ?? null)
     store.set(setupNeedsAtom, setupNeeds)

@@ -103,6 +103,11 @@ test('an edited message runs again from where it stood, before what is said mean
   await manager.updateMessageContent(managed.id, second!.id, ' Deux ')
   await vi.waitFor(() => expect(contents(managed).at(-1)).toBe('Answer 3'))
   expect(contents(managed)).toEqual(['One', 'Answer 1', 'Deux', 'Answer 2', 'Three', 'Answer 3'])
+  const range = { last: 3, before: managed.messages[4]!.id }
+  expect(await manager.getSession(managed.id, range)).toMatchObject({
+    messages: managed.messages.slice(1, 4),
+    olderMessageCount: 1,
+  })
   const sent = model.requests.at(-1)!.messages.filter(({ role }) => role === 'user')
   expect(JSON.stringify(sent)).toContain('Deux')
   expect(JSON.stringify(sent)).not.toContain('Two')

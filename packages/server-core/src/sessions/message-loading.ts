@@ -1,3 +1,4 @@
+import type { MessageRange } from '@lumet/shared/protocol/session-requests'
 import { generateMessageId } from '@lumet/shared/sessions/message-ids'
 import { storedToMessage } from '@lumet/shared/sessions/message-mapping'
 import type { Message } from '@lumet/shared/sessions/message-types'
@@ -11,14 +12,28 @@ import type { SessionContext } from './session-context'
 import { copyPersistedFields, flushManagedSession } from './session-persistence'
 import { managedToSession } from './session-projection'
 
-/** The session with its messages. */
-export async function getSession(context: SessionContext, sessionId: string): Promise<Session | null> {
+/** The session with its messages, or with some of them: a long transcript opens at its end. */
+export async function getSession(
+  context: SessionContext,
+  sessionId: string,
+  range?: MessageRange,
+): Promise<Session | null> {
   const managed = context.sessions.get(sessionId)
   if (!managed) return null
   await ensureMessagesLoaded(context, managed)
   // The text that the answer holds already must not reach the page again behind it.
   flushDelta(context, managed)
-  return managedToSession(managed, { messages: [...managed.messages, ...getStreamingMessage(managed)] })
+  const messages = [...managed.messages, ...getStreamingMessage(managed)]
+  return managedToSession(managed, range ? takeRange(messages, range) : { messages })
+}
+
+function takeRange(
+  messages: Message[],
+  { last, before }: MessageRange,
+): Pick<Session, 'messages' | 'olderMessageCount'> {
+  const end = before === undefined ? messages.length : messages.findIndex(({ id }) => id === before)
+  const start = Math.max(0, end - last)
+  return { messages: messages.slice(start, Math.max(0, end)), olderMessageCount: start }
 }
 
 /** What the model has said of the text that it is at: a page that is opened in mid-turn goes on from there. */

@@ -19,6 +19,7 @@ import type { PermissionModeChangedBy } from '@lumet/shared/protocol/session-eve
 import type {
   CreateSessionOptions,
   CredentialResponse,
+  MessageRange,
   PermissionModeState,
   PermissionResponseOptions,
   RefreshTitleResult,
@@ -100,7 +101,7 @@ export interface SessionOperations {
 
   createSession(workspaceId: string, options?: CreateSessionOptions): Promise<Session>
   deleteSession(sessionId: string): Promise<void>
-  getSession(sessionId: string): Promise<Session | null>
+  getSession(sessionId: string, range?: MessageRange): Promise<Session | null>
   getSessions(workspaceId?: string): Session[]
   getSessionPath(sessionId: string): string | null
   refreshExternalSessions(workspaceId?: string): Promise<void> | void

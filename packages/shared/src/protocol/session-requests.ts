@@ -70,6 +70,12 @@ export interface RefreshTitleResult {
   error?: string
 }
 
+/** The last messages of a session, or the last ones before a message. */
+export interface MessageRange {
+  last: number
+  before?: string
+}
+
 /** An entry of a session's folder, as the files panel shows it. */
 export interface SessionFile {
   name: string

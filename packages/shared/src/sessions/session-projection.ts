@@ -15,6 +15,8 @@ export interface Session extends PersistedSessionFields {
   workspaceId: string
   workspaceName: string
   messages: Message[]
+  /** Of an answer that holds only a part: how many messages stand before it. */
+  olderMessageCount?: number
   isProcessing: boolean
   sessionFolderPath?: string
   supportsBranching?: boolean

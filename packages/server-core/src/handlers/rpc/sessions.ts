@@ -8,6 +8,7 @@ import { perf } from '@lumet/shared/utils/performance-tracing'
 import type {
   CreateSessionOptions,
   CredentialResponse,
+  MessageRange,
   PermissionResponseOptions,
   SendMessageOptions,
 } from '@lumet/shared/protocol/session-requests'
@@ -125,9 +126,11 @@ export function registerSessionsHandlers(server: RpcServer, deps: HandlerDeps): 
         workspaceId,
       }),
     [CHANNELS.DELETE]: (_ctx, sessionId: string) => sessions.deleteSession(sessionId),
-    [CHANNELS.GET_MESSAGES]: async ({ clientId }, sessionId: string) => {
-      const session = await perf.measure('rpc.getSessionMessages', () => sessions.getSession(sessionId))
-      sessions.pushOpenPermissionRequests(sessionId, clientId)
+    [CHANNELS.GET_MESSAGES]: async ({ clientId }, sessionId: string, range?: MessageRange) => {
+      const session = await perf.measure('rpc.getSessionMessages', () =>
+        sessions.getSession(sessionId, range ?? undefined),
+      )
+      if (range?.before === undefined) sessions.pushOpenPermissionRequests(sessionId, clientId)
       return session
     },
 
