@@ -1,5 +1,5 @@
 // Takes pictures of samples in apps/desktop/renderer/playground/samples, to be looked at.
-//   node scripts/look.mjs <sample> [--width=1400] [--height=900] [--theme=light|dark|both] [--out=folder]
+//   node scripts/look.mjs <sample> [--width=1400] [--height=900] [--theme=light|dark|both] [--wait=ms] [--out=folder]
 // Serves the sources as they are, so nothing has to be built first. Errors of the page are printed.
 import { mkdirSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -15,6 +15,7 @@ const { positionals, values } = parseArgs({
     width: { type: 'string', default: '1400' },
     height: { type: 'string', default: '900' },
     theme: { type: 'string', default: 'both' },
+    wait: { type: 'string', default: '500' },
     out: { type: 'string', default: join(tmpdir(), 'lumet-look') },
   },
 })
@@ -44,7 +45,7 @@ await runScript(async () => {
       await page.goto(`http://127.0.0.1:${port}/playground.html?sample=${sample}&theme=${theme}`)
       await page.waitForSelector('#root > *')
       await page.waitForLoadState('networkidle')
-      await page.waitForTimeout(500)
+      await page.waitForTimeout(Number(values.wait))
       const file = join(values.out, `${sample}-${theme}-${values.width}.png`)
       await page.screenshot({ path: file })
       console.log(file)

@@ -1,13 +1,70 @@
-import { use } from 'react'
+import { Suspense, lazy, use, type ComponentType } from 'react'
+import { HighlightedDiffViewer } from '../code/HighlightedDiffViewer'
+import { BlockErrorBoundary } from './blocks/BlockFallback'
+import { BlockPlaceholder } from './blocks/BlockPlaceholder'
+import { MarkdownDatatableBlock } from './blocks/MarkdownDatatableBlock'
+import { MarkdownImageBlock } from './blocks/MarkdownImageBlock'
+import { MarkdownSpreadsheetBlock } from './blocks/MarkdownSpreadsheetBlock'
 import { CodeBlock } from './CodeBlock'
-import { MarkdownContext } from './markdown-context'
+import { MarkdownContext, UnfinishedFenceContext } from './markdown-context'
 
-export interface FencedCodeProps {
-  code: string
-  language: string
+type Block = ComponentType<{ code: string }>
+
+const formula = lazy(() => import('./blocks/FormulaBlock'))
+
+const BLOCKS = new Map<string, Block>([
+  ['datatable', MarkdownDatatableBlock],
+  ['spreadsheet', MarkdownSpreadsheetBlock],
+  ['image-preview', MarkdownImageBlock],
+  ['diff', DiffBlock],
+  ['json', JsonBlock],
+  ['latex', formula],
+  ['math', formula],
+  ['chart', lazy(() => import('./blocks/ChartBlock'))],
+  ['mermaid', lazy(() => import('./blocks/MermaidBlock'))],
+  ['html-preview', lazy(() => import('./blocks/HtmlPreviewBlock'))],
+  ['pdf-preview', lazy(() => import('./blocks/PdfPreviewBlock'))],
+])
+
+/** These can be read line by line while they are written. */
+const GROWING = new Set(['diff', 'json'])
+
+/** The language of a fenced block says how it is shown. */
+export function FencedCode({ code, language }: { code: string; language: string }) {
+  const { mode } = use(MarkdownContext)
+  const isUnfinished = use(UnfinishedFenceContext)
+  const Block = mode === 'terminal' ? undefined : BLOCKS.get(language)
+  if (!Block || (isUnfinished && GROWING.has(language))) {
+    return <CodeBlock code={code} language={language} mode={mode === 'terminal' ? mode : 'full'} />
+  }
+  if (isUnfinished) return <BlockPlaceholder />
+  return (
+    <BlockErrorBoundary code={code} language={language}>
+      <Suspense fallback={<BlockPlaceholder />}>
+        <Block code={code} />
+      </Suspense>
+    </BlockErrorBoundary>
+  )
 }
 
-export function FencedCode({ code, language }: FencedCodeProps) {
-  const { mode } = use(MarkdownContext)
-  return <CodeBlock code={code} language={language} mode={mode === 'minimal' ? 'full' : mode} />
+function DiffBlock({ code }: { code: string }) {
+  return (
+    <div className="overflow-hidden rounded-lg shadow-thin">
+      <HighlightedDiffViewer original="" modified="" unifiedDiff={code} />
+    </div>
+  )
+}
+
+function JsonBlock({ code }: { code: string }) {
+  return <CodeBlock code={indentJson(code)} language="json" />
+}
+
+/** Agents often write it on one line. */
+function indentJson(code: string): string {
+  if (code.includes('\n')) return code
+  try {
+    return JSON.stringify(JSON.parse(code), null, 2)
+  } catch {
+    return code
+  }
 }

@@ -1,13 +1,15 @@
-import { memo, useMemo } from 'react'
-import ReactMarkdown from 'react-markdown'
-import remarkGfm from 'remark-gfm'
+import { useMemo } from 'react'
 import { cn } from '../lib/cn'
 import { useStableCallbacks } from '../lib/use-stable-callbacks'
 import { arrangeSections, useClosedSections } from './collapsible-sections'
 import { SectionToggle } from './SectionToggle'
-import { MarkdownContext, UnfinishedFenceContext, type RenderMode } from './markdown-context'
-import { MARKDOWN_ELEMENTS } from './markdown-elements'
-import { remarkLineBreaks } from './remark-line-breaks'
+import {
+  MarkdownContext,
+  UnfinishedFenceContext,
+  type BrokenChart,
+  type RenderMode,
+} from './markdown-context'
+import { MarkdownBlock } from './MarkdownBlock'
 import { splitMarkdownBlocks } from './split-blocks'
 import './markdown.css'
 
@@ -23,6 +25,9 @@ export interface MarkdownProps {
   className?: string
   onUrlClick?: (url: string) => void
   onFileClick?: (path: string) => void
+  /** Where blocks find the files that they name without a folder. */
+  folder?: string
+  onChartError?: (chart: BrokenChart) => void
 }
 
 export function Markdown({
@@ -33,10 +38,12 @@ export function Markdown({
   className,
   onUrlClick,
   onFileClick,
+  folder,
+  onChartError,
 }: MarkdownProps) {
   const { blocks, isFenceOpen } = useMemo(() => splitMarkdownBlocks(children), [children])
-  const callbacks = useStableCallbacks({ onUrlClick, onFileClick })
-  const settings = useMemo(() => ({ mode, ...callbacks }), [mode, callbacks])
+  const callbacks = useStableCallbacks({ onUrlClick, onFileClick, onChartError })
+  const settings = useMemo(() => ({ mode, folder, ...callbacks }), [mode, folder, callbacks])
   const sections = useClosedSections()
   const arranged = collapsible && sections ? arrangeSections(blocks, sections.closed) : undefined
   return (
@@ -62,16 +69,3 @@ export function Markdown({
     </MarkdownContext>
   )
 }
-
-const PLUGINS = [remarkGfm, remarkLineBreaks]
-
-/** Any address is kept: a link is only ever opened by its click, which looks at where it leads. */
-const keepAddress = (url: string) => url
-
-const MarkdownBlock = memo(function MarkdownBlock({ text }: { text: string }) {
-  return (
-    <ReactMarkdown remarkPlugins={PLUGINS} components={MARKDOWN_ELEMENTS} urlTransform={keepAddress}>
-      {text}
-    </ReactMarkdown>
-  )
-})

@@ -3,10 +3,17 @@ import { createContext } from 'react'
 /** How much of the text's form is shown: all of it, little, or hardly more than a terminal would. */
 export type RenderMode = 'terminal' | 'minimal' | 'full'
 
+export interface BrokenChart {
+  error: string
+  code: string
+}
+
 export interface MarkdownSettings {
   mode: RenderMode
   onUrlClick?: (url: string) => void
   onFileClick?: (path: string) => void
+  folder?: string
+  onChartError?: (chart: BrokenChart) => void
 }
 
 export const MarkdownContext = createContext<MarkdownSettings>({ mode: 'minimal' })

@@ -1,0 +1,21 @@
+import { Suspense, lazy, memo } from 'react'
+import ReactMarkdown from 'react-markdown'
+import { PLUGINS, keepAddress } from './block-options'
+import { MARKDOWN_ELEMENTS } from './markdown-elements'
+
+const MathBlock = lazy(() => import('./MathBlock'))
+
+/** Drawn again only when its own text changes. */
+export const MarkdownBlock = memo(function MarkdownBlock({ text }: { text: string }) {
+  const plain = (
+    <ReactMarkdown remarkPlugins={PLUGINS} components={MARKDOWN_ELEMENTS} urlTransform={keepAddress}>
+      {text}
+    </ReactMarkdown>
+  )
+  if (!text.includes('$$')) return plain
+  return (
+    <Suspense fallback={plain}>
+      <MathBlock text={text} />
+    </Suspense>
+  )
+})

@@ -1,0 +1,8 @@
+import type { Options } from 'react-markdown'
+import remarkGfm from 'remark-gfm'
+import { remarkLineBreaks } from './remark-line-breaks'
+
+export const PLUGINS: NonNullable<Options['remarkPlugins']> = [remarkGfm, remarkLineBreaks]
+
+/** Any address is kept: a link is only ever opened by its click, which looks at where it leads. */
+export const keepAddress = (url: string) => url

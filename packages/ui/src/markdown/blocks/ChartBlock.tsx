@@ -1,0 +1,47 @@
+import { validateChartCode } from '@lumet/core/chart-validator'
+import { use, useEffect, useMemo, useRef } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useIsDark } from '../../lib/use-is-dark'
+import { cn } from '../../lib/cn'
+import { MarkdownContext } from '../markdown-context'
+import { BlockFallback } from './BlockFallback'
+import { BlockFrame } from './BlockFrame'
+import { drawChart } from './draw-chart'
+
+type ChartOption = Parameters<typeof drawChart>[1]
+
+export default function ChartBlock({ code }: { code: string }) {
+  const { t } = useTranslation()
+  const { onChartError } = use(MarkdownContext)
+  const check = useMemo(() => validateChartCode(code), [code])
+  const error = check.ok ? undefined : check.error
+  useEffect(() => {
+    if (error) onChartError?.({ error, code })
+  }, [error, code, onChartError])
+  if (!check.ok) return <BlockFallback code={code} language="json" reason={error} />
+
+  // The name stands in the frame, not twice.
+  const { title, ...option } = check.option
+  const first: unknown = Array.isArray(title) ? title[0] : title
+  const text = (first as { text?: unknown } | undefined)?.text
+  return (
+    <BlockFrame
+      title={typeof text === 'string' && text ? text : t('markdown.chart')}
+      copyText={code}
+      fullscreen={<Chart option={option} className="size-full p-6" />}
+    >
+      <Chart option={option} className="h-80 w-full p-2" />
+    </BlockFrame>
+  )
+}
+
+function Chart({ option, className }: { option: ChartOption; className: string }) {
+  const box = useRef<HTMLDivElement>(null)
+  const isDark = useIsDark()
+  useEffect(() => (box.current ? drawChart(box.current, option, isDark) : undefined), [option, isDark])
+  return (
+    <div className={cn('overflow-hidden', className)}>
+      <div ref={box} className="size-full" />
+    </div>
+  )
+}

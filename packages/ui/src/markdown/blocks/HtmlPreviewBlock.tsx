@@ -1,0 +1,37 @@
+import { usePlatform } from '../../lib/platform-actions'
+import { BlockFallback } from './BlockFallback'
+import { BlockFrame } from './BlockFrame'
+import { BlockPlaceholder } from './BlockPlaceholder'
+import { useBlockFile, useBlockPath } from './block-file'
+import { parseFileSpec } from './file-spec'
+
+export default function HtmlPreviewBlock({ code }: { code: string }) {
+  const [item, ...others] = parseFileSpec(code).items
+  const { onReadFile } = usePlatform()
+  const resolve = useBlockPath()
+  const { value, error } = useBlockFile(item!.src, onReadFile)
+  const title = parseFileSpec(code).title ?? item!.src
+  if (error) return <BlockFallback code={code} language="json" reason={error} />
+  if (value === undefined) return <BlockPlaceholder />
+  return (
+    <>
+      <BlockFrame
+        title={title}
+        filePath={resolve(item!.src)}
+        fullscreen={<HtmlFrame html={value} title={title} className="size-full" />}
+      >
+        <HtmlFrame html={value} title={title} className="h-[26rem] w-full" />
+      </BlockFrame>
+      {others.map(({ src }) => (
+        <HtmlPreviewBlock key={src} code={JSON.stringify({ src })} />
+      ))}
+    </>
+  )
+}
+
+/** Its own styles and pictures only: the page would otherwise tell other machines what it holds. */
+const POLICY = `<!doctype html><meta http-equiv="Content-Security-Policy" content="default-src 'none'; style-src 'unsafe-inline'; img-src data:; font-src data:">`
+
+function HtmlFrame({ html, title, className }: { html: string; title: string; className: string }) {
+  return <iframe sandbox="" srcDoc={POLICY + html} title={title} className={`block bg-white ${className}`} />
+}

@@ -1,0 +1,92 @@
+import { ImageOff } from 'lucide-react'
+import { useCallback, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { usePlatform } from '../../lib/platform-actions'
+import { useLoaded } from '../../lib/use-loaded'
+import { PreviewFrame } from '../../overlays/PreviewFrame'
+import { ZoomableArea } from '../../overlays/ZoomableArea'
+import { useBlockPath } from './block-file'
+import { BlockFallback } from './BlockFallback'
+import { BlockPlaceholder } from './BlockPlaceholder'
+import { parseFileSpec, type FileItem, type FileSpec } from './file-spec'
+import { ImageCardStack, type ImageCard } from './ImageCardStack'
+
+interface ReadImage extends FileItem {
+  url?: string
+  error?: string
+}
+
+export function MarkdownImageBlock({ code }: { code: string }) {
+  const { onReadFileDataUrl } = usePlatform()
+  const resolve = useBlockPath()
+  // One picture that can't be read leaves the others.
+  const read = useCallback(
+    async (text: string) => {
+      const spec = parseFileSpec(text)
+      const images = spec.items.map(async (item): Promise<ReadImage> => {
+        try {
+          if (!onReadFileDataUrl) throw new Error(item.src)
+          return { ...item, url: await onReadFileDataUrl(resolve(item.src)) }
+        } catch (error) {
+          return { ...item, error: error instanceof Error ? error.message : String(error) }
+        }
+      })
+      return { ...spec, items: await Promise.all(images) }
+    },
+    [onReadFileDataUrl, resolve],
+  )
+  const { value, error } = useLoaded(code, read)
+  if (error) return <BlockFallback code={code} language="json" reason={error} />
+  return value ? <ImageGallery spec={value} images={value.items} /> : <BlockPlaceholder />
+}
+
+function ImageGallery({ spec, images }: { spec: FileSpec; images: ReadImage[] }) {
+  const { t } = useTranslation()
+  const resolve = useBlockPath()
+  const [current, setCurrent] = useState(0)
+  const [isOpen, setIsOpen] = useState(false)
+  const cards = images.flatMap(({ url, ...image }): (ImageCard & { path: string })[] =>
+    url ? [{ ...image, src: url, path: image.src }] : [],
+  )
+  const card = cards[current]
+  const title = spec.title ?? card?.label ?? t('preview.image')
+  return (
+    <figure className="rounded-lg bg-muted/50 py-2 shadow-thin">
+      {spec.title && <figcaption className="px-3 text-sm font-medium">{spec.title}</figcaption>}
+      {card && (
+        <ImageCardStack
+          items={cards}
+          currentIndex={current}
+          onIndexChange={setCurrent}
+          onOpen={() => setIsOpen(true)}
+        />
+      )}
+      {images.map(
+        ({ src, label, error }) =>
+          error && (
+            <p key={src} className="flex gap-2 px-3 py-1 text-xs text-destructive-text">
+              <ImageOff className="size-3.5 shrink-0" />
+              <span className="min-w-0 wrap-anywhere">
+                {label && `${label}: `}
+                {error}
+              </span>
+            </p>
+          ),
+      )}
+      {card && (
+        <PreviewFrame
+          isOpen={isOpen}
+          onClose={() => setIsOpen(false)}
+          title={title}
+          subtitle={cards.length > 1 ? `${current + 1} / ${cards.length}` : undefined}
+          filePath={resolve(card.path)}
+          className="overflow-hidden"
+        >
+          <ZoomableArea key={current}>
+            <img src={card.src} alt={title} draggable={false} className="max-h-full max-w-full p-4" />
+          </ZoomableArea>
+        </PreviewFrame>
+      )}
+    </figure>
+  )
+}

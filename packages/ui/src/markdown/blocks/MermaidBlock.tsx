@@ -1,0 +1,37 @@
+import { useCallback, useEffect, useRef } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useIsDark } from '../../lib/use-is-dark'
+import { useLoaded } from '../../lib/use-loaded'
+import { ZoomableArea } from '../../overlays/ZoomableArea'
+import { BlockFallback } from './BlockFallback'
+import { BlockFrame } from './BlockFrame'
+import { BlockPlaceholder } from './BlockPlaceholder'
+import { drawDiagram } from './draw-diagram'
+
+export default function MermaidBlock({ code }: { code: string }) {
+  const { t } = useTranslation()
+  const isDark = useIsDark()
+  const draw = useCallback((text: string) => drawDiagram(text, isDark), [isDark])
+  const { value, error } = useLoaded(code, draw)
+  if (error) return <BlockFallback code={code} language="mermaid" reason={error.split('\n', 1)[0]} />
+  if (!value) return <BlockPlaceholder />
+  return (
+    <BlockFrame
+      title={t('markdown.diagram')}
+      copyText={code}
+      fullscreen={
+        <ZoomableArea>
+          <Diagram svg={value} className="h-[80%] w-[90%]" />
+        </ZoomableArea>
+      }
+    >
+      <Diagram svg={value} className="max-h-[28rem] overflow-auto p-4" />
+    </BlockFrame>
+  )
+}
+
+function Diagram({ svg, className }: { svg: SVGElement; className: string }) {
+  const box = useRef<HTMLDivElement>(null)
+  useEffect(() => box.current?.replaceChildren(svg.cloneNode(true)), [svg])
+  return <div ref={box} className={`markdown-diagram ${className}`} />
+}

@@ -1,0 +1,93 @@
+import { useMemo, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Input } from '../../controls/Input'
+import { usePlatform } from '../../lib/platform-actions'
+import { DataTable } from '../../tables/DataTable'
+import { searchRows, toCsv } from '../../tables/table-values'
+import { BlockFallback } from './BlockFallback'
+import { BlockFrame } from './BlockFrame'
+import { BlockPlaceholder } from './BlockPlaceholder'
+import { useBlockFile } from './block-file'
+import { parseTableSpec, type TableSpec } from './table-spec'
+
+export interface TableBlockProps {
+  /** The JSON text of a table, or of the name of a file with one. */
+  code: string
+  isSheet?: boolean
+}
+
+export function TableBlock({ code, isSheet }: TableBlockProps) {
+  const { spec, error } = useTableSpec(code)
+  if (error) return <BlockFallback code={code} language="json" reason={error} />
+  if (!spec) return null
+  return spec.src ? (
+    <TableOfFile code={code} src={spec.src} spec={spec} isSheet={isSheet} />
+  ) : (
+    <TableView spec={spec} isSheet={isSheet} />
+  )
+}
+
+function TableOfFile({ code, src, spec, isSheet }: TableBlockProps & { src: string; spec: TableSpec }) {
+  const { t } = useTranslation()
+  const { onReadFile } = usePlatform()
+  const file = useBlockFile(src, onReadFile)
+  const read = useTableSpec(file.value)
+  const error = file.error ?? read.error
+  if (error) return <BlockFallback code={code} language="json" reason={error} />
+  if (!read.spec) return <BlockPlaceholder text={t('datatable.loadingData')} />
+  return <TableView spec={{ ...read.spec, title: spec.title ?? read.spec.title }} isSheet={isSheet} />
+}
+
+function useTableSpec(text: string | undefined) {
+  return useMemo(() => {
+    if (text === undefined) return {}
+    try {
+      return { spec: parseTableSpec(text) }
+    } catch (error) {
+      return { error: (error as Error).message }
+    }
+  }, [text])
+}
+
+/** Fewer rows are seen at once. */
+const MIN_ROWS_TO_SEARCH = 10
+
+function TableView({ spec, isSheet }: { spec: TableSpec; isSheet?: boolean }) {
+  const { t, i18n } = useTranslation()
+  const [wanted, setWanted] = useState('')
+  const { columns, rows } = spec
+  const found = useMemo(
+    () => searchRows(rows, columns, wanted, i18n.language),
+    [rows, columns, wanted, i18n.language],
+  )
+  const name = isSheet ? [spec.filename, spec.sheetName].filter(Boolean).join(' · ') : undefined
+  const search = rows.length >= MIN_ROWS_TO_SEARCH && (
+    <div data-search-exclude="true" className="border-b p-1.5">
+      <Input
+        type="search"
+        value={wanted}
+        placeholder={t('datatable.search')}
+        aria-label={t('datatable.search')}
+        onChange={(event) => setWanted(event.target.value)}
+        className="h-7 w-full text-xs"
+      />
+    </div>
+  )
+  return (
+    <BlockFrame
+      title={name || spec.title || t('datatable.defaultTitle')}
+      subtitle={t('datatable.rowCount', { count: found.length })}
+      copyText={() => toCsv(columns, found)}
+      copyLabel={t('datatable.copyCsv')}
+      fullscreen={
+        <div className="flex size-full flex-col">
+          {search}
+          <DataTable columns={columns} rows={found} isSheet={isSheet} className="min-h-0 flex-1" />
+        </div>
+      }
+    >
+      {search}
+      <DataTable columns={columns} rows={found} isSheet={isSheet} className="max-h-96" />
+    </BlockFrame>
+  )
+}

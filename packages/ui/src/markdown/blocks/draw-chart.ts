@@ -1,0 +1,69 @@
+import { init, type EChartsOption } from 'echarts'
+import { readPageColors } from '../../lib/page-colors'
+
+type Part = Record<string, unknown>
+
+const LIGHT_SERIES = ['#6d5bd0', '#2a9d8f', '#e08a2e', '#d1495b', '#3a86c8', '#8a9a3b', '#b15fb0', '#64748b']
+const DARK_SERIES = ['#9d8cf5', '#4fc3b4', '#f0a85a', '#ee7a88', '#6cb2ee', '#b5c45c', '#d68ad4', '#94a3b8']
+
+/** Draws until the returned function is called, in the page's look and as large as its element. */
+export function drawChart(element: HTMLElement, option: Part, isDark: boolean): () => void {
+  const chart = init(element, isDark ? 'dark' : undefined)
+  try {
+    chart.setOption(inPageLook(option, isDark) as EChartsOption)
+  } catch (error) {
+    chart.dispose()
+    throw error
+  }
+  const observer = new ResizeObserver(() => chart.resize())
+  observer.observe(element)
+  return () => {
+    observer.disconnect()
+    chart.dispose()
+  }
+}
+
+function inPageLook(option: Part, isDark: boolean): Part {
+  const { text, mutedText, border, background } = readPageColors()
+  const font = getComputedStyle(document.body).fontFamily
+  const axis = {
+    axisLine: { lineStyle: { color: border } },
+    axisLabel: { color: mutedText },
+    nameTextStyle: { color: mutedText },
+    splitLine: { lineStyle: { color: border, opacity: 0.5 } },
+  }
+  const hasAxes = option.xAxis !== undefined || option.yAxis !== undefined
+  return {
+    color: isDark ? DARK_SERIES : LIGHT_SERIES,
+    animationDuration: 300,
+    ...option,
+    backgroundColor: 'transparent',
+    textStyle: { fontFamily: font, color: text, ...(option.textStyle as Part) },
+    ...(option.legend !== undefined && {
+      legend: under(option.legend, { type: 'scroll', top: 4, textStyle: { color: mutedText } }),
+    }),
+    tooltip: under(option.tooltip ?? { trigger: hasAxes ? 'axis' : 'item' }, {
+      confine: true,
+      backgroundColor: background,
+      borderColor: border,
+      textStyle: { color: text, fontSize: 12 },
+    }),
+    ...(hasAxes && {
+      grid: under(option.grid ?? {}, {
+        left: 12,
+        right: 20,
+        top: option.legend === undefined ? 28 : 44,
+        bottom: 12,
+        containLabel: true,
+      }),
+      xAxis: under(option.xAxis ?? {}, axis),
+      yAxis: under(option.yAxis ?? {}, axis),
+    }),
+  }
+}
+
+/** What the option says holds over the look below it; an option may have several of a part. */
+function under(part: unknown, look: Part): unknown {
+  if (Array.isArray(part)) return part.map((each) => under(each, look))
+  return typeof part === 'object' && part !== null ? { ...look, ...part } : part
+}

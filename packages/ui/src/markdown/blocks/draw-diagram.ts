@@ -1,0 +1,51 @@
+import mermaid from 'mermaid'
+import { readPageColors } from '../../lib/page-colors'
+
+let lastNumber = 0
+
+/** One after another: the library's settings hold for all of its drawings. */
+let drawing: Promise<unknown> = Promise.resolve()
+
+export function drawDiagram(code: string, isDark: boolean): Promise<SVGElement> {
+  const drawn = drawing.then(() => draw(code, isDark))
+  drawing = drawn.catch(() => {})
+  return drawn
+}
+
+async function draw(code: string, isDark: boolean): Promise<SVGElement> {
+  const { text, background, muted, border, mutedText } = readPageColors()
+  mermaid.initialize({
+    startOnLoad: false,
+    securityLevel: 'strict',
+    suppressErrorRendering: true,
+    htmlLabels: false,
+    theme: 'base',
+    fontFamily: getComputedStyle(document.body).fontFamily,
+    themeVariables: {
+      darkMode: isDark,
+      fontSize: '14px',
+      background,
+      primaryColor: muted,
+      primaryTextColor: text,
+      primaryBorderColor: border,
+      lineColor: mutedText,
+      textColor: text,
+    },
+  })
+  const { svg } = await mermaid.render(`diagram-${++lastNumber}`, code)
+  return readDrawing(svg)
+}
+
+/** Taken over as elements, without anything that could run or lead out of the page. */
+function readDrawing(svg: string): SVGElement {
+  const root = new DOMParser().parseFromString(svg, 'text/html').querySelector('svg')
+  if (!root) throw new Error('Nothing was drawn')
+  for (const element of root.querySelectorAll('script, iframe, object, embed, image')) element.remove()
+  for (const element of [root, ...root.querySelectorAll('*')]) {
+    for (const { name, value } of [...element.attributes]) {
+      const leadsOut = name.endsWith('href') && !value.startsWith('#')
+      if (name.startsWith('on') || leadsOut) element.removeAttribute(name)
+    }
+  }
+  return document.importNode(root, true)
+}

@@ -1,0 +1,134 @@
+import { ArrowDown, ArrowUp, Check, Minus } from 'lucide-react'
+import { useMemo, useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { cn } from '../lib/cn'
+import type { ColumnType, TableData } from './table-types'
+import { formatCell, isNumeric, sortRows, type TableOrder } from './table-values'
+import { useVisibleRows } from './use-visible-rows'
+import './data-table.css'
+
+export interface DataTableProps extends TableData {
+  /** Letters above the columns and numbers before the rows. */
+  isSheet?: boolean
+  /** Bounds its height, as a class. */
+  className?: string
+}
+
+const ROW_HEIGHT = 30
+
+/** However many rows there are, only those in view are drawn. */
+export function DataTable({ columns, rows, isSheet = false, className }: DataTableProps) {
+  const { t, i18n } = useTranslation()
+  const language = i18n.language
+  const box = useRef<HTMLDivElement>(null)
+  const [order, setOrder] = useState<TableOrder>()
+  const sorted = useMemo(() => (order ? sortRows(rows, order, language) : rows), [rows, order, language])
+  const { start, end } = useVisibleRows(box, sorted.length, ROW_HEIGHT)
+  const looks = useMemo(
+    () =>
+      columns.map((column) => {
+        const texts = rows
+          .slice(0, 100)
+          .map((row) => formatCell(row[column.key], column.type, language).length)
+        const width = Math.min(44, Math.max(column.label.length + 3, 5, ...texts)) + 3
+        return { width, isNumber: isNumeric(column, rows) }
+      }),
+    [columns, rows, language],
+  )
+  const turnOrder = (key: string) =>
+    setOrder((before) => {
+      if (before?.key !== key) return { key, isDescending: false }
+      return before.isDescending ? undefined : { key, isDescending: true }
+    })
+
+  return (
+    <div ref={box} className={cn('data-table overflow-auto text-sm', isSheet && 'is-sheet', className)} tabIndex={0}>
+      <table>
+        <colgroup>
+          {isSheet && <col style={{ width: `${String(rows.length).length + 4}ch` }} />}
+          {looks.map(({ width }, i) => (
+            <col key={i} style={{ width: `${width}ch` }} />
+          ))}
+        </colgroup>
+        <thead>
+          {isSheet && (
+            <tr className="data-table-letters">
+              <th />
+              {columns.map(({ key }, i) => (
+                <th key={key}>{columnLetters(i)}</th>
+              ))}
+            </tr>
+          )}
+          <tr>
+            {isSheet && <th />}
+            {columns.map(({ key, label }, i) => {
+              const isOrdered = order?.key === key
+              const Arrow = order?.isDescending ? ArrowDown : ArrowUp
+              return (
+                <th
+                  key={key}
+                  aria-sort={isOrdered ? (order.isDescending ? 'descending' : 'ascending') : undefined}
+                >
+                  <button
+                    type="button"
+                    title={label}
+                    onClick={() => turnOrder(key)}
+                    className={looks[i]?.isNumber ? 'flex-row-reverse' : undefined}
+                  >
+                    <span className="truncate">{label}</span>
+                    <Arrow className={cn('size-3 shrink-0', !isOrdered && 'opacity-0')} />
+                  </button>
+                </th>
+              )
+            })}
+          </tr>
+        </thead>
+        <tbody>
+          {start > 0 && <tr style={{ height: start * ROW_HEIGHT }} />}
+          {sorted.slice(start, end).map((row, i) => (
+            <tr key={start + i} style={{ height: ROW_HEIGHT }}>
+              {isSheet && <th className="tabular-nums">{start + i + 1}</th>}
+              {columns.map(({ key, type }, column) => {
+                const text = formatCell(row[key], type, language)
+                return (
+                  <td key={key} title={text} className={looks[column]?.isNumber ? 'text-right' : undefined}>
+                    <Cell value={row[key]} text={text} type={type} />
+                  </td>
+                )
+              })}
+            </tr>
+          ))}
+          {end < sorted.length && <tr style={{ height: (sorted.length - end) * ROW_HEIGHT }} />}
+        </tbody>
+      </table>
+      {rows.length === 0 && <p className="p-6 text-center text-muted-foreground">{t('datatable.noRows')}</p>}
+    </div>
+  )
+}
+
+/** A, B … Z, AA, AB … */
+function columnLetters(index: number): string {
+  const last = String.fromCharCode(65 + (index % 26))
+  return index < 26 ? last : columnLetters(Math.floor(index / 26) - 1) + last
+}
+
+const GOOD = /^(active|passing|passed|success|succeeded|ok|done|complete|completed|healthy|paid|yes|on)$/i
+const BAD = /^(revoked|failed|failing|error|inactive|cancelled|canceled|expired|overdue|blocked|no|off)$/i
+
+function Cell({ value, text, type }: { value: unknown; text: string; type: ColumnType }) {
+  if (value === null && type === 'value') return <span className="text-faint-foreground">NULL</span>
+  if (type === 'boolean') {
+    return value ? (
+      <Check aria-label={text} className="size-4 text-success-text" />
+    ) : (
+      <Minus aria-label={text} className="size-4 text-faint-foreground" />
+    )
+  }
+  if (type !== 'badge' || text === '') return text
+  const look = GOOD.test(text)
+    ? 'bg-success/12 text-success-text'
+    : BAD.test(text)
+      ? 'bg-destructive/12 text-destructive-text'
+      : 'bg-foreground/7'
+  return <span className={cn('rounded-md px-1.5 py-0.5 text-xs font-medium', look)}>{text}</span>
+}

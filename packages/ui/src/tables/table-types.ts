@@ -1,0 +1,16 @@
+export type ColumnType =
+  'text' | 'number' | 'currency' | 'percent' | 'badge' | 'boolean' | 'formula' | 'value'
+
+export interface TableColumn {
+  key: string
+  label: string
+  /** "value" shows what a database gave, without rounding or marks. */
+  type: ColumnType
+}
+
+export type TableRow = Record<string, unknown>
+
+export interface TableData {
+  columns: TableColumn[]
+  rows: TableRow[]
+}

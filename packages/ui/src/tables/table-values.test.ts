@@ -1,0 +1,40 @@
+import { expect, it } from 'vitest'
+import type { TableColumn } from './table-types'
+import { formatCell, isNumeric, searchRows, sortRows, toCsv } from './table-values'
+
+it.each([
+  [1250000, 'currency', '$1,250,000'],
+  [0.1245, 'percent', '12.5%'],
+  [1234.5, 'number', '1,234.5'],
+  ['n/a', 'number', 'n/a'],
+  [0.1 + 0.2, 'value', '0.30000000000000004'],
+  [{ a: 1 }, 'text', '{"a":1}'],
+  [null, 'currency', ''],
+] as const)('writes %j as %s', (value, type, text) => {
+  expect(formatCell(value, type, 'en')).toBe(text)
+})
+
+const columns: TableColumn[] = [
+  { key: 'id', label: 'Id', type: 'value' },
+  { key: 'name', label: 'Name, full', type: 'text' },
+]
+const rows = [
+  { id: '10', name: 'b' },
+  { id: null, name: 'x "y"' },
+  { id: '9007199254740993', name: 'Ä' },
+  { id: '9', name: 'a2' },
+]
+
+it('orders by size and leaves empty cells at the end', () => {
+  const ids = (isDescending: boolean) => sortRows(rows, { key: 'id', isDescending }, 'en').map(({ id }) => id)
+  expect(ids(false)).toEqual(['9', '10', '9007199254740993', null])
+  expect(ids(true)).toEqual(['9007199254740993', '10', '9', null])
+  expect(columns.map((column) => isNumeric(column, rows))).toEqual([true, false])
+})
+
+it('finds what is shown, and writes exact values as CSV', () => {
+  expect(searchRows([{ id: 1250 }], [{ key: 'id', label: '', type: 'currency' }], '$1,2', 'en')).toHaveLength(
+    1,
+  )
+  expect(toCsv(columns, rows.slice(1, 3))).toBe('Id,"Name, full"\n,"x ""y"""\n9007199254740993,Ä')
+})
