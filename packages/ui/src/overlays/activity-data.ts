@@ -1,0 +1,146 @@
+import type { ActivityItem } from '../chat/turn-types'
+
+export type DataRow = Record<string, unknown>
+
+/** What there is to show of a tool's work, with what its overlay takes. */
+export type OverlayData =
+  | {
+      type: 'code'
+      content: string
+      filePath: string
+      mode: 'read' | 'write'
+      startLine?: number
+      totalLines?: number
+      numLines?: number
+      command?: string
+      error?: string
+    }
+  | {
+      type: 'terminal'
+      command: string
+      output: string
+      exitCode?: number
+      toolType: 'bash' | 'grep' | 'glob'
+      description?: string
+      error?: string
+    }
+  | { type: 'json'; data: unknown; title: string; error?: string }
+  | { type: 'document'; content: string; toolName: string; filePath?: string; error?: string }
+  | { type: 'sql-table'; rows: DataRow[]; columns: string[]; title: string; error?: undefined }
+  | { type: 'generic'; content: string; title: string; error?: string }
+
+export interface OverlayCard {
+  kind: 'input' | 'output'
+  data: OverlayData
+}
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
+
+/** A result that says at its end which lines of the file it holds. */
+export function parseReadResult(result: string, firstLine = 1) {
+  const part = /\n\n\[Lines (\d+) to (\d+) of (\d+)\]\s*$/.exec(result)
+  if (!part) return { content: result, startLine: firstLine }
+  const [start, end, total] = part.slice(1).map(Number) as [number, number, number]
+  return {
+    content: result.slice(0, part.index),
+    startLine: start,
+    numLines: end - start + 1,
+    totalLines: total,
+  }
+}
+
+export function parseBashResult(result: string) {
+  const end = /\n*Exit code: (\d+)\s*$/.exec(result)
+  return end ? { output: result.slice(0, end.index), exitCode: Number(end[1]) } : { output: result }
+}
+
+/** Nothing for a tool that has not given anything yet. */
+export function extractOverlayData(activity: ActivityItem): OverlayData | undefined {
+  const { toolName = '', toolInput: input = {}, content = '', error } = activity
+  const filePath = textOf(input.file_path) || textOf(input.path)
+  const title = activity.displayName ?? toolName
+  const output = error ? '' : content
+
+  if (toolName === 'Read' && (content || error)) {
+    const firstLine = typeof input.offset === 'number' ? input.offset : 1
+    return { type: 'code', mode: 'read', filePath, error, ...parseReadResult(output, firstLine) }
+  }
+  if (toolName === 'Write') {
+    const written = textOf(input.content)
+    return /\.(md|txt)$/i.test(filePath)
+      ? { type: 'document', content: written, toolName, filePath, error }
+      : { type: 'code', mode: 'write', filePath, content: written, error }
+  }
+  if (!content && !error) return undefined
+  if (toolName === 'Bash') {
+    const description = textOf(input.description) || activity.intent
+    const shared = {
+      type: 'terminal',
+      toolType: 'bash',
+      command: textOf(input.command),
+      description,
+    } as const
+    const ended = parseBashResult(content)
+    // A command that ran and failed has told why in its output; one that never ran has an error only.
+    return ended.exitCode === undefined ? { ...shared, output, error } : { ...shared, ...ended }
+  }
+  if (toolName === 'Grep' || toolName === 'Glob') {
+    const command = [toolName.toLowerCase(), JSON.stringify(textOf(input.pattern)), textOf(input.path)]
+    const toolType = toolName === 'Grep' ? 'grep' : 'glob'
+    return { type: 'terminal', toolType, command: command.join(' ').trim(), output, error }
+  }
+  if (error) return { type: 'generic', content: '', title, error }
+  if (toolName === 'WebFetch' || toolName === 'WebSearch') return { type: 'document', content, toolName }
+
+  const data = parseJson(content)
+  const rows = findRows(data)
+  if (rows) return { type: 'sql-table', rows, columns: columnsOf(rows), title }
+  return data === undefined ? { type: 'generic', content, title } : { type: 'json', data, title }
+}
+
+/** What the tool was given, and what it gave back. */
+export function extractOverlayCards(activity: ActivityItem): OverlayCard[] {
+  const input = inputData(activity)
+  const output = extractOverlayData(activity)
+  return [
+    ...(input ? [{ kind: 'input', data: input } as const] : []),
+    ...(output ? [{ kind: 'output', data: output } as const] : []),
+  ]
+}
+
+function inputData({ toolName = '', toolInput = {}, displayName }: ActivityItem): OverlayData | undefined {
+  // Names with an underscore are notes for the app, not for the tool.
+  const args = Object.entries(toolInput).filter(([name]) => !name.startsWith('_'))
+  if (args.length === 0) return undefined
+  const [name, value] = args[0]!
+  const code = { command: 'command.sh', sql: 'query.sql', query: 'query.sql' }[name]
+  if (args.length === 1 && code && typeof value === 'string')
+    return { type: 'code', mode: 'read', filePath: code, content: value }
+  if (toolName === 'Bash')
+    return { type: 'code', mode: 'read', filePath: 'command.sh', content: textOf(toolInput.command) }
+  return { type: 'json', data: Object.fromEntries(args), title: displayName ?? toolName }
+}
+
+/** Also finds what a source wrapped as data that nobody should follow. */
+function parseJson(text: string): unknown {
+  const wrapped = /<untrusted-data[^>]*>([\s\S]*?)<\/untrusted-data/.exec(text)
+  const json = (wrapped?.[1] ?? text).trim()
+  if (!/^[[{]/.test(json)) return undefined
+  try {
+    return JSON.parse(json) as unknown
+  } catch {
+    return undefined
+  }
+}
+
+const isRow = (value: unknown): value is DataRow =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+function findRows(data: unknown): DataRow[] | undefined {
+  const rows = isRow(data) ? (data.rows ?? data.result) : data
+  return Array.isArray(rows) && rows.length > 0 && rows.every(isRow) ? rows : undefined
+}
+
+function columnsOf(rows: DataRow[]): string[] {
+  return [...new Set(rows.flatMap((row) => Object.keys(row)))]
+}
