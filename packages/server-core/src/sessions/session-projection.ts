@@ -1,11 +1,11 @@
 import { messageToStored } from '@lumet/shared/sessions/message-mapping'
 import { getSessionPath } from '@lumet/shared/sessions/session-folders'
 import {
-  extractLastFinalMessageId,
   extractLastMessageRole,
   extractPreview,
   pickSessionFields,
 } from '@lumet/shared/sessions/session-header'
+import type { Message, StoredMessage } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { getActivityTime, isEngineCanonical, type ManagedSession } from './managed-session'
 
@@ -38,14 +38,21 @@ function getListFields(managed: ManagedSession): ListFields {
   const { preview, lastMessageRole, messageCount, lastFinalMessageId } = managed
   // The engine's history has tool and thought messages of its own: counted here, the number would jump at each load.
   if (isEngineCanonical(managed)) return { preview, lastMessageRole, lastFinalMessageId }
-  const stored = managed.messages.filter(({ role }) => role !== 'status').map(messageToStored)
-  if (stored.length === 0) return { preview, lastMessageRole, messageCount, lastFinalMessageId }
+  const messages = managed.messages.filter(({ role }) => role !== 'status')
+  if (messages.length === 0) return { preview, lastMessageRole, messageCount, lastFinalMessageId }
+  const first = messages.find(({ role }) => role === 'user')
+  const final = messages.findLast(({ role, isIntermediate }) => role === 'assistant' && !isIntermediate)
   return {
-    preview: extractPreview(stored) ?? preview,
-    lastMessageRole: extractLastMessageRole(stored) ?? lastMessageRole,
-    messageCount: stored.length,
-    lastFinalMessageId: extractLastFinalMessageId(stored) ?? lastFinalMessageId,
+    preview: extractPreview(toStored(first)) ?? preview,
+    lastMessageRole: extractLastMessageRole(toStored(messages.at(-1))) ?? lastMessageRole,
+    messageCount: messages.length,
+    lastFinalMessageId: final?.id ?? lastFinalMessageId,
   }
+}
+
+/** Lists ask often, so a long transcript is not converted as a whole. */
+function toStored(message: Message | undefined): StoredMessage[] {
+  return message ? [messageToStored(message)] : []
 }
 
 /** A live agent knows whether its sessions can branch. */
