@@ -8,6 +8,22 @@ export interface PageEvents {
   /** The text is the whole new draft; nothing waits any more. */
   'lumet:restore-input': { sessionId: string; text: string }
   'lumet:compaction-complete': { sessionId: string }
+  'lumet:focus-input': { sessionId?: string }
+  'lumet:submit-input': { sessionId?: string }
+  /** Files pasted while no text field had the focus. */
+  'lumet:paste-files': { files: File[]; sessionId?: string }
+  'lumet:approve-plan': PlanApproval
+  /** The conversation is compacted first. */
+  'lumet:approve-plan-with-compact': PlanApproval
+  'open-sql-editor': { workspaceId: string }
+}
+
+export interface PlanApproval {
+  sessionId?: string
+  planPath?: string
+  /** What is typed in the composer goes along, unless this is false. */
+  includeDraftInput?: boolean
+  source?: string
 }
 
 export function dispatchPageEvent<Name extends keyof PageEvents>(name: Name, detail: PageEvents[Name]): void {

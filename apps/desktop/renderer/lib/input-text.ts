@@ -1,0 +1,10 @@
+/** Makes text of whatever was stored or handed over as the text of a composer, a whole draft record for instance. */
+export function coerceInputText(value: unknown): string {
+  if (typeof value === 'string') return value
+  if (typeof value === 'number' || typeof value === 'boolean' || typeof value === 'bigint') {
+    return String(value)
+  }
+  if (value instanceof String) return value.valueOf()
+  const text = (value as { text?: unknown } | null | undefined)?.text
+  return typeof text === 'string' ? text : ''
+}
