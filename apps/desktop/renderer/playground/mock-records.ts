@@ -1,3 +1,4 @@
+import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
 import type { LoadedSource } from '@lumet/shared/sources/source-types'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { PLAYGROUND_WORKSPACE_ID } from './mock-messaging'
@@ -44,6 +45,19 @@ export const mockSources: LoadedSource[] = [
     type: 'local',
     local: { path: '/Users/demo/projects' },
   }),
+]
+
+const mockSkill = (slug: string, name: string, description: string): LoadedSkill => ({
+  slug,
+  metadata: { name, description },
+  content: '',
+  path: `/mock/skills/${slug}`,
+  source: 'workspace',
+})
+
+export const mockSkills: LoadedSkill[] = [
+  mockSkill('pptx', 'Slides', 'Make presentations from query results'),
+  mockSkill('review-sql', 'Review SQL', 'Find slow and risky statements'),
 ]
 
 // The sizes are there to be shown; they don't match the contents.

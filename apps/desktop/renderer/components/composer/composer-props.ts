@@ -7,7 +7,7 @@ import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
 import type { LoadedSource } from '@lumet/shared/sources/source-types'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import type { ReactNode, Ref } from 'react'
-import type { RichTextInputHandle } from './rich-text-input-handle'
+import type { RichTextInputHandle } from './rich-text/rich-text-input-handle'
 
 /** A note on a passage of an answer, offered as context for the next message. */
 export interface FollowUpInputItem {

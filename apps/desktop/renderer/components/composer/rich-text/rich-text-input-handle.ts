@@ -5,8 +5,6 @@ export interface RichTextInputHandle {
   readonly value: string
   /** Of the last edit or the last `setSelectionRange`: moving the caret alone doesn't change it. */
   readonly selectionStart: number
-  /** Makes a text known as the shown one, without drawing it. */
-  setValue(text: string): void
   /** A collapsed caret at `start`. Before a new value, it is placed when that value is drawn. */
   setSelectionRange(start: number, end: number): void
   getBoundingClientRect(): DOMRect
