@@ -1,119 +1,21 @@
-import { getKeepAwakeWhileRunning } from '@lumet/shared/config/app-settings'
-import { getCredentialManager } from '@lumet/shared/credentials/credential-manager'
-import { classifyExternalUrl, DEEP_LINK_SCHEME } from '@lumet/shared/utils/external-url'
+import { getNetworkProxySettings } from '@lumet/shared/config/app-settings'
 import type { Shell } from '../shell/shell-types'
-import { AppExit } from './app-exit'
-import { handleDeepLink } from './deep-links/handle-deep-link'
-import { createDesktopPlatform } from './desktop-platform'
-import { KeepAwake } from './keep-awake'
-import type { LocalServer, LocalServerHost } from './local-server'
-import { getLogFilePath, mainLog } from './main-log'
-import { applyConfiguredProxySettings } from './network-proxy/network-proxy'
-import { openStartWindow } from './start-window'
-import { createThumbnails, THUMBNAIL_SCHEME } from './thumbnails'
-import { createUnreadBadge } from './unread-badge'
-import { WindowManager } from './window-manager'
-import { answerWindowRequests, answerWorkspaceRequests } from './window-requests'
-import { describeLocalSetup, describeThinClientSetup } from './window-setup'
-import { saveWindowState } from './window-state'
+import { LaterStarts } from './later-starts'
 
 /**
  * Starts the app, once per user: a second start hands its arguments to the first one and gives false. Fails when there
  * can be no window or no server.
  */
 export async function startDesktopApp(shell: Shell, assetsRoot: string): Promise<boolean> {
-  const exit = new AppExit(shell)
-  const windows = new WindowManager(shell, exit.quit)
-  const openLink = (link: string) => {
-    handleDeepLink(link, windows).catch((error) => mainLog.error('Failed to handle deep link:', error))
-  }
-  let hasStarted = false
-  let pendingLink = findDeepLink(process.argv)
-  const isFirst = await shell.lock((argv) => {
-    const link = findDeepLink(argv)
-    if (!hasStarted) pendingLink = link ?? pendingLink
-    else if (link) openLink(link)
-    else windows.getAllWindows()[0]?.window.focus()
-  })
-  if (!isFirst) return false
-
-  process.on('SIGINT', exit.quit)
-  process.on('SIGTERM', exit.quit)
-  exit.addStep('save the open windows', () => saveOpenWindows(windows))
-  exit.addStep('close the windows', () => closeWindows(windows))
-  const platform = createDesktopPlatform(shell, exit.quit)
-  const keepAwake = new KeepAwake((on) => shell.keepAwake(on))
-  keepAwake.setWanted(getKeepAwakeWhileRunning())
-  await applyConfiguredProxySettings(shell)
-  shell.serveScheme(THUMBNAIL_SCHEME, createThumbnails(platform.imageProcessor))
-  shell.onLink((_window, url) => {
-    const { kind } = classifyExternalUrl(url)
-    if (kind === 'internal-deeplink') openLink(url)
-    else if (kind === 'dangerous') mainLog.warn('Refused to open an address of a page:', url)
-    else shell.openExternal(url).catch((error) => mainLog.error('Could not open an address:', error))
-  })
-
-  // The browser starts while the server's code loads, and the page while the server starts.
-  const isThinClient = Boolean(process.env.LUMET_SERVER_URL)
-  const updateBadge = createUnreadBadge(shell)
-  const host = { shell, platform, assetsRoot, windows, keepAwake, updateBadge }
-  const [server] = await Promise.all([isThinClient ? undefined : beginServer(host), shell.start()])
-  answerWindowRequests(shell, {
-    relaunch: exit.relaunch,
-    getSetup: async ({ id }) => {
-      const workspaceId = windows.getWorkspaceForWindow(id) ?? ''
-      return server
-        ? describeLocalSetup(await server.started, workspaceId)
-        : describeThinClientSetup(workspaceId)
-    },
-  })
-  if (server) {
-    answerWorkspaceRequests(shell, windows, server.started)
-    exit.addStep('stop the server', async () => (await server.started).stop())
-  }
-  exit.addStep('let the display sleep', () => keepAwake.release())
-  await Promise.all([server?.started, openStartWindow(windows, isThinClient)])
-
-  hasStarted = true
-  if (pendingLink) openLink(pendingLink)
-  shell.registerScheme(process.env.LUMET_DEEPLINK_SCHEME || DEEP_LINK_SCHEME).catch((error) => {
-    mainLog.warn('Links into the app will not open it:', error)
-  })
-  if (server) await checkCredentials()
-  mainLog.info('App initialized successfully. Log file:', getLogFilePath())
-  return true
-}
-
-/** Resolves when the server's code is loaded and the user's configuration stands; the server itself takes longer. */
-async function beginServer(host: LocalServerHost): Promise<{ started: Promise<LocalServer> }> {
-  const { startLocalServer } = await import('./local-server')
-  const started = startLocalServer(host)
-  started.catch(() => {
+  const laterStarts = new LaterStarts()
+  if (!(await shell.lock(laterStarts.add))) return false
+  await shell.setProxy(getNetworkProxySettings() ?? { enabled: false })
+  const shellStarted = shell.start()
+  shellStarted.catch(() => {
     // Whoever waits for it hears of it.
   })
-  return { started }
-}
-
-function findDeepLink(argv: string[]): string | undefined {
-  const scheme = process.env.LUMET_DEEPLINK_SCHEME || DEEP_LINK_SCHEME
-  return argv.find((argument) => argument.startsWith(`${scheme}://`))
-}
-
-async function saveOpenWindows(windows: WindowManager): Promise<void> {
-  windows.setAppQuitting(true)
-  const focused = windows.getFocusedWindow()
-  const lastFocusedWorkspaceId = focused
-    ? (windows.getWorkspaceForWindow(focused.id) ?? undefined)
-    : undefined
-  saveWindowState({ windows: await windows.getWindowStates(), lastFocusedWorkspaceId })
-}
-
-/** The server then has nobody left to wait for. */
-function closeWindows(windows: WindowManager): void {
-  for (const { window } of windows.getAllWindows()) window.destroy()
-}
-
-async function checkCredentials(): Promise<void> {
-  const { healthy, issues } = await getCredentialManager().checkHealth()
-  if (!healthy) mainLog.warn('Credential health check failed:', issues)
+  // Only now, since loading all the code takes as long as the browser takes to start.
+  const { runApp } = await import('./run-app')
+  await runApp({ shell, assetsRoot, shellStarted, laterStarts })
+  return true
 }

@@ -39,7 +39,10 @@ function start(env: NodeJS.ProcessEnv = {}, ...args: string[]) {
 const titles = () => {
   const env = { ...process.env, DISPLAY: display.name }
   try {
-    return execFileSync('xdotool', ['search', '--name', '^at ', 'getwindowname', '%@'], { env })
+    return execFileSync('xdotool', ['search', '--name', '^at ', 'getwindowname', '%@'], {
+      env,
+      stdio: ['ignore', 'pipe', 'ignore'],
+    })
       .toString()
       .trim()
   } catch {
