@@ -42,13 +42,15 @@ export function DataTable({ columns, rows, isSheet = false, className }: DataTab
     })
 
   return (
-    <div ref={box} className={cn('data-table overflow-auto text-sm', isSheet && 'is-sheet', className)} tabIndex={0}>
+    <div ref={box} className={cn('data-table overflow-auto text-sm', className)} tabIndex={0}>
       <table>
         <colgroup>
           {isSheet && <col style={{ width: `${String(rows.length).length + 4}ch` }} />}
           {looks.map(({ width }, i) => (
             <col key={i} style={{ width: `${width}ch` }} />
           ))}
+          {/* Without a width it takes the room that is left, as in a spreadsheet. */}
+          {isSheet && <col />}
         </colgroup>
         <thead>
           {isSheet && (
@@ -57,6 +59,7 @@ export function DataTable({ columns, rows, isSheet = false, className }: DataTab
               {columns.map(({ key }, i) => (
                 <th key={key}>{columnLetters(i)}</th>
               ))}
+              <th />
             </tr>
           )}
           <tr>
@@ -81,6 +84,7 @@ export function DataTable({ columns, rows, isSheet = false, className }: DataTab
                 </th>
               )
             })}
+            {isSheet && <th />}
           </tr>
         </thead>
         <tbody>
@@ -96,6 +100,7 @@ export function DataTable({ columns, rows, isSheet = false, className }: DataTab
                   </td>
                 )
               })}
+              {isSheet && <td />}
             </tr>
           ))}
           {end < sorted.length && <tr style={{ height: (sorted.length - end) * ROW_HEIGHT }} />}

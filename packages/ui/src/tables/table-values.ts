@@ -3,7 +3,7 @@ import type { ColumnType, TableColumn, TableRow } from './table-types'
 const FORMATS: Partial<Record<ColumnType, Intl.NumberFormatOptions>> = {
   number: { maximumFractionDigits: 4 },
   formula: { maximumFractionDigits: 4 },
-  currency: { style: 'currency', currency: 'USD', minimumFractionDigits: 0, maximumFractionDigits: 2 },
+  currency: { style: 'currency', currency: 'USD', trailingZeroDisplay: 'stripIfInteger' },
   percent: { style: 'percent', maximumFractionDigits: 1 },
 }
 const formatters = new Map<string, Intl.NumberFormat>()

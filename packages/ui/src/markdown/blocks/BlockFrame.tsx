@@ -34,7 +34,7 @@ export function BlockFrame({
   const [isOpen, setIsOpen] = useState(false)
   return (
     <figure className="overflow-hidden rounded-lg bg-background shadow-thin">
-      <figcaption className="flex h-9 items-center gap-2 border-b pr-1 pl-3 text-sm leading-none">
+      <figcaption className="flex h-9 items-center gap-2 border-b pr-1 pl-3 text-sm">
         <span className="min-w-0 truncate font-medium">{title}</span>
         {subtitle && <span className="shrink-0 text-xs text-muted-foreground">{subtitle}</span>}
         <span data-search-exclude="true" className="ml-auto flex shrink-0">

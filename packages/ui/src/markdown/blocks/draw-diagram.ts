@@ -19,8 +19,11 @@ async function draw(code: string, isDark: boolean): Promise<SVGElement> {
     securityLevel: 'strict',
     suppressErrorRendering: true,
     htmlLabels: false,
+    layout: 'dagre',
     theme: 'base',
     fontFamily: getComputedStyle(document.body).fontFamily,
+    // Lines must not show through their labels.
+    themeCSS: '.edgeLabel rect { opacity: 1 }',
     themeVariables: {
       darkMode: isDark,
       fontSize: '14px',
@@ -30,10 +33,19 @@ async function draw(code: string, isDark: boolean): Promise<SVGElement> {
       primaryBorderColor: border,
       lineColor: mutedText,
       textColor: text,
+      edgeLabelBackground: background,
     },
   })
-  const { svg } = await mermaid.render(`diagram-${++lastNumber}`, code)
-  return readDrawing(svg)
+  // Texts are measured in the page, but out of sight.
+  const room = document.createElement('div')
+  room.style.cssText = 'position: fixed; left: -9999px; width: 900px; visibility: hidden'
+  document.body.append(room)
+  try {
+    const { svg } = await mermaid.render(`diagram-${++lastNumber}`, code, room)
+    return readDrawing(svg)
+  } finally {
+    room.remove()
+  }
 }
 
 /** Taken over as elements, without anything that could run or lead out of the page. */
