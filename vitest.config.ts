@@ -8,7 +8,7 @@ export default defineConfig({
     alias: { '@lumet/ui': folder('./packages/ui/src'), '@': folder('./apps/desktop/renderer') },
   },
   test: {
-    include: ['{packages,apps,engine}/**/*.test.{ts,tsx}'],
+    include: ['{packages,apps,engine}/**/*.test.{ts,tsx}', 'lint-rules/*.test.js'],
     exclude: ['**/node_modules/**', '**/dist/**'],
     setupFiles: ['tests/own-home.ts', 'tests/patience.ts'],
     testTimeout: 40_000,
