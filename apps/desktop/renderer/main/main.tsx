@@ -1,5 +1,26 @@
 import './styles.css'
+import { BRAND } from '@lumet/shared/config/branding'
+import { setupI18n } from '@lumet/shared/i18n/setup'
+import LanguageDetector from 'i18next-browser-languagedetector'
+import { Provider } from 'jotai'
+import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
+import { initReactI18next } from 'react-i18next'
+import { CrashBoundary } from './CrashBoundary'
+import { Page } from './Page'
+
+setupI18n([new LanguageDetector(), initReactI18next])
+document.title = BRAND.appName
 
 const root = document.getElementById('root')
-if (root) createRoot(root).render(<p className="p-4">Hello</p>)
+if (root) {
+  createRoot(root).render(
+    <StrictMode>
+      <CrashBoundary>
+        <Provider>
+          <Page />
+        </Provider>
+      </CrashBoundary>
+    </StrictMode>,
+  )
+}

@@ -295,12 +295,12 @@ test('a session that is silent for two minutes of work is read anew', async () =
 })
 
 test('a deletion asks first, and leaves the deleted session only then', async () => {
-  const { onDeleteSession } = createSessionActions(root)
+  const actions = createSessionActions(root)
   selected = 's'
-  expect(await onDeleteSession('s', false, 'Chat')).toBe(false)
+  expect(await actions.onDeleteSession('s', false, 'Chat')).toBe(false)
   expect([selected, api.deleteSession.mock.calls.length]).toEqual(['s', 0])
   api.showDeleteSessionConfirmation.mockResolvedValue(true)
-  expect(await onDeleteSession('s')).toBe(true)
+  expect(await actions.onDeleteSession('s')).toBe(true)
   expect(showNewChat).toHaveBeenCalled()
 })
 

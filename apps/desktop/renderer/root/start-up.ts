@@ -8,9 +8,11 @@ import {
   setupNeedsAtom,
   workspacesAtom,
 } from '@/atoms/window-state'
+import { rendererPerf } from '@/lib/renderer-perf'
 import { refreshLlmConnections } from './llm-connections'
 import type { Root } from './root'
 import { loadSessionsFromServer } from './session-list'
+import { showSystemWarnings } from './system-warnings'
 
 /** Finds out what the window shows first. */
 export async function checkStart({ api, store }: Root): Promise<void> {
@@ -42,9 +44,11 @@ export function loadReadyState(root: Root): void {
   const loads = {
     workspaces: refreshWorkspaces(root),
     notifications: api.getNotificationsEnabled().then((on) => store.set(notificationsEnabledAtom, on)),
+    warnings: showSystemWarnings(api),
     sessions: loadSessionsFromServer(root),
     connections: refreshLlmConnections(root),
     drafts: drafts.load(),
+    debugMode: api.isDebugMode().then(rendererPerf.init),
   }
   for (const [what, load] of Object.entries(loads)) {
     load.catch((error: unknown) => console.warn(`[App] Failed to load ${what}:`, error))

@@ -1,0 +1,15 @@
+import { Toaster } from '@lumet/ui/controls/Toaster'
+import { useAtomValue } from 'jotai'
+import { windowWorkspaceIdAtom } from '@/atoms/sessions'
+import { ThemeProvider } from '@/contexts/theme/ThemeProvider'
+import { App } from '@/root/App'
+
+/** The window in its theme, which its workspace may choose. */
+export function Page() {
+  return (
+    <ThemeProvider activeWorkspaceId={useAtomValue(windowWorkspaceIdAtom)}>
+      <App />
+      <Toaster />
+    </ThemeProvider>
+  )
+}

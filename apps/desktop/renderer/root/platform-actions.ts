@@ -1,0 +1,20 @@
+import type { PlatformActions } from '@lumet/ui/lib/platform-actions'
+import { getFileManagerName } from '@/lib/platform'
+import type { DesktopApi } from '../../transport/desktop-api'
+
+type Openers = Required<
+  Pick<PlatformActions, 'onOpenFile' | 'onOpenFileExternal' | 'onOpenUrl' | 'onOpenUrlExternal'>
+>
+
+/** What previews and answers can do with files and links in this window. */
+export function createPlatformActions(api: DesktopApi, openers: Openers): PlatformActions {
+  return {
+    ...openers,
+    onReadFile: (path) => api.readFile(path),
+    onReadFileDataUrl: (path) => api.readFileDataUrl(path),
+    onReadFileBinary: (path) => api.readFileBinary(path),
+    onRevealInFinder: (path) => void api.showInFolder(path).catch(() => {}),
+    fileManagerName: getFileManagerName(),
+    onSetTrafficLightsVisible: (visible) => void api.setTrafficLightsVisible(visible).catch(() => {}),
+  }
+}
