@@ -57,23 +57,19 @@ export async function bench(): Promise<{ name: string; ratio: number; limit: num
   }
 }
 
-/** Rounds of both take turns, so that a busy machine slows them alike. */
+/** How many times the baseline's time the measured one takes; each round compares the two on the machine of that moment. */
 async function compare(measured: Step, baseline: Step, rounds: number, calls: number): Promise<number> {
-  const times: [number[], number[]] = [[], []]
-  for (let round = 0; round < rounds; round++) {
-    times[0].push(await time(measured, calls))
-    times[1].push(await time(baseline, calls))
+  const ratios: number[] = []
+  for (let round = 0; round <= rounds; round++) {
+    const ratio = (await time(measured, calls)) / (await time(baseline, calls))
+    // The first round warms up.
+    if (round > 0) ratios.push(ratio)
   }
-  console.log(median(times[0]) / calls, median(times[1]) / calls, times[0][0]! / calls, times[1][0]! / calls)
-  return median(times[0]) / median(times[1])
+  return ratios.sort((a, b) => a - b)[rounds >> 1]!
 }
 
 async function time(step: Step, calls: number): Promise<number> {
   const start = performance.now()
   for (let i = 0; i < calls; i++) await step()
   return performance.now() - start
-}
-
-function median(values: number[]): number {
-  return values.sort((a, b) => a - b)[values.length >> 1]!
 }

@@ -1,16 +1,46 @@
 import { WebSocket, type ClientOptions } from 'ws'
+import type { ClientSocket, MessageCodec } from './client-socket'
+import { decodeFrame, encodeFrame } from './frame-codec'
 import { WsRpcClient, type WsRpcClientOptions } from './rpc-client'
 
 // Else a closing connection waits half a minute for a peer that may be gone. (The types lack the option.)
 const SOCKET_OPTIONS: ClientOptions & { closeTimeout: number } = { closeTimeout: 2000 }
 
-class NodeSocket extends WebSocket {
+const FRAME_CODEC: MessageCodec = {
+  encode: encodeFrame,
+  decode: (frame) => decodeFrame(frame as Buffer),
+}
+
+/** Takes and gives the bytes of text messages, which costs less than their texts. */
+class NodeSocket implements ClientSocket {
+  private readonly socket: WebSocket
+  onopen: ClientSocket['onopen'] = null
+  onmessage: ClientSocket['onmessage'] = null
+  onclose: ClientSocket['onclose'] = null
+  onerror: ClientSocket['onerror'] = null
+
   constructor(url: string) {
-    super(url, SOCKET_OPTIONS)
+    this.socket = new WebSocket(url, SOCKET_OPTIONS)
+    this.socket.onopen = (event) => this.onopen?.(event)
+    this.socket.onclose = (event) => this.onclose?.(event)
+    this.socket.onerror = (event) => this.onerror?.(event)
+    this.socket.on('message', (data) => this.onmessage?.({ data }))
+  }
+
+  get readyState(): number {
+    return this.socket.readyState
+  }
+
+  send(frame: Uint8Array): void {
+    this.socket.send(frame, { binary: false })
+  }
+
+  close(): void {
+    this.socket.close()
   }
 }
 
 /** A client for processes that have no WebSocket of their own. */
 export function createNodeRpcClient(url: string, options: WsRpcClientOptions = {}): WsRpcClient {
-  return new WsRpcClient(url, { WebSocket: NodeSocket, ...options })
+  return new WsRpcClient(url, { WebSocket: NodeSocket, codec: FRAME_CODEC, ...options })
 }

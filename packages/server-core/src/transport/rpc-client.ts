@@ -11,9 +11,14 @@ import {
   SEQUENCE_ACK_INTERVAL_MS,
   type MessageEnvelope,
 } from '@lumet/shared/protocol/envelope'
-import { deserializeEnvelope, serializeEnvelope } from '@lumet/shared/protocol/envelope-codec'
 import { CodedError, type RpcClient } from '@lumet/shared/protocol/rpc-contracts'
-import { SOCKET_OPEN, type ClientSocket, type ClientSocketConstructor } from './client-socket'
+import {
+  SOCKET_OPEN,
+  TEXT_CODEC,
+  type ClientSocket,
+  type ClientSocketConstructor,
+  type MessageCodec,
+} from './client-socket'
 import {
   classifyErrorKindFromCloseCode,
   classifyErrorKindFromCode,
@@ -35,6 +40,8 @@ export interface WsRpcClientOptions {
   mode?: TransportMode
   /** The runtime's own by default; Node 20 has none. */
   WebSocket?: ClientSocketConstructor
+  /** What that socket takes and gives; texts by default. */
+  codec?: MessageCodec
 }
 
 type Callback = (...args: unknown[]) => void
@@ -79,6 +86,7 @@ export class WsRpcClient implements RpcClient {
   /** Calls that wait for the attempt in flight; undefined when there is none. */
   private waiting: ((error?: Error) => void)[] | undefined
   private connectionState: TransportConnectionState
+  private readonly codec: MessageCodec
   private workspaceId: string | undefined
 
   constructor(
@@ -86,6 +94,7 @@ export class WsRpcClient implements RpcClient {
     private readonly options: WsRpcClientOptions = {},
   ) {
     this.workspaceId = options.workspaceId
+    this.codec = options.codec ?? TEXT_CODEC
     this.connectionState = { mode: this.mode, status: 'idle', url, attempt: 0, updatedAt: Date.now() }
   }
 
@@ -120,19 +129,9 @@ export class WsRpcClient implements RpcClient {
     this.createWebSocket()
   }
 
-  async invoke(channel: string, ...args: unknown[]): Promise<unknown> {
-    if (!this.connected) await this.ensureConnected(channel)
-    const id = crypto.randomUUID()
-    const request = serializeEnvelope({ id, type: 'request', channel, args })
-    const { requestTimeout = REQUEST_TIMEOUT_MS } = this.options
-    return new Promise((resolve, reject) => {
-      if (!this.trySend(request)) return reject(notConnected(channel))
-      const timer = setTimeout(() => {
-        this.pending.delete(id)
-        reject(new Error(`Request timeout: ${channel} (${requestTimeout}ms)`))
-      }, requestTimeout)
-      this.pending.set(id, { channel, resolve, reject, timer })
-    })
+  invoke(channel: string, ...args: unknown[]): Promise<unknown> {
+    if (this.connected) return this.call(channel, args)
+    return this.ensureConnected(channel).then(() => this.call(channel, args))
   }
 
   on(channel: string, callback: Callback): () => void {
@@ -221,6 +220,20 @@ export class WsRpcClient implements RpcClient {
     })
   }
 
+  private call(channel: string, args: unknown[]): Promise<unknown> {
+    return new Promise((resolve, reject) => {
+      const id = crypto.randomUUID()
+      const request = this.codec.encode({ id, type: 'request', channel, args })
+      if (!this.trySend(request)) return reject(notConnected(channel))
+      const { requestTimeout = REQUEST_TIMEOUT_MS } = this.options
+      const timer = setTimeout(() => {
+        this.pending.delete(id)
+        reject(new Error(`Request timeout: ${channel} (${requestTimeout}ms)`))
+      }, requestTimeout)
+      this.pending.set(id, { channel, resolve, reject, timer })
+    })
+  }
+
   private get mode(): TransportMode {
     const isLocal = this.url.startsWith('ws://127.0.0.1') || this.url.startsWith('ws://localhost')
     return this.options.mode ?? (isLocal ? 'local' : 'remote')
@@ -244,9 +257,7 @@ export class WsRpcClient implements RpcClient {
         if (this.ws === socket) react(event)
       }
     socket.onopen = whileCurrent(() => this.sendHandshake())
-    socket.onmessage = whileCurrent(({ data }: { data: unknown }) => {
-      if (typeof data === 'string') this.onMessage(data)
-    })
+    socket.onmessage = whileCurrent(({ data }: { data: unknown }) => this.onMessage(data))
     socket.onclose = whileCurrent((close: { code: number; reason: string; wasClean: boolean }) =>
       this.onDisconnect(close),
     )
@@ -286,7 +297,7 @@ export class WsRpcClient implements RpcClient {
       reconnectClientId: resumed?.clientId,
       lastSeq: resumed?.lastSeq,
     }
-    this.trySend(serializeEnvelope(handshake))
+    this.trySend(this.codec.encode(handshake))
   }
 
   private async ensureConnected(channel: string): Promise<void> {
@@ -319,20 +330,20 @@ export class WsRpcClient implements RpcClient {
     this.setConnectionState({ status: 'failed', lastError: error.toState(), attempt: this.reconnectAttempt })
   }
 
-  private trySend(text: string): boolean {
+  private trySend(message: string | Uint8Array): boolean {
     if (this.ws?.readyState !== SOCKET_OPEN) return false
     try {
-      this.ws.send(text)
+      this.ws.send(message)
       return true
     } catch {
       return false
     }
   }
 
-  private onMessage(text: string): void {
+  private onMessage(message: unknown): void {
     let envelope: MessageEnvelope
     try {
-      envelope = deserializeEnvelope(text)
+      envelope = this.codec.decode(message)
     } catch {
       return
     }
@@ -382,7 +393,7 @@ export class WsRpcClient implements RpcClient {
   private acknowledgeEvents(): void {
     if (!this.connected || this.lastSeenSeq === 0) return
     const id = crypto.randomUUID()
-    this.trySend(serializeEnvelope({ id, type: 'sequence_ack', lastSeq: this.lastSeenSeq }))
+    this.trySend(this.codec.encode({ id, type: 'sequence_ack', lastSeq: this.lastSeenSeq }))
   }
 
   private onResponse({ id, result, error }: MessageEnvelope): void {
@@ -428,15 +439,15 @@ export class WsRpcClient implements RpcClient {
   private async onServerRequest({ id, args = [] }: MessageEnvelope, channel: string): Promise<void> {
     const response: MessageEnvelope = { id, type: 'response', channel }
     const handler = this.capabilityHandlers.get(channel)
-    let text: string
+    let answer: string | Uint8Array
     try {
       if (!handler) throw new CodedError('CHANNEL_NOT_FOUND', `No handler for: ${channel}`)
-      text = serializeEnvelope({ ...response, result: await handler(...args) })
+      answer = this.codec.encode({ ...response, result: await handler(...args) })
     } catch (error) {
       const code = handler ? 'HANDLER_ERROR' : 'CHANNEL_NOT_FOUND'
-      text = serializeEnvelope({ ...response, error: { code, message: errorText(error) } })
+      answer = this.codec.encode({ ...response, error: { code, message: errorText(error) } })
     }
-    this.trySend(text)
+    this.trySend(answer)
   }
 
   private takeSnapshot(): void {

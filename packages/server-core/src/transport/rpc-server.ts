@@ -16,7 +16,7 @@ import {
   type MessageEnvelope,
   type WireError,
 } from '@lumet/shared/protocol/envelope'
-import { deserializeEnvelope, serializeEnvelope } from '@lumet/shared/protocol/envelope-codec'
+import { serializeEnvelope } from '@lumet/shared/protocol/envelope-codec'
 import {
   CodedError,
   type HandlerFn,
@@ -26,7 +26,7 @@ import {
 import { WebSocket, WebSocketServer } from 'ws'
 import { isTarget, type ClientConnection } from './client-connection'
 import { errorText } from './error-text'
-import { frameText } from './frame-text'
+import { decodeFrame, encodeFrame } from './frame-codec'
 import { accepts, versionRefusal, type Validator } from './handshake-checks'
 import { PendingInvokes } from './pending-invokes'
 import { dropAcknowledged, evictEvents, missedEvents } from './replay-buffer'
@@ -151,7 +151,7 @@ export class WsRpcServer implements RpcServer {
       return data
     }
     for (const client of this.clients.values()) {
-      if (isTarget(client, target)) sendText(client.ws, enqueue(client))
+      if (isTarget(client, target)) sendFrame(client.ws, Buffer.from(enqueue(client)))
     }
     for (const client of this.disconnectedClients) {
       if (isTarget(client, target)) enqueue(client)
@@ -165,9 +165,9 @@ export class WsRpcServer implements RpcServer {
       throw new CodedError('CAPABILITY_UNAVAILABLE', `Client lacks capability: ${channel}`)
     }
     const id = randomUUID()
-    const request = serializeEnvelope({ id, type: 'request', channel, args, serverId: this.serverId })
+    const request = encodeFrame({ id, type: 'request', channel, args, serverId: this.serverId })
     const answer = this.pendingInvokes.wait(id, clientId, channel)
-    sendText(client.ws, request)
+    sendFrame(client.ws, request)
     return answer
   }
 
@@ -236,7 +236,7 @@ export class WsRpcServer implements RpcServer {
       return undefined
     }
     const refuse = (code: string, message: string, closeCode: number, reason: string): undefined => {
-      sendText(socket, serializeEnvelope({ id: handshake.id, type: 'error', error: { code, message } }))
+      sendFrame(socket, encodeFrame({ id: handshake.id, type: 'error', error: { code, message } }))
       socket.close(closeCode, reason)
     }
     const refusal = versionRefusal(handshake.protocolVersion)
@@ -309,7 +309,7 @@ export class WsRpcServer implements RpcServer {
     const missed = missedEvents(client.eventBuffer, lastSeq, client.lastSentSeq)
     if (missed) {
       this.acknowledge(client, handshake, { reconnected: true })
-      for (const event of missed) sendText(socket, event.data)
+      for (const event of missed) sendFrame(socket, Buffer.from(event.data))
       log.info('Client reconnected with replay', {
         clientId: client.id,
         replayedCount: missed.length,
@@ -344,7 +344,7 @@ export class WsRpcServer implements RpcServer {
       registeredChannels: [...this.handlers.keys()],
       ...outcome,
     }
-    sendText(client.ws, serializeEnvelope(acknowledgement))
+    sendFrame(client.ws, encodeFrame(acknowledgement))
   }
 
   private announce({ id, webContentsId, workspaceId }: ClientConnection): void {
@@ -380,23 +380,24 @@ export class WsRpcServer implements RpcServer {
   private answer(client: ClientConnection, request: MessageEnvelope): void {
     const { id, channel } = request
     const response: MessageEnvelope = { id, type: 'response', channel: channel || undefined }
+    let timer: NodeJS.Timeout | undefined
     let answered = false
     const send = (outcome: Pick<MessageEnvelope, 'result' | 'error'>): void => {
       if (answered) return
-      const text = serializeEnvelope({ ...response, ...outcome })
+      const frame = encodeFrame({ ...response, ...outcome })
       answered = true
       clearTimeout(timer)
-      sendText(client.ws, text)
+      sendFrame(client.ws, frame)
     }
     const fail = (error: unknown): void => send({ error: toWireError(error) })
-    const timer = setTimeout(
-      () => fail(new Error(`Handler timeout: ${channel} (${HANDLER_TIMEOUT_MS}ms)`)),
-      HANDLER_TIMEOUT_MS,
-    )
     try {
       const result = this.run(client, request)
-      if (result instanceof Promise) result.then((value: unknown) => send({ result: value })).catch(fail)
-      else send({ result })
+      if (!(result instanceof Promise)) return send({ result })
+      timer = setTimeout(
+        () => fail(new Error(`Handler timeout: ${channel} (${HANDLER_TIMEOUT_MS}ms)`)),
+        HANDLER_TIMEOUT_MS,
+      )
+      result.then((value: unknown) => send({ result: value })).catch(fail)
     } catch (error) {
       fail(error)
     }
@@ -425,16 +426,16 @@ export class WsRpcServer implements RpcServer {
 
 function decode(data: Buffer): MessageEnvelope | undefined {
   try {
-    return deserializeEnvelope(frameText(data))
+    return decodeFrame(data)
   } catch {
     return undefined
   }
 }
 
-function sendText(socket: WebSocket, text: string): void {
+function sendFrame(socket: WebSocket, frame: Buffer): void {
   if (socket.readyState !== WebSocket.OPEN) return
   if (socket.bufferedAmount > MAX_UNREAD_BYTES) socket.terminate()
-  else socket.send(Buffer.from(text), { binary: false })
+  else socket.send(frame, { binary: false })
 }
 
 function identityOf({ workspaceId, webContentsId }: MessageEnvelope): {

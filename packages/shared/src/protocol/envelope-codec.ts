@@ -9,15 +9,17 @@ const MAX_DEPTH = 1000
 
 type Fields = Record<string, unknown>
 
-/** Writes an envelope as the text of one message. Fails on values that contain themselves. */
-export function serializeEnvelope(envelope: MessageEnvelope): string {
-  return writeJson(envelope, 0)!
+/**
+ * Writes an envelope as the text of one message. Fails on values that contain themselves. `writeBytes` gives the text
+ * that stands for a byte array; arrays that lie deep inside a value are always written out.
+ */
+export function serializeEnvelope(envelope: MessageEnvelope, writeBytes = bytesToBase64): string {
+  return writeJson(envelope, 0, writeBytes)!
 }
 
 /** Reads a message's text. Fails on anything but a well-formed envelope. */
-export function deserializeEnvelope(text: string): MessageEnvelope {
-  const { rest, lifted } = liftBytes(text)
-  const value = decodeWireValue(JSON.parse(rest), lifted)
+export function deserializeEnvelope(text: string, readBytes = base64ToBytes): MessageEnvelope {
+  const value = decodeWireValue(JSON.parse(text), readBytes)
   if (!validateEnvelopeShape(value)) throw new Error('Invalid envelope shape')
   return value
 }
@@ -58,41 +60,18 @@ export function encodeWireValue(value: unknown, depth = 0): unknown {
 }
 
 /** Gives a parsed value with every base64 record in it turned back into bytes; the input stays as it is. */
-export function decodeWireValue(value: unknown, lifted: Uint8Array[] = []): unknown {
+export function decodeWireValue(value: unknown, readBytes = base64ToBytes): unknown {
   const decode = (value: unknown, depth: number): unknown => {
     if (typeof value !== 'object' || value === null) return value
     const { [WIRE_TYPE_KEY]: type, [WIRE_BASE64_KEY]: base64 } = value as Fields
     if (type !== UINT8_WIRE_TYPE || typeof base64 !== 'string') return convertFields(value, decode, depth)
-    return (base64.startsWith(LIFTED) && lifted[Number(base64.slice(1))]) || base64ToBytes(base64)
+    return readBytes(base64)
   }
   return decode(value, 0)
 }
 
-const BYTES_OPENING = `{"${WIRE_TYPE_KEY}":"${UINT8_WIRE_TYPE}","${WIRE_BASE64_KEY}":"`
-/** No base64 text begins with it. */
-const LIFTED = '#'
-
-/** Decodes byte arrays straight from a message's text and leaves their numbers there: JSON.parse is slow on them. */
-function liftBytes(text: string): { rest: string; lifted: Uint8Array[] } {
-  const lifted: Uint8Array[] = []
-  let rest = ''
-  let copied = 0
-  let opening = text.indexOf(BYTES_OPENING)
-  while (opening !== -1) {
-    const start = opening + BYTES_OPENING.length
-    const end = text.indexOf('"', start)
-    if (end === -1) break
-    const base64 = text.slice(start, end)
-    // Other writers may escape characters; JSON.parse knows how to read those.
-    if (!base64.includes('\\')) {
-      rest += text.slice(copied, start) + LIFTED + lifted.length
-      lifted.push(base64ToBytes(base64))
-      copied = end
-    }
-    opening = text.indexOf(BYTES_OPENING, end)
-  }
-  return { rest: copied === 0 ? text : rest + text.slice(copied), lifted }
-}
+/** What a byte array's text begins with. */
+export const BYTES_OPENING = `{"${WIRE_TYPE_KEY}":"${UINT8_WIRE_TYPE}","${WIRE_BASE64_KEY}":"`
 
 /** Copies only lists and records in which something changes: most messages hold no bytes at all. */
 function convertFields(
@@ -125,17 +104,21 @@ function convertFields(
  * Writes the outer levels by hand, for there sit the long texts and byte arrays, on which JSON.stringify is slow;
  * it does the rest. Gives nothing for what JSON leaves out.
  */
-function writeJson(value: unknown, depth: number): string | undefined {
+function writeJson(
+  value: unknown,
+  depth: number,
+  writeBytes: (bytes: Uint8Array) => string,
+): string | undefined {
   if (typeof value === 'string') return quote(value)
   if (typeof value !== 'object' || value === null) return JSON.stringify(value)
   const bytes = asBytes(value)
-  if (bytes) return `{"${WIRE_TYPE_KEY}":"${UINT8_WIRE_TYPE}","${WIRE_BASE64_KEY}":"${bytesToBase64(bytes)}"}`
+  if (bytes) return `${BYTES_OPENING}${writeBytes(bytes)}"}`
   if (depth > 2) return JSON.stringify(encodeWireValue(value))
   if (Array.isArray(value))
-    return `[${value.map((element) => writeJson(element, depth + 1) ?? 'null').join()}]`
+    return `[${value.map((element) => writeJson(element, depth + 1, writeBytes) ?? 'null').join()}]`
   let fields = ''
   for (const key of Object.keys(value)) {
-    const field = writeJson((value as Fields)[key], depth + 1)
+    const field = writeJson((value as Fields)[key], depth + 1, writeBytes)
     if (field !== undefined) fields += `${fields && ','}${quote(key)}:${field}`
   }
   return `{${fields}}`
