@@ -7,6 +7,8 @@ import { LaterStarts } from './later-starts'
  * can be no window or no server.
  */
 export async function startDesktopApp(shell: Shell, assetsRoot: string): Promise<boolean> {
+  // The log looks at it as soon as it is loaded.
+  process.env.LUMET_IS_PACKAGED = String(shell.isPackaged)
   const laterStarts = new LaterStarts()
   if (!(await shell.lock(laterStarts.add))) return false
   await shell.setProxy(getNetworkProxySettings() ?? { enabled: false })

@@ -24,7 +24,12 @@ const isColored = shouldColor({ isTTY: process.stdout.isTTY || process.stderr.is
 log.transports.console.level = isDebugMode ? 'debug' : false
 log.transports.console.transforms = [({ message }) => [formatConsoleLine(message, isColored)]]
 
-connectMainLog((line) => log.info(line))
+// These lines stand on standard error already.
+const diagnostics = log.scope('diagnostics')
+connectMainLog((line) => diagnostics.info(line))
+log.hooks.push((message, _transport, name) =>
+  name === 'console' && message.scope === 'diagnostics' ? false : message,
+)
 
 export const mainLog = log.scope('main')
 export const sessionLog = log.scope('session')

@@ -1,3 +1,5 @@
+import { enableDebug } from '@lumet/core/debug-switch'
+import { setPerfEnabled } from '@lumet/shared/utils/performance-tracing'
 import { getKeepAwakeWhileRunning } from '@lumet/shared/config/app-settings'
 import { getCredentialManager } from '@lumet/shared/credentials/credential-manager'
 import { classifyExternalUrl, DEEP_LINK_SCHEME } from '@lumet/shared/utils/external-url'
@@ -5,6 +7,7 @@ import { setupI18n } from '@lumet/shared/i18n/setup'
 import type { Shell } from '../shell/shell-types'
 import { AppExit } from './app-exit'
 import { handleDeepLink } from './deep-links/handle-deep-link'
+import { isDebugMode } from './debug-mode'
 import { createDesktopPlatform } from './desktop-platform'
 import { reportError } from './error-reports'
 import { KeepAwake } from './keep-awake'
@@ -32,6 +35,10 @@ export interface AppStart {
 
 /** Brings up everything behind the windows, and the first of them. Fails when there can be no window or no server. */
 export async function runApp({ shell, assetsRoot, shellStarted, laterStarts }: AppStart): Promise<void> {
+  if (isDebugMode) {
+    enableDebug()
+    setPerfEnabled(true)
+  }
   logStrayErrors()
   publishEnvironment(shell, assetsRoot)
   setupI18n()

@@ -61,14 +61,12 @@ test('the main process keeps an uncoloured copy in the main log', () => {
   const disconnect = connectMainLog((line) => kept.push(line))
   vi.stubEnv('NO_COLOR', '')
   vi.stubEnv('FORCE_COLOR', '1')
-  debug('only on standard error')
-  Object.assign(process, { type: 'browser' })
   debug('both')
   disconnect()
-  debug('disconnected')
+  debug('only on standard error')
   expect(kept).toEqual([expect.stringMatching(/^\S+Z both$/)])
-  expect(written).toHaveLength(3)
-  expect(written[1]).toBe(`\x1b[2m${kept[0]!.split(' ')[0]}\x1b[0m \x1b[35mboth\x1b[0m\n`)
+  expect(written).toHaveLength(2)
+  expect(written[0]).toBe(`\x1b[2m${kept[0]!.split(' ')[0]}\x1b[0m \x1b[35mboth\x1b[0m\n`)
 })
 
 test.each([

@@ -1,7 +1,6 @@
 import { colorize, shouldColor, type ConsoleColor } from './console-colors'
 import { isDebugEnabled } from './debug-switch'
 import { formatLogValue } from './log-values'
-import { getProcessKind } from './process-kind'
 
 export type LogLevel = 'debug' | 'info' | 'warn' | 'error'
 export type Logger = Record<LogLevel, (message: string, ...values: unknown[]) => void>
@@ -49,9 +48,12 @@ function writeLine(message: string, values: unknown[], level?: LogLevel, scope?:
   }
   const plain = format((_color, text) => text)
 
-  const kind = getProcessKind()
-  if (kind === 'page') return console.log(plain.trim())
-  if (kind === 'main') writeToMainLog?.(plain.trim())
+  if (isPage()) return console.log(plain.trim())
+  writeToMainLog?.(plain.trim())
   const line = shouldColor(process.stderr) ? format(colorize) : plain
   process.stderr.write(`${line}\n`)
+}
+
+function isPage(): boolean {
+  return typeof process === 'undefined' || !process.versions?.node
 }
