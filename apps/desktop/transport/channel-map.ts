@@ -6,6 +6,11 @@ import type {
   ServerConfig,
 } from '@lumet/shared/config/config-types'
 import type { SessionDraft } from '@lumet/shared/config/draft-types'
+import type {
+  OrvanMemoryPaths,
+  OrvanMemoryPathTarget,
+  OrvanMemorySettings,
+} from '@lumet/shared/config/engine-memory-settings'
 import type { PresetTheme, ThemeOverrides, ThemePreferences } from '@lumet/shared/config/themes'
 import type { RemoteServerConfig, Workspace } from '@lumet/shared/config/workspace-types'
 import type {
@@ -383,7 +388,15 @@ export const CHANNEL_MAP = {
   deleteSource: invoke<(workspaceId: string, slug: string) => Promise<void>>(RPC_CHANNELS.sources.DELETE),
   onSourcesChanged: listener<[workspaceId: string, sources: LoadedSource[]]>(RPC_CHANNELS.sources.CHANGED),
   getSourcePermissionsConfig: invoke(RPC_CHANNELS.sources.GET_PERMISSIONS),
-  getMcpTools: invoke(RPC_CHANNELS.sources.GET_MCP_TOOLS),
+  getMcpTools: invoke<
+    (
+      workspaceId: string,
+      slug: string,
+    ) => Promise<
+      | { success: true; tools: { name: string; description?: string; allowed: boolean }[] }
+      | { success: false; error: string }
+    >
+  >(RPC_CHANNELS.sources.GET_MCP_TOOLS),
 
   getTavrelDataSources: invoke<() => Promise<TavrelDataSourceRecord[]>>(RPC_CHANNELS.tavrelDataSources.GET),
   listTavrelDataSources: invoke<() => Promise<TavrelDataSourceRecord[]>>(RPC_CHANNELS.tavrelDataSources.LIST),
@@ -544,10 +557,18 @@ export const CHANNEL_MAP = {
     RPC_CHANNELS.tools.SET_BROWSER_TOOL_ENABLED,
   ),
 
-  getOrvanMemorySettings: invoke(RPC_CHANNELS.memory.GET_SETTINGS),
-  setOrvanMemorySettings: invoke(RPC_CHANNELS.memory.SET_SETTINGS),
-  getOrvanMemoryPaths: invoke(RPC_CHANNELS.memory.GET_PATHS),
-  openOrvanMemoryPath: invoke(RPC_CHANNELS.memory.OPEN_PATH),
+  getOrvanMemorySettings: invoke<(workspaceId?: string) => Promise<OrvanMemorySettings>>(
+    RPC_CHANNELS.memory.GET_SETTINGS,
+  ),
+  setOrvanMemorySettings: invoke<
+    (changes: Partial<OrvanMemorySettings>, workspaceId?: string) => Promise<OrvanMemorySettings>
+  >(RPC_CHANNELS.memory.SET_SETTINGS),
+  getOrvanMemoryPaths: invoke<(workspaceId?: string) => Promise<OrvanMemoryPaths>>(
+    RPC_CHANNELS.memory.GET_PATHS,
+  ),
+  openOrvanMemoryPath: invoke<(target: OrvanMemoryPathTarget, workspaceId?: string) => Promise<void>>(
+    RPC_CHANNELS.memory.OPEN_PATH,
+  ),
 
   refreshBadge: invoke<() => Promise<void>>(RPC_CHANNELS.badge.REFRESH),
   setDockIconWithBadge: invoke<(dataUrl: string) => Promise<void>>(RPC_CHANNELS.badge.SET_ICON),
@@ -574,11 +595,19 @@ export const CHANNEL_MAP = {
 
   getAutomations: invoke(RPC_CHANNELS.automations.GET),
   testAutomation: invoke(RPC_CHANNELS.automations.TEST),
-  setAutomationEnabled: invoke(RPC_CHANNELS.automations.SET_ENABLED),
-  duplicateAutomation: invoke(RPC_CHANNELS.automations.DUPLICATE),
-  deleteAutomation: invoke(RPC_CHANNELS.automations.DELETE),
+  setAutomationEnabled: invoke<
+    (workspaceId: string, event: string, index: number, enabled: boolean) => Promise<void>
+  >(RPC_CHANNELS.automations.SET_ENABLED),
+  duplicateAutomation: invoke<(workspaceId: string, event: string, index: number) => Promise<void>>(
+    RPC_CHANNELS.automations.DUPLICATE,
+  ),
+  deleteAutomation: invoke<(workspaceId: string, event: string, index: number) => Promise<void>>(
+    RPC_CHANNELS.automations.DELETE,
+  ),
   getAutomationHistory: invoke(RPC_CHANNELS.automations.GET_HISTORY),
-  getAutomationLastExecuted: invoke(RPC_CHANNELS.automations.GET_LAST_EXECUTED),
+  getAutomationLastExecuted: invoke<(workspaceId: string) => Promise<Record<string, number>>>(
+    RPC_CHANNELS.automations.GET_LAST_EXECUTED,
+  ),
   replayAutomation: invoke(RPC_CHANNELS.automations.REPLAY),
   onAutomationsChanged: listener<[workspaceId: string]>(RPC_CHANNELS.automations.CHANGED),
 
