@@ -1,0 +1,88 @@
+import { Tooltip, TooltipContent, TooltipTrigger } from '@lumet/ui/controls/Tooltip'
+import { AnimatePresence, motion } from 'motion/react'
+import { memo, type KeyboardEvent, type MouseEvent } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { FollowUpInputItem, FreeFormInputProps } from './composer-props'
+
+type FollowUpChipsProps = Pick<FreeFormInputProps, 'onFollowUpClick' | 'onFollowUpIndexClick'> & {
+  items: FollowUpInputItem[]
+}
+
+/** The user's notes on passages of answers, which go along with the next message. */
+export const FollowUpChips = memo(function FollowUpChips({ items, ...handlers }: FollowUpChipsProps) {
+  return (
+    <AnimatePresence initial={false}>
+      {items.length > 0 && (
+        <motion.ul
+          initial={{ height: 0, opacity: 0 }}
+          animate={{ height: 'auto', opacity: 1 }}
+          exit={{ height: 0, opacity: 0 }}
+          transition={{ duration: 0.18 }}
+          className="flex flex-wrap gap-1.5 overflow-hidden px-3 pt-3"
+        >
+          {items.map((item, index) => (
+            <motion.li
+              key={item.id}
+              initial={{ opacity: 0, y: 4 }}
+              animate={{ opacity: 1, y: 0 }}
+              transition={{ duration: 0.16 }}
+              className="max-w-full"
+            >
+              <FollowUpChip item={item} number={item.index ?? index + 1} {...handlers} />
+            </motion.li>
+          ))}
+        </motion.ul>
+      )}
+    </AnimatePresence>
+  )
+})
+
+function FollowUpChip({
+  item,
+  number,
+  onFollowUpClick,
+  onFollowUpIndexClick,
+}: Omit<FollowUpChipsProps, 'items'> & { item: FollowUpInputItem; number: number }) {
+  const { t } = useTranslation()
+  const selectedText = t('chat.selectedText')
+
+  const open = ({ currentTarget }: MouseEvent<HTMLElement>) => {
+    const { left, width, top } = currentTarget.getBoundingClientRect()
+    onFollowUpClick?.(item, { x: left + width / 2, y: top - 8 })
+  }
+  const openIndex = (event: MouseEvent | KeyboardEvent) => {
+    event.preventDefault()
+    event.stopPropagation()
+    onFollowUpIndexClick?.(item)
+  }
+
+  return (
+    <span className="flex h-7 max-w-full items-center gap-1.5 rounded-md bg-foreground/5 pl-1.5 text-xs">
+      <Tooltip delayDuration={250}>
+        <TooltipTrigger asChild>
+          <button
+            type="button"
+            onMouseDown={(event) => event.preventDefault()}
+            onClick={openIndex}
+            className="flex h-4.5 min-w-4.5 shrink-0 items-center justify-center rounded-sm bg-background px-1 text-2xs font-medium tabular-nums shadow-thin"
+          >
+            {number}
+          </button>
+        </TooltipTrigger>
+        <TooltipContent side="top" className="max-w-[420px] whitespace-pre-wrap">
+          {item.selectedText.trim() || selectedText}
+        </TooltipContent>
+      </Tooltip>
+      <button type="button" onClick={open} className="h-full min-w-0 truncate pr-2">
+        <em className="text-muted-foreground">{formatFollowUpChipText(item.selectedText, selectedText)}</em>
+        {' · '}
+        {formatFollowUpChipText(item.noteLabel, t('chat.followUp'))}
+      </button>
+    </span>
+  )
+}
+
+export function formatFollowUpChipText(text: string, fallback: string, maximum = 50): string {
+  const line = text.replace(/\s+/g, ' ').trim() || fallback
+  return line.length > maximum ? `${line.slice(0, maximum - 1).trimEnd()}…` : line
+}

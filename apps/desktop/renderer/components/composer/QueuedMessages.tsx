@@ -1,0 +1,28 @@
+import type { Message } from '@lumet/shared/sessions/message-types'
+import { CornerDownRight } from 'lucide-react'
+import { AnimatePresence, motion } from 'motion/react'
+import { memo } from 'react'
+
+/** What was sent while the agent still works, and waits for its turn. */
+export const QueuedMessages = memo(function QueuedMessages({ messages }: { messages: Message[] }) {
+  return (
+    <AnimatePresence initial={false}>
+      {messages.length > 0 && (
+        <motion.ul
+          initial={{ height: 0, opacity: 0 }}
+          animate={{ height: 'auto', opacity: 1 }}
+          exit={{ height: 0, opacity: 0 }}
+          transition={{ duration: 0.16 }}
+          className="overflow-hidden border-b border-border/60 py-1 text-sm text-muted-foreground"
+        >
+          {messages.map(({ id, content }) => (
+            <li key={id} className="flex items-center gap-2 px-4 py-1">
+              <CornerDownRight className="size-3.5 shrink-0" />
+              <span className="truncate">{content}</span>
+            </li>
+          ))}
+        </motion.ul>
+      )}
+    </AnimatePresence>
+  )
+})

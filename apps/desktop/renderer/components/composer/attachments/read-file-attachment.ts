@@ -1,0 +1,31 @@
+import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
+import { inferFileAttachmentMetadata } from '@/lib/attachment-files'
+
+/** Reads a file whole. What was pasted has no path on the disk, and its name stands there instead. */
+export async function readFileAsAttachment(file: File, name = file.name): Promise<FileAttachment> {
+  const api = window.desktopApi
+  const path = api?.getFilePath?.(file) || name
+  const base64 = await readBase64(file)
+  const { type, mimeType } = inferFileAttachmentMetadata(name, file.type)
+  const text = type === 'text' ? { text: await file.text() } : {}
+  const thumbnailBase64 = await api?.generateThumbnail?.(base64, mimeType).catch(() => null)
+  return {
+    type,
+    path,
+    name,
+    mimeType,
+    base64,
+    size: file.size,
+    ...text,
+    ...(thumbnailBase64 && { thumbnailBase64 }),
+  }
+}
+
+function readBase64(file: File): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve((reader.result as string).split(',')[1] ?? '')
+    reader.onerror = () => reject(reader.error ?? new Error('The file could not be read'))
+    reader.readAsDataURL(file)
+  })
+}

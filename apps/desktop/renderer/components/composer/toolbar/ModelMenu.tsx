@@ -1,0 +1,107 @@
+import type { LlmModel } from '@lumet/shared/config/config-types'
+import { resolveEffectiveConnectionSlug } from '@lumet/shared/config/connection-choice'
+import { getModelDisplayName } from '@lumet/shared/config/model-registry'
+import {
+  DropdownMenu,
+  DropdownMenuTrigger,
+  StyledDropdownMenuContent,
+  StyledDropdownMenuItem,
+} from '@lumet/ui/controls/StyledDropdown'
+import { Tooltip, TooltipContent, TooltipTrigger } from '@lumet/ui/controls/Tooltip'
+import { Check, ChevronDown, TriangleAlert } from 'lucide-react'
+import { memo, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useOptionalAppShellContext } from '@/contexts/app-shell-context'
+
+export interface ModelMenuProps {
+  currentModel: string
+  onModelChange: (model: string, connectionSlug?: string) => void
+  /** The session's connection; without one the workspace's counts. */
+  connectionSlug?: string
+  connectionUnavailable?: boolean
+}
+
+export const ModelMenu = memo(function ModelMenu({
+  currentModel,
+  onModelChange,
+  connectionSlug,
+  connectionUnavailable,
+}: ModelMenuProps) {
+  const { t } = useTranslation()
+  const [isOpen, setOpen] = useState(false)
+  const connection = useConnection(connectionSlug)
+  const models = connection?.models ?? []
+  const nameOf = (id: string) => models.find((model) => model.id === id)?.name ?? getModelDisplayName(id)
+  const describe = ({ descriptionKey, description }: LlmModel) => {
+    if (typeof descriptionKey === 'string') return t(descriptionKey)
+    return typeof description === 'string' ? description : undefined
+  }
+
+  return (
+    <DropdownMenu open={isOpen} onOpenChange={setOpen}>
+      <Tooltip {...(isOpen && { open: false })}>
+        <TooltipTrigger asChild>
+          <DropdownMenuTrigger
+            type="button"
+            className="flex h-7 max-w-44 items-center gap-1 rounded-md px-2 text-sm text-foreground/80 hover:bg-foreground/6"
+          >
+            {connectionUnavailable ? (
+              <span className="flex min-w-0 items-center gap-1.5 text-destructive-text">
+                <TriangleAlert className="size-3.5 shrink-0" />
+                <span className="truncate">{t('common.unavailable')}</span>
+              </span>
+            ) : (
+              <>
+                <span className="truncate">{nameOf(currentModel)}</span>
+                <ChevronDown className="size-3.5 shrink-0 opacity-60" />
+              </>
+            )}
+          </DropdownMenuTrigger>
+        </TooltipTrigger>
+        <TooltipContent side="top">{t('common.model')}</TooltipContent>
+      </Tooltip>
+      <StyledDropdownMenuContent
+        side="top"
+        align="end"
+        sideOffset={8}
+        minWidth="min-w-[260px]"
+        className="max-w-[360px]"
+      >
+        {connectionUnavailable && <UnavailableNotice />}
+        {!connectionUnavailable && models.length === 0 && (
+          <StyledDropdownMenuItem disabled>{t('common.loading')}</StyledDropdownMenuItem>
+        )}
+        {!connectionUnavailable &&
+          models.map((model) => (
+            <StyledDropdownMenuItem key={model.id} onSelect={() => onModelChange(model.id, connection?.slug)}>
+              <span className="min-w-0 flex-1">
+                <span className="block truncate">{nameOf(model.id)}</span>
+                <span className="block truncate text-xs text-muted-foreground empty:hidden">
+                  {describe(model)}
+                </span>
+              </span>
+              {model.id === currentModel && <Check className="size-4! text-foreground!" />}
+            </StyledDropdownMenuItem>
+          ))}
+      </StyledDropdownMenuContent>
+    </DropdownMenu>
+  )
+})
+
+function UnavailableNotice() {
+  const { t } = useTranslation()
+  return (
+    <div className="flex max-w-[260px] flex-col items-center gap-1 px-4 py-5 text-center whitespace-normal">
+      <TriangleAlert className="mb-1 size-6 text-destructive-text" />
+      <span className="font-medium">{t('chat.connectionUnavailable')}</span>
+      <span className="text-xs text-muted-foreground">{t('chat.connectionUnavailableDescription')}</span>
+    </div>
+  )
+}
+
+function useConnection(sessionSlug: string | undefined) {
+  const shell = useOptionalAppShellContext()
+  const connections = shell?.llmConnections ?? []
+  const slug = resolveEffectiveConnectionSlug(sessionSlug, shell?.workspaceDefaultLlmConnection, connections)
+  return connections.find((connection) => connection.slug === slug)
+}

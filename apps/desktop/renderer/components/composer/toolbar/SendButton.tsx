@@ -1,0 +1,39 @@
+import { cn } from '@lumet/ui/lib/cn'
+import { ArrowUp, Square } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+
+const ROUND = 'flex size-8 shrink-0 items-center justify-center rounded-full transition-colors'
+
+export function SendButton({ disabled }: { disabled: boolean }) {
+  const { t } = useTranslation()
+  return (
+    <button
+      type="submit"
+      aria-label={t('shortcuts.sendMessage')}
+      data-tutorial="send-button"
+      disabled={disabled}
+      className={cn(
+        ROUND,
+        disabled
+          ? 'bg-foreground/8 text-foreground/40'
+          : 'bg-foreground text-background hover:bg-foreground/85',
+      )}
+    >
+      <ArrowUp className="size-4" />
+    </button>
+  )
+}
+
+export function StopButton({ onStop }: { onStop: () => void }) {
+  const { t } = useTranslation()
+  return (
+    <button
+      type="button"
+      aria-label={t('chat.stopResponse')}
+      onClick={onStop}
+      className={cn(ROUND, 'bg-foreground text-background hover:bg-foreground/85')}
+    >
+      <Square className="size-3 fill-current" />
+    </button>
+  )
+}

@@ -1,0 +1,15 @@
+const OVERLAYS = [
+  '[role="dialog"]',
+  '[role="alertdialog"]',
+  ...['dialog', 'drawer', 'dropdown-menu', 'context-menu', 'popover', 'select'].map(
+    (control) => `[data-slot="${control}-content"]`,
+  ),
+  // The menus that open at the composer's caret.
+  '[data-inline-menu]',
+  '[data-la-island-dialog="true"][data-state="open"]',
+].join()
+
+/** Something lies over the page that takes Escape before the page does. */
+export function hasOpenOverlay(): boolean {
+  return document.querySelector(OVERLAYS) !== null
+}
