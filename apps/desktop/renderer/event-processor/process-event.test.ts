@@ -141,7 +141,7 @@ test('errors and stops end what runs and keep what was said', () => {
 test('a message of the page becomes the server’s, also when its text was sent twice', () => {
   const sent = user('page', { isPending: true, attachments: [] })
   const earlier = user('old', { content: sent.content })
-  const { messages, effects } = run(
+  const { messages } = run(
     [
       {
         type: 'user_message',
@@ -153,18 +153,18 @@ test('a message of the page becomes the server’s, also when its text was sent 
     [earlier, sent],
   )
   expect(messages).toEqual([earlier, { ...sent, id: 'server', isPending: false, isQueued: false }])
-  expect(effects).toEqual([{ type: 'queued_input_remove', messageId: 'server', optimisticMessageId: 'page' }])
 })
 
-test('a message that waits is in the transcript only from its turn on', () => {
+test('a message that waits is marked, and comes behind what was said meanwhile', () => {
   const queued: SessionEventBody = { type: 'user_message', message: user('q'), status: 'queued' }
-  const waiting = run([queued], [user('q', { isPending: true })])
-  expect(waiting.messages).toEqual([])
-  expect(waiting.effects).toMatchObject([{ type: 'queued_input_add', message: { id: 'q', isQueued: true } }])
+  const marksOf = (messages: Message[]) => messages.map(({ id, isQueued }) => [id, isQueued])
+  const waiting = run([queued], [user('q', { isPending: true }), user('other')]).messages
+  expect(marksOf(waiting)).toEqual([
+    ['q', true],
+    ['other', undefined],
+  ])
   const taken: SessionEventBody = { type: 'user_message', message: user('q'), status: 'processing' }
-  // After a reload the transcript has it at the place where it was sent.
-  const { messages } = run([taken, queued], [user('q', { isQueued: true }), user('other')])
-  expect(messages.map(({ id, isQueued }) => [id, isQueued])).toEqual([
+  expect(marksOf(run([taken, queued], waiting).messages)).toEqual([
     ['other', undefined],
     ['q', false],
   ])

@@ -44,7 +44,7 @@ export function processEvent(session: Session, event: DadudEvent): ProcessResult
       return handleInterrupted(session, event)
 
     case 'user_message':
-      return handleUserMessage(session, event)
+      return changed(handleUserMessage(session, event))
     case 'message_content_updated':
       return changed(handleMessageContentUpdated(session, event))
     case 'message_annotations_updated': {

@@ -1,7 +1,6 @@
 import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import type { CredentialRequest, DadudEvent } from '@lumet/shared/protocol/session-events'
 import type { PermissionModeState } from '@lumet/shared/protocol/session-requests'
-import type { Message } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 
 /** What an event asks for besides a new session record. The root runs it. */
@@ -11,8 +10,6 @@ export type Effect =
   | ({ type: 'permission_mode_changed'; sessionId: string } & PermissionModeState)
   | { type: 'auto_retry'; sessionId: string; originalMessage: string; sourceSlug: string }
   | { type: 'restore_input'; text: string }
-  | { type: 'queued_input_add'; message: Message; optimisticMessageId?: string }
-  | { type: 'queued_input_remove'; messageId: string; optimisticMessageId?: string }
   | { type: 'toast_error'; message: string }
 
 /** The session is the given one itself when nothing about it changed. */

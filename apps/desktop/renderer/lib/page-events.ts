@@ -1,11 +1,6 @@
-import type { Message } from '@lumet/shared/sessions/message-types'
-
 /** What the window's root tells the pages and composers that show a session. */
 export interface PageEvents {
-  /** Replaces the entry with either id in the session's list of waiting messages, or joins it. */
-  'lumet:queued-input-add': { sessionId: string; message: Message; optimisticMessageId?: string }
-  'lumet:queued-input-remove': { sessionId: string; messageId: string; optimisticMessageId?: string }
-  /** The text is the whole new draft; nothing waits any more. */
+  /** The text is the whole new draft. */
   'lumet:restore-input': { sessionId: string; text: string }
   'lumet:compaction-complete': { sessionId: string }
   'lumet:focus-input': { sessionId?: string }

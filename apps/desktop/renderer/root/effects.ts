@@ -37,10 +37,6 @@ export function runEffect(root: Root, sessionId: string, effect: Effect): void {
     }
     case 'restore_input':
       return restoreInput(root, sessionId, effect.text)
-    case 'queued_input_add':
-      return dispatchPageEvent('lumet:queued-input-add', { ...effect, sessionId })
-    case 'queued_input_remove':
-      return dispatchPageEvent('lumet:queued-input-remove', { ...effect, sessionId })
     case 'toast_error':
       toast.error(effect.message, { duration: 5000 })
   }

@@ -187,21 +187,21 @@ test('a message shows at once, waits behind a running turn, and comes back when 
     textElements: [{ type: 'slash_command', placeholder: '/compact' }],
   })
 
-  const queued = vi.fn()
-  window.addEventListener('lumet:queued-input-add', queued)
-  window.addEventListener('lumet:queued-input-remove', queued)
-  api.sendMessage.mockRejectedValue(new Error('Offline'))
+  api.sendMessage.mockImplementationOnce(async () => {
+    expect(held('s')?.messages).toMatchObject([{}, { isQueued: true }])
+    throw new Error('Offline')
+  })
   vi.spyOn(console, 'error').mockImplementation(() => {})
   await sendMessage(root, 's', 'Next')
-  expect(queued).toHaveBeenCalledTimes(2)
   expect(held('s')).toMatchObject({ isProcessing: true, messages: [{}, { role: 'error' }] })
+  expect(root.drafts.getText('s')).toBe('Next')
 
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const file = { type: 'text', path: '/f', name: 'f', mimeType: 'text/plain', size: 1 } as const
   api.sendMessage.mockClear()
   await sendMessage(root, 's', 'With file', [file])
   expect(api.sendMessage).not.toHaveBeenCalled()
-  expect(root.drafts.getText('s')).toBe('With file')
+  expect(root.drafts.getText('s')).toBe('Next\n\nWith file')
 })
 
 test('one mode for the whole app, but for what an automation started', () => {

@@ -2,13 +2,13 @@ import { contentBadgesToTextElements, type ContentBadge } from '@lumet/core/text
 import { extractBadges } from '@lumet/shared/mentions/mention-badges'
 import { generateMessageId } from '@lumet/shared/sessions/message-ids'
 import type { Message, MessageRole, StoredAttachment } from '@lumet/shared/sessions/message-types'
+import type { Session } from '@lumet/shared/sessions/session-projection'
 import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { skillsAtom, sourcesAtom } from '@/atoms/page-cells'
 import { updateSessionAtom } from '@/atoms/session-writes'
 import { sessionAtomFamily } from '@/atoms/sessions'
 import { windowWorkspaceAtom } from '@/atoms/window-state'
-import { dispatchPageEvent } from '@/lib/page-events'
 import { extractCommandBadges } from '@/lib/slash-command-badges'
 import { restoreInput } from './effects'
 import type { Root, Store } from './root'
@@ -36,23 +36,14 @@ export async function sendMessage(
     textElements: contentBadgesToTextElements(text, badges),
   }
   const { id: optimisticMessageId, textElements } = message
-  const isWaiting = store.get(sessionAtomFamily(sessionId))?.isProcessing === true
-  if (isWaiting) {
-    const waiting = { ...message, isPending: false, isQueued: true }
-    dispatchPageEvent('lumet:queued-input-add', { sessionId, message: waiting, optimisticMessageId })
-  }
-  store.set(
-    updateSessionAtom,
-    sessionId,
-    (session) =>
-      session && {
-        ...session,
-        isProcessing: true,
-        lastMessageAt: Date.now(),
-        lastMessageRole: 'user',
-        messages: isWaiting ? session.messages : [...session.messages, { ...message, isPending: true }],
-      },
-  )
+  // It waits behind the running turn, if there is one.
+  const isQueued = store.get(sessionAtomFamily(sessionId))?.isProcessing === true
+  changeSession(store, sessionId, ({ messages }) => ({
+    isProcessing: true,
+    lastMessageAt: Date.now(),
+    lastMessageRole: 'user',
+    messages: [...messages, { ...message, isPending: true, ...(isQueued && { isQueued }) }],
+  }))
 
   try {
     await api.sendMessage(
@@ -64,17 +55,23 @@ export async function sendMessage(
     )
   } catch (error) {
     console.error('Failed to send message:', error)
-    if (isWaiting) {
-      const entry = { sessionId, messageId: optimisticMessageId, optimisticMessageId }
-      dispatchPageEvent('lumet:queued-input-remove', entry)
-    }
     const reason = error instanceof Error ? error.message : 'Unknown error'
     addPageMessage(store, sessionId, 'error', `Failed to send message: ${reason}`)
+    if (!isQueued) return changeSession(store, sessionId, () => ({ isProcessing: false }))
     // The turn behind which it waited goes on.
-    if (!isWaiting) {
-      store.set(updateSessionAtom, sessionId, (session) => session && { ...session, isProcessing: false })
-    }
+    changeSession(store, sessionId, ({ messages }) => ({
+      messages: messages.filter(({ id }) => id !== optimisticMessageId),
+    }))
+    restoreInput(root, sessionId, text)
   }
+}
+
+function changeSession(
+  store: Store,
+  sessionId: string,
+  change: (session: Session) => Partial<Session>,
+): void {
+  store.set(updateSessionAtom, sessionId, (session) => session && { ...session, ...change(session) })
 }
 
 interface SentAttachment {
@@ -120,11 +117,7 @@ function toProcessedAttachment({ attachment, record }: SentAttachment): FileAtta
 
 function addPageMessage(store: Store, sessionId: string, role: MessageRole, content: string): void {
   const message: Message = { id: generateMessageId(), role, content, timestamp: Date.now() }
-  store.set(
-    updateSessionAtom,
-    sessionId,
-    (session) => session && { ...session, messages: [...session.messages, message] },
-  )
+  changeSession(store, sessionId, ({ messages }) => ({ messages: [...messages, message] }))
 }
 
 function findBadges(

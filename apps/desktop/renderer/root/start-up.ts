@@ -48,7 +48,7 @@ export function loadReadyState(root: Root): void {
     sessions: loadSessionsFromServer(root),
     connections: refreshLlmConnections(root),
     drafts: drafts.load(),
-    debugMode: api.isDebugMode().then(rendererPerf.init),
+    debugMode: api.isDebugMode().then((isDebug) => rendererPerf.init(isDebug)),
   }
   for (const [what, load] of Object.entries(loads)) {
     load.catch((error: unknown) => console.warn(`[App] Failed to load ${what}:`, error))

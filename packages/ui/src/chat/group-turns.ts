@@ -23,6 +23,8 @@ export function groupMessagesByTurn(messages: readonly Message[]): Turn[] {
   let askedAt: number | undefined
 
   for (const message of messages) {
+    // It waits, and has its place only when the agent takes it.
+    if (message.isQueued) continue
     const type = typeOfMessageTurn(message)
     if (type === 'user') {
       for (const turn of openTurns.values()) turn.isPast = true

@@ -1,30 +1,21 @@
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { appendMessage, updateMessageAt } from '../helpers'
-import type { EventOf, ProcessResult } from '../types'
+import type { EventOf } from '../types'
 
 const SAME_TEXT_WITHIN_MS = 5000
 
-/** The server's word on a message that this page, or another one, has sent. */
-export function handleUserMessage(session: Session, event: EventOf<'user_message'>): ProcessResult {
-  const { message, status, optimisticMessageId } = event
+/**
+ * The server's word on a message that this page, or another one, has sent. One that waits behind a running turn is in
+ * the list too, marked as queued: `useQueuedMessages` shows it, not the transcript.
+ */
+export function handleUserMessage(session: Session, event: EventOf<'user_message'>): Session {
+  const { message, status } = event
   const index = findSentMessage(session.messages, event)
-  const sent = session.messages[index]
   const noted: Session = { ...session, lastMessageAt: Date.now(), lastMessageRole: 'user' }
-
-  if (status !== 'queued') {
-    return {
-      session: { ...confirm(noted, index, message), isProcessing: true },
-      effects: [{ type: 'queued_input_remove', messageId: message.id, optimisticMessageId }],
-    }
-  }
-  // Late news of a message that was accepted meanwhile.
-  if (sent?.isQueued === false) return { session: confirm(noted, index, message), effects: [] }
-  const waiting = { ...message, isPending: false, isQueued: true }
-  return {
-    session: { ...noted, messages: session.messages.filter((each) => each !== sent) },
-    effects: [{ type: 'queued_input_add', message: waiting, optimisticMessageId }],
-  }
+  if (status !== 'queued') return { ...confirm(noted, index, message, false), isProcessing: true }
+  // It may have been accepted before this late news of its waiting.
+  return confirm(noted, index, message, session.messages[index]?.isQueued !== false)
 }
 
 function findSentMessage(
@@ -45,20 +36,19 @@ function findSentMessage(
   )
 }
 
-function confirm(session: Session, index: number, message: Message): Session {
-  const confirmed = { ...message, isPending: false, isQueued: false }
+function confirm(session: Session, index: number, message: Message, isQueued: boolean): Session {
+  const confirmed = { ...message, isPending: false, isQueued }
   const sent = session.messages[index]
   if (!sent) return appendMessage(session, confirmed)
-  // It comes to its turn now, behind what was said while it waited.
-  if (sent.isQueued) {
-    const others = session.messages.filter((each) => each !== sent)
-    return { ...session, messages: [...others, { ...sent, ...confirmed }] }
-  }
-  return updateMessageAt(session, index, {
+  const updated = {
+    ...sent,
     ...confirmed,
     attachments: message.attachments ?? sent.attachments,
     textElements: message.textElements ?? sent.textElements,
-  })
+  }
+  if (!sent.isQueued || isQueued) return updateMessageAt(session, index, updated)
+  // It comes to its turn now, behind what was said while it waited.
+  return { ...session, messages: [...session.messages.filter((each) => each !== sent), updated] }
 }
 
 /** The turn runs again from the edited message. */
