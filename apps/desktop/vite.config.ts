@@ -12,6 +12,8 @@ export default defineConfig({
   resolve: { alias: { '@lumet/ui': folder('../../packages/ui/src'), '@': folder('./renderer') } },
   plugins: [react(), tailwindcss()],
   define: { 'process.env.LUMET_BRAND': JSON.stringify(process.env.LUMET_BRAND ?? '') },
+  // Their parts, such as the highlighter's languages, are fetched when they are needed.
+  worker: { format: 'es' },
   build: {
     outDir: folder('../../build/pages'),
     emptyOutDir: true,
