@@ -1,5 +1,6 @@
 // Takes pictures of samples in apps/desktop/renderer/playground/samples, to be looked at.
 //   node scripts/look.mjs <sample> [--width=1400] [--height=900] [--theme=light|dark|both] [--wait=ms] [--out=folder]
+//     [--click="text or label of a button"]…
 // Serves the sources as they are, so nothing has to be built first. Errors of the page are printed.
 import { mkdirSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -16,6 +17,7 @@ const { positionals, values } = parseArgs({
     height: { type: 'string', default: '900' },
     theme: { type: 'string', default: 'both' },
     wait: { type: 'string', default: '500' },
+    click: { type: 'string', multiple: true, default: [] },
     out: { type: 'string', default: join(tmpdir(), 'lumet-look') },
   },
 })
@@ -45,6 +47,10 @@ await runScript(async () => {
       await page.goto(`http://127.0.0.1:${port}/playground.html?sample=${sample}&theme=${theme}`)
       await page.waitForSelector('#root > *')
       await page.waitForLoadState('networkidle')
+      for (const name of values.click) {
+        await page.getByRole('button', { name }).first().click()
+        await page.waitForTimeout(200)
+      }
       await page.waitForTimeout(Number(values.wait))
       const file = join(values.out, `${sample}-${theme}-${values.width}.png`)
       await page.screenshot({ path: file })

@@ -1,6 +1,7 @@
 import './mock-api'
 import '../main/styles.css'
 import { setupI18n } from '@lumet/shared/i18n/setup'
+import { TooltipProvider } from '@lumet/ui/controls/Tooltip'
 import { StrictMode, Suspense, lazy, type ComponentType } from 'react'
 import { createRoot } from 'react-dom/client'
 import { initReactI18next } from 'react-i18next'
@@ -35,9 +36,11 @@ if (root) {
   createRoot(root).render(
     <StrictMode>
       <ThemeProvider defaultMode={mode} defaultColorTheme={query.get('colors') ?? undefined}>
-        <Suspense>
-          <Shown />
-        </Suspense>
+        <TooltipProvider>
+          <Suspense>
+            <Shown />
+          </Suspense>
+        </TooltipProvider>
       </ThemeProvider>
     </StrictMode>,
   )

@@ -1,0 +1,92 @@
+import { Button } from '@lumet/ui/controls/Button'
+import { Dialog, DialogContent, DialogTitle } from '@lumet/ui/controls/Dialog'
+import { IconButton } from '@lumet/ui/controls/IconButton'
+import { Spinner } from '@lumet/ui/controls/Spinner'
+import { Database, Gauge, Play, WandSparkles, X } from 'lucide-react'
+import { useState } from 'react'
+import { format } from 'sql-formatter'
+import { countTables } from '@/lib/schema-namespace'
+import { SqlCodeEditor } from './SqlCodeEditor'
+import { SqlResultArea } from './SqlResultArea'
+import { SqlResultTabs } from './SqlResultTabs'
+import { useSchemaNamespace } from './use-schema-namespace'
+import { useSqlRuns } from './use-sql-runs'
+
+export interface SqlEditorDialogProps {
+  open: boolean
+  onClose: () => void
+  workspaceId: string
+}
+
+function formatSql(text: string): string {
+  try {
+    return format(text, { language: 'postgresql', keywordCase: 'upper' })
+  } catch {
+    return text
+  }
+}
+
+/** Reads the workspace's database. What was typed and found stays while its owner keeps it. */
+export function SqlEditorDialog({ open, onClose, workspaceId }: SqlEditorDialogProps) {
+  const [text, setText] = useState('SELECT * FROM pg_catalog.pg_tables LIMIT 10')
+  const runs = useSqlRuns(workspaceId)
+  const schema = useSchemaNamespace(workspaceId, open)
+  const isIdle = !runs.running && text.trim() !== ''
+
+  return (
+    <Dialog open={open}>
+      <DialogContent
+        showCloseButton={false}
+        aria-describedby={undefined}
+        // A stray click or key must not take the work away.
+        onEscapeKeyDown={(event) => event.preventDefault()}
+        className="h-[85vh] w-[92vw] max-w-6xl overflow-hidden p-4"
+      >
+        <header className="flex items-center gap-2">
+          <Database className="size-4 text-muted-foreground" />
+          <DialogTitle className="text-base">SQL Editor</DialogTitle>
+          {schema && (
+            <span className="text-xs text-muted-foreground">
+              · {countTables(schema)} tables loaded for autocomplete
+            </span>
+          )}
+          <IconButton icon={X} label="Close" onClick={onClose} className="ml-auto" />
+        </header>
+        <SqlCodeEditor
+          value={text}
+          onChange={setText}
+          onExecute={() => runs.execute(text)}
+          schema={schema}
+          placeholder="Enter SQL query..."
+          className="max-h-[35vh] shrink-0"
+        />
+        <div className="flex flex-wrap items-center justify-end gap-2">
+          <span className="mr-auto text-xs text-muted-foreground">Cmd+Enter to execute</span>
+          <Button variant="ghost" size="sm" disabled={!isIdle} onClick={() => setText(formatSql(text))}>
+            <WandSparkles />
+            Format
+          </Button>
+          <Button variant="outline" size="sm" disabled={!isIdle} onClick={() => runs.explain(text)}>
+            {runs.running === 'explain' ? <Spinner /> : <Gauge />}
+            Explain
+          </Button>
+          <Button size="sm" disabled={!isIdle} onClick={() => runs.execute(text)}>
+            {runs.running === 'execute' ? <Spinner /> : <Play />}
+            Execute
+          </Button>
+        </div>
+        {runs.tabs.length > 0 && (
+          <SqlResultTabs
+            tabs={runs.tabs}
+            activeId={runs.activeId}
+            onSelect={runs.setActiveId}
+            onRemove={runs.removeTab}
+          />
+        )}
+        <div className="min-h-0 flex-1 overflow-auto">
+          <SqlResultArea tab={runs.active} isRunning={runs.running !== null} />
+        </div>
+      </DialogContent>
+    </Dialog>
+  )
+}

@@ -1,0 +1,55 @@
+import { cn } from '@lumet/ui/lib/cn'
+import { Gauge, Plus, Trash2, X } from 'lucide-react'
+import type { ResultTab } from './use-sql-runs'
+
+function TabIcon({ tab }: { tab: ResultTab }) {
+  if (tab.error) return <X className="size-3.5 text-destructive-text" aria-label="Failed" />
+  return tab.explainPlan ? <Gauge className="size-3.5" /> : <Plus className="size-3.5" />
+}
+
+interface SqlResultTabsProps {
+  tabs: ResultTab[]
+  activeId: number | null
+  onSelect: (id: number) => void
+  onRemove: (id: number) => void
+}
+
+export function SqlResultTabs({ tabs, activeId, onSelect, onRemove }: SqlResultTabsProps) {
+  return (
+    <div role="tablist" aria-label="Results" className="flex shrink-0 gap-1 overflow-x-auto pb-1">
+      {tabs.map((tab) => {
+        const isActive = tab.id === activeId
+        return (
+          <div
+            key={tab.id}
+            className={cn(
+              'group flex h-7 shrink-0 items-center rounded-md text-xs',
+              isActive ? 'bg-foreground/8' : 'text-muted-foreground hover:bg-foreground/4',
+            )}
+          >
+            <button
+              type="button"
+              role="tab"
+              aria-selected={isActive}
+              title={tab.sql}
+              onClick={() => onSelect(tab.id)}
+              className="flex h-full items-center gap-1.5 rounded-md pl-2"
+            >
+              <TabIcon tab={tab} />
+              <span className="max-w-40 truncate font-mono">{tab.sql.slice(0, 30)}</span>
+              <span className="tabular-nums opacity-60">{tab.timestamp}</span>
+            </button>
+            <button
+              type="button"
+              aria-label="Remove result"
+              onClick={() => onRemove(tab.id)}
+              className="mx-0.5 grid size-6 place-items-center rounded opacity-0 transition-opacity group-hover:opacity-100 hover:text-destructive-text focus-visible:opacity-100"
+            >
+              <Trash2 className="size-3.5" />
+            </button>
+          </div>
+        )
+      })}
+    </div>
+  )
+}

@@ -1,0 +1,36 @@
+import { HighlightStyle } from '@codemirror/language'
+import { EditorView } from '@codemirror/view'
+import { tags } from '@lezer/highlight'
+
+export const sqlHighlight = HighlightStyle.define([
+  { tag: tags.keyword, color: 'var(--accent-text)', fontWeight: '500' },
+  { tag: [tags.string, tags.special(tags.string)], color: 'var(--success-text)' },
+  { tag: [tags.number, tags.bool, tags.null], color: 'var(--info-text)' },
+  { tag: [tags.name, tags.typeName, tags.standard(tags.name)], color: 'var(--foreground)' },
+  { tag: [tags.operator, tags.punctuation, tags.bracket], color: 'var(--muted-foreground)' },
+  { tag: tags.comment, color: 'var(--muted-foreground)', fontStyle: 'italic' },
+])
+
+export const editorLooks = EditorView.theme({
+  '&': { backgroundColor: 'transparent', color: 'var(--foreground)', fontSize: '13px', minHeight: '110px' },
+  '&.cm-focused': { outline: 'none' },
+  '.cm-scroller': { fontFamily: 'var(--font-mono)', lineHeight: '1.6' },
+  '.cm-content': { caretColor: 'var(--foreground)', padding: '10px 4px' },
+  '.cm-cursor': { borderLeftColor: 'var(--foreground)' },
+  '.cm-placeholder': { color: 'var(--muted-foreground)' },
+  '&.cm-focused > .cm-scroller > .cm-selectionLayer .cm-selectionBackground, .cm-selectionBackground': {
+    backgroundColor: 'color-mix(in oklab, var(--accent) 25%, transparent)',
+  },
+  '.cm-tooltip.cm-tooltip-autocomplete': {
+    backgroundColor: 'var(--popover)',
+    color: 'var(--foreground)',
+    border: '1px solid var(--border)',
+    borderRadius: '8px',
+    overflow: 'hidden',
+  },
+  '.cm-tooltip.cm-tooltip-autocomplete > ul': { fontFamily: 'var(--font-mono)', fontSize: '12px' },
+  '.cm-tooltip.cm-tooltip-autocomplete > ul > li[aria-selected]': {
+    backgroundColor: 'var(--accent-solid)',
+    color: 'white',
+  },
+})

@@ -1,0 +1,96 @@
+import { useSetAtom } from 'jotai'
+import { useState } from 'react'
+import { addAuditLogEntry } from '@/atoms/sql-audit-log'
+import { parseSqlResult, type SqlRow } from '@/lib/sql-result'
+
+/** What one run gave. */
+export interface ResultTab {
+  id: number
+  sql: string
+  rows: SqlRow[]
+  columns: string[]
+  error?: string
+  timestamp: string
+  /** Whole milliseconds. */
+  durationMs?: number
+  /** Only of runs that asked for the plan. */
+  explainPlan?: string
+}
+
+type Outcome = Omit<ResultTab, 'id' | 'sql' | 'timestamp'>
+
+let lastTabId = 0
+
+async function run(workspaceId: string, sql: string, failureText: string): Promise<Outcome> {
+  const start = performance.now()
+  const answer = await window.desktopApi.executeTavrelSql(workspaceId, sql)
+  const durationMs = Math.round(performance.now() - start)
+  if (!answer.success) return { rows: [], columns: [], error: answer.error || failureText, durationMs }
+  return { ...parseSqlResult(typeof answer.result === 'string' ? answer.result : ''), durationMs }
+}
+
+function readPlan({ rows, columns, ...outcome }: Outcome): Outcome {
+  if (outcome.error) return { ...outcome, rows: [], columns: [] }
+  const lines = rows.map((row) => row[columns[0] ?? '']).filter(Boolean)
+  return { ...outcome, rows: [], columns: [], explainPlan: lines.join('\n') }
+}
+
+/** Runs statements one at a time, and keeps what each gave in a tab. */
+export function useSqlRuns(workspaceId: string) {
+  const [running, setRunning] = useState<'execute' | 'explain' | null>(null)
+  const [tabs, setTabs] = useState<ResultTab[]>([])
+  const [activeId, setActiveId] = useState<number | null>(null)
+  const log = useSetAtom(addAuditLogEntry)
+
+  async function start(kind: 'execute' | 'explain', sql: string): Promise<void> {
+    setRunning(kind)
+    const timestamp = new Date().toLocaleTimeString()
+    const began = performance.now()
+    let outcome: Outcome
+    try {
+      outcome = await run(workspaceId, sql, kind === 'execute' ? 'Execution failed' : 'Explain failed')
+      if (kind === 'explain') outcome = readPlan(outcome)
+      else {
+        const { error, durationMs = 0, rows } = outcome
+        const duration = `${(durationMs / 1000).toFixed(1)}s`
+        const told = error ? { error } : rows.length > 0 ? { rowCount: rows.length } : {}
+        log({ timestamp, sql, success: !error, duration, ...told })
+      }
+    } catch (error) {
+      const durationMs = kind === 'execute' ? Math.round(performance.now() - began) : undefined
+      outcome = { rows: [], columns: [], error: (error as Error).message, durationMs }
+    }
+    lastTabId += 1
+    const id = lastTabId
+    setTabs((known) => [...known, { id, sql, timestamp, ...outcome }])
+    setActiveId(id)
+    setRunning(null)
+  }
+
+  function execute(text: string): void {
+    const sql = text.trim()
+    if (sql && !running) void start('execute', sql)
+  }
+
+  function explain(text: string): void {
+    const sql = text.trim().replace(/;$/, '').trim()
+    if (sql && !running) void start('explain', `EXPLAIN ${sql}`)
+  }
+
+  function removeTab(id: number): void {
+    const rest = tabs.filter((tab) => tab.id !== id)
+    setTabs(rest)
+    if (id === activeId) setActiveId(rest.at(-1)?.id ?? null)
+  }
+
+  return {
+    running,
+    tabs,
+    activeId,
+    active: tabs.find(({ id }) => id === activeId),
+    setActiveId,
+    removeTab,
+    execute,
+    explain,
+  }
+}

@@ -1,0 +1,29 @@
+import { parseSqlResult } from './sql-result'
+
+/** The columns of each table of each schema, for completion. */
+export type SchemaNamespace = Record<string, Record<string, string[]>>
+
+const COLUMNS = `SELECT table_schema, table_name, column_name FROM information_schema.columns
+WHERE table_schema NOT IN ('pg_catalog', 'information_schema')
+ORDER BY table_schema, table_name, ordinal_position LIMIT 8000`
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
+
+export async function loadSchemaNamespace(workspaceId: string): Promise<SchemaNamespace | undefined> {
+  const answer = await window.desktopApi.executeTavrelSql(workspaceId, COLUMNS).catch(() => undefined)
+  if (!answer?.success) return undefined
+  // Names from the database may be names of the language's own objects.
+  const schemas = Object.create(null) as SchemaNamespace
+  for (const row of parseSqlResult(String(answer.result)).rows) {
+    const [schema, table, column] = [row.table_schema, row.table_name, row.column_name].map(textOf)
+    if (!schema || !table || !column) continue
+    const tables = (schemas[schema] ??= Object.create(null) as Record<string, string[]>)
+    const columns = (tables[table] ??= [])
+    if (columns.at(-1) !== column && !columns.includes(column)) columns.push(column)
+  }
+  return Object.keys(schemas).length > 0 ? schemas : undefined
+}
+
+export function countTables(schemas: SchemaNamespace): number {
+  return Object.values(schemas).reduce((sum, tables) => sum + Object.keys(tables).length, 0)
+}

@@ -1,0 +1,37 @@
+export type SqlRow = Record<string, unknown>
+
+export interface SqlResult {
+  rows: SqlRow[]
+  columns: string[]
+  error?: string
+}
+
+const EMPTY: SqlResult = { rows: [], columns: [] }
+
+const CLOSING: Record<string, string> = { '[': ']', '{': '}' }
+
+/** The JSON in a text that may say something before and after it: from its first bracket to the last that closes it. */
+function findJson(text: string): string | undefined {
+  const start = text.search(/[[{]/)
+  const end = start < 0 ? -1 : text.lastIndexOf(CLOSING[text[start]!]!)
+  return end > start ? text.slice(start, end + 1) : undefined
+}
+
+/** Reads the answer of a warehouse query: a list of rows, or an object that tells how it went. */
+export function parseSqlResult(text: string): SqlResult {
+  const json = findJson(text)
+  if (json === undefined) return EMPTY
+  let value: unknown
+  try {
+    value = JSON.parse(json)
+  } catch {
+    return { ...EMPTY, error: `Parse failed: ${text.slice(0, 300)}` }
+  }
+  if (Array.isArray(value)) {
+    const rows = value as SqlRow[]
+    return { rows, columns: Object.keys(rows[0] ?? {}) }
+  }
+  const { success, message } = value as SqlRow
+  if (success === true) return EMPTY
+  return { ...EMPTY, error: typeof message === 'string' && message ? message : 'Execution failed' }
+}
