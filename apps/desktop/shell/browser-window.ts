@@ -32,8 +32,9 @@ const ZOOM_KEYS = {
 }
 
 export class BrowserWindow implements Win {
-  alive = true
-  url: string
+  /** While it waits for its page, it is not yet a window of the app. */
+  alive = false
+  url = ''
   isFocused = false
   #context: number | undefined
   #listeners = new Map<WindowEvent, Set<() => void>>()
@@ -43,10 +44,13 @@ export class BrowserWindow implements Win {
     readonly target: PageTarget,
     readonly key: string,
     readonly receiver: string,
-    url: string,
     readonly host: WindowHost,
-  ) {
+  ) {}
+
+  show({ url, width, height }: { url: string; width: number; height: number }): void {
     this.url = url
+    this.alive = true
+    this.setBounds({ width, height })
   }
 
   async bounds(): Promise<Bounds> {

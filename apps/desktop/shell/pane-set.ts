@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import type { ServerResponse } from 'node:http'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { endBrowser, startOnlyBrowser, type BrowserCommand, type BrowserProcess } from './browser-process'
 import type { DebuggerEvent, DebuggerPipe } from './debugger-pipe'
 import type { Route } from './page-server'
@@ -7,6 +8,7 @@ import type { Pane, PaneInput } from './shell-types'
 
 const PICTURE = { format: 'jpeg', quality: 75 }
 const START_SIZE = { width: 800, height: 600 }
+const RETRY_DELAY_MS = 50
 const BOUNDARY = 'picture'
 /** Browsers show a picture once the next one's head has arrived: so it is sent right behind each. */
 const PICTURE_HEAD = `--${BOUNDARY}\r\ncontent-type: image/jpeg\r\n\r\n`
@@ -19,6 +21,8 @@ export class PaneSet {
   readonly #picturesUrl: string
   readonly #panes = new Map<string, BrowserPane>()
   #browser: Promise<BrowserProcess> | undefined
+  /** Of the panes that are open, and of those that are about to be. */
+  #count = 0
 
   constructor(command: () => BrowserCommand, picturesUrl: string) {
     this.#command = command
@@ -26,33 +30,21 @@ export class PaneSet {
   }
 
   async open(id: string): Promise<Pane> {
-    const { debugger: pipe } = await (this.#browser ??= this.#start())
-    const { targetId } = await pipe.send<{ targetId: string }>('Target.createTarget', {
-      url: 'about:blank',
-      // Only the front page of a window is drawn.
-      newWindow: true,
-    })
-    const { sessionId } = await pipe.send<{ sessionId: string }>('Target.attachToTarget', {
-      targetId,
-      flatten: true,
-    })
-    const key = randomBytes(16).toString('hex')
-    const pane = new BrowserPane(id, { pipe, targetId, session: sessionId }, `${this.#picturesUrl}/${key}`)
-    this.#panes.set(key, pane)
-    pane.onClosed(() => {
-      this.#panes.delete(key)
-      if (this.#panes.size === 0) void this.close()
-    })
-    await pane.protocol('Page.enable')
-    pane.resize(START_SIZE.width, START_SIZE.height)
-    return pane
+    this.#count++
+    try {
+      return await this.#openIn(await this.#running(), id)
+    } catch (error) {
+      this.#oneLess()
+      throw error
+    }
   }
 
   /** Ends every pane. */
   async close(): Promise<void> {
-    const browser = await this.#browser?.catch(() => undefined)
+    const browser = this.#browser
     this.#browser = undefined
-    if (browser) await endBrowser(browser)
+    const running = await browser?.catch(() => undefined)
+    if (running) await endBrowser(running)
   }
 
   pictureRoute: Route = (_request, response, key) => {
@@ -66,16 +58,44 @@ export class PaneSet {
     pane.show(response)
   }
 
-  async #start(): Promise<BrowserProcess> {
-    const command = this.#command()
-    const flags = [...command.flags, '--headless=new']
-    const browser = await startOnlyBrowser({ ...command, flags }, ({ debugger: pipe }) =>
-      pipe.send('Browser.getVersion'),
-    )
-    void browser.ended.then(() => {
-      this.#browser = undefined
+  async #openIn({ debugger: pipe }: BrowserProcess, id: string): Promise<Pane> {
+    const { targetId } = await pipe.send<{ targetId: string }>('Target.createTarget', {
+      url: 'about:blank',
+      // Only the front page of a window is drawn.
+      newWindow: true,
     })
-    return browser
+    const { sessionId } = await pipe.send<{ sessionId: string }>('Target.attachToTarget', {
+      targetId,
+      flatten: true,
+    })
+    const key = randomBytes(16).toString('hex')
+    const pane = new BrowserPane(id, { pipe, targetId, session: sessionId }, `${this.#picturesUrl}/${key}`)
+    await pane.protocol('Page.enable')
+    this.#panes.set(key, pane)
+    pane.onClosed(() => {
+      this.#panes.delete(key)
+      this.#oneLess()
+    })
+    pane.resize(START_SIZE.width, START_SIZE.height)
+    return pane
+  }
+
+  #oneLess(): void {
+    this.#count--
+    if (this.#count === 0) void this.close()
+  }
+
+  #running(): Promise<BrowserProcess> {
+    if (this.#browser) return this.#browser
+    const { flags, ...command } = this.#command()
+    const starting = startOnlyBrowser({ ...command, flags: [...flags, '--headless=new'] }, (browser) =>
+      browser.debugger.send('Browser.getVersion'),
+    )
+    const forget = () => {
+      if (this.#browser === starting) this.#browser = undefined
+    }
+    starting.then(({ ended }) => ended).then(forget, forget)
+    return (this.#browser = starting)
   }
 }
 
@@ -141,14 +161,20 @@ class BrowserPane implements Pane {
       this.#picture = undefined
     })
     if (this.#picture) void sendPicture(viewer, this.#picture)
-    else if (this.#viewers.size === 1) this.#startPictures().catch(() => {})
+    else if (this.#viewers.size === 1) void this.#startPictures()
   }
 
   async #startPictures(): Promise<void> {
-    await this.protocol('Page.startScreencast', PICTURE)
-    // A page at rest gives no picture until something in it changes.
-    const { data } = (await this.protocol('Page.captureScreenshot', PICTURE)) as { data: string }
-    if (!this.#picture) await this.#showPicture(data)
+    try {
+      await this.protocol('Page.startScreencast', PICTURE)
+      // A page at rest gives no picture until something in it changes.
+      const { data } = (await this.protocol('Page.captureScreenshot', PICTURE)) as { data: string }
+      if (!this.#picture) await this.#showPicture(data)
+    } catch {
+      // While one page takes another's place, there is none to show.
+      await sleep(RETRY_DELAY_MS)
+      if (this.#isOpen && this.#viewers.size > 0) await this.#startPictures()
+    }
   }
 
   async #showPicture(data: string): Promise<void> {

@@ -25,10 +25,20 @@ export interface WindowSetOptions {
 
 /** A window that the browser has been asked for, known by a word in its first address. */
 interface Opening {
-  url: string
-  size: { width: number; height: number }
+  word: string
+  /** The window that comes with the browser learns only later what it shows. */
+  page: Promise<StartPage>
+  show: (page: StartPage) => void
   window: Promise<BrowserWindow>
-  attached(window: BrowserWindow): void
+  attached: (window: BrowserWindow) => void
+  /** The browser that has been asked for it already. */
+  browser?: BrowserProcess
+}
+
+interface StartPage {
+  url: string
+  width: number
+  height: number
 }
 
 interface TargetInfo {
@@ -38,6 +48,7 @@ interface TargetInfo {
 }
 
 export const OPEN_PATH = '/open'
+const START_SIZE = '--window-size=1400,900'
 
 const attachTo = (type: string) => ({
   autoAttach: true,
@@ -50,21 +61,24 @@ const attachTo = (type: string) => ({
 export class WindowSet {
   readonly #options: WindowSetOptions
   readonly #browsers = new Set<BrowserProcess>()
-  readonly #opening = new Map<string, Opening>()
+  readonly #openings = new Map<string, Opening>()
   readonly #bySession = new Map<string, BrowserWindow>()
   readonly #byFrameSession = new Map<string, BrowserWindow>()
   /** Clients on other machines name a window's id too, and must not guess one. */
   #lastId = randomInt(2 ** 47)
+  #waiting: Opening | undefined
   #isClosed = false
 
   constructor(options: WindowSetOptions) {
     this.#options = options
   }
 
-  /** Starts the browser ahead of the first window, which then opens much faster. */
+  /** Starts the browser with a window that waits for the first page: it then shows much sooner. */
   async start(): Promise<void> {
-    const command = { ...this.#options, flags: [...this.#options.flags(), '--no-startup-window'] }
-    await startOnlyBrowser(command, (browser) => this.#connect(browser))
+    const opening = this.#expectWindow()
+    const command = { ...this.#options, flags: this.#flags(opening) }
+    opening.browser = await startOnlyBrowser(command, (browser) => this.#connect(browser))
+    this.#waiting = opening
   }
 
   all(): BrowserWindow[] {
@@ -76,42 +90,53 @@ export class WindowSet {
   }
 
   async open({ page, query, width, height }: WindowOptions): Promise<BrowserWindow> {
-    const { origin } = this.#options.host
-    const url = `${origin}/${page}?${new URLSearchParams(query)}`
-    const word = randomBytes(12).toString('hex')
-    let attached: Opening['attached']
-    const opened = new Promise<BrowserWindow>((resolve) => (attached = resolve))
-    this.#opening.set(word, { url, size: { width, height }, window: opened, attached: attached! })
-    const flags = [...this.#options.flags(), `--app=${origin}${OPEN_PATH}?${word}`]
+    const opening = this.#waiting ?? this.#expectWindow()
+    this.#waiting = undefined
+    opening.show({ url: `${this.#options.host.origin}/${page}?${new URLSearchParams(query)}`, width, height })
     try {
       for (;;) {
         if (this.#isClosed) throw new Error('The app is ending.')
-        const browser = startBrowser({ ...this.#options, flags })
-        this.#connect(browser).catch(() => {
-          // Another one took over the command.
-        })
-        const window = await Promise.race([opened, this.#commandLost(browser)])
+        const browser = opening.browser ?? startBrowser({ ...this.#options, flags: this.#flags(opening) })
+        if (!opening.browser) {
+          this.#connect(browser).catch(() => {
+            // Another one took over the command.
+          })
+        }
+        opening.browser = undefined
+        const window = await Promise.race([opening.window, this.#commandLost(browser)])
         if (window) return window
       }
     } catch (error) {
-      this.#opening.delete(word)
+      this.#openings.delete(opening.word)
       throw error
     }
   }
 
   /** The first address of every window: it leads on once the page script is in place. */
   openRoute: Route = async (request, response) => {
-    const word = new URL(request.url ?? '', 'http://pages').search.slice(1)
-    const opening = this.#opening.get(word)
+    const opening = this.#openings.get(new URL(request.url ?? '', 'http://pages').search.slice(1))
     if (!opening) return void response.writeHead(404).end()
-    await opening.window
-    this.#opening.delete(word)
-    response.writeHead(302, { location: opening.url, 'cache-control': 'no-store' }).end()
+    const { url } = await opening.window
+    this.#openings.delete(opening.word)
+    response.writeHead(302, { location: url, 'cache-control': 'no-store' }).end()
   }
 
   async close(): Promise<void> {
     this.#isClosed = true
     await Promise.all([...this.#browsers].map(endBrowser))
+  }
+
+  #expectWindow(): Opening {
+    const [page, show] = later<StartPage>()
+    const [window, attached] = later<BrowserWindow>()
+    const opening = { word: randomBytes(12).toString('hex'), page, show, window, attached }
+    this.#openings.set(opening.word, opening)
+    return opening
+  }
+
+  #flags({ word }: Opening): string[] {
+    const { flags, host } = this.#options
+    return [...flags(), START_SIZE, `--app=${host.origin}${OPEN_PATH}?${word}`]
   }
 
   /** Resolves when no browser is left that could open the command's window; fails when it never could. */
@@ -154,7 +179,7 @@ export class WindowSet {
   }
 
   async #onPage(pipe: DebuggerPipe, session: string, { targetId, url }: TargetInfo): Promise<void> {
-    const opening = this.#opening.get(url.split('?')[1] ?? '')
+    const opening = this.#openings.get(url.split('?')[1] ?? '')
     if (!opening) {
       if (url.startsWith('devtools:')) await pipe.send('Runtime.runIfWaitingForDebugger', {}, session)
       // The browser's own shortcuts and pop-ups of frames would open it beside the app.
@@ -170,7 +195,7 @@ export class WindowSet {
       keepsBrowserMenu,
     }
     const target = { debugger: pipe, session, targetId }
-    const window = new BrowserWindow(boot.windowId, target, boot.key, boot.receiver, opening.url, host)
+    const window = new BrowserWindow(boot.windowId, target, boot.key, boot.receiver, host)
     this.#bySession.set(session, window)
     const patterns = [
       { urlPattern: '*', resourceType: 'Document' },
@@ -183,9 +208,11 @@ export class WindowSet {
       pipe.send('Target.setAutoAttach', attachTo('iframe'), session),
       installScript(pipe, session, pageScript, boot),
     ])
-    // A running browser ignores the size that a later command asks for.
-    window.setBounds(opening.size)
     await pipe.send('Runtime.runIfWaitingForDebugger', {}, session)
+    const page = await opening.page
+    // The user may have closed it meanwhile.
+    if (!this.#bySession.has(session)) return
+    window.show(page)
     opening.attached(window)
   }
 
@@ -206,6 +233,13 @@ export class WindowSet {
     this.#bySession.delete(window.target.session)
     window.closed()
   }
+}
+
+/** A promise, and what resolves it. */
+function later<Value>(): [Promise<Value>, (value: Value) => void] {
+  let resolve: (value: Value) => void
+  const promise = new Promise<Value>((given) => (resolve = given))
+  return [promise, resolve!]
 }
 
 async function installScript(

@@ -1,7 +1,7 @@
+import { isMac } from '../../renderer/lib/platform'
+
 /** Keys by which the browser would open a window, a page or a dialog of its own. */
 const BROWSER_KEYS = new Set(['n', 't', 'h', 'j', 's', 'o', 'u', 'd'])
-// eslint-disable-next-line lumet-platform/no-direct-platform-check -- runs in strangers' pages, without the app's modules
-const isMac = navigator.platform.startsWith('Mac')
 
 /** Keeps the browser's shortcuts from the user, in a window's page and in each frame inside it. */
 export function guardBrowserKeys(onCloseKey: () => void): void {
