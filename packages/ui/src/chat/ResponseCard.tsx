@@ -4,17 +4,36 @@ import { useTranslation } from 'react-i18next'
 import { cn } from '../lib/cn'
 import { CollapsibleMarkdownProvider } from '../markdown/collapsible-sections'
 import { Markdown } from '../markdown/Markdown'
+import type { BrokenChart } from '../markdown/markdown-context'
+import {
+  AnnotationLayer,
+  type AnnotationCallbacks,
+  type OpenAnnotationRequest,
+} from './annotations/AnnotationLayer'
 import { ResponseActions, type ResponseActionsProps } from './ResponseActions'
 import { StreamingPreview } from './StreamingPreview'
 
 export interface ResponseCardProps extends ResponseActionsProps {
+  sessionId?: string
+  /** Where blocks find the files that they name without a folder. */
+  sessionFolderPath?: string
   animates?: boolean
+  sendMessageKey?: 'enter' | 'cmd-enter'
+  openAnnotationRequest?: OpenAnnotationRequest
+  annotationCallbacks: AnnotationCallbacks
+  onChartError?: (chart: BrokenChart) => void
   onOpenFile?: (path: string) => void
   onOpenUrl?: (url: string) => void
 }
 
 export const ResponseCard = memo(function ResponseCard({
+  sessionId,
+  sessionFolderPath,
   animates,
+  sendMessageKey,
+  openAnnotationRequest,
+  annotationCallbacks,
+  onChartError,
   onOpenFile,
   onOpenUrl,
   ...actions
@@ -40,17 +59,26 @@ export const ResponseCard = memo(function ResponseCard({
         )}
         <div className={compactMode ? 'px-3 py-2.5' : 'px-5 py-4'}>
           <StreamingPreview isStreaming={response.isStreaming}>
-            <div data-search-root="response">
+            <AnnotationLayer
+              sessionId={sessionId}
+              messageId={response.isStreaming ? undefined : response.messageId}
+              annotations={response.annotations}
+              sendMessageKey={sendMessageKey}
+              openAnnotationRequest={openAnnotationRequest}
+              {...annotationCallbacks}
+            >
               <Markdown
                 mode="full"
                 collapsible
                 isStreaming={response.isStreaming}
                 onFileClick={onOpenFile}
                 onUrlClick={onOpenUrl}
+                folder={sessionFolderPath}
+                onChartError={onChartError}
               >
                 {text}
               </Markdown>
-            </div>
+            </AnnotationLayer>
           </StreamingPreview>
         </div>
         {!response.isStreaming && <ResponseActions {...actions} />}

@@ -2,7 +2,9 @@ import { memo, useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Spinner } from '../controls/Spinner'
 import { useStableCallbacks } from '../lib/use-stable-callbacks'
+import type { BrokenChart } from '../markdown/markdown-context'
 import { ActivityList } from './ActivityList'
+import type { AnnotationCallbacks, OpenAnnotationRequest } from './annotations/AnnotationLayer'
 import type { DisplayMode } from './describe-activity'
 import { ResponseCard } from './ResponseCard'
 import { TodoList } from './TodoList'
@@ -10,7 +12,7 @@ import { TurnHeader } from './TurnHeader'
 import type { ActivityItem, ResponseContent, TodoItem } from './turn-types'
 import { useStartsToShow } from './use-starts-to-show'
 
-interface TurnCardCallbacks {
+interface TurnCardCallbacks extends AnnotationCallbacks {
   onExpandedChange?: (isExpanded: boolean) => void
   onExpandedActivityGroupsChange?: (groups: Set<string>) => void
   onOpenFile?: (path: string) => void
@@ -22,10 +24,14 @@ interface TurnCardCallbacks {
   onAcceptPlan?: () => void
   onAcceptPlanWithCompact?: () => void
   onBranch?: (messageId: string, options?: { newPanel?: boolean }) => void
+  onChartError?: (chart: BrokenChart) => void
 }
 
 interface TurnCardData {
   sessionId?: string
+  sessionFolderPath?: string
+  sendMessageKey?: 'enter' | 'cmd-enter'
+  openAnnotationRequest?: OpenAnnotationRequest
   turnId?: string
   activities: ActivityItem[]
   response?: ResponseContent
@@ -61,6 +67,11 @@ export function TurnCard({
   onAcceptPlan,
   onAcceptPlanWithCompact,
   onBranch,
+  onChartError,
+  onAddAnnotation,
+  onUpdateAnnotation,
+  onRemoveAnnotation,
+  onSaveAndSendFollowUp,
   ...data
 }: TurnCardProps) {
   const callbacks = useStableCallbacks({
@@ -75,6 +86,11 @@ export function TurnCard({
     onAcceptPlan,
     onAcceptPlanWithCompact,
     onBranch,
+    onChartError,
+    onAddAnnotation,
+    onUpdateAnnotation,
+    onRemoveAnnotation,
+    onSaveAndSendFollowUp,
   })
   return <TurnCardView {...data} callbacks={callbacks} />
 }
@@ -100,6 +116,9 @@ const TurnCardView = memo(function TurnCardView({
   const groups = useExpandedGroups(activities, defaultExpanded, data.expandedActivityGroups, callbacks)
   const showsResponse = useStartsToShow(response)
   const hasSteps = activities.length > 0 || todos !== undefined
+
+  const { openAnnotationRequest: request } = data
+  const ownRequest = request?.messageId === response?.messageId ? request : undefined
 
   const changeExpanded = (next: boolean) => {
     setOwnExpanded(next)
@@ -141,6 +160,12 @@ const TurnCardView = memo(function TurnCardView({
       {response && showsResponse && (
         <ResponseCard
           response={response}
+          sessionId={data.sessionId}
+          sessionFolderPath={data.sessionFolderPath}
+          sendMessageKey={data.sendMessageKey}
+          openAnnotationRequest={ownRequest}
+          annotationCallbacks={callbacks}
+          onChartError={callbacks.onChartError}
           isLastResponse={isLastResponse}
           compactMode={compactMode}
           animates={animateResponse}

@@ -1,0 +1,12 @@
+import { expect, it } from 'vitest'
+import { describePassage, findPassage } from './annotation-anchors'
+
+it('finds the same one of several equal words after the text has moved', () => {
+  const text = 'The total is 5. The total of March is 3.'
+  const start = text.lastIndexOf('total')
+  const selectors = describePassage(text, { start, end: start + 5 })
+  expect(findPassage(text, selectors)).toMatchObject({ start })
+  expect(findPassage(`Copy\n${text}`, selectors)).toMatchObject({ start: start + 5 })
+  expect(findPassage('Nothing of it is left.', selectors)).toBeUndefined()
+  expect(findPassage(text, [{ type: 'text-position', start: 0, end: 3 }])).toMatchObject({ start: 0, end: 3 })
+})

@@ -1,0 +1,43 @@
+/** The text of an element as people read it, without its buttons, and where each piece of it stands. */
+export interface ElementText {
+  text: string
+  nodes: { node: Text; start: number }[]
+}
+
+export function readElementText(root: Element): ElementText {
+  const walker = document.createTreeWalker(root, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT, (node) => {
+    if (node instanceof Text) return NodeFilter.FILTER_ACCEPT
+    const isLeftOut = (node as Element).matches('[data-search-exclude], style, script, svg')
+    return isLeftOut ? NodeFilter.FILTER_REJECT : NodeFilter.FILTER_SKIP
+  })
+  const nodes: ElementText['nodes'] = []
+  let text = ''
+  while (walker.nextNode()) {
+    const node = walker.currentNode as Text
+    nodes.push({ node, start: text.length })
+    text += node.data
+  }
+  return { text, nodes }
+}
+
+export function rangeOf({ nodes }: ElementText, start: number, end: number): Range | undefined {
+  const first = nodes.findLast((each) => each.start <= start)
+  const last = nodes.findLast((each) => each.start < end)
+  if (!first || !last) return undefined
+  const range = document.createRange()
+  range.setStart(first.node, Math.min(start - first.start, first.node.length))
+  range.setEnd(last.node, Math.min(end - last.start, last.node.length))
+  return range
+}
+
+/** Where a range begins and ends in the text; nothing when it holds none of it. */
+export function offsetsOf({ text, nodes }: ElementText, range: Range) {
+  const inside = nodes.filter(({ node }) => range.intersectsNode(node))
+  const [first, last] = [inside[0], inside.at(-1)]
+  if (!first || !last) return undefined
+  let start = first.start + (range.startContainer === first.node ? range.startOffset : 0)
+  let end = last.start + (range.endContainer === last.node ? range.endOffset : last.node.length)
+  while (start < end && /\s/.test(text[start]!)) start++
+  while (start < end && /\s/.test(text[end - 1]!)) end--
+  return start < end ? { start, end } : undefined
+}
