@@ -2,7 +2,12 @@ import { PlatformProvider } from '@lumet/ui/lib/platform-actions'
 import { useAtomValue, useStore } from 'jotai'
 import { useMemo, useState } from 'react'
 import { appStateAtom, sessionLoadErrorAtom } from '@/atoms/window-state'
+import { FilePreviewRenderer } from '@/components/file-preview/FilePreviewRenderer'
 import { AppShellProvider } from '@/contexts/app-shell-context'
+import { useLinkInterceptor, type LinkInterceptorOptions } from '@/hooks/useLinkInterceptor'
+import { useTheme } from '@/hooks/use-theme'
+import { getFileManagerName } from '@/lib/platform'
+import type { DesktopApi } from '../../transport/desktop-api'
 import { openUrlInBuiltInBrowser } from './open-url'
 import { PlainShell } from './PlainShell'
 import { createPlatformActions } from './platform-actions'
@@ -11,7 +16,7 @@ import { loadSessionsFromServer } from './session-list'
 import { SessionLoadErrorScreen } from './SessionLoadErrorScreen'
 import { useRoot } from './use-root'
 import { useShellContext, type WindowOperations } from './use-shell-context'
-import { createOutsideOpeners } from './window-operations'
+import { orSayWhyNot } from './say-why-not'
 import { createWindowView } from './window-view'
 
 /** One window: what it shows first, and all that its panels share. */
@@ -24,9 +29,31 @@ export function App() {
 }
 
 function ReadyWindow({ root }: { root: Root }) {
-  const { platformActions, windowOperations } = useMemo(() => createOperations(root), [root])
+  const { api } = root
+  const links = useLinkInterceptor(useMemo(() => createLinkOptions(api), [api]))
+  const { handleOpenFile, handleOpenUrl, openFileExternal, previewState } = links
+  const { platformActions, windowOperations } = useMemo(() => {
+    const onOpenUrl = (url: string) => void openUrlInBuiltInBrowser(api, url, handleOpenUrl)
+    const openers = {
+      onOpenFile: handleOpenFile,
+      onOpenFileExternal: openFileExternal,
+      onOpenUrl,
+      onOpenUrlExternal: handleOpenUrl,
+    }
+    const windowOperations: WindowOperations = {
+      onOpenFile: handleOpenFile,
+      onOpenUrl,
+      onOpenSettings: () => {},
+      onOpenKeyboardShortcuts: () => {},
+      onOpenStoredUserPreferences: () => {},
+      onReset: () => {},
+    }
+    return { windowOperations, platformActions: createPlatformActions(api, openers) }
+  }, [api, handleOpenFile, handleOpenUrl, openFileExternal])
   const context = useShellContext(root, windowOperations)
   const loadError = useAtomValue(sessionLoadErrorAtom)
+  const { isDark } = useTheme()
+
   return (
     <PlatformProvider actions={platformActions}>
       <AppShellProvider value={context}>
@@ -37,24 +64,31 @@ function ReadyWindow({ root }: { root: Root }) {
             <SessionLoadErrorScreen message={loadError} onRetry={() => void loadSessionsFromServer(root)} />
           )}
         </div>
+        {previewState && (
+          <FilePreviewRenderer
+            state={previewState}
+            onClose={links.closePreview}
+            loadDataUrl={links.readFileDataUrl}
+            loadPdfData={links.readFileBinary}
+            isDark={isDark}
+          />
+        )}
       </AppShellProvider>
     </PlatformProvider>
   )
 }
 
-function createOperations({ api }: Root) {
-  const outside = createOutsideOpeners(api)
-  const onOpenFile = (path: string) => void outside.openFile(path)
-  const onOpenUrlExternal = (url: string) => void outside.openUrl(url)
-  const onOpenUrl = (url: string) => void openUrlInBuiltInBrowser(api, url, onOpenUrlExternal)
-  const windowOperations: WindowOperations = {
-    onOpenFile,
-    onOpenUrl,
-    onOpenSettings: () => {},
-    onOpenKeyboardShortcuts: () => {},
-    onOpenStoredUserPreferences: () => {},
-    onReset: () => {},
+function createLinkOptions(api: DesktopApi): LinkInterceptorOptions {
+  return {
+    openFileExternal: (path) => orSayWhyNot(api.openFile(path), 'toast.failedToOpenFile'),
+    openUrl: (url) =>
+      orSayWhyNot(api.openUrl(url), 'toast.failedToOpenLink', {
+        hint: '. If this is a local path, use Open File instead.',
+      }),
+    showInFolder: (path) =>
+      orSayWhyNot(api.showInFolder(path), 'toast.failedToReveal', { fileManager: getFileManagerName() }),
+    readFile: (path) => api.readFile(path),
+    readFileDataUrl: (path) => api.readFileDataUrl(path),
+    readFileBinary: (path) => api.readFileBinary(path),
   }
-  const openers = { onOpenFile, onOpenFileExternal: onOpenFile, onOpenUrl, onOpenUrlExternal }
-  return { windowOperations, platformActions: createPlatformActions(api, openers) }
 }

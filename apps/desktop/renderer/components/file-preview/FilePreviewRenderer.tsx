@@ -1,0 +1,65 @@
+import { CodePreviewOverlay } from '@lumet/ui/overlays/CodePreviewOverlay'
+import { DocumentFormattedMarkdownOverlay } from '@lumet/ui/overlays/DocumentFormattedMarkdownOverlay'
+import { ImagePreviewOverlay } from '@lumet/ui/overlays/ImagePreviewOverlay'
+import { JSONPreviewOverlay } from '@lumet/ui/overlays/JSONPreviewOverlay'
+import { PDFPreviewOverlay } from '@lumet/ui/overlays/PDFPreviewOverlay'
+import type { FilePreviewState } from '@/hooks/useLinkInterceptor'
+
+export interface FilePreviewRendererProps {
+  state: FilePreviewState
+  onClose: () => void
+  loadDataUrl: (path: string) => Promise<string>
+  loadPdfData: (path: string) => Promise<Uint8Array>
+  isDark: boolean
+  /** In a panel of the window instead of over it. */
+  embedded?: boolean
+}
+
+export function FilePreviewRenderer({
+  state,
+  onClose,
+  loadDataUrl,
+  loadPdfData,
+  isDark,
+  embedded = false,
+}: FilePreviewRendererProps) {
+  const { filePath } = state
+  const frame = { isOpen: true, onClose, embedded, filePath, theme: isDark ? 'dark' : 'light' } as const
+  switch (state.type) {
+    case 'image':
+      return <ImagePreviewOverlay {...frame} loadDataUrl={loadDataUrl} />
+    case 'pdf':
+      return <PDFPreviewOverlay {...frame} loadPdfData={loadPdfData} />
+    case 'code':
+      return <CodePreviewOverlay {...frame} {...pickText(state)} language={state.language} />
+    case 'text':
+      return <CodePreviewOverlay {...frame} {...pickText(state)} language="plaintext" />
+    case 'markdown': {
+      const variant = isPlanFile(filePath) ? 'plan' : 'response'
+      return <DocumentFormattedMarkdownOverlay {...frame} {...pickText(state)} variant={variant} />
+    }
+    case 'json': {
+      const data = parseJson(state.content)
+      if (data == null) return <CodePreviewOverlay {...frame} {...pickText(state)} language="json" />
+      return (
+        <JSONPreviewOverlay {...frame} data={data} title={filePath.split('/').at(-1)} error={state.error} />
+      )
+    }
+  }
+}
+
+function pickText({ content, error }: { content: string; error?: string }) {
+  return { content, error }
+}
+
+export function isPlanFile(path: string): boolean {
+  return /(^|\/)plans\/.*\.md$/.test(path)
+}
+
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}

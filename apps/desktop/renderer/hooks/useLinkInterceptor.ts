@@ -1,0 +1,83 @@
+import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
+import { classifyFile, getLanguageFromPath } from '@lumet/ui/lib/file-kinds'
+import { useRef, useState } from 'react'
+
+type TextPreview = { filePath: string; content: string; error?: string }
+
+/** The one file that a window shows beside its chat. */
+export type FilePreviewState =
+  | { type: 'image' | 'pdf'; filePath: string }
+  | ({ type: 'code'; language: string } & TextPreview)
+  | ({ type: 'markdown' | 'json' | 'text' } & TextPreview)
+
+export interface LinkInterceptorOptions {
+  openFileExternal: (path: string) => Promise<void>
+  openUrl: (url: string) => Promise<void>
+  showInFolder: (path: string) => Promise<void>
+  readFile: (path: string) => Promise<string>
+  readFileDataUrl: (path: string) => Promise<string>
+  readFileBinary: (path: string) => Promise<Uint8Array>
+}
+
+export interface LinkInterceptorResult {
+  handleOpenFile: (path: string) => void
+  handleOpenUrl: (url: string) => void
+  openFileExternal: (path: string) => void
+  previewState: FilePreviewState | null
+  closePreview: () => void
+  openCurrentExternal: () => void
+  revealCurrentInFinder: () => void
+  readFileDataUrl: (path: string) => Promise<string>
+  readFileBinary: (path: string) => Promise<Uint8Array>
+}
+
+/** Shows what the app can show, and leaves all else to other programs. Its functions never change. */
+export function useLinkInterceptor(options: LinkInterceptorOptions): LinkInterceptorResult {
+  const [previewState, setPreviewState] = useState<FilePreviewState | null>(null)
+  const lastOpened = useRef(0)
+
+  const handleOpenFile = async (path: string) => {
+    const { canPreview, type } = classifyFile(path)
+    if (!canPreview || !type) return void options.openFileExternal(path)
+    const opened = ++lastOpened.current
+    const preview =
+      type === 'image' || type === 'pdf'
+        ? { type, filePath: path }
+        : await readPreview(type, path, options.readFile)
+    // Another file was opened, or the preview closed, while this one was read.
+    if (lastOpened.current === opened) setPreviewState(preview)
+  }
+
+  const functions = useStableCallbacks({
+    handleOpenFile: (path: string) => void handleOpenFile(path),
+    handleOpenUrl: (url: string) => void options.openUrl(url),
+    openFileExternal: (path: string) => void options.openFileExternal(path),
+    closePreview: () => {
+      lastOpened.current++
+      setPreviewState(null)
+    },
+    openCurrentExternal: () => {
+      if (previewState) void options.openFileExternal(previewState.filePath)
+    },
+    revealCurrentInFinder: () => {
+      if (previewState) void options.showInFolder(previewState.filePath)
+    },
+    readFileDataUrl: (path: string) => options.readFileDataUrl(path),
+    readFileBinary: (path: string) => options.readFileBinary(path),
+  })
+  return { ...functions, previewState }
+}
+
+async function readPreview(
+  type: 'code' | 'markdown' | 'json' | 'text',
+  filePath: string,
+  readFile: LinkInterceptorOptions['readFile'],
+): Promise<FilePreviewState> {
+  const text: TextPreview = { filePath, content: '' }
+  try {
+    text.content = await readFile(filePath)
+  } catch (error) {
+    text.error = (error instanceof Error && error.message) || 'Failed to read file'
+  }
+  return type === 'code' ? { type, language: getLanguageFromPath(filePath), ...text } : { type, ...text }
+}

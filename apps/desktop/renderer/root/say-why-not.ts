@@ -1,0 +1,16 @@
+import { i18n } from '@lumet/shared/i18n/setup'
+import { toast } from 'sonner'
+
+/** Says in a notice, headed by the text of that key, what could not be done. Never fails. */
+export async function orSayWhyNot(
+  attempt: Promise<unknown>,
+  titleKey: string,
+  { hint = '', ...values }: { hint?: string; fileManager?: string } = {},
+): Promise<void> {
+  try {
+    await attempt
+  } catch (error) {
+    const reason = (error instanceof Error && error.message) || 'Unknown error'
+    toast.error(i18n.t(titleKey, values), { description: `${reason}${hint}` })
+  }
+}
