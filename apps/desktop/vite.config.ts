@@ -14,6 +14,10 @@ export default defineConfig({
   define: { 'process.env.LUMET_BRAND': JSON.stringify(process.env.LUMET_BRAND ?? '') },
   // Their parts, such as the highlighter's languages, are fetched when they are needed.
   worker: { format: 'es' },
+  optimizeDeps: {
+    // The development server would find these too late, when their worker already waits for them.
+    include: ['shiki/core', 'shiki/engine/oniguruma', 'shiki/langs', 'shiki/themes', 'shiki/wasm'],
+  },
   build: {
     outDir: folder('../../build/pages'),
     emptyOutDir: true,
