@@ -1,0 +1,156 @@
+import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
+import type { SessionEvent } from '@lumet/shared/protocol/session-events'
+import type { Session } from '@lumet/shared/sessions/session-projection'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { buildEngineProgram, writeEngineSettings } from '../../../tests/engine-program'
+import {
+  startModelEndpoint,
+  type ModelEndpoint,
+  type ScriptedAnswer,
+} from '../../../tests/model-endpoint/model-endpoint'
+import { buildServerProgram, startServerProgram, type RunningServer } from '../../../tests/server-program'
+
+/** Another number plays another mix; MIX_STEPS makes it longer. */
+const SEED = Number(process.env.MIX_SEED ?? 1)
+const STEPS = Number(process.env.MIX_STEPS ?? 24)
+
+let engine: Awaited<ReturnType<typeof buildEngineProgram>>
+let program: Awaited<ReturnType<typeof buildServerProgram>>
+let model: ModelEndpoint
+let server: RunningServer
+let windows: ReturnType<typeof createNodeRpcClient>[] = []
+let workspaceId: string | undefined
+const events: SessionEvent[] = []
+
+let state = SEED
+const random = () => (state = (state * 1103515245 + 12345) % 2147483648) / 2147483648
+const pick = <T>(items: readonly T[]): T => items[Math.floor(random() * items.length)]!
+const invoke = <Result>(channel: string, ...args: unknown[]) =>
+  pick(windows).invoke(channel, ...args) as Promise<Result>
+
+const run = (command: string): ScriptedAnswer => ({
+  toolCalls: [{ name: 'run_shell_command', arguments: { command, description: 'Work' } }],
+})
+const ANSWERS: ScriptedAnswer[] = [
+  { text: 'Quick.' },
+  { text: 'Quick again.' },
+  { text: ['Slow ', 'and ', 'slower'], pieceDelay: 50 },
+  run('sleep 0.05; echo done'),
+  run('echo "the engine dies"; kill -9 $PPID'),
+  { status: 500, text: 'The endpoint is down' },
+  { text: 'Half an', breakOff: true },
+]
+
+beforeAll(async () => {
+  const fallback = ({ messages, tools }: { messages: { role: string }[]; tools?: unknown[] }) => {
+    if (!tools) return { text: 'A title' }
+    return messages.at(-1)?.role === 'tool' ? { text: 'The tool is done.' } : pick(ANSWERS)
+  }
+  ;[engine, program, model] = await Promise.all([
+    buildEngineProgram(),
+    buildServerProgram(),
+    startModelEndpoint({ fallback }),
+  ])
+  writeEngineSettings(model.url)
+  await start()
+}, 60_000)
+
+afterAll(async () => {
+  await stop()
+  await model.close()
+  engine.remove()
+  program.remove()
+})
+
+async function start(): Promise<void> {
+  server = await startServerProgram(program.programPath, { ORVAN_CODE_CLI: engine.cliPath })
+  const { url, token } = server
+  if (!workspaceId) {
+    const visitor = createNodeRpcClient(url, { token })
+    workspaceId = ((await visitor.invoke('server:createWorkspace', 'Mix')) as { id: string }).id
+    visitor.destroy()
+  }
+  windows = [0, 1].map((index) => {
+    const client = createNodeRpcClient(url, { token, workspaceId })
+    client.on('session:event', (given) => {
+      const event = given as SessionEvent
+      if (index === 0) events.push(event)
+      // Both windows answer, each as it likes.
+      if (event.type !== 'permission_request') return
+      const answer = [event.sessionId, event.request.requestId, random() < 0.7, false]
+      client.invoke('sessions:respondToPermission', ...answer).catch(() => {})
+    })
+    return client
+  })
+}
+
+/** As a power cut does. */
+async function stop(): Promise<void> {
+  await server.end('SIGKILL')
+  for (const client of windows) client.destroy()
+}
+
+const listSessions = () => invoke<Session[]>('sessions:getForWorkspace', workspaceId)
+
+/** The session may go by another id after a restart. */
+async function load(name: string): Promise<Session> {
+  const all = await Promise.all(
+    (await listSessions()).map(({ id }) => invoke<Session>('sessions:getMessages', id)),
+  )
+  const found = all.filter(({ messages }) => messages.some(({ content }) => content === `Begin ${name}`))
+  expect(found).toHaveLength(1)
+  return found[0]!
+}
+
+test(`whatever happens at the same time, no session hangs and no message is lost or sent twice (mix ${SEED})`, async () => {
+  const names = ['one', 'two']
+  const ids = new Map<string, string>()
+  const sent = new Map(names.map((name) => [name, [] as string[]]))
+  for (const name of names) {
+    const { id } = await invoke<Session>('sessions:create', workspaceId, { name })
+    ids.set(name, id)
+    await invoke('sessions:sendMessage', id, `Begin ${name}`)
+  }
+  for (let step = 1; step <= STEPS; step++) {
+    const name = pick(names)
+    if (step === Math.floor(STEPS / 2)) {
+      await stop()
+      await start()
+      for (const each of names) ids.set(each, (await load(each)).id)
+    } else if (random() < 0.75) {
+      sent.get(name)!.push(`Text ${step}.`)
+      invoke('sessions:sendMessage', ids.get(name), `Text ${step}.`).catch(() => {})
+    } else {
+      invoke('sessions:cancel', ids.get(name), random() < 0.3).catch(() => {})
+    }
+    await sleep(random() * 80)
+  }
+
+  await vi.waitFor(
+    async () => expect((await listSessions()).filter(({ isProcessing }) => isProcessing)).toEqual([]),
+    { timeout: 30_000, interval: 200 },
+  )
+  const seen = events.flatMap((event) => (event.type === 'user_message' ? [event.message.content] : []))
+  const returned = events.flatMap((event) =>
+    event.type === 'interrupted' ? (event.queuedMessages ?? []) : [],
+  )
+  const count = (texts: (string | undefined)[], text: string) => texts.filter((each) => each === text).length
+  for (const name of names) {
+    const { messages } = await load(name)
+    expect(messages.filter(({ toolStatus }) => toolStatus === 'executing')).toEqual([])
+    const shown = messages.map(({ content }) => content)
+    for (const text of sent.get(name)!.filter((each) => seen.includes(each))) {
+      const places = { shown: count(shown, text), returned: count(returned, text) }
+      expect(
+        [
+          { shown: 1, returned: 0 },
+          { shown: 0, returned: 1 },
+        ],
+        text,
+      ).toContainEqual(places)
+      const readings = model.requests.map(({ messages: read }) => JSON.stringify(read).split(text).length - 1)
+      expect(Math.max(...readings), text).toBeLessThanOrEqual(1)
+    }
+  }
+}, 60_000)
