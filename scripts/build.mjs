@@ -27,15 +27,17 @@ const TARGETS = [
     name: 'server',
     sources: ['apps/desktop', 'packages'],
     output: 'build/main/desktop.mjs',
-    run: async () =>
-      (await import('./bundle-node.mjs')).bundleNode(
-        {
-          desktop: 'apps/desktop/main/desktop.ts',
-          headless: 'apps/desktop/main/headless.ts',
-          'document-worker': 'packages/server-core/src/services/documents/document-worker.ts',
-        },
-        'build/main',
-      ),
+    run: async () => {
+      const { bundleNode } = await import('./bundle-node.mjs')
+      const programs = { desktop: 'apps/desktop/main/desktop.ts', headless: 'apps/desktop/main/headless.ts' }
+      const worker = 'packages/server-core/src/services/documents/document-worker.ts'
+      // Parts of programs are named by their content: old ones would pile up.
+      rmSync(join(ROOT, 'build', 'main'), { recursive: true, force: true })
+      await Promise.all([
+        bundleNode(programs, 'build/main', { withLibraries: true }),
+        bundleNode({ 'document-worker': worker }, 'build/main'),
+      ])
+    },
   },
   {
     name: 'resources',

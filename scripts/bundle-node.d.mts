@@ -1,1 +1,5 @@
-export function bundleNode(entries: Record<string, string>, outputFolder: string): Promise<void>
+export function bundleNode(
+  entries: Record<string, string>,
+  outputFolder: string,
+  options?: { withLibraries?: boolean },
+): Promise<void>

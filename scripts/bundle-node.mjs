@@ -12,8 +12,14 @@ const librariesOutside = {
   },
 }
 
-/** Bundles Node programs: `entries` gives each output's name its source file. */
-export async function bundleNode(entries, outputFolder) {
+/** These bring files or programs of their own. */
+const NOT_TO_BUNDLE = ['sharp', 'electron-log', 'fsevents']
+
+/**
+ * Bundles Node programs: `entries` gives each output's name its source file. With its libraries a program takes longer
+ * to bundle, and half the time to load.
+ */
+export async function bundleNode(entries, outputFolder, { withLibraries = false } = {}) {
   await build({
     absWorkingDir: ROOT,
     entryPoints: Object.entries(entries).map(([out, source]) => ({ out, in: join(ROOT, source) })),
@@ -26,7 +32,16 @@ export async function bundleNode(entries, outputFolder) {
     format: 'esm',
     sourcemap: true,
     define: { 'process.env.LUMET_BRAND': JSON.stringify(process.env.LUMET_BRAND ?? '') },
-    plugins: [librariesOutside],
+    ...(withLibraries
+      ? {
+          external: NOT_TO_BUNDLE,
+          mainFields: ['module', 'main'],
+          // For libraries that are no modules themselves.
+          banner: {
+            js: "import { createRequire as makeRequire } from 'node:module'; const require = makeRequire(import.meta.url);",
+          },
+        }
+      : { plugins: [librariesOutside] }),
     logLevel: 'warning',
   })
 }

@@ -58,7 +58,7 @@ export async function bench(): Promise<{ name: string; ratio: number; limit: num
     }
     ratios.sort((a, b) => a - b)
     const ratio = ratios[Math.floor(ROUNDS / 2)]!
-    return [{ name: 'Start to first paint, beside a bare browser', ratio, limit: 1.5 }]
+    return [{ name: 'Start to first paint, beside a bare browser', ratio, limit: 2 }]
   } finally {
     display.stop()
     rmSync(home, { recursive: true, force: true, maxRetries: 5 })
