@@ -2,7 +2,8 @@ import { useMemo } from 'react'
 import { cn } from '../lib/cn'
 import { useStableCallbacks } from '../lib/use-stable-callbacks'
 import { arrangeSections, useClosedSections } from './collapsible-sections'
-import { SectionToggle } from './SectionToggle'
+import { closeOpenMarks } from './close-open-marks'
+import { CollapsibleHeading } from './CollapsibleHeading'
 import {
   MarkdownContext,
   UnfinishedFenceContext,
@@ -49,16 +50,16 @@ export function Markdown({
   return (
     <MarkdownContext value={settings}>
       <div className={cn('markdown', className)} data-mode={mode}>
-        {blocks.map((text, i) => {
-          const section = arranged?.[i]
-          if (section?.isHidden) return null
+        {blocks.map((block, i) => {
+          const { id, isClosed, isHidden } = arranged?.[i] ?? {}
+          if (isHidden) return null
+          const isGrowing = isStreaming && i === blocks.length - 1
+          const text = isGrowing && !isFenceOpen ? closeOpenMarks(block) : block
           return (
             // A block keeps its place while the text grows, and its drawing with it.
-            <UnfinishedFenceContext key={i} value={isStreaming && isFenceOpen && i === blocks.length - 1}>
-              {section?.id !== undefined && sections ? (
-                <SectionToggle isClosed={section.isClosed} onToggle={() => sections.toggle(section.id!)}>
-                  <MarkdownBlock text={text} />
-                </SectionToggle>
+            <UnfinishedFenceContext key={i} value={isGrowing && isFenceOpen}>
+              {id !== undefined && sections ? (
+                <CollapsibleHeading id={id} text={text} isClosed={isClosed} onToggle={sections.toggle} />
               ) : (
                 <MarkdownBlock text={text} />
               )}

@@ -1,4 +1,4 @@
-import { createContext, use, useMemo, useState, type ReactNode } from 'react'
+import { createContext, use, useCallback, useMemo, useState, type ReactNode } from 'react'
 
 interface ClosedSections {
   closed: ReadonlySet<string>
@@ -10,15 +10,14 @@ const ClosedSectionsContext = createContext<ClosedSections | null>(null)
 /** Remembers which headings are closed in the texts below. */
 export function CollapsibleMarkdownProvider({ children }: { children: ReactNode }) {
   const [closed, setClosed] = useState<ReadonlySet<string>>(new Set())
-  const sections = useMemo(() => {
-    const toggle = (id: string) =>
-      setClosed((before) => {
-        const next = new Set(before)
-        if (!next.delete(id)) next.add(id)
-        return next
-      })
-    return { closed, toggle }
-  }, [closed])
+  const toggle = useCallback((id: string) => {
+    setClosed((before) => {
+      const next = new Set(before)
+      if (!next.delete(id)) next.add(id)
+      return next
+    })
+  }, [])
+  const sections = useMemo(() => ({ closed, toggle }), [closed, toggle])
   return <ClosedSectionsContext value={sections}>{children}</ClosedSectionsContext>
 }
 

@@ -1,16 +1,23 @@
 import { ChevronRight } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { memo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { cn } from '../lib/cn'
+import { MarkdownBlock } from './MarkdownBlock'
 
-export interface SectionToggleProps {
+export interface CollapsibleHeadingProps {
+  id: string
+  text: string
   isClosed?: boolean
-  onToggle: () => void
-  children: ReactNode
+  onToggle: (id: string) => void
 }
 
 /** A heading with the button that closes what stands below it, in the margin so that nothing moves. */
-export function SectionToggle({ isClosed = false, onToggle, children }: SectionToggleProps) {
+export const CollapsibleHeading = memo(function CollapsibleHeading({
+  id,
+  text,
+  isClosed = false,
+  onToggle,
+}: CollapsibleHeadingProps) {
   const { t } = useTranslation()
   return (
     <div className="markdown-section group/section relative">
@@ -18,7 +25,7 @@ export function SectionToggle({ isClosed = false, onToggle, children }: SectionT
         type="button"
         aria-expanded={!isClosed}
         aria-label={t(isClosed ? 'markdown.openSection' : 'markdown.closeSection')}
-        onClick={onToggle}
+        onClick={() => onToggle(id)}
         className={cn(
           'absolute top-[0.15em] -left-5 rounded-sm text-faint-foreground group-hover/section:opacity-100 hover:text-foreground focus-visible:opacity-100',
           !isClosed && 'opacity-0',
@@ -26,7 +33,7 @@ export function SectionToggle({ isClosed = false, onToggle, children }: SectionT
       >
         <ChevronRight className={cn('size-4 transition-transform', !isClosed && 'rotate-90')} />
       </button>
-      {children}
+      <MarkdownBlock text={text} />
     </div>
   )
-}
+})

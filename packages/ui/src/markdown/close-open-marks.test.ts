@@ -1,0 +1,15 @@
+import { expect, it } from 'vitest'
+import { closeOpenMarks } from './close-open-marks'
+
+it.each([
+  ['It is **very', 'It is **very**'],
+  ['It is **', 'It is '],
+  ['It is **very**', 'It is **very**'],
+  ['Read `src/a', 'Read `src/a`'],
+  ['**Read `src/**', '**Read `src/**`**'],
+  ['See [the notes](https://a.te', 'See the notes'],
+  ['See [the no', 'See the no'],
+  ['- one\n- 2 * 3', '- one\n- 2 * 3'],
+])('ends %j', (block, ended) => {
+  expect(closeOpenMarks(block)).toBe(ended)
+})
