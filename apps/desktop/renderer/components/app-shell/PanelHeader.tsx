@@ -1,0 +1,93 @@
+import {
+  DropdownMenu,
+  DropdownMenuTrigger,
+  StyledDropdownMenuContent,
+} from '@lumet/ui/controls/StyledDropdown'
+import { cn } from '@lumet/ui/lib/cn'
+import { ChevronDown } from 'lucide-react'
+import { motion } from 'motion/react'
+import type { ReactNode } from 'react'
+import './panel-header.css'
+import { HEADER_SPRING } from './panel-layout'
+import { useCompensateForStoplight } from './stoplight'
+
+/** Clears the buttons of the top bar, which float over the window's top left corner. */
+export const STOPLIGHT_PADDING = 140
+
+export interface PanelHeaderProps {
+  title?: string
+  /** Stands right after the title. */
+  badge?: ReactNode
+  /** The items of a menu that the title opens. */
+  titleMenu?: ReactNode
+  /** Before the title, the way back to the list for instance. */
+  leadingAction?: ReactNode
+  centerButton?: ReactNode
+  actions?: ReactNode
+  rightSidebarButton?: ReactNode
+  /** Holds over what the panel's place says. */
+  compensateForStoplight?: boolean
+  className?: string
+  isRegeneratingTitle?: boolean
+}
+
+export function PanelHeader(props: PanelHeaderProps) {
+  const { title, badge, titleMenu, leadingAction, className, isRegeneratingTitle } = props
+  const isUnderButtons = useCompensateForStoplight()
+  const isCompensating = !leadingAction && (props.compensateForStoplight ?? isUnderButtons)
+  const heading = (
+    <motion.div
+      className="flex min-w-0 items-center gap-1.5"
+      initial={false}
+      animate={{ opacity: title ? 1 : 0 }}
+      transition={{ duration: 0.15 }}
+    >
+      <h1
+        title={title}
+        className={cn('truncate text-sm font-semibold', isRegeneratingTitle && 'shimmer-text')}
+      >
+        {title}
+      </h1>
+      {badge}
+    </motion.div>
+  )
+  return (
+    <motion.header
+      className={cn(
+        'relative z-panel flex h-10.5 shrink-0 items-center gap-1.5 pr-2',
+        !isCompensating && 'titlebar-drag-region',
+        className,
+      )}
+      initial={false}
+      animate={{ paddingLeft: isCompensating ? STOPLIGHT_PADDING : leadingAction ? 8 : 16 }}
+      transition={HEADER_SPRING}
+    >
+      {leadingAction}
+      <div className={cn('flex min-w-0 flex-1 select-none', !leadingAction && 'justify-center')}>
+        {titleMenu ? <TitleMenu heading={heading}>{titleMenu}</TitleMenu> : heading}
+      </div>
+      {[props.centerButton, props.actions, props.rightSidebarButton].map(
+        (part, i) =>
+          part && (
+            <div key={i} className="titlebar-no-drag flex shrink-0 items-center gap-1">
+              {part}
+            </div>
+          ),
+      )}
+    </motion.header>
+  )
+}
+
+function TitleMenu({ heading, children }: { heading: ReactNode; children: ReactNode }) {
+  return (
+    <DropdownMenu>
+      <DropdownMenuTrigger className="titlebar-no-drag flex min-w-0 items-center gap-1 rounded-md px-2 py-1 transition-colors hover:bg-foreground/6">
+        {heading}
+        <ChevronDown className="size-3.5 shrink-0 text-muted-foreground" />
+      </DropdownMenuTrigger>
+      <StyledDropdownMenuContent align="center" sideOffset={8}>
+        {children}
+      </StyledDropdownMenuContent>
+    </DropdownMenu>
+  )
+}

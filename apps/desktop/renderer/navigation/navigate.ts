@@ -1,0 +1,28 @@
+import { routes, type Route } from './routes'
+
+export { routes, type Route }
+
+export interface NavigateOptions {
+  /** Opens the route beside what is shown. */
+  newPanel?: boolean
+  targetLaneId?: 'main'
+  /** Shows a list without choosing something in it. */
+  skipAutoSelect?: boolean
+}
+
+export const NAVIGATE_EVENT = 'lumet-agent-navigate'
+
+/** Sends the window somewhere, from wherever in the page: `navigate(routes.view.allSessions(id))`. */
+export function navigate(route: Route, options: NavigateOptions = {}): void {
+  window.dispatchEvent(new CustomEvent(NAVIGATE_EVENT, { bubbles: true, detail: { route, ...options } }))
+}
+
+/** Where the window goes after a session was deleted. Null: it stays. */
+export function getSessionDeleteNavigationRoute(deletion: {
+  deleted: boolean
+  deletedSessionId: string
+  selectedSessionId?: string | null
+}): Route | null {
+  const { deleted, deletedSessionId, selectedSessionId } = deletion
+  return deleted && deletedSessionId === selectedSessionId ? routes.action.newSession() : null
+}
