@@ -30,7 +30,7 @@ export function PreviewHeaderBadge({ label, icon: Icon, variant = 'gray' }: Prev
       )}
     >
       {Icon && <Icon className="size-3.5 shrink-0" />}
-      <span className="truncate">{label}</span>
+      <span className={cn('truncate', Icon && '@max-md/preview:sr-only')}>{label}</span>
     </span>
   )
 }
@@ -52,7 +52,7 @@ export function PreviewHeader({ title, subtitle, badge, actions, onClose, classN
   return (
     <header
       className={cn(
-        'titlebar-no-drag flex h-12 shrink-0 items-center gap-2.5 pr-2.5 pl-3 shadow-bottom-border-thin',
+        'titlebar-no-drag @container/preview flex h-12 shrink-0 items-center gap-2.5 pr-2.5 pl-3 shadow-bottom-border-thin',
         className,
       )}
     >
@@ -61,13 +61,20 @@ export function PreviewHeader({ title, subtitle, badge, actions, onClose, classN
         <span className="flex min-w-0 shrink-[99] select-text" title={title}>
           {folder && (
             // Written from right to left, a text is cut at its start.
-            <span dir="rtl" className="min-w-0 shrink-[99] truncate text-muted-foreground">
+            <span
+              dir="rtl"
+              className="min-w-0 shrink-[99] truncate text-muted-foreground @max-md/preview:hidden"
+            >
               <bdi dir="ltr">{folder}</bdi>
             </span>
           )}
           <span className="min-w-0 truncate font-medium">{title.slice(folder.length)}</span>
         </span>
-        {subtitle && <span className="min-w-0 truncate text-xs text-muted-foreground">{subtitle}</span>}
+        {subtitle && (
+          <span className="min-w-0 truncate text-xs text-muted-foreground @max-md/preview:hidden">
+            {subtitle}
+          </span>
+        )}
       </div>
       <div className="flex shrink-0 items-center gap-0.5">
         {actions}
