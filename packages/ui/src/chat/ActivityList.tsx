@@ -34,7 +34,7 @@ export const ActivityList = memo(function ActivityList({
   return (
     <ul
       ref={box}
-      className="max-h-[26rem] overflow-y-auto overscroll-contain py-0.5"
+      className="max-h-[27rem] overflow-y-auto overscroll-contain py-0.5"
       onScroll={({ currentTarget: { scrollTop, scrollHeight, clientHeight } }) => {
         isAtEnd.current = scrollHeight - scrollTop - clientHeight < 24
       }}

@@ -59,7 +59,6 @@ export function UserMessageBubble({
       {attachments.length > 0 && <MessageAttachments attachments={attachments} onFileClick={onFileClick} />}
       {content !== '' && (
         <div
-          data-search-root="user"
           className={cn(
             'max-w-[80%] rounded-2xl bg-user-message-bubble px-4 py-2.5 wrap-anywhere whitespace-pre-wrap transition-opacity',
             compactMode ? 'text-sm' : 'text-base',
@@ -87,7 +86,10 @@ export function UserMessageBubble({
           })}
           {followUps && (
             <Markdown
-              className={cn('text-sm [&_p]:whitespace-pre-line', text && 'mt-3 border-t pt-3')}
+              className={cn(
+                'text-sm whitespace-normal [&_p]:whitespace-pre-line',
+                text && 'mt-3 border-t pt-3',
+              )}
               onUrlClick={onUrlClick}
               onFileClick={onFileClick}
             >

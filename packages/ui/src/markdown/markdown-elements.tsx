@@ -2,6 +2,7 @@ import type { ComponentProps } from 'react'
 import type { Components, ExtraProps } from 'react-markdown'
 import { FencedCode } from './FencedCode'
 import { InlineCode } from './InlineCode'
+import { MarkdownImage } from './MarkdownImage'
 import { MarkdownLink } from './MarkdownLink'
 
 export const MARKDOWN_ELEMENTS: Components = {
@@ -13,8 +14,7 @@ export const MARKDOWN_ELEMENTS: Components = {
       <table {...props} />
     </div>
   ),
-  // An address of another machine would tell it that, and what, this answer was read.
-  img: ({ src, alt }) => <MarkdownLink href={String(src ?? '')}>{alt || String(src)}</MarkdownLink>,
+  img: ({ src, alt }) => <MarkdownImage src={String(src ?? '')} alt={alt ?? ''} />,
 }
 
 function Preformatted({ node }: ComponentProps<'pre'> & ExtraProps) {

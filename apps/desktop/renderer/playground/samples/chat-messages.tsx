@@ -1,3 +1,4 @@
+import { ErrorMessage } from '@lumet/ui/chat/ErrorMessage'
 import { SystemMessage } from '@lumet/ui/chat/SystemMessage'
 import { UserMessageBubble } from '@lumet/ui/chat/UserMessageBubble'
 import { TooltipProvider } from '@lumet/ui/controls/Tooltip'
@@ -45,6 +46,22 @@ export default function ChatMessages() {
         <SystemMessage type="warning" content="The limit is nearly reached." />
         <SystemMessage type="error" content="The connection was lost." />
         <SystemMessage type="success" content="Signed in." />
+        <ErrorMessage
+          message={{
+            id: 'e',
+            role: 'error',
+            timestamp: 0,
+            errorTitle: 'The model refused the request',
+            content: 'The model refused the request: The key is not valid any more.',
+            errorActions: [
+              { key: 'r', label: 'Retry', action: 'retry' },
+              { key: 's', label: 'Settings', action: 'settings' },
+              { key: 'u', label: 'Get a key', action: 'open_url', url: 'https://example.test' },
+            ],
+            errorDetails: ['Status: 401', 'Provider: example'],
+          }}
+          onAction={noop}
+        />
       </main>
     </TooltipProvider>
   )

@@ -91,6 +91,22 @@ const CARDS: [string, Partial<TurnCardProps>][] = [
       ...actions,
     },
   ],
+  [
+    'Many steps',
+    {
+      activities: Array.from({ length: 75 }, (_, i) =>
+        i % 3
+          ? tool(`t${i}`, 'Edit', { displayName: 'Edit File', toolInput: { file_path: `/src/lib/${i}.ts` } })
+          : remark(`r${i}`, `I noticed a pattern in part ${i}.`),
+      ),
+      response: short,
+      isComplete: true,
+      defaultExpanded: true,
+      hasEditOrWriteActivities: true,
+      compactMode: true,
+      ...actions,
+    },
+  ],
   ['Writing', { activities: [search], isStreaming: true, response: { ...short, isStreaming: true } }],
 ]
 

@@ -40,3 +40,8 @@ export function quoteOf({ target }: AnnotationV1): string {
   const quote = target.selectors.find((selector) => selector.type === 'text-quote')
   return quote?.exact ?? ''
 }
+
+/** A quoted passage on one line, however long. */
+export function normalizeFollowUpText(text: string): string {
+  return text.replace(/\s+/g, ' ').trim()
+}
