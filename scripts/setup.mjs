@@ -1,6 +1,6 @@
 // All the set-up there is, on Node's built-ins alone: a fresh clone has nothing else yet.
 import { spawnSync } from 'node:child_process'
-import { readFileSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { SetupError, installSystemTools } from './system-tools.mjs'

@@ -11,6 +11,13 @@ export const BROWSERS = [
   'microsoft-edge',
 ]
 
+/** With these, tests show windows on a screen in memory, and press keys there. */
+const LINUX_TEST_TOOLS = {
+  screen: { commands: ['Xvfb'], apt: 'xvfb' },
+  windowManager: { commands: ['openbox'], apt: 'openbox' },
+  keyboard: { commands: ['xdotool'], apt: 'xdotool' },
+}
+
 /** Each tool by the names it goes by, and the package that brings it. */
 const SYSTEM_TOOLS = {
   ripgrep: { commands: ['rg'], apt: 'ripgrep', brew: 'ripgrep', winget: 'BurntSushi.ripgrep.MSVC' },
@@ -21,6 +28,7 @@ const SYSTEM_TOOLS = {
     brew: 'postgresql',
     winget: 'PostgreSQL.PostgreSQL',
   },
+  ...LINUX_TEST_TOOLS,
 }
 
 export class SetupError extends Error {}

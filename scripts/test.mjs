@@ -51,7 +51,8 @@ function testCounts() {
 }
 
 await runScript(async () => {
-  setUp(['ripgrep', 'browser', 'postgres'])
+  const screen = process.platform === 'linux' ? ['screen', 'windowManager', 'keyboard'] : []
+  setUp(['ripgrep', 'browser', 'postgres', ...screen])
   const { buildChanged } = await import('./build.mjs')
   await buildChanged()
   console.log('ok     build')

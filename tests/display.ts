@@ -1,13 +1,10 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
-import { findCommand } from '../scripts/setup.mjs'
 
 export interface Display {
   name: string
   stop(): void
 }
-
-export const CAN_SHOW_WINDOWS = Boolean(findCommand(['Xvfb']) && findCommand(['openbox']))
 
 /** A screen in memory with a window manager, so that no test touches the user's own screen. */
 export async function startDisplay(): Promise<Display> {

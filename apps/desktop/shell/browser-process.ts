@@ -1,4 +1,7 @@
 import { spawn } from 'node:child_process'
+import { readlinkSync, rmSync } from 'node:fs'
+import { hostname } from 'node:os'
+import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Readable, Writable } from 'node:stream'
 import { DebuggerPipe } from './debugger-pipe'
@@ -82,6 +85,7 @@ export async function startOnlyBrowser(
   command: BrowserCommand,
   prepare: (browser: BrowserProcess) => Promise<unknown>,
 ): Promise<BrowserProcess> {
+  unlockProfile(command.profile)
   for (let attempt = 0; attempt < TAKE_OVER_ATTEMPTS; attempt++) {
     const browser = startBrowser(command)
     const isReady = await prepare(browser).then(
@@ -90,12 +94,26 @@ export async function startOnlyBrowser(
     )
     if (isReady) return browser
     const { failed, errorText } = await browser.ended
-    if (failed) throw browserFailure(errorText)
+    // Without windows, a browser refuses the command instead of taking it over.
+    if (failed && !errorText.includes('ProcessSingleton')) throw browserFailure(errorText)
     await sleep(TAKE_OVER_DELAY_MS)
   }
   throw new ShellError(
     `Another browser uses ${command.profile} and does not end. Please close it and start the app again.`,
   )
+}
+
+/**
+ * A browser that was killed leaves its lock behind, with the machine's name in it. After a change of that name, as each
+ * new container has one, no browser would start on the profile again. The app itself runs only once on the folder.
+ */
+function unlockProfile(profile: string): void {
+  const lock = join(profile, 'SingletonLock')
+  try {
+    if (!readlinkSync(lock).startsWith(`${hostname()}-`)) rmSync(lock)
+  } catch {
+    // Nothing is locked.
+  }
 }
 
 export function browserFailure(errorText: string): ShellError {
@@ -105,8 +123,12 @@ export function browserFailure(errorText: string): ShellError {
   return new ShellError(`The browser that shows the app's windows could not start:\n\n${errorText.trim()}`)
 }
 
-export const NO_DISPLAY =
-  "There is no display for the app's windows. Start it on a desktop, or with a display in memory:\n\n  xvfb-run -a npm start\n\n(xvfb-run comes with: sudo apt-get install xvfb)"
+export const NO_DISPLAY = `There is no display for the app's windows. Start it on a desktop, with a screen in memory, or without windows:
+
+  xvfb-run -a npm start
+  LUMET_HEADLESS=1 npm start
+
+xvfb-run comes with: sudo apt-get install xvfb`
 
 /** Chromium refuses to run as root with its sandbox; the second flag keeps its warning bar away. */
 function rootFlags(): string[] {

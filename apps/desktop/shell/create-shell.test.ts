@@ -38,8 +38,6 @@ async function evaluate(window: Win, expression: string): Promise<unknown> {
   return result.value
 }
 
-/** Generous, because a busy machine is slow to show windows. */
-const eventually = <Result>(check: () => Result) => vi.waitFor(check, 10_000)
 const press = (...keys: string[]) => execFileSync('xdotool', ['key', ...keys])
 
 beforeAll(async () => {
@@ -125,7 +123,7 @@ test('addresses outside the app open nowhere in it', async () => {
   await evaluate(window!, `open('https://example.com/opened')`)
   await evaluate(window!, `document.getElementById('outside').click()`)
   await evaluate(window!, `location.href = 'https://example.com/went'`)
-  await eventually(() => expect(links).toHaveLength(3))
+  await vi.waitFor(() => expect(links).toHaveLength(3))
   expect(links).toEqual(['opened', 'outside', 'went'].map((path) => `https://example.com/${path}`))
   expect(await evaluate(window!, 'location.href')).toBe(address)
   expect(shell.windows()).toHaveLength(1)
@@ -138,26 +136,26 @@ test('keys reach the page, and never the browser', async () => {
   window!.minimize()
   await sleep(500)
   window!.restore()
-  await eventually(() => expect(shell.focused()).toBe(window))
+  await vi.waitFor(() => expect(shell.focused()).toBe(window))
   await evaluate(window!, `document.getElementById('text').focus()`)
   press('a', 'ctrl+n', 'ctrl+t', 'ctrl+shift+n', 'ctrl+w', 'b')
-  await eventually(async () =>
+  await vi.waitFor(async () =>
     expect(await evaluate(window!, `document.getElementById('text').value`)).toBe('ab'),
   )
   expect(closeKey).toHaveBeenCalledTimes(1)
   await evaluate(window!, `document.querySelectorAll('iframe')[1].focus()`)
   press('ctrl+w')
-  await eventually(() => expect(closeKey).toHaveBeenCalledTimes(2))
+  await vi.waitFor(() => expect(closeKey).toHaveBeenCalledTimes(2))
   expect(shell.windows()).toEqual([window])
 
   window!.zoom(1)
-  await eventually(async () => expect(await evaluate(window!, 'devicePixelRatio')).toBeGreaterThan(1))
+  await vi.waitFor(async () => expect(await evaluate(window!, 'devicePixelRatio')).toBeGreaterThan(1))
   window!.zoom(0)
-  await eventually(async () => expect(await evaluate(window!, 'devicePixelRatio')).toBe(1))
+  await vi.waitFor(async () => expect(await evaluate(window!, 'devicePixelRatio')).toBe(1))
   await evaluate(window!, `document.getElementById('text').focus()`)
   window!.edit('selectAll')
   window!.edit('cut')
-  await eventually(async () =>
+  await vi.waitFor(async () =>
     expect(await evaluate(window!, `document.getElementById('text').value`)).toBe(''),
   )
 })
@@ -271,12 +269,12 @@ test('a pane shows its page in a window, takes input and follows the proxy setti
     `document.body.append(Object.assign(new Image(), { id: 'pane', src: '${pane.pictureUrl}' }))`,
   )
   const size = `[pane.naturalWidth, pane.naturalHeight]`
-  await eventually(async () => expect(await evaluate(window!, size)).toEqual([320, 240]))
+  await vi.waitFor(async () => expect(await evaluate(window!, size)).toEqual([320, 240]))
   for (const type of ['mousePressed', 'mouseReleased'] as const) {
     pane.input({ type, x: 50, y: 50, button: 'left', clickCount: 1 })
   }
   const text = () => pane.protocol('Runtime.evaluate', { expression: 'document.body.textContent' })
-  await eventually(async () => expect(await text()).toMatchObject({ result: { value: 'Pressed' } }))
+  await vi.waitFor(async () => expect(await text()).toMatchObject({ result: { value: 'Pressed' } }))
 
   const closed = new Promise<void>((resolve) => pane.onClosed(resolve))
   await shell.setProxy({ enabled: true, httpProxy: 'http://127.0.0.1:1' })

@@ -37,7 +37,8 @@ export function showInFileManager(fileUrl: string): Promise<boolean> {
   return new Promise((resolve) => {
     const bus = sessionBus()
     if (!bus) return resolve(false)
-    bus.connection.once('error', () => resolve(false))
+    const onLost = () => resolve(false)
+    bus.connection.once('error', onLost)
     const message = {
       destination: 'org.freedesktop.FileManager1',
       path: '/org/freedesktop/FileManager1',
@@ -46,6 +47,9 @@ export function showInFileManager(fileUrl: string): Promise<boolean> {
       signature: 'ass',
       body: [[fileUrl], ''],
     }
-    bus.invoke(message, (error) => resolve(!error))
+    bus.invoke(message, (error) => {
+      bus.connection.off('error', onLost)
+      resolve(!error)
+    })
   })
 }

@@ -1,7 +1,7 @@
 import { spawn, spawnSync, type ChildProcess } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
-import { rmSync } from 'node:fs'
+import { mkdirSync, rmSync, symlinkSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
@@ -65,6 +65,9 @@ function browserProcesses(): number[] {
 }
 
 test('one app runs at a time, keeps what pages stored, and leaves no process behind', async () => {
+  // What a killed browser leaves behind, on a machine that had another name then.
+  mkdirSync(join(folder, 'windows'), { recursive: true })
+  symlinkSync('another-machine-1', join(folder, 'windows', 'SingletonLock'))
   const killed = startApp()
   expect(await killed.says('loaded')).toEqual([1, killed.process.pid])
   const second = startApp('trial://link')
@@ -88,5 +91,5 @@ test('one app runs at a time, keeps what pages stored, and leaves no process beh
   await vi.waitFor(() => {
     expect(browserProcesses()).toEqual([])
     expect(() => process.kill(relaunchedPid, 0)).toThrow()
-  }, 20_000)
+  })
 }, 60_000)
