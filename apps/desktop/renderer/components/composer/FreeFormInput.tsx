@@ -5,6 +5,7 @@ import {
   useEffect,
   useImperativeHandle,
   useLayoutEffect,
+  useMemo,
   useRef,
   type FormEvent,
   type KeyboardEvent,
@@ -25,11 +26,17 @@ import { FollowUpChips } from './FollowUpChips'
 import { QueuedMessages } from './QueuedMessages'
 import type { RichTextInputHandle } from './rich-text/rich-text-input-handle'
 import { RichTextInput } from './rich-text/RichTextInput'
+import { InlineSlashCommand } from './slash-menu/InlineSlashCommand'
+import { findSlashTrigger, listCommandNames, type SlashItem } from './slash-menu/slash-items'
+import { useEngineCommands } from './slash-menu/use-engine-commands'
+import { useInlineSlashCommand } from './slash-menu/use-inline-slash-command'
+import { useSlashSections } from './slash-menu/use-slash-sections'
 import { ComposerToolbar } from './toolbar/ComposerToolbar'
 import { useEnabledSources } from './use-enabled-sources'
 import { useInputPreferences } from './use-input-preferences'
 import { useInputText } from './use-input-text'
 import { usePlaceholderHints } from './use-placeholder-hints'
+import { usePlanApproval } from './use-plan-approval'
 
 const NONE: never[] = []
 const COMPACT_PROCESSING_HEIGHT = 44
@@ -48,6 +55,7 @@ function Composer({
   inputRef,
   currentModel,
   onModelChange,
+  thinkingLevel,
   permissionMode = 'ask',
   onPermissionModeChange,
   enabledModes,
@@ -64,6 +72,8 @@ function Composer({
   onSourcesChange,
   skills = NONE,
   workspaceId,
+  workingDirectory,
+  onWorkingDirectoryChange,
   sessionId,
   disableSend = false,
   isEmptySession = false,
@@ -73,6 +83,8 @@ function Composer({
   compactMode = false,
   currentConnection,
   connectionUnavailable = false,
+  availableCommands = NONE,
+  availableSkills = NONE,
   dataSourceControl,
 }: FreeFormInputProps) {
   const shell = useOptionalAppShellContext()
@@ -91,6 +103,18 @@ function Composer({
   const { isDraggingOver, handlers: dropHandlers } = useFileDrop((dropped) => {
     if (!disabled) void files.add(dropped)
   })
+  const engine = useEngineCommands({ commands: availableCommands, skills: availableSkills }, sessionId, {
+    workspaceId,
+    workingDirectory,
+    llmConnection: currentConnection,
+    model: currentModel,
+    permissionMode,
+    thinkingLevel,
+    enabledSourceSlugs,
+  })
+  const slashSections = useSlashSections(engine, workspaceId, !!onWorkingDirectoryChange)
+  const slashCommandNames = useMemo(() => listCommandNames(slashSections), [slashSections])
+  const slash = useInlineSlashCommand(fieldRef, slashSections)
   useHeightReports(areaRef, onHeightChange, !hasField)
 
   const hasContent = input.text.trim() !== '' || files.attachments.length > 0 || followUpItems.length > 0
@@ -112,6 +136,7 @@ function Composer({
     )
     input.changeNow('')
     files.clear()
+    slash.close()
     requestAnimationFrame(() => fieldRef.current?.focus())
     return true
   }
@@ -121,16 +146,29 @@ function Composer({
     input.change(text)
   }
 
+  const replaceText = (text: string, cursor?: number) => {
+    if (cursor !== undefined) fieldRef.current?.setSelectionRange(cursor, cursor)
+    input.change(text)
+    fieldRef.current?.focus()
+  }
+
+  const pickSlashItem = (item: SlashItem) => {
+    const { text, cursor } = slash.pick(item)
+    replaceText(text, cursor)
+    if (item.type === 'folder') onWorkingDirectoryChange?.(item.id)
+  }
+
   const handleRichInput = (text: string, cursor: number, inputType: string) => {
+    if (findSlashTrigger(text, cursor)) engine.request()
+    slash.handleInputChange(text, cursor)
     // Only what is typed: undoing a sign must not bring it back.
     if (inputType !== 'insertText') return
     const typography = applySmartTypography(text, cursor)
     if (!typography.replaced) return
-    fieldRef.current?.setSelectionRange(typography.cursor, typography.cursor)
-    input.change(typography.text)
+    replaceText(typography.text, typography.cursor)
   }
 
-  const menus: InlineMenuState[] = []
+  const menus: InlineMenuState[] = [slash]
 
   const handleKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     const { key, shiftKey, metaKey, ctrlKey, altKey, nativeEvent } = event
@@ -155,6 +193,15 @@ function Composer({
 
   const isForThis = (detail: { sessionId?: string }) =>
     shouldHandleScopedInputEvent({ sessionId, isFocusedPanel, targetSessionId: detail.sessionId })
+  usePlanApproval({
+    sessionId,
+    isForThis,
+    permissionMode,
+    onPermissionModeChange,
+    onSubmit,
+    getDraft: () => input.latest,
+    clearDraft: () => input.changeNow(''),
+  })
   usePageEvent('lumet:submit-input', (detail) => isForThis(detail) && submitMessage())
   usePageEvent('lumet:paste-files', (detail) => {
     if (disabled || !isForThis(detail) || detail.files.length === 0) return
@@ -192,6 +239,7 @@ function Composer({
       )}
       {...dropHandlers}
     >
+      <InlineSlashCommand menu={slash} onPick={pickSlashItem} />
       <AttachmentPreview
         attachments={files.attachments}
         loadingCount={files.loadingCount}
@@ -222,6 +270,7 @@ function Composer({
           disabled={disabled}
           skills={skills}
           sources={sources}
+          slashCommandNames={slashCommandNames}
           workspaceId={shell?.activeWorkspaceSlug ?? undefined}
           spellCheck={spellCheck}
           data-tutorial="chat-input"

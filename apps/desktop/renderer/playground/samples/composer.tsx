@@ -69,6 +69,7 @@ function Chat({ label, ...props }: Partial<FreeFormInputProps> & { label: string
         onPermissionModeChange={setMode}
         skills={mockSkills}
         sources={mockSources}
+        onWorkingDirectoryChange={(path) => say('folder', path)}
         onSourcesChange={(slugs) => say('sources', slugs)}
         onSubmit={(message, files, skills) =>
           say(

@@ -47,16 +47,33 @@ export function useEditableText({ ref, value, known, onChange, onInput }: Editab
   const [isComposing, setComposing] = useState(false)
   const shown = useRef({ element: null as HTMLElement | null, text, signature })
   const cursor = useRef(0)
+  const typedAt = useRef(0)
   const pendingCursor = useRef<number | null>(null)
   /** Where the caret was when the field lost the focus. */
   const leftAt = useRef(0)
   const isChanging = useRef(false)
+  /** By the text before and after changes of ours: undoing them, the browser selects what they had replaced. */
+  const cursorsOfTexts = useRef(new Map<string, number>())
 
-  const change = (element: HTMLElement, nextText: string, nextBadges: ContentBadge[]) => {
+  /** False when there was nothing to change. */
+  const change = (
+    element: HTMLElement,
+    nextText: string,
+    nextBadges: ContentBadge[],
+    nextCursor?: number,
+  ) => {
+    // The owner has placed the caret for the text to come.
+    const isPlaced = pendingCursor.current !== null
+    const before = isPlaced ? typedAt.current : getCursorPosition(element, cursor.current)
+    const textBefore = getTextFromElement(element)
     isChanging.current = true
-    const result = changeContent(element, nextText, nextBadges)
+    const changed = changeContent(element, nextText, nextBadges)
     isChanging.current = false
-    return result
+    if (!changed) return false
+    cursor.current = nextCursor ?? moveWithChange(before, changed)
+    setCursorPosition(element, cursor.current)
+    cursorsOfTexts.current.set(textBefore, before).set(nextText, cursor.current)
+    return true
   }
 
   useLayoutEffect(() => {
@@ -72,13 +89,11 @@ export function useEditableText({ ref, value, known, onChange, onInput }: Editab
     shown.current = { element, text, signature }
     if (isNew) {
       renderContent(element, text, badges)
+      cursorsOfTexts.current.clear()
       leftAt.current = text.length
       if (pendingCursor.current !== null) setCursorPosition(element, pendingCursor.current)
     } else {
-      const before = getCursorPosition(element, cursor.current)
-      const changed = change(element, text, badges)
-      cursor.current = pendingCursor.current ?? (changed ? moveWithChange(before, changed) : before)
-      setCursorPosition(element, cursor.current)
+      change(element, text, badges, pendingCursor.current ?? undefined)
     }
     pendingCursor.current = null
   }, [text, badges, signature, generation, isComposing])
@@ -86,12 +101,16 @@ export function useEditableText({ ref, value, known, onChange, onInput }: Editab
   const readEdit = (inputType: string) => {
     const element = elementRef.current
     if (!element || isChanging.current) return
+    pendingCursor.current = null
     const edited = getTextFromElement(element)
     cursor.current = Math.min(getCursorPosition(element, cursor.current), edited.length)
     const editedBadges = findTextBadges(edited, known)
-    // A badge that was just undone would come back at once.
-    const isUndone = inputType.startsWith('history')
-    if (!isUndone && change(element, edited, editedBadges)) setCursorPosition(element, cursor.current)
+    if (inputType.startsWith('history')) {
+      // Badges stay as they are: one that was just undone would come back at once.
+      cursor.current = cursorsOfTexts.current.get(edited) ?? cursor.current
+      if (cursorsOfTexts.current.has(edited)) setCursorPosition(element, cursor.current)
+    } else change(element, edited, editedBadges)
+    typedAt.current = cursor.current
     shown.current = { element, text: edited, signature: getBadgeSignature(editedBadges) }
     onChange(edited)
     onInput?.(edited, cursor.current, inputType)

@@ -1,0 +1,31 @@
+import type { CSSProperties } from 'react'
+import type { RichTextInputHandle } from './rich-text/rich-text-input-handle'
+
+export interface CaretPoint {
+  x: number
+  y: number
+}
+
+const LINE_HEIGHT = 20
+const MARGIN = 12
+const MENU_ESTIMATED_HEIGHT = 320
+
+export function findCaretPoint(field: RichTextInputHandle | null, text: string, cursor: number): CaretPoint {
+  const caret = field?.getCaretRect()
+  if (caret && caret.x > 0) return { x: caret.left, y: caret.top }
+  const { left, top } = field?.getBoundingClientRect() ?? new DOMRect()
+  return { x: left, y: top + text.slice(0, cursor).split('\n').length * LINE_HEIGHT }
+}
+
+const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most))
+
+/** Above the caret, and always inside the window. */
+export function placeInlineMenu({ x, y }: CaretPoint, minWidth = 260, maxWidth = 520): CSSProperties {
+  const { innerWidth, innerHeight } = window
+  const width = clamp(innerWidth - 2 * MARGIN, minWidth, maxWidth)
+  return {
+    width,
+    left: clamp(Math.round(x) - 10, MARGIN, Math.max(MARGIN, innerWidth - width - MARGIN)),
+    bottom: Math.max(8, Math.min(innerHeight - Math.round(y) + 8, innerHeight - MENU_ESTIMATED_HEIGHT)),
+  }
+}

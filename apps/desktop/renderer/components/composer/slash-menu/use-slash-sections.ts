@@ -1,0 +1,24 @@
+import type { AvailableSlashCommand } from '@lumet/shared/dadud/backend-events'
+import { useEffect, useMemo, useState } from 'react'
+import { getRecentWorkingDirs } from '@/lib/working-directory-history'
+import { createFolderSection, createOrvanSlashSections, type SlashSection } from './slash-items'
+
+export function useSlashSections(
+  { commands, skills }: { commands: AvailableSlashCommand[]; skills: string[] },
+  workspaceId: string | undefined,
+  canChangeFolder: boolean,
+): SlashSection[] {
+  const folders = useMemo(
+    () => (canChangeFolder ? getRecentWorkingDirs(workspaceId) : []),
+    [canChangeFolder, workspaceId],
+  )
+  const [homeDir, setHomeDir] = useState<string>()
+  const hasFolders = folders.length > 0
+  useEffect(() => {
+    if (hasFolders) void window.desktopApi?.getHomeDir?.().then(setHomeDir, () => {})
+  }, [hasFolders])
+  return useMemo(
+    () => [...createOrvanSlashSections(commands, skills), ...createFolderSection(folders, homeDir)],
+    [commands, skills, folders, homeDir],
+  )
+}

@@ -1,0 +1,87 @@
+import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
+import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
+import { useEffect } from 'react'
+import { useTranslation } from 'react-i18next'
+import { usePageEvent } from '@/hooks/use-page-event'
+import { onPageEvent, type PlanApproval } from '@/lib/page-events'
+import { resumePendingPlan, resumePlanAfterCompaction } from '@/lib/pending-plan'
+import { buildPlanApprovalMessage } from '@/lib/plan-approval-message'
+
+interface PlanApprovalOptions {
+  sessionId: string | undefined
+  isForThis: (approval: PlanApproval) => boolean
+  permissionMode: PermissionMode
+  onPermissionModeChange: ((mode: PermissionMode) => void) | undefined
+  onSubmit: (message: string) => void
+  getDraft: () => string
+  clearDraft: () => void
+}
+
+/** Two panels may show the same session: only one of their composers may act on an approval. */
+const taken = new WeakSet<PlanApproval>()
+
+/** Sends the user's approval of a plan, with what was typed beside it; if asked to, once the conversation is compacted. */
+export function usePlanApproval({
+  sessionId,
+  isForThis,
+  permissionMode,
+  onPermissionModeChange,
+  onSubmit,
+  getDraft,
+  clearDraft,
+}: PlanApprovalOptions): void {
+  const { t } = useTranslation()
+  const { send } = useStableCallbacks({
+    send: (draft?: string) => onSubmit(buildPlanApprovalMessage(t, draft)),
+  })
+
+  const take = (approval: PlanApproval): boolean => {
+    if (!isForThis(approval) || taken.has(approval)) return false
+    taken.add(approval)
+    return true
+  }
+  const draftOf = (approval: PlanApproval) => (approval.includeDraftInput === false ? '' : getDraft())
+  // In plan mode nothing could be carried out.
+  const leavePlanMode = () => permissionMode === 'safe' && onPermissionModeChange?.('allow-all')
+
+  usePageEvent('lumet:approve-plan', (approval) => {
+    if (!take(approval)) return
+    const draft = draftOf(approval)
+    if (draft) clearDraft()
+    leavePlanMode()
+    send(draft)
+  })
+
+  const approveWithCompaction = async (approval: PlanApproval) => {
+    const draft = draftOf(approval)
+    leavePlanMode()
+    if (sessionId) {
+      const { planPath = '' } = approval
+      // Noted down first: a reload during the compaction finds it.
+      await window.desktopApi.sessionCommand(sessionId, {
+        type: 'setPendingPlanExecution',
+        planPath,
+        draftInputSnapshot: draft,
+      })
+      // The plan also goes on when the user has gone to another chat by then.
+      const stop = onPageEvent('lumet:compaction-complete', (detail) => {
+        if (detail.sessionId !== sessionId) return
+        stop()
+        void resumePlanAfterCompaction(window.desktopApi, sessionId, send)
+      })
+    }
+    if (draft && getDraft() === draft) clearDraft()
+    onSubmit('/compact')
+  }
+  usePageEvent('lumet:approve-plan-with-compact', (approval) => {
+    if (take(approval)) approveWithCompaction(approval).catch(console.error)
+  })
+
+  useEffect(() => {
+    if (!sessionId || !window.desktopApi?.getPendingPlanExecution) return undefined
+    void resumePendingPlan(window.desktopApi, sessionId, send)
+    return onPageEvent('lumet:compaction-complete', (detail) => {
+      if (detail.sessionId === sessionId) void resumePlanAfterCompaction(window.desktopApi, sessionId, send)
+    })
+  }, [sessionId, send])
+}
