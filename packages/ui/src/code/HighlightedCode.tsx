@@ -1,5 +1,6 @@
-import { memo, useMemo, type CSSProperties } from 'react'
+import { memo, useMemo, useRef, type CSSProperties } from 'react'
 import { cn } from '../lib/cn'
+import { useComesNear } from '../lib/use-comes-near'
 import { useHighlightTheme, type HighlightThemeOptions } from './highlight-theme'
 import type { CodeChunk, CodeToken } from './code-chunks'
 import { useHighlightedCode } from './use-highlighted-code'
@@ -32,26 +33,41 @@ export function HighlightedCode({
       style={{ '--code-digits': digits } as CSSProperties}
     >
       {chunks.map((chunk, index) => (
-        <Chunk key={index} chunk={chunk} firstLine={firstLines[index] ?? 1} />
+        <Chunk
+          key={index}
+          chunk={chunk}
+          firstLine={firstLines[index] ?? 1}
+          isDrawnAtOnce={chunks.length <= MAX_CHUNKS_AT_ONCE}
+        />
       ))}
     </code>
   )
 }
 
-const Chunk = memo(function Chunk({ chunk, firstLine }: { chunk: CodeChunk; firstLine: number }) {
+/** Of longer codes, what is far from the view stays one plain text, which can still be searched and copied. */
+const MAX_CHUNKS_AT_ONCE = 6
+
+interface ChunkProps {
+  chunk: CodeChunk
+  firstLine: number
+  isDrawnAtOnce: boolean
+}
+
+const Chunk = memo(function Chunk({ chunk, firstLine, isDrawnAtOnce }: ChunkProps) {
+  const ref = useRef<HTMLSpanElement>(null)
+  const isNear = useComesNear(ref, isDrawnAtOnce)
+  const style = { '--lines-before': firstLine - 1, containIntrinsicHeight: `auto ${chunk.lines.length}lh` }
   return (
-    <span
-      className="code-chunk"
-      style={
-        {
-          '--lines-before': firstLine - 1,
-          containIntrinsicHeight: `auto ${chunk.lines.length}lh`,
-        } as CSSProperties
-      }
-    >
-      {chunk.lines.map((tokens, index) => (
-        <span key={index}>{tokens.map(drawToken)}</span>
-      ))}
+    <span ref={ref} className="code-chunk" style={style as CSSProperties}>
+      {isNear ? (
+        chunk.lines.map((tokens, index) => (
+          <span key={index} className="code-line">
+            {tokens.map(drawToken)}
+          </span>
+        ))
+      ) : (
+        <span className="code-far-lines">{chunk.text}</span>
+      )}
     </span>
   )
 })

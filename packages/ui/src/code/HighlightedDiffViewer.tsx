@@ -1,7 +1,8 @@
 import { ChevronsUpDown } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { Fragment, useMemo, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { cn } from '../lib/cn'
+import { useComesNear } from '../lib/use-comes-near'
 import { CHUNK_LINES, type CodeChunk } from './code-chunks'
 import { diffTexts, readUnifiedDiff, type Diff, type DiffRow, type DiffSection } from './diff-rows'
 import { useHighlightTheme, type HighlightThemeOptions } from './highlight-theme'
@@ -93,24 +94,48 @@ interface SectionProps {
   newChunks: CodeChunk[]
 }
 
-function Section({ section: { rows }, layout, oldChunks, newChunks }: SectionProps) {
+function Section({ section: { rows }, layout, ...chunks }: SectionProps) {
+  const pairs: RowPair[] = layout === 'split' ? pairSides(rows) : rows.map((row) => [row])
+  const starts = pairs.map((_, index) => index).filter((index) => index % BLOCK_ROWS === 0)
+  return starts.map((start) => (
+    <Block
+      key={start}
+      pairs={pairs.slice(start, start + BLOCK_ROWS)}
+      isDrawnAtOnce={pairs.length <= MAX_ROWS_AT_ONCE}
+      {...chunks}
+    />
+  ))
+}
+
+/** What stands in one row: a line, or the old line and the new one. */
+type RowPair = [DiffRow | undefined, (DiffRow | undefined)?]
+
+const BLOCK_ROWS = 100
+const MAX_ROWS_AT_ONCE = 300
+
+interface BlockProps extends Pick<SectionProps, 'oldChunks' | 'newChunks'> {
+  pairs: RowPair[]
+  isDrawnAtOnce: boolean
+}
+
+/** Rows that are drawn once they come near the view. */
+function Block({ pairs, isDrawnAtOnce, oldChunks, newChunks }: BlockProps) {
+  const ref = useRef<HTMLSpanElement>(null)
+  const isNear = useComesNear(ref, isDrawnAtOnce)
   const draw = (row: DiffRow | undefined, isOld: boolean) => (
     <DiffLine row={row} isOld={isOld} chunks={isOld ? oldChunks : newChunks} />
   )
   return (
-    <span className="diff-section" style={{ containIntrinsicHeight: `auto ${rows.length}lh` }}>
-      {layout === 'unified'
-        ? rows.map((row, index) => (
-            <span key={index} className="diff-row">
-              {draw(row, row.kind === 'removed')}
-            </span>
-          ))
-        : pairSides(rows).map(([left, right], index) => (
-            <span key={index} className="diff-row">
-              {draw(left, true)}
-              {draw(right, false)}
-            </span>
-          ))}
+    <span ref={ref} className="diff-block" style={isNear ? undefined : { height: `${pairs.length}lh` }}>
+      {isNear &&
+        pairs.map(([row, ...others], index) => (
+          <span key={index} className="diff-row">
+            {draw(row, others.length > 0 || row?.kind === 'removed')}
+            {others.map((other, side) => (
+              <Fragment key={side}>{draw(other, false)}</Fragment>
+            ))}
+          </span>
+        ))}
     </span>
   )
 }
@@ -137,8 +162,8 @@ function DiffLine({ row, isOld, chunks }: { row: DiffRow | undefined; isOld: boo
 }
 
 /** What was removed to the left of what came in its place. */
-function pairSides(rows: DiffRow[]): [DiffRow | undefined, DiffRow | undefined][] {
-  const pairs: [DiffRow | undefined, DiffRow | undefined][] = []
+function pairSides(rows: DiffRow[]): RowPair[] {
+  const pairs: RowPair[] = []
   let free = 0
   for (const row of rows) {
     if (row.kind === 'added' && free < pairs.length) pairs[free++]![1] = row
