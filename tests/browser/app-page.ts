@@ -57,7 +57,10 @@ export async function openAppPage(options: AppPageOptions): Promise<AppPage> {
   const { browser, pageServer, bridgeScript } = await stage
   const page = await browser.newPage({ viewport: { width, height } })
   const pageErrors: Error[] = []
-  page.on('pageerror', (error) => pageErrors.push(error))
+  page.on('pageerror', (error) => {
+    // The development server's own reload channel is off.
+    if (!error.message.startsWith('WebSocket closed without opened')) pageErrors.push(error)
+  })
   const setup = {
     server: { kind: 'only' as const, url: server.url, token: server.token, workspaceId },
     systemWarnings: { vcredistMissing: false },

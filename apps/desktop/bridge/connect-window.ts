@@ -1,3 +1,4 @@
+import { isPrivateLine } from '@lumet/server-core/transport/private-line'
 import { WsRpcClient } from '@lumet/server-core/transport/rpc-client'
 import type { RemoteServerConfig } from '@lumet/shared/config/workspace-types'
 import { LOCAL_CLIENT_CAPABILITIES } from '@lumet/shared/protocol/client-capabilities'
@@ -7,7 +8,6 @@ import type { LocalServer, OnlyServer } from './main-requests'
 
 /** As long as a server lets its handlers work. */
 const REQUEST_TIMEOUT_MS = 150_000
-const LOOPBACK_HOSTS = new Set(['localhost', '127.0.0.1', '[::1]'])
 
 /** Opens the window's connections. Calls may be made at once: they wait for the line. */
 export function connectWindow(server: LocalServer | OnlyServer, webContentsId: number): TransportClient {
@@ -46,8 +46,7 @@ export function connectWindow(server: LocalServer | OnlyServer, webContentsId: n
 
 /** The token must not cross a network where others can read it. */
 function refuseOpenLine(url: string): void {
-  const { protocol, hostname } = new URL(url)
-  if (protocol === 'wss:' || LOOPBACK_HOSTS.has(hostname)) return
+  if (isPrivateLine(url)) return
   throw new Error(
     'Refusing to connect to remote server over unencrypted ws://. Use wss:// (TLS) for non-localhost ' +
       'connections. Set LUMET_RPC_TLS_CERT/KEY on the server to enable TLS.',

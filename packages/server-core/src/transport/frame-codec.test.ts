@@ -10,7 +10,7 @@ test('frames hold the same text that pages write, for arrays of any length among
   const args = ['€ \0 "', ...lengths.map(bytesOf), { deep: [[[bytesOf(5)]]], text: '#0' }]
   const envelope: MessageEnvelope = { id: '1', type: 'request', channel: 'test', args }
   const text = serializeEnvelope(envelope)
-  const frame = encodeFrame(envelope)
+  const frame = encodeFrame(envelope) as Buffer
   expect(frame.toString() === text).toBe(true)
   expect(serializeEnvelope(decodeFrame(frame)) === text).toBe(true)
   expect(serializeEnvelope(deserializeEnvelope(text)) === text).toBe(true)

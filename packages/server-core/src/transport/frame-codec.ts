@@ -14,17 +14,19 @@ import {
 const MARK = '\0'
 /** Begins the number of a byte array that was taken out of a frame; no base64 text does. */
 const LIFTED = '#'
+const OPENING = Buffer.from(BYTES_OPENING)
 /** A multiple of three bytes makes whole groups of base64. */
 const STEP = 48 * 1024
 const STEP_BASE64 = (STEP / 3) * 4
 
-export function encodeFrame(envelope: MessageEnvelope): Buffer {
+/** Gives bytes only where there are byte arrays to carry. */
+export function encodeFrame(envelope: MessageEnvelope): string | Buffer {
   const arrays: Buffer[] = []
   const text = serializeEnvelope(envelope, (bytes) => {
     arrays.push(Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength))
     return MARK
   })
-  if (arrays.length === 0) return Buffer.from(text)
+  if (arrays.length === 0) return text
 
   const pieces = text.split(MARK)
   const arraysLength = arrays.reduce((sum, { length }) => sum + Math.ceil(length / 3) * 4, 0)
@@ -44,9 +46,9 @@ export function decodeFrame(frame: Buffer): MessageEnvelope {
   const arrays: Uint8Array[] = []
   const pieces: Buffer[] = []
   let copied = 0
-  let opening = frame.indexOf(BYTES_OPENING)
+  let opening = frame.indexOf(OPENING)
   while (opening !== -1) {
-    const start = opening + BYTES_OPENING.length
+    const start = opening + OPENING.length
     const end = frame.indexOf('"', start)
     const bytes = end === -1 ? undefined : readBase64(frame.subarray(start, end))
     if (bytes) {
@@ -54,7 +56,7 @@ export function decodeFrame(frame: Buffer): MessageEnvelope {
       arrays.push(bytes)
       copied = end
     }
-    opening = frame.indexOf(BYTES_OPENING, start)
+    opening = frame.indexOf(OPENING, start)
   }
   const rest = arrays.length === 0 ? frame : Buffer.concat([...pieces, frame.subarray(copied)])
   return deserializeEnvelope(

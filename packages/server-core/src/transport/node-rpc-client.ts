@@ -1,17 +1,24 @@
 import { WebSocket, type ClientOptions } from 'ws'
 import type { ClientSocket, MessageCodec } from './client-socket'
 import { decodeFrame, encodeFrame } from './frame-codec'
+import { isPrivateLine } from './private-line'
 import { WsRpcClient, type WsRpcClientOptions } from './rpc-client'
 
 // Else a closing connection waits half a minute for a peer that may be gone. (The types lack the option.)
 const SOCKET_OPTIONS: ClientOptions & { closeTimeout: number } = { closeTimeout: 2000 }
+
+/**
+ * Masks keep proxies that read the line from taking a message's content for requests. Where nobody reads it, an empty
+ * mask spares both sides a walk over every byte.
+ */
+const PRIVATE_SOCKET_OPTIONS: ClientOptions = { ...SOCKET_OPTIONS, generateMask: (mask) => mask.fill(0) }
 
 const FRAME_CODEC: MessageCodec = {
   encode: encodeFrame,
   decode: (frame) => decodeFrame(frame as Buffer),
 }
 
-/** Takes and gives the bytes of text messages, which costs less than their texts. */
+/** Gives the bytes of text messages, which costs less than their texts. */
 class NodeSocket implements ClientSocket {
   private readonly socket: WebSocket
   onopen: ClientSocket['onopen'] = null
@@ -20,7 +27,7 @@ class NodeSocket implements ClientSocket {
   onerror: ClientSocket['onerror'] = null
 
   constructor(url: string) {
-    this.socket = new WebSocket(url, SOCKET_OPTIONS)
+    this.socket = new WebSocket(url, isPrivateLine(url) ? PRIVATE_SOCKET_OPTIONS : SOCKET_OPTIONS)
     this.socket.onopen = (event) => this.onopen?.(event)
     this.socket.onclose = (event) => this.onclose?.(event)
     this.socket.onerror = (event) => this.onerror?.(event)
@@ -31,7 +38,7 @@ class NodeSocket implements ClientSocket {
     return this.socket.readyState
   }
 
-  send(frame: Uint8Array): void {
+  send(frame: string | Uint8Array): void {
     this.socket.send(frame, { binary: false })
   }
 

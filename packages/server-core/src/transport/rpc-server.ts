@@ -151,7 +151,7 @@ export class WsRpcServer implements RpcServer {
       return data
     }
     for (const client of this.clients.values()) {
-      if (isTarget(client, target)) sendFrame(client.ws, Buffer.from(enqueue(client)))
+      if (isTarget(client, target)) sendFrame(client.ws, enqueue(client))
     }
     for (const client of this.disconnectedClients) {
       if (isTarget(client, target)) enqueue(client)
@@ -309,7 +309,7 @@ export class WsRpcServer implements RpcServer {
     const missed = missedEvents(client.eventBuffer, lastSeq, client.lastSentSeq)
     if (missed) {
       this.acknowledge(client, handshake, { reconnected: true })
-      for (const event of missed) sendFrame(socket, Buffer.from(event.data))
+      for (const event of missed) sendFrame(socket, event.data)
       log.info('Client reconnected with replay', {
         clientId: client.id,
         replayedCount: missed.length,
@@ -432,10 +432,11 @@ function decode(data: Buffer): MessageEnvelope | undefined {
   }
 }
 
-function sendFrame(socket: WebSocket, frame: Buffer): void {
+function sendFrame(socket: WebSocket, frame: string | Buffer): void {
   if (socket.readyState !== WebSocket.OPEN) return
   if (socket.bufferedAmount > MAX_UNREAD_BYTES) socket.terminate()
-  else socket.send(frame, { binary: false })
+  // The library writes a text more slowly than its bytes.
+  else socket.send(typeof frame === 'string' ? Buffer.from(frame) : frame, { binary: false })
 }
 
 function identityOf({ workspaceId, webContentsId }: MessageEnvelope): {
