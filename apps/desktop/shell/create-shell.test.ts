@@ -220,6 +220,24 @@ test('questions, notices and permissions', async () => {
   await new Promise<void>((onClick) => shell.notify({ title: 'Done', body: 'All of it', onClick }))
 })
 
+test('windows follow the system to dark, and keep the screen awake', async () => {
+  const [window] = shell.windows()
+  const { target } = window as BrowserWindow
+  const turnedDark = new Promise((resolve) => shell.onDark(resolve))
+  const features = [{ name: 'prefers-color-scheme', value: 'dark' }]
+  await target.debugger.send('Emulation.setEmulatedMedia', { features }, target.session)
+  expect([await turnedDark, shell.dark()]).toEqual([true, true])
+
+  await evaluate(
+    window!,
+    `navigator.wakeLock.request = async () => (window.lock = { released: false, release: async () => void (lock.released = true) })`,
+  )
+  shell.keepAwake(true)
+  await vi.waitFor(async () => expect(await evaluate(window!, 'lock.released')).toBe(false))
+  shell.keepAwake(false)
+  await vi.waitFor(async () => expect(await evaluate(window!, 'lock.released')).toBe(true))
+})
+
 test('a scheme of the app answers pictures', async () => {
   const [window] = shell.windows()
   const address = 'thumbnail://thumb/%2Fhome%2Fme%2Fa%20b.png'
@@ -237,12 +255,12 @@ test('the programs of the system open files and addresses', async () => {
   mkdirSync(folder)
   const program = (name: string, script: string) =>
     writeFileSync(join(folder, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 })
-  program('xdg-open', `[ "$1" = "https://example.com/a%20b" ] || { echo "No program for $1" >&2; exit 3; }`)
+  program('xdg-open', `[ "$1" = "https://example.com/a%20b" ] || exit 2`)
   program('zenity', `printf '%s' "$*" > "${folder}/asked"; printf '/a b\n//\n/c\n'`)
   vi.stubEnv('PATH', `${folder}:${process.env.PATH}`)
 
   await shell.openExternal('https://example.com/a b')
-  expect(await shell.openPath('/some/file')).toBe('No program for /some/file')
+  expect(await shell.openPath('/some/file')).toBe('The file does not exist.')
   const [window] = shell.windows()
   const spec = {
     title: 'Add',

@@ -3,6 +3,13 @@ import { dirname, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { showInFileManager } from './session-bus'
 
+const STILL_OPEN_AFTER_MS = 3000
+const XDG_OPEN_ERRORS: Record<number, string> = {
+  2: 'The file does not exist.',
+  3: 'No program was found that opens it.',
+  4: 'The program that opens it failed.',
+}
+
 /** The system's own command that opens an address or a file with its default program. */
 function opener(target: string): [string, string[]] {
   if (process.platform === 'darwin') return ['open', [target]]
@@ -32,12 +39,16 @@ export async function showItem(path: string): Promise<void> {
 /** Gives the error text, empty when the command did its work. */
 function run(command: string, args: string[]): Promise<string> {
   return new Promise((resolve) => {
-    const child = spawn(command, args, { stdio: ['ignore', 'ignore', 'pipe'], detached: true })
-    let errorText = ''
-    child.stderr.on('data', (chunk: Buffer) => (errorText += chunk.toString()))
-    child.once('error', (error) => resolve(`${command} could not be started: ${error.message}`))
+    // Some systems run the opened program as this very command: it must outlive the app, and needs no pipe to it.
+    const child = spawn(command, args, { stdio: 'ignore', detached: true })
+    const timer = setTimeout(() => resolve(''), STILL_OPEN_AFTER_MS)
+    const finish = (errorText: string) => {
+      clearTimeout(timer)
+      resolve(errorText)
+    }
+    child.once('error', (error) => finish(`${command} could not be started: ${error.message}`))
     child.once('exit', (code) =>
-      resolve(code ? errorText.trim() || `${command} failed with code ${code}` : ''),
+      finish(code ? (XDG_OPEN_ERRORS[code] ?? `${command} failed with code ${code}.`) : ''),
     )
     child.unref()
   })

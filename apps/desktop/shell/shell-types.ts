@@ -74,6 +74,7 @@ export interface Win {
   focus(): void
   destroy(): void
   reload(): void
+  /** Lost while the page loads. */
   send(name: string, ...args: unknown[]): void
   edit(command: EditCommand): void
   /** One step larger or smaller; 0 goes back to full size. */
