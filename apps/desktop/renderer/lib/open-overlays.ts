@@ -1,3 +1,5 @@
+import { dismissibleLayers } from '@lumet/ui/lib/window-layers'
+
 const OVERLAYS = [
   '[role="dialog"]',
   '[role="alertdialog"]',
@@ -11,5 +13,5 @@ const OVERLAYS = [
 
 /** Something lies over the page that takes Escape before the page does. */
 export function hasOpenOverlay(): boolean {
-  return document.querySelector(OVERLAYS) !== null
+  return dismissibleLayers.hasOpenLayers() || document.querySelector(OVERLAYS) !== null
 }

@@ -17,6 +17,13 @@ export function navigate(route: Route, options: NavigateOptions = {}): void {
   window.dispatchEvent(new CustomEvent(NAVIGATE_EVENT, { bubbles: true, detail: { route, ...options } }))
 }
 
+/** Gives back its undo. */
+export function onNavigate(go: (request: NavigateOptions & { route: Route }) => void): () => void {
+  const listener = (event: Event) => go((event as CustomEvent<NavigateOptions & { route: Route }>).detail)
+  window.addEventListener(NAVIGATE_EVENT, listener)
+  return () => window.removeEventListener(NAVIGATE_EVENT, listener)
+}
+
 /** Where the window goes after a session was deleted. Null: it stays. */
 export function getSessionDeleteNavigationRoute(deletion: {
   deleted: boolean

@@ -183,6 +183,16 @@ export const updateFocusedPanelRouteAtom = atom(null, (get, set, route: ViewRout
   set(focusedPanelIdAtom, entry.id)
 })
 
+/** Panels keep their pages while what these show gets another name. */
+export const replacePanelRoutesAtom = atom(null, (get, set, replace: (route: ViewRoute) => ViewRoute) => {
+  const stack = get(panelStackAtom)
+  const next = stack.map((entry) => {
+    const route = replace(entry.route)
+    return route === entry.route ? entry : createEntry(route, entry.proportion, entry.id)
+  })
+  if (next.some((entry, i) => entry !== stack[i])) set(panelStackAtom, next)
+})
+
 const focusPanelBeside = (step: 1 | -1) =>
   atom(null, (get, set) => {
     const stack = get(panelStackAtom)

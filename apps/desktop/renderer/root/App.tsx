@@ -1,15 +1,18 @@
+import { TooltipProvider } from '@lumet/ui/controls/Tooltip'
 import { PlatformProvider } from '@lumet/ui/lib/platform-actions'
 import { useAtomValue, useStore } from 'jotai'
 import { useMemo, useState } from 'react'
+import { ActionRegistryProvider } from '@/actions/ActionRegistryProvider'
 import { appStateAtom, sessionLoadErrorAtom } from '@/atoms/window-state'
 import { FilePreviewRenderer } from '@/components/file-preview/FilePreviewRenderer'
-import { AppShellProvider } from '@/contexts/app-shell-context'
+import { AppShell } from '@/components/app-shell/AppShell'
 import { useLinkInterceptor, type LinkInterceptorOptions } from '@/hooks/useLinkInterceptor'
 import { useTheme } from '@/hooks/use-theme'
 import { getFileManagerName } from '@/lib/platform'
+import { navigate, routes } from '@/navigation/navigate'
+import { NavigationProvider } from '@/navigation/NavigationProvider'
 import type { DesktopApi } from '../../transport/desktop-api'
 import { openUrlInBuiltInBrowser } from './open-url'
-import { PlainShell } from './PlainShell'
 import { createPlatformActions } from './platform-actions'
 import type { Root } from './root'
 import { loadSessionsFromServer } from './session-list'
@@ -17,6 +20,7 @@ import { SessionLoadErrorScreen } from './SessionLoadErrorScreen'
 import { useRoot } from './use-root'
 import { useShellContext, type WindowOperations } from './use-shell-context'
 import { orSayWhyNot } from './say-why-not'
+import { WindowKeys } from './WindowKeys'
 import { createWindowView } from './window-view'
 
 /** One window: what it shows first, and all that its panels share. */
@@ -25,7 +29,8 @@ export function App() {
   const [view] = useState(() => createWindowView(store))
   const root = useRoot(view)
   const appState = useAtomValue(appStateAtom)
-  return appState === 'ready' ? <ReadyWindow root={root} /> : null
+  if (appState !== 'ready') return <WindowKeys />
+  return <ReadyWindow root={root} />
 }
 
 function ReadyWindow({ root }: { root: Root }) {
@@ -43,9 +48,9 @@ function ReadyWindow({ root }: { root: Root }) {
     const windowOperations: WindowOperations = {
       onOpenFile: handleOpenFile,
       onOpenUrl,
-      onOpenSettings: () => {},
-      onOpenKeyboardShortcuts: () => {},
-      onOpenStoredUserPreferences: () => {},
+      onOpenSettings: () => navigate(routes.view.settings()),
+      onOpenKeyboardShortcuts: () => navigate(routes.view.settings('shortcuts')),
+      onOpenStoredUserPreferences: () => navigate(routes.view.settings('preferences')),
       onReset: () => {},
     }
     return { windowOperations, platformActions: createPlatformActions(api, openers) }
@@ -56,27 +61,38 @@ function ReadyWindow({ root }: { root: Root }) {
 
   return (
     <PlatformProvider actions={platformActions}>
-      <AppShellProvider value={context}>
-        <div className="h-dvh">
-          {loadError === null ? (
-            <PlainShell />
-          ) : (
-            <SessionLoadErrorScreen message={loadError} onRetry={() => void loadSessionsFromServer(root)} />
-          )}
-        </div>
-        {previewState && (
-          <FilePreviewRenderer
-            state={previewState}
-            onClose={links.closePreview}
-            loadDataUrl={links.readFileDataUrl}
-            loadPdfData={links.readFileBinary}
-            isDark={isDark}
-          />
-        )}
-      </AppShellProvider>
+      <ActionRegistryProvider>
+        <TooltipProvider>
+          <NavigationProvider root={root}>
+            <WindowKeys />
+            <div className="flex h-dvh">
+              {loadError === null ? (
+                <AppShell contextValue={context} isFocusedMode={isFocusedWindow} />
+              ) : (
+                <SessionLoadErrorScreen
+                  message={loadError}
+                  onRetry={() => void loadSessionsFromServer(root)}
+                />
+              )}
+            </div>
+            {previewState && (
+              <FilePreviewRenderer
+                state={previewState}
+                onClose={links.closePreview}
+                loadDataUrl={links.readFileDataUrl}
+                loadPdfData={links.readFileBinary}
+                isDark={isDark}
+              />
+            )}
+          </NavigationProvider>
+        </TooltipProvider>
+      </ActionRegistryProvider>
     </PlatformProvider>
   )
 }
+
+/** Asked for when the window was opened. */
+const isFocusedWindow = new URLSearchParams(window.location.search).has('focused')
 
 function createLinkOptions(api: DesktopApi): LinkInterceptorOptions {
   return {

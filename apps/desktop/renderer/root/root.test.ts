@@ -99,7 +99,7 @@ beforeEach(async () => {
   selected = null
   const view: WindowView = {
     getSelectedSessionId: () => selected,
-    selectSession: (id) => (selected = id),
+    replaceSession: (id, newId) => (selected = selected === id ? newId : selected),
     showSession,
     showNewChat,
   }
@@ -167,7 +167,6 @@ test('a chat goes on under a new id, and a deleted one stays gone', async () => 
   push({ type: 'text_delta', delta: 'More', sessionId: 'new' })
   expect(held('new')?.messages).toMatchObject([{ id: 'm' }, { content: 'More' }])
   expect([selected, root.drafts.getText('new'), isListed('old')]).toEqual(['new', 'typed', false])
-  expect(showSession).toHaveBeenCalledWith('new')
 
   push({ type: 'session_deleted', sessionId: 'new' })
   push({ type: 'complete', sessionId: 'new' })

@@ -9,8 +9,8 @@ export type Store = ReturnType<typeof createStore>
 /** How the root moves its window. */
 export interface WindowView {
   getSelectedSessionId(): string | null
-  /** Null clears the selection. */
-  selectSession(sessionId: string | null): void
+  /** Every panel that shows the session goes on with the other one. Null: it is gone. */
+  replaceSession(sessionId: string, newId: string | null): void
   /** Goes to the session, wherever the window is. */
   showSession(sessionId: string): void
   showNewChat(params?: NewChatActionParams): void

@@ -71,7 +71,7 @@ export function forgetSession(root: Root, sessionId: string): void {
   root.goneSessionIds.add(sessionId)
   store.set(removeSessionAtom, sessionId)
   dropRequestsOfSession(store, sessionId)
-  if (view.getSelectedSessionId() === sessionId) view.selectSession(null)
+  view.replaceSession(sessionId, null)
 }
 
 /**
@@ -81,7 +81,6 @@ export function forgetSession(root: Root, sessionId: string): void {
 function renameSession(root: Root, previousId: string, sessionId: string): void {
   const { drafts, store, view } = root
   if (previousId === sessionId) return
-  const wasSelected = view.getSelectedSessionId() === previousId
   const held = store.get(sessionAtomFamily(previousId))
   if (held && !store.get(sessionMetaMapAtom).has(sessionId)) {
     store.set(addSessionAtom, { ...held, id: sessionId })
@@ -91,10 +90,7 @@ function renameSession(root: Root, previousId: string, sessionId: string): void 
   root.goneSessionIds.add(previousId)
   store.set(removeSessionAtom, previousId)
   dropRequestsOfSession(store, previousId)
-  if (wasSelected) {
-    view.selectSession(sessionId)
-    view.showSession(sessionId)
-  }
+  view.replaceSession(previousId, sessionId)
   store.set(forceSessionMessagesReloadAtom, sessionId).catch((error: unknown) => {
     console.error('Failed to handle session_id_changed event:', error)
   })

@@ -58,7 +58,7 @@ export async function selectWorkspace(
 }
 
 async function runSwitch(root: Root, workspaceId: string, isNewest: () => boolean): Promise<void> {
-  const { api, drafts, store, view, workspaceSwitch } = root
+  const { api, drafts, store, workspaceSwitch } = root
   const known = await readListAhead(root, workspaceId)
   // The drafts belong to the server that is left.
   await drafts.flush()
@@ -82,7 +82,6 @@ async function runSwitch(root: Root, workspaceId: string, isNewest: () => boolea
   // All at once, so that no frame shows one workspace's name over another's sessions.
   root.listRequest++
   store.set(windowWorkspaceIdAtom, workspaceId)
-  view.selectSession(null)
   store.set(pendingPermissionsAtom, new Map())
   store.set(pendingCredentialsAtom, new Map())
   applyLoadedSessions(root, sessions, workspaceId)

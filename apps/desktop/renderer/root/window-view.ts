@@ -1,14 +1,19 @@
-import { atom } from 'jotai'
+import { navigate, routes } from '@/navigation/navigate'
+import { buildRouteFromNavigationState, parseRouteToNavigationState } from '@/navigation/navigation-state'
+import { focusedSessionIdAtom, replacePanelRoutesAtom } from '@/navigation/panel-stack'
 import type { Store, WindowView } from './root'
 
-export const selectedSessionIdAtom = atom<string | null>(null)
-
 export function createWindowView(store: Store): WindowView {
-  const select = (sessionId: string | null) => store.set(selectedSessionIdAtom, sessionId)
   return {
-    getSelectedSessionId: () => store.get(selectedSessionIdAtom),
-    selectSession: select,
-    showSession: select,
-    showNewChat: () => select(null),
+    getSelectedSessionId: () => store.get(focusedSessionIdAtom),
+    replaceSession: (sessionId, newId) =>
+      store.set(replacePanelRoutesAtom, (route) => {
+        const state = parseRouteToNavigationState(route)
+        if (state?.navigator !== 'sessions' || state.details?.sessionId !== sessionId) return route
+        const details = newId ? { type: 'session' as const, sessionId: newId } : null
+        return buildRouteFromNavigationState({ ...state, details })
+      }),
+    showSession: (sessionId) => navigate(routes.view.allSessions(sessionId)),
+    showNewChat: (params) => navigate(routes.action.newSession(params)),
   }
 }

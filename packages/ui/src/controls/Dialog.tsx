@@ -3,6 +3,7 @@ import { Dialog as Primitive } from 'radix-ui'
 import type { ComponentProps } from 'react'
 import { useTranslation } from 'react-i18next'
 import { cn } from '../lib/cn'
+import { CloseOnWindowKey } from './CloseOnWindowKey'
 import { FloatingLayer, useLayerStyle } from './floating-layer'
 import { keepOpenForToasts } from './Toaster'
 
@@ -44,6 +45,7 @@ export function DialogContent({
         {...props}
       >
         <FloatingLayer above="modal">
+          <CloseOnWindowKey />
           {children}
           {showCloseButton && (
             <Primitive.Close

@@ -1,6 +1,7 @@
 import { Dialog as Primitive } from 'radix-ui'
 import type { ComponentProps } from 'react'
 import { cn } from '../lib/cn'
+import { CloseOnWindowKey } from './CloseOnWindowKey'
 import { FloatingLayer, useLayerStyle } from './floating-layer'
 import { keepOpenForToasts } from './Toaster'
 
@@ -33,6 +34,7 @@ export function DrawerContent({
         style={{ ...layer, ...style }}
         {...props}
       >
+        <CloseOnWindowKey />
         <FloatingLayer above="modal">{children}</FloatingLayer>
       </Primitive.Content>
     </Primitive.Portal>

@@ -1,5 +1,6 @@
 import { Dialog } from 'radix-ui'
 import { useEffect, type ReactNode } from 'react'
+import { CloseOnWindowKey } from '../controls/CloseOnWindowKey'
 import { FloatingLayer } from '../controls/floating-layer'
 import { keepOpenForToasts } from '../controls/Toaster'
 import { cn } from '../lib/cn'
@@ -47,6 +48,7 @@ export function FullscreenOverlayBase({
           )}
         >
           <Dialog.Title className="sr-only">{title}</Dialog.Title>
+          <CloseOnWindowKey />
           <FloatingLayer above={layer}>{children}</FloatingLayer>
         </Dialog.Content>
       </Dialog.Portal>

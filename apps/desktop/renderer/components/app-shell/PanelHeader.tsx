@@ -5,14 +5,16 @@ import {
 } from '@lumet/ui/controls/StyledDropdown'
 import { cn } from '@lumet/ui/lib/cn'
 import { ChevronDown } from 'lucide-react'
-import { motion } from 'motion/react'
 import type { ReactNode } from 'react'
 import './panel-header.css'
-import { HEADER_SPRING } from './panel-layout'
+import { useOptionalAppShellContext } from '@/contexts/app-shell-context'
+import { PANEL_TRANSITION } from './panel-layout'
 import { useCompensateForStoplight } from './stoplight'
 
 /** Clears the buttons of the top bar, which float over the window's top left corner. */
-export const STOPLIGHT_PADDING = 140
+export const STOPLIGHT_PADDING = 108
+/** In a narrow window, where only one of them is left and every header begins below it. */
+const COMPACT_PADDING = 42
 
 export interface PanelHeaderProps {
   title?: string
@@ -34,13 +36,14 @@ export interface PanelHeaderProps {
 export function PanelHeader(props: PanelHeaderProps) {
   const { title, badge, titleMenu, leadingAction, className, isRegeneratingTitle } = props
   const isUnderButtons = useCompensateForStoplight()
+  const isCompact = useOptionalAppShellContext()?.isCompactMode
   const isCompensating = !leadingAction && (props.compensateForStoplight ?? isUnderButtons)
   const heading = (
-    <motion.div
-      className="flex min-w-0 items-center gap-1.5"
-      initial={false}
-      animate={{ opacity: title ? 1 : 0 }}
-      transition={{ duration: 0.15 }}
+    <div
+      className={cn(
+        'flex min-w-0 items-center gap-1.5 transition-opacity duration-150',
+        !title && 'opacity-0',
+      )}
     >
       <h1
         title={title}
@@ -49,18 +52,25 @@ export function PanelHeader(props: PanelHeaderProps) {
         {title}
       </h1>
       {badge}
-    </motion.div>
+    </div>
   )
   return (
-    <motion.header
+    <header
       className={cn(
         'relative z-panel flex h-10.5 shrink-0 items-center gap-1.5 pr-2',
         !isCompensating && 'titlebar-drag-region',
         className,
       )}
-      initial={false}
-      animate={{ paddingLeft: isCompensating ? STOPLIGHT_PADDING : leadingAction ? 8 : 16 }}
-      transition={HEADER_SPRING}
+      style={{
+        paddingLeft: isCompact
+          ? COMPACT_PADDING
+          : isCompensating
+            ? STOPLIGHT_PADDING
+            : leadingAction
+              ? 8
+              : 16,
+        transition: `padding-left ${PANEL_TRANSITION}`,
+      }}
     >
       {leadingAction}
       <div className={cn('flex min-w-0 flex-1 select-none', !leadingAction && 'justify-center')}>
@@ -74,7 +84,7 @@ export function PanelHeader(props: PanelHeaderProps) {
             </div>
           ),
       )}
-    </motion.header>
+    </header>
   )
 }
 

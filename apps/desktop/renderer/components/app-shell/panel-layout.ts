@@ -18,5 +18,5 @@ export const PANEL_SASH_HALF_HIT_WIDTH = PANEL_SASH_HIT_WIDTH / 2
 /** A sash stands in the row without widening it. */
 export const PANEL_SASH_FLEX_MARGIN = -PANEL_GAP / 2
 
-export const PANEL_SPRING = { type: 'spring', stiffness: 600, damping: 49 } as const
-export const HEADER_SPRING = { type: 'spring', stiffness: 300, damping: 30 } as const
+/** Of all that opens and closes in the row: as a stiff spring would, but drawn by the browser alone. */
+export const PANEL_TRANSITION = '220ms cubic-bezier(0.2, 0.9, 0.3, 1)'

@@ -1,0 +1,144 @@
+import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
+import { useAtomValue, useSetAtom } from 'jotai'
+import { useEffect, useMemo, useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { ensureSessionMessagesLoadedAtom } from '@/atoms/session-messages'
+import { skillsAtom, sourcesAtom } from '@/atoms/page-cells'
+import { AppShellProvider, type AppShellContextType } from '@/contexts/app-shell-context'
+import type { ChatDisplayHandle } from '@/contexts/shell-types'
+import { useContainerWidth } from '@/hooks/use-container-width'
+import { focusedSessionIdAtom } from '@/navigation/panel-stack'
+import { useNavigationState } from '@/navigation/navigation-context'
+import { getListTitle } from './list-title'
+import { NavigatorPanel } from './NavigatorPanel'
+import { PanelStackContainer } from './PanelStackContainer'
+import { ShellSidebar } from './ShellSidebar'
+import { StoplightProvider } from './stoplight'
+import { TopBar } from './TopBar'
+import { useChatZone } from './use-chat-zone'
+import { usePasteFiles } from './use-paste-files'
+import { useShellActions } from './use-shell-actions'
+import { useShellLayout } from './use-shell-layout'
+import { useWorkspaceLists } from './use-workspace-lists'
+import { VIEWS } from './views'
+
+/** Below it the window shows one thing at a time. */
+const COMPACT_WIDTH = 768
+
+export interface AppShellProps {
+  /** What the window's root offers to all panels; the shell adds what only it knows. */
+  contextValue: AppShellContextType
+  /** Only the content, in a window of its own. */
+  isFocusedMode?: boolean
+}
+
+/** The frame of a workspace's window: sidebar, list and content panels. */
+export function AppShell({ contextValue, isFocusedMode = false }: AppShellProps) {
+  const { t } = useTranslation()
+  const ref = useRef<HTMLDivElement>(null)
+  const width = useContainerWidth(ref)
+  const isCompact = width > 0 && width < COMPACT_WIDTH
+  const layout = useShellLayout()
+  const [isOverlaid, setOverlaid] = useState(false)
+  const state = useNavigationState()
+  const lists = useWorkspaceLists(contextValue.activeWorkspaceId)
+  const context = useExtendedContext(contextValue, lists, isCompact)
+
+  const toggleSidebar = isCompact ? () => setOverlaid((isOpen) => !isOpen) : layout.toggleSidebar
+  const { toggleFocusMode } = layout
+  const { startNewChat } = useShellActions(context, { toggleSidebar, toggleFocusMode })
+  useMenuCommands(toggleSidebar, toggleFocusMode)
+  useChatZone()
+  usePasteFiles()
+  useMessagesAhead()
+  // A chosen view is what one wanted to see.
+  useEffect(() => setOverlaid(false), [state, isCompact])
+
+  const isHidden = layout.isFocusMode || isFocusedMode
+  const { List, ListActions } = VIEWS[state.navigator] ?? {}
+  const sidebarWidth = isHidden || isCompact || !layout.isSidebarVisible ? 0 : layout.sidebarWidth
+  const navigatorWidth = isHidden || !List ? 0 : layout.sessionListWidth
+  const sidebar = <ShellSidebar onNewChat={() => startNewChat()} />
+
+  return (
+    <AppShellProvider value={context}>
+      <div ref={ref} className="@container/shell relative flex h-full min-w-0 flex-1 bg-foreground/4">
+        <TopBar isCompact={isCompact} onToggleSidebar={toggleSidebar} />
+        <PanelStackContainer
+          sidebarSlot={!isCompact && sidebar}
+          sidebarWidth={sidebarWidth}
+          onResizeSidebar={layout.resizeSidebar}
+          navigatorSlot={
+            <StoplightProvider value={sidebarWidth === 0}>
+              <NavigatorPanel
+                title={getListTitle(t, state, lists)}
+                headerActions={ListActions && <ListActions />}
+              >
+                {List && <List />}
+              </NavigatorPanel>
+            </StoplightProvider>
+          }
+          navigatorWidth={navigatorWidth}
+          onResizeNavigator={layout.resizeSessionList}
+          isSidebarAndNavigatorHidden={isHidden}
+          isCompact={isCompact}
+        />
+        {isCompact && isOverlaid && (
+          <>
+            <div className="absolute inset-0 z-panel bg-black/20" onClick={() => setOverlaid(false)} />
+            <aside className="absolute inset-y-0 left-0 z-panel w-64 bg-background pr-2 shadow-strong">
+              {sidebar}
+            </aside>
+          </>
+        )}
+      </div>
+    </AppShellProvider>
+  )
+}
+
+function useMenuCommands(toggleSidebar: () => void, toggleFocusMode: () => void): void {
+  const commands = useStableCallbacks({ toggleSidebar, toggleFocusMode })
+  useEffect(() => {
+    const undos = [
+      window.desktopApi.onMenuToggleSidebar(commands.toggleSidebar),
+      window.desktopApi.onMenuToggleFocusMode(commands.toggleFocusMode),
+    ]
+    return () => undos.forEach((undo) => undo())
+  }, [commands])
+}
+
+/** The chat then finds them there. */
+function useMessagesAhead(): void {
+  const sessionId = useAtomValue(focusedSessionIdAtom)
+  const load = useSetAtom(ensureSessionMessagesLoadedAtom)
+  useEffect(() => {
+    if (!sessionId) return
+    load(sessionId).catch((error: unknown) => {
+      console.error(`[AppShell] Failed to pre-load messages for session ${sessionId}:`, error)
+    })
+  }, [sessionId, load])
+}
+
+function useExtendedContext(
+  context: AppShellContextType,
+  { statuses, labels }: ReturnType<typeof useWorkspaceLists>,
+  isCompactMode: boolean,
+): AppShellContextType {
+  const activeSessionId = useAtomValue(focusedSessionIdAtom)
+  const enabledSources = useAtomValue(sourcesAtom)
+  const skills = useAtomValue(skillsAtom)
+  const chatDisplayRef = useRef<ChatDisplayHandle>(null)
+  return useMemo(
+    () => ({
+      ...context,
+      activeSessionId,
+      enabledSources,
+      skills,
+      sessionStatuses: statuses,
+      labels,
+      isCompactMode,
+      chatDisplayRef,
+    }),
+    [context, activeSessionId, enabledSources, skills, statuses, labels, isCompactMode],
+  )
+}

@@ -1,0 +1,57 @@
+import {
+  Activity,
+  Archive,
+  BookOpen,
+  Database,
+  Flag,
+  MessagesSquare,
+  Settings,
+  Sparkles,
+  Stethoscope,
+  Waypoints,
+  type LucideIcon,
+} from 'lucide-react'
+import type { ViewRoute } from '@/navigation/compound-route'
+import type { NavigationState, NavigatorType } from '@/navigation/navigation-types'
+import { routes } from '@/navigation/routes'
+import { VIEWS } from './views'
+
+export interface SidebarEntry {
+  id: `nav:${string}`
+  navigator: NavigatorType
+  titleKey: string
+  icon: LucideIcon
+  route: ViewRoute
+}
+
+const entry = (
+  name: string,
+  navigator: NavigatorType,
+  titleKey: string,
+  icon: LucideIcon,
+  route: ViewRoute,
+): SidebarEntry => ({ id: `nav:${name}`, navigator, titleKey, icon, route })
+
+const { view } = routes
+const ENTRIES = [
+  entry('allSessions', 'sessions', 'sidebar.allSessions', MessagesSquare, view.allSessions()),
+  entry('flagged', 'sessions', 'sidebar.flagged', Flag, view.flagged()),
+  entry('archived', 'sessions', 'sidebar.archived', Archive, view.archived()),
+  entry('skills', 'skills', 'sidebar.allSkills', Sparkles, view.skills()),
+  entry('dbaDiagnostics', 'dbaDiagnostics', 'sidebar.dbaDiagnostics', Stethoscope, view.dbaDiagnostics()),
+  entry('monitoring', 'monitoring', 'sidebar.monitoring', Activity, view.monitoring()),
+  entry('ontology', 'ontology', 'sidebar.ontology', Waypoints, view.ontology()),
+  entry('knowledgeBase', 'knowledgeBase', 'sidebar.knowledgeBase', BookOpen, view.knowledgeBase()),
+  entry('dataSources', 'dataSources', 'sidebar.dataSources', Database, view.dataSources()),
+  entry('settings', 'settings', 'sidebar.settings', Settings, view.settings()),
+]
+
+/** In the order in which they stand, those whose view exists. */
+export const SIDEBAR_ENTRIES = ENTRIES.filter(({ navigator }) => VIEWS[navigator])
+
+export function isEntryActive({ navigator, id }: SidebarEntry, state: NavigationState): boolean {
+  if (state.navigator !== navigator) return false
+  if (state.navigator !== 'sessions') return true
+  const { kind } = state.filter
+  return id === `nav:${kind === 'flagged' || kind === 'archived' ? kind : 'allSessions'}`
+}

@@ -1,0 +1,29 @@
+import { useEffect } from 'react'
+import { useFocusOperations } from '@/actions/focus-zones'
+
+const getFocusedPanel = () => document.querySelector<HTMLElement>('[data-panel="focused"]')
+
+/** The zone of the content is always the focused panel. */
+export function useChatZone(): void {
+  const { registerZone } = useFocusOperations()
+  useEffect(
+    () =>
+      registerZone({
+        id: 'chat',
+        ref: {
+          get current() {
+            return getFocusedPanel()
+          },
+        },
+        focusFirst: focusPanel,
+      }),
+    [registerZone],
+  )
+}
+
+/** Where one writes, or the panel itself: the next Tab then leads to its first control. */
+function focusPanel(): void {
+  const panel = getFocusedPanel()
+  const input = panel?.querySelector<HTMLElement>('[contenteditable="true"], textarea')
+  ;(input ?? panel)?.focus()
+}

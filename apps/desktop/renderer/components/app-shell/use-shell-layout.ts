@@ -1,0 +1,41 @@
+import { useEffect, useMemo, useState } from 'react'
+import * as storage from '@/lib/local-storage'
+
+const SIDEBAR_MIN_WIDTH = 180
+const SIDEBAR_MAX_WIDTH = 320
+const SESSION_LIST_MIN_WIDTH = 240
+const SESSION_LIST_MAX_WIDTH = 480
+
+const clamp = (value: number, min: number, max: number) => Math.min(Math.max(value, min), max)
+
+/** Sizes and visibility of the columns beside the content, as they were left. */
+export function useShellLayout() {
+  const [isSidebarVisible, setSidebarVisible] = useStored<boolean>(storage.KEYS.sidebarVisible, true)
+  const [isFocusMode, setFocusMode] = useStored<boolean>(storage.KEYS.focusModeEnabled, false)
+  const [sidebarWidth, setSidebarWidth] = useStored<number>(storage.KEYS.sidebarWidth, 220)
+  const [sessionListWidth, setSessionListWidth] = useStored<number>(storage.KEYS.sessionListWidth, 300)
+  const operations = useMemo(
+    () => ({
+      toggleSidebar: () => setSidebarVisible((isVisible) => !isVisible),
+      toggleFocusMode: () => setFocusMode((isOn) => !isOn),
+      resizeSidebar: (width: number) => setSidebarWidth(clamp(width, SIDEBAR_MIN_WIDTH, SIDEBAR_MAX_WIDTH)),
+      resizeSessionList: (width: number) =>
+        setSessionListWidth(clamp(width, SESSION_LIST_MIN_WIDTH, SESSION_LIST_MAX_WIDTH)),
+    }),
+    [setSidebarVisible, setFocusMode, setSidebarWidth, setSessionListWidth],
+  )
+  return { isSidebarVisible, isFocusMode, sidebarWidth, sessionListWidth, ...operations }
+}
+
+/** Written once it stays: not with every move of the pointer. */
+function useStored<Value extends boolean | number>(key: storage.StorageKey, fallback: Value) {
+  const [value, setValue] = useState<Value>(() => {
+    const stored = storage.get<unknown>(key, fallback)
+    return typeof stored === typeof fallback ? (stored as Value) : fallback
+  })
+  useEffect(() => {
+    const timer = setTimeout(() => storage.set(key, value), 150)
+    return () => clearTimeout(timer)
+  }, [key, value])
+  return [value, setValue] as const
+}

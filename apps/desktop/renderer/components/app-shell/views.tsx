@@ -1,0 +1,17 @@
+import type { ComponentType } from 'react'
+import type { NavigationStateOf, NavigatorType } from '@/navigation/navigation-types'
+import { PlainChatView, PlainSessionList } from './PlainSessions'
+
+export interface View<Navigator extends NavigatorType> {
+  /** Fills a panel. It draws its own `PanelHeader`. */
+  Content: ComponentType<{ state: NavigationStateOf<Navigator> }>
+  /** The column beside the content. Its header, with the title, is drawn by the shell. */
+  List?: ComponentType
+  /** Buttons at the right end of that header. */
+  ListActions?: ComponentType
+}
+
+/** Every view of the window, by the name of its navigator. The sidebar offers those that stand here. */
+export const VIEWS: { [Navigator in NavigatorType]?: View<Navigator> } = {
+  sessions: { Content: PlainChatView, List: PlainSessionList },
+}

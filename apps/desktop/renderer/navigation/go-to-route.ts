@@ -1,0 +1,41 @@
+import { FEATURE_FLAGS } from '@lumet/shared/config/feature-flags'
+import type { Root } from '@/root/root'
+import { runActionRoute } from './action-routes'
+import { rememberLastSession, resolveAutoSelection } from './auto-selection'
+import type { NavigateOptions, Route } from './navigate'
+import { buildRouteFromNavigationState, parseRouteToNavigationState } from './navigation-state'
+import type { NavigationState } from './navigation-types'
+import { pushPanelAtom, updateFocusedPanelRouteAtom } from './panel-stack'
+import { parseRoute } from './parse-route'
+import { chooseSettingsSubpage } from './settings-memory'
+import type { ViewRoute } from './compound-route'
+
+/** Does what a route says. Settles once that is done. */
+export async function goToRoute(root: Root, route: Route, options: NavigateOptions = {}): Promise<void> {
+  const { store } = root
+  const { newPanel, targetLaneId } = options
+  const parsed = parseRoute(route)
+  if (!parsed) return console.warn('[Navigation] Invalid route:', route)
+  const show = (view: ViewRoute) =>
+    newPanel
+      ? store.set(pushPanelAtom, { route: view, targetLaneId, intent: 'explicit' })
+      : store.set(updateFocusedPanelRouteAtom, view)
+
+  if (parsed.type === 'action') return runActionRoute(root, parsed, show)
+  // A new panel shows just what it was opened for.
+  if (newPanel) return show(route as ViewRoute)
+  const state = parseRouteToNavigationState(route)
+  if (!state) return
+  const shown = resolveAutoSelection(store, applySwitches(route, state), options)
+  rememberLastSession(store, shown)
+  show(buildRouteFromNavigationState(shown))
+}
+
+function applySwitches(route: Route, state: NavigationState): NavigationState {
+  if (state.navigator === 'settings') {
+    return { ...state, subpage: chooseSettingsSubpage(route, state.subpage) }
+  }
+  const isHidden =
+    state.navigator === 'sessions' && state.filter.kind === 'label' && !FEATURE_FLAGS.sessionLabelsUi
+  return isHidden ? { ...state, filter: { kind: 'allSessions' } } : state
+}
