@@ -1,0 +1,79 @@
+import type { Message } from '@lumet/shared/sessions/message-types'
+import type { ActivityItem } from '@lumet/ui/chat/turn-types'
+import { expect, test } from 'vitest'
+import { getLatestContextUsageReport } from './context-usage'
+import { collectFileChangesFromActivities, getFirstFileChangeIdForActivity } from './file-changes'
+import { joinFollowUps, normalizeFollowUpsMarkdown } from './follow-up-section'
+
+const message = (role: Message['role'], content: string): Message => ({
+  id: role,
+  role,
+  content,
+  timestamp: 1,
+})
+
+test('the answer to /context tells how full the context is, until somebody says more', () => {
+  const report = (used: string) =>
+    message('assistant', `## Context Usage\n\nContext window: 128k tokens\n${used}`)
+  expect(getLatestContextUsageReport([report('Used 12,345 tokens (9.6%)')])).toEqual({
+    inputTokens: 12_345,
+    contextWindow: 128_000,
+    usagePercent: 9.6,
+    inputTokensDisplay: '12,345',
+    contextWindowDisplay: '128k',
+  })
+  expect(getLatestContextUsageReport([report('Used 1.5M tokens (75%)')])).toMatchObject({
+    inputTokens: 1_500_000,
+    inputTokensDisplay: '1.5m',
+  })
+  expect(getLatestContextUsageReport([report('Used 1 tokens (1%)'), message('user', 'Hi')])).toBeUndefined()
+  expect(getLatestContextUsageReport([report('')])).toBeUndefined()
+})
+
+test('notes go out below the message, numbered, and come through a second pass as they are', () => {
+  const notes = [
+    { selectedText: 'first\n\nsecond → third', note: 'make it bold' },
+    { selectedText: 'x'.repeat(1200), note: 'shorter' },
+  ]
+  const section = `**Follow-ups**\n\n> [#1] first second → third\n→ make it bold\n\n---\n\n> [#2] ${'x'.repeat(1200)}\n→ shorter`
+  expect(joinFollowUps('Please', notes)).toBe(`Please\n\n---\n\n${section}`)
+  expect(joinFollowUps(' ', notes)).toBe(section)
+  expect(normalizeFollowUpsMarkdown(joinFollowUps('Please', notes))).toBe(`Please\n\n---\n\n${section}`)
+  expect(joinFollowUps('No\r\nnotes', [])).toBe('No\r\nnotes')
+  expect(
+    normalizeFollowUpsMarkdown('Hi\nFollow-up annotations:\n[#5] a → b\n c\n---\n> [#9] d → e\nmore'),
+  ).toBe('Hi\n\n---\n\n**Follow-ups**\n\n> [#1] a\n→ b c\n\n---\n\n> [#2] d\n→ e more')
+})
+
+test('the changes of a turn are read in each form that tools give them', () => {
+  const activity = (id: string, toolName: string, toolInput?: Record<string, unknown>): ActivityItem => ({
+    id,
+    type: 'tool',
+    status: 'completed',
+    timestamp: 1,
+    toolName,
+    toolInput,
+  })
+  const changes = collectFileChangesFromActivities([
+    activity('A', 'Edit', { path: 'a', edits: [{ oldText: '1', newText: '2' }, null] }),
+    activity('B', 'Edit', { changes: [{ path: 'x/y', diff: '@@' }, {}], old_string: 'unused' }),
+    activity('C', 'Edit', { file_path: 'c', path: 'd', edits: [], old_string: '', oldText: 'o' }),
+    activity('D', 'Write', { content: 'new' }),
+    activity('E', 'Read', { file_path: 'e' }),
+    activity('F', 'Write'),
+  ])
+  expect(changes.map(({ id, filePath, original, modified }) => [id, filePath, original, modified])).toEqual([
+    ['A:0', 'a', '1', '2'],
+    ['A:1', 'a', '', ''],
+    ['B-x/y', 'x/y', '', ''],
+    ['B-unknown', 'unknown', '', ''],
+    ['C', 'c', 'o', ''],
+    ['D', 'unknown', '', 'new'],
+  ])
+  expect(['A', 'B', 'C', 'E'].map((id) => getFirstFileChangeIdForActivity(id, changes))).toEqual([
+    'A:0',
+    'B-x/y',
+    'C',
+    undefined,
+  ])
+})

@@ -1,0 +1,51 @@
+import type { ActivityItem } from '@lumet/ui/chat/turn-types'
+import type { FileChange } from '@lumet/ui/overlays/file-change'
+
+type Input = Record<string, unknown>
+
+/** The first that is a text with something in it. */
+const textOf = (...values: unknown[]): string =>
+  values.find((value): value is string => typeof value === 'string' && value !== '') ?? ''
+
+const recordsOf = (value: unknown): Input[] =>
+  Array.isArray(value) ? value.map((item) => (item ?? {}) as Input) : []
+
+/** What the steps of a turn changed in files, in the order in which it happened. */
+export function collectFileChangesFromActivities(activities: readonly ActivityItem[]): FileChange[] {
+  return activities.flatMap((activity) => {
+    const { id, toolName, toolInput: input, error } = activity
+    if (!input || (toolName !== 'Edit' && toolName !== 'Write')) return []
+    const filePath = textOf(input.file_path, input.path) || 'unknown'
+    const shared = { id, filePath, toolType: toolName, original: '', modified: '', ...(error && { error }) }
+    return toolName === 'Write' ? [{ ...shared, modified: textOf(input.content) }] : readEdits(input, shared)
+  })
+}
+
+/** Tools name their edits in three ways. */
+function readEdits(input: Input, shared: FileChange): FileChange[] {
+  if (Array.isArray(input.changes)) {
+    return recordsOf(input.changes).map(({ path, diff }) => {
+      const filePath = textOf(path) || 'unknown'
+      return { ...shared, id: `${shared.id}-${filePath}`, filePath, unifiedDiff: textOf(diff) || undefined }
+    })
+  }
+  const edits = recordsOf(input.edits)
+  if (edits.length === 0) {
+    const original = textOf(input.old_string, input.oldText)
+    return [{ ...shared, original, modified: textOf(input.new_string, input.newText) }]
+  }
+  return edits.map(({ oldText, newText }, i) => ({
+    ...shared,
+    id: edits.length === 1 ? shared.id : `${shared.id}:${i}`,
+    original: textOf(oldText),
+    modified: textOf(newText),
+  }))
+}
+
+export function getFirstFileChangeIdForActivity(
+  activityId: string,
+  changes: readonly FileChange[],
+): string | undefined {
+  const isOwn = ({ id }: FileChange) => id.startsWith(`${activityId}:`) || id.startsWith(`${activityId}-`)
+  return (changes.find(({ id }) => id === activityId) ?? changes.find(isOwn))?.id
+}

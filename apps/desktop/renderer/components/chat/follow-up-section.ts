@@ -1,0 +1,61 @@
+import { normalizeFollowUpText } from '@lumet/ui/chat/annotations/follow-ups'
+
+/** A note on a passage of an answer that the agent has not been told yet. */
+export interface PendingFollowUpAnnotation {
+  messageId: string
+  annotationId: string
+  note: string
+  selectedText: string
+  createdAt: number
+  color?: string
+  meta?: Record<string, unknown>
+}
+
+const HEADING = '**Follow-ups**'
+const ANY_HEADING = /\*\*Follow-ups\*\*|Follow-up annotations:/i
+/** A quote on one line may hold an arrow itself: its note then begins with the arrow of the next line. */
+const ITEM = />?\s*\[#\d+\]\s*(?:(.+?)\s*\n→|([\s\S]*?)→)([\s\S]*?)(?=\s*---\s*>?\s*\[#\d+\]|$)/g
+
+type Item = Pick<PendingFollowUpAnnotation, 'note' | 'selectedText'>
+
+/** The notes as they stand at the end of a message. */
+export function formatFollowUpSection(
+  followUps: readonly Item[],
+  { includeTopSeparator = true }: { includeTopSeparator?: boolean } = {},
+): string {
+  if (followUps.length === 0) return ''
+  const items = followUps.map(
+    ({ selectedText, note }, i) => `> [#${i + 1}] ${normalizeFollowUpText(selectedText)}\n→ ${note}`,
+  )
+  return `${includeTopSeparator ? '---\n\n' : ''}${HEADING}\n\n${items.join('\n\n---\n\n')}`
+}
+
+/** Brings the notes at the end of a message into their form again, whoever has changed them. */
+export function normalizeFollowUpsMarkdown(message: string): string {
+  const text = message.replaceAll('\r\n', '\n')
+  const heading = ANY_HEADING.exec(text)
+  if (!heading) return message
+  const lead = text.slice(0, heading.index).trimEnd()
+  const items = [...text.slice(heading.index + heading[0].length).matchAll(ITEM)]
+    .map(([, line, passage, note]) => ({
+      selectedText: normalizeFollowUpText(line ?? passage ?? ''),
+      note: normalizeFollowUpText(note ?? ''),
+    }))
+    .filter(({ selectedText, note }) => selectedText && note)
+  if (items.length === 0) return message
+  const hasSeparator = lead.split('\n').at(-1)!.trimStart() === '---'
+  const section = formatFollowUpSection(items, { includeTopSeparator: lead !== '' && !hasSeparator })
+  return lead ? `${lead}\n\n${section}` : section
+}
+
+/** What is sent: the typed text with the notes below it, or the notes alone. */
+export function joinFollowUps(message: string, followUps: readonly Item[]): string {
+  const hasText = message.trim() !== ''
+  const section = formatFollowUpSection(followUps, { includeTopSeparator: hasText })
+  return normalizeFollowUpsMarkdown(hasText && section ? `${message}\n\n${section}` : section || message)
+}
+
+export function truncateForChipTooltip(text: string, limit: number): string {
+  const line = normalizeFollowUpText(text)
+  return line.length > limit ? `${line.slice(0, limit - 1).trimEnd()}…` : line
+}

@@ -1,0 +1,35 @@
+import type { Turn } from '@lumet/ui/chat/turn-types'
+import { getTurnKey } from './turn-keys'
+
+export interface SearchMatch {
+  matchId: string
+  /** The key of its turn. */
+  turnId: string
+  turnIndex: number
+  matchIndexInTurn: number
+}
+
+/** Every place in a conversation where the searched text stands, shown or not. */
+export function findSearchMatches(turns: readonly Turn[], query: string): SearchMatch[] {
+  if (!query.trim()) return []
+  return turns.flatMap((turn, turnIndex) => {
+    const count = countOccurrences(searchTextOf(turn), query)
+    if (count === 0) return []
+    const turnId = getTurnKey(turn)
+    return Array.from({ length: count }, (_, matchIndexInTurn) => ({
+      matchId: `${turnId}-match-${matchIndexInTurn}`,
+      turnId,
+      turnIndex,
+      matchIndexInTurn,
+    }))
+  })
+}
+
+function searchTextOf(turn: Turn): string {
+  if (turn.type === 'assistant') return turn.response?.text ?? ''
+  return turn.type === 'auth-request' ? '' : turn.message.content
+}
+
+function countOccurrences(text: string, query: string): number {
+  return text.toLowerCase().split(query.toLowerCase()).length - 1
+}
