@@ -10,6 +10,7 @@ import type { AuthRequest } from '@lumet/shared/protocol/session-events'
 import { hasActiveAdminRememberApproval } from './admin-approvals'
 import { addAuthRequest } from './auth-messages'
 import { releaseBrowserPanes } from './browser-control'
+import { createBrowserPaneFns } from './browser-pane-functions'
 import { applyMessageChange, flushDelta, pushEvents } from './event-push'
 import { updateOrvanConnectionModels } from './connection-models'
 import { adoptEngineSession, leaveEngineSession, type ManagedSession } from './managed-session'
@@ -18,8 +19,11 @@ import { acknowledgeDrainedMessages } from './message-queue'
 import { followAgentPermissionMode } from './permission-mode'
 import { addPlan } from './plan-messages'
 import { setProcessing } from './processing-state'
+import { spawnSession } from './session-spawning'
 import type { SessionContext } from './session-context'
 import { activateSource } from './session-sources'
+import { mergeSessionScopedToolCallbacks } from './session-tool-callbacks'
+import { createSessionToolFunctions } from './session-tool-functions'
 
 const RECOVERY_MESSAGES = 6
 
@@ -94,7 +98,13 @@ export function wireAgent(context: SessionContext, managed: ManagedSession, agen
   }
   agent.onPlanSubmitted = (path) => void submitPlan(context, managed, agent, path)
   agent.onAuthRequest = (request) => requestAuth(context, managed, agent, request)
+  agent.onSpawnSession = (request) => spawnSession(context, managed, request)
   agent.onSourceActivationRequest = (slug) => activateSource(context, managed, agent, slug)
+  const { browserPanes } = context
+  mergeSessionScopedToolCallbacks(managed.id, {
+    ...createSessionToolFunctions(context, managed, agent),
+    ...(browserPanes && { browserPaneFns: createBrowserPaneFns(browserPanes, managed, log) }),
+  })
 }
 
 function askPermission(

@@ -1,4 +1,5 @@
 import type { SessionContext } from './session-context'
+import { unregisterSessionScopedToolCallbacks } from './session-tool-callbacks'
 
 /** For the end of the process. The host has all sessions written before. */
 export function cleanup(context: SessionContext): void {
@@ -12,6 +13,7 @@ export function cleanup(context: SessionContext): void {
     attempt(`the automations of ${root}`, () => system.dispose())
   for (const timer of deltaFlushTimers.values()) clearTimeout(timer)
   for (const [key, agent] of engineMirror.agents) attempt(`engine agent ${key}`, () => agent.dispose())
+  for (const id of context.sessions.keys()) unregisterSessionScopedToolCallbacks(id)
   const { pendingDeltas, pendingPermissions, adminApprovals } = context
   const emptied = [configWatchers, automationSystems, deltaFlushTimers, pendingDeltas, pendingPermissions]
   for (const map of [...emptied, adminApprovals, engineMirror.agents]) map.clear()

@@ -10,6 +10,7 @@ import { getAutomationMetadata, isEngineCanonical, type ManagedSession } from '.
 import type { SessionContext } from './session-context'
 import { replaceFolder } from './session-folder-paths'
 import { flushManagedSession } from './session-persistence'
+import { renameSessionScopedToolCallbacks } from './session-tool-callbacks'
 
 /**
  * Gives a session the id of its engine session, so that both lists name it alike. All that is kept under the old id or
@@ -68,6 +69,7 @@ function moveState(context: SessionContext, managed: ManagedSession, oldId: stri
   cleanupModeState(oldId)
   dadud?.setOwnSessionId(id)
   context.browserPanes?.renameSession(oldId, id)
+  renameSessionScopedToolCallbacks(oldId, id)
   const automations = automationSystems.get(workspace.rootPath)
   automations?.removeSessionMetadata(oldId)
   automations?.setInitialSessionMetadata(id, getAutomationMetadata(managed))

@@ -64,7 +64,9 @@ export async function createSession(
     context.persist(managed)
     await flushManagedSession(managed)
   } catch (error) {
-    await removeSession(context, managed)
+    await removeSession(context, managed).catch((failure: unknown) =>
+      context.log.warn(`Failed to remove the half-made session ${managed.id}:`, failure),
+    )
     throw error
   }
   setPermissionMode(managed.id, context.globalPermissionMode, { changedBy: 'restore' })

@@ -7,6 +7,7 @@ import { closeAgent } from './agent-creation'
 import { dropDelta } from './event-push'
 import type { ManagedSession } from './managed-session'
 import type { SessionContext } from './session-context'
+import { unregisterSessionScopedToolCallbacks } from './session-tool-callbacks'
 
 /** Ends all that runs for the session, and deletes it here and on the disk. */
 export async function removeSession(context: SessionContext, managed: ManagedSession): Promise<void> {
@@ -21,6 +22,7 @@ export async function removeSession(context: SessionContext, managed: ManagedSes
   }
   context.automationSystems.get(workspace.rootPath)?.removeSessionMetadata(id)
   cleanupModeState(id)
+  unregisterSessionScopedToolCallbacks(id)
   await closeAgent(context, managed)
   await deleteStoredSession(workspace.rootPath, id)
   removeDeadLinks(getSessionsPath(workspace.rootPath))

@@ -43,6 +43,8 @@ export async function onProcessingStopped(
   clearPendingPermissionRequests(context, sessionId)
   markEngineHistoryCurrent(managed)
   context.persist(managed)
+  // The engine may have refused the title while it had nothing of the session yet.
+  if (managed.name) void context.operations.syncExternalBackendTitleIfSupported(managed, managed.name)
 
   try {
     await managed.stopTold
