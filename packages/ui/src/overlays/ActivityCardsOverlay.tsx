@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next'
 import { HighlightedCode } from '../code/HighlightedCode'
 import { JsonTree } from '../code/JsonTree'
-import { SqlResultTable } from '../code/SqlResultTable'
+import { SqlResultTable } from '../tables/SqlResultTable'
 import { CopyButton } from '../controls/CopyButton'
 import { detectLanguage } from '../lib/detect-language'
 import { expandJson } from '../lib/expand-json'

@@ -10,6 +10,8 @@ import './data-table.css'
 export interface DataTableProps extends TableData {
   /** Letters above the columns and numbers before the rows. */
   isSheet?: boolean
+  /** What it is, for those who cannot see where it stands. */
+  label?: string
   /** Bounds its height, as a class. */
   className?: string
 }
@@ -17,7 +19,7 @@ export interface DataTableProps extends TableData {
 const ROW_HEIGHT = 30
 
 /** However many rows there are, only those in view are drawn. */
-export function DataTable({ columns, rows, isSheet = false, className }: DataTableProps) {
+export function DataTable({ columns, rows, isSheet = false, label, className }: DataTableProps) {
   const { t, i18n } = useTranslation()
   const language = i18n.language
   const box = useRef<HTMLDivElement>(null)
@@ -42,7 +44,12 @@ export function DataTable({ columns, rows, isSheet = false, className }: DataTab
     })
 
   return (
-    <div ref={box} className={cn('data-table overflow-auto text-sm', className)} tabIndex={0}>
+    <div
+      ref={box}
+      aria-label={label}
+      className={cn('data-table overflow-auto text-sm', className)}
+      tabIndex={0}
+    >
       <table>
         <colgroup>
           {isSheet && <col style={{ width: `${String(rows.length).length + 4}ch` }} />}

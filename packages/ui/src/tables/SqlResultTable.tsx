@@ -17,9 +17,5 @@ export function SqlResultTable({ rows, columns, toolName, className }: SqlResult
     () => columns.map((key): TableColumn => ({ key, label: key, type: 'value' })),
     [columns],
   )
-  return (
-    <div data-tool={toolName} className="contents">
-      <DataTable columns={shown} rows={rows} className={className} />
-    </div>
-  )
+  return <DataTable columns={shown} rows={rows} label={toolName} className={className} />
 }
