@@ -12,7 +12,7 @@ export function useStartsToShow(response: ResponseContent | undefined): boolean 
   const [, drawAgain] = useReducer((count: number) => count + 1, 0)
   const { isStreaming, text = '', streamStartTime = 0 } = response ?? {}
   const wait = streamStartTime + WAIT_MS - Date.now()
-  const isHeldBack = isStreaming === true && text.length < SURE_LENGTH && wait > 0
+  const isHeldBack = isStreaming === true && text.length < SURE_LENGTH && wait > 0 && wait <= WAIT_MS
   useEffect(() => {
     if (!isHeldBack) return
     const timer = setTimeout(drawAgain, WAIT_MS)

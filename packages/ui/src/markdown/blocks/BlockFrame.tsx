@@ -15,6 +15,8 @@ export interface BlockFrameProps {
   filePath?: string
   /** Shown over the whole window; the same as in the text when left out. */
   fullscreen?: ReactNode
+  /** A press on it shows it large, too. */
+  opensOnClick?: boolean
   className?: string
   children: ReactNode
 }
@@ -27,6 +29,7 @@ export function BlockFrame({
   copyLabel,
   filePath,
   fullscreen,
+  opensOnClick,
   className,
   children,
 }: BlockFrameProps) {
@@ -47,7 +50,12 @@ export function BlockFrame({
           />
         </span>
       </figcaption>
-      <div className={className}>{children}</div>
+      <div
+        className={cn(opensOnClick && 'cursor-zoom-in', className)}
+        onClick={opensOnClick ? () => setIsOpen(true) : undefined}
+      >
+        {children}
+      </div>
       <PreviewFrame
         isOpen={isOpen}
         onClose={() => setIsOpen(false)}

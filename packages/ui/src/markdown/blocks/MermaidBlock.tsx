@@ -19,6 +19,7 @@ export default function MermaidBlock({ code }: { code: string }) {
     <BlockFrame
       title={t('markdown.diagram')}
       copyText={code}
+      opensOnClick
       fullscreen={
         <ZoomableArea>
           <Diagram svg={value} className="h-[80%] w-[90%]" />
