@@ -1,18 +1,8 @@
 import { parseMentions } from '@lumet/shared/mentions/bracket-mentions'
 import { cn } from '@lumet/ui/lib/cn'
 import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
-import {
-  useEffect,
-  useImperativeHandle,
-  useLayoutEffect,
-  useMemo,
-  useRef,
-  type FormEvent,
-  type KeyboardEvent,
-} from 'react'
+import { useImperativeHandle, useRef, type FormEvent, type KeyboardEvent } from 'react'
 import { useOptionalAppShellContext } from '@/contexts/app-shell-context'
-import { usePageEvent } from '@/hooks/use-page-event'
-import { consumePendingFocusForSession } from '@/lib/focus-input-events'
 import { shouldHandleScopedInputEvent } from '@/lib/input-event-guards'
 import { hasOpenOverlay } from '@/lib/open-overlays'
 import { getNextPermissionMode } from '@/lib/permission-mode-cycle'
@@ -27,19 +17,18 @@ import { QueuedMessages } from './QueuedMessages'
 import type { RichTextInputHandle } from './rich-text/rich-text-input-handle'
 import { RichTextInput } from './rich-text/RichTextInput'
 import { InlineSlashCommand } from './slash-menu/InlineSlashCommand'
-import { findSlashTrigger, listCommandNames, type SlashItem } from './slash-menu/slash-items'
-import { useEngineCommands } from './slash-menu/use-engine-commands'
-import { useInlineSlashCommand } from './slash-menu/use-inline-slash-command'
-import { useSlashSections } from './slash-menu/use-slash-sections'
+import type { SlashItem } from './slash-menu/slash-items'
+import { useSlashMenu } from './slash-menu/use-slash-menu'
 import { ComposerToolbar } from './toolbar/ComposerToolbar'
+import { useComposerRequests } from './use-composer-requests'
 import { useEnabledSources } from './use-enabled-sources'
+import { useHeightReports } from './use-height-reports'
 import { useInputPreferences } from './use-input-preferences'
 import { useInputText } from './use-input-text'
 import { usePlaceholderHints } from './use-placeholder-hints'
 import { usePlanApproval } from './use-plan-approval'
 
 const NONE: never[] = []
-const COMPACT_PROCESSING_HEIGHT = 44
 
 /** Where a message is written. Each session has a composer of its own: nothing of one, not even undoing, gets to another. */
 export function FreeFormInput(props: FreeFormInputProps) {
@@ -103,29 +92,31 @@ function Composer({
   const { isDraggingOver, handlers: dropHandlers } = useFileDrop((dropped) => {
     if (!disabled) void files.add(dropped)
   })
-  const engine = useEngineCommands({ commands: availableCommands, skills: availableSkills }, sessionId, {
-    workspaceId,
-    workingDirectory,
-    llmConnection: currentConnection,
-    model: currentModel,
-    permissionMode,
-    thinkingLevel,
-    enabledSourceSlugs,
+  const slash = useSlashMenu({
+    fieldRef,
+    known: { commands: availableCommands, skills: availableSkills },
+    sessionId,
+    session: {
+      workspaceId,
+      workingDirectory,
+      llmConnection: currentConnection,
+      model: currentModel,
+      permissionMode,
+      thinkingLevel,
+      enabledSourceSlugs,
+    },
+    canChangeFolder: !!onWorkingDirectoryChange,
   })
-  const slashSections = useSlashSections(engine, workspaceId, !!onWorkingDirectoryChange)
-  const slashCommandNames = useMemo(() => listCommandNames(slashSections), [slashSections])
-  const slash = useInlineSlashCommand(fieldRef, slashSections)
-  useHeightReports(areaRef, onHeightChange, !hasField)
+  useHeightReports(areaRef, onHeightChange, hasField)
 
   const hasContent = input.text.trim() !== '' || files.attachments.length > 0 || followUpItems.length > 0
   const canSend = hasContent && !disabled && !disableSend
 
-  /** False when there was nothing to send, or no way to. */
-  const submitMessage = (): boolean => {
+  const submitMessage = () => {
     const text = input.latest
     const attachments = files.latest
     const isEmpty = !text.trim() && attachments.length === 0 && followUpItems.length === 0
-    if (isEmpty || disabled || disableSend) return false
+    if (isEmpty || disabled || disableSend) return
     enabledSources.enableMentioned(text)
     const slugs = skills.map(({ slug }) => slug)
     const mentioned = parseMentions(text, slugs, []).skills
@@ -138,7 +129,6 @@ function Composer({
     files.clear()
     slash.close()
     requestAnimationFrame(() => fieldRef.current?.focus())
-    return true
   }
 
   const changeText = (text: string) => {
@@ -159,7 +149,6 @@ function Composer({
   }
 
   const handleRichInput = (text: string, cursor: number, inputType: string) => {
-    if (findSlashTrigger(text, cursor)) engine.request()
     slash.handleInputChange(text, cursor)
     // Only what is typed: undoing a sign must not bring it back.
     if (inputType !== 'insertText') return
@@ -202,19 +191,13 @@ function Composer({
     getDraft: () => input.latest,
     clearDraft: () => input.changeNow(''),
   })
-  usePageEvent('lumet:submit-input', (detail) => isForThis(detail) && submitMessage())
-  usePageEvent('lumet:paste-files', (detail) => {
-    if (disabled || !isForThis(detail) || detail.files.length === 0) return
-    void files.addPasted(detail.files).then(() => fieldRef.current?.focus())
+  useComposerRequests({
+    sessionId,
+    isForThis,
+    fieldRef,
+    submit: submitMessage,
+    attach: async (pasted) => void (disabled || (await files.addPasted(pasted))),
   })
-  usePageEvent('lumet:focus-input', (detail) => {
-    if (!isForThis(detail)) return
-    consumePendingFocusForSession(sessionId)
-    fieldRef.current?.focus()
-  })
-  useEffect(() => {
-    if (consumePendingFocusForSession(sessionId)) fieldRef.current?.focus()
-  }, [sessionId])
 
   const stable = useStableCallbacks({
     onModelChange,
@@ -270,7 +253,7 @@ function Composer({
           disabled={disabled}
           skills={skills}
           sources={sources}
-          slashCommandNames={slashCommandNames}
+          slashCommandNames={slash.commandNames}
           workspaceId={shell?.activeWorkspaceSlug ?? undefined}
           spellCheck={spellCheck}
           data-tutorial="chat-input"
@@ -295,24 +278,4 @@ function Composer({
       />
     </form>
   )
-}
-
-/** Tells the owner of the composer's height, and at once when only its toolbar is left. */
-function useHeightReports(
-  areaRef: React.RefObject<HTMLElement | null>,
-  onHeightChange: ((height: number) => void) | undefined,
-  isToolbarAlone: boolean,
-): void {
-  const stable = useStableCallbacks({ onHeightChange })
-  useLayoutEffect(() => {
-    const area = areaRef.current
-    if (!area || !stable.onHeightChange) return undefined
-    const report = () => stable.onHeightChange?.(area.offsetHeight)
-    const observer = new ResizeObserver(report)
-    observer.observe(area)
-    return () => observer.disconnect()
-  }, [areaRef, stable])
-  useLayoutEffect(() => {
-    if (isToolbarAlone) stable.onHeightChange?.(COMPACT_PROCESSING_HEIGHT)
-  }, [isToolbarAlone, stable])
 }

@@ -149,9 +149,11 @@ function readContent(root: HTMLElement): Content {
 /** The one stretch outside of which two contents are the same. It never cuts a badge or a character. */
 export function findDifference(from: Content, to: Content): ContentChange | undefined {
   const limit = Math.min(from.text.length, to.text.length)
-  let start = 0
+  // Typing mostly leaves nothing to do here, however long the text.
+  const same = from.text === to.text ? limit : 0
+  let start = same
   while (start < limit && from.text[start] === to.text[start]) start++
-  let tail = 0
+  let tail = same
   while (tail < limit && from.text.at(-1 - tail) === to.text.at(-1 - tail)) tail++
 
   const contents = [from, to]

@@ -6,7 +6,7 @@ import type {
 import { useState } from 'react'
 import { rendererLog } from '@/lib/renderer-log'
 
-interface EngineCommands {
+export interface EngineCommands {
   commands: AvailableSlashCommand[]
   skills: string[]
 }

@@ -1,0 +1,36 @@
+import { useEffect, type RefObject } from 'react'
+import { usePageEvent } from '@/hooks/use-page-event'
+import { consumePendingFocusForSession } from '@/lib/focus-input-events'
+import type { RichTextInputHandle } from './rich-text/rich-text-input-handle'
+
+interface ComposerRequests {
+  sessionId: string | undefined
+  isForThis: (detail: { sessionId?: string }) => boolean
+  fieldRef: RefObject<RichTextInputHandle | null>
+  submit: () => void
+  attach: (files: File[]) => Promise<void>
+}
+
+/** What other parts of the window ask of a composer: to send, to take files, to take the focus. */
+export function useComposerRequests({
+  sessionId,
+  isForThis,
+  fieldRef,
+  submit,
+  attach,
+}: ComposerRequests): void {
+  usePageEvent('lumet:submit-input', (detail) => isForThis(detail) && submit())
+  usePageEvent('lumet:paste-files', (detail) => {
+    if (!isForThis(detail) || detail.files.length === 0) return
+    void attach(detail.files).then(() => fieldRef.current?.focus())
+  })
+  usePageEvent('lumet:focus-input', (detail) => {
+    if (!isForThis(detail)) return
+    consumePendingFocusForSession(sessionId)
+    fieldRef.current?.focus()
+  })
+  // Asked for before this composer was there.
+  useEffect(() => {
+    if (consumePendingFocusForSession(sessionId)) fieldRef.current?.focus()
+  }, [sessionId, fieldRef])
+}
