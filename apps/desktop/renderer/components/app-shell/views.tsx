@@ -1,5 +1,7 @@
 import type { ComponentType } from 'react'
+import { DataSourcesList } from '@/components/warehouse/DataSourcesList'
 import type { NavigationStateOf, NavigatorType } from '@/navigation/navigation-types'
+import { DataSourceDetailPage } from '@/pages/DataSourceDetailPage'
 import { PlainChatView, PlainSessionList } from './PlainSessions'
 
 export interface View<Navigator extends NavigatorType> {
@@ -13,5 +15,6 @@ export interface View<Navigator extends NavigatorType> {
 
 /** Every view of the window, by the name of its navigator. The sidebar offers those that stand here. */
 export const VIEWS: { [Navigator in NavigatorType]?: View<Navigator> } = {
+  dataSources: { Content: DataSourceDetailPage, List: DataSourcesList },
   sessions: { Content: PlainChatView, List: PlainSessionList },
 }

@@ -1,0 +1,40 @@
+import { cn } from '@lumet/ui/lib/cn'
+import { Children, Fragment, type ReactNode } from 'react'
+
+export interface SettingsCardProps {
+  children: ReactNode
+  /** Draws lines between the children. */
+  divided?: boolean
+  className?: string
+}
+
+/** The container of rows. */
+export function SettingsCard({ children, divided = true, className }: SettingsCardProps) {
+  const shown = Children.toArray(children).filter((child) => child !== '')
+  return (
+    <div className={cn('overflow-hidden rounded-xl bg-background shadow-minimal', className)}>
+      {divided
+        ? shown.map((child, place) => (
+            <Fragment key={place}>
+              {place > 0 && <div className="mx-4 h-px bg-border" />}
+              {child}
+            </Fragment>
+          ))
+        : children}
+    </div>
+  )
+}
+
+/** Gives other content the inner spacing of a row. */
+export function SettingsCardContent({ children, className }: { children: ReactNode; className?: string }) {
+  return <div className={cn('px-4 py-3.5', className)}>{children}</div>
+}
+
+/** A strip for buttons at the foot of a card. */
+export function SettingsCardFooter({ children, className }: { children: ReactNode; className?: string }) {
+  return (
+    <div className={cn('flex flex-wrap items-center justify-end gap-2 bg-foreground/2 px-4 py-3', className)}>
+      {children}
+    </div>
+  )
+}

@@ -1,0 +1,68 @@
+import { cn } from '@lumet/ui/lib/cn'
+import type { ReactNode } from 'react'
+import './settings-row.css'
+import { settingsUI } from './SettingsUIConstants'
+
+export interface SettingsRowProps {
+  label: ReactNode
+  /** One line under the title. */
+  description?: string
+  children?: ReactNode
+  /** Stands behind the children. */
+  action?: ReactNode
+  /** Makes the whole row a button. */
+  onClick?: () => void
+  inCard?: boolean
+  className?: string
+}
+
+/** A title and its description, and at the right whatever the page puts there. */
+export function SettingsRow({
+  label,
+  description,
+  children,
+  action,
+  onClick,
+  inCard = true,
+  className,
+}: SettingsRowProps) {
+  const Element = onClick ? 'button' : 'div'
+  return (
+    <Element
+      type={onClick ? 'button' : undefined}
+      onClick={onClick}
+      data-layout="settings-row"
+      className={cn(
+        'flex w-full items-center gap-4 text-left',
+        inCard ? 'px-4 py-3.5' : 'py-3.5',
+        onClick && 'cursor-pointer transition-colors hover:bg-foreground/3',
+        className,
+      )}
+    >
+      <div className={cn('min-w-0 flex-1', settingsUI.labelGroup)}>
+        <div className={settingsUI.label}>{label}</div>
+        {description && (
+          <div className={cn('truncate', settingsUI.description, settingsUI.labelDescriptionGap)}>
+            {description}
+          </div>
+        )}
+      </div>
+      {(children || action) && (
+        <div data-layout="settings-control" className="flex shrink-0 items-center gap-2">
+          {children}
+          {action}
+        </div>
+      )}
+    </Element>
+  )
+}
+
+/** A title with its description, without a row around it. */
+export function SettingsRowLabel({ label, description }: { label: string; description?: string }) {
+  return (
+    <div className={settingsUI.labelGroup}>
+      <div className={settingsUI.label}>{label}</div>
+      {description && <div className={settingsUI.description}>{description}</div>}
+    </div>
+  )
+}

@@ -1,0 +1,74 @@
+import {
+  DropdownMenu,
+  DropdownMenuTrigger,
+  StyledDropdownMenuContent,
+  StyledDropdownMenuItem,
+} from '@lumet/ui/controls/StyledDropdown'
+import { cn } from '@lumet/ui/lib/cn'
+import { Database } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import { useDataSources } from '@/hooks/use-data-sources'
+import { useSessionDataSource, type SessionDataSourceOptions } from './use-session-data-source'
+
+function DataSourceName({ name }: { name: string | undefined }) {
+  const { t } = useTranslation()
+  return (
+    <>
+      <Database className="size-3.5 shrink-0" />
+      <span className={cn('max-w-[120px] truncate', !name && 'opacity-60')}>
+        {name ?? t('dataSources.notConnected')}
+      </span>
+    </>
+  )
+}
+
+function SessionDataSource(options: SessionDataSourceOptions) {
+  const { t } = useTranslation()
+  const records = useDataSources()
+  const { chosenId, effectiveId, isSwitched, choose } = useSessionDataSource(options)
+  const name = records?.find(({ id }) => id === effectiveId)?.name
+  return (
+    <DropdownMenu>
+      <DropdownMenuTrigger
+        title={name ?? t('dataSources.notConnected')}
+        className="flex h-7 items-center gap-1.5 rounded-md px-2 text-xs text-muted-foreground transition-colors hover:bg-foreground/6 hover:text-foreground data-[state=open]:bg-foreground/8"
+      >
+        <DataSourceName name={name} />
+        {isSwitched && (
+          <span aria-hidden className="text-warning-text">
+            ●
+          </span>
+        )}
+      </DropdownMenuTrigger>
+      <StyledDropdownMenuContent align="start">
+        {records?.length ? (
+          records.map((record) => (
+            <StyledDropdownMenuItem key={record.id} onClick={() => void choose(record.id)}>
+              {record.name}
+              {record.id === chosenId && <span className="ml-auto pl-4">✓</span>}
+            </StyledDropdownMenuItem>
+          ))
+        ) : (
+          <p className="px-2 py-1.5 text-sm text-muted-foreground">{t('dataSources.noDataSources')}</p>
+        )}
+      </StyledDropdownMenuContent>
+    </DropdownMenu>
+  )
+}
+
+function FixedDataSource({ id }: { id: string }) {
+  const name = useDataSources()?.find((record) => record.id === id)?.name
+  return (
+    <span className="flex h-7 items-center gap-1.5 px-2 text-xs text-muted-foreground">
+      <DataSourceName name={name} />
+    </span>
+  )
+}
+
+/** Shows the data source of a chat in its composer, and lets the user choose another one, unless it is fixed. */
+export function DataSourceIndicator({
+  fixedDataSourceId,
+  ...options
+}: SessionDataSourceOptions & { fixedDataSourceId?: string }) {
+  return fixedDataSourceId ? <FixedDataSource id={fixedDataSourceId} /> : <SessionDataSource {...options} />
+}

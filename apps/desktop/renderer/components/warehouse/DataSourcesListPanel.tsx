@@ -1,0 +1,100 @@
+import { Button } from '@lumet/ui/controls/Button'
+import { IconButton } from '@lumet/ui/controls/IconButton'
+import { cn } from '@lumet/ui/lib/cn'
+import type { TavrelDataSourceRecord } from '@lumet/shared/warehouse/data-source-types'
+import { useAtom } from 'jotai'
+import { Cloud, Database, Plus } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { dataSourceSelectionAtom } from '@/atoms/data-sources'
+import { PanelHeader } from '@/components/app-shell/PanelHeader'
+import { CLOUD_CREDENTIALS_TITLE, CloudCredentialsDialog } from './CloudCredentialsDialog'
+
+export interface DataSourcesListPanelProps {
+  /** Undefined while they load. */
+  dataSources: TavrelDataSourceRecord[] | undefined
+  showAddButton?: boolean
+  title?: string
+}
+
+export function shortHost(host: string): string {
+  return host.split('.')[0]!.slice(0, 20)
+}
+
+function CloudButton() {
+  const [isOpen, setIsOpen] = useState(false)
+  const [hasKey, setHasKey] = useState(false)
+  useEffect(() => {
+    window.desktopApi
+      .getCloudCredentials()
+      .then((stored) => setHasKey(Boolean(stored?.accessKeyId)))
+      .catch((error: unknown) => console.error('Failed to read the cloud access key:', error))
+  }, [isOpen])
+  return (
+    <>
+      <IconButton
+        icon={Cloud}
+        label={CLOUD_CREDENTIALS_TITLE}
+        className={cn(hasKey && 'text-accent-text hover:text-accent-text')}
+        onClick={() => setIsOpen(true)}
+      />
+      {isOpen && <CloudCredentialsDialog onClose={() => setIsOpen(false)} />}
+    </>
+  )
+}
+
+export function DataSourcesListPanel({
+  dataSources,
+  showAddButton = true,
+  title,
+}: DataSourcesListPanelProps) {
+  const { t } = useTranslation()
+  const [selection, setSelection] = useAtom(dataSourceSelectionAtom)
+  const selectedId = 'id' in selection ? selection.id : undefined
+  return (
+    <div className="flex h-full min-h-0 flex-col">
+      {title && <PanelHeader title={title} />}
+      <div className="flex items-center gap-1 px-3 pb-2">
+        <span className="mr-auto text-xs text-muted-foreground">
+          {dataSources && dataSources.length > 0 && `${dataSources.length} 个数据源`}
+        </span>
+        <CloudButton />
+        {showAddButton && (
+          <Button variant="ghost" size="sm" onClick={() => setSelection({ mode: 'new' })}>
+            <Plus />
+            {t('dataSources.add')}
+          </Button>
+        )}
+      </div>
+      {dataSources?.length === 0 && (
+        <div className="grid flex-1 content-center justify-items-center gap-3 px-6 pb-16 text-center text-sm text-muted-foreground">
+          <Database className="size-10 opacity-20" />
+          {showAddButton ? t('dataSources.empty') : '暂无数据源'}
+        </div>
+      )}
+      <ul className="min-h-0 flex-1 overflow-y-auto px-2 pb-2">
+        {dataSources?.map(({ id, name, host }) => (
+          <li key={id}>
+            <button
+              type="button"
+              aria-current={id === selectedId || undefined}
+              onClick={() => setSelection({ mode: 'view', id })}
+              className={cn(
+                'flex w-full items-center gap-3 rounded-lg p-2 text-left transition-colors hover:bg-foreground/4',
+                id === selectedId && 'bg-foreground/7 hover:bg-foreground/7',
+              )}
+            >
+              <span className="grid size-8 shrink-0 place-items-center rounded-md bg-foreground/5 text-muted-foreground">
+                <Database className="size-4" />
+              </span>
+              <span className="min-w-0">
+                <span className="block truncate text-sm font-medium">{name}</span>
+                <span className="block truncate text-xs text-muted-foreground">{shortHost(host)}</span>
+              </span>
+            </button>
+          </li>
+        ))}
+      </ul>
+    </div>
+  )
+}

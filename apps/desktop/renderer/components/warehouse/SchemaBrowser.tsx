@@ -1,0 +1,162 @@
+import { Button } from '@lumet/ui/controls/Button'
+import { Input } from '@lumet/ui/controls/Input'
+import { Spinner } from '@lumet/ui/controls/Spinner'
+import { cn } from '@lumet/ui/lib/cn'
+import { ChevronRight, Columns3, Database, Search, Table, type LucideIcon } from 'lucide-react'
+import { useState, type ReactNode } from 'react'
+import { tableKey, useSchemaTables, type ColumnInfo, type TableInfo } from './use-schema-tables'
+
+interface SchemaBrowserProps {
+  dataSourceId: string
+  /** In place of the data source's own. */
+  database?: string
+}
+
+function groupBySchema(tables: TableInfo[]): [schema: string, tables: TableInfo[]][] {
+  const groups = new Map<string, TableInfo[]>()
+  for (const table of tables) {
+    const group = groups.get(table.schemaname)
+    if (group) group.push(table)
+    else groups.set(table.schemaname, [table])
+  }
+  return [...groups]
+}
+
+interface BranchProps {
+  icon: LucideIcon
+  label: ReactNode
+  isOpen: boolean
+  onToggle: () => void
+  children: ReactNode
+}
+
+function Branch({ icon: Icon, label, isOpen, onToggle, children }: BranchProps) {
+  return (
+    <li>
+      <button
+        type="button"
+        aria-expanded={isOpen}
+        onClick={onToggle}
+        className="flex w-full items-center gap-1.5 rounded-md px-1.5 py-1 text-left text-sm transition-colors hover:bg-foreground/4"
+      >
+        <ChevronRight className={cn('size-3.5 shrink-0 transition-transform', isOpen && 'rotate-90')} />
+        <Icon className="size-3.5 shrink-0 text-muted-foreground" />
+        <span className="truncate">{label}</span>
+      </button>
+      {isOpen && <div className="ml-3 border-l border-border pl-2">{children}</div>}
+    </li>
+  )
+}
+
+function ColumnList({ columns }: { columns: ColumnInfo[] | undefined }) {
+  if (!columns?.length) return <p className="px-2 py-1 text-xs text-muted-foreground">No columns</p>
+  return (
+    <ul>
+      {columns.map(({ column_name: name, data_type: type, is_nullable: nullable }) => (
+        <li key={name} className="flex items-center gap-1.5 px-1.5 py-0.5 text-xs">
+          <Columns3 className="size-3 shrink-0 text-muted-foreground" />
+          <span className="truncate font-mono">{name}</span>
+          <span className="truncate text-muted-foreground">{type}</span>
+          {nullable === 'YES' && <span className="text-warning-text">NULL</span>}
+        </li>
+      ))}
+    </ul>
+  )
+}
+
+/** The tables of a data source as a tree; give it a `key` of both properties, so that no tree outlives its database. */
+export function SchemaBrowser({ dataSourceId, database }: SchemaBrowserProps) {
+  const schema = useSchemaTables(dataSourceId, database)
+  const [search, setSearch] = useState('')
+  const [openSchema, setOpenSchema] = useState<string>()
+  const [openTable, setOpenTable] = useState<string>()
+  const wanted = search.toLowerCase()
+  const matches = (name: string) => name.toLowerCase().includes(wanted)
+  const groups = groupBySchema(schema.tables ?? []).filter(
+    ([name, tables]) => matches(name) || tables.some(({ tablename }) => matches(tablename)),
+  )
+
+  function toggleTable(table: TableInfo): void {
+    const key = tableKey(table)
+    setOpenTable(openTable === key ? undefined : key)
+    if (openTable !== key) void schema.loadColumns(table)
+  }
+
+  return (
+    <div className="flex flex-col gap-2">
+      <div className="flex gap-2">
+        <Input
+          value={search}
+          placeholder="Search tables..."
+          aria-label="Search tables"
+          onChange={(event) => setSearch(event.target.value)}
+        />
+        <Button
+          type="button"
+          variant="outline"
+          size="icon"
+          aria-label="Load tables"
+          disabled={schema.isLoading}
+          onClick={() => void schema.loadTables()}
+        >
+          {schema.isLoading ? <Spinner /> : <Search />}
+        </Button>
+      </div>
+      {schema.error && (
+        <p
+          role="alert"
+          className="rounded-md bg-destructive/8 p-2 text-sm wrap-anywhere text-destructive-text"
+        >
+          {schema.error}
+        </p>
+      )}
+      <div className="max-h-96 min-h-20 overflow-y-auto">
+        {schema.isLoading ? (
+          <div className="grid h-20 place-items-center">
+            <Spinner />
+          </div>
+        ) : groups.length === 0 ? (
+          <p className="grid h-20 place-items-center text-sm text-muted-foreground">
+            {schema.tables ? 'No tables found' : 'Click search to load tables'}
+          </p>
+        ) : (
+          <ul>
+            {groups.map(([name, tables]) => (
+              <Branch
+                key={name}
+                icon={Database}
+                label={
+                  <>
+                    <b className="font-semibold">{name}</b> ({tables.length})
+                  </>
+                }
+                isOpen={openSchema === name}
+                onToggle={() => setOpenSchema(openSchema === name ? undefined : name)}
+              >
+                <ul>
+                  {tables
+                    .filter(({ tablename }) => matches(tablename))
+                    .map((table) => (
+                      <Branch
+                        key={table.tablename}
+                        icon={Table}
+                        label={table.tablename}
+                        isOpen={openTable === tableKey(table)}
+                        onToggle={() => toggleTable(table)}
+                      >
+                        {schema.loadingTable === tableKey(table) ? (
+                          <Spinner />
+                        ) : (
+                          <ColumnList columns={schema.columns.get(tableKey(table))} />
+                        )}
+                      </Branch>
+                    ))}
+                </ul>
+              </Branch>
+            ))}
+          </ul>
+        )}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,83 @@
+import type { TavrelConnectionTestResult } from '@lumet/shared/warehouse/data-source-types'
+import { useAtom, useSetAtom } from 'jotai'
+import { useEffect, useRef, useState } from 'react'
+import {
+  dataSourceRefreshAtom,
+  dataSourceSelectionAtom,
+  type DataSourceSelection,
+} from '@/atoms/data-sources'
+import { useDataSources } from '@/hooks/use-data-sources'
+import { EMPTY_FORM, toConfig, toForm, type DataSourceFormData } from './data-source-form'
+
+/** What the page of one data source shows, and what its buttons do. */
+export function useDataSourceDetail() {
+  const [selection, setSelection] = useAtom(dataSourceSelectionAtom)
+  const refresh = useSetAtom(dataSourceRefreshAtom)
+  const records = useDataSources()
+  const [form, setForm] = useState<DataSourceFormData>(EMPTY_FORM)
+  const [result, setResult] = useState<TavrelConnectionTestResult>()
+  const [busy, setBusy] = useState<'saving' | 'testing' | null>(null)
+  const id = 'id' in selection ? selection.id : undefined
+  const record = records?.find((one) => one.id === id)
+
+  // Choosing the shown one again also starts afresh.
+  const [shown, setShown] = useState<{ selection: DataSourceSelection; records: typeof records }>()
+  if (shown?.selection !== selection || shown.records !== records) {
+    setShown({ selection, records })
+    if (record) setForm(toForm(record))
+    else if (!id) setForm(EMPTY_FORM)
+    if (record || !id) setResult(undefined)
+  }
+
+  const latest = useRef(selection)
+  useEffect(() => {
+    latest.current = selection
+  }, [selection])
+
+  // One that this page does not know yet was made elsewhere.
+  const isUnknown = Boolean(id && records && !record)
+  useEffect(() => {
+    if (isUnknown) refresh((count) => count + 1)
+  }, [isUnknown, id, refresh])
+
+  async function save(): Promise<void> {
+    if (![form.name, form.host, form.user, form.database].every(Boolean)) return
+    setBusy('saving')
+    try {
+      const { password, ...config } = toConfig(form)
+      const saved = id
+        ? await window.desktopApi.updateTavrelDataSource(id, { ...config, ...(password && { password }) })
+        : await window.desktopApi.createTavrelDataSource({ ...config, password })
+      setSelection(saved ? { mode: 'view', id: saved.id } : { mode: 'none' })
+      refresh((count) => count + 1)
+    } catch (error) {
+      console.error('Failed to save:', error)
+    } finally {
+      setBusy(null)
+    }
+  }
+
+  async function test(): Promise<void> {
+    setBusy('testing')
+    setResult(undefined)
+    const answer = await window.desktopApi
+      .testTavrelDataSource(toConfig(form))
+      .catch((error: Error): TavrelConnectionTestResult => ({ success: false, error: error.message }))
+    setBusy(null)
+    // Another data source must not show this one's answer.
+    if (latest.current === selection) setResult(answer)
+  }
+
+  async function remove(): Promise<void> {
+    if (!id) return
+    try {
+      await window.desktopApi.deleteTavrelDataSource(id)
+      setSelection({ mode: 'none' })
+      refresh((count) => count + 1)
+    } catch (error) {
+      console.error('Failed to delete:', error)
+    }
+  }
+
+  return { selection, setSelection, record, form, setForm, result, busy, save, test, remove }
+}

@@ -1,0 +1,64 @@
+import { useState } from 'react'
+import { parseSqlResult } from '@/lib/sql-result'
+
+export interface TableInfo {
+  schemaname: string
+  tablename: string
+}
+
+export interface ColumnInfo {
+  column_name: string
+  data_type: string
+  is_nullable: 'YES' | 'NO'
+  column_default: string | null
+}
+
+const TABLES = 'SELECT schemaname, tablename FROM pg_catalog.pg_tables ORDER BY schemaname, tablename'
+
+const literal = (text: string) => `'${text.replaceAll("'", "''")}'`
+
+export const tableKey = ({ schemaname, tablename }: TableInfo) => JSON.stringify([schemaname, tablename])
+
+async function query<Row>(dataSourceId: string, sql: string, database?: string): Promise<Row[]> {
+  const answer = await window.desktopApi.executeTavrelSqlByDataSource(dataSourceId, sql, database)
+  if (!answer.success) throw new Error(answer.error || 'Failed to load tables')
+  const { rows, error } = parseSqlResult(typeof answer.result === 'string' ? answer.result : '')
+  if (error) throw new Error(error.startsWith('Parse failed') ? 'Failed to parse table list' : error)
+  return rows as Row[]
+}
+
+/** The tables of a database, and the columns of those that were opened. */
+export function useSchemaTables(dataSourceId: string, database?: string) {
+  const [tables, setTables] = useState<TableInfo[]>()
+  const [isLoading, setIsLoading] = useState(false)
+  const [error, setError] = useState<string>()
+  const [columns, setColumns] = useState<ReadonlyMap<string, ColumnInfo[]>>(new Map())
+  const [loadingTable, setLoadingTable] = useState<string>()
+
+  async function loadTables(): Promise<void> {
+    if (!dataSourceId) return
+    setIsLoading(true)
+    setError(undefined)
+    try {
+      setTables(await query<TableInfo>(dataSourceId, TABLES, database))
+    } catch (failure) {
+      setError((failure as Error).message)
+      setTables((known) => known ?? [])
+    } finally {
+      setIsLoading(false)
+    }
+  }
+
+  async function loadColumns(table: TableInfo): Promise<void> {
+    const key = tableKey(table)
+    if (!dataSourceId || columns.has(key)) return
+    setLoadingTable(key)
+    const sql = `SELECT column_name, data_type, is_nullable, column_default FROM information_schema.columns
+WHERE table_schema = ${literal(table.schemaname)} AND table_name = ${literal(table.tablename)} ORDER BY ordinal_position`
+    const found = await query<ColumnInfo>(dataSourceId, sql, database).catch(() => undefined)
+    if (found) setColumns((known) => new Map(known).set(key, found))
+    setLoadingTable((current) => (current === key ? undefined : current))
+  }
+
+  return { tables, isLoading, error, columns, loadingTable, loadTables, loadColumns }
+}

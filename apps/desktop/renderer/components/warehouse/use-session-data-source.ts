@@ -1,0 +1,88 @@
+import { useAtom, useAtomValue } from 'jotai'
+import { useEffect, useState } from 'react'
+import { toast } from 'sonner'
+import { dataSourceRefreshAtom } from '@/atoms/data-sources'
+import { NEW_SESSION_DRAFT_ID, newSessionDraftAtom } from '@/atoms/page-cells'
+
+export interface SessionDataSourceOptions {
+  workspaceId: string
+  /** Without one, and with the draft's, the choice is for the session to come. */
+  sessionId?: string
+  /** What the session's record said when it was loaded. */
+  sessionDataSourceId?: string
+}
+
+/** Bridges the time until the server has answered; a choice of another window is in its record only. */
+const storageKey = (sessionId: string) => `tavrel-ds-${sessionId}`
+
+/** The data source that a session's agent queries, and how to choose another one. */
+export function useSessionDataSource({
+  workspaceId,
+  sessionId,
+  sessionDataSourceId,
+}: SessionDataSourceOptions) {
+  const refresh = useAtomValue(dataSourceRefreshAtom)
+  const [draft, setDraft] = useAtom(newSessionDraftAtom)
+  const isDraft = !sessionId || sessionId === NEW_SESSION_DRAFT_ID
+  const [boundId, setBoundId] = useState<string>()
+  const [recorded, setRecorded] = useState<{ sessionId: string; id?: string }>()
+  const [asked, setAsked] = useState(0)
+
+  useEffect(() => {
+    let isCurrent = true
+    window.desktopApi
+      .getBoundTavrelDataSource(workspaceId)
+      .then((record) => {
+        if (isCurrent) setBoundId(record?.id)
+      })
+      .catch(() => {})
+    return () => {
+      isCurrent = false
+    }
+  }, [workspaceId, refresh])
+
+  useEffect(() => {
+    if (isDraft) return
+    let isCurrent = true
+    window.desktopApi
+      .getSessionDataSource(sessionId)
+      .then((id) => {
+        if (!isCurrent) return
+        setRecorded({ sessionId, id: id ?? undefined })
+        if (id) sessionStorage.setItem(storageKey(sessionId), id)
+      })
+      .catch(() => {})
+    return () => {
+      isCurrent = false
+    }
+  }, [sessionId, isDraft, refresh, asked])
+
+  const known = recorded?.sessionId === sessionId ? recorded : undefined
+  const bridged = isDraft ? undefined : (sessionStorage.getItem(storageKey(sessionId)) ?? sessionDataSourceId)
+  const chosenId = isDraft ? draft.createOptions.dataSourceId : known ? known.id : bridged
+  const effectiveId = chosenId ?? boundId
+
+  async function choose(id: string): Promise<void> {
+    if (isDraft) {
+      setDraft((old) => ({ ...old, createOptions: { ...old.createOptions, dataSourceId: id } }))
+      return
+    }
+    sessionStorage.setItem(storageKey(sessionId), id)
+    setRecorded({ sessionId, id })
+    try {
+      await window.desktopApi.setSessionDataSource(workspaceId, sessionId, id)
+    } catch (error) {
+      // The engine may take it only with the next turn; the record tells whether it was chosen.
+      const now = await window.desktopApi.getSessionDataSource(sessionId).catch(() => undefined)
+      if (now !== id) toast.error((error as Error).message)
+      setAsked((count) => count + 1)
+    }
+  }
+
+  return {
+    chosenId,
+    effectiveId,
+    isSwitched: Boolean(boundId && effectiveId && boundId !== effectiveId),
+    choose,
+  }
+}

@@ -1,0 +1,157 @@
+import { Button } from '@lumet/ui/controls/Button'
+import { Dialog, DialogContent, DialogFooter, DialogTitle } from '@lumet/ui/controls/Dialog'
+import { Spinner } from '@lumet/ui/controls/Spinner'
+import { Database, Plug } from 'lucide-react'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { PanelHeader } from '@/components/app-shell/PanelHeader'
+import { SettingsCard, SettingsCardContent, SettingsCardFooter } from '@/components/settings/SettingsCard'
+import { SettingsSection } from '@/components/settings/SettingsSection'
+import { HeaderMenu } from '@/components/ui/HeaderMenu'
+import { ConnectionStatus } from '@/components/warehouse/ConnectionStatus'
+import { DataSourceFacts, DataSourceForm } from '@/components/warehouse/DataSourceFields'
+import { SchemaBrowser } from '@/components/warehouse/SchemaBrowser'
+import { useDataSourceDetail } from '@/components/warehouse/use-data-source-detail'
+
+/** One data source: to read, to change, or to add. */
+export function DataSourceDetailPage() {
+  const { t } = useTranslation()
+  const detail = useDataSourceDetail()
+  const { selection, setSelection, record, form, result, busy } = detail
+  const [isDeleting, setIsDeleting] = useState(false)
+  const { mode } = selection
+  const titles = {
+    none: t('sidebar.dataSources'),
+    new: t('dataSources.add'),
+    edit: t('dataSources.edit'),
+    view: record?.name,
+  }
+  const header = <PanelHeader title={titles[mode]} actions={<HeaderMenu route="dataSources" />} />
+  if (mode === 'none') {
+    return (
+      <div className="flex h-full flex-col">
+        {header}
+        <div className="grid flex-1 content-center justify-items-center gap-3 px-6 pb-16 text-center text-sm text-muted-foreground">
+          <Database className="size-12 opacity-20" />
+          {t('dataSources.selectOrCreate')}
+        </div>
+      </div>
+    )
+  }
+
+  const isEditing = mode !== 'view'
+  return (
+    <div className="flex h-full flex-col">
+      {header}
+      <div className="@container/panel min-h-0 flex-1 overflow-y-auto">
+        <form
+          className="mx-auto flex max-w-3xl flex-col gap-8 p-5"
+          onSubmit={(event) => {
+            event.preventDefault()
+            void detail.save()
+          }}
+        >
+          <SettingsSection
+            title={t('dataSources.connectionInfo')}
+            description={t('dataSources.connectionInfoDesc')}
+          >
+            <SettingsCard divided={!isEditing}>
+              {isEditing ? (
+                <SettingsCardContent>
+                  <DataSourceForm form={form} onChange={detail.setForm} isNew={mode === 'new'} />
+                </SettingsCardContent>
+              ) : (
+                <DataSourceFacts form={form} />
+              )}
+              <SettingsCardFooter>
+                <Button
+                  type="button"
+                  variant="outline"
+                  className="mr-auto"
+                  disabled={busy === 'testing' || !form.host}
+                  onClick={() => void detail.test()}
+                >
+                  {busy === 'testing' ? <Spinner /> : <Plug />}
+                  {t('dataSources.test')}
+                </Button>
+                {mode === 'view' && (
+                  <>
+                    <Button
+                      type="button"
+                      variant="ghost"
+                      className="text-destructive-text"
+                      disabled={!record}
+                      onClick={() => setIsDeleting(true)}
+                    >
+                      {t('common.delete')}
+                    </Button>
+                    <Button
+                      type="button"
+                      variant="secondary"
+                      disabled={!record}
+                      onClick={() => setSelection({ mode: 'edit', id: selection.id })}
+                    >
+                      {t('dataSources.edit')}
+                    </Button>
+                  </>
+                )}
+                {isEditing && (
+                  <>
+                    <Button
+                      type="button"
+                      variant="secondary"
+                      onClick={() =>
+                        setSelection(mode === 'edit' ? { mode: 'view', id: selection.id } : { mode: 'none' })
+                      }
+                    >
+                      {t('common.cancel')}
+                    </Button>
+                    <Button
+                      type="submit"
+                      disabled={busy === 'saving' || !form.name || !form.host || (mode === 'edit' && !record)}
+                    >
+                      {busy === 'saving' && <Spinner />}
+                      {t('common.save')}
+                    </Button>
+                  </>
+                )}
+              </SettingsCardFooter>
+            </SettingsCard>
+          </SettingsSection>
+          {result && <ConnectionStatus result={result} currentDatabase={form.database} />}
+          {mode === 'view' && record && (
+            <SettingsSection title={t('dataSources.tables')}>
+              <SettingsCard>
+                <SettingsCardContent>
+                  <SchemaBrowser
+                    key={`${record.id} ${record.host} ${record.database}`}
+                    dataSourceId={record.id}
+                  />
+                </SettingsCardContent>
+              </SettingsCard>
+            </SettingsSection>
+          )}
+        </form>
+      </div>
+      <Dialog open={isDeleting} onOpenChange={setIsDeleting}>
+        <DialogContent aria-describedby={undefined} showCloseButton={false}>
+          <DialogTitle className="text-base">{t('dataSources.confirmDelete')}</DialogTitle>
+          <DialogFooter>
+            <Button variant="secondary" onClick={() => setIsDeleting(false)}>
+              {t('common.cancel')}
+            </Button>
+            <Button
+              variant="destructive"
+              onClick={() => {
+                setIsDeleting(false)
+                void detail.remove()
+              }}
+            >
+              {t('common.delete')}
+            </Button>
+          </DialogFooter>
+        </DialogContent>
+      </Dialog>
+    </div>
+  )
+}
