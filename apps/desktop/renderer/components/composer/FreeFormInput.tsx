@@ -6,6 +6,7 @@ import { useOptionalAppShellContext } from '@/contexts/app-shell-context'
 import { shouldHandleScopedInputEvent } from '@/lib/input-event-guards'
 import { hasOpenOverlay } from '@/lib/open-overlays'
 import { getNextPermissionMode } from '@/lib/permission-mode-cycle'
+import { getConversationKey } from '@/lib/renamed-sessions'
 import { applySmartTypography } from '@/lib/smart-typography'
 import { AttachmentPreview } from './attachments/AttachmentPreview'
 import { useAttachments } from './attachments/use-attachments'
@@ -32,7 +33,7 @@ const NONE: never[] = []
 
 /** Where a message is written. Each session has a composer of its own: nothing of one, not even undoing, gets to another. */
 export function FreeFormInput(props: FreeFormInputProps) {
-  return <Composer key={props.sessionId} {...props} />
+  return <Composer key={props.sessionId && getConversationKey(props.sessionId)} {...props} />
 }
 
 function Composer({
