@@ -1,6 +1,6 @@
-import { compileExpression } from 'filtrex'
 import { extractLabelId } from '../labels/label-entry'
 import type { Session } from '../sessions/session-projection'
+import { compileViewExpression } from './view-expression'
 import type { ViewConfig } from './view-types'
 
 type ViewContextFields = Partial<
@@ -24,7 +24,7 @@ type ViewContextFields = Partial<
 
 export type ViewEvaluationContext = ReturnType<typeof buildViewContext>
 
-/** What the expressions of views may name. Each field has a value, since the language refuses to compare nothing. */
+/** What the expressions of views may name. Each field has a value. */
 export function buildViewContext(session: ViewContextFields) {
   return {
     name: session.name ?? '',
@@ -59,12 +59,20 @@ export function compileAllViews(configs: ViewConfig[]): CompiledView[] {
 
 function compileView({ name, expression }: ViewConfig): CompiledView['holds'] {
   try {
-    const evaluate = compileExpression(expression, { constants: { true: true, false: false } })
-    // A failing expression gives its error as the result.
-    return (context) => evaluate(context) === true
+    const evaluate = compileViewExpression(expression)
+    return (context) => holds(evaluate, context)
   } catch (error) {
     console.warn(`The expression of the view "${name}" can't be read:`, error)
     return () => false
+  }
+}
+
+function holds(evaluate: ReturnType<typeof compileViewExpression>, context: ViewEvaluationContext): boolean {
+  try {
+    return evaluate(context) === true
+  } catch {
+    // Names an unknown field, or compares a text with a number.
+    return false
   }
 }
 
