@@ -5,15 +5,25 @@ import { useTranslation } from 'react-i18next'
 import { useFocusOperations, useFocusZone } from '@/actions/focus-zones'
 import { useHotkeyLabel } from '@/actions/use-action'
 import { SquarePenRounded } from '@/components/icons/line-icons'
+import { WorkspaceDataSourceMenu } from '@/components/warehouse/WorkspaceDataSourceMenu'
+import { useAppShellContext } from '@/contexts/app-shell-context'
 import { navigate } from '@/navigation/navigate'
 import { useNavigationState } from '@/navigation/navigation-context'
 import { LeftSidebar } from './LeftSidebar'
 import { isEntryActive, SIDEBAR_ENTRIES } from './sidebar-entries'
 
+export interface ShellSidebarProps {
+  onNewChat: () => void
+  /** Called once the window shows the chosen view. */
+  onViewChosen?: () => void
+}
+
 /** The window's left column: a new chat, and the views. */
-export function ShellSidebar({ onNewChat }: { onNewChat: () => void }) {
+export function ShellSidebar({ onNewChat, onViewChosen }: ShellSidebarProps) {
   const { t } = useTranslation()
   const state = useNavigationState()
+  const { workspaces, activeWorkspaceId } = useAppShellContext()
+  const workspace = workspaces.find(({ id }) => id === activeWorkspaceId)
   const newChatKey = useHotkeyLabel('app.newChat')
   const active = SIDEBAR_ENTRIES.find((entry) => isEntryActive(entry, state))
   const [focusedId, setFocusedId] = useState<string | null>(null)
@@ -58,7 +68,10 @@ export function ShellSidebar({ onNewChat }: { onNewChat: () => void }) {
             title: t(entry.titleKey),
             icon: entry.icon,
             variant: entry === active ? 'default' : 'ghost',
-            onClick: () => navigate(entry.route),
+            onClick() {
+              navigate(entry.route)
+              onViewChosen?.()
+            },
           }))}
           getItemProps={(id) => ({
             tabIndex: id === tabStop ? 0 : -1,
@@ -66,6 +79,11 @@ export function ShellSidebar({ onNewChat }: { onNewChat: () => void }) {
           })}
         />
       </div>
+      {workspace && (
+        <div className="pb-2">
+          <WorkspaceDataSourceMenu workspaceId={workspace.id} workspaceName={workspace.name} />
+        </div>
+      )}
     </div>
   )
 }

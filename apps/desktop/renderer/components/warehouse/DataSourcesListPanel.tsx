@@ -9,16 +9,13 @@ import { useTranslation } from 'react-i18next'
 import { dataSourceSelectionAtom } from '@/atoms/data-sources'
 import { PanelHeader } from '@/components/app-shell/PanelHeader'
 import { CLOUD_CREDENTIALS_TITLE, CloudCredentialsDialog } from './CloudCredentialsDialog'
+import { shortHost } from './short-host'
 
 export interface DataSourcesListPanelProps {
   /** Undefined while they load. */
   dataSources: TavrelDataSourceRecord[] | undefined
   showAddButton?: boolean
   title?: string
-}
-
-export function shortHost(host: string): string {
-  return host.split('.')[0]!.slice(0, 20)
 }
 
 function CloudButton() {

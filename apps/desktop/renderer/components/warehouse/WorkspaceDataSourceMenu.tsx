@@ -1,0 +1,143 @@
+import { Button } from '@lumet/ui/controls/Button'
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogTitle,
+} from '@lumet/ui/controls/Dialog'
+import {
+  DropdownMenu,
+  DropdownMenuTrigger,
+  StyledDropdownMenuContent,
+  StyledDropdownMenuItem,
+  StyledDropdownMenuSeparator,
+} from '@lumet/ui/controls/StyledDropdown'
+import { cn } from '@lumet/ui/lib/cn'
+import type { TavrelDataSourceRecord } from '@lumet/shared/warehouse/data-source-types'
+import { useAtom } from 'jotai'
+import { Database } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { toast } from 'sonner'
+import { dataSourceRefreshAtom } from '@/atoms/data-sources'
+import { useDataSources } from '@/hooks/use-data-sources'
+import { shortHost } from './short-host'
+
+interface WorkspaceDataSourceMenuProps {
+  workspaceId: string
+  /** Shown before the data source's name. */
+  workspaceName: string
+}
+
+/** Chooses the data source with which the workspace's new chats begin. */
+export function WorkspaceDataSourceMenu({ workspaceId, workspaceName }: WorkspaceDataSourceMenuProps) {
+  const { t } = useTranslation()
+  const [refreshCount, refresh] = useAtom(dataSourceRefreshAtom)
+  const records = useDataSources()
+  const [bound, setBound] = useState<TavrelDataSourceRecord | null>(null)
+  const [chosen, setChosen] = useState<TavrelDataSourceRecord | null>(null)
+
+  useEffect(() => {
+    let isCurrent = true
+    window.desktopApi
+      .getBoundTavrelDataSource(workspaceId)
+      .then((record) => {
+        if (isCurrent) setBound(record)
+      })
+      .catch(() => {})
+    return () => {
+      isCurrent = false
+    }
+  }, [workspaceId, refreshCount])
+
+  async function change(work: () => Promise<unknown>, done: string): Promise<void> {
+    try {
+      await work()
+      refresh((count) => count + 1)
+      toast.success(done)
+    } catch (error) {
+      toast.error((error as Error).message)
+    }
+    setChosen(null)
+  }
+
+  return (
+    <>
+      <DropdownMenu onOpenChange={(isOpen) => isOpen && refresh((count) => count + 1)}>
+        <DropdownMenuTrigger
+          aria-label={t('dataSources.switchDataSource')}
+          title={bound?.name ?? t('dataSources.notBound')}
+          className="flex w-full items-center gap-2.5 rounded-md px-2.5 py-1.5 text-left transition-colors hover:bg-foreground/5 data-[state=open]:bg-foreground/8"
+        >
+          <Database
+            className={cn('size-3.5 shrink-0', bound ? 'text-foreground/70' : 'text-foreground/35')}
+          />
+          <span className="min-w-0">
+            <span className="block truncate text-sm">{workspaceName}</span>
+            <span className="block truncate text-xs text-muted-foreground">
+              {bound?.name ?? t('dataSources.notBound')}
+            </span>
+          </span>
+        </DropdownMenuTrigger>
+        <StyledDropdownMenuContent align="start" className="min-w-[200px]">
+          {records?.length === 0 && (
+            <p className="max-w-64 px-2 py-1.5 text-sm text-muted-foreground">{t('dataSources.empty')}</p>
+          )}
+          {records?.map((record) => (
+            <StyledDropdownMenuItem
+              key={record.id}
+              className={cn(record.id === bound?.id && 'bg-foreground/5')}
+              onClick={() => setChosen(record)}
+            >
+              <Database />
+              <span className="min-w-0">
+                <span className="block truncate">{record.name}</span>
+                <span className="block truncate text-xs text-muted-foreground">{shortHost(record.host)}</span>
+              </span>
+              {record.id === bound?.id && <span className="ml-auto pl-4">✓</span>}
+            </StyledDropdownMenuItem>
+          ))}
+          {bound && (
+            <>
+              <StyledDropdownMenuSeparator />
+              <StyledDropdownMenuItem
+                onClick={() =>
+                  void change(
+                    () => window.desktopApi.unbindTavrelDataSource(workspaceId),
+                    t('dataSources.unbound'),
+                  )
+                }
+              >
+                {t('dataSources.unbind')}
+              </StyledDropdownMenuItem>
+            </>
+          )}
+        </StyledDropdownMenuContent>
+      </DropdownMenu>
+      <Dialog open={chosen !== null} onOpenChange={(isOpen) => !isOpen && setChosen(null)}>
+        {chosen && (
+          <DialogContent>
+            <DialogTitle className="text-base">{t('dataSources.switchTitle')}</DialogTitle>
+            <DialogDescription>{t('dataSources.switchWarning', { name: chosen.name })}</DialogDescription>
+            <DialogFooter>
+              <Button variant="secondary" onClick={() => setChosen(null)}>
+                {t('common.cancel')}
+              </Button>
+              <Button
+                onClick={() =>
+                  void change(
+                    () => window.desktopApi.bindTavrelDataSource(workspaceId, chosen.id),
+                    t('dataSources.switchSuccess', { name: chosen.name }),
+                  )
+                }
+              >
+                {t('common.confirm')}
+              </Button>
+            </DialogFooter>
+          </DialogContent>
+        )}
+      </Dialog>
+    </>
+  )
+}

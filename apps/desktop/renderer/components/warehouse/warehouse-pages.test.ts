@@ -1,0 +1,57 @@
+import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openAppPage } from '../../../../../tests/browser/app-page'
+import {
+  buildServerProgram,
+  startServerProgram,
+  type RunningServer,
+} from '../../../../../tests/server-program'
+import { startShopDatabase } from '../../../../../tests/warehouse/shop-database.mjs'
+
+let program: Awaited<ReturnType<typeof buildServerProgram>>
+let shop: Awaited<ReturnType<typeof startShopDatabase>>
+let server: RunningServer
+let workspaceId: string
+
+beforeAll(async () => {
+  ;[program, shop] = await Promise.all([buildServerProgram(), startShopDatabase({ graph: false })])
+  server = await startServerProgram(program.programPath)
+  const client = createNodeRpcClient(server.url, { token: server.token })
+  await client.invoke('onboarding:deferSetup')
+  workspaceId = ((await client.invoke('server:createWorkspace', 'Shop')) as { id: string }).id
+  client.destroy()
+})
+
+afterAll(async () => {
+  await server?.end('SIGKILL')
+  await shop?.close()
+  program?.remove()
+})
+
+test('a user adds a database, looks into it and gives it to the workspace', async () => {
+  const { page, pageErrors } = await openAppPage({ server, workspaceId })
+  await page.getByRole('button', { name: 'Data sources' }).click()
+  await page.getByRole('button', { name: 'Add data source' }).click()
+  await page.getByLabel('Name', { exact: true }).fill('Shop')
+  await page.getByLabel('Host').fill('127.0.0.1')
+  await page.getByLabel('Port').fill(String(shop.port))
+  await page.getByLabel('User').fill('postgres')
+  await page.getByLabel('Password').fill('hidden-pass')
+  await page.getByLabel('Default database').fill('postgres')
+  await page.getByRole('button', { name: 'Test connection' }).click()
+  await page.getByRole('status').filter({ hasText: 'Connected' }).waitFor()
+  await page.getByRole('button', { name: 'Save' }).click()
+
+  await page.getByRole('button', { name: 'Load tables' }).click()
+  await page.getByRole('button', { name: /^public/ }).click()
+  await page.getByRole('button', { name: 'order_items' }).click()
+  await page.getByText('quantity').waitFor()
+  expect(await page.content()).not.toContain('hidden-pass')
+
+  await page.getByRole('button', { name: 'Switch data source' }).click()
+  await page.getByRole('menuitem', { name: 'Shop' }).click()
+  await page.getByRole('button', { name: 'Confirm' }).click()
+  await page.getByText('Now using Shop').waitFor()
+  if (process.env.SHOTS) await page.screenshot({ path: `${process.env.SHOTS}/data-sources.png` })
+  expect(pageErrors).toEqual([])
+})
