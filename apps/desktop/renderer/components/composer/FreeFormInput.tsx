@@ -202,6 +202,7 @@ function Composer({
 
   const stable = useStableCallbacks({
     onModelChange,
+    onPermissionModeChange,
     onFollowUpClick,
     onFollowUpIndexClick,
     onFiles: (chosen: File[]) => void files.add(chosen),
@@ -270,10 +271,13 @@ function Composer({
         disabled={disabled}
         isEmptySession={isEmptySession}
         isProcessing={isProcessing}
+        permissionMode={permissionMode}
+        sessionId={sessionId}
         workspaceId={workspaceId}
         attachmentCount={files.attachments.length}
         canSend={canSend}
         onModelChange={stable.onModelChange}
+        onPermissionModeChange={stable.onPermissionModeChange}
         onFiles={stable.onFiles}
         onStop={stable.onStop}
       />

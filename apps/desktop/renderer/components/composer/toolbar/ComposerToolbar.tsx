@@ -2,6 +2,7 @@ import { IconButton } from '@lumet/ui/controls/IconButton'
 import { cn } from '@lumet/ui/lib/cn'
 import { SquareTerminal } from 'lucide-react'
 import { memo } from 'react'
+import { PermissionModeDropdown } from '@/components/permission-mode/PermissionModeDropdown'
 import { dispatchPageEvent } from '@/lib/page-events'
 import type { FreeFormInputProps } from '../composer-props'
 import { AttachButton } from './AttachButton'
@@ -19,6 +20,9 @@ export interface ComposerToolbarProps extends Pick<
   | 'isEmptySession'
   | 'isProcessing'
   | 'onModelChange'
+  | 'onPermissionModeChange'
+  | 'permissionMode'
+  | 'sessionId'
   | 'workspaceId'
 > {
   attachmentCount: number
@@ -38,6 +42,9 @@ export const ComposerToolbar = memo(function ComposerToolbar({
   isEmptySession,
   isProcessing,
   onModelChange,
+  onPermissionModeChange,
+  permissionMode,
+  sessionId,
   workspaceId,
   attachmentCount,
   onFiles,
@@ -47,6 +54,13 @@ export const ComposerToolbar = memo(function ComposerToolbar({
   return (
     <div className={cn('flex items-center gap-1 px-2 py-1.5', !compactMode && 'border-t border-border/60')}>
       <div className="flex min-w-0 items-center gap-0.5 overflow-hidden">
+        {compactMode && permissionMode && onPermissionModeChange && (
+          <PermissionModeDropdown
+            permissionMode={permissionMode}
+            onPermissionModeChange={onPermissionModeChange}
+            sessionId={sessionId}
+          />
+        )}
         <AttachButton
           count={attachmentCount}
           onFiles={onFiles}

@@ -1,0 +1,91 @@
+import { PERMISSION_MODE_ORDER, type PermissionMode } from '@lumet/shared/dadud/permission-mode'
+import {
+  DropdownMenu,
+  DropdownMenuTrigger,
+  StyledDropdownMenuContent,
+  StyledDropdownMenuItem,
+} from '@lumet/ui/controls/StyledDropdown'
+import { cn } from '@lumet/ui/lib/cn'
+import { Check, ChevronDown } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
+import { PERMISSION_MODE_LOOKS } from './permission-mode-looks'
+
+export interface PermissionModeDropdownProps {
+  permissionMode: PermissionMode
+  onPermissionModeChange?: (mode: PermissionMode) => void
+  /** Its composer has the focus again when the menu closes. */
+  sessionId?: string
+}
+
+/** What the agent may do without asking: shown in the mode's colour, and changed here. */
+export function PermissionModeDropdown({
+  permissionMode,
+  onPermissionModeChange,
+  sessionId,
+}: PermissionModeDropdownProps) {
+  const { t } = useTranslation()
+  const { icon: Icon, nameKey, text, background } = PERMISSION_MODE_LOOKS[permissionMode]
+  return (
+    <DropdownMenu>
+      <DropdownMenuTrigger
+        type="button"
+        className={cn(
+          'flex h-7 min-w-0 shrink-0 items-center gap-1.5 rounded-md px-2 text-xs font-medium',
+          text,
+          background,
+        )}
+      >
+        <Icon className="size-3.5 shrink-0" />
+        <span className="truncate">{t(nameKey)}</span>
+        <ChevronDown className="size-3 shrink-0 opacity-60" />
+      </DropdownMenuTrigger>
+      <StyledDropdownMenuContent
+        side="top"
+        align="start"
+        minWidth="min-w-[260px]"
+        className="max-w-[380px]"
+        onCloseAutoFocus={(event) => {
+          // On touch screens that would raise the keyboard.
+          if (navigator.maxTouchPoints > 0) return
+          event.preventDefault()
+          dispatchFocusInputEvent({ sessionId })
+        }}
+      >
+        {PERMISSION_MODE_ORDER.map((mode) => (
+          <PermissionModeItem
+            key={mode}
+            mode={mode}
+            isCurrent={mode === permissionMode}
+            onSelect={() => onPermissionModeChange?.(mode)}
+          />
+        ))}
+      </StyledDropdownMenuContent>
+    </DropdownMenu>
+  )
+}
+
+interface PermissionModeItemProps {
+  mode: PermissionMode
+  isCurrent: boolean
+  onSelect: () => void
+}
+
+function PermissionModeItem({ mode, isCurrent, onSelect }: PermissionModeItemProps) {
+  const { t } = useTranslation()
+  const { icon: Icon, nameKey, descriptionKey, text } = PERMISSION_MODE_LOOKS[mode]
+  return (
+    <StyledDropdownMenuItem
+      onSelect={onSelect}
+      aria-current={isCurrent || undefined}
+      data-tutorial={`permission-mode-${mode}`}
+    >
+      <Icon className={cn('size-4!', text)} />
+      <span className="min-w-0 flex-1 whitespace-normal">
+        <span className="block">{t(nameKey)}</span>
+        <span className="block text-xs text-muted-foreground">{t(descriptionKey)}</span>
+      </span>
+      {isCurrent && <Check className={cn('size-4!', text)} />}
+    </StyledDropdownMenuItem>
+  )
+}
