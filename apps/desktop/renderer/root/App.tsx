@@ -4,17 +4,23 @@ import { useAtomValue, useStore } from 'jotai'
 import { useMemo, useState } from 'react'
 import { ActionRegistryProvider } from '@/actions/ActionRegistryProvider'
 import { appStateAtom, sessionLoadErrorAtom } from '@/atoms/window-state'
+import { FilePreviewPanel } from '@/components/app-shell/FilePreviewPanel'
+import { shouldShowTransportConnectionBanner } from '@/components/app-shell/transport-banner'
+import { TransportConnectionBanner } from '@/components/app-shell/TransportConnectionBanner'
 import { FilePreviewRenderer } from '@/components/file-preview/FilePreviewRenderer'
 import { AppShell } from '@/components/app-shell/AppShell'
 import { useLinkInterceptor, type LinkInterceptorOptions } from '@/hooks/useLinkInterceptor'
 import { useTheme } from '@/hooks/use-theme'
+import { useTransportConnectionState } from '@/hooks/use-transport-connection-state'
 import { getFileManagerName } from '@/lib/platform'
 import { navigate, routes } from '@/navigation/navigate'
 import { NavigationProvider } from '@/navigation/NavigationProvider'
 import type { DesktopApi } from '../../transport/desktop-api'
 import { openUrlInBuiltInBrowser } from './open-url'
 import { createPlatformActions } from './platform-actions'
+import { isResetDialogOpenAtom, ResetDialog } from './ResetDialog'
 import type { Root } from './root'
+import { SCREENS } from './screens'
 import { loadSessionsFromServer } from './session-list'
 import { SessionLoadErrorScreen } from './SessionLoadErrorScreen'
 import { useRoot } from './use-root'
@@ -29,8 +35,14 @@ export function App() {
   const [view] = useState(() => createWindowView(store))
   const root = useRoot(view)
   const appState = useAtomValue(appStateAtom)
-  if (appState !== 'ready') return <WindowKeys />
-  return <ReadyWindow root={root} />
+  if (appState === 'ready') return <ReadyWindow root={root} />
+  const Screen = SCREENS[appState]
+  return (
+    <>
+      <WindowKeys />
+      <Screen root={root} />
+    </>
+  )
 }
 
 function ReadyWindow({ root }: { root: Root }) {
@@ -51,10 +63,10 @@ function ReadyWindow({ root }: { root: Root }) {
       onOpenSettings: () => navigate(routes.view.settings()),
       onOpenKeyboardShortcuts: () => navigate(routes.view.settings('shortcuts')),
       onOpenStoredUserPreferences: () => navigate(routes.view.settings('preferences')),
-      onReset: () => {},
+      onReset: () => root.store.set(isResetDialogOpenAtom, true),
     }
     return { windowOperations, platformActions: createPlatformActions(api, openers) }
-  }, [api, handleOpenFile, handleOpenUrl, openFileExternal])
+  }, [api, root, handleOpenFile, handleOpenUrl, openFileExternal])
   const context = useShellContext(root, windowOperations)
   const loadError = useAtomValue(sessionLoadErrorAtom)
   const { isDark } = useTheme()
@@ -65,30 +77,50 @@ function ReadyWindow({ root }: { root: Root }) {
         <TooltipProvider>
           <NavigationProvider root={root}>
             <WindowKeys />
-            <div className="flex h-dvh">
-              {loadError === null ? (
-                <AppShell contextValue={context} isFocusedMode={isFocusedWindow} />
-              ) : (
-                <SessionLoadErrorScreen
-                  message={loadError}
-                  onRetry={() => void loadSessionsFromServer(root)}
-                />
-              )}
+            <div className="flex h-dvh flex-col">
+              <ConnectionBanner />
+              <div className="flex min-h-0 flex-1">
+                {loadError === null ? (
+                  <AppShell
+                    contextValue={context}
+                    isFocusedMode={isFocusedWindow}
+                    isRightSidebarVisible={previewState !== null}
+                  />
+                ) : (
+                  <div className="flex-1">
+                    <SessionLoadErrorScreen
+                      message={loadError}
+                      onRetry={() => void loadSessionsFromServer(root)}
+                    />
+                  </div>
+                )}
+                {previewState && (
+                  <FilePreviewPanel>
+                    <FilePreviewRenderer
+                      embedded
+                      state={previewState}
+                      onClose={links.closePreview}
+                      loadDataUrl={links.readFileDataUrl}
+                      loadPdfData={links.readFileBinary}
+                      isDark={isDark}
+                    />
+                  </FilePreviewPanel>
+                )}
+              </div>
             </div>
-            {previewState && (
-              <FilePreviewRenderer
-                state={previewState}
-                onClose={links.closePreview}
-                loadDataUrl={links.readFileDataUrl}
-                loadPdfData={links.readFileBinary}
-                isDark={isDark}
-              />
-            )}
+            <ResetDialog root={root} />
           </NavigationProvider>
         </TooltipProvider>
       </ActionRegistryProvider>
     </PlatformProvider>
   )
+}
+
+function ConnectionBanner() {
+  const state = useTransportConnectionState()
+  if (!state || !shouldShowTransportConnectionBanner(state)) return null
+  const reconnect = () => orSayWhyNot(window.desktopApi.reconnectTransport(), 'toast.reconnectFailed')
+  return <TransportConnectionBanner state={state} onRetry={() => void reconnect()} />
 }
 
 /** Asked for when the window was opened. */

@@ -27,7 +27,7 @@ export function createDismissibleLayerRegistry() {
       )
   return {
     /** Gives back its undo. */
-    registerLayer(layer: DismissibleLayerRegistration): () => void {
+    registerLayer: (layer: DismissibleLayerRegistration): (() => void) => {
       // The last in the map is the one registered last.
       layers.delete(layer.id)
       layers.set(layer.id, layer)
@@ -36,16 +36,16 @@ export function createDismissibleLayerRegistry() {
       }
     },
     hasOpenLayers: () => findTop() !== undefined,
-    getTopLayer() {
+    getTopLayer: () => {
       const top = findTop()
       return top ? { id: top.id, type: top.type, priority: top.priority ?? 0 } : null
     },
-    closeTop(): boolean {
+    closeTop: (): boolean => {
       const top = findTop()
       top?.close()
       return top !== undefined
     },
-    handleEscape(): boolean {
+    handleEscape: (): boolean => {
       const top = findTop()
       if (!top) return false
       if (!top.canBack?.() || !top.back?.()) top.close()
@@ -58,14 +58,14 @@ export function createModalRegistry() {
   const modals = new Set<{ close: () => void; priority: number }>()
   return {
     /** Gives back its undo. */
-    registerModal(close: () => void, priority = 0): () => void {
+    registerModal: (close: () => void, priority = 0): (() => void) => {
       const modal = { close, priority }
       modals.add(modal)
       return () => void modals.delete(modal)
     },
     hasOpenModals: () => modals.size > 0,
     /** Of several with the same priority, the one that opened last. */
-    closeTopModal(): boolean {
+    closeTopModal: (): boolean => {
       const top = [...modals].reverse().sort((a, b) => b.priority - a.priority)[0]
       top?.close()
       return top !== undefined

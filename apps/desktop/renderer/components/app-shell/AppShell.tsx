@@ -13,6 +13,7 @@ import { getListTitle } from './list-title'
 import { NavigatorPanel } from './NavigatorPanel'
 import { PanelStackContainer } from './PanelStackContainer'
 import { ShellSidebar } from './ShellSidebar'
+import { SidebarOverlay } from './SidebarOverlay'
 import { StoplightProvider } from './stoplight'
 import { TopBar } from './TopBar'
 import { useChatZone } from './use-chat-zone'
@@ -30,10 +31,12 @@ export interface AppShellProps {
   contextValue: AppShellContextType
   /** Only the content, in a window of its own. */
   isFocusedMode?: boolean
+  /** Something stands right of the shell. */
+  isRightSidebarVisible?: boolean
 }
 
 /** The frame of a workspace's window: sidebar, list and content panels. */
-export function AppShell({ contextValue, isFocusedMode = false }: AppShellProps) {
+export function AppShell({ contextValue, isFocusedMode = false, isRightSidebarVisible }: AppShellProps) {
   const { t } = useTranslation()
   const ref = useRef<HTMLDivElement>(null)
   const width = useContainerWidth(ref)
@@ -51,21 +54,18 @@ export function AppShell({ contextValue, isFocusedMode = false }: AppShellProps)
   useChatZone()
   usePasteFiles()
   useMessagesAhead()
-  // A chosen view is what one wanted to see.
-  useEffect(() => setOverlaid(false), [state, isCompact])
 
   const isHidden = layout.isFocusMode || isFocusedMode
   const { List, ListActions } = VIEWS[state.navigator] ?? {}
   const sidebarWidth = isHidden || isCompact || !layout.isSidebarVisible ? 0 : layout.sidebarWidth
   const navigatorWidth = isHidden || !List ? 0 : layout.sessionListWidth
-  const sidebar = <ShellSidebar onNewChat={() => startNewChat()} />
 
   return (
     <AppShellProvider value={context}>
       <div ref={ref} className="@container/shell relative flex h-full min-w-0 flex-1 bg-foreground/4">
         <TopBar isCompact={isCompact} onToggleSidebar={toggleSidebar} />
         <PanelStackContainer
-          sidebarSlot={!isCompact && sidebar}
+          sidebarSlot={!isCompact && <ShellSidebar onNewChat={() => startNewChat()} />}
           sidebarWidth={sidebarWidth}
           onResizeSidebar={layout.resizeSidebar}
           navigatorSlot={
@@ -81,15 +81,11 @@ export function AppShell({ contextValue, isFocusedMode = false }: AppShellProps)
           navigatorWidth={navigatorWidth}
           onResizeNavigator={layout.resizeSessionList}
           isSidebarAndNavigatorHidden={isHidden}
+          isRightSidebarVisible={isRightSidebarVisible}
           isCompact={isCompact}
         />
         {isCompact && isOverlaid && (
-          <>
-            <div className="absolute inset-0 z-panel bg-black/20" onClick={() => setOverlaid(false)} />
-            <aside className="absolute inset-y-0 left-0 z-panel w-64 bg-background pr-2 shadow-strong">
-              {sidebar}
-            </aside>
-          </>
+          <SidebarOverlay onNewChat={() => startNewChat()} onClose={() => setOverlaid(false)} />
         )}
       </div>
     </AppShellProvider>

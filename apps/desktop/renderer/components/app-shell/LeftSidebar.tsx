@@ -1,6 +1,7 @@
 import { cn } from '@lumet/ui/lib/cn'
 import type { LucideIcon } from 'lucide-react'
 import type { ComponentProps, ReactNode } from 'react'
+import { useTranslation } from 'react-i18next'
 
 export interface LinkItem {
   id: string
@@ -20,8 +21,9 @@ export interface LeftSidebarProps {
 }
 
 export function LeftSidebar({ items, getItemProps }: LeftSidebarProps) {
+  const { t } = useTranslation()
   return (
-    <nav aria-label="Main navigation" className="flex flex-col gap-px">
+    <nav aria-label={t('sidebar.mainNavigation')} className="flex flex-col gap-px">
       {items.map(({ id, title, label, icon: Icon, variant, onClick }) => (
         <button
           key={id}

@@ -1,24 +1,24 @@
 import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
-import type { Session } from '@lumet/shared/sessions/session-projection'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openAppPage } from '../../../../../tests/browser/app-page'
-import { buildServerProgram, startServerProgram, type RunningServer } from '../../../../../tests/server-program'
+import {
+  buildServerProgram,
+  startServerProgram,
+  type RunningServer,
+} from '../../../../../tests/server-program'
 
 let program: Awaited<ReturnType<typeof buildServerProgram>>
 let server: RunningServer
 let workspaceId: string
-const names = ['Revenue', 'Churn', 'Margins']
 
 beforeAll(async () => {
   program = await buildServerProgram()
   server = await startServerProgram(program.programPath)
   const client = createNodeRpcClient(server.url, { token: server.token })
   await client.invoke('onboarding:deferSetup')
-  ;({ id: workspaceId } = (await client.invoke('server:createWorkspace', 'Sales')) as { id: string })
-  for (const name of names) {
-    const { id } = (await client.invoke('sessions:create', workspaceId, { name })) as Session
-    void id
-  }
+  const workspace = (await client.invoke('server:createWorkspace', 'Sales')) as { id: string }
+  workspaceId = workspace.id
+  for (const name of ['Revenue', 'Churn']) await client.invoke('sessions:create', workspaceId, { name })
   client.destroy()
 })
 
@@ -27,13 +27,64 @@ afterAll(async () => {
   program.remove()
 })
 
-test('look', async () => {
-  for (const width of [1400, 600]) {
-    const { page, pageErrors } = await openAppPage({ server, workspaceId, width })
-    page.on('console', (m) => console.log(m.type(), m.text()))
-    await page.waitForTimeout(2500)
-    await page.screenshot({ path: `/tmp/sh/look-${width}.png` })
-    console.log(page.url(), pageErrors)
-  }
-  expect(1).toBe(1)
+test('the window goes where one clicks, and comes back there after a step or a reload', async () => {
+  const { page, pageErrors } = await openAppPage({ server, workspaceId })
+  const list = page.locator('[data-focus-zone="navigator"]')
+  const panels = page.locator('[data-panel]')
+  const isAt = (name: string) => panels.getByRole('heading', { name }).waitFor()
+
+  await list.getByText('Revenue').click()
+  await isAt('Revenue')
+  await list.getByText('Churn').click()
+  await isAt('Churn')
+  await page.getByRole('button', { name: 'Back' }).click()
+  await isAt('Revenue')
+  await page.reload()
+  await isAt('Revenue')
+
+  await page.keyboard.press('Control+t')
+  await expect.poll(() => panels.count()).toBe(2)
+  await list.getByText('Churn').click()
+  await isAt('Churn')
+  await isAt('Revenue')
+  await page.goBack()
+  await page.goBack()
+  await expect.poll(() => panels.count()).toBe(1)
+  expect(pageErrors).toEqual([])
+})
+
+test('the keyboard alone reaches everything', async () => {
+  const { page } = await openAppPage({ server, workspaceId })
+  const focused = () => page.evaluate(() => document.activeElement?.textContent)
+  const sidebar = page.locator('[data-focus-zone="sidebar"]')
+  await sidebar.getByText('All sessions').waitFor()
+
+  await page.keyboard.press('Control+1')
+  await page.keyboard.press('ArrowDown')
+  expect(await focused()).toBe('Flagged')
+  await page.keyboard.press('Enter')
+  await page.locator('[data-focus-zone="navigator"]').getByRole('heading', { name: 'Flagged' }).waitFor()
+  await page.keyboard.press('Home')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Tab')
+  expect(await focused()).toMatch(/Revenue|Churn/)
+
+  await page.keyboard.press('Control+b')
+  await sidebar.waitFor({ state: 'hidden' })
+  await page.reload()
+  await page.locator('[data-focus-zone="navigator"]').waitFor()
+  expect(await sidebar.isVisible()).toBe(false)
+})
+
+test('a narrow window shows the list or one panel', async () => {
+  const { page } = await openAppPage({ server, workspaceId, width: 600 })
+  await page.getByRole('button', { name: 'Back to list' }).click()
+  await page.getByText('Churn').click()
+  await page.locator('[data-panel]').getByRole('heading', { name: 'Churn' }).waitFor()
+  await page.getByRole('button', { name: 'Show or hide the sidebar' }).click()
+  await page.getByText('Flagged').click()
+  await page.locator('[data-focus-zone="navigator"]').getByRole('heading', { name: 'Flagged' }).waitFor()
+  await page.keyboard.press('Control+b')
+  await page.keyboard.press('Escape')
+  await page.locator('[data-focus-zone="sidebar"]').waitFor({ state: 'hidden' })
 })

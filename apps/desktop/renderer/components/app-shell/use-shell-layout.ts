@@ -12,8 +12,8 @@ const clamp = (value: number, min: number, max: number) => Math.min(Math.max(val
 export function useShellLayout() {
   const [isSidebarVisible, setSidebarVisible] = useStored<boolean>(storage.KEYS.sidebarVisible, true)
   const [isFocusMode, setFocusMode] = useStored<boolean>(storage.KEYS.focusModeEnabled, false)
-  const [sidebarWidth, setSidebarWidth] = useStored<number>(storage.KEYS.sidebarWidth, 220)
-  const [sessionListWidth, setSessionListWidth] = useStored<number>(storage.KEYS.sessionListWidth, 300)
+  const [sidebarWidth, setSidebarWidth] = useStored<number>(storage.KEYS.sidebarWidth, 210)
+  const [sessionListWidth, setSessionListWidth] = useStored<number>(storage.KEYS.sessionListWidth, 280)
   const operations = useMemo(
     () => ({
       toggleSidebar: () => setSidebarVisible((isVisible) => !isVisible),

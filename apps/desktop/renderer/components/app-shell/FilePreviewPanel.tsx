@@ -1,0 +1,53 @@
+import { useEffect, useState, type KeyboardEvent, type MouseEvent, type ReactNode } from 'react'
+import { useTranslation } from 'react-i18next'
+import * as storage from '@/lib/local-storage'
+import { trackDrag } from './track-drag'
+
+const MIN_WIDTH = 320
+const MAX_WIDTH = 900
+const DEFAULT_WIDTH = 460
+
+const normalize = (width: number) => Math.min(Math.max(Math.round(width), MIN_WIDTH), MAX_WIDTH)
+
+function readWidth(): number {
+  const stored = storage.get<unknown>(storage.KEYS.filePreviewWidth, DEFAULT_WIDTH)
+  return normalize(typeof stored === 'number' ? stored : DEFAULT_WIDTH)
+}
+
+/** Beside the window's panels, so that a file can be read along with the chat. */
+export function FilePreviewPanel({ children }: { children: ReactNode }) {
+  const { t } = useTranslation()
+  const [width, setWidth] = useState(readWidth)
+  useEffect(() => {
+    const timer = setTimeout(() => storage.set(storage.KEYS.filePreviewWidth, width), 150)
+    return () => clearTimeout(timer)
+  }, [width])
+
+  const startDrag = (event: MouseEvent) => {
+    event.preventDefault()
+    trackDrag((x) => setWidth(normalize(width + event.clientX - x)))
+  }
+  const onKeyDown = ({ key }: KeyboardEvent) => {
+    const step = { ArrowLeft: 16, ArrowRight: -16 }[key]
+    if (step) setWidth(normalize(width + step))
+  }
+  return (
+    <aside className="relative h-full max-w-[60vw] shrink-0" style={{ width }}>
+      <div
+        role="separator"
+        tabIndex={0}
+        aria-orientation="vertical"
+        aria-label={t('preview.resize')}
+        aria-valuenow={width}
+        aria-valuemin={MIN_WIDTH}
+        aria-valuemax={MAX_WIDTH}
+        className="group absolute inset-y-0 -left-1 z-panel flex w-2 cursor-col-resize justify-center"
+        onMouseDown={startDrag}
+        onKeyDown={onKeyDown}
+      >
+        <div className="w-px bg-border transition-colors group-hover:bg-accent/60 group-active:bg-accent" />
+      </div>
+      <div className="h-full overflow-auto pl-px">{children}</div>
+    </aside>
+  )
+}
