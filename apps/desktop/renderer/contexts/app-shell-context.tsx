@@ -101,7 +101,7 @@ export interface AppShellContextType {
     sessionId: string,
     requestId: string,
     response: CredentialResponse,
-  ) => Promise<void>
+  ) => Promise<boolean>
   onOpenFile: (path: string) => void
   onOpenUrl: (url: string) => void
   onSelectWorkspace: (

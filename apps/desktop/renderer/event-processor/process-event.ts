@@ -68,6 +68,8 @@ export function processEvent(session: Session, event: DadudEvent): ProcessResult
     case 'permission_request':
     case 'credential_request':
       return only({ type: event.type, request: event.request } as Effect)
+    case 'permission_answered':
+      return only({ type: event.type, requestId: event.requestId })
     case 'permission_mode_changed': {
       const { workspaceId: _workspaceId, ...effect } = event
       return only(effect)

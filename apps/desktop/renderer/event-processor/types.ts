@@ -6,6 +6,7 @@ import type { Session } from '@lumet/shared/sessions/session-projection'
 /** What an event asks for besides a new session record. The root runs it. */
 export type Effect =
   | { type: 'permission_request'; request: PermissionRequest }
+  | { type: 'permission_answered'; requestId: string }
   | { type: 'credential_request'; request: CredentialRequest }
   | ({ type: 'permission_mode_changed'; sessionId: string } & PermissionModeState)
   | { type: 'auto_retry'; sessionId: string; originalMessage: string; sourceSlug: string }

@@ -106,7 +106,10 @@ const mockShellContext: AppShellContextType = {
     return true
   },
   onRespondToPermission: async (...args) => log('onRespondToPermission', ...args),
-  onRespondToCredential: async (sessionId, requestId) => log('onRespondToCredential', sessionId, requestId),
+  onRespondToCredential: async (sessionId, requestId) => {
+    log('onRespondToCredential', sessionId, requestId)
+    return true
+  },
   onOpenFile: say('onOpenFile'),
   onOpenUrl: say('onOpenUrl'),
   onSelectWorkspace: say('onSelectWorkspace'),

@@ -5,7 +5,7 @@ import { pendingCredentialsAtom, pendingPermissionsAtom } from '@/atoms/window-s
 import type { Effect } from '@/event-processor/types'
 import { dispatchPageEvent } from '@/lib/page-events'
 import { showSessionNotification } from './notifications'
-import { queueRequest } from './pending-requests'
+import { dropRequest, queueRequest } from './pending-requests'
 import { applyPermissionModeState, reconcilePermissionModeState } from './permission-modes'
 import type { Root } from './root'
 
@@ -21,6 +21,8 @@ export function runEffect(root: Root, sessionId: string, effect: Effect): void {
       if (session && !session.hidden) showSessionNotification(root, session, describeRequest(effect.request))
       return
     }
+    case 'permission_answered':
+      return dropRequest(store, pendingPermissionsAtom, sessionId, effect.requestId)
     case 'credential_request':
       return void queueRequest(store, pendingCredentialsAtom, sessionId, effect.request)
     case 'permission_mode_changed':

@@ -19,7 +19,7 @@ export function queueRequest<Request extends { requestId: string }>(
   return true
 }
 
-function dropRequest<Request extends { requestId: string }>(
+export function dropRequest<Request extends { requestId: string }>(
   store: Store,
   atom: QueuesAtom<Request>,
   sessionId: string,
@@ -64,12 +64,14 @@ export async function respondToPermission(
   dropRequest(store, pendingPermissionsAtom, sessionId, requestId)
 }
 
+/** True when the request still waited for the answer. */
 export async function respondToCredential(
   { api, store }: Root,
   sessionId: string,
   requestId: string,
   response: CredentialResponse,
-): Promise<void> {
-  await api.respondToCredential(sessionId, requestId, response)
+): Promise<boolean> {
+  const isTaken = await api.respondToCredential(sessionId, requestId, response)
   dropRequest(store, pendingCredentialsAtom, sessionId, requestId)
+  return isTaken
 }

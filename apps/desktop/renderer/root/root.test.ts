@@ -152,6 +152,8 @@ test('requests wait in their order, each once, until they are answered or the tu
   expect(isListed('s')).toBe(false)
   await respondToPermission(root, 's', 'b', true, false)
   expect(waiting()).toEqual(['a', 'c'])
+  push({ type: 'permission_answered', sessionId: 's', requestId: 'a' })
+  expect(waiting()).toEqual(['c'])
   push({ type: 'complete', sessionId: 's' })
   expect(waiting()).toBeUndefined()
 })

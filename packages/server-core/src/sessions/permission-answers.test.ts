@@ -35,6 +35,7 @@ test('an answer goes to the agent that asked, and to no other', () => {
   expect(answer).not.toHaveBeenCalled()
   expect(respondToPermission(context, 'one', 'r1', true, true, { answers: { '0': 'yes' } })).toBe(true)
   expect(answer).toHaveBeenCalledWith('r1', true, true, { answers: { '0': 'yes' } })
+  expect(context.events).toEqual([{ type: 'permission_answered', sessionId: 'one', requestId: 'r1' }])
   context.addSession('idle')
   expect(respondToPermission(context, 'idle', 'r1', true, false)).toBe(false)
 })

@@ -2,6 +2,7 @@ import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
 import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import type { PermissionResponseOptions } from '@lumet/shared/protocol/session-requests'
 import { storeAdminRememberApproval } from './admin-approvals'
+import { pushEvents } from './event-push'
 import type { PendingPermission, SessionContext } from './session-context'
 
 /** True when the answer went to the agent, which ignores all but the first one. */
@@ -25,7 +26,10 @@ export function respondToPermission(
     log.warn('Cannot respond to permission - the request is another session’s:', requestId)
     return false
   }
-  pendingPermissions.delete(requestId)
+  // The request is on the screens of other windows as well.
+  if (pendingPermissions.delete(requestId)) {
+    pushEvents(context, managed, { type: 'permission_answered', requestId })
+  }
   if (
     pending?.request.type === 'admin_approval' &&
     !resolveAdminApproval(context, pending, allowed, options)

@@ -17,6 +17,10 @@ export interface PermissionRequest {
   type: PermissionRequestType | 'admin_approval'
   reason?: string
   impact?: string
+  /** Of an approval by the machine's administrator only, like the next two. */
+  appName?: string
+  requiresSystemPrompt?: boolean
+  rememberForMinutes?: number
   questions?: UserQuestion[]
   metadata?: { source?: string }
   /** Added by the session manager before clients see the request. */

@@ -18,27 +18,28 @@ import type { TokenUsage } from '../sessions/session-types'
 
 export type PermissionModeChangedBy = 'user' | 'system' | 'restore' | 'automation' | 'unknown'
 
-/** A source's wish to be signed in to, as shown in the session. */
-export interface AuthRequest {
-  requestId: string
-  type: AuthRequestType
-  sessionId: string
-  sourceSlug: string
-  sourceName: string
+/** What is asked for by a form that takes the credentials of a source. */
+export interface CredentialPrompt {
   mode?: CredentialInputMode
   headerName?: string
   headerNames?: string[]
   labels?: { credential?: string; username?: string; password?: string }
-  description?: string
   hint?: string
   sourceUrl?: string
   passwordRequired?: boolean
-  [key: string]: unknown
 }
 
-export interface CredentialRequest {
+export interface CredentialRequest extends CredentialPrompt {
   requestId: string
   sessionId: string
+  sourceSlug: string
+  sourceName: string
+  description?: string
+}
+
+/** A source's wish to be signed in to, as shown in the session. */
+export interface AuthRequest extends CredentialRequest {
+  type: AuthRequestType
   [key: string]: unknown
 }
 
@@ -88,6 +89,7 @@ export type SessionEventBody =
     }
   | { type: 'typed_error'; error: TypedError; timestamp?: number }
   | { type: 'permission_request'; request: PermissionRequest }
+  | { type: 'permission_answered'; requestId: string }
   | { type: 'credential_request'; request: CredentialRequest }
   | { type: 'sources_changed'; enabledSourceSlugs: string[] }
   | { type: 'labels_changed'; labels: string[] }
