@@ -8,7 +8,9 @@ function subscribe(onChange: () => void) {
   return () => query?.removeEventListener('change', onChange)
 }
 
+export const prefersReducedMotion = () => !!globalThis.matchMedia?.(QUERY).matches
+
 /** Whether the system asks for less motion. */
 export function useReducedMotion(): boolean {
-  return useSyncExternalStore(subscribe, () => !!globalThis.matchMedia?.(QUERY).matches)
+  return useSyncExternalStore(subscribe, prefersReducedMotion)
 }

@@ -8,6 +8,7 @@ import { sessionOptionsAtom } from '@/atoms/window-state'
 import { createEmptySession } from '@/event-processor/helpers'
 import { processEvent } from '@/event-processor/process-event'
 import { dispatchPageEvent } from '@/lib/page-events'
+import { noteRenamedSession } from '@/lib/renamed-sessions'
 import { runEffect } from './effects'
 import { holdSession } from './hold-session'
 import { notifyOfAnswer } from './notifications'
@@ -81,6 +82,7 @@ export function forgetSession(root: Root, sessionId: string): void {
 function renameSession(root: Root, previousId: string, sessionId: string): void {
   const { drafts, store, view } = root
   if (previousId === sessionId) return
+  noteRenamedSession(previousId, sessionId)
   const held = store.get(sessionAtomFamily(previousId))
   if (held && !store.get(sessionMetaMapAtom).has(sessionId)) {
     store.set(addSessionAtom, { ...held, id: sessionId })

@@ -1,0 +1,88 @@
+import type { Message } from '@lumet/shared/sessions/message-types'
+import { ErrorMessage } from '@lumet/ui/chat/ErrorMessage'
+import { SystemMessage } from '@lumet/ui/chat/SystemMessage'
+import { UserMessageBubble } from '@lumet/ui/chat/UserMessageBubble'
+import { Spinner } from '@lumet/ui/controls/Spinner'
+import { useTranslation } from 'react-i18next'
+import { handleErrorMessageAction } from './error-actions'
+
+export interface MessageBubbleProps {
+  message: Message
+  onOpenFile: (path: string) => void
+  onOpenUrl: (url: string) => void
+  sessionId?: string
+  compactMode?: boolean
+  onRetry?: () => void
+  canEditUserMessage?: boolean
+  onEditUserMessage?: (messageId: string, text: string) => void
+}
+
+/** A message that stands by itself: the user's, or a line of the app. */
+export function MessageBubble({
+  message,
+  onOpenFile,
+  onOpenUrl,
+  sessionId,
+  compactMode,
+  onRetry,
+  canEditUserMessage,
+  onEditUserMessage,
+}: MessageBubbleProps) {
+  const { t } = useTranslation()
+  const { id, role, content } = message
+  switch (role) {
+    case 'user':
+      return (
+        <UserMessageBubble
+          content={content}
+          attachments={message.attachments}
+          textElements={message.textElements}
+          isPending={message.isPending}
+          isQueued={message.isQueued}
+          timestamp={message.timestamp}
+          compactMode={compactMode}
+          canEdit={canEditUserMessage}
+          onUrlClick={onOpenUrl}
+          onFileClick={onOpenFile}
+          onEdit={onEditUserMessage && ((text) => onEditUserMessage(id, text))}
+        />
+      )
+    case 'error':
+      return (
+        <ErrorMessage
+          message={message}
+          onAction={(action) => handleErrorMessageAction(action, { sessionId, onOpenUrl, onRetry })}
+        />
+      )
+    case 'status':
+      return (
+        <p className="flex items-center gap-2 px-2 py-1 text-sm text-muted-foreground">
+          <Spinner className="size-3.5" />
+          {content}
+        </p>
+      )
+    case 'info':
+      if (message.statusType === 'compaction_complete')
+        return <Divider label={t('chat.conversationCompacted')} />
+      return <SystemMessage content={content} type={message.infoLevel ?? 'info'} />
+    case 'warning':
+      return (
+        <div className="w-fit max-w-full rounded-xl bg-info/6 px-4 py-3 text-sm shadow-tinted [--shadow-color:var(--info-rgb)] sm:max-w-[80%]">
+          <p className="font-medium text-info-text">{t('common.warning')}</p>
+          <p className="mt-1 wrap-anywhere whitespace-pre-wrap">{content}</p>
+        </div>
+      )
+    default:
+      return null
+  }
+}
+
+function Divider({ label }: { label: string }) {
+  return (
+    <div role="separator" className="flex items-center gap-3 py-6 text-xs text-muted-foreground select-none">
+      <span className="h-px flex-1 bg-border" />
+      {label}
+      <span className="h-px flex-1 bg-border" />
+    </div>
+  )
+}

@@ -1,0 +1,206 @@
+import type { SendMessageKey } from '@lumet/shared/config/config-types'
+import type { Message } from '@lumet/shared/sessions/message-types'
+import type { OpenAnnotationRequest } from '@lumet/ui/chat/annotations/AnnotationLayer'
+import { CHAT_LAYOUT } from '@lumet/ui/chat/chat-layout'
+import { getAssistantTurnUiKey } from '@lumet/ui/chat/group-turns'
+import type { AssistantTurn } from '@lumet/ui/chat/turn-types'
+import { ScrollArea } from '@lumet/ui/controls/ScrollArea'
+import { Spinner } from '@lumet/ui/controls/Spinner'
+import { cn } from '@lumet/ui/lib/cn'
+import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
+import { useAtomValue } from 'jotai'
+import { memo, useEffect, useLayoutEffect, useRef, useState, type Ref } from 'react'
+import { useTranslation } from 'react-i18next'
+import { loadingOlderMessagesAtom } from '@/atoms/session-messages'
+import { useOptionalAppShellContext } from '@/contexts/app-shell-context'
+import type { ChatDisplayHandle, ChatMatchInfo } from '@/contexts/shell-types'
+import { followEnd, scrollBehavior, type EndFollower } from './follow-end'
+import { ProcessingIndicator } from './ProcessingIndicator'
+import type { TurnActions } from './turn-actions'
+import { getTurnKey, holdsMessage } from './turn-keys'
+import { TurnRow } from './TurnRow'
+import { useGroupedTurns } from './use-grouped-turns'
+import { useShownTurns } from './use-shown-turns'
+import { findTurnElement, useTranscriptSearch } from './use-transcript-search'
+import { useTurnCardExpansion } from './use-turn-card-expansion'
+
+export interface TranscriptProps {
+  messages: Message[]
+  isProcessing: boolean
+  statusMessage?: string
+  sessionId: string
+  sessionFolderPath?: string
+  compactMode?: boolean
+  sendMessageKey?: SendMessageKey
+  actions: TurnActions
+  /** An answer to scroll to or, with a request, to open one of its annotations. */
+  wantedAnswer?: WantedAnswer
+  searchQuery?: string
+  searchHandle?: Ref<ChatDisplayHandle>
+  onMatchInfoChange?: (info: ChatMatchInfo) => void
+}
+
+export interface WantedAnswer {
+  messageId: string
+  /** A new number asks again. */
+  nonce: number
+  request?: OpenAnnotationRequest
+}
+
+/** The turns of one conversation, from its end. It must be mounted anew for another one. */
+export const Transcript = memo(function Transcript({
+  messages,
+  isProcessing,
+  statusMessage,
+  actions,
+  wantedAnswer,
+  searchQuery = '',
+  searchHandle,
+  onMatchInfoChange,
+  ...settings
+}: TranscriptProps) {
+  const { sessionId } = settings
+  const isPanelFocused = useOptionalAppShellContext()?.isFocusedPanel !== false
+  const viewport = useRef<HTMLDivElement>(null)
+  // One that was begun just now stands there already.
+  const [fadesIn] = useState(messages.length > 1)
+  const turns = useGroupedTurns(messages)
+  const { start, ...shown } = useShownTurns(turns)
+  const expansion = useTurnCardExpansion(sessionId)
+
+  const stable = useStableCallbacks({
+    isPanelFocused: () => isPanelFocused,
+    onFollowingChange: (isFollowing: boolean) => !isFollowing && shown.holdStart(),
+    onNearTop() {
+      if (start === 0) return
+      // At the very top the browser would hold the place, and not the line that is read.
+      if (viewport.current!.scrollTop === 0) viewport.current!.scrollTop = 1
+      shown.showMore()
+    },
+    onExpandedChange: (turn: AssistantTurn, isExpanded: boolean) =>
+      expansion.toggleTurn(getAssistantTurnUiKey(turn), isExpanded),
+  })
+  const follower = useRef<EndFollower>(undefined)
+  useLayoutEffect(() => {
+    const started = followEnd(viewport.current!, stable)
+    follower.current = started
+    return started.stop
+  }, [stable])
+
+  const lastMessage = messages.at(-1)
+  const isOwnMessageNew = useIsNew(lastMessage) && lastMessage?.role === 'user'
+  useLayoutEffect(() => {
+    if (!isOwnMessageNew) return
+    shown.showLast()
+    follower.current!.goToEnd()
+  }, [isOwnMessageNew, lastMessage?.id])
+
+  useWantedAnswer(wantedAnswer, ({ messageId, request }) => {
+    const index = turns.findIndex((turn) => holdsMessage(turn, messageId))
+    if (index < 0) return true
+    shown.showFrom(index)
+    const element = findTurnElement(viewport.current, getTurnKey(turns[index]!))
+    if (!request) element?.scrollIntoView({ block: 'center', behavior: scrollBehavior() })
+    return element !== null
+  })
+
+  const search = useTranscriptSearch({
+    query: searchQuery,
+    sessionId,
+    turns,
+    start,
+    showFrom: shown.showFrom,
+    content: viewport,
+    handle: searchHandle,
+    onMatchInfoChange,
+  })
+  const lastUserTurn = turns.findLastIndex(({ type }) => type === 'user')
+  const lastUserMessage = messages.findLast(({ role }) => role === 'user')
+
+  return (
+    <ScrollArea
+      className={cn('flex-1', fadesIn && 'animate-fade-in')}
+      viewportRef={viewport}
+      viewportClassName="mask-linear-[to_bottom,transparent,black_32px,black_calc(100%-32px),transparent]"
+    >
+      <div
+        className={cn(
+          'mx-auto',
+          CHAT_LAYOUT.maxWidth,
+          CHAT_LAYOUT.containerPadding,
+          CHAT_LAYOUT.messageSpacing,
+        )}
+      >
+        <EarlierTurns count={start} sessionId={sessionId} />
+        {turns.slice(start).map((turn, i) => {
+          const key = getTurnKey(turn)
+          const index = start + i
+          return (
+            <TurnRow
+              key={key}
+              turn={turn}
+              actions={actions}
+              isLast={index > lastUserTurn}
+              canEdit={
+                index === lastUserTurn &&
+                !isProcessing &&
+                turn.type === 'user' &&
+                turn.message === lastUserMessage &&
+                !turn.message.isPending
+              }
+              isExpanded={
+                turn.type === 'assistant' && expansion.expandedTurns.has(getAssistantTurnUiKey(turn))
+              }
+              onExpandedChange={stable.onExpandedChange}
+              expandedActivityGroups={expansion.expandedActivityGroups}
+              onExpandedActivityGroupsChange={expansion.setExpandedActivityGroups}
+              openAnnotationRequest={
+                wantedAnswer?.request && holdsMessage(turn, wantedAnswer.messageId)
+                  ? wantedAnswer.request
+                  : undefined
+              }
+              searchMatch={
+                search.currentTurnId === key
+                  ? 'current'
+                  : search.matchingTurnIds.has(key)
+                    ? 'other'
+                    : undefined
+              }
+              {...settings}
+            />
+          )
+        })}
+        {isProcessing && (
+          <ProcessingIndicator startTime={lastUserMessage?.timestamp} statusMessage={statusMessage} />
+        )}
+      </div>
+    </ScrollArea>
+  )
+})
+
+/** Stands above the first turn, and never holds the view in its place. */
+function EarlierTurns({ count, sessionId }: { count: number; sessionId: string }) {
+  const { t } = useTranslation()
+  const isLoading = useAtomValue(loadingOlderMessagesAtom).has(sessionId)
+  if (count === 0 && !isLoading) return null
+  return (
+    <p className="flex h-7 items-center justify-center text-xs text-faint-foreground select-none [overflow-anchor:none]">
+      {count > 0 ? `↑ ${t('chat.scrollUpForEarlier', { count })}` : <Spinner className="size-3.5" />}
+    </p>
+  )
+}
+
+/** True from the drawing on with which another message has become the last. */
+function useIsNew(message: Message | undefined): boolean {
+  const [first] = useState(message?.id)
+  return message !== undefined && message.id !== first
+}
+
+/** Tries again after each drawing until the answer is there. */
+function useWantedAnswer(wanted: WantedAnswer | undefined, show: (wanted: WantedAnswer) => boolean): void {
+  const done = useRef(wanted?.nonce)
+  useEffect(() => {
+    if (!wanted || wanted.nonce === done.current) return
+    if (show(wanted)) done.current = wanted.nonce
+  })
+}

@@ -1,0 +1,103 @@
+import type { SendMessageKey } from '@lumet/shared/config/config-types'
+import type { OpenAnnotationRequest } from '@lumet/ui/chat/annotations/AnnotationLayer'
+import { CHAT_LAYOUT } from '@lumet/ui/chat/chat-layout'
+import { TurnCard } from '@lumet/ui/chat/TurnCard'
+import type { AssistantTurn, Turn } from '@lumet/ui/chat/turn-types'
+import { cn } from '@lumet/ui/lib/cn'
+import { memo } from 'react'
+import { MessageBubble } from './MessageBubble'
+import { overlayOfActivity, overlayOfChanges, overlayOfTurn } from './overlay-state'
+import type { TurnActions } from './turn-actions'
+import { getTurnKey } from './turn-keys'
+
+export interface TurnRowProps {
+  turn: Turn
+  actions: TurnActions
+  sessionId: string
+  sessionFolderPath?: string
+  compactMode?: boolean
+  sendMessageKey?: SendMessageKey
+  /** The user has written nothing since. */
+  isLast: boolean
+  canEdit: boolean
+  isExpanded: boolean
+  onExpandedChange: (turn: AssistantTurn, isExpanded: boolean) => void
+  expandedActivityGroups: ReadonlySet<string>
+  onExpandedActivityGroupsChange: (groups: Set<string>) => void
+  openAnnotationRequest?: OpenAnnotationRequest
+  searchMatch?: 'current' | 'other'
+}
+
+/** One turn of a conversation. While an answer streams, only its own row is drawn again. */
+export const TurnRow = memo(function TurnRow(props: TurnRowProps) {
+  const { turn, searchMatch } = props
+  return (
+    <div
+      data-turn={getTurnKey(turn)}
+      className={cn(
+        'rounded-xl ring-info transition-shadow duration-200',
+        turn.type === 'user' && CHAT_LAYOUT.userMessagePadding,
+        searchMatch === 'current' && 'ring-2 ring-offset-4 ring-offset-background',
+        searchMatch === 'other' && 'ring-1 ring-info/30 ring-offset-4 ring-offset-background',
+      )}
+    >
+      {turn.type === 'assistant' ? (
+        <AssistantTurnCard {...props} turn={turn} />
+      ) : (
+        <MessageBubble
+          message={turn.message}
+          sessionId={props.sessionId}
+          compactMode={props.compactMode}
+          canEditUserMessage={props.canEdit}
+          onOpenFile={props.actions.onOpenFile}
+          onOpenUrl={props.actions.onOpenUrl}
+          onEditUserMessage={props.actions.onEditUserMessage}
+          onRetry={() => props.actions.onRetry(turn.message)}
+        />
+      )}
+    </div>
+  )
+})
+
+function AssistantTurnCard({
+  turn,
+  actions,
+  isLast,
+  canEdit: _canEdit,
+  searchMatch: _searchMatch,
+  onExpandedChange,
+  ...settings
+}: TurnRowProps & { turn: AssistantTurn }) {
+  const { activities, response, intent, isStreaming, isComplete, todos, turnId } = turn
+  const { onOpenOverlay, onAcceptPlan } = actions
+  return (
+    <TurnCard
+      {...settings}
+      turnId={turnId}
+      activities={activities}
+      response={response}
+      intent={intent}
+      isStreaming={isStreaming}
+      isComplete={isComplete}
+      todos={todos}
+      isLastResponse={isLast}
+      hasEditOrWriteActivities={activities.some(
+        ({ toolName }) => toolName === 'Edit' || toolName === 'Write',
+      )}
+      onExpandedChange={(isExpanded) => onExpandedChange(turn, isExpanded)}
+      onOpenFile={actions.onOpenFile}
+      onOpenUrl={actions.onOpenUrl}
+      onOpenActivityDetails={(activity) => onOpenOverlay(overlayOfActivity(turn, activity))}
+      onOpenMultiFileDiff={() => onOpenOverlay(overlayOfChanges(turn))}
+      onOpenDetails={() => onOpenOverlay(overlayOfTurn(turn))}
+      onPopOut={(content) => onOpenOverlay({ type: 'markdown', content, forceCodeView: true })}
+      onAcceptPlan={() => onAcceptPlan(false)}
+      onAcceptPlanWithCompact={() => onAcceptPlan(true)}
+      onBranch={actions.onBranch}
+      onAddAnnotation={actions.onAddAnnotation}
+      onUpdateAnnotation={actions.onUpdateAnnotation}
+      onRemoveAnnotation={actions.onRemoveAnnotation}
+      onSaveAndSendFollowUp={actions.onSaveAndSendFollowUp}
+    />
+  )
+}

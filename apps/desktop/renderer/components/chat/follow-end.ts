@@ -1,0 +1,99 @@
+import { prefersReducedMotion } from '@/hooks/use-reduced-motion'
+
+const NEAR_END = 20
+const NEAR_TOP = 100
+/** A few lines more are followed at once: anything else would lag behind the text. */
+const SMALL_GROWTH = 96
+const STILL_MS = 200
+/** Pictures and coloured code take their places in a chat that has just been opened. */
+const SETTLING_MS = 500
+
+export interface EndFollowerOptions {
+  /** In a panel beside the one where one works, the newest is always shown. */
+  isPanelFocused: () => boolean
+  /** The reader has gone up, or has come back. */
+  onFollowingChange: (isFollowing: boolean) => void
+  onNearTop: () => void
+}
+
+export interface EndFollower {
+  /** Goes to the end, and stays there from now on. */
+  goToEnd: () => void
+  stop: () => void
+}
+
+export const scrollBehavior = () => (prefersReducedMotion() ? 'instant' : 'smooth')
+
+/**
+ * Keeps the newest content in view, until the reader scrolls up. What changes above the line that is read never moves
+ * it: the browser sees to that by itself.
+ */
+export function followEnd(
+  viewport: HTMLElement,
+  { isPanelFocused, onFollowingChange, onNearTop }: EndFollowerOptions,
+): EndFollower {
+  let isFollowing = true
+  let last = { top: 0, height: 0, visible: 0 }
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const openedAt = performance.now()
+
+  const jump = () => {
+    clearTimeout(timer)
+    viewport.scrollTop = viewport.scrollHeight
+  }
+  const glide = () => {
+    if (isFollowing) viewport.scrollTo({ top: viewport.scrollHeight, behavior: scrollBehavior() })
+  }
+  const setFollowing = (next: boolean) => {
+    if (next === isFollowing) return
+    isFollowing = next
+    onFollowingChange(next)
+  }
+  const remember = () => {
+    last = { top: viewport.scrollTop, height: viewport.scrollHeight, visible: viewport.clientHeight }
+  }
+
+  const scrolled = () => {
+    const { scrollTop, scrollHeight, clientHeight } = viewport
+    if (scrollHeight - scrollTop - clientHeight < NEAR_END) setFollowing(true)
+    // On its way down the view passes here too, and it also goes up when something above it shrinks.
+    else if (scrollTop < last.top && scrollHeight >= last.height) setFollowing(false)
+    remember()
+    if (scrollTop < NEAR_TOP) onNearTop()
+  }
+
+  const resized = () => {
+    const wasAtEnd = last.height - last.top - last.visible < NEAR_END
+    const growth = viewport.scrollHeight - last.height
+    // One reads where the pointer is, also in a panel without the focus.
+    if (!isPanelFocused() && !viewport.matches(':hover')) jump()
+    else if (isFollowing) {
+      const isSettling = performance.now() - openedAt < SETTLING_MS
+      if (isSettling || (wasAtEnd && growth < SMALL_GROWTH)) jump()
+      else {
+        clearTimeout(timer)
+        timer = setTimeout(glide, STILL_MS)
+      }
+    }
+    remember()
+    if (viewport.scrollTop < NEAR_TOP) onNearTop()
+  }
+
+  jump()
+  remember()
+  const observer = new ResizeObserver(resized)
+  observer.observe(viewport)
+  for (const child of viewport.children) observer.observe(child)
+  viewport.addEventListener('scroll', scrolled, { passive: true })
+  return {
+    goToEnd() {
+      setFollowing(true)
+      requestAnimationFrame(isPanelFocused() ? glide : jump)
+    },
+    stop() {
+      clearTimeout(timer)
+      observer.disconnect()
+      viewport.removeEventListener('scroll', scrolled)
+    },
+  }
+}

@@ -1,0 +1,95 @@
+import { cn } from '@lumet/ui/lib/cn'
+import { AnimatePresence, motion, useIsPresent } from 'motion/react'
+import { useLayoutEffect, useRef, useState, type ReactNode, type Ref } from 'react'
+import type { FreeFormInputProps } from '@/components/composer/composer-props'
+import { FreeFormInput } from '@/components/composer/FreeFormInput'
+import type { RichTextInputHandle } from '@/components/composer/rich-text/rich-text-input-handle'
+import { useOptionalAppShellContext } from '@/contexts/app-shell-context'
+import type { StructuredInputState, StructuredResponse } from './structured-input'
+import { StructuredInput } from './StructuredInput'
+import { useHeightTransition } from './use-height-transition'
+
+export interface InputContainerProps extends Omit<FreeFormInputProps, 'inputRef'> {
+  /** While there is one, its card stands in the composer's place. */
+  structuredInput?: StructuredInputState
+  onStructuredResponse?: (response: StructuredResponse) => void
+  textareaRef?: Ref<RichTextInputHandle>
+}
+
+export function InputContainer({
+  structuredInput: request,
+  onStructuredResponse,
+  textareaRef,
+  ...composer
+}: InputContainerProps) {
+  const frame = useRef<HTMLDivElement>(null)
+  const isPanelFocused = useOptionalAppShellContext()?.isFocusedPanel !== false
+  const content = request ? `structured-${request.type}` : 'freeform'
+  useHeightTransition(frame, `${content} ${!!composer.compactMode && !!composer.isProcessing}`)
+  return (
+    <div
+      ref={frame}
+      className={cn(
+        'relative flex flex-col justify-end overflow-hidden rounded-[16px] bg-input',
+        isPanelFocused ? 'shadow-middle' : 'shadow-minimal',
+      )}
+    >
+      <AnimatePresence initial={false}>
+        <FadingContent key={content}>
+          {request ? (
+            <RequestCard
+              key={request.data.requestId}
+              request={request}
+              onResponse={(response) => onStructuredResponse?.(response)}
+            />
+          ) : (
+            <FreeFormInput {...composer} inputRef={textareaRef} unstyled />
+          )}
+        </FadingContent>
+      </AnimatePresence>
+    </div>
+  )
+}
+
+/** What goes fades out behind what comes, and no longer takes any room. */
+function FadingContent({ children }: { children: ReactNode }) {
+  const isPresent = useIsPresent()
+  return (
+    <motion.div
+      initial={{ opacity: 0 }}
+      animate={{ opacity: 1 }}
+      exit={{ opacity: 0 }}
+      transition={{ duration: 0.25, ease: [0.4, 0, 0.2, 1] }}
+      inert={!isPresent}
+      className={isPresent ? undefined : 'absolute inset-x-0 bottom-0'}
+    >
+      {children}
+    </motion.div>
+  )
+}
+
+interface RequestCardProps {
+  request: StructuredInputState
+  onResponse: (response: StructuredResponse) => void
+}
+
+/** Keeps the height that the card begins with, whatever one chooses or writes in it; a hidden copy tells it. */
+function RequestCard({ request, onResponse }: RequestCardProps) {
+  const copy = useRef<HTMLDivElement>(null)
+  const [height, setHeight] = useState<number>()
+  useLayoutEffect(() => {
+    const measure = () => setHeight(copy.current!.offsetHeight)
+    const observer = new ResizeObserver(measure)
+    observer.observe(copy.current!)
+    measure()
+    return () => observer.disconnect()
+  }, [])
+  return (
+    <div className="relative flex max-h-[70dvh] flex-col" style={{ height }}>
+      <StructuredInput state={request} onResponse={onResponse} />
+      <div ref={copy} inert className="invisible absolute inset-x-0 top-0">
+        <StructuredInput state={request} onResponse={() => {}} />
+      </div>
+    </div>
+  )
+}

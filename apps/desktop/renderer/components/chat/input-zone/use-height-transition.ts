@@ -1,0 +1,25 @@
+import { useLayoutEffect, useRef, type RefObject } from 'react'
+import { prefersReducedMotion } from '@/hooks/use-reduced-motion'
+
+/** Moves an element to its new height when `content` changes. All other changes show at once: typing must not lag. */
+export function useHeightTransition(ref: RefObject<HTMLElement | null>, content: string): void {
+  const last = useRef({ content, height: 0 })
+  useLayoutEffect(() => {
+    const element = ref.current!
+    const observer = new ResizeObserver(() => {
+      last.current.height = element.offsetHeight
+    })
+    observer.observe(element)
+    return () => observer.disconnect()
+  }, [ref])
+  useLayoutEffect(() => {
+    const element = ref.current!
+    const { content: before, height } = last.current
+    last.current.content = content
+    if (before === content || prefersReducedMotion()) return
+    element.animate([{ height: `${height}px` }, { height: `${element.offsetHeight}px` }], {
+      duration: 250,
+      easing: 'cubic-bezier(0.4, 0, 0.2, 1)',
+    })
+  }, [ref, content])
+}

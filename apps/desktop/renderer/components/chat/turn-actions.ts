@@ -1,0 +1,15 @@
+import type { Message } from '@lumet/shared/sessions/message-types'
+import type { AnnotationCallbacks } from '@lumet/ui/chat/annotations/AnnotationLayer'
+import type { OverlayState } from './overlay-state'
+
+/** What one can do with the turns of a conversation. The functions stay the same: new ones would redraw every turn. */
+export interface TurnActions extends AnnotationCallbacks {
+  onOpenFile: (path: string) => void
+  onOpenUrl: (url: string) => void
+  onOpenOverlay: (overlay: OverlayState | undefined) => void
+  onAcceptPlan: (isCompactedFirst: boolean) => void
+  /** Only where a session can be branched. */
+  onBranch?: (messageId: string, options?: { newPanel?: boolean }) => void
+  onEditUserMessage: (messageId: string, text: string) => void
+  onRetry: (failure: Message) => void
+}

@@ -1,0 +1,88 @@
+import type { AnnotationV1 } from '@lumet/shared/sessions/annotation-types'
+import type { Message } from '@lumet/shared/sessions/message-types'
+import type { Session } from '@lumet/shared/sessions/session-projection'
+import { isPendingFollowUp, noteOf, quoteOf } from '@lumet/ui/chat/annotations/follow-ups'
+import { useEffect, useMemo, useState } from 'react'
+import type { FollowUpInputItem } from '@/components/composer/composer-props'
+import { useSteady } from '@/hooks/use-steady'
+import { joinFollowUps, truncateForChipTooltip } from './follow-up-section'
+
+const TOOLTIP_LENGTH = 300
+
+interface SentFollowUps {
+  text: string
+  annotations: AnnotationV1[]
+}
+
+/**
+ * The notes on answers that the agent has not been told yet. They go along with the next message, and count as sent
+ * once the server has taken it.
+ */
+export function useFollowUps({ id: sessionId, messages, isProcessing }: Session) {
+  const annotations = useSteady(useMemo(() => findPending(messages), [messages]))
+  const [sent, setSent] = useState<SentFollowUps[]>([])
+  const items = useMemo(() => {
+    const onTheirWay = new Set(sent.flatMap(({ annotations }) => annotations.map(({ id }) => id)))
+    return annotations.filter(({ id }) => !onTheirWay.has(id)).map(toInputItem)
+  }, [annotations, sent])
+
+  useEffect(() => {
+    if (sent.length === 0) return
+    const left = sent.filter(({ text, annotations }) => {
+      const message = messages.findLast(({ role, content }) => role === 'user' && content === text)
+      if (!message) return true
+      if (message.isPending) return isProcessing
+      markSent(sessionId, annotations)
+      return false
+    })
+    if (left.length < sent.length) setSent(left)
+  }, [sent, sessionId, messages, isProcessing])
+
+  /** The text to send, with the notes in it. */
+  const takeAlong = (message: string, added?: AnnotationV1): string => {
+    // They would be read as what to keep in mind while summarizing, and be gone.
+    if (/^\s*\/compact\b/.test(message)) return message
+    const waiting = annotations.filter(({ id }) => id !== added?.id && items.some((item) => item.id === id))
+    const taken = added ? [...waiting, added] : waiting
+    const text = joinFollowUps(
+      message,
+      taken.map((annotation) => ({ selectedText: quoteOf(annotation), note: noteOf(annotation) })),
+    )
+    if (taken.length > 0) setSent([...sent, { text, annotations: taken }])
+    return text
+  }
+  return { items, takeAlong }
+}
+
+function findPending(messages: readonly Message[]): AnnotationV1[] {
+  return messages.flatMap(({ annotations }) => annotations?.filter(isPendingFollowUp) ?? [])
+}
+
+function toInputItem(annotation: AnnotationV1): FollowUpInputItem {
+  const { id, target, style } = annotation
+  return {
+    id,
+    messageId: target.source.messageId,
+    annotationId: id,
+    noteLabel: noteOf(annotation),
+    selectedText: truncateForChipTooltip(quoteOf(annotation), TOOLTIP_LENGTH),
+    color: style?.color,
+  }
+}
+
+function markSent(sessionId: string, annotations: AnnotationV1[]): void {
+  const lastSentAt = Date.now()
+  const marks = annotations.map((annotation) => {
+    const text = noteOf(annotation)
+    const followUp = { ...annotation.meta?.followUp, text, lastSentAt, lastSentText: text }
+    return window.desktopApi.sessionCommand(sessionId, {
+      type: 'updateAnnotation',
+      messageId: annotation.target.source.messageId,
+      annotationId: annotation.id,
+      patch: { meta: { ...annotation.meta, followUp } },
+    })
+  })
+  Promise.all(marks).catch((error: unknown) => {
+    console.error('[ChatDisplay] Failed to mark follow-up annotations as sent:', error)
+  })
+}

@@ -1,0 +1,110 @@
+import { rangeOf, readElementText } from '@lumet/ui/chat/annotations/element-text'
+import { paintRanges } from '@lumet/ui/chat/annotations/paint-ranges'
+import type { Turn } from '@lumet/ui/chat/turn-types'
+import { useEffect, useImperativeHandle, useMemo, useRef, useState, type Ref, type RefObject } from 'react'
+import type { ChatDisplayHandle, ChatMatchInfo } from '@/contexts/shell-types'
+import { findSearchMatches } from './search-matches'
+import './search-highlight.css'
+
+const MAX_HIGHLIGHT_RANGES = 2000
+/** A match this close to an edge of the window is brought to its middle. */
+const EDGE = 128
+/** Turns that are drawn before the one that is searched for. */
+const TURNS_BEFORE = 5
+
+export interface TranscriptSearchOptions {
+  query: string
+  sessionId: string
+  turns: readonly Turn[]
+  start: number
+  showFrom: (index: number) => void
+  content: RefObject<HTMLElement | null>
+  handle?: Ref<ChatDisplayHandle>
+  onMatchInfoChange?: (info: ChatMatchInfo) => void
+}
+
+/** Marks the searched text in the shown turns, and goes from one place to the next. */
+export function useTranscriptSearch(options: TranscriptSearchOptions) {
+  const { query, sessionId, turns, start, showFrom, content, handle, onMatchInfoChange } = options
+  const matches = useMemo(() => findSearchMatches(turns, query), [turns, query])
+  const isHighlighting = query.trim() !== ''
+  const [step, setStep] = useState({ query, index: -1 })
+  // A new search begins at the last place, which is the nearest to what is shown.
+  const index = Math.min(step.query === query && step.index >= 0 ? step.index : Infinity, matches.length - 1)
+  const current = matches[index]
+
+  const go = (by: number) => {
+    if (matches.length > 0) setStep({ query, index: (index + by + matches.length) % matches.length })
+  }
+  useImperativeHandle(handle, () => ({
+    goToNextMatch: () => go(1),
+    goToPrevMatch: () => go(-1),
+    matchCount: matches.length,
+    currentMatchIndex: index,
+    isHighlighting,
+  }))
+  const count = matches.length
+  useEffect(() => {
+    onMatchInfoChange?.({ sessionId, count, index, isHighlighting })
+  }, [onMatchInfoChange, sessionId, count, index, isHighlighting])
+
+  const shownMatch = useRef<string>(undefined)
+  const target = current && `${query} ${current.matchId}`
+  useEffect(() => {
+    if (!target || target === shownMatch.current) return
+    if (current.turnIndex < start) return showFrom(current.turnIndex - TURNS_BEFORE)
+    shownMatch.current = target
+    const element = findTurnElement(content.current, current.turnId)
+    const place = element?.getBoundingClientRect()
+    if (place && (place.top < EDGE || place.bottom > window.innerHeight - EDGE)) {
+      element?.scrollIntoView({ block: 'center', behavior: 'instant' })
+    }
+  })
+
+  const turnIds = useMemo(() => new Set(matches.map(({ turnId }) => turnId)), [matches])
+  const { turnId: currentTurnId, matchIndexInTurn = 0 } = current ?? {}
+  useEffect(() => {
+    if (turnIds.size === 0) return
+    let stopPainting = () => {}
+    const frame = requestAnimationFrame(() => {
+      const ranges = findRanges(content.current!, turnIds, query)
+      const inTurn = ranges.get(currentTurnId ?? '') ?? []
+      const active = inTurn.slice(matchIndexInTurn).slice(0, 1)
+      const stops = [
+        paintRanges('search-passive', [...ranges.values()].flat()),
+        paintRanges('search-active', active),
+      ]
+      stopPainting = () => stops.forEach((stop) => stop())
+    })
+    return () => {
+      cancelAnimationFrame(frame)
+      stopPainting()
+    }
+  }, [turnIds, query, start, content, currentTurnId, matchIndexInTurn])
+
+  return { matchingTurnIds: turnIds, currentTurnId }
+}
+
+export function findTurnElement(content: HTMLElement | null, key: string): HTMLElement | null {
+  return content?.querySelector<HTMLElement>(`[data-turn="${CSS.escape(key)}"]`) ?? null
+}
+
+function findRanges(content: HTMLElement, turnIds: ReadonlySet<string>, query: string): Map<string, Range[]> {
+  const searched = query.toLowerCase()
+  const found = new Map<string, Range[]>()
+  let left = MAX_HIGHLIGHT_RANGES
+  for (const container of content.querySelectorAll<HTMLElement>('[data-turn]')) {
+    const key = container.dataset.turn!
+    if (!turnIds.has(key)) continue
+    const text = readElementText(container.querySelector('[data-search-root="response"]') ?? container)
+    const lower = text.text.toLowerCase()
+    const ranges: Range[] = []
+    for (let at = lower.indexOf(searched); at >= 0; at = lower.indexOf(searched, at + searched.length)) {
+      const range = rangeOf(text, at, at + searched.length)
+      if (range) ranges.push(range)
+      if (--left === 0) return found.set(key, ranges)
+    }
+    found.set(key, ranges)
+  }
+  return found
+}

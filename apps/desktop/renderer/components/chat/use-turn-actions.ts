@@ -1,0 +1,91 @@
+import type { SessionCommand } from '@lumet/shared/protocol/session-commands'
+import type { Session } from '@lumet/shared/sessions/session-projection'
+import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
+import { useTranslation } from 'react-i18next'
+import { toast } from 'sonner'
+import { useOptionalAppShellContext } from '@/contexts/app-shell-context'
+import { dispatchPageEvent } from '@/lib/page-events'
+import { navigate, routes } from '@/navigation/navigate'
+import { normalizeFollowUpsMarkdown } from './follow-up-section'
+import type { TurnActions } from './turn-actions'
+
+const OTHER_BACKEND = /source and target providers must match|same provider\/backend/
+const BRANCH_HINT =
+  'Branching is only supported within the same provider/backend. Switch this panel connection and try again.'
+
+type GivenActions = Pick<
+  TurnActions,
+  'onOpenFile' | 'onOpenUrl' | 'onOpenOverlay' | 'onSaveAndSendFollowUp'
+> & {
+  onSendMessage: (message: string) => void
+}
+
+export function useTurnActions(session: Session, { onSendMessage, ...given }: GivenActions): TurnActions {
+  const { t } = useTranslation()
+  const onCreateSession = useOptionalAppShellContext()?.onCreateSession
+  const { id: sessionId, messages } = session
+
+  const command = async (command: SessionCommand, failure: string) => {
+    try {
+      await window.desktopApi.sessionCommand(sessionId, command)
+    } catch (error) {
+      toast.error(t(failure), { description: error instanceof Error ? error.message : 'Unknown error' })
+      throw error
+    }
+  }
+
+  const branch = async (messageId: string, newPanel = true) => {
+    const { name, llmConnection, model, workingDirectory, enabledSourceSlugs } = session
+    try {
+      const created = await onCreateSession!(session.workspaceId, {
+        branchFromMessageId: messageId,
+        branchFromSessionId: sessionId,
+        name: `Branch of ${name || 'Untitled'}`,
+        // It goes on with the same provider.
+        llmConnection,
+        model,
+        workingDirectory,
+        enabledSourceSlugs,
+      })
+      navigate(routes.view.allSessions(created.id), { newPanel })
+    } catch (error) {
+      const reason = (error instanceof Error && error.message) || 'Failed to create branch'
+      const description = OTHER_BACKEND.test(reason) ? BRANCH_HINT : reason
+      toast.error(t('toast.couldNotCreateBranch'), { description })
+    }
+  }
+
+  return useStableCallbacks({
+    ...given,
+    onAcceptPlan: (isCompactedFirst: boolean) =>
+      dispatchPageEvent(isCompactedFirst ? 'lumet:approve-plan-with-compact' : 'lumet:approve-plan', {
+        sessionId,
+        planPath: messages.findLast(({ role }) => role === 'plan')?.planPath,
+        includeDraftInput: true,
+        source: 'plan-card',
+      }),
+    onBranch:
+      session.supportsBranching && onCreateSession
+        ? (messageId: string, options?: { newPanel?: boolean }) => void branch(messageId, options?.newPanel)
+        : undefined,
+    onAddAnnotation: (messageId, annotation) =>
+      command({ type: 'addAnnotation', messageId, annotation }, 'toast.couldNotSaveHighlight'),
+    onUpdateAnnotation: (messageId, annotationId, patch) =>
+      command({ type: 'updateAnnotation', messageId, annotationId, patch }, 'toast.couldNotUpdateHighlight'),
+    onRemoveAnnotation: (messageId, annotationId) =>
+      void command(
+        { type: 'removeAnnotation', messageId, annotationId },
+        'toast.couldNotRemoveHighlight',
+      ).catch(() => {}),
+    onEditUserMessage: (messageId: string, text: string) =>
+      void command(
+        { type: 'updateMessageContent', messageId, content: normalizeFollowUpsMarkdown(text) },
+        'toast.couldNotEditMessage',
+      ).catch(() => {}),
+    onRetry(failure) {
+      const before = messages.slice(0, messages.indexOf(failure))
+      const message = before.findLast(({ role }) => role === 'user')
+      if (message) onSendMessage(message.content)
+    },
+  } satisfies TurnActions)
+}

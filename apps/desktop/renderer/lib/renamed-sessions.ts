@@ -1,0 +1,11 @@
+/** The first id of each session that has taken another one since the page was loaded. */
+const firstIds = new Map<string, string>()
+
+export function noteRenamedSession(previousId: string, id: string): void {
+  firstIds.set(id, getConversationKey(previousId))
+}
+
+/** Stays the same when a session takes a new id: its chat then goes on as it stands, with the focus and all. */
+export function getConversationKey(sessionId: string): string {
+  return firstIds.get(sessionId) ?? sessionId
+}

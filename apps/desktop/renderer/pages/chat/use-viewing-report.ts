@@ -1,0 +1,27 @@
+import { useEffect, useState } from 'react'
+import { useAppShellContext } from '@/contexts/app-shell-context'
+
+/** Tells that the session is looked at, which marks it as read: only in the focused panel of a focused window. */
+export function useViewingReport(sessionId: string, isPresent: boolean): void {
+  const { onSetActiveViewingSession, isFocusedPanel } = useAppShellContext()
+  const isWindowFocused = useWindowFocus()
+  const isViewed = isPresent && isWindowFocused && isFocusedPanel !== false
+  useEffect(() => {
+    if (isViewed) onSetActiveViewingSession(sessionId)
+  }, [isViewed, sessionId, onSetActiveViewingSession])
+}
+
+function useWindowFocus(): boolean {
+  const [isFocused, setIsFocused] = useState(true)
+  useEffect(() => {
+    let hasHeard = false
+    void window.desktopApi.getWindowFocusState().then((state) => {
+      if (!hasHeard) setIsFocused(state)
+    })
+    return window.desktopApi.onWindowFocusChange((state) => {
+      hasHeard = true
+      setIsFocused(state)
+    })
+  }, [])
+  return isFocused
+}
