@@ -4,7 +4,8 @@ import { join } from 'node:path'
 import { ROOT, runScript, setUp } from './setup.mjs'
 
 await runScript(async () => {
-  setUp(['ripgrep', 'browser'])
+  const screen = process.platform === 'linux' ? ['screen', 'windowManager'] : []
+  setUp(['ripgrep', 'browser', ...screen])
   const { buildChanged } = await import('./build.mjs')
   await buildChanged()
   const { bundleNode } = await import('./bundle-node.mjs')

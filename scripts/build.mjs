@@ -1,5 +1,7 @@
 // Builds what changed since the last build. Each target names its sources and what it makes of them.
+import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
+import { once } from 'node:events'
 import {
   existsSync,
   mkdirSync,
@@ -11,8 +13,11 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
 import { ROOT } from './setup.mjs'
+import { SetupError } from './system-tools.mjs'
 
+const THIS_FILE = fileURLToPath(import.meta.url)
 const STAMPS = join(ROOT, 'build', 'stamps')
 const SOURCE_FILE = /\.(ts|tsx|mjs|js|cjs|json|css|html|py|toml|md|svg|png)$/
 
@@ -31,12 +36,14 @@ const TARGETS = [
       const { bundleNode } = await import('./bundle-node.mjs')
       const programs = { desktop: 'apps/desktop/main/desktop.ts', headless: 'apps/desktop/main/headless.ts' }
       const worker = 'packages/server-core/src/services/documents/document-worker.ts'
-      // Parts of programs are named by their content: old ones would pile up.
-      rmSync(join(ROOT, 'build', 'main'), { recursive: true, force: true })
-      await Promise.all([
+      const written = await Promise.all([
         bundleNode(programs, 'build/main', { withLibraries: true }),
         bundleNode({ 'document-worker': worker }, 'build/main'),
       ])
+      // Parts of programs are named by their content: old ones would pile up.
+      for (const file of readdirSync(join(ROOT, 'build', 'main'))) {
+        if (!written.flat().includes(`build/main/${file}`)) rmSync(join(ROOT, 'build', 'main', file))
+      }
     },
   },
   {
@@ -96,19 +103,31 @@ function sourcesStamp(target) {
   return hash.digest('hex')
 }
 
-async function buildTarget(target) {
+function isOutdated(target) {
   const stampFile = join(STAMPS, target.name)
-  const stamp = sourcesStamp(target)
-  const upToDate =
+  return !(
     existsSync(join(ROOT, target.output)) &&
     existsSync(stampFile) &&
-    readFileSync(stampFile, 'utf8') === stamp
-  if (upToDate) return
+    readFileSync(stampFile, 'utf8') === sourcesStamp(target)
+  )
+}
+
+async function buildTarget(target) {
+  const stamp = sourcesStamp(target)
   await target.run()
-  writeFileSync(stampFile, stamp)
+  writeFileSync(join(STAMPS, target.name), stamp)
 }
 
 export async function buildChanged() {
   mkdirSync(STAMPS, { recursive: true })
-  await Promise.all(TARGETS.map(buildTarget))
+  const names = TARGETS.filter(isOutdated).map((target) => target.name)
+  if (names.length === 0) return
+  // Apart from the app, which would carry the bundlers along for as long as it runs.
+  const build = spawn(process.execPath, [THIS_FILE, ...names], { stdio: 'inherit' })
+  const [code] = await once(build, 'exit')
+  if (code !== 0) throw new SetupError('The app could not be built; the reasons stand above.')
+}
+
+if (process.argv[1] === THIS_FILE) {
+  await Promise.all(TARGETS.filter(({ name }) => process.argv.includes(name)).map(buildTarget))
 }

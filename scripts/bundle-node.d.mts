@@ -2,4 +2,4 @@ export function bundleNode(
   entries: Record<string, string>,
   outputFolder: string,
   options?: { withLibraries?: boolean },
-): Promise<void>
+): Promise<string[]>

@@ -16,11 +16,11 @@ const librariesOutside = {
 const NOT_TO_BUNDLE = ['sharp', 'electron-log', 'fsevents']
 
 /**
- * Bundles Node programs: `entries` gives each output's name its source file. With its libraries a program takes longer
+ * Bundles Node programs: `entries` gives each output's name its source file. Gives the files written. With its libraries a program takes longer
  * to bundle, and half the time to load.
  */
 export async function bundleNode(entries, outputFolder, { withLibraries = false } = {}) {
-  await build({
+  const { metafile } = await build({
     absWorkingDir: ROOT,
     entryPoints: Object.entries(entries).map(([out, source]) => ({ out, in: join(ROOT, source) })),
     outdir: join(ROOT, outputFolder),
@@ -42,6 +42,8 @@ export async function bundleNode(entries, outputFolder, { withLibraries = false 
           },
         }
       : { plugins: [librariesOutside] }),
+    metafile: true,
     logLevel: 'warning',
   })
+  return Object.keys(metafile.outputs)
 }

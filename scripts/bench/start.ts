@@ -21,8 +21,8 @@ const FLAGS = [
 /** How long a user waits for the app, beside a bare browser that shows a page of one line. */
 export async function bench(): Promise<{ name: string; ratio: number; limit: number }[]> {
   const home = mkdtempSync(join(tmpdir(), 'lumet-bench-'))
-  const display = await startDisplay()
-  const env = { ...process.env, HOME: home, DISPLAY: display.name }
+  const display = process.platform === 'linux' ? await startDisplay() : undefined
+  const env = { ...process.env, HOME: home, ...(display && { DISPLAY: display.name }) }
   const program = findBrowser()
   const rootFlags = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []
 
@@ -60,7 +60,7 @@ export async function bench(): Promise<{ name: string; ratio: number; limit: num
     const ratio = ratios[Math.floor(ROUNDS / 2)]!
     return [{ name: 'Start to first paint, beside a bare browser', ratio, limit: 2 }]
   } finally {
-    display.stop()
+    display?.stop()
     rmSync(home, { recursive: true, force: true, maxRetries: 5 })
   }
 }
