@@ -9,6 +9,7 @@ import { registerOnboardingHandlers } from './rpc/onboarding'
 import { registerResourcesHandlers } from './rpc/resources'
 import { registerServerHandlers } from './rpc/server-info'
 import { registerSessionsHandlers } from './rpc/sessions'
+import { registerSettingsHandlers } from './rpc/settings'
 import { registerStatusesHandlers } from './rpc/statuses'
 import { registerSystemCoreHandlers } from './rpc/system'
 import { registerThemesHandlers } from './rpc/themes'
@@ -30,6 +31,7 @@ export function registerCoreRpcHandlers(
   registerResourcesHandlers(server, deps)
   registerSessionsHandlers(server, deps)
   if (serverContext) registerServerHandlers(server, deps, serverContext)
+  registerSettingsHandlers(server, deps)
   registerStatusesHandlers(server)
   registerSystemCoreHandlers(server, deps)
   registerThemesHandlers(server)
