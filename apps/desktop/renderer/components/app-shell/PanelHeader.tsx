@@ -12,7 +12,7 @@ import { PANEL_TRANSITION } from './panel-layout'
 import { useCompensateForStoplight } from './stoplight'
 
 /** Clears the buttons of the top bar, which float over the window's top left corner. */
-export const STOPLIGHT_PADDING = 108
+export const STOPLIGHT_PADDING = 136
 /** In a narrow window, where only one of them is left and every header begins below it. */
 const COMPACT_PADDING = 42
 
@@ -22,10 +22,11 @@ export interface PanelHeaderProps {
   badge?: ReactNode
   /** The items of a menu that the title opens. */
   titleMenu?: ReactNode
-  /** Before the title, the way back to the list for instance. */
+  /** Before the title. Without one, a narrow window's way back to the list. */
   leadingAction?: ReactNode
   centerButton?: ReactNode
   actions?: ReactNode
+  /** At the end. Without one, what closes the panel when there are several. */
   rightSidebarButton?: ReactNode
   /** Holds over what the panel's place says. */
   compensateForStoplight?: boolean
@@ -34,9 +35,11 @@ export interface PanelHeaderProps {
 }
 
 export function PanelHeader(props: PanelHeaderProps) {
-  const { title, badge, titleMenu, leadingAction, className, isRegeneratingTitle } = props
+  const { title, badge, titleMenu, className, isRegeneratingTitle } = props
+  const shell = useOptionalAppShellContext()
+  const { leadingAction = shell?.leadingAction, rightSidebarButton = shell?.rightSidebarButton } = props
   const isUnderButtons = useCompensateForStoplight()
-  const isCompact = useOptionalAppShellContext()?.isCompactMode
+  const isCompact = shell?.isCompactMode
   const isCompensating = !leadingAction && (props.compensateForStoplight ?? isUnderButtons)
   const heading = (
     <div
@@ -76,7 +79,7 @@ export function PanelHeader(props: PanelHeaderProps) {
       <div className={cn('flex min-w-0 flex-1 select-none', !leadingAction && 'justify-center')}>
         {titleMenu ? <TitleMenu heading={heading}>{titleMenu}</TitleMenu> : heading}
       </div>
-      {[props.centerButton, props.actions, props.rightSidebarButton].map(
+      {[props.centerButton, props.actions, rightSidebarButton].map(
         (part, i) =>
           part && (
             <div key={i} className="titlebar-no-drag flex shrink-0 items-center gap-1">

@@ -4,6 +4,7 @@ import { useHotkeyLabel } from '@/actions/use-action'
 import { PanelLeftRounded } from '@/components/icons/line-icons'
 import { PanelHeaderCenterButton } from '@/components/ui/PanelHeaderCenterButton'
 import { useNavigation } from '@/navigation/navigation-context'
+import { LogoMenu } from './LogoMenu'
 
 export interface TopBarProps {
   /** Only the way to the sidebar. */
@@ -26,6 +27,7 @@ export function TopBar({ isCompact, onToggleSidebar }: TopBarProps) {
       />
       {!isCompact && (
         <>
+          <LogoMenu />
           <PanelHeaderCenterButton
             className="ml-1"
             icon={<ChevronLeft />}
