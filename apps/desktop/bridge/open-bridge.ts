@@ -5,6 +5,7 @@ import type { BridgeOperations, DesktopApi, SystemWarnings } from '../transport/
 import type { TransportClient } from '../transport/transport-client'
 import { answerServers } from './answer-servers'
 import { connectWindow } from './connect-window'
+import { holdNavigation } from './hold-navigation'
 import type { MainProcess } from './main-process'
 import { performOAuth } from './perform-oauth'
 import { reportTransportStatus } from './transport-status'
@@ -16,7 +17,11 @@ export function openBridge(link: PageLink): { desktopApi: DesktopApi; forceCompo
   const client = connectWindow(server, main.windowId)
   answerServers(client, main)
   reportTransportStatus(client, main)
-  const channels = buildClientApi(client, CHANNEL_MAP, (channel) => client.isChannelAvailable(channel))
+  const calls = {
+    invoke: (channel: string, ...args: unknown[]) => client.invoke(channel, ...args),
+    on: holdNavigation(client),
+  }
+  const channels = buildClientApi(calls, CHANNEL_MAP, (channel) => client.isChannelAvailable(channel))
   Object.freeze(channels.browserPane)
   const desktopApi = { ...channels, ...bridgeOperations(client, main, systemWarnings) } as DesktopApi
   return { desktopApi, forceCompositorRefresh }

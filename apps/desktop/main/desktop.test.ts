@@ -16,7 +16,8 @@ const FOLDER = join('build', `test-app-${randomUUID()}`)
 const PAGE = `<!doctype html><title>...</title><script type="module">
   const { workspaceId } = await desktopApi.getSessions().then(() => Object.fromEntries(new URLSearchParams(location.search)))
   document.title = 'at home in ' + workspaceId
-  desktopApi.onDeepLinkNavigate(({ view }) => (document.title = 'at ' + view))
+  // Long after the page has connected, as the app's own pages do.
+  setTimeout(() => desktopApi.onDeepLinkNavigate(({ view }) => (document.title = 'at ' + view)), 500)
 </script>`
 
 let display: Display
@@ -81,8 +82,8 @@ afterAll(() => {
 })
 
 test('killed, started again, started twice, and ended', { timeout: 60_000 }, async () => {
-  const killed = start()
-  await showsTitle(/^at home in workspace_/)
+  const killed = start({}, 'rozavuvorar://skills')
+  await showsTitle(/^at skills$/)
   killed.child.kill('SIGKILL')
   await vi.waitFor(() => expect(processesLeft()).toEqual([]), { timeout: 5000 })
 

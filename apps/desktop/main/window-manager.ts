@@ -28,8 +28,6 @@ const FOCUSED_WINDOW_SIZE = { width: 900, height: 700 }
 /** A page that does not answer for so long loses its window. */
 const CLOSE_ANSWER_MS = 3000
 const CONNECT_LIMIT_MS = 10_000
-/** A page that has just connected still has to listen. */
-const PAGE_READY_MS = 100
 const BOUNDS_LIMIT_MS = 1000
 
 /** Owns the app's windows: which workspace each of them shows, and how they are closed and told things. */
@@ -182,10 +180,7 @@ export class WindowManager {
 
   /** Like `pushToWindow`, but waits for the page of a window that has just been opened. */
   async pushWhenReady(window: Win, channel: string, ...args: unknown[]): Promise<void> {
-    if (!this.clients.find(window.id)) {
-      if (!(await this.clients.waitFor(window.id, CONNECT_LIMIT_MS))) return
-      await new Promise((resolve) => setTimeout(resolve, PAGE_READY_MS))
-    }
+    await this.clients.waitFor(window.id, CONNECT_LIMIT_MS)
     this.pushToWindow(window, channel, ...args)
   }
 
