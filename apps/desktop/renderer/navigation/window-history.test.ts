@@ -1,0 +1,142 @@
+import type { Workspace } from '@lumet/shared/config/workspace-types'
+import { createStore } from 'jotai'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { windowWorkspaceIdAtom } from '@/atoms/sessions'
+import { sessionsLoadedAtom, workspacesAtom } from '@/atoms/window-state'
+import type { Root } from '@/root/root'
+import {
+  panelStackAtom,
+  pushPanelAtom,
+  replacePanelRoutesAtom,
+  updateFocusedPanelRouteAtom,
+} from './panel-stack'
+import { historyPositionAtom, WindowHistory } from './window-history'
+
+const A = 'allSessions/session/a'
+const B = 'allSessions/session/b'
+
+/** As much of a browser's window as a history needs. */
+function playWindow(search: string) {
+  const entries: { search: string; state: unknown }[] = [{ search, state: null }]
+  let current = 0
+  const listeners = new Set<(event: unknown) => void>()
+  const stored = new Map<string, string>()
+  const write = (state: unknown, url?: string) => ({ state, search: url ?? entries[current]!.search })
+  return {
+    entries,
+    location: {
+      get search() {
+        return entries[current]!.search
+      },
+    },
+    history: {
+      get state() {
+        return entries[current]!.state
+      },
+      replaceState: (state: unknown, _: string, url?: string) => (entries[current] = write(state, url)),
+      pushState: (state: unknown, _: string, url: string) =>
+        entries.splice(++current, Infinity, { state, search: url }),
+      go(steps: number) {
+        current += steps
+        listeners.forEach((listener) => listener(entries[current]))
+      },
+    },
+    localStorage: {
+      getItem: (key: string) => stored.get(key) ?? null,
+      setItem: (key: string, text: string) => stored.set(key, text),
+    },
+    addEventListener: (name: string, listener: (event: unknown) => void) =>
+      name === 'popstate' && listeners.add(listener),
+    removeEventListener: (_: string, listener: (event: unknown) => void) => listeners.delete(listener),
+    dispatchEvent: vi.fn(),
+  }
+}
+
+let store: ReturnType<typeof createStore>
+let root: Root
+let page: ReturnType<typeof playWindow>
+let stop: () => void
+const shown = () => store.get(panelStackAtom).map(({ route }) => route)
+
+function open(search: string) {
+  page = playWindow(search)
+  vi.stubGlobal('window', page)
+  vi.stubGlobal('localStorage', page.localStorage)
+  store = createStore()
+  store.set(windowWorkspaceIdAtom, 'one')
+  const workspaceSwitch = { count: 0, last: Promise.resolve() }
+  const api = {
+    switchWorkspace: vi.fn(),
+    getSessionsForWorkspace: async () => [],
+  }
+  root = {
+    store,
+    api,
+    workspaceSwitch,
+    goneSessionIds: new Set(),
+    listRequest: 0,
+    drafts: { flush: vi.fn(), replace: async () => {} },
+  } as unknown as Root
+  stop = new WindowHistory(root).start()
+  store.set(
+    workspacesAtom,
+    ['one', 'two'].map((id) => ({ id, slug: id }) as Workspace),
+  )
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+})
+
+afterEach(() => {
+  stop()
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+test('each change of place is a step, and what happens to a place is none', async () => {
+  open(`?route=${A}`)
+  await vi.runAllTimersAsync()
+  expect([shown(), page.entries.length]).toEqual([[A], 1])
+  store.set(updateFocusedPanelRouteAtom, B)
+  store.set(updateFocusedPanelRouteAtom, B)
+  store.set(pushPanelAtom, { route: 'settings/ai' })
+  expect(page.entries.length).toBe(3)
+  page.history.go(-2)
+  expect([shown(), store.get(historyPositionAtom)]).toEqual([[A], { current: 0, highest: 2 }])
+
+  root.goneSessionIds.add('a')
+  store.set(replacePanelRoutesAtom, () => B)
+  expect([shown(), page.entries.length]).toEqual([[B], 3])
+})
+
+test('every workspace keeps its own panels, also over steps of the history', async () => {
+  open(`?route=${A}`)
+  await vi.runAllTimersAsync()
+  const goTo = async (id: string) => {
+    store.set(windowWorkspaceIdAtom, id)
+    await vi.runAllTimersAsync()
+  }
+  await goTo('two')
+  expect([shown(), page.location.search]).toEqual([['allSessions'], '?ws=two&route=allSessions'])
+  store.set(updateFocusedPanelRouteAtom, 'dataSources')
+  await goTo('one')
+  expect([shown(), page.entries.length]).toEqual([[A], 4])
+
+  page.history.go(-1)
+  await vi.runAllTimersAsync()
+  expect([store.get(windowWorkspaceIdAtom), shown(), page.entries.length]).toEqual([
+    'two',
+    ['dataSources'],
+    4,
+  ])
+})
+
+test('a list waits for what can be chosen in it', async () => {
+  open('?route=allSessions')
+  await vi.runAllTimersAsync()
+  expect(shown()).toEqual([])
+  store.set(sessionsLoadedAtom, true)
+  await vi.runAllTimersAsync()
+  expect(shown()).toEqual(['allSessions'])
+})
