@@ -48,6 +48,10 @@ export function createSessionActions(root: Root) {
     onSessionStatusChange: (id: string, state: string) =>
       change(id, { type: 'setSessionStatus', state }, { sessionStatus: state }),
     onRenameSession: (id: string, name: string) => change(id, { type: 'rename', name }, { name }),
+    onSessionLabelsChange: (id: string, labels: string[]) =>
+      change(id, { type: 'setLabels', labels }, { labels }),
+    onSessionSourcesChange: (id: string, sourceSlugs: string[]) =>
+      change(id, { type: 'setSources', sourceSlugs }, { enabledSourceSlugs: sourceSlugs }),
 
     async onCreateSession(workspaceId: string, options?: CreateSessionOptions): Promise<Session> {
       const session = await api.createSession(workspaceId, options)

@@ -1,20 +1,26 @@
 import type { LabelConfig } from '@lumet/shared/labels/label-types'
+import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import type { StatusConfig } from '@lumet/shared/statuses/status-types'
 import { useSetAtom } from 'jotai'
 import { useEffect, useState } from 'react'
-import { skillsAtom, sourcesAtom } from '@/atoms/page-cells'
+import { sourcesAtom } from '@/atoms/page-cells'
 
-const NOTHING = { statuses: [] as StatusConfig[], labels: [] as LabelConfig[] }
+interface WorkspaceLists {
+  statuses: StatusConfig[]
+  labels: LabelConfig[]
+  /** The permission modes through which Shift+Tab goes. */
+  enabledModes?: PermissionMode[]
+}
 
-/** Keeps what the workspace has beside its sessions: sources and skills in their atoms, the rest as the result. */
+const NOTHING: WorkspaceLists = { statuses: [], labels: [] }
+
+/** Keeps what the workspace has beside its sessions: sources in their atom, the rest as the result. */
 export function useWorkspaceLists(workspaceId: string | null) {
   const setSources = useSetAtom(sourcesAtom)
-  const setSkills = useSetAtom(skillsAtom)
   const [lists, setLists] = useState(NOTHING)
 
   useEffect(() => {
     setSources([])
-    setSkills([])
     setLists(NOTHING)
     if (!workspaceId) return
     const api = window.desktopApi
@@ -35,12 +41,13 @@ export function useWorkspaceLists(workspaceId: string | null) {
       }
 
     void load('sources', api.getSources(workspaceId), setSources)
-    void load('skills', api.getSkills(workspaceId), setSkills)
+    void load('settings', api.getWorkspaceSettings(workspaceId), (settings) =>
+      setLists((all) => ({ ...all, enabledModes: settings?.cyclablePermissionModes })),
+    )
     void loadStatuses()
     void loadLabels()
     const undos = [
       api.onSourcesChanged(ofThis(setSources)),
-      api.onSkillsChanged(ofThis(setSkills)),
       api.onStatusesChanged(ofThis(() => void loadStatuses())),
       api.onLabelsChanged(ofThis(() => void loadLabels())),
     ]
@@ -48,6 +55,6 @@ export function useWorkspaceLists(workspaceId: string | null) {
       isShown = false
       undos.forEach((undo) => undo())
     }
-  }, [workspaceId, setSources, setSkills])
+  }, [workspaceId, setSources])
   return lists
 }
