@@ -31,7 +31,7 @@ export function useSessionActions({ onFlag, onUnflag, onArchive, onUnarchive, on
       handleUnflagWithToast: withToast(onUnflag, onFlag, 'toast.sessionFlagRemoved'),
       handleArchiveWithToast: withToast(onArchive, onUnarchive, 'toast.sessionArchived'),
       handleUnarchiveWithToast: withToast(onUnarchive, onArchive, 'toast.sessionRestored'),
-      async handleDeleteWithToast(sessionId: string, skipConfirmation = false, displayTitle?: string) {
+      handleDeleteWithToast: async (sessionId: string, skipConfirmation = false, displayTitle?: string) => {
         const isDeleted = await onDelete(sessionId, skipConfirmation, displayTitle)
         if (isDeleted) toast(t('toast.sessionDeleted'))
         return isDeleted

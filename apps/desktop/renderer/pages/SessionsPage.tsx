@@ -1,8 +1,12 @@
+import { sessionSelection } from '@/atoms/entity-selection'
+import { SessionMultiSelectPanel } from '@/components/session-list/SessionMultiSelectPanel'
 import type { SessionsNavigationState } from '@/navigation/navigation-types'
 import { ChatPage } from './ChatPage'
 import { DraftChatPage } from './DraftChatPage'
 
-/** The session that a route names, or a new one. */
+/** The session that a route names, or a new one; while several are selected, what can be done with them. */
 export function SessionsPage({ state: { details, filter } }: { state: SessionsNavigationState }) {
+  const isMultiSelectActive = sessionSelection.useIsMultiSelectActive()
+  if (isMultiSelectActive) return <SessionMultiSelectPanel />
   return details ? <ChatPage sessionId={details.sessionId} /> : <DraftChatPage filter={filter} />
 }

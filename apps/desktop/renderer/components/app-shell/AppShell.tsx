@@ -1,9 +1,10 @@
 import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
 import { useAtomValue, useSetAtom } from 'jotai'
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { ensureSessionMessagesLoadedAtom } from '@/atoms/session-messages'
-import { skillsAtom, sourcesAtom } from '@/atoms/page-cells'
+import { sourcesAtom } from '@/atoms/page-cells'
+import { chatMatchInfoAtom, sessionSearchAtom } from '@/atoms/session-list'
 import { AppShellProvider, type AppShellContextType } from '@/contexts/app-shell-context'
 import type { ChatDisplayHandle } from '@/contexts/shell-types'
 import { useContainerWidth } from '@/hooks/use-container-width'
@@ -18,8 +19,10 @@ import { StoplightProvider } from './stoplight'
 import { TopBar } from './TopBar'
 import { useChatZone } from './use-chat-zone'
 import { usePasteFiles } from './use-paste-files'
+import { useEngineOffers } from './use-engine-offers'
 import { useShellActions } from './use-shell-actions'
 import { useShellLayout } from './use-shell-layout'
+import { useSkills } from './use-skills'
 import { useWorkspaceLists } from './use-workspace-lists'
 import { VIEWS } from './views'
 
@@ -117,24 +120,52 @@ function useMessagesAhead(): void {
 
 function useExtendedContext(
   context: AppShellContextType,
-  { statuses, labels }: ReturnType<typeof useWorkspaceLists>,
+  { statuses, labels, enabledModes }: ReturnType<typeof useWorkspaceLists>,
   isCompactMode: boolean,
 ): AppShellContextType {
   const activeSessionId = useAtomValue(focusedSessionIdAtom)
   const enabledSources = useAtomValue(sourcesAtom)
-  const skills = useAtomValue(skillsAtom)
+  const { skills, reloadSkills, activeSessionWorkingDirectory } = useSkills(context.activeWorkspaceId)
+  const getOrvanCapabilitySnapshot = useEngineOffers(context.activeWorkspaceId)
   const chatDisplayRef = useRef<ChatDisplayHandle>(null)
+  const { isActive: isSearchModeActive, query } = useAtomValue(sessionSearchAtom)
+  // The chats mark what is searched, but typing does not wait for them.
+  const sessionListSearchQuery = useDeferredValue(query) || undefined
+  const onChatMatchInfoChange = useSetAtom(chatMatchInfoAtom)
   return useMemo(
     () => ({
       ...context,
       activeSessionId,
+      activeOrvanSessionId: activeSessionId,
+      activeSessionWorkingDirectory,
       enabledSources,
       skills,
+      reloadSkills,
+      getOrvanCapabilitySnapshot,
       sessionStatuses: statuses,
       labels,
+      enabledModes,
       isCompactMode,
       chatDisplayRef,
+      isSearchModeActive,
+      sessionListSearchQuery,
+      onChatMatchInfoChange,
     }),
-    [context, activeSessionId, enabledSources, skills, statuses, labels, isCompactMode],
+    [
+      context,
+      activeSessionId,
+      activeSessionWorkingDirectory,
+      enabledSources,
+      skills,
+      reloadSkills,
+      getOrvanCapabilitySnapshot,
+      statuses,
+      labels,
+      enabledModes,
+      isCompactMode,
+      isSearchModeActive,
+      sessionListSearchQuery,
+      onChatMatchInfoChange,
+    ],
   )
 }

@@ -1,9 +1,10 @@
 import type { ComponentType } from 'react'
+import { SessionList } from '@/components/session-list/SessionList'
+import { SessionListActions } from '@/components/session-list/SessionListActions'
 import { DataSourcesList } from '@/components/warehouse/DataSourcesList'
 import type { NavigationStateOf, NavigatorType } from '@/navigation/navigation-types'
 import { DataSourceDetailPage } from '@/pages/DataSourceDetailPage'
 import { SessionsPage } from '@/pages/SessionsPage'
-import { PlainSessionList } from './PlainSessions'
 
 export interface View<Navigator extends NavigatorType> {
   /** Fills a panel. It draws its own `PanelHeader`. */
@@ -17,5 +18,5 @@ export interface View<Navigator extends NavigatorType> {
 /** Every view of the window, by the name of its navigator. The sidebar offers those that stand here. */
 export const VIEWS: { [Navigator in NavigatorType]?: View<Navigator> } = {
   dataSources: { Content: DataSourceDetailPage, List: DataSourcesList },
-  sessions: { Content: SessionsPage, List: PlainSessionList },
+  sessions: { Content: SessionsPage, List: SessionList, ListActions: SessionListActions },
 }

@@ -1,0 +1,60 @@
+import { useSetAtom } from 'jotai'
+import type { ReactNode } from 'react'
+import { useAction } from '@/actions/use-action'
+import type { EntitySelection } from '@/atoms/entity-selection'
+import { clearMultiSelect } from '@/lib/multi-select'
+import { EntityList, type EntityListGroup } from './EntityList'
+import { EntityRow, type EntityRowProps } from './EntityRow'
+import { useEntityListInteractions } from './use-entity-list-interactions'
+
+export type EntityPanelItem = Pick<
+  EntityRowProps,
+  'icon' | 'title' | 'badges' | 'trailing' | 'controls' | 'menuContent' | 'hideMoreButton'
+>
+
+export interface EntityPanelProps<T> {
+  groups: readonly EntityListGroup<T>[]
+  getId: (item: T) => string
+  mapItem: (item: T) => EntityPanelItem
+  selection: EntitySelection
+  /** The item whose page is shown. */
+  selectedId: string | null
+  onItemClick: (item: T) => void
+  label: string
+  emptyState?: ReactNode
+}
+
+/** A whole list, made from what each item looks like. */
+export function EntityPanel<T>(props: EntityPanelProps<T>) {
+  const { groups, getId, mapItem, selection, selectedId, onItemClick } = props
+  const list = useEntityListInteractions({
+    items: groups.flatMap(({ items }) => items),
+    getId,
+    onShow: onItemClick,
+    onActivate: onItemClick,
+    multiSelect: true,
+    selection,
+  })
+  const setSelection = useSetAtom(selection.stateAtom)
+  useAction('navigator.selectAll', list.selectAll)
+  useAction('navigator.clearSelection', () => setSelection(clearMultiSelect), {
+    enabled: () => list.isMultiSelectActive,
+  })
+  return (
+    <EntityList
+      groups={groups}
+      label={props.label}
+      multiSelect
+      emptyState={props.emptyState}
+      renderItem={(item, isFirstInGroup) => (
+        <EntityRow
+          key={getId(item)}
+          {...mapItem(item)}
+          {...list.getRowProps(item)}
+          isSelected={getId(item) === selectedId}
+          showSeparator={!isFirstInGroup}
+        />
+      )}
+    />
+  )
+}

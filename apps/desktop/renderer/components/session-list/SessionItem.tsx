@@ -1,0 +1,100 @@
+import { Spinner } from '@lumet/ui/controls/Spinner'
+import { cn } from '@lumet/ui/lib/cn'
+import { Flag, MessageCircle, Send, ShieldAlert } from 'lucide-react'
+import { memo } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { SessionMeta } from '@/atoms/session-meta'
+import { EntityRow } from '@/components/entity-list/EntityRow'
+import type { RowInteractions } from '@/components/entity-list/use-entity-list-interactions'
+import { useMinute } from '@/hooks/use-minute'
+import { formatSessionRelativeTime } from '@/lib/session-time'
+import { getSessionPreviewText, getSessionTitle } from '@/lib/session-title'
+import { BatchSessionMenu } from './BatchSessionMenu'
+import { HighlightedText } from './HighlightedText'
+import { SessionMenu } from './SessionMenu'
+import { useSessionListContext } from './session-list-context'
+import { SessionStatusIcon } from './SessionStatusIcon'
+
+export interface SessionItemProps extends RowInteractions {
+  session: SessionMeta
+  isFirstInGroup: boolean
+  /** In narrow windows a second line tells what the session is about. */
+  showPreview: boolean
+  searchQuery: string
+  matchCount: number
+  /** Somebody must answer a request of the agent. */
+  hasPendingPrompt: boolean
+}
+
+/** One session of the list. It is drawn again only when something in its own record changes. */
+export const SessionItem = memo(function SessionItem(props: SessionItemProps) {
+  const { session, searchQuery, isInMultiSelect, isFirstInGroup, showPreview } = props
+  const { onRename } = useSessionListContext()
+  const menu = { session, onRename: () => onRename(session) }
+  return (
+    <EntityRow
+      {...props}
+      icon={
+        <>
+          <SessionStatusIcon session={session} />
+          <Indicators {...props} />
+        </>
+      }
+      title={<HighlightedText text={getSessionTitle(session)} query={searchQuery} />}
+      titleClassName={session.isAsyncOperationOngoing ? 'shimmer-text' : undefined}
+      titleTrailing={
+        (props.matchCount > 0 || session.isFlagged || session.lastMessageAt) && <TitleTrailing {...props} />
+      }
+      subtitle={showPreview && getSessionPreviewText(session)}
+      showSeparator={!isFirstInGroup}
+      menuContent={<SessionMenu {...menu} />}
+      contextMenuContent={
+        isInMultiSelect ? <BatchSessionMenu /> : <SessionMenu {...menu} hideMetadataActions />
+      }
+    />
+  )
+})
+
+/** Grows out of nothing, so that the title doesn't jump aside. */
+function Indicators({ session, hasPendingPrompt }: SessionItemProps) {
+  const icons = [
+    session.isProcessing && <Spinner key="busy" className="size-3" />,
+    session.hasUnread && <MessageCircle key="unread" className="size-3 fill-current text-accent-text" />,
+    session.lastMessageRole === 'plan' && <Send key="plan" className="size-3 text-success-text" />,
+    hasPendingPrompt && <ShieldAlert key="prompt" className="size-3 text-info-text" />,
+  ].filter(Boolean)
+  return (
+    <div
+      className={cn(
+        'flex gap-1.5 overflow-hidden transition-all duration-200 ease-out',
+        icons.length === 0 && '-ml-1.5 opacity-0',
+      )}
+      style={{ maxWidth: icons.length * 18 }}
+    >
+      {icons}
+    </div>
+  )
+}
+
+function TitleTrailing({ session, matchCount, isSelected }: SessionItemProps) {
+  const { t } = useTranslation()
+  if (matchCount > 0) {
+    return (
+      <span
+        aria-label={t('session.matchesFound', { count: matchCount })}
+        className={cn(
+          'rounded-sm px-1.5 py-px text-2xs font-medium text-foreground',
+          isSelected ? 'bg-yellow-400/60' : 'bg-yellow-400/30',
+        )}
+      >
+        {matchCount}
+      </span>
+    )
+  }
+  if (session.isFlagged) return <Flag className="size-3 fill-current text-info-text" />
+  return session.lastMessageAt ? <RelativeTime time={session.lastMessageAt} /> : null
+}
+
+function RelativeTime({ time }: { time: number }) {
+  return formatSessionRelativeTime(time, useMinute())
+}

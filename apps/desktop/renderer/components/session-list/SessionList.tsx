@@ -1,0 +1,226 @@
+import { Button } from '@lumet/ui/controls/Button'
+import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
+import { useAtomValue } from 'jotai'
+import { SearchX } from 'lucide-react'
+import { useCallback, useMemo, useState, type KeyboardEvent } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useFocusOperations } from '@/actions/focus-zones'
+import { sessionSelection } from '@/atoms/entity-selection'
+import { chatMatchInfoAtom } from '@/atoms/session-list'
+import type { SessionMeta } from '@/atoms/session-meta'
+import { EntityList, type EntityListGroup } from '@/components/entity-list/EntityList'
+import { EntityListEmptyScreen } from '@/components/entity-list/EntityListEmptyScreen'
+import { useEntityListInteractions } from '@/components/entity-list/use-entity-list-interactions'
+import { RenameDialog } from '@/components/ui/RenameDialog'
+import { useAppShellContext } from '@/contexts/app-shell-context'
+import { useShellSessionActions } from '@/hooks/use-shell-session-actions'
+import { rendererPerf } from '@/lib/renderer-perf'
+import { getCollapseGroupKey, getCollapseScope, paginateSessions } from '@/lib/session-groups'
+import { getSessionTitle } from '@/lib/session-title'
+import { navigate, routes } from '@/navigation/navigate'
+import { getGroupLabel } from './group-label'
+import { LoadMore } from './LoadMore'
+import { SessionItem } from './SessionItem'
+import { SessionListContext } from './session-list-context'
+import { SessionListEmptyState } from './SessionListEmptyState'
+import { SessionSearchHeader } from './SessionSearchHeader'
+import { useCollapsedGroups } from './use-collapsed-groups'
+import { useListedSessions, type ListedSessions } from './use-listed-sessions'
+import { useSessionBatch } from './use-session-batch'
+import { useSessionSearchField } from './use-session-search-field'
+import { useShownSelection } from './use-shown-selection'
+import { useShowSession } from './use-show-session'
+
+const BATCH_SIZE = 50
+const getId = ({ id }: SessionMeta) => id
+
+/** The sessions of the window's workspace: the list beside its chats. */
+export function SessionList() {
+  const { t } = useTranslation()
+  const { isCompactMode = false, pendingPermissions, pendingCredentials } = useAppShellContext()
+  const sessions = useListedSessions()
+  const { found, query, content, filter } = sessions
+  const { groups, hasMore, showMore, ...folding } = useGroups(sessions)
+  const [renaming, setRenaming] = useState<SessionMeta | null>(null)
+  const chatMatches = useAtomValue(chatMatchInfoAtom)
+
+  const items = useMemo(() => groups.flatMap(({ items }) => items), [groups])
+  const { search, setQuery, close, inputRef } = useSessionSearchField()
+  const list = useEntityListInteractions({
+    items,
+    getId,
+    multiSelect: true,
+    selection: sessionSelection,
+    ...useRowActions(setRenaming),
+  })
+  useShownSelection(list.selectAll)
+
+  const getMatchCount = ({ id }: SessionMeta) => {
+    if (query === null) return 0
+    const isSearched = chatMatches?.sessionId === id && chatMatches.isHighlighting
+    return isSearched ? chatMatches.count : (content.results.get(id)?.matchCount ?? 0)
+  }
+
+  return (
+    <SessionListContext value={useRowContext(setRenaming)}>
+      <EntityList
+        groups={groups}
+        label={t('sidebar.allSessions')}
+        multiSelect
+        {...folding}
+        header={
+          search.isActive && (
+            <SessionSearchHeader
+              inputRef={inputRef}
+              inputProps={{
+                autoFocus: true,
+                ...list.searchInputProps,
+                onKeyDown(event) {
+                  if (event.key === 'Escape' && !search.query) close()
+                  list.searchInputProps.onKeyDown(event)
+                },
+              }}
+              query={search.query}
+              onQueryChange={setQuery}
+              onClose={() => {
+                close()
+                list.focusList()
+              }}
+              isSearching={content.isSearching}
+              isUnavailable={content.isUnavailable}
+              resultCount={items.length}
+              hasMoreResults={found?.hasMore}
+            />
+          )
+        }
+        emptyState={
+          found ? (
+            !content.isSearching && (
+              <EntityListEmptyScreen
+                icon={<SearchX />}
+                title={t('session.noSessionsFound')}
+                description={t('session.noSessionsFoundDesc')}
+              >
+                <Button size="sm" variant="secondary" onClick={() => setQuery('')}>
+                  {t('session.clearSearch')}
+                </Button>
+              </EntityListEmptyScreen>
+            )
+          ) : (
+            <SessionListEmptyState filter={filter} />
+          )
+        }
+        footer={hasMore && <LoadMore key={items.length} onNear={showMore} />}
+        renderItem={(session, isFirstInGroup) => (
+          <SessionItem
+            key={session.id}
+            session={session}
+            {...list.getRowProps(session)}
+            isFirstInGroup={isFirstInGroup}
+            showPreview={isCompactMode}
+            searchQuery={query ?? ''}
+            matchCount={getMatchCount(session)}
+            hasPendingPrompt={pendingPermissions.has(session.id) || pendingCredentials.has(session.id)}
+          />
+        )}
+      />
+      {renaming && <RenameSession session={renaming} onClose={() => setRenaming(null)} />}
+    </SessionListContext>
+  )
+}
+
+function RenameSession({ session, onClose }: { session: SessionMeta; onClose: () => void }) {
+  const { t } = useTranslation()
+  const { onRenameSession } = useAppShellContext()
+  return (
+    <RenameDialog
+      title={t('session.renameSession')}
+      placeholder={t('session.enterSessionName')}
+      value={session.name || getSessionTitle(session)}
+      onSubmit={(name) => onRenameSession(session.id, name)}
+      onClose={onClose}
+    />
+  )
+}
+
+/** The list as far as it is loaded and unfolded, or the results of a search. */
+function useGroups({ listed, found, groupingMode, filter }: ListedSessions) {
+  const { t } = useTranslation()
+  const { activeWorkspaceId, sessionStatuses } = useAppShellContext()
+  const [limit, setLimit] = useState(BATCH_SIZE)
+  const [collapsed, collapse] = useCollapsedGroups(getCollapseScope(activeWorkspaceId, filter, groupingMode))
+  const page = useMemo(
+    () => paginateSessions(listed, limit, groupingMode, collapsed),
+    [listed, limit, groupingMode, collapsed],
+  )
+  const groups = useMemo((): EntityListGroup<SessionMeta>[] => {
+    if (found) {
+      const matching = { key: 'matching', items: found.matching }
+      if (found.others.length === 0) return [matching]
+      const others = { key: 'others', items: found.others, label: t('session.otherResults') }
+      const nothing = { ...matching, label: t('session.noResultsInFilter') }
+      return [found.matching.length > 0 ? matching : nothing, others]
+    }
+    return page.groups.map((group) => ({
+      key: group.key,
+      label: getGroupLabel(group, groupingMode, sessionStatuses ?? []),
+      items: group.sessions,
+      collapsible: page.canCollapse,
+      collapsedCount: group.collapsedCount,
+    }))
+  }, [found, page, groupingMode, sessionStatuses, t])
+  const toggle = (key: string) => {
+    const next = new Set(collapsed)
+    if (!next.delete(key)) next.add(key)
+    collapse(next)
+  }
+  return {
+    groups,
+    hasMore: !found && page.hasMore,
+    showMore: useCallback(() => setLimit((limit) => limit + BATCH_SIZE), []),
+    collapsedGroups: collapsed,
+    onToggleCollapse: toggle,
+    onCollapseAll: () =>
+      collapse(new Set(listed.map((session) => getCollapseGroupKey(session, groupingMode)))),
+    onExpandAll: () => collapse(new Set()),
+  }
+}
+
+/** What keys and presses on a row do. */
+function useRowActions(rename: (session: SessionMeta) => void) {
+  const { focusZone } = useFocusOperations()
+  const { handleDeleteWithToast } = useShellSessionActions()
+  const showSession = useShowSession()
+  const batch = useSessionBatch()
+  return {
+    onShow: ({ id }: SessionMeta, by: 'key' | 'press') => {
+      rendererPerf.startSessionSwitch(id)
+      showSession(id, by)
+    },
+    onActivate: () => focusZone('chat', { intent: 'keyboard' }),
+    onShowBeside: ({ id }: SessionMeta) => navigate(routes.view.allSessions(id), { newPanel: true }),
+    onKey: (event: KeyboardEvent, session: SessionMeta) => {
+      if (event.key === 'r' || event.key === 'R') rename(session)
+      else if (event.key !== 'Delete' && event.key !== 'Backspace') return
+      else if (batch.count > 1) void batch.remove()
+      else void handleDeleteWithToast(session.id, false, getSessionTitle(session))
+      event.preventDefault()
+    },
+  }
+}
+
+/** It stays the same while sessions come and go. */
+function useRowContext(onRename: (session: SessionMeta) => void) {
+  const { activeWorkspaceId, sessionStatuses, onSessionStatusChange } = useAppShellContext()
+  const { handleArchiveWithToast, handleUnarchiveWithToast } = useShellSessionActions()
+  const operations = useStableCallbacks({
+    onRename,
+    onSessionStatusChange,
+    onArchive: handleArchiveWithToast,
+    onUnarchive: handleUnarchiveWithToast,
+  })
+  return useMemo(
+    () => ({ ...operations, workspaceId: activeWorkspaceId, statuses: sessionStatuses ?? [] }),
+    [operations, activeWorkspaceId, sessionStatuses],
+  )
+}

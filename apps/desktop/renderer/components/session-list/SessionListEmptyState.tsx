@@ -1,0 +1,44 @@
+import { Button } from '@lumet/ui/controls/Button'
+import { Spinner } from '@lumet/ui/controls/Spinner'
+import { useAtomValue } from 'jotai'
+import { Inbox } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import { sessionListLoadingAtom, sessionsLoadedAtom } from '@/atoms/window-state'
+import { EntityListEmptyScreen } from '@/components/entity-list/EntityListEmptyScreen'
+import { navigate, routes } from '@/navigation/navigate'
+import type { SessionFilter } from '@/navigation/navigation-types'
+
+/** For a place without sessions, which may still be on their way. */
+export function SessionListEmptyState({ filter }: { filter: SessionFilter }) {
+  const { t } = useTranslation()
+  const isLoading = useAtomValue(sessionListLoadingAtom)
+  const isLoaded = useAtomValue(sessionsLoadedAtom)
+  if (isLoading || !isLoaded) {
+    return (
+      <div role="status" className="m-auto flex items-center gap-2 pb-16 text-sm text-muted-foreground">
+        <Spinner /> {t('common.loading')}
+      </div>
+    )
+  }
+  const isWhole = filter.kind === 'allSessions'
+  const isStart = isWhole || filter.kind === 'state' || filter.kind === 'label'
+  return (
+    <EntityListEmptyScreen
+      icon={<Inbox />}
+      title={t(isWhole ? 'session.noSessionsYet' : 'session.noMatchingSessions')}
+      description={isWhole ? t('session.noSessionsYetDesc') : undefined}
+    >
+      {isStart && (
+        <Button size="sm" onClick={() => navigate(routes.action.newSession(getStartParams(filter)))}>
+          {t('session.newSession')}
+        </Button>
+      )}
+    </EntityListEmptyScreen>
+  )
+}
+
+/** A session that is begun here belongs here. */
+function getStartParams(filter: SessionFilter) {
+  if (filter.kind === 'state') return { status: filter.stateId }
+  return filter.kind === 'label' && filter.labelId !== '__all__' ? { label: filter.labelId } : undefined
+}

@@ -1,0 +1,64 @@
+import { i18n } from '@lumet/shared/i18n/setup'
+import type { SessionCommand } from '@lumet/shared/protocol/session-commands'
+import { toast } from 'sonner'
+
+interface Outcome {
+  success: boolean
+  url?: string
+  title?: string
+  path?: string
+  error?: string
+}
+
+// They run on after their menu has closed, and end in a notice.
+
+async function run(sessionId: string, type: SessionCommand['type']): Promise<Outcome> {
+  try {
+    return await window.desktopApi.sessionCommand<Outcome>(sessionId, { type } as SessionCommand)
+  } catch (error) {
+    return { success: false, error: error instanceof Error ? error.message : String(error) }
+  }
+}
+
+function sayWhyNot(title: string, { error }: Outcome): void {
+  toast.error(i18n.t(title), { description: error ?? i18n.t('toast.unknownError') })
+}
+
+export async function copyText(text: string, notice: string): Promise<void> {
+  await navigator.clipboard.writeText(text)
+  toast.success(i18n.t(notice))
+}
+
+export async function shareSession(sessionId: string): Promise<void> {
+  const outcome = await run(sessionId, 'shareToViewer')
+  const { success, url } = outcome
+  if (!success || !url) return sayWhyNot('toast.failedToShare', outcome)
+  await navigator.clipboard.writeText(url)
+  toast.success(i18n.t('toast.linkCopied'), {
+    description: url,
+    action: { label: i18n.t('common.open'), onClick: () => void window.desktopApi.openUrl(url) },
+  })
+}
+
+export async function updateShare(sessionId: string): Promise<void> {
+  const outcome = await run(sessionId, 'updateShare')
+  if (outcome.success) toast.success(i18n.t('chat.shareUpdated'))
+  else sayWhyNot('chat.failedToUpdateShare', outcome)
+}
+
+export async function stopSharing(sessionId: string): Promise<void> {
+  const outcome = await run(sessionId, 'revokeShare')
+  if (outcome.success) toast.success(i18n.t('chat.sharingStopped'))
+  else sayWhyNot('chat.failedToStopSharing', outcome)
+}
+
+export async function refreshSessionTitle(sessionId: string): Promise<void> {
+  const outcome = await run(sessionId, 'refreshTitle')
+  if (outcome.success) toast.success(i18n.t('toast.titleRefreshed'), { description: outcome.title })
+  else sayWhyNot('toast.failedToRefreshTitle', outcome)
+}
+
+export async function copySessionPath(sessionId: string): Promise<void> {
+  const { success, path } = await run(sessionId, 'copyPath')
+  if (success && path) await copyText(path, 'toast.pathCopied')
+}

@@ -1,0 +1,66 @@
+import { useAtomValue } from 'jotai'
+import { useDeferredValue, useMemo } from 'react'
+import {
+  chatGroupingModeAtom,
+  sessionFilterAtom,
+  sessionSearchAtom,
+  viewFiltersAtom,
+} from '@/atoms/session-list'
+import { sessionMetaMapAtom } from '@/atoms/sessions'
+import { windowWorkspaceAtom } from '@/atoms/window-state'
+import { useAppShellContext } from '@/contexts/app-shell-context'
+import { useViews } from '@/hooks/use-views'
+import { createSessionFilter } from '@/lib/session-filter'
+import { orderSessions } from '@/lib/session-groups'
+import { rankSearchResults } from '@/lib/session-search'
+import { useContentSearch } from './use-content-search'
+
+/** Shorter texts stand almost everywhere. */
+const MIN_QUERY_LENGTH = 2
+
+export type ListedSessions = ReturnType<typeof useListedSessions>
+
+/** The sessions of the window's list in their order, or what was found among all of the workspace. */
+export function useListedSessions() {
+  const workspace = useAtomValue(windowWorkspaceAtom)
+  const metas = useAtomValue(sessionMetaMapAtom)
+  const filter = useAtomValue(sessionFilterAtom)
+  const { statuses, labels: labelFilter } = useAtomValue(viewFiltersAtom)
+  const groupingMode = useAtomValue(chatGroupingModeAtom)
+  const search = useAtomValue(sessionSearchAtom)
+  const { labels, sessionStatuses } = useAppShellContext()
+  const { evaluateSession } = useViews(workspace?.id ?? null)
+
+  const sessions = useMemo(() => {
+    const ids = [workspace?.id, workspace?.remoteServer?.remoteWorkspaceId]
+    const own = [...metas.values()].filter(({ workspaceId }) => ids.includes(workspaceId))
+    return orderSessions(
+      own,
+      groupingMode,
+      sessionStatuses?.map(({ id }) => id),
+    )
+  }, [metas, workspace, groupingMode, sessionStatuses])
+
+  const isListed = useMemo(
+    () =>
+      createSessionFilter({
+        filter: filter ?? { kind: 'allSessions' },
+        statusFilter: statuses,
+        labelFilter,
+        labels,
+        evaluateViews: evaluateSession,
+      }),
+    [filter, statuses, labelFilter, labels, evaluateSession],
+  )
+
+  // Typing never waits for the list.
+  const typed = useDeferredValue(search.query)
+  const query = search.isActive && typed.trim().length >= MIN_QUERY_LENGTH ? typed : null
+  const content = useContentSearch(workspace?.id ?? null, query)
+  const found = useMemo(
+    () => (query === null ? null : rankSearchResults(sessions, query, content.results, isListed)),
+    [sessions, query, content.results, isListed],
+  )
+  const listed = useMemo(() => sessions.filter(isListed), [sessions, isListed])
+  return { listed, found, query, content, groupingMode, filter: filter ?? { kind: 'allSessions' as const } }
+}

@@ -1,0 +1,24 @@
+import { useSyncExternalStore } from 'react'
+
+const readers = new Set<() => void>()
+let timer: ReturnType<typeof setInterval> | undefined
+let now = Date.now()
+
+function subscribe(reader: () => void): () => void {
+  readers.add(reader)
+  timer ??= setInterval(() => {
+    now = Date.now()
+    readers.forEach((read) => read())
+  }, 60_000)
+  return () => {
+    readers.delete(reader)
+    if (readers.size > 0) return
+    clearInterval(timer)
+    timer = undefined
+  }
+}
+
+/** The time, which changes once a minute for all who show how long ago something was. */
+export function useMinute(): number {
+  return useSyncExternalStore(subscribe, () => now)
+}

@@ -1,0 +1,47 @@
+import { defaultFilter } from 'cmdk'
+import type { SessionMeta } from '@/atoms/session-meta'
+import { getSessionTitle } from './session-title'
+
+/** More would be scrolled through, not read. */
+export const MAX_SEARCH_RESULTS = 100
+
+export interface ContentSearchResult {
+  matchCount: number
+  /** Around the first match. */
+  snippet: string
+}
+export type ContentSearchResults = ReadonlyMap<string, ContentSearchResult>
+
+export interface RankedSessions {
+  /** Those that the list would show without a search, and the others. */
+  matching: SessionMeta[]
+  others: SessionMeta[]
+  hasMore: boolean
+}
+
+/** The sessions with the text in their title or their messages: first those with the best title, then by matches. */
+export function rankSearchResults(
+  sessions: readonly SessionMeta[],
+  query: string,
+  contentResults: ContentSearchResults,
+  isListed: (session: SessionMeta) => boolean,
+): RankedSessions {
+  const text = query.trim().toLowerCase()
+  const found = sessions.flatMap((session) => {
+    if (session.hidden) return []
+    const title = getSessionTitle(session)
+    const matchCount = contentResults.get(session.id)?.matchCount ?? 0
+    const isInTitle = text !== '' && title.toLowerCase().includes(text)
+    if (!isInTitle && !contentResults.has(session.id)) return []
+    return [{ session, score: defaultFilter(title, query), matchCount }]
+  })
+  const shown = found
+    .sort((a, b) => b.score - a.score || b.matchCount - a.matchCount)
+    .slice(0, MAX_SEARCH_RESULTS)
+    .map(({ session }) => session)
+  return {
+    matching: shown.filter(isListed),
+    others: shown.filter((session) => !isListed(session)),
+    hasMore: found.length > MAX_SEARCH_RESULTS,
+  }
+}
