@@ -2,7 +2,7 @@ import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-clien
 import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFailed, test, vi } from 'vitest'
 import { buildEngineProgram, writeEngineSettings } from '../../../tests/engine-program'
 import {
   startModelEndpoint,
@@ -14,6 +14,8 @@ import { buildServerProgram, startServerProgram, type RunningServer } from '../.
 /** Another number plays another mix; MIX_STEPS makes it longer. */
 const SEED = Number(process.env.MIX_SEED ?? 1)
 const STEPS = Number(process.env.MIX_STEPS ?? 24)
+
+const WAIT = { timeout: 30_000, interval: 100 }
 
 let engine: Awaited<ReturnType<typeof buildEngineProgram>>
 let program: Awaited<ReturnType<typeof buildServerProgram>>
@@ -83,6 +85,8 @@ async function start(): Promise<void> {
     })
     return client
   })
+  // A window is told of nothing before it is connected.
+  await Promise.all(windows.map((client) => client.invoke('sessions:getUnreadSummary')))
 }
 
 /** As a power cut does. */
@@ -104,6 +108,7 @@ async function load(name: string): Promise<Session> {
 }
 
 test(`whatever happens at the same time, no session hangs and no message is lost or sent twice (mix ${SEED})`, async () => {
+  onTestFailed(() => console.log(server.output()))
   const names = ['one', 'two']
   const ids = new Map<string, string>()
   const sent = new Map(names.map((name) => [name, [] as string[]]))
@@ -111,6 +116,7 @@ test(`whatever happens at the same time, no session hangs and no message is lost
     const { id } = await invoke<Session>('sessions:create', workspaceId, { name })
     ids.set(name, id)
     await invoke('sessions:sendMessage', id, `Begin ${name}`)
+    await vi.waitFor(() => expect(getSeenTexts()).toContain(`Begin ${name}`), WAIT)
   }
   for (let step = 1; step <= STEPS; step++) {
     const name = pick(names)
@@ -129,28 +135,35 @@ test(`whatever happens at the same time, no session hangs and no message is lost
 
   await vi.waitFor(
     async () => expect((await listSessions()).filter(({ isProcessing }) => isProcessing)).toEqual([]),
-    { timeout: 30_000, interval: 200 },
+    WAIT,
   )
-  const seen = events.flatMap((event) => (event.type === 'user_message' ? [event.message.content] : []))
+  // Clients may hear of a stop a little later.
+  await vi.waitFor(() => checkMessages(sent), { ...WAIT, timeout: 10_000 })
+}, 60_000)
+
+function getSeenTexts(): string[] {
+  return events.flatMap((event) => (event.type === 'user_message' ? [event.message.content] : []))
+}
+
+async function checkMessages(sent: Map<string, string[]>): Promise<void> {
+  const seen = getSeenTexts()
   const returned = events.flatMap((event) =>
     event.type === 'interrupted' ? (event.queuedMessages ?? []) : [],
   )
-  const count = (texts: (string | undefined)[], text: string) => texts.filter((each) => each === text).length
-  for (const name of names) {
+  const count = (texts: string[], text: string) => texts.filter((each) => each === text).length
+  for (const [name, texts] of sent) {
     const { messages } = await load(name)
     expect(messages.filter(({ toolStatus }) => toolStatus === 'executing')).toEqual([])
     const shown = messages.map(({ content }) => content)
-    for (const text of sent.get(name)!.filter((each) => seen.includes(each))) {
-      const places = { shown: count(shown, text), returned: count(returned, text) }
-      expect(
-        [
-          { shown: 1, returned: 0 },
-          { shown: 0, returned: 1 },
-        ],
-        text,
-      ).toContainEqual(places)
-      const readings = model.requests.map(({ messages: read }) => JSON.stringify(read).split(text).length - 1)
-      expect(Math.max(...readings), text).toBeLessThanOrEqual(1)
+    for (const text of texts.filter((each) => seen.includes(each))) {
+      // When the server dies just after it gave a text back, the text also stays where it was, but is never sent.
+      const isReturned = returned.includes(text)
+      expect(count(shown, text), text).toBeLessThanOrEqual(1)
+      expect(isReturned || shown.includes(text), text).toBe(true)
+      const readings = model.requests.map(
+        (request) => JSON.stringify(request.messages).split(text).length - 1,
+      )
+      expect(Math.max(0, ...readings), text).toBeLessThanOrEqual(isReturned ? 0 : 1)
     }
   }
-}, 60_000)
+}
