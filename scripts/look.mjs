@@ -1,6 +1,6 @@
 // Takes pictures of samples in apps/desktop/renderer/playground/samples, to be looked at.
 //   node scripts/look.mjs <sample> [--width=1400] [--height=900] [--theme=light|dark|both] [--wait=ms] [--out=folder]
-//     [--click="text or label of a button"]…
+//     [--language=de] [--click="text or label of a button"]…
 // Serves the sources as they are, so nothing has to be built first. Errors of the page are printed.
 import { mkdirSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -17,6 +17,7 @@ const { positionals, values } = parseArgs({
     height: { type: 'string', default: '900' },
     theme: { type: 'string', default: 'both' },
     wait: { type: 'string', default: '500' },
+    language: { type: 'string', default: 'en' },
     click: { type: 'string', multiple: true, default: [] },
     out: { type: 'string', default: join(tmpdir(), 'lumet-look') },
   },
@@ -44,7 +45,8 @@ await runScript(async () => {
         if (line.type() === 'error' && !/vite|WebSocket connection|favicon|404/.test(line.text()))
           console.log('console error:', line.text())
       })
-      await page.goto(`http://127.0.0.1:${port}/playground.html?sample=${sample}&theme=${theme}`)
+      const query = `sample=${sample}&theme=${theme}&language=${values.language}`
+      await page.goto(`http://127.0.0.1:${port}/playground.html?${query}`)
       await page.waitForSelector('#root > *')
       await page.waitForLoadState('networkidle')
       for (const name of values.click) {

@@ -11,9 +11,8 @@ import { ThemeProvider } from '@/contexts/theme/ThemeProvider'
 const samples = import.meta.glob<{ default: ComponentType }>('./samples/*.tsx')
 const nameOf = (path: string) => path.replace('./samples/', '').replace('.tsx', '')
 
-setupI18n([initReactI18next])
-
 const query = new URLSearchParams(window.location.search)
+void setupI18n([initReactI18next]).changeLanguage(query.get('language') ?? 'en')
 const mode = query.get('theme') === 'dark' ? 'dark' : 'light'
 
 function SampleList() {

@@ -48,6 +48,7 @@ function Conversation(props: Omit<ChatDisplayProps, 'session'> & { session: Sess
     onOpenOverlay: setOverlay,
     onSaveAndSendFollowUp: (_messageId: string, annotation: AnnotationV1) =>
       props.onSendMessage(followUps.takeAlong('', annotation)),
+    onRespondToCredential: props.onRespondToCredential,
   })
   const want = (item: FollowUpInputItem, anchor?: { x: number; y: number }) =>
     setWantedAnswer(({ nonce } = { messageId: '', nonce: 0 }) => {
@@ -201,19 +202,19 @@ function respond(
   >,
   sessionId: string,
   response: StructuredResponse,
-): void {
+): Promise<unknown> | undefined {
   const { pendingPermission, pendingCredential } = props
   if (response.type === 'credential') {
-    if (pendingCredential) {
-      void props.onRespondToCredential?.(sessionId, pendingCredential.requestId, response)
-    }
-    return
+    return (
+      pendingCredential && props.onRespondToCredential?.(sessionId, pendingCredential.requestId, response)
+    )
   }
-  if (!pendingPermission) return
+  if (!pendingPermission) return undefined
   const answer = (allowed: boolean, alwaysAllow = false, options?: Record<string, unknown>) =>
-    void props.onRespondToPermission?.(sessionId, pendingPermission.requestId, allowed, alwaysAllow, options)
-  if (response.type === 'permission') answer(response.allowed, response.alwaysAllow)
-  else if (response.type === 'admin_approval') {
-    answer(response.approved, false, { rememberForMinutes: response.rememberForMinutes })
-  } else answer(!response.cancelled, false, response.answers && { answers: response.answers })
+    props.onRespondToPermission?.(sessionId, pendingPermission.requestId, allowed, alwaysAllow, options)
+  if (response.type === 'permission') return answer(response.allowed, response.alwaysAllow)
+  if (response.type === 'admin_approval') {
+    return answer(response.approved, false, { rememberForMinutes: response.rememberForMinutes })
+  }
+  return answer(!response.cancelled, false, response.answers && { answers: response.answers })
 }

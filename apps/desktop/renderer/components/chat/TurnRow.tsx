@@ -5,6 +5,7 @@ import { TurnCard } from '@lumet/ui/chat/TurnCard'
 import type { AssistantTurn, Turn } from '@lumet/ui/chat/turn-types'
 import { cn } from '@lumet/ui/lib/cn'
 import { memo } from 'react'
+import { MemoizedAuthRequestCard } from '@/components/requests/AuthRequestCard'
 import { MessageBubble } from './MessageBubble'
 import { overlayOfActivity, overlayOfChanges, overlayOfTurn } from './overlay-state'
 import type { TurnActions } from './turn-actions'
@@ -43,6 +44,13 @@ export const TurnRow = memo(function TurnRow(props: TurnRowProps) {
     >
       {turn.type === 'assistant' ? (
         <AssistantTurnCard {...props} turn={turn} />
+      ) : turn.type === 'auth-request' ? (
+        <MemoizedAuthRequestCard
+          message={turn.message}
+          sessionId={props.sessionId}
+          isInteractive={props.isLast}
+          onRespondToCredential={props.actions.onRespondToCredential}
+        />
       ) : (
         <MessageBubble
           message={turn.message}

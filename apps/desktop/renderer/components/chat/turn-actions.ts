@@ -1,5 +1,6 @@
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { AnnotationCallbacks } from '@lumet/ui/chat/annotations/AnnotationLayer'
+import type { AppShellContextType } from '@/contexts/app-shell-context'
 import type { OverlayState } from './overlay-state'
 
 /** What one can do with the turns of a conversation. The functions stay the same: new ones would redraw every turn. */
@@ -12,4 +13,5 @@ export interface TurnActions extends AnnotationCallbacks {
   onBranch?: (messageId: string, options?: { newPanel?: boolean }) => void
   onEditUserMessage: (messageId: string, text: string) => void
   onRetry: (failure: Message) => void
+  onRespondToCredential?: AppShellContextType['onRespondToCredential']
 }

@@ -15,7 +15,7 @@ const BRANCH_HINT =
 
 type GivenActions = Pick<
   TurnActions,
-  'onOpenFile' | 'onOpenUrl' | 'onOpenOverlay' | 'onSaveAndSendFollowUp'
+  'onOpenFile' | 'onOpenUrl' | 'onOpenOverlay' | 'onSaveAndSendFollowUp' | 'onRespondToCredential'
 > & {
   onSendMessage: (message: string) => void
 }

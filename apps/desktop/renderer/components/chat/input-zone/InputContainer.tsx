@@ -12,7 +12,7 @@ import { useHeightTransition } from './use-height-transition'
 export interface InputContainerProps extends Omit<FreeFormInputProps, 'inputRef'> {
   /** While there is one, its card stands in the composer's place. */
   structuredInput?: StructuredInputState
-  onStructuredResponse?: (response: StructuredResponse) => void
+  onStructuredResponse?: (response: StructuredResponse) => unknown
   textareaRef?: Ref<RichTextInputHandle>
 }
 
@@ -70,7 +70,7 @@ function FadingContent({ children }: { children: ReactNode }) {
 
 interface RequestCardProps {
   request: StructuredInputState
-  onResponse: (response: StructuredResponse) => void
+  onResponse: (response: StructuredResponse) => unknown
 }
 
 /** Keeps the height that the card begins with, whatever one chooses or writes in it; a hidden copy tells it. */

@@ -1,0 +1,167 @@
+import type { PermissionRequest, UserQuestion } from '@lumet/shared/dadud/permission-request'
+import { Button } from '@lumet/ui/controls/Button'
+import { Textarea } from '@lumet/ui/controls/Textarea'
+import { cn } from '@lumet/ui/lib/cn'
+import { Check, CircleQuestionMark } from 'lucide-react'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { AskUserQuestionResponse } from '@/components/chat/input-zone/structured-input'
+import {
+  answerForQuestion,
+  collectAnswers,
+  EMPTY_ENTRY,
+  pickOption,
+  typeOther,
+  type QuestionEntry,
+} from './question-answers'
+import { ActionsHint, RefuseButton, RequestCard } from './RequestCard'
+import { useAnswer } from './use-answer'
+
+export interface AskUserQuestionRequestProps {
+  request: PermissionRequest
+  onResponse: (response: AskUserQuestionResponse) => unknown
+}
+
+/** Questions of the agent's, one at a time; all answers go together. */
+export function AskUserQuestionRequest({ request, onResponse }: AskUserQuestionRequestProps) {
+  const { t } = useTranslation()
+  const { isSending, answer } = useAnswer(onResponse)
+  const [active, setActive] = useState(0)
+  const [entries, setEntries] = useState<QuestionEntry[]>([])
+  const { questions = [], description } = request
+  const question = questions[active]
+  const answers = collectAnswers(questions, entries)
+  const title = !question
+    ? description || t('question.needsInput')
+    : // The engine may describe the request by its first question, which is shown below.
+      !description || questions.some((each) => each.question === description)
+      ? t('question.pleaseAnswer')
+      : description
+  const change = (entry: QuestionEntry) =>
+    setEntries(questions.map((_, i) => (i === active ? entry : (entries[i] ?? EMPTY_ENTRY))))
+  return (
+    <RequestCard
+      icon={CircleQuestionMark}
+      title={title}
+      sessionId={request.sessionId}
+      isSending={isSending}
+      actions={
+        <>
+          {question && (
+            <Button
+              type="button"
+              size="sm"
+              disabled={!answers}
+              onClick={() => void answer({ type: 'ask_user_question', answers })}
+            >
+              <Check />
+              {t('question.submit')}
+            </Button>
+          )}
+          <RefuseButton onClick={() => void answer({ type: 'ask_user_question', cancelled: true })}>
+            {t('common.cancel')}
+          </RefuseButton>
+          {questions.length > 1 && (
+            <ActionsHint>
+              {active + 1} / {questions.length}
+            </ActionsHint>
+          )}
+        </>
+      }
+    >
+      {questions.length > 1 && (
+        <div className="mt-3 flex flex-wrap gap-1">
+          {questions.map((each, i) => (
+            <Button
+              key={i}
+              type="button"
+              size="sm"
+              variant={i === active ? 'secondary' : 'ghost'}
+              aria-current={i === active || undefined}
+              onClick={() => setActive(i)}
+            >
+              {each.header}
+              {answerForQuestion(each, entries[i]) && (
+                <span className="text-success-text"> {t('question.done')}</span>
+              )}
+            </Button>
+          ))}
+        </div>
+      )}
+      {question && <Question question={question} entry={entries[active] ?? EMPTY_ENTRY} onChange={change} />}
+    </RequestCard>
+  )
+}
+
+interface QuestionProps {
+  question: UserQuestion
+  entry: QuestionEntry
+  onChange: (entry: QuestionEntry) => void
+}
+
+function Question({ question, entry, onChange }: QuestionProps) {
+  const { t } = useTranslation()
+  return (
+    <div className="mt-3" role="group" aria-label={question.question}>
+      <p className="wrap-anywhere">{question.question}</p>
+      {question.multiSelect && (
+        <p className="mt-0.5 text-xs text-muted-foreground">{t('question.selectSeveral')}</p>
+      )}
+      <div className="mt-2 grid gap-1.5">
+        {question.options.map(({ label, description }) => (
+          <Option
+            key={label}
+            label={label}
+            description={description}
+            isPicked={entry.selected.includes(label)}
+            onPick={() => onChange(pickOption(question, entry, label))}
+          />
+        ))}
+      </div>
+      <label className="mt-3 block">
+        <span className="text-xs font-medium text-muted-foreground">{t('question.other')}</span>
+        <Textarea
+          value={entry.other}
+          placeholder={t('question.typeSomething')}
+          onChange={(event) => onChange(typeOther(question, entry, event.target.value))}
+          className="mt-1 block max-h-40"
+        />
+      </label>
+    </div>
+  )
+}
+
+interface OptionProps {
+  label: string
+  description: string
+  isPicked: boolean
+  onPick: () => void
+}
+
+function Option({ label, description, isPicked, onPick }: OptionProps) {
+  return (
+    <button
+      type="button"
+      role="checkbox"
+      aria-checked={isPicked}
+      onClick={onPick}
+      className={cn(
+        'flex items-start gap-2.5 rounded-md border px-3 py-2 text-left transition-colors hover:bg-foreground/4',
+        isPicked && 'border-accent/50 bg-accent/6 hover:bg-accent/9',
+      )}
+    >
+      <span
+        className={cn(
+          'mt-0.5 grid size-4 shrink-0 place-items-center rounded-sm border border-border-strong',
+          isPicked && 'border-transparent bg-accent-solid text-white',
+        )}
+      >
+        {isPicked && <Check className="size-3" strokeWidth={3} />}
+      </span>
+      <span className="min-w-0 wrap-anywhere">
+        {label}
+        {description && <span className="block text-xs text-muted-foreground">{description}</span>}
+      </span>
+    </button>
+  )
+}

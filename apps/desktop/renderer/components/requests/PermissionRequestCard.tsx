@@ -1,0 +1,76 @@
+import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
+import { Button } from '@lumet/ui/controls/Button'
+import { Check, RefreshCw, ShieldAlert } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import type { PermissionResponse } from '@/components/chat/input-zone/structured-input'
+import { CommandBox } from './CommandBox'
+import { ActionsHint, RefuseButton, RequestCard } from './RequestCard'
+import { useAnswer } from './use-answer'
+
+export interface PermissionRequestCardProps {
+  request: PermissionRequest
+  onResponse: (response: PermissionResponse) => unknown
+}
+
+/** Asks whether a tool may run. */
+export function PermissionRequestCard({ request, onResponse }: PermissionRequestCardProps) {
+  const { t } = useTranslation()
+  const { isSending, answer } = useAnswer(onResponse)
+  const { wants, detail, subject, alwaysHint } = describeRequest(request)
+  const respond = (allowed: boolean, alwaysAllow = false) =>
+    void answer({ type: 'permission', allowed, alwaysAllow })
+  return (
+    <RequestCard
+      icon={ShieldAlert}
+      title={t('chat.permissionRequired')}
+      aside={
+        <>
+          <span className="font-medium">{t('permission.tool')}</span> {request.toolName}
+        </>
+      }
+      sessionId={request.sessionId}
+      isSending={isSending}
+      actions={
+        <>
+          <Button type="button" size="sm" onClick={() => respond(true)}>
+            <Check />
+            {t('permission.allow')}
+          </Button>
+          <Button type="button" size="sm" variant="secondary" onClick={() => respond(true, true)}>
+            <RefreshCw />
+            {t('permission.alwaysAllow')}
+          </Button>
+          <RefuseButton onClick={() => respond(false)}>{t('permission.deny')}</RefuseButton>
+          <ActionsHint>{t(alwaysHint)}</ActionsHint>
+        </>
+      }
+    >
+      <p className="mt-2">{t(wants)}</p>
+      {detail && <p className="mt-0.5 wrap-anywhere text-muted-foreground">{detail}</p>}
+      {subject && <CommandBox>{subject}</CommandBox>}
+    </RequestCard>
+  )
+}
+
+const WANTS: Partial<Record<PermissionRequest['type'], string>> = {
+  bash: 'permission.wantsCommand',
+  file_write: 'permission.wantsFile',
+  api_mutation: 'permission.wantsWeb',
+}
+
+/** The agent names a file or an address in the description, and what it gives to other tools in the impact. */
+function describeRequest({ type, toolName, description, command, impact }: PermissionRequest) {
+  const isPlan = toolName === 'ExitPlanMode'
+  const isNamed = type === 'file_write' || type === 'api_mutation'
+  const subject = command ?? (isNamed ? description : impact)
+  return {
+    wants: isPlan ? 'permission.wantsPlan' : (WANTS[type] ?? 'permission.wantsTool'),
+    detail: isPlan || description === subject || description === toolName ? undefined : description,
+    subject,
+    alwaysHint: isPlan
+      ? 'permission.alwaysAllowPlanHint'
+      : type === 'bash'
+        ? 'permission.alwaysAllowHint'
+        : 'permission.alwaysAllowOtherHint',
+  }
+}

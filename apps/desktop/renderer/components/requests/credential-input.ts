@@ -1,0 +1,106 @@
+import { i18n } from '@lumet/shared/i18n/setup'
+import type { CredentialPrompt } from '@lumet/shared/protocol/session-events'
+import type { CredentialResponse } from '@lumet/shared/protocol/session-requests'
+
+const isBlank = (text: string) => text.trim() === ''
+
+export function validateBasicAuthCredentials(
+  username: string,
+  password: string,
+  passwordRequired = true,
+): boolean {
+  return !isBlank(username) && !(passwordRequired && isBlank(password))
+}
+
+/** A password manager may have filled in a password that the source does not want. */
+export function getPasswordValue(password: string, passwordRequired = true): string {
+  return passwordRequired ? password.trim() : ''
+}
+
+export function getPasswordLabel(label: string, passwordRequired = true): string {
+  return passwordRequired ? label : i18n.t('credentials.optionalLabel', { label })
+}
+
+export function getPasswordPlaceholder(label: string, passwordRequired = true): string {
+  return passwordRequired ? getFieldPlaceholder(label) : i18n.t('credentials.optionalPlaceholder')
+}
+
+function getFieldPlaceholder(label: string): string {
+  // German writes nouns with a capital wherever they stand.
+  return i18n.t('credentials.enter', {
+    label: i18n.resolvedLanguage === 'de' ? label : label.toLowerCase(),
+  })
+}
+
+export interface CredentialField {
+  kind: 'username' | 'password' | 'header' | 'value'
+  /** The input's name, by which password managers know it. */
+  name: string
+  label: string
+  /** Beside the label: the header that the value goes into. */
+  headerName?: string
+  placeholder: string
+  autoComplete: 'username' | 'current-password' | 'off'
+}
+
+export function getCredentialFields(prompt: CredentialPrompt): CredentialField[] {
+  const { mode, labels = {}, headerName, headerNames, passwordRequired } = prompt
+  if (mode === 'basic') {
+    const username = labels.username || i18n.t('credentials.username')
+    const password = labels.password || i18n.t('credentials.password')
+    return [
+      {
+        kind: 'username',
+        name: 'username',
+        label: username,
+        placeholder: getFieldPlaceholder(username),
+        autoComplete: 'username',
+      },
+      {
+        kind: 'password',
+        name: 'password',
+        label: getPasswordLabel(password, passwordRequired),
+        placeholder: getPasswordPlaceholder(password, passwordRequired),
+        autoComplete: 'current-password',
+      },
+    ]
+  }
+  if (mode === 'multi-header' && headerNames) {
+    return headerNames.map((name) => ({
+      kind: 'header',
+      name,
+      label: name,
+      placeholder: i18n.t('credentials.enter', { label: name }),
+      autoComplete: 'off',
+    }))
+  }
+  const label =
+    labels.credential || i18n.t(mode === 'bearer' ? 'credentials.bearerToken' : 'credentials.apiKey')
+  return [
+    {
+      kind: 'value',
+      name: 'credential',
+      label,
+      headerName: mode === 'header' ? headerName : undefined,
+      placeholder: getFieldPlaceholder(label),
+      autoComplete: 'current-password',
+    },
+  ]
+}
+
+/** The answer that the fields' texts make, given in the fields' order; none while something is missing. */
+export function readCredentials(prompt: CredentialPrompt, texts: string[]): CredentialResponse | undefined {
+  const { mode, headerNames, passwordRequired } = prompt
+  const [first = '', second = ''] = texts
+  if (mode === 'basic') {
+    if (!validateBasicAuthCredentials(first, second, passwordRequired)) return undefined
+    const password = getPasswordValue(second, passwordRequired)
+    return { type: 'credential', cancelled: false, username: first.trim(), password }
+  }
+  if (mode === 'multi-header') {
+    if (!headerNames || texts.some(isBlank)) return undefined
+    const headers = Object.fromEntries(headerNames.map((name, i) => [name, texts[i]!.trim()]))
+    return { type: 'credential', cancelled: false, headers }
+  }
+  return isBlank(first) ? undefined : { type: 'credential', cancelled: false, value: first.trim() }
+}
