@@ -1,13 +1,18 @@
 import type { ComponentType } from 'react'
+import { useSetAtom } from 'jotai'
 import { useTranslation } from 'react-i18next'
 import type { AppState } from '@/atoms/window-state'
+import { OnboardingWizard } from '@/components/onboarding/OnboardingWizard'
+import { ReauthScreen } from '@/components/onboarding/ReauthScreen'
+import { isResetDialogOpenAtom, ResetDialog } from './ResetDialog'
 import type { Root } from './root'
+import { checkStart, leaveOnboarding } from './start-up'
 
 /** What fills the window before it is ready. */
 export const SCREENS: Record<Exclude<AppState, 'ready'>, ComponentType<{ root: Root }>> = {
   loading: Loading,
-  onboarding: Loading,
-  reauth: Loading,
+  onboarding: Onboarding,
+  reauth: Reauth,
   'workspace-picker': Loading,
 }
 
@@ -15,4 +20,18 @@ export const SCREENS: Record<Exclude<AppState, 'ready'>, ComponentType<{ root: R
 function Loading() {
   const { t } = useTranslation()
   return <div className="loading-indicator" role="status" aria-label={t('common.loading')} />
+}
+
+function Onboarding({ root }: { root: Root }) {
+  return <OnboardingWizard onComplete={() => void leaveOnboarding(root)} />
+}
+
+function Reauth({ root }: { root: Root }) {
+  const setResetDialogOpen = useSetAtom(isResetDialogOpenAtom)
+  return (
+    <>
+      <ReauthScreen onLogin={() => checkStart(root)} onReset={() => setResetDialogOpen(true)} />
+      <ResetDialog root={root} />
+    </>
+  )
 }

@@ -38,6 +38,13 @@ function getFirstState(workspaceId: string | null | undefined, { isFullyConfigur
   return workspaceId ? 'ready' : 'workspace-picker'
 }
 
+/** A model is connected, or left for later. The server may only now have a workspace for the window. */
+export async function leaveOnboarding({ api, store }: Root): Promise<void> {
+  const workspaceId = (await api.getWindowWorkspace().catch(() => null)) ?? null
+  store.set(windowWorkspaceIdAtom, workspaceId)
+  store.set(appStateAtom, workspaceId ? 'ready' : 'workspace-picker')
+}
+
 /** Loads what the main screen shows; nothing waits for anything else. */
 export function loadReadyState(root: Root): void {
   const { api, drafts, store } = root

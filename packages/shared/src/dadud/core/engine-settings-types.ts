@@ -119,6 +119,11 @@ export interface OrvanProviderSummary {
   uiGroup?: string
   protocol?: string
   protocolOptions?: unknown[]
+  /** Nothing: the user types it. One text: there is no other. */
+  baseUrl?: string | { id: string; url: string; label: string }[]
+  baseUrlPlaceholder?: string
+  apiKeyPlaceholder?: string
+  uiLabels?: { baseUrlStepTitle?: string }
   showAdvancedConfig?: boolean
   existingConfig?: {
     protocol?: string

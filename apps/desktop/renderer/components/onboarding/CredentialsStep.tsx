@@ -1,0 +1,32 @@
+import { Button } from '@lumet/ui/controls/Button'
+import { useTranslation } from 'react-i18next'
+import { ErrorBox } from '@/components/provider-connect/ErrorBox'
+import { ProviderConnectForm } from '@/components/provider-connect/ProviderConnectForm'
+import { StepFormLayout } from './StepFormLayout'
+
+interface CredentialsStepProps {
+  isValidating: boolean
+  errorMessage?: string
+  onSubmit: () => Promise<void>
+  onBack: () => void
+}
+
+export function CredentialsStep({ isValidating, errorMessage, onSubmit, onBack }: CredentialsStepProps) {
+  const { t } = useTranslation()
+  return (
+    <StepFormLayout>
+      <div className="flex flex-col gap-4">
+        <ProviderConnectForm
+          showHeader={false}
+          onConnected={onSubmit}
+          renderLeadingAction={() => (
+            <Button type="button" variant="ghost" disabled={isValidating} onClick={onBack}>
+              {t('common.back')}
+            </Button>
+          )}
+        />
+        {errorMessage && <ErrorBox text={errorMessage} />}
+      </div>
+    </StepFormLayout>
+  )
+}

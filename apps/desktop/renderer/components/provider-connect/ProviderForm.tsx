@@ -1,0 +1,102 @@
+import type {
+  OrvanProviderConnectResult,
+  OrvanProviderSummary,
+} from '@lumet/shared/dadud/core/engine-settings-types'
+import { Button } from '@lumet/ui/controls/Button'
+import { Spinner } from '@lumet/ui/controls/Spinner'
+import { cn } from '@lumet/ui/lib/cn'
+import { ArrowLeft, Check } from 'lucide-react'
+import { useState, type ReactNode } from 'react'
+import { useTranslation } from 'react-i18next'
+import { toast } from 'sonner'
+import { connectProvider, startProviderForm, type ConnectFailure } from './connect-provider'
+import { ErrorBox } from './ErrorBox'
+import { ProviderFields } from './ProviderFields'
+
+interface ProviderFormProps {
+  provider: OrvanProviderSummary
+  onBackToList?: () => void
+  onConnected: (result: OrvanProviderConnectResult) => void | Promise<void>
+  onCancel?: () => void
+  leadingAction?: ReactNode
+  className?: string
+}
+
+export function ProviderForm({
+  provider,
+  onBackToList,
+  onConnected,
+  onCancel,
+  leadingAction,
+  className,
+}: ProviderFormProps) {
+  const { t } = useTranslation()
+  const [form, setForm] = useState(() => startProviderForm(provider))
+  const [failure, setFailure] = useState<ConnectFailure | null>(null)
+  const [isBusy, setIsBusy] = useState(false)
+
+  async function submit(): Promise<void> {
+    if (isBusy) return
+    setIsBusy(true)
+    setFailure(null)
+    try {
+      const outcome = await connectProvider(window.desktopApi, provider, form)
+      if ('failure' in outcome) return setFailure(outcome.failure)
+      const name = outcome.connected.providerLabel ?? provider.label
+      toast.success(t('providerConnect.connectedToast', { provider: name }))
+      await onConnected(outcome.connected)
+    } finally {
+      setIsBusy(false)
+    }
+  }
+
+  return (
+    <form
+      noValidate
+      className={cn('flex animate-rise-in flex-col gap-5', className)}
+      onSubmit={(event) => {
+        event.preventDefault()
+        void submit()
+      }}
+    >
+      <header className="flex items-start gap-2">
+        {onBackToList && (
+          <Button
+            type="button"
+            variant="ghost"
+            size="icon-sm"
+            aria-label={t('common.backToList')}
+            disabled={isBusy}
+            onClick={onBackToList}
+          >
+            <ArrowLeft />
+          </Button>
+        )}
+        <div className="flex min-w-0 flex-col gap-1">
+          <h2 className="text-lg font-semibold tracking-tight">{provider.label}</h2>
+          <p className="text-sm text-pretty text-muted-foreground">
+            {t('providerConnect.groups.tavrel.description')}
+          </p>
+        </div>
+      </header>
+      <fieldset disabled={isBusy} className="contents">
+        <ProviderFields provider={provider} form={form} onChange={setForm} />
+      </fieldset>
+      {failure && (
+        <ErrorBox text={'text' in failure ? failure.text : t(failure.textKey, { status: failure.status })} />
+      )}
+      <div className="flex items-center gap-2">
+        {leadingAction}
+        {onCancel && (
+          <Button type="button" variant="secondary" className="ml-auto" disabled={isBusy} onClick={onCancel}>
+            {t('common.cancel')}
+          </Button>
+        )}
+        <Button type="submit" className={cn(!onCancel && 'ml-auto')} disabled={isBusy}>
+          {isBusy ? <Spinner /> : <Check />}
+          {t('auth.connect')}
+        </Button>
+      </div>
+    </form>
+  )
+}
