@@ -15,9 +15,13 @@ function useWindowFocus(): boolean {
   const [isFocused, setIsFocused] = useState(true)
   useEffect(() => {
     let hasHeard = false
-    void window.desktopApi.getWindowFocusState().then((state) => {
-      if (!hasHeard) setIsFocused(state)
-    })
+    window.desktopApi.getWindowFocusState().then(
+      (state) => {
+        if (!hasHeard) setIsFocused(state)
+      },
+      // Of a server without windows nobody knows.
+      () => {},
+    )
     return window.desktopApi.onWindowFocusChange((state) => {
       hasHeard = true
       setIsFocused(state)
