@@ -24,7 +24,12 @@ export async function getSession(
   // The text that the answer holds already must not reach the page again behind it.
   flushDelta(context, managed)
   const messages = [...managed.messages, ...getStreamingMessage(managed)]
-  return managedToSession(managed, range ? takeRange(messages, range) : { messages })
+  // Says that nothing is missing, even if the session was given a name already.
+  const isUnstarted = messages.length === 0 && !managed.sdkSessionId
+  return managedToSession(managed, {
+    ...(range ? takeRange(messages, range) : { messages }),
+    ...(isUnstarted && { messageCount: 0 }),
+  })
 }
 
 function takeRange(

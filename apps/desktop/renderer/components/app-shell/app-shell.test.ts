@@ -37,6 +37,7 @@ test('the window goes where one clicks, and comes back there after a step or a r
   await isAt('Revenue')
   await list.getByText('Churn').click()
   await isAt('Churn')
+  await panels.getByRole('textbox').waitFor()
   await page.getByRole('button', { name: 'Back' }).click()
   await isAt('Revenue')
   await page.reload()
