@@ -8,6 +8,7 @@ import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { dataSourceSelectionAtom } from '@/atoms/data-sources'
 import { PanelHeader } from '@/components/app-shell/PanelHeader'
+import { navigate, routes } from '@/navigation/navigate'
 import { CLOUD_CREDENTIALS_TITLE, CloudCredentialsDialog } from './CloudCredentialsDialog'
 import { shortHost } from './short-host'
 
@@ -48,6 +49,11 @@ export function DataSourcesListPanel({
   const { t } = useTranslation()
   const [selection, setSelection] = useAtom(dataSourceSelectionAtom)
   const selectedId = 'id' in selection ? selection.id : undefined
+  const select = (next: typeof selection) => {
+    setSelection(next)
+    // A narrow window goes on from the list to the page.
+    navigate(routes.view.dataSources())
+  }
   return (
     <div className="flex h-full min-h-0 flex-col">
       {title && <PanelHeader title={title} />}
@@ -57,7 +63,7 @@ export function DataSourcesListPanel({
         </span>
         <CloudButton />
         {showAddButton && (
-          <Button variant="ghost" size="sm" onClick={() => setSelection({ mode: 'new' })}>
+          <Button variant="ghost" size="sm" onClick={() => select({ mode: 'new' })}>
             <Plus />
             {t('dataSources.add')}
           </Button>
@@ -75,7 +81,7 @@ export function DataSourcesListPanel({
             <button
               type="button"
               aria-current={id === selectedId || undefined}
-              onClick={() => setSelection({ mode: 'view', id })}
+              onClick={() => select({ mode: 'view', id })}
               className={cn(
                 'flex w-full items-center gap-3 rounded-lg p-2 text-left transition-colors hover:bg-foreground/4',
                 id === selectedId && 'bg-foreground/7 hover:bg-foreground/7',
