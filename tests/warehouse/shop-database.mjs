@@ -3,7 +3,6 @@
 import { PGlite } from '@electric-sql/pglite'
 import { age } from '@electric-sql/pglite-age'
 import { PGLiteSocketServer } from '@electric-sql/pglite-socket'
-import { pathToFileURL } from 'node:url'
 
 const TABLES = `
 CREATE TABLE customers (
@@ -66,7 +65,7 @@ export async function startShopDatabase({ port = 0, graph = true } = {}) {
   }
 }
 
-if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
+if (process.argv[1]?.endsWith('shop-database.mjs')) {
   const { port } = await startShopDatabase({ port: Number(process.argv[2] ?? 0) })
   console.log(`postgresql://postgres:postgres@127.0.0.1:${port}/postgres`)
 }

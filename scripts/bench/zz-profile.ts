@@ -1,0 +1,186 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
+import { getDefaultWorkspacesDir } from '@lumet/shared/config/workspace-paths'
+import type { StoredMessage } from '@lumet/shared/sessions/message-types'
+import { EMPTY_TOKEN_USAGE } from '@lumet/shared/sessions/session-header'
+import { saveSession } from '@lumet/shared/sessions/session-store'
+import { chromium, type Page } from 'playwright-core'
+import { findBrowser } from '../../apps/desktop/shell/find-browser'
+import { startPageServer } from '../../apps/desktop/shell/page-server'
+import { standInForShell } from '../../tests/browser/shell-stand-in'
+import { writeEngineSettings } from '../../tests/engine-program'
+import { startModelEndpoint } from '../../tests/model-endpoint/model-endpoint'
+import { startServerProgram } from '../../tests/server-program'
+
+const ROUNDS = 1
+const KEYS = 60
+const LENGTHS = { short: 50, long: 5000 }
+
+/** What a long conversation costs whoever opens it, and what a streaming answer costs whoever types. */
+export async function bench(): Promise<{ name: string; ratio: number; limit: number }[]> {
+  const home = mkdtempSync(join(tmpdir(), 'lumet-bench-chat-'))
+  process.env.HOME = home
+  const streamed = Array.from({ length: 4000 }, (_, i) => (i % 40 ? `word${i} ` : `\n\n## Part ${i}\n\n- `))
+  const model = await startModelEndpoint({
+    fallback: ({ tools }) => (tools ? { text: streamed, pieceDelay: 20 } : { text: 'A title' }),
+  })
+  writeEngineSettings(model.url)
+  const workspaceId = await prepareWorkspace()
+  const server = await startServer()
+  const pageServer = await startPageServer({
+    pagesFolder: '/tmp/prof/pages',
+    iconFile: 'resources/brands/orvan-code/icon.png',
+    portFile: join(home, 'page-port'),
+  })
+  const browser = await chromium.launch({ executablePath: findBrowser(), args: ['--disable-quic'] })
+  try {
+    const page = await browser.newPage({ viewport: { width: 1400, height: 900 } })
+    await standInForShell(page, pageServer, {
+      bridgeScript: readFileSync('build/bridge/bootstrap.js', 'utf8'),
+      setup: {
+        server: { kind: 'only', url: server.url, token: server.token, workspaceId },
+        systemWarnings: { vcredistMissing: false },
+      },
+      answers: {},
+    })
+    await page.addInitScript(measureInPage)
+    const opening = await measureOpening(page, pageServer.origin)
+    const typing = await measureTyping(page)
+    return [
+      { name: 'opening a chat of 5,000 messages, against one of 50', ratio: opening, limit: 2 },
+      { name: 'a key press while an answer streams, against one without', ratio: typing, limit: 1.5 },
+    ]
+  } finally {
+    await browser.close()
+    pageServer.close()
+    await server.end('SIGTERM')
+    await model.close()
+    rmSync(home, { recursive: true, force: true, maxRetries: 3 })
+  }
+}
+
+const startServer = () =>
+  startServerProgram(join(process.cwd(), 'build/main/headless.mjs'), {
+    ORVAN_CODE_CLI: join(process.cwd(), 'vendor/orvan-code/dist/cli.js'),
+  })
+
+/** The sessions are written while no server runs, which would know nothing of them. */
+async function prepareWorkspace(): Promise<string> {
+  const server = await startServer()
+  const client = createNodeRpcClient(server.url, { token: server.token })
+  await client.invoke('onboarding:deferSetup')
+  const { id } = (await client.invoke('server:createWorkspace', 'Bench')) as { id: string }
+  client.destroy()
+  await server.end('SIGTERM')
+  for (const [name, length] of Object.entries(LENGTHS)) {
+    const messages = Array.from({ length }, (_, i) => messageOf(name, i, i === length - 1))
+    await saveSession({
+      id: name,
+      workspaceRootPath: join(getDefaultWorkspacesDir(), 'bench'),
+      name: `Chat ${name}`,
+      createdAt: 1,
+      messages,
+      tokenUsage: { ...EMPTY_TOKEN_USAGE },
+    })
+  }
+  return id
+}
+
+function messageOf(session: string, index: number, isLast: boolean): StoredMessage {
+  const shared = { id: `${session}-${index}`, timestamp: index + 1 }
+  if (index % 2 === 0) return { ...shared, type: 'user', content: `What about month ${index}?` }
+  const content = `## Month ${index}\n\n${'The revenue grew in **every** region. '.repeat(8)}\n\n- one\n- two`
+  return { ...shared, type: 'assistant', content: isLast ? `${content}\n\nEnd of ${session}.` : content }
+}
+
+interface Measures {
+  /** Until the text is drawn, from the last press on. */
+  untilShown: (text: string) => Promise<number>
+  /** Of each key pressed since the last call, how long it took until it was drawn. */
+  takeKeyTimes: () => number[]
+}
+
+function measureInPage(): void {
+  const afterPaint = (then: () => void) =>
+    requestAnimationFrame(() => {
+      const { port1, port2 } = new MessageChannel()
+      port1.onmessage = then
+      port2.postMessage(0)
+    })
+  let pressedAt = 0
+  let keyTimes: number[] = []
+  addEventListener('pointerdown', ({ timeStamp }) => (pressedAt = timeStamp), true)
+  addEventListener(
+    'keydown',
+    ({ timeStamp }) => afterPaint(() => keyTimes.push(performance.now() - timeStamp)),
+    true,
+  )
+  const isShown = (text: string) =>
+    [...document.querySelectorAll('[data-turn] p')].some(
+      (element) => element.textContent === text && element.getBoundingClientRect().bottom < innerHeight,
+    )
+  const measures: Measures = {
+    untilShown: (text) =>
+      new Promise((resolve) => {
+        const look = () =>
+          isShown(text)
+            ? afterPaint(() => resolve(performance.now() - pressedAt))
+            : requestAnimationFrame(look)
+        look()
+      }),
+    takeKeyTimes: () => keyTimes.splice(0),
+  }
+  Object.assign(window, { measures })
+}
+
+/** Each round loads the page anew, so that nothing of the chats is there yet. */
+async function measureOpening(page: Page, origin: string): Promise<number> {
+  const ratios: number[] = []
+  for (let round = 0; round < ROUNDS; round++) {
+    await page.goto(`${origin}/index.html`)
+    const open = async (name: string) => {
+      const shown = page.evaluate(
+        (text) => (window as unknown as { measures: Measures }).measures.untilShown(text),
+        `End of ${name}.`,
+      )
+      await page.getByText(`Chat ${name}`).first().click()
+      const time = await shown
+      await page.waitForTimeout(500)
+      return time
+    }
+    const names = round % 2 ? ['short', 'long'] : ['long', 'short']
+    const times = new Map<string, number>()
+    for (const name of names) times.set(name, await open(name))
+    if (process.env.BENCH_SHOWS) console.log(Object.fromEntries(times))
+    ratios.push(times.get('long')! / times.get('short')!)
+  }
+  return median(ratios)
+}
+
+/** In the long chat. */
+async function measureTyping(page: Page): Promise<number> {
+  const type = async () => {
+    for (let i = 0; i < KEYS; i++) {
+      await page.keyboard.press('a')
+      await page.waitForTimeout(30)
+    }
+    const times = await page.evaluate(() =>
+      (window as unknown as { measures: Measures }).measures.takeKeyTimes(),
+    )
+    if (process.env.BENCH_SHOWS) console.log(times.map(Math.round).join(' '))
+    return median(times)
+  }
+  await page.getByText('Chat long').first().click()
+  await page.getByRole('textbox').last().click()
+  await type()
+  const alone = await type()
+  await page.keyboard.press('Enter')
+  await page.locator('[data-turn] h2', { hasText: 'Part 400' }).waitFor()
+  return (await type()) / alone
+}
+
+function median(values: number[]): number {
+  return values.sort((a, b) => a - b)[values.length >> 1]!
+}

@@ -1,0 +1,33 @@
+// The app with everything to try it out: a user folder of its own, a scripted model, a small shop's database and a
+// first chat. Nothing of the user's own set-up is read or changed.
+import { fork } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { ROOT, runScript, setUp } from './setup.mjs'
+
+await runScript(async () => {
+  const isHeadless = Boolean(process.env.LUMET_HEADLESS)
+  setUp(isHeadless ? ['ripgrep'] : ['ripgrep', 'browser'])
+  const { buildChanged } = await import('./build.mjs')
+  const { bundleNode } = await import('./bundle-node.mjs')
+  await buildChanged()
+  const programs = { servers: 'tests/trial/trial-servers.ts', prepare: 'tests/trial/prepare.ts' }
+  await bundleNode(programs, 'build/trial')
+
+  const home = mkdtempSync(join(tmpdir(), 'lumet-try-'))
+  process.on('exit', () => rmSync(home, { recursive: true, force: true, maxRetries: 3 }))
+  Object.assign(process.env, { HOME: home, USERPROFILE: home })
+  for (const name of Object.keys(process.env)) {
+    if (name.startsWith('ORVAN_') || name === 'LUMET_CONFIG_DIR') delete process.env[name]
+  }
+
+  console.log('Starting a scripted model and a small shop’s database …')
+  const servers = fork(join(ROOT, 'build', 'trial', 'servers.mjs'))
+  const [addresses] = await once(servers, 'message')
+  const { prepareTrial } = await import('../build/trial/prepare.mjs')
+  await prepareTrial(join(ROOT, 'build', 'main', 'headless.mjs'), addresses)
+  console.log(`Ready. This trial’s user folder is ${home}; it goes away when the app ends.`)
+  await import(isHeadless ? '../build/main/headless.mjs' : '../build/main/desktop.mjs')
+})
