@@ -4,16 +4,16 @@ import { useAtomValue } from 'jotai'
 import { SearchX } from 'lucide-react'
 import { useCallback, useMemo, useState, type KeyboardEvent } from 'react'
 import { useTranslation } from 'react-i18next'
-import { useFocusOperations } from '@/actions/focus-zones'
 import { sessionSelection } from '@/atoms/entity-selection'
 import { chatMatchInfoAtom } from '@/atoms/session-list'
 import type { SessionMeta } from '@/atoms/session-meta'
 import { EntityList, type EntityListGroup } from '@/components/entity-list/EntityList'
 import { EntityListEmptyScreen } from '@/components/entity-list/EntityListEmptyScreen'
 import { useEntityListInteractions } from '@/components/entity-list/use-entity-list-interactions'
-import { RenameDialog } from '@/components/ui/RenameDialog'
+import { RenameDialog, type RenameDialogProps } from '@/components/ui/RenameDialog'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { useShellSessionActions } from '@/hooks/use-shell-session-actions'
+import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
 import { rendererPerf } from '@/lib/renderer-perf'
 import { getCollapseGroupKey, getCollapseScope, paginateSessions } from '@/lib/session-groups'
 import { getSessionTitle } from '@/lib/session-title'
@@ -124,12 +124,18 @@ export function SessionList() {
           />
         )}
       />
-      {renaming && <RenameSession session={renaming} onClose={() => setRenaming(null)} />}
+      {renaming && (
+        <RenameSession session={renaming} onClose={() => setRenaming(null)} restoreFocus={list.focusList} />
+      )}
     </SessionListContext>
   )
 }
 
-function RenameSession({ session, onClose }: { session: SessionMeta; onClose: () => void }) {
+interface RenameSessionProps extends Pick<RenameDialogProps, 'onClose' | 'restoreFocus'> {
+  session: SessionMeta
+}
+
+function RenameSession({ session, ...props }: RenameSessionProps) {
   const { t } = useTranslation()
   const { onRenameSession } = useAppShellContext()
   return (
@@ -138,7 +144,7 @@ function RenameSession({ session, onClose }: { session: SessionMeta; onClose: ()
       placeholder={t('session.enterSessionName')}
       value={session.name || getSessionTitle(session)}
       onSubmit={(name) => onRenameSession(session.id, name)}
-      onClose={onClose}
+      {...props}
     />
   )
 }
@@ -188,7 +194,6 @@ function useGroups({ listed, found, groupingMode, filter }: ListedSessions) {
 
 /** What keys and presses on a row do. */
 function useRowActions(rename: (session: SessionMeta) => void) {
-  const { focusZone } = useFocusOperations()
   const { handleDeleteWithToast } = useShellSessionActions()
   const showSession = useShowSession()
   const batch = useSessionBatch()
@@ -197,7 +202,12 @@ function useRowActions(rename: (session: SessionMeta) => void) {
       rendererPerf.startSessionSwitch(id)
       showSession(id, by)
     },
-    onActivate: () => focusZone('chat', { intent: 'keyboard' }),
+    onActivate: ({ id }: SessionMeta) => {
+      // Several are not shown as a chat.
+      if (batch.count > 1) return
+      showSession(id, 'press')
+      dispatchFocusInputEvent({ sessionId: id })
+    },
     onShowBeside: ({ id }: SessionMeta) => navigate(routes.view.allSessions(id), { newPanel: true }),
     onKey: (event: KeyboardEvent, session: SessionMeta) => {
       if (event.key === 'r' || event.key === 'R') rename(session)

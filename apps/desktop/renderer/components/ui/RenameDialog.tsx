@@ -12,10 +12,13 @@ export interface RenameDialogProps {
   /** Gets the new name without spaces around it; never an empty one. */
   onSubmit: (name: string) => void
   onClose: () => void
+  /** Called when the dialog is gone: the focus would be nowhere. */
+  restoreFocus?: () => void
 }
 
 /** Shown for as long as it is there. */
-export function RenameDialog({ title, value, placeholder, onSubmit, onClose }: RenameDialogProps) {
+export function RenameDialog(props: RenameDialogProps) {
+  const { title, value, placeholder, onSubmit, onClose, restoreFocus } = props
   const { t } = useTranslation()
   const [text, setText] = useState(value)
   const name = text.trim()
@@ -27,7 +30,7 @@ export function RenameDialog({ title, value, placeholder, onSubmit, onClose }: R
   }
   return (
     <Dialog open onOpenChange={(isOpen) => !isOpen && onClose()}>
-      <DialogContent aria-describedby={undefined}>
+      <DialogContent aria-describedby={undefined} onCloseAutoFocus={restoreFocus}>
         <DialogHeader>
           <DialogTitle>{title}</DialogTitle>
         </DialogHeader>

@@ -74,22 +74,34 @@ interface ListStateProps {
   isLoading?: boolean
 }
 
+/** `&count=` shows one list of as many sessions. */
+const count = Number(new URLSearchParams(window.location.search).get('count'))
+const many = Array.from({ length: count }, (_, i) => session(`n${i}`, `Session ${i} about orders`, i * 20))
+
 export default function SessionListSample() {
   return (
     <ActionRegistryProvider>
       <NavigationContext value={navigation}>
         <main className="flex flex-wrap gap-4 p-4">
-          <ListState label="by date" />
-          <ListState label="by status" grouping="status" />
-          <ListState label="search" query="re" />
-          <ListState label="nothing found" query="xyz" />
-          <ListState label="selected" isSelected />
-          <ListState label="narrow window" isCompactMode grouping="none" />
-          <ListState label="empty" sessions={[]} />
-          <ListState label="loading" sessions={[]} isLoading />
+          {count > 0 ? <ListState label="many" sessions={many} /> : <AllStates />}
         </main>
       </NavigationContext>
     </ActionRegistryProvider>
+  )
+}
+
+function AllStates() {
+  return (
+    <>
+      <ListState label="by date" />
+      <ListState label="by status" grouping="status" />
+      <ListState label="search" query="re" />
+      <ListState label="nothing found" query="xyz" />
+      <ListState label="selected" isSelected />
+      <ListState label="narrow window" isCompactMode grouping="none" />
+      <ListState label="empty" sessions={[]} />
+      <ListState label="loading" sessions={[]} isLoading />
+    </>
   )
 }
 

@@ -1,0 +1,135 @@
+import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openAppPage } from '../../../../../tests/browser/app-page'
+import {
+  buildServerProgram,
+  startServerProgram,
+  type RunningServer,
+} from '../../../../../tests/server-program'
+
+let program: Awaited<ReturnType<typeof buildServerProgram>>
+let server: RunningServer
+let client: ReturnType<typeof createNodeRpcClient>
+
+beforeAll(async () => {
+  program = await buildServerProgram()
+  server = await startServerProgram(program.programPath)
+  client = createNodeRpcClient(server.url, { token: server.token })
+  await client.invoke('onboarding:deferSetup')
+})
+
+afterAll(async () => {
+  client.destroy()
+  await server.end('SIGKILL')
+  program.remove()
+})
+
+/** A workspace of its own with sessions of these names, the last one first in the list. */
+async function openList(...names: string[]) {
+  const { id } = (await client.invoke('server:createWorkspace', `W${names.join('')}`)) as { id: string }
+  for (const name of names.toReversed()) await client.invoke('sessions:create', id, { name })
+  const opened = await openAppPage({
+    server,
+    workspaceId: id,
+    answers: { 'dialog:confirm': () => ({ response: 1 }) },
+  })
+  const { page } = opened
+  onTestFailed(async () =>
+    console.log(
+      'focus',
+      await page
+        .screenshot({ path: '/tmp/sl/fail.png' })
+        .then(() => page.evaluate(() => document.activeElement?.outerHTML.slice(0, 300))),
+      opened.pageErrors,
+    ),
+  const row = (name: string) => page.getByRole('option', { name })
+  await row(names[0]!).waitFor()
+  return { ...opened, row, isAt: isAt(page) }
+}
+
+const isAt = (page: Page) => (name: string) =>
+  page.locator('[data-panel]').getByRole('heading', { name }).waitFor()
+const selected = (page: Page) => page.locator('[role="option"][aria-selected="true"]').count()
+
+test('the keyboard alone goes through the list, selects and acts', async () => {
+  const { page, row, isAt, pageErrors } = await openList('Alpha', 'Beta', 'Gamma')
+  await page.keyboard.press('Control+2')
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('ArrowDown')
+  await isAt('Gamma')
+  await page.keyboard.press('ArrowDown')
+  await isAt('Alpha')
+  expect(await page.evaluate(() => document.activeElement?.getAttribute('role'))).toBe('option')
+
+  await page.keyboard.press('Shift+ArrowDown')
+  await page.getByText('Sessions selected: 2').waitFor()
+  await page.keyboard.press('Control+a')
+  await page.getByText('Sessions selected: 3').waitFor()
+  await page.keyboard.press('Escape')
+  await isAt('Alpha')
+  expect(await selected(page)).toBe(1)
+
+  await page.keyboard.press('r')
+  await page.getByRole('textbox', { name: 'Rename session' }).fill('  Omega ')
+  await page.keyboard.press('Enter')
+  await row('Omega').waitFor()
+
+  await page.keyboard.press('Shift+F10')
+  await page.getByRole('menuitem', { name: 'Status' }).press('ArrowRight')
+  await page.getByRole('menuitem', { name: 'Done' }).press('Enter')
+  await row('Omega').getByRole('button', { name: 'Status: Done' }).waitFor()
+
+  await page.keyboard.press('Delete')
+  await expect.poll(() => page.getByRole('option').count()).toBe(2)
+  await page.keyboard.press('Control+2')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => page.evaluate(() => document.activeElement?.role)).toBe('textbox')
+  expect(pageErrors).toEqual([])
+})
+
+test('presses with Ctrl and Shift select several, and their menu acts on all of them', async () => {
+  const { page, row, isAt } = await openList('One', 'Two', 'Three', 'Four')
+  await row('Two').click()
+  await isAt('Two')
+  await row('Four').click({ modifiers: ['Control'] })
+  await page.getByText('Sessions selected: 2').waitFor()
+  await row('Three').click({ modifiers: ['Shift'] })
+  expect(await selected(page)).toBe(2)
+  await row('One').click({ button: 'right' })
+  await page.getByText('Sessions selected: 3').first().waitFor()
+  await page.getByRole('menuitem', { name: 'Archive' }).click()
+  await expect.poll(() => page.getByRole('option').count()).toBe(1)
+  await isAt('Two')
+
+  await row('Two').hover()
+  await row('Two').getByRole('button', { name: 'More' }).click()
+  await page.getByRole('menuitem', { name: 'Flag' }).click()
+  await row('Two')
+    .getByRole('button', { name: /^Status/ })
+    .click()
+  await page.getByPlaceholder('Filter statuses').fill('canc')
+  await page.keyboard.press('Enter')
+  await row('Two').getByRole('button', { name: 'Status: Cancelled' }).waitFor()
+})
+
+test('a search finds titles and messages, also outside of the list', async () => {
+  const { page, row, isAt } = await openList('Orders of May', 'Customers', 'Orders of June')
+  await row('Orders of June').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Archive' }).click()
+  await expect.poll(() => page.getByRole('option').count()).toBe(2)
+  await page.keyboard.press('Control+f')
+  await page.keyboard.type('orders')
+  await page.getByText('2 results').waitFor()
+  await page.getByText('Found elsewhere').waitFor()
+  await page.keyboard.press('ArrowDown')
+  await isAt('Orders of')
+  expect(await page.getByRole('searchbox').inputValue()).toBe('orders')
+  await page.keyboard.type('x')
+  await page.getByText('No sessions found').waitFor()
+  await page.keyboard.press('Control+a')
+  await page.keyboard.press('Delete')
+  await page.keyboard.press('Escape')
+  await expect.poll(() => page.getByRole('option').count()).toBe(2)
+  expect(await page.getByRole('searchbox').count()).toBe(0)
+})
