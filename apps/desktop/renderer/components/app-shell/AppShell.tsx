@@ -12,6 +12,7 @@ import { focusedSessionIdAtom } from '@/navigation/panel-stack'
 import { useNavigationState } from '@/navigation/navigation-context'
 import { getListTitle } from './list-title'
 import { NavigatorPanel } from './NavigatorPanel'
+import { PANEL_GAP, PANEL_MIN_WIDTH } from './panel-layout'
 import { PanelStackContainer } from './PanelStackContainer'
 import { ShellSidebar } from './ShellSidebar'
 import { SidebarOverlay } from './SidebarOverlay'
@@ -42,15 +43,24 @@ export interface AppShellProps {
 export function AppShell({ contextValue, isFocusedMode = false, isRightSidebarVisible }: AppShellProps) {
   const { t } = useTranslation()
   const ref = useRef<HTMLDivElement>(null)
-  const width = useContainerWidth(ref)
-  const isCompact = width > 0 && width < COMPACT_WIDTH
+  // Not measured yet, it is as wide as the window.
+  const width = useContainerWidth(ref) || window.innerWidth
+  const isCompact = width < COMPACT_WIDTH
   const layout = useShellLayout()
   const [isOverlaid, setOverlaid] = useState(false)
   const state = useNavigationState()
   const lists = useWorkspaceLists(contextValue.activeWorkspaceId)
   const context = useExtendedContext(contextValue, lists, isCompact)
 
-  const toggleSidebar = isCompact ? () => setOverlaid((isOpen) => !isOpen) : layout.toggleSidebar
+  const { List, ListActions } = VIEWS[state.navigator] ?? {}
+  const isHidden = layout.isFocusMode || isFocusedMode
+  const navigatorWidth = isHidden || !List ? 0 : layout.sessionListWidth
+  // Where it would push the content out of the window, the sidebar lies over it.
+  const besideSidebar = (navigatorWidth && navigatorWidth + PANEL_GAP) + PANEL_MIN_WIDTH + 2 * PANEL_GAP
+  const isOverlay = isCompact || width < layout.sidebarWidth + besideSidebar
+  const sidebarWidth = isHidden || isOverlay || !layout.isSidebarVisible ? 0 : layout.sidebarWidth
+
+  const toggleSidebar = isOverlay ? () => setOverlaid((isOpen) => !isOpen) : layout.toggleSidebar
   const { toggleFocusMode } = layout
   const { startNewChat } = useShellActions(context, { toggleSidebar, toggleFocusMode })
   useMenuCommands(toggleSidebar, toggleFocusMode)
@@ -58,17 +68,16 @@ export function AppShell({ contextValue, isFocusedMode = false, isRightSidebarVi
   usePasteFiles()
   useMessagesAhead()
 
-  const isHidden = layout.isFocusMode || isFocusedMode
-  const { List, ListActions } = VIEWS[state.navigator] ?? {}
-  const sidebarWidth = isHidden || isCompact || !layout.isSidebarVisible ? 0 : layout.sidebarWidth
-  const navigatorWidth = isHidden || !List ? 0 : layout.sessionListWidth
-
   return (
     <AppShellProvider value={context}>
       <div ref={ref} className="@container/shell relative flex h-full min-w-0 flex-1 bg-foreground/4">
-        <TopBar isCompact={isCompact} onToggleSidebar={toggleSidebar} />
+        <TopBar
+          isCompact={isCompact}
+          isSidebarShown={sidebarWidth > 0 || (isOverlay && isOverlaid)}
+          onToggleSidebar={toggleSidebar}
+        />
         <PanelStackContainer
-          sidebarSlot={!isCompact && <ShellSidebar onNewChat={() => startNewChat()} />}
+          sidebarSlot={!isOverlay && <ShellSidebar onNewChat={() => startNewChat()} />}
           sidebarWidth={sidebarWidth}
           onResizeSidebar={layout.resizeSidebar}
           navigatorSlot={
@@ -87,7 +96,7 @@ export function AppShell({ contextValue, isFocusedMode = false, isRightSidebarVi
           isRightSidebarVisible={isRightSidebarVisible}
           isCompact={isCompact}
         />
-        {isCompact && isOverlaid && (
+        {isOverlay && isOverlaid && (
           <SidebarOverlay onNewChat={() => startNewChat()} onClose={() => setOverlaid(false)} />
         )}
       </div>

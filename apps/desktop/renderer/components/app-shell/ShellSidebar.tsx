@@ -61,7 +61,7 @@ export function ShellSidebar({ onNewChat, onViewChosen }: ShellSidebarProps) {
         </TooltipTrigger>
         <TooltipContent side="right">{newChatKey}</TooltipContent>
       </Tooltip>
-      <div className="-mx-1 min-h-0 flex-1 overflow-y-auto px-1 pb-2">
+      <div className="-m-1 min-h-0 flex-1 overflow-y-auto p-1">
         <LeftSidebar
           items={SIDEBAR_ENTRIES.map((entry) => ({
             id: entry.id,

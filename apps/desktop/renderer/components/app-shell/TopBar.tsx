@@ -7,13 +7,14 @@ import { useNavigation } from '@/navigation/navigation-context'
 import { LogoMenu } from './LogoMenu'
 
 export interface TopBarProps {
-  /** Only the way to the sidebar. */
   isCompact: boolean
+  /** Over it there is room for the application's menu. */
+  isSidebarShown: boolean
   onToggleSidebar: () => void
 }
 
 /** Buttons that float over the window's top left corner, level with the panels' headers. */
-export function TopBar({ isCompact, onToggleSidebar }: TopBarProps) {
+export function TopBar({ isCompact, isSidebarShown, onToggleSidebar }: TopBarProps) {
   const { t } = useTranslation()
   const { canGoBack, canGoForward, goBack, goForward } = useNavigation()
   const backKey = useHotkeyLabel('nav.goBackAlt') ?? ''
@@ -25,9 +26,9 @@ export function TopBar({ isCompact, onToggleSidebar }: TopBarProps) {
         tooltip={t('menu.toggleSidebar')}
         onClick={onToggleSidebar}
       />
+      {isSidebarShown && <LogoMenu />}
       {!isCompact && (
         <>
-          <LogoMenu />
           <PanelHeaderCenterButton
             className="ml-1"
             icon={<ChevronLeft />}

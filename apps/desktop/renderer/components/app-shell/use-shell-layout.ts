@@ -16,13 +16,17 @@ export function useShellLayout() {
   const [sessionListWidth, setSessionListWidth] = useStored<number>(storage.KEYS.sessionListWidth, 280)
   const operations = useMemo(
     () => ({
-      toggleSidebar: () => setSidebarVisible((isVisible) => !isVisible),
+      /** Out of focus mode it comes back. */
+      toggleSidebar: () => {
+        setSidebarVisible((isVisible) => !isVisible || isFocusMode)
+        setFocusMode(false)
+      },
       toggleFocusMode: () => setFocusMode((isOn) => !isOn),
       resizeSidebar: (width: number) => setSidebarWidth(clamp(width, SIDEBAR_MIN_WIDTH, SIDEBAR_MAX_WIDTH)),
       resizeSessionList: (width: number) =>
         setSessionListWidth(clamp(width, SESSION_LIST_MIN_WIDTH, SESSION_LIST_MAX_WIDTH)),
     }),
-    [setSidebarVisible, setFocusMode, setSidebarWidth, setSessionListWidth],
+    [isFocusMode, setSidebarVisible, setFocusMode, setSidebarWidth, setSessionListWidth],
   )
   return { isSidebarVisible, isFocusMode, sidebarWidth, sessionListWidth, ...operations }
 }
