@@ -30,6 +30,7 @@ import { isMac } from '@/lib/platform'
 import { navigate, routes } from '@/navigation/navigate'
 import { AboutDialog } from './AboutDialog'
 import { MENU_ICONS } from './menu-icons'
+import { SETTINGS_PAGE_COMPONENTS } from '@/pages/settings/SettingsPage'
 import { VIEWS } from './views'
 
 const ACTIONS: Record<MenuItemAction['id'], ActionId> = {
@@ -108,7 +109,7 @@ export function LogoMenu() {
             <Submenu icon={<Settings />} label={t('sidebar.settings')}>
               <ActionItem action="app.settings" label={t('menu.settings')} />
               <StyledDropdownMenuSeparator />
-              {SETTINGS_ITEMS.map(({ id, labelKey }) => {
+              {SETTINGS_ITEMS.filter(({ id }) => SETTINGS_PAGE_COMPONENTS[id]).map(({ id, labelKey }) => {
                 const Icon = SETTINGS_ICONS[id]
                 return (
                   <StyledDropdownMenuItem key={id} onSelect={() => navigate(routes.view.settings(id))}>

@@ -71,3 +71,23 @@ test('a newcomer connects a model, after some mistakes, and writes the first mes
   await page.getByText('Welcome aboard.').first().waitFor()
   expect(pageErrors).toEqual([])
 })
+
+test('a connected user finds the way to another model, and to none', async () => {
+  const other = await startModelEndpoint({ models: ['another-model'] })
+  const { page } = await openAppPage({ server, workspaceId })
+  await press(page, 'scripted-model')
+  await page.getByRole('menuitem', { name: 'Connect a model' }).click()
+  await press(page, 'Connect')
+  const dialog = page.getByRole('dialog')
+  await dialog.getByLabel('Base URL').fill(other.url)
+  await dialog.getByLabel('API key').fill('any')
+  await page.keyboard.press('Enter')
+  await page.getByRole('combobox', { name: 'Model' }).filter({ hasText: 'another-model' }).waitFor()
+  await dialog.waitFor({ state: 'detached' })
+
+  await press(page, 'Remove')
+  await dialog.getByRole('button', { name: 'Remove' }).click()
+  await page.getByText('No provider yet').waitFor()
+  await page.getByRole('combobox', { name: 'Model' }).filter({ hasText: 'No model available' }).waitFor()
+  await other.close()
+})

@@ -7,6 +7,7 @@ import { useEffect, useState } from 'react'
 import { newSessionDraftAtom } from '@/atoms/page-cells'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import type { SessionFilter } from '@/navigation/navigation-types'
+import { resolveDisplayModel } from './display-model'
 
 /**
  * What the new session will be made with. The user's choice comes first, then what the draft was opened with, then
@@ -29,7 +30,10 @@ export function useNewSessionChoices(filter: SessionFilter | undefined) {
       ...options,
       permissionMode: options.permissionMode ?? globalPermissionMode,
       thinkingLevel: options.thinkingLevel ?? settings?.thinkingLevel ?? DEFAULT_THINKING_LEVEL,
-      model: options.model ?? llmConnections.find((each) => each.slug === slug)?.defaultModel ?? '',
+      model: resolveDisplayModel(
+        options.model,
+        llmConnections.find((each) => each.slug === slug),
+      ),
       workingDirectory:
         folder === 'user_default' || folder === 'none' ? undefined : (folder ?? settings?.workingDirectory),
       enabledSourceSlugs: options.enabledSourceSlugs ?? settings?.enabledSourceSlugs,

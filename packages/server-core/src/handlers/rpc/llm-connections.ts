@@ -170,6 +170,8 @@ export function registerLlmConnectionsHandlers(server: RpcServer, deps: HandlerD
     'llm:remove-model-provider': (_ctx, modelId: string) =>
       answerFailure(logger, 'Failed to remove a model provider', () => {
         removeEngineModelEntry(modelId)
+        // An empty list is no news to a refresh, which keeps the models that it knows.
+        if (readEngineModelEntries().length === 0) models.stopConnection(ORVAN_CODE_CONNECTION_SLUG)
         return { success: true }
       }),
   })

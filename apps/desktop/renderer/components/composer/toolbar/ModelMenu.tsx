@@ -6,12 +6,14 @@ import {
   DropdownMenuTrigger,
   StyledDropdownMenuContent,
   StyledDropdownMenuItem,
+  StyledDropdownMenuSeparator,
 } from '@lumet/ui/controls/StyledDropdown'
 import { Tooltip, TooltipContent, TooltipTrigger } from '@lumet/ui/controls/Tooltip'
-import { Check, ChevronDown, TriangleAlert } from 'lucide-react'
+import { Check, ChevronDown, Plus, TriangleAlert } from 'lucide-react'
 import { memo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useOptionalAppShellContext } from '@/contexts/app-shell-context'
+import { navigate, routes } from '@/navigation/navigate'
 
 export interface ModelMenuProps {
   currentModel: string
@@ -52,7 +54,7 @@ export const ModelMenu = memo(function ModelMenu({
               </span>
             ) : (
               <>
-                <span className="truncate">{nameOf(currentModel)}</span>
+                <span className="truncate">{currentModel ? nameOf(currentModel) : t('common.model')}</span>
                 <ChevronDown className="size-3.5 shrink-0 opacity-60" />
               </>
             )}
@@ -83,6 +85,11 @@ export const ModelMenu = memo(function ModelMenu({
               {model.id === currentModel && <Check className="size-4! text-foreground!" />}
             </StyledDropdownMenuItem>
           ))}
+        <StyledDropdownMenuSeparator />
+        <StyledDropdownMenuItem onSelect={() => navigate(routes.view.settings('ai'))}>
+          <Plus />
+          {t('providerConnect.title')}
+        </StyledDropdownMenuItem>
       </StyledDropdownMenuContent>
     </DropdownMenu>
   )
