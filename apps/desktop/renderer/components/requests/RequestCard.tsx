@@ -31,7 +31,7 @@ export function RequestCard({
 }: RequestCardProps) {
   const card = useRef<HTMLElement>(null)
   const [isSettled, setIsSettled] = useState(false)
-  useRequestFocus(card, { sessionId, isSending })
+  const focusHandlers = useRequestFocus(card, sessionId)
   useEffect(() => {
     const timer = setTimeout(() => setIsSettled(true), SETTLE_MS)
     return () => clearTimeout(timer)
@@ -41,7 +41,8 @@ export function RequestCard({
       ref={card}
       tabIndex={-1}
       aria-label={title}
-      className="flex min-h-0 flex-1 flex-col rounded-[inherit] bg-info/5 text-sm -outline-offset-2 outline-ring focus-visible:outline-2"
+      {...focusHandlers}
+      className="flex min-h-0 flex-1 flex-col rounded-[16px] bg-info/5 text-sm -outline-offset-2 outline-ring focus-visible:outline-2"
     >
       <div className="min-h-0 flex-1 overflow-y-auto px-4 pt-3.5 pb-3">
         <header className="flex flex-wrap items-center justify-between gap-x-4">

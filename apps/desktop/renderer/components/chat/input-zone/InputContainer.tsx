@@ -78,7 +78,8 @@ function RequestCard({ request, onResponse }: RequestCardProps) {
   const copy = useRef<HTMLDivElement>(null)
   const [height, setHeight] = useState<number>()
   useLayoutEffect(() => {
-    const measure = () => setHeight(copy.current!.offsetHeight)
+    // A part of a pixel less, and the card could be scrolled.
+    const measure = () => setHeight(Math.ceil(copy.current!.getBoundingClientRect().height))
     const observer = new ResizeObserver(measure)
     observer.observe(copy.current!)
     measure()

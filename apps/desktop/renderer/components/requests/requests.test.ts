@@ -1,0 +1,134 @@
+import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
+import { existsSync, rmSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openAppPage } from '../../../../../tests/browser/app-page'
+import { buildEngineProgram, writeEngineSettings } from '../../../../../tests/engine-program'
+import { startModelEndpoint, type ModelEndpoint } from '../../../../../tests/model-endpoint/model-endpoint'
+import {
+  buildServerProgram,
+  startServerProgram,
+  type RunningServer,
+} from '../../../../../tests/server-program'
+
+const file = join(homedir(), 'made-by-the-agent')
+const command = `touch '${file}'`
+const makeFile = { name: 'run_shell_command', arguments: { command, description: 'Make a file' } }
+
+const questions = [
+  { header: 'Period', question: 'Which month?', options: [{ label: 'March' }, { label: 'April' }] },
+  {
+    header: 'Regions',
+    question: 'Where?',
+    multiSelect: true,
+    options: [{ label: 'North' }, { label: 'South' }],
+  },
+]
+
+const askQuestions = { name: 'ask_user_question', arguments: { questions } }
+
+let engine: Awaited<ReturnType<typeof buildEngineProgram>>
+let program: Awaited<ReturnType<typeof buildServerProgram>>
+let model: ModelEndpoint
+let server: RunningServer
+let windows: Page[]
+
+beforeAll(async () => {
+  ;[engine, program, model] = await Promise.all([
+    buildEngineProgram(),
+    buildServerProgram(),
+    startModelEndpoint({
+      fallback: ({ messages, tools }) => {
+        if (!tools || messages.at(-1)?.role !== 'user') return { text: 'All done.' }
+        const isQuestion = JSON.stringify(messages.at(-1)).includes('Ask me')
+        return { toolCalls: [isQuestion ? askQuestions : makeFile] }
+      },
+    }),
+  ])
+  writeEngineSettings(model.url)
+  server = await startServerProgram(program.programPath, { ORVAN_CODE_CLI: engine.cliPath })
+  const client = createNodeRpcClient(server.url, { token: server.token })
+  await client.invoke('onboarding:deferSetup')
+  const { id: workspaceId } = (await client.invoke('server:createWorkspace', 'Sales')) as { id: string }
+  await client.invoke('sessions:create', workspaceId, { name: 'Orders' })
+  client.destroy()
+  windows = await Promise.all(
+    [0, 1].map(async () => {
+      const { page } = await openAppPage({ server, workspaceId })
+      await page.locator('[data-focus-zone="navigator"]').getByText('Orders').click()
+      return page
+    }),
+  )
+}, 60_000)
+
+afterAll(async () => {
+  await server.end('SIGKILL')
+  await model.close()
+  engine.remove()
+  program.remove()
+})
+
+const cardOf = (page: Page) => page.getByRole('region', { name: 'Permission required' })
+const composerOf = (page: Page) => page.locator('[data-tutorial="chat-input"]')
+
+async function ask(page: Page, text: string): Promise<void> {
+  await composerOf(page).click()
+  await page.keyboard.type(text)
+  await page.keyboard.press('Enter')
+}
+
+test('a command runs once the user agrees, which the keys of a typist never do', async () => {
+  const [page, other] = windows as [Page, Page]
+  await ask(page, 'Make the file')
+  await page.keyboard.type('Thanks')
+  await cardOf(page).getByText(command).waitFor()
+  await page.waitForTimeout(700)
+  for (const key of ['Enter', 'Space', 'y', 'Enter']) await page.keyboard.press(key)
+  await cardOf(other).getByText(command).waitFor()
+  expect(existsSync(file)).toBe(false)
+
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Enter')
+  await page.getByText('All done.').waitFor()
+  await cardOf(page).waitFor({ state: 'detached' })
+  await cardOf(other).waitFor({ state: 'detached' })
+  expect(existsSync(file)).toBe(true)
+  await page.keyboard.type('!')
+  await expect.poll(() => composerOf(page).textContent()).toBe('Thanks!')
+}, 30_000)
+
+test('a refused command does not run, and one that is always allowed asks once', async () => {
+  const [, page] = windows as [Page, Page]
+  const count = () => page.getByText('All done.').count()
+  rmSync(file)
+  await ask(page, 'Again')
+  await cardOf(page).getByRole('button', { name: 'Deny' }).click()
+  await expect.poll(count).toBe(2)
+  expect(existsSync(file)).toBe(false)
+
+  await ask(page, 'And again')
+  await cardOf(page).getByRole('button', { name: 'Always allow' }).click()
+  await expect.poll(count).toBe(3)
+  rmSync(file)
+  await ask(page, 'Once more')
+  await expect.poll(count).toBe(4)
+  expect(existsSync(file)).toBe(true)
+}, 30_000)
+
+test('the agent gets the answers to all its questions', async () => {
+  const [page] = windows as [Page]
+  await composerOf(page).fill('')
+  await ask(page, 'Ask me')
+  await page.getByRole('checkbox', { name: 'April' }).click()
+  const submit = page.getByRole('button', { name: 'Submit' })
+  expect(await submit.isEnabled()).toBe(false)
+  await page.getByRole('button', { name: 'Regions' }).click()
+  await page.getByRole('checkbox', { name: 'South' }).click()
+  await page.getByRole('textbox', { name: 'Other' }).fill('the islands ')
+  await submit.click()
+  await expect
+    .poll(() => model.requests.at(-1)!.messages.at(-1)!.content)
+    .toBe('Which month?\nApril\n\nWhere?\nSouth, the islands')
+}, 30_000)
