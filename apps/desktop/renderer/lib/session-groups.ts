@@ -8,19 +8,12 @@ import { getSessionStatus, serializeSessionFilter } from './session-filter'
 
 export type ChatGroupingMode = 'none' | 'date' | 'status'
 
-/** A group of the list as far as it is loaded. */
 export interface SessionGroup {
   key: string
+  /** None while it is folded away. */
   sessions: SessionMeta[]
-  /** How many it hides while it is folded away. */
+  /** How many it hides then. */
   collapsedCount?: number
-}
-
-export interface SessionPage {
-  groups: SessionGroup[]
-  hasMore: boolean
-  /** Folding the only group would hide the whole list. */
-  canCollapse: boolean
 }
 
 /** Stays the same as long as its sessions stay together; the day of local time, or the status. */
@@ -31,7 +24,7 @@ export function getCollapseGroupKey(session: SessionMeta, groupingMode: ChatGrou
 
 const startOfDay = (time: number) => new Date(time).setHours(0, 0, 0, 0)
 
-/** The order of display. It is whole before anything is cut off, so that what loads later always comes below. */
+/** The order of display. */
 export function orderSessions(
   sessions: readonly SessionMeta[],
   groupingMode: ChatGroupingMode,
@@ -45,48 +38,30 @@ export function orderSessions(
   }
   return sessions
     .filter(({ hidden }) => !hidden)
-    .map((session) => ({
-      session,
-      place: getPlace(session),
-      key: getCollapseGroupKey(session, groupingMode),
-    }))
-    .sort(
-      (a, b) =>
-        a.place - b.place ||
-        a.key.localeCompare(b.key) ||
-        compareSessionsByFlaggedThenActivityDesc(a.session, b.session),
-    )
+    .map((session) => ({ session, place: getPlace(session) }))
+    .sort((a, b) => a.place - b.place || compareSessionsByFlaggedThenActivityDesc(a.session, b.session))
     .map(({ session }) => session)
 }
 
-/** The first groups of an ordered list, with as many sessions as the limit allows. Folded groups cost nothing. */
-export function paginateSessions(
+/** Folding the only group would hide the whole list: then nothing is folded. */
+export function groupSessions(
   sessions: readonly SessionMeta[],
-  limit: number,
   groupingMode: ChatGroupingMode,
   collapsedGroups: ReadonlySet<string> = new Set(),
-): SessionPage {
-  const keys = sessions.map((session) => getCollapseGroupKey(session, groupingMode))
-  const canCollapse = keys.some((key) => key !== keys[0])
-  const groups: SessionGroup[] = []
-  let count = 0
-  for (const [i, session] of sessions.entries()) {
-    const key = keys[i]!
-    const isCollapsed = canCollapse && collapsedGroups.has(key)
-    if (!isCollapsed && count === limit) return { groups, hasMore: true, canCollapse }
-    let group = groups.at(-1)
-    if (group?.key !== key) {
-      group = { key, sessions: [] }
-      groups.push(group)
-    }
-    if (isCollapsed) {
-      group.collapsedCount = (group.collapsedCount ?? 0) + 1
-    } else {
-      group.sessions.push(session)
-      count++
-    }
+): SessionGroup[] {
+  const groups = new Map<string, SessionGroup>()
+  for (const session of sessions) {
+    const key = getCollapseGroupKey(session, groupingMode)
+    const group = groups.get(key)
+    if (group) group.sessions.push(session)
+    else groups.set(key, { key, sessions: [session] })
   }
-  return { groups, hasMore: false, canCollapse }
+  if (groups.size < 2) return [...groups.values()]
+  return [...groups.values()].map((group) =>
+    collapsedGroups.has(group.key)
+      ? { key: group.key, sessions: [], collapsedCount: group.sessions.length }
+      : group,
+  )
 }
 
 /** Each workspace, place and grouping has groups of its own to fold. */

@@ -1,4 +1,3 @@
-import { defaultFilter } from 'cmdk'
 import type { SessionMeta } from '@/atoms/session-meta'
 import { getSessionTitle } from './session-title'
 
@@ -28,12 +27,9 @@ export function rankSearchResults(
 ): RankedSessions {
   const text = query.trim().toLowerCase()
   const found = sessions.flatMap((session) => {
-    if (session.hidden) return []
-    const title = getSessionTitle(session)
+    const score = scoreTitle(getSessionTitle(session).toLowerCase(), text)
     const matchCount = contentResults.get(session.id)?.matchCount ?? 0
-    const isInTitle = text !== '' && title.toLowerCase().includes(text)
-    if (!isInTitle && !contentResults.has(session.id)) return []
-    return [{ session, score: defaultFilter(title, query), matchCount }]
+    return score > 0 || matchCount > 0 ? [{ session, score, matchCount }] : []
   })
   const shown = found
     .sort((a, b) => b.score - a.score || b.matchCount - a.matchCount)
@@ -44,4 +40,11 @@ export function rankSearchResults(
     others: shown.filter((session) => !isListed(session)),
     hasMore: found.length > MAX_SEARCH_RESULTS,
   }
+}
+
+/** Best when the title begins with the text, then when a word does. */
+function scoreTitle(title: string, text: string): number {
+  const place = text ? title.indexOf(text) : -1
+  if (place <= 0) return place + 1 && (title === text ? 4 : 3)
+  return /[\p{L}\p{N}]/u.test(title[place - 1]!) ? 1 : 2
 }

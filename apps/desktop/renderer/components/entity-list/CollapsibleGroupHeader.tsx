@@ -11,15 +11,16 @@ import { useTranslation } from 'react-i18next'
 
 export interface CollapsibleGroupHeaderProps {
   label: string
-  isCollapsed: boolean
-  collapsedCount: number
+  /** While the group is folded away: how many items it hides. */
+  collapsedCount?: number
   onToggle: () => void
   onCollapseAll?: () => void
   onExpandAll?: () => void
 }
 
 export function CollapsibleGroupHeader(props: CollapsibleGroupHeaderProps) {
-  const { label, isCollapsed, collapsedCount, onToggle, onCollapseAll, onExpandAll } = props
+  const { label, collapsedCount, onToggle, onCollapseAll, onExpandAll } = props
+  const isCollapsed = collapsedCount !== undefined
   const { t } = useTranslation()
   return (
     <ContextMenu>

@@ -1,8 +1,8 @@
 import { ScrollArea } from '@lumet/ui/controls/ScrollArea'
-import { cn } from '@lumet/ui/lib/cn'
-import { Fragment, type ReactNode, type Ref } from 'react'
+import { useMemo, type ReactNode } from 'react'
 import { CollapsibleGroupHeader } from './CollapsibleGroupHeader'
 import { moveToOrFromHeader } from './group-header-keys'
+import { ListChunk } from './ListChunk'
 
 export interface EntityListGroup<T> {
   key: string
@@ -10,78 +10,105 @@ export interface EntityListGroup<T> {
   label?: string
   /** None while the group is folded away. */
   items: readonly T[]
-  collapsible?: boolean
   /** How many items the folded group hides. */
   collapsedCount?: number
 }
 
 export interface EntityListProps<T> {
   groups: readonly EntityListGroup<T>[]
+  getId: (item: T) => string
   /** Gives rows with keys. */
   renderItem: (item: T, isFirstInGroup: boolean) => ReactNode
   label: string
-  multiSelect?: boolean
+  /** Its row is always there, so that it can take the focus. */
+  activeId?: string
   /** In place of the rows when there are none. */
   emptyState?: ReactNode
   /** Above the rows; it does not scroll. */
   header?: ReactNode
-  /** After the last row. */
-  footer?: ReactNode
-  viewportRef?: Ref<HTMLDivElement>
-  className?: string
-  collapsedGroups?: ReadonlySet<string>
+  /** Makes the groups foldable. */
   onToggleCollapse?: (key: string) => void
   onCollapseAll?: () => void
   onExpandAll?: () => void
 }
 
-/** The rows of a navigator's list, in groups that can be folded. */
+/** The header of a group, or a row. */
+type Line<T> = { group: EntityListGroup<T> } | { item: T; id: string; isFirstInGroup: boolean }
+
+const CHUNK_SIZE = 40
+const HEADER_HEIGHT = 36
+const ROW_HEIGHT = 44
+
+/** The rows of a navigator's list, in groups. However long it is, only what is near the view is drawn. */
 export function EntityList<T>(props: EntityListProps<T>) {
-  const { groups, renderItem, emptyState, header, footer, onToggleCollapse } = props
-  const isEmpty = groups.every(({ items, collapsedCount }) => items.length === 0 && !collapsedCount)
+  const { groups, getId, renderItem, activeId, emptyState, header } = props
+  const chunks = useMemo(() => toChunks(groups, getId), [groups, getId])
+  const renderLine = (line: Line<T>) =>
+    'group' in line ? (
+      <GroupHeader key={`group:${line.group.key}`} {...props} group={line.group} />
+    ) : (
+      renderItem(line.item, line.isFirstInGroup)
+    )
   return (
-    <div className={cn('flex min-h-0 flex-1 flex-col', props.className)}>
+    <div className="flex min-h-0 flex-1 flex-col">
       {header}
-      {isEmpty && emptyState ? (
+      {chunks.length === 0 && emptyState ? (
         emptyState
       ) : (
-        <ScrollArea className="flex-1" viewportRef={props.viewportRef}>
+        <ScrollArea className="flex-1">
           <div
             role="listbox"
             aria-label={props.label}
-            aria-multiselectable={props.multiSelect || undefined}
+            aria-multiselectable
             className="pb-2"
             onKeyDown={moveToOrFromHeader}
           >
-            {groups.map((group) => (
-              <Fragment key={group.key}>
-                {group.label && group.collapsible && onToggleCollapse ? (
-                  <CollapsibleGroupHeader
-                    label={group.label}
-                    isCollapsed={props.collapsedGroups?.has(group.key) ?? false}
-                    collapsedCount={group.collapsedCount ?? 0}
-                    onToggle={() => onToggleCollapse(group.key)}
-                    onCollapseAll={props.onCollapseAll}
-                    onExpandAll={props.onExpandAll}
-                  />
-                ) : (
-                  group.label && <SectionHeader>{group.label}</SectionHeader>
-                )}
-                {group.items.map((item, i) => renderItem(item, i === 0))}
-              </Fragment>
+            {chunks.map((lines, i) => (
+              <ListChunk
+                key={i}
+                estimatedHeight={sumHeights(lines)}
+                isKept={i === 0 || lines.some((line) => 'id' in line && line.id === activeId)}
+              >
+                {() => lines.map(renderLine)}
+              </ListChunk>
             ))}
           </div>
-          {footer}
         </ScrollArea>
       )}
     </div>
   )
 }
 
-function SectionHeader({ children }: { children: ReactNode }) {
+function toChunks<T>(groups: readonly EntityListGroup<T>[], getId: (item: T) => string): Line<T>[][] {
+  const lines = groups.flatMap((group): Line<T>[] => [
+    ...(group.label ? [{ group }] : []),
+    ...group.items.map((item, i) => ({ item, id: getId(item), isFirstInGroup: i === 0 })),
+  ])
+  return Array.from({ length: Math.ceil(lines.length / CHUNK_SIZE) }, (_, i) =>
+    lines.slice(i * CHUNK_SIZE, (i + 1) * CHUNK_SIZE),
+  )
+}
+
+const sumHeights = <T,>(lines: Line<T>[]) =>
+  lines.reduce((sum, line) => sum + ('group' in line ? HEADER_HEIGHT : ROW_HEIGHT), 0)
+
+function GroupHeader<T>({ group, ...props }: EntityListProps<T> & { group: EntityListGroup<T> }) {
+  const { onToggleCollapse, onCollapseAll, onExpandAll } = props
+  const { key, label, collapsedCount } = group
+  if (!onToggleCollapse) {
+    return (
+      <div className="px-4 pt-3 pb-1.5 text-2xs font-medium tracking-wider text-muted-foreground uppercase select-none">
+        {label}
+      </div>
+    )
+  }
   return (
-    <div className="px-4 pt-3 pb-1.5 text-2xs font-medium tracking-wider text-muted-foreground uppercase select-none">
-      {children}
-    </div>
+    <CollapsibleGroupHeader
+      label={label ?? ''}
+      collapsedCount={collapsedCount}
+      onToggle={() => onToggleCollapse(key)}
+      onCollapseAll={onCollapseAll}
+      onExpandAll={onExpandAll}
+    />
   )
 }

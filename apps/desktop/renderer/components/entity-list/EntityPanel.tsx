@@ -44,7 +44,8 @@ export function EntityPanel<T>(props: EntityPanelProps<T>) {
     <EntityList
       groups={groups}
       label={props.label}
-      multiSelect
+      getId={getId}
+      activeId={list.activeId}
       emptyState={props.emptyState}
       renderItem={(item, isFirstInGroup) => (
         <EntityRow

@@ -68,7 +68,7 @@ export function EntityRow(props: EntityRowProps) {
   }
 
   return (
-    <div ref={ref} data-selected={isSelected || undefined} className="entity-row relative">
+    <div ref={ref} data-selected={isSelected || undefined} className="relative">
       {props.showSeparator && <div className="absolute top-0 right-4 left-9 h-px bg-border" />}
       <div
         {...handlers}

@@ -1,6 +1,14 @@
 import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
 import { useAtom } from 'jotai'
-import { useMemo, useState, type FocusEvent, type KeyboardEvent, type MouseEvent } from 'react'
+import {
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+  type FocusEvent,
+  type KeyboardEvent,
+  type MouseEvent,
+} from 'react'
 import { createEntitySelection, type EntitySelection } from '@/atoms/entity-selection'
 import { isMultiSelectActive, rangeSelect, selectAll, singleSelect, toggleSelect } from '@/lib/multi-select'
 import { isMac } from '@/lib/platform'
@@ -58,12 +66,21 @@ export function useEntityListInteractions<T>(options: EntityListOptions<T>) {
   const activeIndex = wanted === null ? -1 : ids.indexOf(wanted)
   const tabStop = ids[Math.max(activeIndex, 0)]
 
+  // A row that was far away is there only once the list has been drawn.
+  const pendingMove = useRef<{ id: string; takesFocus: boolean } | null>(null)
+  useLayoutEffect(() => {
+    const move = pendingMove.current
+    const row = move && document.getElementById(getRowElementId(move.id))
+    if (!row) return
+    pendingMove.current = null
+    if (move.takesFocus) row.focus({ preventScroll: true })
+    row.scrollIntoView({ block: 'nearest' })
+  })
+
   const moveTo = (index: number, extend: boolean, takesFocus: boolean) => {
     const [id, item] = [ids[index], items[index]]
     if (id === undefined || item === undefined) return
-    const row = document.getElementById(getRowElementId(id))
-    if (takesFocus) row?.focus({ preventScroll: true })
-    row?.scrollIntoView({ block: 'nearest' })
+    pendingMove.current = { id, takesFocus }
     if (extend) return setState((state) => rangeSelect(state, index, ids))
     setState(singleSelect(id, index))
     onShow(item, 'key')
@@ -151,6 +168,7 @@ export function useEntityListInteractions<T>(options: EntityListOptions<T>) {
         else if (event.key === 'Escape' && !event.nativeEvent.isComposing) focusList()
       },
     },
+    activeId: tabStop,
     focusList,
     selectAll: () => setState(selectAll(ids)),
     isMultiSelectActive: isMulti,

@@ -2,7 +2,7 @@ import { Button } from '@lumet/ui/controls/Button'
 import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
 import { useAtomValue } from 'jotai'
 import { SearchX } from 'lucide-react'
-import { useCallback, useMemo, useState, type KeyboardEvent } from 'react'
+import { useMemo, useState, type KeyboardEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { sessionSelection } from '@/atoms/entity-selection'
 import { chatMatchInfoAtom } from '@/atoms/session-list'
@@ -15,11 +15,10 @@ import { useAppShellContext } from '@/contexts/app-shell-context'
 import { useShellSessionActions } from '@/hooks/use-shell-session-actions'
 import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
 import { rendererPerf } from '@/lib/renderer-perf'
-import { getCollapseGroupKey, getCollapseScope, paginateSessions } from '@/lib/session-groups'
+import { getCollapseScope, groupSessions } from '@/lib/session-groups'
 import { getSessionTitle } from '@/lib/session-title'
 import { navigate, routes } from '@/navigation/navigate'
-import { getGroupLabel } from './group-label'
-import { LoadMore } from './LoadMore'
+import { createGroupLabels } from './group-labels'
 import { SessionItem } from './SessionItem'
 import { SessionListContext } from './session-list-context'
 import { SessionListEmptyState } from './SessionListEmptyState'
@@ -31,7 +30,6 @@ import { useSessionSearchField } from './use-session-search-field'
 import { useShownSelection } from './use-shown-selection'
 import { useShowSession } from './use-show-session'
 
-const BATCH_SIZE = 50
 const getId = ({ id }: SessionMeta) => id
 
 /** The sessions of the window's workspace: the list beside its chats. */
@@ -40,7 +38,7 @@ export function SessionList() {
   const { isCompactMode = false, pendingPermissions, pendingCredentials } = useAppShellContext()
   const sessions = useListedSessions()
   const { found, query, content, filter } = sessions
-  const { groups, hasMore, showMore, ...folding } = useGroups(sessions)
+  const { groups, ...folding } = useGroups(sessions)
   const [renaming, setRenaming] = useState<SessionMeta | null>(null)
   const chatMatches = useAtomValue(chatMatchInfoAtom)
 
@@ -66,7 +64,8 @@ export function SessionList() {
       <EntityList
         groups={groups}
         label={t('sidebar.allSessions')}
-        multiSelect
+        getId={getId}
+        activeId={list.activeId}
         {...folding}
         header={
           search.isActive && (
@@ -110,7 +109,6 @@ export function SessionList() {
             <SessionListEmptyState filter={filter} />
           )
         }
-        footer={hasMore && <LoadMore key={items.length} onNear={showMore} />}
         renderItem={(session, isFirstInGroup) => (
           <SessionItem
             key={session.id}
@@ -149,16 +147,11 @@ function RenameSession({ session, ...props }: RenameSessionProps) {
   )
 }
 
-/** The list as far as it is loaded and unfolded, or the results of a search. */
+/** The groups of the list, or the results of a search. */
 function useGroups({ listed, found, groupingMode, filter }: ListedSessions) {
-  const { t } = useTranslation()
+  const { t, i18n } = useTranslation()
   const { activeWorkspaceId, sessionStatuses } = useAppShellContext()
-  const [limit, setLimit] = useState(BATCH_SIZE)
   const [collapsed, collapse] = useCollapsedGroups(getCollapseScope(activeWorkspaceId, filter, groupingMode))
-  const page = useMemo(
-    () => paginateSessions(listed, limit, groupingMode, collapsed),
-    [listed, limit, groupingMode, collapsed],
-  )
   const groups = useMemo((): EntityListGroup<SessionMeta>[] => {
     if (found) {
       const matching = { key: 'matching', items: found.matching }
@@ -167,27 +160,24 @@ function useGroups({ listed, found, groupingMode, filter }: ListedSessions) {
       const nothing = { ...matching, label: t('session.noResultsInFilter') }
       return [found.matching.length > 0 ? matching : nothing, others]
     }
-    return page.groups.map((group) => ({
-      key: group.key,
-      label: getGroupLabel(group, groupingMode, sessionStatuses ?? []),
-      items: group.sessions,
-      collapsible: page.canCollapse,
-      collapsedCount: group.collapsedCount,
+    const getLabel = createGroupLabels(groupingMode, sessionStatuses)
+    return groupSessions(listed, groupingMode, collapsed).map(({ key, sessions, collapsedCount }) => ({
+      key,
+      label: getLabel(key),
+      items: sessions,
+      collapsedCount,
     }))
-  }, [found, page, groupingMode, sessionStatuses, t])
-  const toggle = (key: string) => {
-    const next = new Set(collapsed)
-    if (!next.delete(key)) next.add(key)
-    collapse(next)
-  }
+    // eslint-disable-next-line react-hooks/exhaustive-deps -- the labels are in the current language
+  }, [found, listed, collapsed, groupingMode, sessionStatuses, t, i18n.resolvedLanguage])
+  if (found || groups.length < 2) return { groups }
   return {
     groups,
-    hasMore: !found && page.hasMore,
-    showMore: useCallback(() => setLimit((limit) => limit + BATCH_SIZE), []),
-    collapsedGroups: collapsed,
-    onToggleCollapse: toggle,
-    onCollapseAll: () =>
-      collapse(new Set(listed.map((session) => getCollapseGroupKey(session, groupingMode)))),
+    onToggleCollapse(key: string) {
+      const next = new Set(collapsed)
+      if (!next.delete(key)) next.add(key)
+      collapse(next)
+    },
+    onCollapseAll: () => collapse(new Set(groups.map(({ key }) => key))),
     onExpandAll: () => collapse(new Set()),
   }
 }

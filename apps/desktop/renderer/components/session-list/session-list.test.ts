@@ -35,14 +35,6 @@ async function openList(...names: string[]) {
     answers: { 'dialog:confirm': () => ({ response: 1 }) },
   })
   const { page } = opened
-  onTestFailed(async () =>
-    console.log(
-      'focus',
-      await page
-        .screenshot({ path: '/tmp/sl/fail.png' })
-        .then(() => page.evaluate(() => document.activeElement?.outerHTML.slice(0, 300))),
-      opened.pageErrors,
-    ),
   const row = (name: string) => page.getByRole('option', { name })
   await row(names[0]!).waitFor()
   return { ...opened, row, isAt: isAt(page) }

@@ -1,0 +1,36 @@
+import { useEffect, useRef, useState, type ReactNode } from 'react'
+
+export interface ListChunkProps {
+  /** Until it has been measured. */
+  estimatedHeight: number
+  /** Drawn wherever it stands. */
+  isKept: boolean
+  children: () => ReactNode
+}
+
+/** A piece of a long list. Far out of view only its height is left. */
+export function ListChunk({ estimatedHeight, isKept, children }: ListChunkProps) {
+  const ref = useRef<HTMLDivElement>(null)
+  const [{ isNear, height }, setPlace] = useState({ isNear: false, height: estimatedHeight })
+  useEffect(() => {
+    const observer = new IntersectionObserver(
+      (entries) => {
+        const { isIntersecting, boundingClientRect } = entries.at(-1)!
+        setPlace((last) => ({
+          isNear: isIntersecting,
+          height: last.isNear && !isIntersecting ? boundingClientRect.height : last.height,
+        }))
+      },
+      // Also counts inside of scrolling elements, unlike `rootMargin`.
+      { scrollMargin: '800px' },
+    )
+    observer.observe(ref.current!)
+    return () => observer.disconnect()
+  }, [])
+  const isDrawn = isNear || isKept
+  return (
+    <div ref={ref} role="presentation" style={isDrawn ? undefined : { height }}>
+      {isDrawn && children()}
+    </div>
+  )
+}
