@@ -22,6 +22,8 @@ export interface PermissionRequest {
   requiresSystemPrompt?: boolean
   rememberForMinutes?: number
   questions?: UserQuestion[]
+  /** All that a tool is given which is neither a command nor a change of a file. */
+  toolInput?: Record<string, unknown>
   metadata?: { source?: string }
   /** Added by the session manager before clients see the request. */
   sessionId?: string

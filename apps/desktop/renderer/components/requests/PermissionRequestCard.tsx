@@ -1,9 +1,11 @@
 import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import { Button } from '@lumet/ui/controls/Button'
+import { Markdown } from '@lumet/ui/markdown/Markdown'
 import { Check, RefreshCw, ShieldAlert } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import type { PermissionResponse } from '@/components/chat/input-zone/structured-input'
 import { CommandBox } from './CommandBox'
+import { describePermission } from './describe-permission'
 import { ActionsHint, RefuseButton, RequestCard } from './RequestCard'
 import { useAnswer } from './use-answer'
 
@@ -16,7 +18,7 @@ export interface PermissionRequestCardProps {
 export function PermissionRequestCard({ request, onResponse }: PermissionRequestCardProps) {
   const { t } = useTranslation()
   const { isSending, answer } = useAnswer(onResponse)
-  const { wants, detail, subject, alwaysHint } = describeRequest(request)
+  const { wants, detail, subject, plan, alwaysHint } = describePermission(request)
   const respond = (allowed: boolean, alwaysAllow = false) =>
     void answer({ type: 'permission', allowed, alwaysAllow })
   return (
@@ -48,29 +50,7 @@ export function PermissionRequestCard({ request, onResponse }: PermissionRequest
       <p className="mt-2">{t(wants)}</p>
       {detail && <p className="mt-0.5 wrap-anywhere text-muted-foreground">{detail}</p>}
       {subject && <CommandBox>{subject}</CommandBox>}
+      {plan && <Markdown className="mt-2.5">{plan}</Markdown>}
     </RequestCard>
   )
-}
-
-const WANTS: Partial<Record<PermissionRequest['type'], string>> = {
-  bash: 'permission.wantsCommand',
-  file_write: 'permission.wantsFile',
-  api_mutation: 'permission.wantsWeb',
-}
-
-/** The agent names a file or an address in the description, and what it gives to other tools in the impact. */
-function describeRequest({ type, toolName, description, command, impact }: PermissionRequest) {
-  const isPlan = toolName === 'ExitPlanMode'
-  const isNamed = type === 'file_write' || type === 'api_mutation'
-  const subject = command ?? (isNamed ? description : impact)
-  return {
-    wants: isPlan ? 'permission.wantsPlan' : (WANTS[type] ?? 'permission.wantsTool'),
-    detail: isPlan || description === subject || description === toolName ? undefined : description,
-    subject,
-    alwaysHint: isPlan
-      ? 'permission.alwaysAllowPlanHint'
-      : type === 'bash'
-        ? 'permission.alwaysAllowHint'
-        : 'permission.alwaysAllowOtherHint',
-  }
 }

@@ -81,7 +81,17 @@ const requests: Record<string, StructuredInputState> = {
       type: 'mcp_mutation',
       toolName: 'ExitPlanMode',
       description: 'Go ahead with this plan?',
-      impact: '1. Load the orders of March\n2. Compare them with February\n3. Write a report',
+      toolInput: {
+        plan: '1. Load the orders of **March**\n2. Compare them with `february`\n3. Write a report',
+      },
+    }),
+  ),
+  query: permission(
+    ask('9', {
+      type: 'mcp_mutation',
+      toolName: 'mcp__tavrel__execute',
+      description: 'mcp__tavrel__execute',
+      toolInput: { sql: 'DELETE FROM orders\nWHERE region IS NULL', database: 'shop' },
     }),
   ),
   admin: {

@@ -31,7 +31,10 @@ const question = {
 }
 
 test.each([
-  [{ kind: 'switch_mode' }, { type: 'mcp_mutation', toolName: 'ExitPlanMode' }],
+  [
+    { kind: 'switch_mode', rawInput: { plan: 'Begin' } },
+    { type: 'mcp_mutation', toolName: 'ExitPlanMode', toolInput: { plan: 'Begin' } },
+  ],
   [
     { kind: 'edit', content: [{ type: 'diff', path: 'a.ts' }] },
     { type: 'file_write', impact: 'Will modify a.ts' },

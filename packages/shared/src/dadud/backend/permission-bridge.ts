@@ -58,18 +58,22 @@ export function toPermissionRequest(requestId: string, params: JsonRpcParams): P
   const description = asText(toolCall.title) ?? DEFAULT_DESCRIPTION
   const toolName = normalizeToolName(asText(asRecord(toolCall._meta).toolName) ?? description, kind)
   const questions = parseAskUserQuestions(input.questions)
+  const type =
+    questions || toolName === 'ask_user_question' ? 'ask_user_question' : permissionTypeForKind(kind)
   const optional = {
     command: asText(input.command) ?? asText(input.cmd),
     reason: asText(input.reason),
     impact: permissionImpact(toolCall),
     questions,
+    // The impact is cut off, and nobody should agree to half a query.
+    toolInput: type === 'mcp_mutation' ? input : undefined,
     metadata: isRecord(input.metadata) ? { source: asText(input.metadata.source) } : undefined,
   }
   return {
     requestId,
     toolName,
     description,
-    type: questions || toolName === 'ask_user_question' ? 'ask_user_question' : permissionTypeForKind(kind),
+    type,
     ...(Object.fromEntries(
       Object.entries(optional).filter(([, value]) => value !== undefined),
     ) as typeof optional),
