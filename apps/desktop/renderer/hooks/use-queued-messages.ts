@@ -5,8 +5,12 @@ import { selectAtom } from 'jotai/utils'
 import { useMemo } from 'react'
 import { sessionAtomFamily } from '@/atoms/sessions'
 
-const getQueued = (session: Session | null): Message[] =>
-  session?.messages.filter(({ isQueued }) => isQueued) ?? []
+/** Called for every piece of a streamed text, so it looks no further back than to what the agent works on now. */
+function getQueued(session: Session | null): Message[] {
+  const messages = session?.messages ?? []
+  const current = messages.findLastIndex(({ role, isQueued }) => role === 'user' && !isQueued)
+  return messages.slice(current + 1).filter(({ isQueued }) => isQueued)
+}
 
 const areSame = (a: Message[], b: Message[]): boolean =>
   a.length === b.length && a.every((message, i) => message === b[i])

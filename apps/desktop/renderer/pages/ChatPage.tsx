@@ -35,7 +35,6 @@ export const ChatPage = memo(function ChatPage({ sessionId }: ChatPageProps) {
 
 function SessionPage({ sessionId }: ChatPageProps) {
   const { t } = useTranslation()
-  const { leadingAction, rightSidebarButton } = useAppShellContext()
   const shown = useShownSession(sessionId)
   const loading = useMessageLoading(sessionId)
   const { full, meta, session } = shown
@@ -46,12 +45,10 @@ function SessionPage({ sessionId }: ChatPageProps) {
 
   return (
     <>
-      <PanelHeader
+      <SessionHeader
         title={named ? getSessionTitle(named) : t('chat.session')}
-        badge={isFlagged && <Flag className="size-3 shrink-0 fill-current text-info-text" />}
-        leadingAction={leadingAction}
-        rightSidebarButton={rightSidebarButton}
-        isRegeneratingTitle={isBusy}
+        isFlagged={isFlagged}
+        isBusy={isBusy}
       />
       {session && loading.error && !full?.messages.length ? (
         <Notice title={t('common.errorLoadingContent')} text={loading.error}>
@@ -66,6 +63,25 @@ function SessionPage({ sessionId }: ChatPageProps) {
     </>
   )
 }
+
+interface SessionHeaderProps {
+  title: string
+  isFlagged?: boolean
+  isBusy?: boolean
+}
+
+const SessionHeader = memo(function SessionHeader({ title, isFlagged, isBusy }: SessionHeaderProps) {
+  const { leadingAction, rightSidebarButton } = useAppShellContext()
+  return (
+    <PanelHeader
+      title={title}
+      badge={isFlagged && <Flag className="size-3 shrink-0 fill-current text-info-text" />}
+      leadingAction={leadingAction}
+      rightSidebarButton={rightSidebarButton}
+      isRegeneratingTitle={isBusy}
+    />
+  )
+})
 
 function SessionChat({ sessionId, shown }: { sessionId: string; shown: ShownSession }) {
   const shell = useAppShellContext()

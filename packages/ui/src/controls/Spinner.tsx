@@ -2,14 +2,17 @@ import { cn } from '../lib/cn'
 
 const PETALS = [0, 1, 2, 3, 4, 5, 6, 7]
 
-/** Takes its size from the font size and its colour from the text around it. */
+/**
+ * Takes its size from the font size and its colour from the text around it. It turns as a whole, from one petal to the
+ * next: only so the page itself has nothing to draw for it.
+ */
 export function Spinner({ className }: { className?: string }) {
   return (
     <svg
       data-slot="spinner"
       aria-hidden
       viewBox="0 0 16 16"
-      className={cn('size-[1em] shrink-0', className)}
+      className={cn('size-[1em] shrink-0 animate-petal', className)}
       stroke="currentColor"
       strokeWidth="1.6"
       strokeLinecap="round"
@@ -19,8 +22,7 @@ export function Spinner({ className }: { className?: string }) {
           key={i}
           d="M8 2v2.6"
           transform={`rotate(${i * 45} 8 8)`}
-          className="animate-petal"
-          style={{ animationDelay: `${(i - PETALS.length) * 100}ms` }}
+          opacity={0.2 + (i || PETALS.length) * 0.1}
         />
       ))}
     </svg>

@@ -8,6 +8,7 @@ import { lazy, Suspense, useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { FollowUpInputItem } from '@/components/composer/composer-props'
 import { useInputPreferences } from '@/components/composer/use-input-preferences'
+import { ActiveOptionBadges } from '@/components/session-options/ActiveOptionBadges'
 import { useSteady } from '@/hooks/use-steady'
 import { getConversationKey } from '@/lib/renamed-sessions'
 import type { ChatDisplayProps } from './chat-display-props'
@@ -59,7 +60,7 @@ function Conversation(props: Omit<ChatDisplayProps, 'session'> & { session: Sess
       return { ...wanted, request }
     })
 
-  const callbacks = useStableCallbacks({
+  const { onSessionStatusChange, ...callbacks } = useStableCallbacks({
     onSubmit: send,
     onStop: (silent = false) => void window.desktopApi.cancelProcessing(sessionId, silent),
     onStructuredResponse: (response: StructuredResponse) => respond(props, sessionId, response),
@@ -70,11 +71,39 @@ function Conversation(props: Omit<ChatDisplayProps, 'session'> & { session: Sess
     onConnectionChange: props.onConnectionChange,
     onThinkingLevelChange: props.onThinkingLevelChange,
     onPermissionModeChange: props.onPermissionModeChange,
+    onSessionStatusChange: props.onSessionStatusChange,
     onInputChange: props.onInputChange,
     onAttachmentsChange: props.onAttachmentsChange,
     onSourcesChange: props.onSourcesChange,
     onWorkingDirectoryChange: props.onWorkingDirectoryChange,
   })
+  const { onPermissionModeChange } = callbacks
+  const { permissionMode, sessionStatuses, workspaceId } = props
+  const { sessionStatus } = session
+  const optionBadges = useMemo(
+    () =>
+      !compactMode && (
+        <ActiveOptionBadges
+          sessionId={sessionId}
+          workspaceId={workspaceId}
+          permissionMode={permissionMode}
+          onPermissionModeChange={onPermissionModeChange}
+          sessionStatuses={sessionStatuses}
+          currentSessionStatus={sessionStatus}
+          onSessionStatusChange={onSessionStatusChange}
+        />
+      ),
+    [
+      compactMode,
+      sessionId,
+      workspaceId,
+      permissionMode,
+      onPermissionModeChange,
+      sessionStatuses,
+      sessionStatus,
+      onSessionStatusChange,
+    ],
+  )
   const isEmpty = messages.length === 0
   const inputProps = useSteady({
     ...callbacks,
@@ -132,7 +161,12 @@ function Conversation(props: Omit<ChatDisplayProps, 'session'> & { session: Sess
           onMatchInfoChange={props.onMatchInfoChange}
         />
       )}
-      <ChatInputZone sessionId={sessionId} compactMode={compactMode} inputProps={inputProps} />
+      <ChatInputZone
+        sessionId={sessionId}
+        compactMode={compactMode}
+        optionBadges={optionBadges}
+        inputProps={inputProps}
+      />
       {overlay && (
         <Suspense>
           <TranscriptOverlay
@@ -175,7 +209,7 @@ function EmptyState({
 function Loading({ isProcessing, statusMessage }: { isProcessing: boolean; statusMessage?: string }) {
   return (
     <div aria-busy className="flex min-h-0 flex-1 flex-col px-4 pb-8">
-      <Spinner className="m-auto size-5 animate-fade-in text-muted-foreground" />
+      <Spinner className="m-auto size-5 text-muted-foreground" />
       {isProcessing && <ProcessingIndicator statusMessage={statusMessage} />}
     </div>
   )

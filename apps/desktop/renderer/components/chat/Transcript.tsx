@@ -4,7 +4,6 @@ import type { OpenAnnotationRequest } from '@lumet/ui/chat/annotations/Annotatio
 import { CHAT_LAYOUT } from '@lumet/ui/chat/chat-layout'
 import { getAssistantTurnUiKey } from '@lumet/ui/chat/group-turns'
 import type { AssistantTurn } from '@lumet/ui/chat/turn-types'
-import { ScrollArea } from '@lumet/ui/controls/ScrollArea'
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { cn } from '@lumet/ui/lib/cn'
 import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
@@ -118,63 +117,64 @@ export const Transcript = memo(function Transcript({
   const lastUserMessage = messages.findLast(({ role }) => role === 'user')
 
   return (
-    <ScrollArea
-      className={cn('flex-1', fadesIn && 'animate-fade-in')}
-      viewportRef={viewport}
-      viewportClassName="mask-linear-[to_bottom,transparent,black_32px,black_calc(100%-32px),transparent]"
-    >
-      <div
-        className={cn(
-          'mx-auto',
-          CHAT_LAYOUT.maxWidth,
-          CHAT_LAYOUT.containerPadding,
-          CHAT_LAYOUT.messageSpacing,
-        )}
-      >
-        <EarlierTurns count={start} sessionId={sessionId} />
-        {turns.slice(start).map((turn, i) => {
-          const key = getTurnKey(turn)
-          const index = start + i
-          return (
-            <TurnRow
-              key={key}
-              turn={turn}
-              actions={actions}
-              isLast={index > lastUserTurn}
-              canEdit={
-                index === lastUserTurn &&
-                !isProcessing &&
-                turn.type === 'user' &&
-                turn.message === lastUserMessage &&
-                !turn.message.isPending
-              }
-              isExpanded={
-                turn.type === 'assistant' && expansion.expandedTurns.has(getAssistantTurnUiKey(turn))
-              }
-              onExpandedChange={stable.onExpandedChange}
-              expandedActivityGroups={expansion.expandedActivityGroups}
-              onExpandedActivityGroupsChange={expansion.setExpandedActivityGroups}
-              openAnnotationRequest={
-                wantedAnswer?.request && holdsMessage(turn, wantedAnswer.messageId)
-                  ? wantedAnswer.request
-                  : undefined
-              }
-              searchMatch={
-                search.currentTurnId === key
-                  ? 'current'
-                  : search.matchingTurnIds.has(key)
-                    ? 'other'
+    <div className={cn('relative flex min-h-0 flex-1 flex-col', fadesIn && 'animate-fade-in')}>
+      <div ref={viewport} className="flex-1 overflow-y-auto [scrollbar-gutter:stable_both-edges]">
+        <div
+          className={cn(
+            'mx-auto',
+            CHAT_LAYOUT.maxWidth,
+            CHAT_LAYOUT.containerPadding,
+            CHAT_LAYOUT.messageSpacing,
+          )}
+        >
+          <EarlierTurns count={start} sessionId={sessionId} />
+          {turns.slice(start).map((turn, i) => {
+            const key = getTurnKey(turn)
+            const index = start + i
+            return (
+              <TurnRow
+                key={key}
+                turn={turn}
+                actions={actions}
+                isLast={index > lastUserTurn}
+                canEdit={
+                  index === lastUserTurn &&
+                  !isProcessing &&
+                  turn.type === 'user' &&
+                  turn.message === lastUserMessage &&
+                  !turn.message.isPending
+                }
+                isExpanded={
+                  turn.type === 'assistant' && expansion.expandedTurns.has(getAssistantTurnUiKey(turn))
+                }
+                onExpandedChange={stable.onExpandedChange}
+                expandedActivityGroups={expansion.expandedActivityGroups}
+                onExpandedActivityGroupsChange={expansion.setExpandedActivityGroups}
+                openAnnotationRequest={
+                  wantedAnswer?.request && holdsMessage(turn, wantedAnswer.messageId)
+                    ? wantedAnswer.request
                     : undefined
-              }
-              {...settings}
-            />
-          )
-        })}
-        {isProcessing && (
-          <ProcessingIndicator startTime={lastUserMessage?.timestamp} statusMessage={statusMessage} />
-        )}
+                }
+                searchMatch={
+                  search.currentTurnId === key
+                    ? 'current'
+                    : search.matchingTurnIds.has(key)
+                      ? 'other'
+                      : undefined
+                }
+                {...settings}
+              />
+            )
+          })}
+          {isProcessing && (
+            <ProcessingIndicator startTime={lastUserMessage?.timestamp} statusMessage={statusMessage} />
+          )}
+        </div>
       </div>
-    </ScrollArea>
+      {/* Not a mask: with that, the browser would paint all that is shown anew for each streamed word. */}
+      <div className="pointer-events-none absolute inset-x-0 top-0 h-8 bg-linear-to-b from-background to-transparent" />
+      <div className="pointer-events-none absolute inset-x-0 bottom-0 h-8 bg-linear-to-t from-background to-transparent" />
+    </div>
   )
 })
 

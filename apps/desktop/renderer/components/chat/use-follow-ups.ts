@@ -55,7 +55,9 @@ export function useFollowUps({ id: sessionId, messages, isProcessing }: Session)
 }
 
 function findPending(messages: readonly Message[]): AnnotationV1[] {
-  return messages.flatMap(({ annotations }) => annotations?.filter(isPendingFollowUp) ?? [])
+  const found: AnnotationV1[] = []
+  for (const { annotations } of messages) if (annotations) found.push(...annotations.filter(isPendingFollowUp))
+  return found
 }
 
 function toInputItem(annotation: AnnotationV1): FollowUpInputItem {
