@@ -1,5 +1,6 @@
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
+import { getDefaultStatusConfig } from '@lumet/shared/statuses/default-statuses'
 import { MockShell } from '../MockShell'
 import { ChatPage } from '@/pages/ChatPage'
 
@@ -101,12 +102,14 @@ Object.assign(window.desktopApi, {
   getSessionMessages: async (id: string) => sessions.find((session) => session.id === id) ?? null,
 })
 
+const sessionStatuses = getDefaultStatusConfig().statuses
+
 /** `&chat=` names one of the conversations above. */
 export default function Chat() {
   const query = new URLSearchParams(window.location.search)
   const isCompactMode = window.innerWidth < 768
   return (
-    <MockShell sessions={sessions} context={{ isFocusedPanel: true, isCompactMode }}>
+    <MockShell sessions={sessions} context={{ isFocusedPanel: true, isCompactMode, sessionStatuses }}>
       <div className="flex h-screen flex-col bg-background">
         <ChatPage sessionId={query.get('chat') ?? 'answered'} />
       </div>
