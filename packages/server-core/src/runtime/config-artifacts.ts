@@ -10,6 +10,7 @@ import { initializeReleaseNotes } from '@lumet/shared/config/release-notes'
 import { initializeDocs } from '@lumet/shared/config/shipped-guides'
 import { ensurePresetThemes } from '@lumet/shared/config/theme-files'
 import { ensureToolIcons } from '@lumet/shared/config/tool-icons'
+import { syncWorkspaces } from '@lumet/shared/config/workspace-registry'
 import { moveAsideSync } from '@lumet/shared/utils/json-files'
 import type { PlatformServices } from './platform-services'
 
@@ -35,5 +36,7 @@ export function ensureGlobalConfigExists({ logger }: PlatformServices): void {
     logger.error(`[bootstrap] Global config can't be read, moved to ${moveAsideSync(getConfigPath())}`)
   }
   saveConfig(createEmptyConfig())
+  // The workspaces that the app keeps itself are still there, with all their sessions.
+  syncWorkspaces()
   logger.info('[bootstrap] Initialized missing global config')
 }

@@ -1,7 +1,10 @@
 import { spawn } from 'node:child_process'
 import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
 import { getConfigPath, loadStoredConfig } from '@lumet/shared/config/global-config'
+import { getDefaultWorkspacesDir } from '@lumet/shared/config/workspace-paths'
+import { addWorkspace } from '@lumet/shared/config/workspace-registry'
 import type { HandlerDeps } from '../handlers/handler-deps'
 import type { SessionOperations } from '../sessions/session-operations'
 import { createNodeRpcClient } from '../transport/node-rpc-client'
@@ -62,11 +65,12 @@ test('a server comes up, serves whoever has its token, says goodbye and leaves i
   expect(existsSync(getServerLockPath())).toBe(false)
 })
 
-test('a damaged configuration is set aside, not overwritten', async () => {
+test('a damaged configuration is set aside, not overwritten, and the workspaces are found again', async () => {
+  addWorkspace({ name: 'Sales', rootPath: join(getDefaultWorkspacesDir(), 'sales') })
   writeFileSync(getConfigPath(), '{"workspaces":[{"id":')
   await (await start()).stop()
   expect(readFileSync(`${getConfigPath()}.damaged`, 'utf8')).toBe('{"workspaces":[{"id":')
-  expect(loadStoredConfig()).toMatchObject({ workspaces: [] })
+  expect(loadStoredConfig()).toMatchObject({ workspaces: [{ name: 'Sales' }] })
 })
 
 test('a weak token or a running server stops the start', async () => {

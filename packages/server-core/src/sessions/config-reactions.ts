@@ -1,5 +1,6 @@
 import { createConfigWatcher } from '@lumet/shared/config/config-watcher'
 import type { ConfigWatcherCallbacks } from '@lumet/shared/config/config-watcher-callbacks'
+import { formatValidationResult } from '@lumet/shared/config/validation/validation-result'
 import { loadAllSkills } from '@lumet/shared/skills/skill-folders'
 import { loadWorkspaceSources } from '@lumet/shared/sources/source-folders'
 import { getAutomationMetadata } from './managed-session'
@@ -90,6 +91,7 @@ function reactToWorkspaceFiles(
       const metadata = { permissionMode, labels, isFlagged, sessionStatus, sessionName: name }
       await automationSystems.get(rootPath)?.updateSessionMetadata(managed.id, metadata)
     },
+    onValidationError: (file, result) => log.warn(`Check ${file}.`, formatValidationResult(result)),
     onError: (file, error) => log.error(`Failed to take up a change of ${file}:`, error),
   }
 }
