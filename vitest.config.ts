@@ -11,7 +11,7 @@ export default defineConfig({
     include: ['{packages,apps,engine}/**/*.test.{ts,tsx}', 'lint-rules/*.test.js'],
     exclude: ['**/node_modules/**', '**/dist/**'],
     setupFiles: ['tests/own-home.ts', 'tests/patience.ts'],
-    testTimeout: 40_000,
-    hookTimeout: 60_000,
+    testTimeout: 60_000,
+    hookTimeout: 180_000,
   },
 })

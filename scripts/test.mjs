@@ -15,7 +15,7 @@ const STEPS = [
   {
     name: 'tests',
     command: bin('vitest'),
-    args: ['run', '--reporter=dot', '--reporter=json', `--outputFile.json=${REPORT}`],
+    args: ['run', '--silent=passed-only', '--reporter=dot', '--reporter=json', `--outputFile.json=${REPORT}`],
   },
 ]
 

@@ -107,7 +107,9 @@ ${table.join('\n')}
 /** Plays an analyst of the shop's data, and else what a scripted model can do. */
 export const shopAnalyst: AnswerScript = (request) => {
   const last = request.messages.at(-1)
-  const asked = textOf(request.messages.findLast((message) => message.role === 'user')).trim()
+  // What the app adds for the model stands behind the user's own words.
+  const said = textOf(request.messages.findLast((message) => message.role === 'user')).trim()
+  const [asked = ''] = said.split('\n')
   if (!request.tools?.length) return trialAnswer(request)
   if (last?.role === 'tool') {
     const analysis = findAnalysis(request)
