@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { readRecordedPrompt } from '@lumet/shared/dadud/core/prompt-blocks'
 import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
 import { atomicWriteFileSync, readJsonFileSync } from '@lumet/shared/utils/json-files'
 import { asRecord } from '../settings/settings-file'
@@ -47,9 +48,10 @@ export function summarizeSession(sessionId: string, records: EngineRecord[]): Se
   if (!first) return null
   const payloadOf = (subtype: string) =>
     records.findLast((record) => record.subtype === subtype)?.systemPayload ?? {}
-  const texts = turns.map(
-    (turn) => textOfRecord(turn).trim() || ((turn.systemPayload?.rawCommand as string | undefined) ?? ''),
-  )
+  const texts = turns.map((turn) => {
+    const { text, isHidden } = readRecordedPrompt(textOfRecord(turn))
+    return isHidden ? '' : text.trim() || ((turn.systemPayload?.rawCommand as string | undefined) ?? '')
+  })
   const preview = (texts.find((text) => text !== '') ?? '').slice(0, 200)
   const given = payloadOf('session_title').title as string | undefined
   const place = payloadOf('session_place') as { cwd?: string; workspacePath?: string }

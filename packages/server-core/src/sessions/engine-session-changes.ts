@@ -14,7 +14,9 @@ export async function syncExternalBackendTitleIfSupported(
     wanted !== '' && Boolean(managed.sdkSessionId) && wanted !== managed.externalBackendSyncedTitle
   if (!isNeeded()) return
   const sync = (managed.externalBackendTitleSyncChain ?? Promise.resolve()).then(async () => {
+    const { sdkSessionId } = managed
     if (!isNeeded() || !(await renameEngineSession(context, managed, wanted))) return
+    if (managed.sdkSessionId !== sdkSessionId) return
     managed.externalBackendSyncedTitle = wanted
     // From now on the engine keeps the name.
     if (isEngineCanonical(managed)) context.persist(managed)

@@ -178,6 +178,8 @@ export function adoptEngineSession(managed: ManagedSession, engineSessionId: str
     ({ role, isQueued }) => !isQueued && (role === 'user' || role === 'assistant' || role === 'tool'),
   )
   managed.sdkSessionId = engineSessionId
+  // The new engine session has no name of ours yet.
+  managed.externalBackendSyncedTitle = undefined
   // A message still without an answer is the first that the new engine session gets.
   managed.engineHistoryStart = lastMessage?.role === 'user' ? lastMessage.timestamp : Date.now()
 }

@@ -110,6 +110,7 @@ test('a session keeps its messages over restarts, another folder and a branch', 
   expect(await read(server, firstId)).toEqual(firstTurn)
 
   await say(server, id, 'Second question')
+  await server.renameSession(id, 'My name')
   const otherFolder = join(homedir(), 'other-folder')
   mkdirSync(otherFolder)
   server.updateWorkingDirectory(id, otherFolder)
@@ -130,7 +131,9 @@ test('a session keeps its messages over restarts, another folder and a branch', 
   expect(JSON.stringify(model.requests.at(-1)!.messages)).toContain('First question')
 
   server = await restart(server)
-  const found = await Promise.all(server.getSessions(workspace.id).map((session) => read(server, session.id)))
+  const sessions = server.getSessions(workspace.id)
+  expect(sessions).toMatchObject([{ preview: 'Other question' }, { name: 'My name' }])
+  const found = await Promise.all(sessions.map((session) => read(server, session.id)))
   expect(found).toEqual([[...firstTurn, 'user: Other question', 'assistant: Answer 1'], allTurns])
 })
 
