@@ -15,7 +15,9 @@ export function trialAnswer({ messages, tools }: ChatRequest): ScriptedAnswer {
   if (last?.role === 'tool')
     return { text: `The tool answered:\n\n${textOf(last).slice(0, 600)}`, pieceDelay: 15 }
 
-  const asked = textOf(messages.findLast((message) => message.role === 'user')).trim()
+  const said = textOf(messages.findLast((message) => message.role === 'user'))
+  // What the app tells the model stands behind the user's words.
+  const asked = said.split(/<(?:lumet_dadud_context|system-reminder)>/)[0]!.trim()
   if (!tools?.length) return { text: titleFrom(asked) }
 
   const [, word = '', rest = ''] = /^(\w+)\s*([\s\S]*)$/.exec(asked) ?? []
@@ -81,7 +83,8 @@ function textOf(message: ChatMessage | undefined): string {
   return (content ?? []).map((part) => part.text ?? '').join('\n')
 }
 
-function titleFrom(text: string): string {
-  const line = text.split('\n').findLast((part) => part.trim() !== '') ?? 'Trial'
-  return line.trim().split(/\s+/).slice(0, 6).join(' ')
+/** Of a conversation whose messages the prompt quotes. */
+function titleFrom(prompt: string): string {
+  const said = /^User(?: messages?[^:\n]*)?:\s*(.+)$/m.exec(prompt)?.[1] ?? 'Trial'
+  return said.trim().split(/\s+/).slice(0, 6).join(' ')
 }
