@@ -1,0 +1,49 @@
+import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openAppPage } from '../../../../../tests/browser/app-page'
+import {
+  buildServerProgram,
+  startServerProgram,
+  type RunningServer,
+} from '../../../../../tests/server-program'
+
+let program: Awaited<ReturnType<typeof buildServerProgram>>
+let server: RunningServer
+let workspaceId: string
+
+beforeAll(async () => {
+  program = await buildServerProgram()
+  server = await startServerProgram(program.programPath)
+  const client = createNodeRpcClient(server.url, { token: server.token })
+  await client.invoke('onboarding:deferSetup')
+  workspaceId = ((await client.invoke('server:createWorkspace', 'Sales')) as { id: string }).id
+  await client.invoke('sessions:create', workspaceId, { name: 'Orders' })
+  client.destroy()
+}, 30_000)
+
+afterAll(async () => {
+  await server.end('SIGKILL')
+  program.remove()
+})
+
+async function openChat(): Promise<Page> {
+  const { page } = await openAppPage({ server, workspaceId })
+  await page.locator('[data-focus-zone="navigator"]').getByText('Orders').click()
+  return page
+}
+
+test('the mode and the status chosen above the composer hold in all windows', async () => {
+  const page = await openChat()
+  const other = await openChat()
+  const chat = page.locator('[data-panel]')
+  await chat.getByRole('button', { name: 'To do' }).click()
+  await page.keyboard.type('done')
+  await page.keyboard.press('Enter')
+  await other.locator('[data-panel]').getByRole('button', { name: 'Done' }).waitFor()
+  await chat.getByRole('button', { name: 'Ask to edit' }).click()
+  await page.getByRole('menuitem', { name: 'Plan' }).click()
+  await other.locator('[data-panel]').getByRole('button', { name: 'Plan' }).waitFor()
+  const isFocused = (element: Element) => element === document.activeElement
+  await expect.poll(() => chat.getByRole('textbox').evaluate(isFocused)).toBe(true)
+}, 30_000)
