@@ -38,11 +38,13 @@ function getFirstState(workspaceId: string | null | undefined, { isFullyConfigur
   return workspaceId ? 'ready' : 'workspace-picker'
 }
 
-/** A model is connected, or left for later. The server may only now have a workspace for the window. */
-export async function leaveOnboarding({ api, store }: Root): Promise<void> {
-  const workspaceId = (await api.getWindowWorkspace().catch(() => null)) ?? null
-  store.set(windowWorkspaceIdAtom, workspaceId)
-  store.set(appStateAtom, workspaceId ? 'ready' : 'workspace-picker')
+/** A model is connected, or left for later. After a reset the window's workspace is gone, and another takes its place. */
+export async function leaveOnboarding(root: Root): Promise<void> {
+  const { api, store } = root
+  const [windowWorkspaceId, workspaces] = await Promise.all([api.getWindowWorkspace(), api.getWorkspaces()])
+  const workspace = workspaces.find(({ id }) => id === windowWorkspaceId) ?? workspaces[0]
+  if (workspace) await pickWorkspace(root, workspace.id)
+  else store.set(appStateAtom, 'workspace-picker')
 }
 
 /** Loads what the main screen shows; nothing waits for anything else. */

@@ -91,3 +91,15 @@ test('a connected user finds the way to another model, and to none', async () =>
   await page.getByRole('combobox', { name: 'Model' }).filter({ hasText: 'No model available' }).waitFor()
   await other.close()
 })
+
+test('after a reset the app begins anew, and works without a model until one is wanted', async () => {
+  const client = createNodeRpcClient(server.url, { token: server.token })
+  await client.invoke('auth:logout')
+  client.destroy()
+  const { page } = await openAppPage({ server, workspaceId })
+  await press(page, 'Set up later')
+  await press(page, 'Model')
+  await page.getByRole('menuitem', { name: 'Connect a model' }).waitFor()
+  await page.reload()
+  await page.getByRole('button', { name: 'Model', exact: true }).waitFor()
+})

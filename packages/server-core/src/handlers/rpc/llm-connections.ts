@@ -32,6 +32,7 @@ import { answerFailure, type SuccessAnswer } from '../failure-answer'
 import type { HandlerDeps } from '../handler-deps'
 import { registerHandlers } from '../register-handlers'
 import { parseTestConnectionError } from './connection-test-error'
+import { ensureConfiguration } from './setup-needs'
 
 const { llmConnections: CHANNELS, settings: SETUP_CHANNELS } = RPC_CHANNELS
 
@@ -88,6 +89,7 @@ export function registerLlmConnectionsHandlers(server: RpcServer, deps: HandlerD
   /** The engine has its provider: from now on the app works with it. */
   const useEngineConnection = async (occasion: string): Promise<void> => {
     const slug = ORVAN_CODE_CONNECTION_SLUG
+    ensureConfiguration()
     saveConnection({ slug, name: BRAND.selfReferName })
     if (!setDefaultLlmConnection(slug)) throw new Error('Failed to save connection')
     setSetupDeferred(false)

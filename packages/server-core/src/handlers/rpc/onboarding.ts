@@ -7,7 +7,7 @@ import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import { answerFailure } from '../failure-answer'
 import type { HandlerDeps } from '../handler-deps'
 import { registerHandlers } from '../register-handlers'
-import { getOrvanSetupNeeds } from './setup-needs'
+import { ensureConfiguration, getOrvanSetupNeeds } from './setup-needs'
 
 const { onboarding: CHANNELS } = RPC_CHANNELS
 
@@ -51,6 +51,7 @@ export function registerOnboardingHandlers(server: RpcServer, { platform }: Hand
         return { success: true, ...flow }
       }),
     [CHANNELS.DEFER_SETUP]: () => {
+      ensureConfiguration()
       setSetupDeferred(true)
       platform.logger.info('[Onboarding] User deferred setup')
       return { success: true }

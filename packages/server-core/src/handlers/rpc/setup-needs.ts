@@ -1,4 +1,7 @@
+import { existsSync } from 'node:fs'
 import { isSetupDeferred } from '@lumet/shared/config/app-settings'
+import { ensureDefaultConversationWorkspace } from '@lumet/shared/config/default-workspace'
+import { getConfigPath } from '@lumet/shared/config/global-config'
 import { orvanSettingsViaAcp } from '@lumet/shared/dadud/backend/engine-settings-client'
 import type { OrvanProviderCatalog } from '@lumet/shared/dadud/core/engine-settings-types'
 import type { SetupNeeds } from '@lumet/shared/protocol/app-requests'
@@ -13,6 +16,11 @@ export const requiredSetupNeeds = (): SetupNeeds => setupNeeds(true)
 
 function setupNeeds(isRequired: boolean): SetupNeeds {
   return { needsBillingConfig: isRequired, needsCredentials: isRequired, isFullyConfigured: !isRequired }
+}
+
+/** A reset removes the configuration. The set-up that follows needs a new one, and a workspace to talk in. */
+export function ensureConfiguration(): void {
+  if (!existsSync(getConfigPath())) ensureDefaultConversationWorkspace()
 }
 
 /** The engine knows whether it has a model to call; when it can't say so, set-up is shown. */
