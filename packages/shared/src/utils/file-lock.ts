@@ -1,5 +1,14 @@
 import { randomUUID } from 'node:crypto'
-import { mkdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import {
+  closeSync,
+  mkdirSync,
+  openSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
 import { dirname } from 'node:path'
 import { isProcessRunning } from './process-running'
 
@@ -29,7 +38,7 @@ function acquire(lock: string): () => void {
   const owner = `${process.pid} ${randomUUID()}`
   for (;;) {
     try {
-      writeFileSync(lock, owner, { flag: 'wx' })
+      createLock(lock, owner)
       return () => {
         if (readOwner(lock) === owner) rmSync(lock, { force: true })
       }
@@ -37,6 +46,19 @@ function acquire(lock: string): () => void {
       if (!isTaken(error)) throw error
     }
     if (!removeAbandoned(lock)) sleepSync(5)
+  }
+}
+
+function createLock(lock: string, owner: string): void {
+  const file = openSync(lock, 'wx')
+  try {
+    writeFileSync(file, owner)
+  } catch (error) {
+    // On a full disk the name is there all the same, and everybody would wait for it.
+    rmSync(lock, { force: true })
+    throw error
+  } finally {
+    closeSync(file)
   }
 }
 
