@@ -32,11 +32,9 @@ export interface ItemLook {
 
 /** A text that stands beside an icon can only be cut with an ellipsis in an element of its own. */
 export function withCutTexts(children: ReactNode): ReactNode {
-  return Children.map(children, (child) =>
-    typeof child === 'string' || typeof child === 'number' ? (
-      <span className="min-w-0 truncate">{child}</span>
-    ) : (
-      child
-    ),
-  )
+  return Children.map(children, (child) => {
+    if (typeof child !== 'string' && typeof child !== 'number') return child
+    // The space between an icon and its text would take a place of its own.
+    return String(child).trim() && <span className="min-w-0 truncate">{child}</span>
+  })
 }

@@ -2,6 +2,7 @@ import { FEATURE_FLAGS } from '@lumet/shared/config/feature-flags'
 import type { TFunction } from 'i18next'
 import type { LabelConfig } from '@lumet/shared/labels/label-types'
 import type { StatusConfig } from '@lumet/shared/statuses/status-types'
+import { getStatusLabel } from '@/lib/status-label'
 import type { NavigationState, SessionFilter } from '@/navigation/navigation-types'
 
 export interface ListNames {
@@ -42,7 +43,7 @@ function getSessionListTitle(t: TFunction, filter: SessionFilter, { statuses, la
       return t(`sidebar.${filter.kind}`)
     case 'state': {
       const status = statuses?.find(({ id }) => id === filter.stateId)
-      return status ? t(`status.${status.id}`, { defaultValue: status.label }) : t('sidebar.allSessions')
+      return status ? getStatusLabel(status) : t('sidebar.allSessions')
     }
     case 'label':
       if (!FEATURE_FLAGS.sessionLabelsUi) return t('sidebar.allSessions')

@@ -89,7 +89,7 @@ export function EntityRow(props: EntityRowProps) {
           {icon && <IconArea>{icon}</IconArea>}
           <div
             className={cn(
-              'min-w-0 font-medium',
+              'min-w-0 leading-5 font-medium',
               titleTrailing ? 'truncate' : 'line-clamp-2 wrap-anywhere',
               props.titleClassName,
             )}

@@ -10,7 +10,6 @@ import type { SessionMeta } from '@/atoms/session-meta'
 import { EntityList, type EntityListGroup } from '@/components/entity-list/EntityList'
 import { EntityListEmptyScreen } from '@/components/entity-list/EntityListEmptyScreen'
 import { useEntityListInteractions } from '@/components/entity-list/use-entity-list-interactions'
-import { RenameDialog, type RenameDialogProps } from '@/components/ui/RenameDialog'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { useShellSessionActions } from '@/hooks/use-shell-session-actions'
 import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
@@ -19,6 +18,7 @@ import { getCollapseScope, groupSessions } from '@/lib/session-groups'
 import { getSessionTitle } from '@/lib/session-title'
 import { navigate, routes } from '@/navigation/navigate'
 import { createGroupLabels } from './group-labels'
+import { RenameSessionDialog } from './RenameSessionDialog'
 import { SessionItem } from './SessionItem'
 import { SessionListContext } from './session-list-context'
 import { SessionListEmptyState } from './SessionListEmptyState'
@@ -123,27 +123,13 @@ export function SessionList() {
         )}
       />
       {renaming && (
-        <RenameSession session={renaming} onClose={() => setRenaming(null)} restoreFocus={list.focusList} />
+        <RenameSessionDialog
+          session={renaming}
+          onClose={() => setRenaming(null)}
+          restoreFocus={list.focusList}
+        />
       )}
     </SessionListContext>
-  )
-}
-
-interface RenameSessionProps extends Pick<RenameDialogProps, 'onClose' | 'restoreFocus'> {
-  session: SessionMeta
-}
-
-function RenameSession({ session, ...props }: RenameSessionProps) {
-  const { t } = useTranslation()
-  const { onRenameSession } = useAppShellContext()
-  return (
-    <RenameDialog
-      title={t('session.renameSession')}
-      placeholder={t('session.enterSessionName')}
-      value={session.name || getSessionTitle(session)}
-      onSubmit={(name) => onRenameSession(session.id, name)}
-      {...props}
-    />
   )
 }
 
@@ -187,8 +173,11 @@ function useRowActions(rename: (session: SessionMeta) => void) {
   const { handleDeleteWithToast } = useShellSessionActions()
   const showSession = useShowSession()
   const batch = useSessionBatch()
+  const { isCompactMode } = useAppShellContext()
   return {
     onShow: ({ id }: SessionMeta, by: 'key' | 'press') => {
+      // In a narrow window the session would take the list's place.
+      if (by === 'key' && isCompactMode) return
       rendererPerf.startSessionSwitch(id)
       showSession(id, by)
     },

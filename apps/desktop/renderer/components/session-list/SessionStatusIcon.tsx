@@ -32,6 +32,8 @@ export function SessionStatusIcon({ session }: { session: SessionMeta }) {
         aria-expanded={isOpen}
         aria-label={t('session.statusOf', { status: getStatusLabel(status) })}
         className="relative rounded-full after:absolute after:-inset-1.5"
+        // In a narrow window the session would take the list's place.
+        onMouseDown={(event) => event.stopPropagation()}
         onClick={() => setOpen(true)}
         onContextMenu={stop}
       >

@@ -1,16 +1,24 @@
-import { useAtom } from 'jotai'
+import { useAtom, useSetAtom } from 'jotai'
 import { useRef } from 'react'
 import { useAction } from '@/actions/use-action'
 import { sessionSearchAtom } from '@/atoms/session-list'
+import { isCompactListShownAtom } from '@/components/app-shell/compact-list'
+import { useAppShellContext } from '@/contexts/app-shell-context'
 
 /** The search key opens the list's search field, or leads back to it. */
 export function useSessionSearchField() {
   const [search, setSearch] = useAtom(sessionSearchAtom)
+  const { isCompactMode } = useAppShellContext()
+  const showList = useSetAtom(isCompactListShownAtom)
   const inputRef = useRef<HTMLInputElement>(null)
   useAction('app.search', () => {
     setSearch({ ...search, isActive: true })
-    inputRef.current?.focus()
-    inputRef.current?.select()
+    if (isCompactMode) showList()
+    // The field is there with the next frame.
+    requestAnimationFrame(() => {
+      inputRef.current?.focus()
+      inputRef.current?.select()
+    })
   })
   return {
     search,

@@ -1,0 +1,23 @@
+import { useTranslation } from 'react-i18next'
+import type { SessionMeta } from '@/atoms/session-meta'
+import { RenameDialog, type RenameDialogProps } from '@/components/ui/RenameDialog'
+import { useAppShellContext } from '@/contexts/app-shell-context'
+import { getSessionTitle } from '@/lib/session-title'
+
+export interface RenameSessionDialogProps extends Pick<RenameDialogProps, 'onClose' | 'restoreFocus'> {
+  session: SessionMeta
+}
+
+export function RenameSessionDialog({ session, ...props }: RenameSessionDialogProps) {
+  const { t } = useTranslation()
+  const { onRenameSession } = useAppShellContext()
+  return (
+    <RenameDialog
+      title={t('session.renameSession')}
+      placeholder={t('session.enterSessionName')}
+      value={session.name || getSessionTitle(session)}
+      onSubmit={(name) => onRenameSession(session.id, name)}
+      {...props}
+    />
+  )
+}
