@@ -65,6 +65,11 @@ test('a turn with thoughts, a tool and an answer', () => {
   expect(session).toMatchObject({ isProcessing: false, hasUnread: true, lastMessageRole: 'assistant' })
 })
 
+test('a thought shows as one while it streams', () => {
+  const { messages } = run([{ type: 'text_delta', delta: 'Hm', turnId: 't', intermediateKind: 'thought' }])
+  expect(messages).toMatchObject([{ content: 'Hm', isStreaming: true, isIntermediate: true }])
+})
+
 test('a completed text that arrives again, or after a stop, is no second message', () => {
   const complete: SessionEventBody = { type: 'text_complete', text: 'Whole', turnId: 't', messageId: 'm' }
   expect(run([complete, complete]).messages).toHaveLength(1)

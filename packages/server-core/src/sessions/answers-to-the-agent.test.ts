@@ -15,7 +15,7 @@ beforeAll(async () => {
       const command = 'echo "it ran" | tee -a ran.txt'
       return { toolCalls: [{ name: 'run_shell_command', arguments: { command } }] }
     }
-    if (asked.includes('Talk')) return { text: Array<string>(100).fill('on and on '), pieceDelay: 50 }
+    if (asked.includes('Ponder')) return { reasoning: 'on and on '.repeat(200), pieceDelay: 50 }
     return { text: `Answer ${messages.filter(({ role }) => role === 'user').length}` }
   })
 })
@@ -132,11 +132,12 @@ test('an edit that the engine refuses leaves all as it was', async () => {
 test('a session deleted in the middle of a turn is gone for good', async () => {
   const { manager, workspace, events } = server
   const managed = await open()
-  const turn = manager.sendMessage(managed.id, 'Talk')
+  const turn = manager.sendMessage(managed.id, 'Ponder')
   await vi.waitFor(() => expect(events.some(({ type }) => type === 'text_delta')).toBe(true))
-  // A page that is opened now has what was said so far, and hears the rest once.
+  expect(events).toContainEqual(expect.objectContaining({ type: 'text_delta', intermediateKind: 'thought' }))
+  // A page that is opened now has what was thought so far, and hears the rest once.
   const shown = (await manager.getSession(managed.id))?.messages.at(-1)
-  expect(shown).toMatchObject({ isStreaming: true, content: managed.streamingText })
+  expect(shown).toMatchObject({ isStreaming: true, isIntermediate: true, content: managed.streamingText })
   expect(manager.context.pendingDeltas.size).toBe(0)
   await manager.sendMessage(managed.id, 'And then?')
   await manager.deleteSession(managed.id)

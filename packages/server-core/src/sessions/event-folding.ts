@@ -34,9 +34,12 @@ export async function processEvent(
   event: DadudBackendEvent,
 ): Promise<void> {
   switch (event.type) {
-    case 'text_delta':
-      managed.streamingText += event.text
-      return queueDelta(context, managed, event.text, event.turnId)
+    case 'text_delta': {
+      const { text: delta, turnId, intermediateKind } = event
+      managed.streamingText += delta
+      managed.streamingKind = intermediateKind
+      return queueDelta(context, managed, { delta, turnId, intermediateKind })
+    }
     case 'text_complete':
       return foldText(context, managed, event)
     case 'tool_start':

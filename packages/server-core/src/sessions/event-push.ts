@@ -6,6 +6,8 @@ import type { SessionContext } from './session-context'
 
 const DELTA_BATCH_INTERVAL_MS = 50
 
+export type PendingDelta = Omit<Extract<SessionEventBody, { type: 'text_delta' }>, 'type'>
+
 /** To every client of the workspace, and to the one that started the running turn wherever it is. Each hears it once. */
 export function sendEvent(context: SessionContext, event: SessionEvent, workspaceId: string): void {
   const { eventSink, originClients, log } = context
@@ -36,14 +38,15 @@ export function applyMessageChange(
 export function queueDelta(
   context: SessionContext,
   managed: ManagedSession,
-  delta: string,
-  turnId?: string,
+  { delta, turnId, intermediateKind }: PendingDelta,
 ): void {
   const { pendingDeltas, deltaFlushTimers } = context
   const pending = pendingDeltas.get(managed.id)
   pendingDeltas.set(managed.id, {
     delta: (pending?.delta ?? '') + delta,
     turnId: turnId ?? pending?.turnId,
+    // Each text is completed before the next begins, so the pieces gathered are of one kind.
+    intermediateKind,
   })
   if (deltaFlushTimers.has(managed.id)) return
   deltaFlushTimers.set(

@@ -2,7 +2,11 @@ import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { ORVAN_CODE_CONNECTION_SLUG } from '@lumet/shared/config/connection-choice'
 import type { Workspace } from '@lumet/shared/config/workspace-types'
 import type { Agent } from '@lumet/shared/dadud/core/agent-types'
-import type { AvailableSkillDetail, AvailableSlashCommand } from '@lumet/shared/dadud/backend-events'
+import type {
+  AvailableSkillDetail,
+  AvailableSlashCommand,
+  IntermediateKind,
+} from '@lumet/shared/dadud/backend-events'
 import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import { normalizeThinkingLevel } from '@lumet/shared/dadud/thinking-level'
 import type { SendMessageOptions } from '@lumet/shared/protocol/session-requests'
@@ -78,6 +82,7 @@ export interface ManagedSession extends SessionFields {
   /** On the disk, but no part of the conversation: on their way into it, or back to where they were typed. */
   messagesInTransit: Set<Message>
   streamingText: string
+  streamingKind?: IntermediateKind
   messageQueue: QueuedMessageEntry[]
   backgroundShellCommands: Map<string, string>
   backgroundTaskOutputs: Map<string, BackgroundTaskOutput>

@@ -26,7 +26,10 @@ export async function getSession(
   const messages = [...managed.messages, ...getStreamingMessage(managed)]
   // Says that nothing is missing, even if the session was given a name already.
   const isUnstarted = messages.length === 0 && !managed.sdkSessionId
+  const { model, llmConnection } = managed
   return managedToSession(managed, {
+    model,
+    llmConnection,
     ...(range ? takeRange(messages, range) : { messages }),
     ...(isUnstarted && { messageCount: 0 }),
   })
@@ -42,10 +45,17 @@ function takeRange(
 }
 
 /** What the model has said of the text that it is at: a page that is opened in mid-turn goes on from there. */
-function getStreamingMessage({ isProcessing, streamingText }: ManagedSession): Message[] {
+function getStreamingMessage({ isProcessing, streamingText, streamingKind }: ManagedSession): Message[] {
   if (!isProcessing || !streamingText) return []
-  const message = { id: generateMessageId(), role: 'assistant', content: streamingText } as const
-  return [{ ...message, timestamp: Date.now(), isStreaming: true, isPending: true }]
+  const message: Message = {
+    id: generateMessageId(),
+    role: 'assistant',
+    content: streamingText,
+    timestamp: Date.now(),
+    isStreaming: true,
+    isPending: true,
+  }
+  return [streamingKind ? { ...message, isIntermediate: true, intermediateKind: streamingKind } : message]
 }
 
 /** Messages are loaded when something first needs them; whoever comes meanwhile waits for the same load. */

@@ -7,6 +7,7 @@ import type { EventSink } from '@lumet/shared/protocol/rpc-contracts'
 import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import type { PrivilegedExecutionBroker } from '../services/privileged-execution-broker'
 import type { BrowserPaneManager } from './browser-pane-manager'
+import type { PendingDelta } from './event-push'
 import type { SessionRuntimeHooks } from './host-hooks'
 import type { ConnectionModels, SessionAutomations } from './host-seams'
 import type { InitGate } from './init-gate'
@@ -63,7 +64,7 @@ export interface SessionContext {
   /** The session that a workspace's windows show. */
   viewedSessions: Map<string, string>
   /** Streamed text that waits for the next push, by session. */
-  pendingDeltas: Map<string, { delta: string; turnId?: string }>
+  pendingDeltas: Map<string, PendingDelta>
   deltaFlushTimers: Map<string, NodeJS.Timeout>
   /** By request id. */
   pendingPermissions: Map<string, PendingPermission>

@@ -40,7 +40,14 @@ export type BackgroundTaskStatus = 'completed' | 'failed' | 'stopped'
 
 /** What an agent yields, one by one, while a turn runs. */
 export type DadudBackendEvent =
-  | { type: 'text_delta'; text: string; turnId?: string; parentToolUseId?: string }
+  | {
+      type: 'text_delta'
+      text: string
+      /** Set for thoughts. What is said may still turn out to be the answer or a comment on the way to it. */
+      intermediateKind?: IntermediateKind
+      turnId?: string
+      parentToolUseId?: string
+    }
   | {
       type: 'text_complete'
       text: string

@@ -44,7 +44,7 @@ export interface AuthRequest extends CredentialRequest {
 }
 
 export type SessionEventBody =
-  | { type: 'text_delta'; delta: string; turnId?: string }
+  | { type: 'text_delta'; delta: string; turnId?: string; intermediateKind?: IntermediateKind }
   | {
       type: 'text_complete'
       text: string

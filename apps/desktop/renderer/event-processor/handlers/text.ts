@@ -4,7 +4,8 @@ import type { Session } from '@lumet/shared/sessions/session-projection'
 import { appendMessage, findStreamingMessage, updateMessageAt } from '../helpers'
 import type { EventOf } from '../types'
 
-export function handleTextDelta(session: Session, { delta, turnId }: EventOf<'text_delta'>): Session {
+export function handleTextDelta(session: Session, event: EventOf<'text_delta'>): Session {
+  const { delta, turnId, intermediateKind } = event
   const index = findStreamingMessage(session.messages, turnId)
   const message = session.messages[index]
   if (message) return updateMessageAt(session, index, { content: message.content + delta })
@@ -15,6 +16,7 @@ export function handleTextDelta(session: Session, { delta, turnId }: EventOf<'te
     timestamp: Date.now(),
     isStreaming: true,
     isPending: true,
+    ...(intermediateKind && { isIntermediate: true, intermediateKind }),
     turnId,
   })
 }

@@ -31,7 +31,7 @@ function brief(event: DadudBackendEvent): string {
   const by = 'parentToolUseId' in event ? ` by ${event.parentToolUseId}` : ''
   switch (event.type) {
     case 'text_delta':
-      return `+${event.text}${by}`
+      return `${event.intermediateKind ?? ''}+${event.text}${by}`
     case 'text_complete':
       return `${event.intermediateKind ?? 'answer'}: ${event.text}${by}`
     case 'tool_start':
@@ -47,7 +47,7 @@ test.each([
     'thinking and answer become commentary when more follows',
     [think('Hm'), say('A'), say('B'), call('1', 'grep'), result('1'), say('C')],
     [
-      '+Hm',
+      'thought+Hm',
       'thought: Hm',
       '+A',
       '+B',

@@ -87,7 +87,14 @@ function appendText(turn: TurnMapping, kind: 'answer' | 'thought', update: Loose
       ? completeThought(turn)
       : completeAnswer(turn, true)
   turn[kind] = { text: turn[kind].text + text, parentToolUseId }
-  return [...completed, { type: 'text_delta', text, turnId: turn.turnId, ...parent(parentToolUseId) }]
+  const delta: DadudBackendEvent = {
+    type: 'text_delta',
+    text,
+    ...(kind === 'thought' && { intermediateKind: kind }),
+    turnId: turn.turnId,
+    ...parent(parentToolUseId),
+  }
+  return [...completed, delta]
 }
 
 function completeThought(turn: TurnMapping): DadudBackendEvent[] {
