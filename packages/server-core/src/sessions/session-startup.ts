@@ -27,6 +27,7 @@ export function initialize(context: SessionContext): Promise<void> {
     const total = counts.reduce((sum, count) => sum + count, 0)
     context.log.info(`Loaded ${total} sessions from disk (metadata only)`)
     context.initGate.markReady()
+    context.operations.refreshBadge()
   } catch (error) {
     context.initGate.markFailed(error)
   }

@@ -28,6 +28,7 @@ export function pushListRefreshState(context: Context, workspaceId: string, isRe
 /** Whenever the read or archive state of a session changes, and when sessions come or go. */
 export function pushUnreadSummary(context: Pick<SessionContext, 'eventSink' | 'hooks' | 'operations'>): void {
   pushToAll(context, RPC_CHANNELS.sessions.UNREAD_SUMMARY_CHANGED, context.operations.getUnreadSummary())
+  refreshBadge(context)
 }
 
 /** The count on the app's icon. */
