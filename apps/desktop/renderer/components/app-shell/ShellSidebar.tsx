@@ -6,6 +6,7 @@ import { useFocusOperations, useFocusZone } from '@/actions/focus-zones'
 import { useHotkeyLabel } from '@/actions/use-action'
 import { SquarePenRounded } from '@/components/icons/line-icons'
 import { WorkspaceDataSourceMenu } from '@/components/warehouse/WorkspaceDataSourceMenu'
+import { WorkspaceList } from '@/components/workspace/WorkspaceList'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { navigate } from '@/navigation/navigate'
 import { useNavigationState } from '@/navigation/navigation-context'
@@ -78,6 +79,7 @@ export function ShellSidebar({ onNewChat, onViewChosen }: ShellSidebarProps) {
             onFocus: () => setFocusedId(id),
           })}
         />
+        <WorkspaceList onChosen={onViewChosen} />
       </div>
       {workspace && (
         <div className="pb-2">

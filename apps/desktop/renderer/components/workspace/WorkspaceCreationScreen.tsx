@@ -1,0 +1,74 @@
+import type { Workspace } from '@lumet/shared/config/workspace-types'
+import { FullscreenOverlayBase } from '@lumet/ui/overlays/FullscreenOverlayBase'
+import { X } from 'lucide-react'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { toast } from 'sonner'
+import { AddWorkspaceChoice } from './AddWorkspaceChoice'
+import { CreateWorkspaceForm } from './CreateWorkspaceForm'
+import { OpenFolderForm } from './OpenFolderForm'
+
+export interface WorkspaceCreationScreenProps {
+  onCreated: (workspace: Workspace) => void
+  onClose: () => void
+}
+
+export interface WorkspaceFormProps {
+  isBusy: boolean
+  onCreate: (folder: string, name: string) => void
+  onBack: () => void
+}
+
+/** Covers the window until a workspace is added. It can't be left while one is being made. */
+export function WorkspaceCreationScreen({ onCreated, onClose }: WorkspaceCreationScreenProps) {
+  const { t } = useTranslation()
+  const [step, setStep] = useState<'choice' | 'create' | 'open'>('choice')
+  const [isBusy, setIsBusy] = useState(false)
+  const close = () => {
+    if (!isBusy) onClose()
+  }
+
+  async function create(folder: string, name: string): Promise<void> {
+    setIsBusy(true)
+    try {
+      onCreated(await window.desktopApi.createWorkspace(folder, name))
+    } catch (error) {
+      toast.error(t('toast.failedToCreateWorkspace'), { description: (error as Error).message })
+    } finally {
+      setIsBusy(false)
+    }
+  }
+
+  const form: WorkspaceFormProps = {
+    isBusy,
+    onCreate: (folder, name) => void create(folder, name),
+    onBack: () => setStep('choice'),
+  }
+  return (
+    <FullscreenOverlayBase isOpen onClose={close} title={t('workspace.addWorkspace')} layer="splash">
+      <header className="titlebar-drag-region flex h-12.5 shrink-0 items-center justify-end px-3">
+        <button
+          type="button"
+          aria-label={t('common.close')}
+          disabled={isBusy}
+          onClick={close}
+          className="titlebar-no-drag grid size-8 place-items-center rounded-md text-muted-foreground transition-colors hover:bg-foreground/7 hover:text-foreground disabled:opacity-40"
+        >
+          <X className="size-4" />
+        </button>
+      </header>
+      <div className="grid min-h-0 flex-1 place-items-center overflow-y-auto px-6 pb-12.5">
+        <div
+          className="w-full max-w-md animate-rise-in rounded-xl bg-background p-6 shadow-strong"
+          key={step}
+        >
+          {step === 'choice' && (
+            <AddWorkspaceChoice onCreateNew={() => setStep('create')} onOpenFolder={() => setStep('open')} />
+          )}
+          {step === 'create' && <CreateWorkspaceForm {...form} />}
+          {step === 'open' && <OpenFolderForm {...form} />}
+        </div>
+      </div>
+    </FullscreenOverlayBase>
+  )
+}

@@ -1,0 +1,47 @@
+import { existsSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openAppPage } from '../../../../../tests/browser/app-page'
+import {
+  buildServerProgram,
+  startServerProgram,
+  type RunningServer,
+} from '../../../../../tests/server-program'
+
+let program: Awaited<ReturnType<typeof buildServerProgram>>
+let server: RunningServer
+let workspaceId: string
+
+beforeAll(async () => {
+  program = await buildServerProgram()
+  server = await startServerProgram(program.programPath)
+  const client = createNodeRpcClient(server.url, { token: server.token })
+  await client.invoke('onboarding:deferSetup')
+  ;({ id: workspaceId } = (await client.invoke('server:createWorkspace', 'Sales')) as { id: string })
+  client.destroy()
+}, 60_000)
+
+afterAll(async () => {
+  await server.end('SIGKILL')
+  program.remove()
+})
+
+test('a user makes a workspace under a free name, and the window shows it', async () => {
+  const { page, pageErrors } = await openAppPage({ server, workspaceId })
+  const press = (name: string) => page.getByRole('button', { name }).click()
+  await press('Add workspace')
+  await press('Create new')
+  await page.getByLabel('Name').fill('Sales')
+  await page.getByText('A workspace named "sales" already exists').waitFor()
+  expect(await page.getByRole('button', { name: 'Create' }).isDisabled()).toBe(true)
+  await page.getByLabel('Name').fill('Stock 2')
+  await press('Create')
+  await page.locator('[aria-current]', { hasText: 'Stock 2' }).waitFor()
+  expect(existsSync(join(homedir(), '.lumet-dadud', 'workspaces', 'stock-2', 'config.json'))).toBe(true)
+
+  await press('Sales')
+  await page.locator('section [aria-current]', { hasText: 'Sales' }).waitFor()
+  expect(pageErrors).toEqual([])
+})
