@@ -3,6 +3,7 @@ import { cn } from '@lumet/ui/lib/cn'
 import { X, type LucideIcon } from 'lucide-react'
 import { useEffect, useRef, useState, type ReactNode } from 'react'
 import { useRequestFocus } from './use-request-focus'
+import './request-card.css'
 
 /** A press that comes sooner was meant for what stood here before. */
 const SETTLE_MS = 500
@@ -44,7 +45,7 @@ export function RequestCard({
       {...focusHandlers}
       className="flex min-h-0 flex-1 flex-col rounded-[16px] bg-info/5 text-sm -outline-offset-2 outline-ring focus-visible:outline-2"
     >
-      <div className="min-h-0 flex-1 overflow-y-auto px-4 pt-3.5 pb-3">
+      <div className="request-body min-h-0 flex-1 overflow-y-auto px-4 pt-3.5 pb-3">
         <header className="flex flex-wrap items-center justify-between gap-x-4">
           <h2 className="flex min-w-0 gap-2 font-medium wrap-anywhere">
             <Icon className="mt-0.5 size-4 shrink-0 text-info-text" />
