@@ -31,11 +31,14 @@ export function getSessionDownloadsPath(workspaceRoot: string, sessionId: string
   return join(getSessionPath(workspaceRoot, sessionId), 'downloads')
 }
 
+/** Raises for a workspace folder that is away, as on a drive not mounted: what is written there now would be hidden later. */
 export function ensureSessionsDir(workspaceRoot: string): void {
+  if (!existsSync(workspaceRoot)) throw new Error(`The workspace folder ${workspaceRoot} is missing`)
   ensureFolder(getSessionsPath(workspaceRoot))
 }
 
 export function ensureSessionDir(workspaceRoot: string, sessionId: string): string {
+  ensureSessionsDir(workspaceRoot)
   const folder = ensureFolder(getSessionPath(workspaceRoot, sessionId))
   for (const name of SUBFOLDERS) ensureFolder(join(folder, name))
   return folder

@@ -47,6 +47,12 @@ test('sessions of one name get ids of their own, in all workspaces', async () =>
   })
 })
 
+test('no session is made in a workspace whose folder is away for now', async () => {
+  const root = join(newRoot(), 'not-mounted')
+  await expect(createSession(root)).rejects.toThrow('not-mounted is missing')
+  expect(existsSync(root)).toBe(false)
+})
+
 test('a list shows what can be read, newest first, and clears away leftovers', () => {
   const root = newRoot()
   expect(listSessions(root)).toEqual([])
