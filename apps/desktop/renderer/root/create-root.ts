@@ -25,8 +25,7 @@ export function createRoot(store: Store, api: DesktopApi, view: WindowView): Roo
 /** Hears what the server pushes. Gives back its undo. */
 export function startRoot(root: Root): () => void {
   const { api, drafts, store } = root
-  const saveDrafts = () => void drafts.flush()
-  window.addEventListener('pagehide', saveDrafts)
+  window.addEventListener('pagehide', drafts.leavePage)
   const undos = [
     api.onSessionEvent((event) => dispatchSessionEvent(root, event)),
     api.onReconnected((isStale) => void recoverAfterReconnect(root, isStale)),
@@ -41,8 +40,8 @@ export function startRoot(root: Root): () => void {
     }),
     root.stuckSessions.start(),
     startNotifications(root),
-    () => window.removeEventListener('pagehide', saveDrafts),
-    saveDrafts,
+    () => window.removeEventListener('pagehide', drafts.leavePage),
+    () => void drafts.flush(),
   ]
   return () => undos.forEach((undo) => undo())
 }

@@ -226,7 +226,7 @@ test('one mode for the whole app, but for what an automation started', () => {
   expect([modeOf('auto'), modeOf('t')]).toEqual(['ask', 'ask'])
 })
 
-test('drafts are saved once a pause, and all of them before the window leaves their server', async () => {
+test('drafts are saved once a pause, and at once when the window leaves their server or closes', async () => {
   vi.useFakeTimers()
   root.drafts.setText('s', 'a')
   root.drafts.setText('s', 'ab')
@@ -240,6 +240,10 @@ test('drafts are saved once a pause, and all of them before the window leaves th
   await selectWorkspace(root, 'v')
   await vi.advanceTimersByTimeAsync(1000)
   expect(api.setDraft).toHaveBeenCalledTimes(2)
+
+  root.drafts.leavePage()
+  root.drafts.setText('s', 'reported last')
+  expect(api.setDraft).toHaveBeenLastCalledWith('s', { text: 'reported last' })
 })
 
 test('the last of several switches counts, and a failed one leaves page and server together', async () => {

@@ -9,6 +9,7 @@ const DRAFT_SAVE_DEBOUNCE_MS = 500
 export class SessionDrafts {
   private drafts = new Map<string, SessionDraft>()
   private readonly saveTimers = new Map<string, ReturnType<typeof setTimeout>>()
+  private isPageLeaving = false
 
   constructor(private readonly api: Pick<DesktopApi, 'getAllDrafts' | 'readUserAttachment' | 'setDraft'>) {}
 
@@ -53,7 +54,13 @@ export class SessionDrafts {
     this.change(previousId, { text: '' })
   }
 
-  /** Saves at once what waits to be saved: the server of a workspace that is left, or the page, is soon gone. */
+  /** The page is soon gone: from now on everything is saved at once, also what a composer has yet to report. */
+  leavePage = (): void => {
+    this.isPageLeaving = true
+    void this.flush()
+  }
+
+  /** Saves at once what waits to be saved: the server of a workspace that is left is soon gone. */
   async flush(): Promise<void> {
     await Promise.allSettled([...this.saveTimers.keys()].map((sessionId) => this.save(sessionId)))
   }
@@ -68,10 +75,9 @@ export class SessionDrafts {
     if (draft.text || draft.attachments?.length) this.drafts.set(sessionId, draft)
     else this.drafts.delete(sessionId)
     clearTimeout(this.saveTimers.get(sessionId))
-    this.saveTimers.set(
-      sessionId,
-      setTimeout(() => void this.save(sessionId).catch(() => {}), DRAFT_SAVE_DEBOUNCE_MS),
-    )
+    const save = () => void this.save(sessionId).catch(() => {})
+    if (this.isPageLeaving) save()
+    else this.saveTimers.set(sessionId, setTimeout(save, DRAFT_SAVE_DEBOUNCE_MS))
   }
 
   private async save(sessionId: string): Promise<void> {

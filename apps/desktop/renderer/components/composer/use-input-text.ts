@@ -47,8 +47,15 @@ export function useInputText(
     set(given)
   }, [ownersValue])
 
-  // What was typed right before the composer goes must not be lost.
-  useEffect(() => () => void (timer.current && report()), [])
+  // What was typed right before the composer or its window goes must not be lost.
+  useEffect(() => {
+    const reportRest = () => void (timer.current && report())
+    window.addEventListener('pagehide', reportRest)
+    return () => {
+      window.removeEventListener('pagehide', reportRest)
+      reportRest()
+    }
+  }, [])
 
   return {
     text,
