@@ -122,6 +122,7 @@ export async function buildChanged() {
   mkdirSync(STAMPS, { recursive: true })
   const names = TARGETS.filter(isOutdated).map((target) => target.name)
   if (names.length === 0) return
+  console.error('Building the app …')
   // Apart from the app, which would carry the bundlers along for as long as it runs.
   const build = spawn(process.execPath, [THIS_FILE, ...names], { stdio: 'inherit' })
   const [code] = await once(build, 'exit')

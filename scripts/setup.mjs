@@ -51,6 +51,8 @@ function installPackages() {
 }
 
 export function setUp(systemTools) {
+  // As npm does; a desktop that starts the app for a link does not, and the app looks for its parts from there.
+  process.chdir(ROOT)
   requireNode()
   installSystemTools(systemTools)
   installPackages()
