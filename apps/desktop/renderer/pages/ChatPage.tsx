@@ -1,10 +1,13 @@
 import { Button } from '@lumet/ui/controls/Button'
 import { CircleAlert, Flag } from 'lucide-react'
-import { memo, useCallback, useEffect, useLayoutEffect } from 'react'
+import { memo, useCallback, useEffect, useLayoutEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import type { SessionMeta } from '@/atoms/session-meta'
 import { PanelHeader } from '@/components/app-shell/PanelHeader'
 import { ChatDisplay } from '@/components/chat/ChatDisplay'
 import { SqlConsole } from '@/components/chat/SqlConsole'
+import { RenameSessionDialog } from '@/components/session-list/RenameSessionDialog'
+import { SessionMenu } from '@/components/session-list/SessionMenu'
 import {
   useActiveWorkspace,
   useAppShellContext,
@@ -13,6 +16,7 @@ import {
 } from '@/contexts/app-shell-context'
 import { useQueuedMessages } from '@/hooks/use-queued-messages'
 import { useSessionOptionsFor } from '@/hooks/use-session-options'
+import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
 import { getConversationKey } from '@/lib/renamed-sessions'
 import { rendererPerf } from '@/lib/renderer-perf'
 import { getSessionTitle } from '@/lib/session-title'
@@ -49,6 +53,7 @@ function SessionPage({ sessionId }: ChatPageProps) {
         title={named ? getSessionTitle(named) : t('chat.session')}
         isFlagged={isFlagged}
         isBusy={isBusy}
+        meta={meta}
       />
       {session && loading.error && !full?.messages.length ? (
         <Notice title={t('common.errorLoadingContent')} text={loading.error}>
@@ -68,18 +73,35 @@ interface SessionHeaderProps {
   title: string
   isFlagged?: boolean
   isBusy?: boolean
+  /** With it, the title opens the session's menu. */
+  meta: SessionMeta | undefined
 }
 
-const SessionHeader = memo(function SessionHeader({ title, isFlagged, isBusy }: SessionHeaderProps) {
+const SessionHeader = memo(function SessionHeader({ title, isFlagged, isBusy, meta }: SessionHeaderProps) {
+  const [isRenaming, setRenaming] = useState(false)
   const { leadingAction, rightSidebarButton } = useAppShellContext()
   return (
-    <PanelHeader
-      title={title}
-      badge={isFlagged && <Flag className="size-3 shrink-0 fill-current text-info-text" />}
-      leadingAction={leadingAction}
-      rightSidebarButton={rightSidebarButton}
-      isRegeneratingTitle={isBusy}
-    />
+    <>
+      <PanelHeader
+        title={title}
+        titleMenu={
+          meta && (
+            <SessionMenu session={meta} onRename={() => setRenaming(true)} hideShareAction hideStatusAction />
+          )
+        }
+        badge={isFlagged && <Flag className="size-3 shrink-0 fill-current text-info-text" />}
+        leadingAction={leadingAction}
+        rightSidebarButton={rightSidebarButton}
+        isRegeneratingTitle={isBusy}
+      />
+      {isRenaming && meta && (
+        <RenameSessionDialog
+          session={meta}
+          onClose={() => setRenaming(false)}
+          restoreFocus={() => dispatchFocusInputEvent({ sessionId: meta.id })}
+        />
+      )}
+    </>
   )
 })
 

@@ -73,8 +73,8 @@ function stop(event: React.MouseEvent): void {
 
 const OWN_STATUSES = getDefaultStatusConfig().statuses
 
-/** A status that the workspace does not know, or not yet, is drawn like the ones that it begins with. */
+/** Also for a status that the workspace does not know, or not yet. */
 export function findStatus(statuses: StatusConfig[], id: string): StatusConfig {
   const isThis = (status: StatusConfig) => status.id === id
-  return statuses.find(isThis) ?? OWN_STATUSES.find(isThis) ?? OWN_STATUSES[1]!
+  return statuses.find(isThis) ?? OWN_STATUSES.find(isThis) ?? { ...OWN_STATUSES[0]!, id, label: id }
 }

@@ -94,6 +94,12 @@ test('presses with Ctrl and Shift select several, and their menu acts on all of 
   await expect.poll(() => page.getByRole('option').count()).toBe(1)
   await isAt('Two')
 
+  await page.locator('[data-panel] header').getByText('Two').click()
+  await page.getByRole('menuitem', { name: 'Rename' }).click()
+  await page.getByRole('textbox', { name: 'Rename session' }).fill('Two of four')
+  await page.getByRole('button', { name: 'Save' }).click()
+  await isAt('Two of four')
+
   await row('Two').hover()
   await row('Two').getByRole('button', { name: 'More' }).click()
   await page.getByRole('menuitem', { name: 'Flag' }).click()
