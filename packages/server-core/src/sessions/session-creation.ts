@@ -10,7 +10,7 @@ import type { Session } from '@lumet/shared/sessions/session-projection'
 import { createSession as createStoredSession } from '@lumet/shared/sessions/session-store'
 import type { CreateSessionOptions } from '@lumet/shared/protocol/session-requests'
 import { getBoundDataSource } from '../warehouse/workspace-bindings'
-import { createManagedSession, getAutomationMetadata } from './managed-session'
+import { createManagedSession, getAutomationMetadata, type ManagedSession } from './managed-session'
 import { copyBranchHistory, findBranchPoint } from './session-branches'
 import type { SessionContext } from './session-context'
 import { flushManagedSession } from './session-persistence'
@@ -69,12 +69,18 @@ export async function createSession(
     )
     throw error
   }
-  setPermissionMode(managed.id, context.globalPermissionMode, { changedBy: 'restore' })
-  context.sessions.set(managed.id, managed)
-  context.automationSystems
-    .get(rootPath)
-    ?.setInitialSessionMetadata(managed.id, getAutomationMetadata(managed))
+  registerSession(context, managed)
   return managedToSession(managed, { messages: managed.messages })
+}
+
+/** From now on clients can reach it. */
+export function registerSession(context: SessionContext, managed: ManagedSession): void {
+  const { id, workspace } = managed
+  setPermissionMode(id, context.globalPermissionMode, { changedBy: 'restore' })
+  context.sessions.set(id, managed)
+  context.automationSystems
+    .get(workspace.rootPath)
+    ?.setInitialSessionMetadata(id, getAutomationMetadata(managed))
 }
 
 function chooseWorkingDirectory(

@@ -39,6 +39,7 @@ import * as settings from './session-settings'
 import * as sharing from './session-sharing'
 import { initialize, waitForInit } from './session-startup'
 import { refreshTitle } from './session-titles'
+import * as transfer from './session-transfer'
 import { cancelProcessing } from './turn-cancel'
 import { onProcessingStopped } from './turn-end'
 import { processNextQueuedMessage, sendMessage } from './turn-runner'
@@ -53,15 +54,11 @@ import { refreshBadge } from './workspace-pushes'
 
 type Room<Args extends unknown[], Result> = (context: SessionContext, ...args: Args) => Result
 
-/** Sessions can't move between servers yet. */
-type Transfers =
-  'exportSession' | 'importSession' | 'exportRemoteSessionTransfer' | 'importRemoteSessionTransfer'
-
 /**
  * One per server: owns what its sessions share, and answers every operation by the function of the same name in a
  * room beside this file. Start reading at `turn-runner`.
  */
-export class SessionManager implements Omit<SessionOperations, Transfers> {
+export class SessionManager implements SessionOperations {
   readonly context: SessionContext = {
     sessions: new SessionMap(),
     initGate: new InitGate(),
@@ -92,7 +89,7 @@ export class SessionManager implements Omit<SessionOperations, Transfers> {
     log: sessionLog,
     sendEvent: (event, workspaceId) => sendEvent(this.context, event, workspaceId),
     persist: (managed) => persistSession(this.context, managed),
-    operations: this as unknown as SessionOperations,
+    operations: this,
   }
 
   initialize = this.forward(initialize)
@@ -189,6 +186,11 @@ export class SessionManager implements Omit<SessionOperations, Transfers> {
   shareToViewer = this.forward(sharing.shareToViewer)
   updateShare = this.forward(sharing.updateShare)
   revokeShare = this.forward(sharing.revokeShare)
+
+  exportSession = this.forward(transfer.exportSession)
+  importSession = this.forward(transfer.importSession)
+  exportRemoteSessionTransfer = this.forward(transfer.exportRemoteSessionTransfer)
+  importRemoteSessionTransfer = this.forward(transfer.importRemoteSessionTransfer)
 
   getActiveSessionCount = this.forward(getActiveSessionCount)
   getActiveSessionsInfo = this.forward(getActiveSessionsInfo)
