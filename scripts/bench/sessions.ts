@@ -1,4 +1,13 @@
-import { closeSync, mkdtempSync, openSync, readSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  closeSync,
+  mkdirSync,
+  mkdtempSync,
+  openSync,
+  readSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { StoredMessage } from '@lumet/shared/sessions/message-types'
@@ -13,6 +22,7 @@ const ROUNDS = 25
 export async function bench(): Promise<{ name: string; ratio: number; limit: number }[]> {
   const root = mkdtempSync(join(tmpdir(), 'bench-sessions-'))
   try {
+    for (const name of ['many', 'long']) mkdirSync(join(root, name))
     return [await listing(join(root, 'many')), await saving(join(root, 'long'))]
   } finally {
     rmSync(root, { recursive: true, force: true })

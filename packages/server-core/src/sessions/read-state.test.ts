@@ -13,12 +13,14 @@ const answer: Message = { id: 'a1', role: 'assistant', content: '', timestamp: 1
 let context: TestContext
 const pushes = () => vi.mocked(context.eventSink!).mock.calls.length
 
+const updateBadgeCount = vi.fn()
+
 beforeEach(() => {
   context = createTestContext({
     flushSession: async () => {},
     getUnreadSummary: () => getUnreadSummary(context),
   })
-  context.hooks = { updateBadgeCount: vi.fn() } as Partial<TestContext['hooks']> as TestContext['hooks']
+  context.hooks = { updateBadgeCount } as Partial<TestContext['hooks']> as TestContext['hooks']
 })
 
 test('reading a session is noted once, and not while it works', async () => {
@@ -31,10 +33,10 @@ test('reading a session is noted once, and not while it works', async () => {
   expect(managed).toMatchObject({ hasUnread: false, lastReadMessageId: 'a1' })
   await markSessionRead(context, 'one')
   expect(pushes()).toBe(1)
-  expect(context.hooks.updateBadgeCount).toHaveBeenLastCalledWith(0)
+  expect(updateBadgeCount).toHaveBeenLastCalledWith(0)
   await markSessionUnread(context, 'one')
   expect(managed).toMatchObject({ hasUnread: true, lastReadMessageId: undefined })
-  expect(context.hooks.updateBadgeCount).toHaveBeenLastCalledWith(1)
+  expect(updateBadgeCount).toHaveBeenLastCalledWith(1)
   setActiveViewingSession(context, null, 'ws')
   expect(context.viewedSessions.size).toBe(0)
 })
