@@ -7,7 +7,9 @@ import { getPreferencesPath } from '@lumet/shared/config/preferences'
 import { THINKING_LEVEL_IDS, type ThinkingLevel } from '@lumet/shared/dadud/thinking-level'
 import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
 import type { HandlerFn, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
-import { atomicWriteFileSync, safeJsonParse } from '@lumet/shared/utils/json-files'
+import { isRecord } from '@lumet/shared/utils/is-record'
+import { safeJsonParse, stripBom } from '@lumet/shared/utils/json-files'
+import { replaceJsonFileSync } from '@lumet/shared/utils/replaceable-json-file'
 import { resolveVoiceTransport } from '@lumet/shared/voice/voice-transport'
 import { requestClientOpenPath } from '../../transport/client-requests'
 import { answerFailure } from '../failure-answer'
@@ -78,7 +80,7 @@ export function createAppSettingsHandlers(server: RpcServer, { platform: { logge
     [preferences.READ]: () => {
       const path = getPreferencesPath()
       const exists = existsSync(path)
-      return { content: exists ? readFileSync(path, 'utf8') : '{}', exists, path }
+      return { content: exists ? stripBom(readFileSync(path, 'utf8')) : '{}', exists, path }
     },
     // Kept as the user wrote it.
     [preferences.WRITE]: (_ctx, content: string) =>
@@ -86,7 +88,7 @@ export function createAppSettingsHandlers(server: RpcServer, { platform: { logge
         safeJsonParse(content)
         const path = getPreferencesPath()
         mkdirSync(dirname(path), { recursive: true })
-        atomicWriteFileSync(path, content)
+        replaceJsonFileSync(path, content, isRecord)
         return { success: true }
       }),
   } satisfies Record<string, HandlerFn>

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { ensureConfigDir } from '@lumet/shared/config/config-defaults'
@@ -56,6 +56,9 @@ test('the preferences are kept as the user wrote them', async () => {
   expect(await call('preferences:write', '{ "name":  "Ana" }')).toEqual({ success: true })
   expect(await call('preferences:write', 'Ana')).toMatchObject({ success: false })
   expect(readFileSync(path, 'utf8')).toBe('{ "name":  "Ana" }')
+  writeFileSync(path, '{ "name": "A')
+  expect(await call('preferences:write', '{}')).toEqual({ success: true })
+  expect(readFileSync(`${path}.damaged`, 'utf8')).toBe('{ "name": "A')
 })
 
 test('every window hears of the pet, and the pets folder opens where the user sits', async () => {
