@@ -30,6 +30,8 @@ export function formatOrvanAcpErrorMessage(error: unknown): string {
   // "Internal error" only says that there is a detail.
   if (detail && (text === '' || text === 'Internal error')) return detail
   if (detail && !text.includes(detail)) return `${text}: ${detail}`
+  if (/^Orvan ACP process exited \(.*\)$/.test(text))
+    return `${text}. It starts again with your next message.`
   return text || 'The agent engine failed without a message'
 }
 

@@ -168,7 +168,11 @@ test('a dying engine is reported once, takes its tools with it, and the conversa
   const events = await run(agent, 'Kill yourself')
   expect(events.filter((event) => event.type !== 'tool_start')).toEqual([
     answer('I do it.'),
-    { type: 'error', message: 'Orvan ACP process exited (code=null, signal=SIGKILL)' },
+    {
+      type: 'error',
+      message:
+        'Orvan ACP process exited (code=null, signal=SIGKILL). It starts again with your next message.',
+    },
     complete,
   ])
   await vi.waitFor(() => expect(isAlive(readPid())).toBe(false))
