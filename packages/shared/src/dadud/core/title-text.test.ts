@@ -17,7 +17,7 @@ test.each([
   ['"Dark Mode"', 'Dark Mode'],
   ["'Dark Mode'", 'Dark Mode'],
   ['**Dark Mode**', 'Dark Mode'],
-  ['## Dark Mode', 'Dark Mode'],
+  ['## Dark\n\nMode', 'Dark Mode'],
   ['Topic: Title: Dark Mode', 'Dark Mode'],
   ["Here's a short title: Dark Mode", 'Dark Mode'],
   ['Postgres: slow joins', 'Postgres: slow joins'],

@@ -117,7 +117,10 @@ function unwrap(text: string, mark: string): string {
 export function validateTitle(reply: string | undefined): string | undefined {
   const bare = dropPreambles((reply ?? '').trim())
   const unquoted = unwrap(unwrap(unwrap(bare, '"'), "'"), '**')
-  const title = unquoted.replace(/^[#*-]+\s+/, '').trim()
+  const title = unquoted
+    .replace(/^[#*-]+\s+/, '')
+    .replace(/\s+/g, ' ')
+    .trim()
   if (title === '' || countWords(title) > MAX_TITLE_WORDS) return undefined
   return truncateTitle(title)
 }
