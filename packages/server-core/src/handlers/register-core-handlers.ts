@@ -25,7 +25,7 @@ export function registerCoreRpcHandlers(
   registerAuthHandlers(server, deps)
   registerFilesHandlers(server, deps)
   registerTavrelDataSourcesHandlers(server, deps)
-  registerLabelsHandlers(server)
+  registerLabelsHandlers(server, deps)
   registerLlmConnectionsHandlers(server, deps)
   registerOnboardingHandlers(server, deps)
   registerResourcesHandlers(server, deps)

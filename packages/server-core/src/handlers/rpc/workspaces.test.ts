@@ -8,11 +8,17 @@ import { loadWorkspaceConfig } from '@lumet/shared/config/workspace-folder'
 import { addWorkspace, getActiveWorkspace } from '@lumet/shared/config/workspace-registry'
 import type { Workspace } from '@lumet/shared/config/workspace-types'
 import type { LabelConfig } from '@lumet/shared/labels/label-types'
+import type { Session } from '@lumet/shared/sessions/session-projection'
 import sharp from 'sharp'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { createHandlerCalls } from '../fixtures/handler-calls'
 
-const sessionManager = { setupConfigWatcher: vi.fn(), clearActiveViewingSession: vi.fn() }
+const sessionManager = {
+  setupConfigWatcher: vi.fn(),
+  clearActiveViewingSession: vi.fn(),
+  getSessions: vi.fn((): Session[] => []),
+  setSessionLabels: vi.fn(),
+}
 const windows = new Map<number, string>()
 const windowManager = {
   getWorkspaceForWindow: (id: number) => windows.get(id),
@@ -90,7 +96,10 @@ test("a workspace's icon is one small image inside its folder", async () => {
 test('labels and views reach the clients of their workspace', async () => {
   const label = await call<LabelConfig>('labels:create', sales.id, { name: 'Urgent' })
   expect(await call('labels:list', sales.id)).toContainEqual(expect.objectContaining({ id: label.id }))
+  const labels = [label.id, `${label.id}::3`, 'bug']
+  sessionManager.getSessions.mockReturnValueOnce([{ id: 'one', labels }, { id: 'two' }] as Session[])
   await call('labels:delete', sales.id, label.id)
+  expect(sessionManager.setSessionLabels).toHaveBeenCalledExactlyOnceWith('one', ['bug'])
   await call('views:save', sales.id, [])
   expect(await call('views:list', sales.id)).toEqual([])
   expect(push.mock.calls).toEqual(
