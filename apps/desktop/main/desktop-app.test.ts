@@ -118,8 +118,13 @@ test('links lead into the app or out of it, and never to a script or a file', as
   await vi.waitFor(() => expect(heard).toContainEqual(navigation))
   for (const url of ['file:///etc/passwd', 'javascript:alert(1)', 'https://example.com/']) desktop.follow(url)
   expect(desktop.opened).toEqual(['https://example.com/'])
-  const open = () => desktop.ask('shell:openExternal', first, 'file:///etc/passwd')
-  expect(open).toThrow('Refused')
+  await expect(desktop.ask('shell:openExternal', first, 'file:///etc/passwd')).rejects.toThrow('Refused')
+
+  const before = desktop.windows.length
+  await desktop.ask('shell:openExternal', first, 'rozavuvorar://allSessions?window=full')
+  await vi.waitFor(() => expect(desktop.windows).toHaveLength(before + 1))
+  expect(lastWindow().options).toMatchObject({ query: first.options.query, width: 1400 })
+  lastWindow().destroy()
 })
 
 test('the server settings are checked, and get a token that lasts', async () => {

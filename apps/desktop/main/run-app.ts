@@ -55,11 +55,14 @@ export async function runApp({ shell, assetsRoot, shellStarted, laterStarts }: A
   const keepAwake = new KeepAwake((on) => shell.keepAwake(on))
   keepAwake.setWanted(getKeepAwakeWhileRunning())
   shell.serveScheme(THUMBNAIL_SCHEME, createThumbnails(platform.imageProcessor))
-  shell.onLink((_window, url) => {
+  const openUrl = async (url: string) => {
     const { kind } = classifyExternalUrl(url)
+    if (kind === 'dangerous') throw new Error(`Refused to open ${url}`)
     if (kind === 'internal-deeplink') openLink(url)
-    else if (kind === 'dangerous') mainLog.warn('Refused to open an address of a page:', url)
-    else shell.openExternal(url).catch((error) => mainLog.error('Could not open an address:', error))
+    else await shell.openExternal(url)
+  }
+  shell.onLink((_window, url) => {
+    openUrl(url).catch((error) => mainLog.warn('Could not open an address of a page:', error))
   })
 
   await applyConfiguredProxySettings(shell)
@@ -71,6 +74,7 @@ export async function runApp({ shell, assetsRoot, shellStarted, laterStarts }: A
   const [server] = await Promise.all([isThinClient ? undefined : beginServer(host), shellStarted])
   answerWindowRequests(shell, {
     relaunch: exit.relaunch,
+    openUrl,
     getSetup: async ({ id }) => {
       const workspaceId = windows.getWorkspaceForWindow(id) ?? ''
       return server

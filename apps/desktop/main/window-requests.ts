@@ -6,7 +6,6 @@ import {
   reorderWorkspaces,
 } from '@lumet/shared/config/workspace-registry'
 import { i18n } from '@lumet/shared/i18n/setup'
-import { isSafeExternalUrl } from '@lumet/shared/utils/external-url'
 import type {
   BlockingRequests,
   MainNotices,
@@ -38,6 +37,8 @@ type EveryModeRequest = Extract<keyof MainRequests, `${'shell' | 'dialog' | 'app
 
 export interface WindowRequestHost {
   relaunch: () => void
+  /** In the app itself if the address leads there. Fails for one that could do harm. */
+  openUrl: (url: string) => Promise<void>
   /** Resolves once the server listens that the window's page is to use. */
   getSetup: (window: Win) => Promise<WindowSetup>
 }
@@ -50,10 +51,7 @@ export function answerWindowRequests(shell: Shell, host: WindowRequestHost): voi
     'voice:getStreamUrl': () => null,
   }
   const requests: Answers<Pick<MainRequests, EveryModeRequest>> = {
-    'shell:openExternal': (_window, url) => {
-      if (!isSafeExternalUrl(url)) throw new Error(`Refused to open ${url}`)
-      return shell.openExternal(url)
-    },
+    'shell:openExternal': (_window, url) => host.openUrl(url),
     'shell:openPath': async (_window, path) => {
       const error = await shell.openPath(path)
       return error ? { error } : {}
