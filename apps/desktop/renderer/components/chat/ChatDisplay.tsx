@@ -9,6 +9,7 @@ import { useTranslation } from 'react-i18next'
 import type { FollowUpInputItem } from '@/components/composer/composer-props'
 import { useInputPreferences } from '@/components/composer/use-input-preferences'
 import { ActiveOptionBadges } from '@/components/session-options/ActiveOptionBadges'
+import { DataSourceIndicator } from '@/components/warehouse/DataSourceIndicator'
 import { useSteady } from '@/hooks/use-steady'
 import { getConversationKey } from '@/lib/renamed-sessions'
 import type { ChatDisplayProps } from './chat-display-props'
@@ -104,6 +105,20 @@ function Conversation(props: Omit<ChatDisplayProps, 'session'> & { session: Sess
       onSessionStatusChange,
     ],
   )
+  const { fixedDataSourceId } = props
+  const { dataSourceId } = session
+  const dataSourceControl = useMemo(
+    () =>
+      workspaceId && (
+        <DataSourceIndicator
+          workspaceId={workspaceId}
+          sessionId={sessionId}
+          sessionDataSourceId={dataSourceId}
+          fixedDataSourceId={fixedDataSourceId}
+        />
+      ),
+    [workspaceId, sessionId, dataSourceId, fixedDataSourceId],
+  )
   const isEmpty = messages.length === 0
   const inputProps = useSteady({
     ...callbacks,
@@ -129,8 +144,7 @@ function Conversation(props: Omit<ChatDisplayProps, 'session'> & { session: Sess
     enabledSourceSlugs: session.enabledSourceSlugs,
     skills: props.skills,
     workspaceId: props.workspaceId,
-    sessionDataSourceId: session.dataSourceId,
-    fixedDataSourceId: props.fixedDataSourceId,
+    dataSourceControl,
     workingDirectory: props.workingDirectory,
     sessionFolderPath: props.sessionFolderPath,
     currentSessionStatus: session.sessionStatus ?? 'todo',

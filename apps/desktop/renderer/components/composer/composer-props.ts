@@ -69,8 +69,6 @@ export interface FreeFormInputProps {
   sessionLabels?: string[]
   onLabelAdd?: (labelId: string) => void
   workspaceId?: string
-  fixedDataSourceId?: string
-  sessionDataSourceId?: string
   workingDirectory?: string
   onWorkingDirectoryChange?: (path: string) => void
   sessionFolderPath?: string
