@@ -11,20 +11,26 @@ import { initializeDocs } from '@lumet/shared/config/shipped-guides'
 import { ensurePresetThemes } from '@lumet/shared/config/theme-files'
 import { ensureToolIcons } from '@lumet/shared/config/tool-icons'
 import { syncWorkspaces } from '@lumet/shared/config/workspace-registry'
-import { moveAsideSync } from '@lumet/shared/utils/json-files'
+import { getConfigDir, getHomeConfigDir } from '@lumet/shared/config/user-folder'
+import { moveAsideSync, removeLeftoversSync } from '@lumet/shared/utils/json-files'
 import type { PlatformServices } from './platform-services'
 
-/** Makes the user folder and copies the files shipped with the app into it. */
+/** Makes the user folder, clears it up and copies the files shipped with the app into it. */
 export function bootstrapConfigArtifacts({ logger }: PlatformServices): void {
   ensureConfigDir()
   // A server can do its work without the others.
-  for (const seed of [initializeDocs, initializeReleaseNotes, ensureToolIcons, ensurePresetThemes]) {
+  const seeds = [initializeDocs, initializeReleaseNotes, ensureToolIcons, ensurePresetThemes]
+  for (const step of [...seeds, clearUserFolders]) {
     try {
-      seed()
+      step()
     } catch (error) {
-      logger.warn('[bootstrap] Could not copy shipped files:', error)
+      logger.warn('[bootstrap] Could not prepare the user folder:', error)
     }
   }
+}
+
+function clearUserFolders(): void {
+  for (const folder of new Set([getConfigDir(), getHomeConfigDir()])) removeLeftoversSync(folder)
 }
 
 export function ensureGlobalConfigExists({ logger }: PlatformServices): void {

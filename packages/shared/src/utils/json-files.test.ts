@@ -10,7 +10,13 @@ import {
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
-import { atomicWriteFileSync, moveAsideSync, readJsonFileSync, safeJsonParse } from './json-files'
+import {
+  atomicWriteFileSync,
+  moveAsideSync,
+  readJsonFileSync,
+  removeLeftoversSync,
+  safeJsonParse,
+} from './json-files'
 
 let folder: string
 beforeEach(() => {
@@ -45,6 +51,15 @@ test('a failed write leaves the target and no temporary file', () => {
   expect(() => atomicWriteFileSync(target, 'x')).toThrow()
   expect(() => atomicWriteFileSync(join(folder, 'missing', 'a.json'), 'x')).toThrow(/ENOENT/)
   expect(readdirSync(folder)).toEqual(['taken'])
+})
+
+test('clears away what killed processes left, and nothing that is being written', () => {
+  const running = `a.json.${process.pid}-0123abcd.tmp`
+  for (const name of ['a.json', 'notes.tmp', running, 'a.json.99999999-0123abcd.tmp']) {
+    writeFileSync(join(folder, name), '')
+  }
+  removeLeftoversSync(folder)
+  expect(readdirSync(folder).sort()).toEqual(['a.json', running, 'notes.tmp'])
 })
 
 test('moves a damaged file aside without touching one moved before', () => {

@@ -5,12 +5,15 @@ import {
   fchmodSync,
   fsyncSync,
   openSync,
+  readdirSync,
   readFileSync,
   renameSync,
   rmSync,
   statSync,
   writeFileSync,
 } from 'node:fs'
+import { join } from 'node:path'
+import { isProcessRunning } from './process-running'
 
 /** Some editors begin a file with a byte-order mark, which the JSON parser refuses. */
 export function stripBom(text: string): string {
@@ -56,6 +59,14 @@ export function atomicWriteFileSync(
       // The error of the write is the one to report.
     }
     throw error
+  }
+}
+
+/** Deletes the temporary files of processes that were killed in the middle of a write. */
+export function removeLeftoversSync(folder: string): void {
+  for (const name of readdirSync(folder)) {
+    const pid = /\.(\d+)-[0-9a-f]{8}\.tmp$/.exec(name)?.[1]
+    if (pid && !isProcessRunning(Number(pid))) rmSync(join(folder, name), { force: true })
   }
 }
 
