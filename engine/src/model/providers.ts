@@ -1,3 +1,4 @@
+import { freeSlug } from '@lumet/shared/utils/name-slug'
 import { optionalText } from '../params'
 import {
   asRecord,
@@ -14,7 +15,7 @@ interface Provider {
   description: string
   uiGroup?: string
   apiKeyPlaceholder: string
-  /** Names the variable under which the key is kept; it also tells which models came with this provider. */
+  /** Begins the names of the variables that hold its keys, one an address; it also tells which models are its. */
   envKey: string
 }
 
@@ -40,12 +41,16 @@ const PROVIDERS: Provider[] = [
 
 const MASKED_KEY = '••••'
 
+function belongsTo(provider: Provider, envKey: unknown): boolean {
+  return typeof envKey === 'string' && envKey.startsWith(provider.envKey)
+}
+
 function describeConfig(settings: Settings, provider: Provider) {
   const isOther = provider.id === 'openai-compatible'
-  const known = PROVIDERS.map(({ envKey }) => envKey)
   // Entries that the user wrote into the file by hand have variables of their own.
   const models = listModels(settings).filter(
-    ({ envKey }) => envKey === provider.envKey || (isOther && !(envKey && known.includes(envKey))),
+    ({ envKey }) =>
+      belongsTo(provider, envKey) || (isOther && !PROVIDERS.some((each) => belongsTo(each, envKey))),
   )
   const [first] = models
   if (!first) return undefined
@@ -74,7 +79,7 @@ function isHttpUrl(text: string): boolean {
   return URL.canParse(text) && /^https?:$/.test(new URL(text).protocol)
 }
 
-/** Writes the provider's models and key into the settings, in place of what it had there before. */
+/** Writes the provider's models and key into the settings, in place of what it had there for the same address. */
 export function connectProvider(cwd: string, params: Record<string, unknown>) {
   const provider = PROVIDERS.find(({ id }) => id === params.providerId)
   if (!provider) return { success: false, error: `Unknown model provider: ${String(params.providerId)}` }
@@ -93,23 +98,30 @@ export function connectProvider(cwd: string, params: Record<string, unknown>) {
     ...(typeof contextWindowSize === 'number' && { contextWindowSize }),
     ...(enableThinking === true && { extra_body: { enable_thinking: true } }),
   }
-  const entries = modelIds.map((id) => ({
-    id,
-    name: id,
-    baseUrl,
-    envKey: provider.envKey,
-    ...(Object.keys(generationConfig).length > 0 && { generationConfig }),
-  }))
   const scope: SettingsScope = params.scope === 'workspace' ? 'workspace' : 'user'
   updateSettings(scope, cwd, (settings) => {
     const providers = asRecord(settings.modelProviders)
-    const stored: unknown[] = Array.isArray(providers.openai) ? providers.openai : []
-    const others = stored.map(asRecord).filter(
-      // Of two entries with one id only the first is used, and it must be the one just connected.
-      ({ id, envKey }) => envKey !== provider.envKey && !modelIds.includes(id as string),
+    const stored = (Array.isArray(providers.openai) ? providers.openai : []).map(asRecord)
+    const isFormer = (entry: Settings) => belongsTo(provider, entry.envKey) && entry.baseUrl === baseUrl
+    const envKey =
+      optionalText(stored.find(isFormer)?.envKey) ??
+      freeSlug(provider.envKey, (name) => stored.some((entry) => entry.envKey === name), '_')
+    const entries = modelIds.map((id) => ({
+      id,
+      name: id,
+      baseUrl,
+      envKey,
+      ...(Object.keys(generationConfig).length > 0 && { generationConfig }),
+    }))
+    // Of two entries with one id only the first is used, and it must be the one just connected.
+    const others = stored.filter((entry) => !isFormer(entry) && !modelIds.includes(entry.id as string))
+    const models: Settings[] = [...others, ...entries]
+    settings.modelProviders = { ...providers, openai: models }
+    const keys = Object.entries({ ...asRecord(settings.env), [envKey]: apiKey })
+    settings.env = Object.fromEntries(
+      // No key outlives its models.
+      keys.filter(([name]) => !belongsTo(provider, name) || models.some((model) => model.envKey === name)),
     )
-    settings.modelProviders = { ...providers, openai: [...others, ...entries] }
-    settings.env = { ...asRecord(settings.env), [provider.envKey]: apiKey }
   })
   return {
     success: true,

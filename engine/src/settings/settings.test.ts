@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync }
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
+import { listModels } from '../model/model-entries'
 import { checkWorkspace, connectProvider, listProviders } from '../model/providers'
 import { readCoreSettings, setCoreValue, setHook, setMcpServer } from './core-settings'
 import { findRule } from './permission-rules'
@@ -78,6 +79,15 @@ test('a connected provider takes the place of its former models, and its key is 
   expect(other!.existingConfig).toBeUndefined()
   expect(JSON.stringify([gateway, readCoreSettings(cwd)])).not.toContain('sk-1')
   expect(checkWorkspace(cwd).cells).toMatchObject([{ detail: { hasToken: true } }, { detail: { count: 2 } }])
+
+  connectProvider(cwd, { ...params, baseUrl: 'http://localhost:1', apiKey: 'sk-2', modelIds: ['c'] })
+  expect(listModels(readMergedSettings(cwd))).toMatchObject([
+    { id: 'a', apiKey: 'sk-1' },
+    { id: 'b', apiKey: 'sk-1' },
+    { id: 'c', apiKey: 'sk-2' },
+  ])
+  connectProvider(cwd, { ...params, baseUrl: 'http://localhost:2', apiKey: 'sk-3', modelIds: ['c'] })
+  expect(readFileSync(userFile, 'utf8')).not.toContain('sk-2')
 })
 
 test.each([

@@ -11,8 +11,8 @@ export function slugFromName(name: string): string {
 }
 
 /** The slug itself, or with the first free number behind it. */
-export function freeSlug(slug: string, isTaken: (id: string) => boolean): string {
+export function freeSlug(slug: string, isTaken: (id: string) => boolean, separator = '-'): string {
   let id = slug
-  for (let i = 2; isTaken(id); i++) id = `${slug}-${i}`
+  for (let i = 2; isTaken(id); i++) id = `${slug}${separator}${i}`
   return id
 }

@@ -3,7 +3,7 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { openAppPage } from '../../../../../tests/browser/app-page'
 import { buildEngineProgram } from '../../../../../tests/engine-program'
 import { startModelEndpoint, type ModelEndpoint } from '../../../../../tests/model-endpoint/model-endpoint'
@@ -82,11 +82,18 @@ test('a connected user finds the way to another model, and to none', async () =>
   await dialog.getByLabel('Base URL').fill(other.url)
   await dialog.getByLabel('API key').fill('any')
   await page.keyboard.press('Enter')
-  await page.getByRole('combobox', { name: 'Model' }).filter({ hasText: 'another-model' }).waitFor()
   await dialog.waitFor({ state: 'detached' })
+  await page.getByRole('combobox', { name: 'Model' }).click()
+  await page.getByRole('option', { name: 'another-model' }).click()
+  await page.getByRole('combobox', { name: 'Model' }).filter({ hasText: 'another-model' }).waitFor()
 
-  await press(page, 'Remove')
-  await dialog.getByRole('button', { name: 'Remove' }).click()
+  for (const left of [1, 0]) {
+    await page.getByRole('button', { name: 'Remove' }).first().click()
+    await dialog.getByRole('button', { name: 'Remove' }).click()
+    await vi.waitFor(async () => {
+      expect(await page.getByRole('button', { name: 'Remove' }).count()).toBe(left)
+    })
+  }
   await page.getByText('No provider yet').waitFor()
   await page.getByRole('combobox', { name: 'Model' }).filter({ hasText: 'No model available' }).waitFor()
   await other.close()

@@ -35,7 +35,7 @@ export function CreateWorkspaceForm({ isBusy, onCreate, onBack }: WorkspaceFormP
         title={t('workspace.createWorkspace')}
         description={t('workspace.createWorkspaceDesc')}
       />
-      <fieldset disabled={isBusy} className="flex flex-col gap-5">
+      <fieldset disabled={isBusy} className="flex min-w-0 flex-col gap-5">
         <div className="flex flex-col gap-1.5">
           <Label htmlFor={id}>{t('workspace.nameLabel')}</Label>
           <Input

@@ -30,7 +30,7 @@ export function OpenFolderForm({ isBusy, onCreate, onBack }: WorkspaceFormProps)
         title={t('workspace.chooseExistingFolder')}
         description={t('workspace.chooseExistingFolderDesc')}
       />
-      <fieldset disabled={isBusy} className="flex flex-col gap-5">
+      <fieldset disabled={isBusy} className="flex min-w-0 flex-col gap-5">
         <div className="flex items-center gap-3 rounded-lg bg-foreground/4 py-2 pr-2 pl-3 text-sm">
           <span title={folder ?? undefined} className="min-w-0 flex-1 truncate text-muted-foreground">
             {folder ?? t('workspace.noFolderSelected')}

@@ -1,0 +1,16 @@
+import { WorkspaceCreationScreen } from '@/components/workspace/WorkspaceCreationScreen'
+
+Object.assign(window.desktopApi, {
+  checkWorkspaceSlug: (slug: string) =>
+    Promise.resolve({ exists: slug === 'sales', path: `/home/ana/${slug}` }),
+  openFolderDialog: () =>
+    Promise.resolve('/home/ana/projects/a-quite-long-folder-name/that-does-not-fit/sales'),
+})
+
+export default function AddWorkspace() {
+  return (
+    <div className="h-dvh">
+      <WorkspaceCreationScreen onCreated={() => {}} onClose={() => {}} />
+    </div>
+  )
+}
