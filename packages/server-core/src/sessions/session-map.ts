@@ -8,6 +8,10 @@ export class SessionMap extends Map<string, ManagedSession> {
     return super.get(id) ?? super.get(this.newIds.get(id) ?? id)
   }
 
+  addFormerId(formerId: string, id: string): void {
+    this.newIds.set(formerId, id)
+  }
+
   rename(oldId: string, managed: ManagedSession): void {
     this.delete(oldId)
     this.set(managed.id, managed)

@@ -1,4 +1,5 @@
-import { join } from 'node:path'
+import { existsSync, readdirSync, readlinkSync } from 'node:fs'
+import { basename, join } from 'node:path'
 import { migrateLegacyLlmConnectionsConfig } from '@lumet/shared/config/connection-clean-up'
 import { loadWorkspaceConfig } from '@lumet/shared/config/workspace-folder'
 import { getWorkspaces } from '@lumet/shared/config/workspace-registry'
@@ -6,6 +7,7 @@ import type { Workspace } from '@lumet/shared/config/workspace-types'
 import { mapOrvanModeToPermissionMode } from '@lumet/shared/dadud/backend/engine-modes'
 import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import { setPermissionMode } from '@lumet/shared/dadud/permission-mode-state'
+import { getSessionsPath } from '@lumet/shared/sessions/session-folders'
 import { listSessions } from '@lumet/shared/sessions/session-store'
 import type { SessionMetadata } from '@lumet/shared/sessions/session-types'
 import { getEngineHome } from '@lumet/shared/utils/engine-home'
@@ -55,11 +57,20 @@ function loadSessionsOf(context: SessionContext, workspace: Workspace): number {
     const defaultFolder = loadWorkspaceConfig(workspace.rootPath)?.defaults.workingDirectory
     const listed = listSessions(workspace.rootPath)
     for (const metadata of listed) addListedSession(context, workspace, metadata, defaultFolder)
+    for (const ids of listFormerIds(workspace.rootPath)) context.sessions.addFormerId(...ids)
     return listed.length
   } catch (error) {
     context.log.error(`Failed to load the sessions of workspace ${workspace.id}:`, error)
     return 0
   }
+}
+
+/** A session that took another id has left a link in the place of its old folder. Others may know it by the old id. */
+function listFormerIds(workspaceRoot: string): [formerId: string, id: string][] {
+  const folder = getSessionsPath(workspaceRoot)
+  if (!existsSync(folder)) return []
+  const links = readdirSync(folder, { withFileTypes: true }).filter((entry) => entry.isSymbolicLink())
+  return links.map(({ name }) => [name, basename(readlinkSync(join(folder, name)))])
 }
 
 function addListedSession(

@@ -133,6 +133,7 @@ test('a session keeps its messages over restarts, another folder and a branch', 
   server = await restart(server)
   const sessions = server.getSessions(workspace.id)
   expect(sessions).toMatchObject([{ preview: 'Other question' }, { name: 'My name' }])
+  expect(await read(server, firstId)).toEqual(allTurns)
   const found = await Promise.all(sessions.map((session) => read(server, session.id)))
   expect(found).toEqual([[...firstTurn, 'user: Other question', 'assistant: Answer 1'], allTurns])
 })
