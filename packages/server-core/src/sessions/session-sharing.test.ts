@@ -49,7 +49,10 @@ test('a session is shared with what it holds now, and taken back', async () => {
 test.each([
   { answer: async () => new Response(null, { status: 413 }), error: 'Session file is too large to share' },
   { answer: async () => new Response(null, { status: 500 }), error: 'Failed to upload session' },
-  { answer: async () => Promise.reject(new Error('No network')), error: 'No network' },
+  {
+    answer: async () => Promise.reject(new TypeError('fetch failed', { cause: new Error('No network') })),
+    error: "The sharing service can't be reached: No network",
+  },
 ])('a failed share says why and ends: $error', async ({ answer, error }) => {
   request.mockImplementationOnce(answer)
   expect(await shareToViewer(context, managed.id)).toEqual({ success: false, error })

@@ -120,7 +120,10 @@ async function whileBusy(
     return result
   } catch (error) {
     context.log.error(`${name} error:`, error)
-    return refuse((error as Error).message || 'Unknown error')
+    const { message, cause } = error as Error
+    // A failed fetch tells in its cause what went wrong.
+    if (cause instanceof Error) return refuse(`The sharing service can't be reached: ${cause.message}`)
+    return refuse(message || 'Unknown error')
   } finally {
     setBusy(false)
   }
