@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readlinkSync } from 'node:fs'
+import { existsSync, readdirSync, realpathSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { migrateLegacyLlmConnectionsConfig } from '@lumet/shared/config/connection-clean-up'
 import { loadWorkspaceConfig } from '@lumet/shared/config/workspace-folder'
@@ -69,8 +69,10 @@ function loadSessionsOf(context: SessionContext, workspace: Workspace): number {
 function listFormerIds(workspaceRoot: string): [formerId: string, id: string][] {
   const folder = getSessionsPath(workspaceRoot)
   if (!existsSync(folder)) return []
-  const links = readdirSync(folder, { withFileTypes: true }).filter((entry) => entry.isSymbolicLink())
-  return links.map(({ name }) => [name, basename(readlinkSync(join(folder, name)))])
+  const links = readdirSync(folder, { withFileTypes: true }).filter(
+    (entry) => entry.isSymbolicLink() && existsSync(join(folder, entry.name)),
+  )
+  return links.map(({ name }) => [name, basename(realpathSync(join(folder, name)))])
 }
 
 function addListedSession(

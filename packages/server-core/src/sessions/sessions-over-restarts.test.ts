@@ -131,6 +131,7 @@ test('a session keeps its messages over restarts, another folder and a branch', 
   expect(JSON.stringify(model.requests.at(-1)!.messages)).toContain('First question')
 
   server = await restart(server)
+  server = await restart(server)
   const sessions = server.getSessions(workspace.id)
   expect(sessions).toMatchObject([{ preview: 'Other question' }, { name: 'My name' }])
   expect(await read(server, firstId)).toEqual(allTurns)
