@@ -30,9 +30,10 @@ export function watchSessionFolder(
     void watcher.close()
     if (clientSessionWatches.get(clientId) === end) clientSessionWatches.delete(clientId)
   }
-  watcher.on('all', (_event, _path, stats) => {
-    // The first look around finds everything; only what changed since the call counts.
-    if (!isReady && stats && stats.ctimeMs < startedAt) return
+  watcher.on('all', (_event, path, stats) => {
+    // The first look around finds everything; only what changed since the call counts. The folder itself changes with
+    // every rewrite of the session's own file.
+    if (!isReady && (path === folder || (stats && stats.ctimeMs < startedAt))) return
     clearTimeout(notice)
     notice = setTimeout(on.change, NOTICE_DELAY_MS)
   })
