@@ -45,7 +45,7 @@ test('a change keeps what this version does not know, and stores no secret in cl
 test.each(['{ broken', '{"workspaces": {}}', 'null'])('an unreadable file is left alone: %s', (text) => {
   writeFileSync(getConfigPath(), text)
   expect(loadStoredConfig()).toBeNull()
-  expect(updateStoredConfig(() => {})).toBe(false)
+  expect(() => updateStoredConfig(() => {})).toThrow("can't be read")
   expect(readFileSync(getConfigPath(), 'utf8')).toBe(text)
 })
 

@@ -88,13 +88,15 @@ function protectToken<T extends { token?: string }>(server: T): T {
 
 /**
  * Changes the stored record, and keeps other processes from changing it meanwhile. Nothing is written when `change`
- * answers false. False when nothing was written, which includes a configuration that is missing or can't be read.
+ * answers false. False when nothing was written, which includes a configuration that is missing. One that is there
+ * but can't be read fails: the caller would report a change that nobody kept.
  */
 export function updateStoredConfig(change: (config: StoredConfig) => boolean | void): boolean {
   if (!existsSync(getConfigPath())) return false
   return lockConfig(() => {
     const config = loadStoredConfig()
-    if (!config || change(config) === false) return false
+    if (!config) throw new Error(`${getConfigPath()} can't be read, so nothing was changed.`)
+    if (change(config) === false) return false
     saveConfig(config)
     return true
   })

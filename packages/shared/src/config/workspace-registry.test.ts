@@ -98,5 +98,5 @@ test('the protected workspace is made once, stays first and cannot be removed', 
 
   writeFileSync(getConfigPath(), '{ broken')
   expect(ensureDefaultConversationWorkspace()).toBeNull()
-  expect(() => addWorkspace({ name: 'x', rootPath: home })).toThrow('No config found')
+  expect(() => addWorkspace({ name: 'x', rootPath: home })).toThrow("can't be read")
 })
