@@ -62,9 +62,9 @@ export function findShownDataSource(workspaceId: string): TavrelDataSourceRecord
   const record = records.find(({ id }) => id === bound)
   if (record) return record
   const env = readServerEnv(workspace.rootPath)
+  if (!env) return null
   return (
-    records.find(({ host, database }) => host === env?.TAVREL_HOST && database === env.TAVREL_DATABASE) ??
-    null
+    records.find(({ host, database }) => host === env.TAVREL_HOST && database === env.TAVREL_DATABASE) ?? null
   )
 }
 
