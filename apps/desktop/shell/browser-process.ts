@@ -4,6 +4,7 @@ import { hostname } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Readable, Writable } from 'node:stream'
+import { turnOffFormMemory } from './browser-preferences'
 import { DebuggerPipe } from './debugger-pipe'
 import { ShellError } from './shell-types'
 
@@ -86,6 +87,7 @@ export async function startOnlyBrowser(
   prepare: (browser: BrowserProcess) => Promise<unknown>,
 ): Promise<BrowserProcess> {
   unlockProfile(command.profile)
+  turnOffFormMemory(command.profile)
   for (let attempt = 0; attempt < TAKE_OVER_ATTEMPTS; attempt++) {
     const browser = startBrowser(command)
     const isReady = await prepare(browser).then(

@@ -16,6 +16,21 @@ export interface PageTarget {
   targetId: string
 }
 
+export interface WindowPage {
+  url: string
+  width: number
+  height: number
+  /** Where the browser has put it, if not given. */
+  x?: number
+  y?: number
+}
+
+/** Without the desktop's own bars. */
+export interface ScreenSize {
+  width: number
+  height: number
+}
+
 interface PausedRequest {
   requestId: string
   request: { url: string }
@@ -23,6 +38,8 @@ interface PausedRequest {
   frameId: string
 }
 
+/** About as high as desktops draw it; a window's own size leaves it out. */
+const TITLE_BAR = 30
 /** Control in the debugger protocol's sum of modifiers. */
 const CONTROL = 2
 const ZOOM_KEYS = {
@@ -47,10 +64,12 @@ export class BrowserWindow implements Win {
     readonly host: WindowHost,
   ) {}
 
-  show({ url, width, height }: { url: string; width: number; height: number }): void {
+  /** Fills the screen when that is too small for the wanted size. */
+  show({ url, width, height, x, y }: WindowPage, screen: ScreenSize): void {
     this.url = url
     this.alive = true
-    this.setBounds({ width, height })
+    if (width <= screen.width && height + TITLE_BAR <= screen.height) this.setBounds({ x, y, width, height })
+    else this.maximize()
   }
 
   async bounds(): Promise<Bounds> {
@@ -258,11 +277,11 @@ export class BrowserWindow implements Win {
     return this.#send('Browser.getWindowForTarget')
   }
 
-  async #place(bounds: object): Promise<void> {
+  async #place(bounds: { windowState?: string; [edge: string]: unknown }): Promise<void> {
     try {
       const { windowId, bounds: present } = await this.#placement()
       // A minimised or maximised window takes neither another size nor the other state at once.
-      if (present.windowState !== 'normal') {
+      if (present.windowState !== 'normal' && present.windowState !== bounds.windowState) {
         await this.#send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } })
       }
       await this.#send('Browser.setWindowBounds', { windowId, bounds })

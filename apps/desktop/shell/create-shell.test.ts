@@ -99,6 +99,19 @@ test('pages and the main process talk with each other', async () => {
   expect(shell.windows()).toEqual([second])
 })
 
+test('windows do not hide each other, and one that is too large fills the screen', async () => {
+  const [present] = shell.windows()
+  const further = [await openPage('second'), await openPage('third')]
+  await vi.waitFor(async () => {
+    const places = await Promise.all(shell.windows().map((window) => window.bounds()))
+    expect(new Set(places.map(({ x }) => x)).size).toBe(3)
+  })
+  const large = await shell.open({ page: 'index.html', query: {}, width: 1600, height: 990 })
+  await vi.waitFor(async () => expect(await large.isMaximized()).toBe(true))
+  for (const window of [...further, large]) window.destroy()
+  await vi.waitFor(() => expect(shell.windows()).toEqual([present]))
+})
+
 test('only the top frame of the app reaches the main process', async () => {
   const [window] = shell.windows()
   // One frame shares the page's process, the other one has its own.

@@ -6,7 +6,7 @@ import {
   startOnlyBrowser,
   type BrowserProcess,
 } from './browser-process'
-import { BrowserWindow, type WindowHost } from './browser-window'
+import { BrowserWindow, type ScreenSize, type WindowHost, type WindowPage } from './browser-window'
 import type { DebuggerEvent, DebuggerPipe } from './debugger-pipe'
 import { SEND_BINDING, type PageBoot } from './page/page-protocol'
 import type { Route } from './page-server'
@@ -27,18 +27,12 @@ export interface WindowSetOptions {
 interface Opening {
   word: string
   /** The window that comes with the browser learns only later what it shows. */
-  page: Promise<StartPage>
-  show: (page: StartPage) => void
+  page: Promise<WindowPage>
+  show: (page: WindowPage) => void
   window: Promise<BrowserWindow>
   attached: (window: BrowserWindow) => void
   /** The browser that has been asked for it already. */
   browser?: BrowserProcess
-}
-
-interface StartPage {
-  url: string
-  width: number
-  height: number
 }
 
 interface TargetInfo {
@@ -48,6 +42,7 @@ interface TargetInfo {
 }
 
 export const OPEN_PATH = '/open'
+const CASCADE_STEP = 30
 const START_SIZE = '--window-size=1400,900'
 
 const attachTo = (type: string) => ({
@@ -127,7 +122,7 @@ export class WindowSet {
   }
 
   #expectWindow(): Opening {
-    const [page, show] = later<StartPage>()
+    const [page, show] = later<WindowPage>()
     const [window, attached] = later<BrowserWindow>()
     const opening = { word: randomBytes(12).toString('hex'), page, show, window, attached }
     this.#openings.set(opening.word, opening)
@@ -209,11 +204,28 @@ export class WindowSet {
       installScript(pipe, session, pageScript, boot),
     ])
     await pipe.send('Runtime.runIfWaitingForDebugger', {}, session)
-    const page = await opening.page
+    const [page, screen, corner] = await Promise.all([
+      opening.page,
+      readScreenSize(pipe, session),
+      this.#findFreeCorner(window),
+    ])
     // The user may have closed it meanwhile.
     if (!this.#bySession.has(session)) return
-    window.show(page)
+    window.show({ ...page, ...corner }, screen)
     opening.attached(window)
+  }
+
+  /** The browser puts a window exactly over the one before, where nobody would notice it. */
+  async #findFreeCorner(window: BrowserWindow): Promise<{ x: number; y: number } | undefined> {
+    const others = this.all()
+    if (others.length === 0) return undefined
+    const [own, ...taken] = await Promise.all([window, ...others].map((each) => each.bounds()))
+    let { x, y } = own!
+    while (taken.some((bounds) => bounds.x === x && bounds.y === y)) {
+      x += CASCADE_STEP
+      y += CASCADE_STEP
+    }
+    return { x, y }
   }
 
   /** A frame in a process of its own gets the script too, which there only guards the keys. */
@@ -240,6 +252,16 @@ function later<Value>(): [Promise<Value>, (value: Value) => void] {
   let resolve: (value: Value) => void
   const promise = new Promise<Value>((given) => (resolve = given))
   return [promise, resolve!]
+}
+
+async function readScreenSize(pipe: DebuggerPipe, session: string): Promise<ScreenSize> {
+  const expression = '({ width: screen.availWidth, height: screen.availHeight })'
+  const { result } = await pipe.send<{ result: { value: ScreenSize } }>(
+    'Runtime.evaluate',
+    { expression, returnByValue: true },
+    session,
+  )
+  return result.value
 }
 
 async function installScript(

@@ -1,0 +1,34 @@
+import { mkdirSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { isRecord } from '@lumet/shared/utils/is-record'
+import { atomicWriteFileSync, readJsonFileSync } from '@lumet/shared/utils/json-files'
+
+/**
+ * Keeps the browser from offering to save what is typed into the app's forms: passwords and keys belong into the app's
+ * own encrypted store alone. Only works while no browser runs on the profile.
+ */
+export function turnOffFormMemory(profile: string): void {
+  const file = join(profile, 'Default', 'Preferences')
+  const preferences = readPreferences(file)
+  const autofill = isRecord(preferences.autofill) ? preferences.autofill : {}
+  mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
+  atomicWriteFileSync(
+    file,
+    JSON.stringify({
+      ...preferences,
+      credentials_enable_service: false,
+      autofill: { ...autofill, profile_enabled: false, credit_card_enabled: false },
+    }),
+    { mode: 0o600 },
+  )
+}
+
+function readPreferences(file: string): Record<string, unknown> {
+  try {
+    const stored = readJsonFileSync(file)
+    return isRecord(stored) ? stored : {}
+  } catch {
+    // A new profile, or one whose file the browser replaces anyway.
+    return {}
+  }
+}
