@@ -15,16 +15,18 @@ import { startModelEndpoint } from '../../tests/model-endpoint/model-endpoint'
 import { startServerProgram } from '../../tests/server-program'
 
 const ROUNDS = 7
-const KEYS = 60
+const KEYS = 30
 const LENGTHS = { short: 50, long: 5000 }
 
 /** What a long conversation costs whoever opens it, and what a streaming answer costs whoever types. */
 export async function bench(): Promise<{ name: string; ratio: number; limit: number }[]> {
   const home = mkdtempSync(join(tmpdir(), 'lumet-bench-chat-'))
   process.env.HOME = home
-  const streamed = Array.from({ length: 4000 }, (_, i) => (i % 40 ? `word${i} ` : `\n\n## Part ${i}\n\n- `))
+  const words = Array.from({ length: 4000 }, (_, i) => (i % 40 ? `word${i} ` : `\n\n## Part ${i}\n\n- `))
+  let answers = 0
   const model = await startModelEndpoint({
-    fallback: ({ tools }) => (tools ? { text: streamed, pieceDelay: 20 } : { text: 'A title' }),
+    fallback: ({ tools }) =>
+      tools ? { text: [`Answer ${++answers}.`, ...words], pieceDelay: 20 } : { text: 'A title' },
   })
   writeEngineSettings(model.url)
   const workspaceId = await prepareWorkspace()
@@ -159,26 +161,33 @@ async function measureOpening(page: Page, origin: string): Promise<number> {
   return median(ratios)
 }
 
-/** In the long chat. */
+/** In the long chat. Each round compares the two on the machine of that moment. */
 async function measureTyping(page: Page): Promise<number> {
-  const type = async () => {
+  const typeKeys = async (): Promise<number> => {
     for (let i = 0; i < KEYS; i++) {
       await page.keyboard.press('a')
       await page.waitForTimeout(30)
     }
-    const times = await page.evaluate(() =>
-      (window as unknown as { measures: Measures }).measures.takeKeyTimes(),
+    return median(
+      await page.evaluate(() => (window as unknown as { measures: Measures }).measures.takeKeyTimes()),
     )
-    if (process.env.BENCH_SHOWS) console.log(times.map(Math.round).join(' '))
-    return median(times)
   }
   await page.getByText('Chat long').first().click()
   await page.getByRole('textbox').last().click()
-  await type()
-  const alone = await type()
-  await page.keyboard.press('Enter')
-  await page.locator('[data-turn] h2', { hasText: 'Part 400' }).waitFor()
-  return (await type()) / alone
+  await typeKeys()
+  const ratios: number[] = []
+  for (let round = 0; round < ROUNDS; round++) {
+    const alone = await typeKeys()
+    await page.keyboard.press('Enter')
+    await page.getByText(`Answer ${round + 1}.`, { exact: true }).waitFor()
+    const streaming = await typeKeys()
+    if (process.env.BENCH_SHOWS) console.log({ alone, streaming })
+    ratios.push(streaming / alone)
+    await page.getByRole('button', { name: 'Stop response' }).click()
+    await page.getByRole('status').waitFor({ state: 'detached' })
+    await page.getByRole('textbox').last().click()
+  }
+  return median(ratios)
 }
 
 function median(values: number[]): number {

@@ -62,6 +62,10 @@ export const mockDesktopApi = {
   onSessionsChanged: silentListener('onSessionsChanged'),
   onSessionListRefreshStateChanged: silentListener('onSessionListRefreshStateChanged'),
 
+  getTavrelDataSources: async () => [],
+  getSessionDataSource: async () => null,
+  getBoundTavrelDataSource: async () => null,
+
   readPreferences: async () => ({ diffViewerSettings: { showFilePath: true, expandedSections: {} } }),
   async writePreferences(preferences: unknown) {
     log('writePreferences', preferences)

@@ -1,0 +1,126 @@
+import type { Message } from '@lumet/shared/sessions/message-types'
+import type { Page } from 'playwright-core'
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { openAppPage } from '../../../../../tests/browser/app-page'
+import type { LongChat } from '../../playground/samples/long-chat'
+
+declare const longChat: LongChat
+
+let page: Page
+
+beforeAll(async () => {
+  const app = await openAppPage({
+    server: { url: 'ws://127.0.0.1:9', token: '' },
+    file: 'playground.html',
+    query: { sample: 'long-chat' },
+  })
+  // Without the desktop's bridge, which the sample replaces.
+  page = await app.page
+    .context()
+    .browser()!
+    .newPage({ viewport: { width: 1400, height: 900 } })
+  await page.goto(app.page.url())
+  await app.page.close()
+}, 60_000)
+
+beforeEach(async () => {
+  await page.reload()
+  await isShown('Answer 4999')
+})
+
+const isShown = (text: string) => page.getByText(text, { exact: true }).first().waitFor()
+/** Where a text stands in the window, frame by frame, until `during` is done. */
+async function watch(text: string, during: () => Promise<unknown>): Promise<number[]> {
+  const places = page.evaluate(
+    (text) =>
+      new Promise<number[]>((resolve) => {
+        const element = [...document.querySelectorAll('[data-turn] *')].find(
+          (each) => each.textContent === text && each.childElementCount === 0,
+        )!
+        const seen = new Set<number>()
+        const look = () => {
+          seen.add(Math.round(element.getBoundingClientRect().top))
+          if ('isWatched' in window) requestAnimationFrame(look)
+          else resolve([...seen])
+        }
+        Object.assign(window, { isWatched: true })
+        look()
+      }),
+    text,
+  )
+  await during()
+  await page.waitForTimeout(300)
+  await page.evaluate(() => Reflect.deleteProperty(window, 'isWatched'))
+  return places
+}
+/** Says a piece more of the agent's current answer, or begins one. */
+const say = (piece: string) =>
+  page.evaluate((piece) => {
+    longChat.change((messages) => {
+      const last = messages.at(-1)!
+      if (last.isStreaming) return messages.with(-1, { ...last, content: last.content + piece })
+      const begun: Message = {
+        id: 'streamed',
+        role: 'assistant',
+        turnId: 's',
+        content: piece,
+        timestamp: Date.now() - 1000,
+        isStreaming: true,
+      }
+      return [...messages, begun]
+    })
+  }, piece)
+const distanceFromEnd = () =>
+  page.evaluate(() => {
+    const view = document.querySelector('[data-turn]')!.closest('.overflow-y-auto')!
+    return Math.round(view.scrollHeight - view.scrollTop - view.clientHeight)
+  })
+const wheel = async (y: number) => {
+  await page.mouse.move(700, 400)
+  await page.mouse.wheel(0, y)
+  await page.waitForTimeout(100)
+}
+
+test('a long chat opens at its end, and the line that is read stays while earlier ones come', async () => {
+  expect(await distanceFromEnd()).toBe(0)
+  await wheel(-300)
+  const [line] = await page
+    .locator('[data-turn^=user]')
+    .allInnerTexts()
+    .then((texts) => texts.slice(-3))
+  const places = await watch(line!.split('\n')[0]!, () => page.getByText(/4980 earlier/).waitFor())
+  expect(places).toHaveLength(1)
+
+  // All the way up to what is not drawn yet, page after page.
+  for (let i = 0; i < 4; i++) await wheel(-20_000)
+  const top = await page.locator('[data-turn^=user]').first().innerText()
+  expect(Number(/\d+/.exec(top)![0])).toBeLessThan(4940)
+})
+
+test('an answer that streams is followed, but never moves the view of one who reads above', async () => {
+  for (let i = 0; i < 12; i++) await say(`Line ${i}\n\n`)
+  await vi.waitFor(async () => expect(await distanceFromEnd()).toBeLessThan(5))
+  await wheel(-400)
+  const places = await watch('Answer 4997', async () => {
+    for (let i = 0; i < 30; i++) await say(`More ${i}\n\n`)
+  })
+  expect(places).toHaveLength(1)
+})
+
+test('neither typing nor a streamed piece draws another message again', async () => {
+  await page.getByText(/4980 earlier/).waitFor()
+  await say('Begun')
+  await isShown('Begun')
+  await page.getByRole('textbox').last().click()
+  const reads = () => page.evaluate(() => longChat.reads)
+  const before = await reads()
+  await page.keyboard.type('typing a longer text')
+  await page.waitForTimeout(400)
+  expect(await reads()).toBe(before)
+  for (let i = 0; i < 5; i++) await say(` and ${i}`)
+  await isShown('Begun and 0 and 1 and 2 and 3 and 4')
+  expect(await reads()).toBe(before)
+  // Drawing messages does count.
+  await wheel(-20_000)
+  expect(await reads()).toBeGreaterThan(before)
+})

@@ -1,0 +1,75 @@
+import type { Message } from '@lumet/shared/sessions/message-types'
+import type { Session } from '@lumet/shared/sessions/session-projection'
+import { useStore } from 'jotai'
+import { ChatPage } from '@/pages/ChatPage'
+import { updateSessionAtom } from '@/atoms/session-writes'
+import { MockShell } from '../MockShell'
+
+const ID = 'long'
+
+/** Lets a test play the server and the agent. */
+export interface LongChat {
+  change: (update: (messages: Message[]) => Message[]) => void
+  /** How often the text of a message was read, which is at least once for each drawing of it. */
+  reads: number
+}
+
+const chat: LongChat = { reads: 0, change: () => {} }
+Object.assign(window, { longChat: chat })
+
+const count = Number(new URLSearchParams(window.location.search).get('messages') ?? 5000)
+const messages = Array.from({ length: count }, (_, i): Message => {
+  const isUser = i % 2 === 0
+  const text = isUser ? `Question ${i}` : `Answer ${i}\n\n${'It grew in **every** region. '.repeat(i % 30)}`
+  return {
+    id: `m${i}`,
+    role: isUser ? 'user' : 'assistant',
+    timestamp: Date.now() - count + i,
+    get content() {
+      chat.reads++
+      return text
+    },
+  }
+})
+
+const session: Session = {
+  id: ID,
+  name: 'A long chat',
+  workspaceId: 'ws',
+  workspaceName: 'Playground',
+  workspaceRootPath: '/mock',
+  isProcessing: false,
+  messageCount: count,
+  messages: [],
+}
+Object.assign(window.desktopApi, {
+  getWindowFocusState: async () => true,
+  onWindowFocusChange: () => () => {},
+  async getSessionMessages(_id: string, { last = count, before }: { last?: number; before?: string } = {}) {
+    await new Promise((resolve) => setTimeout(resolve, 100))
+    const end = before ? messages.findIndex(({ id }) => id === before) : count
+    const start = Math.max(0, end - last)
+    return { ...session, messages: messages.slice(start, end), olderMessageCount: start }
+  },
+})
+
+function Page() {
+  const store = useStore()
+  chat.change = (update) =>
+    store.set(
+      updateSessionAtom,
+      ID,
+      (held) => held && { ...held, isProcessing: true, messages: update(held.messages) },
+    )
+  return <ChatPage sessionId={ID} />
+}
+
+export default function LongChatSample() {
+  return (
+    <MockShell sessions={[session]} context={{ isFocusedPanel: true }}>
+      <div className="flex h-screen flex-col bg-background">
+        <Page />
+      </div>
+    </MockShell>
+  )
+}
