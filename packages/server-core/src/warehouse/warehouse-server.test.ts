@@ -67,6 +67,7 @@ test('values arrive exact', async () => {
   ])
   expect(await select('SELECT * FROM customers WHERE false')).toEqual([])
   expect(await select('SELECT generate_series(1, 20000) AS n')).toHaveLength(10000)
+  expect(await select('SELECT generate_series(1, 20000) AS n LIMIT 15000')).toHaveLength(15000)
 })
 
 test.each([

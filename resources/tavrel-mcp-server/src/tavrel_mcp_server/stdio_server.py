@@ -74,6 +74,8 @@ class StdioServer:
 
     def _send(self, message: dict[str, Any]) -> None:
         line = json.dumps({"jsonrpc": "2.0", **message}, ensure_ascii=False)
+        # Some readers take these, too, for the end of a line.
+        line = line.replace("\u2028", "\\u2028").replace("\u2029", "\\u2029")
         with self._writing:
             try:
                 self._sink.write(line + "\n")

@@ -30,7 +30,8 @@ def connect(source: DataSource) -> Iterator[pq.abc.PGconn]:
             autocommit=True,
         )
     except psycopg.Error as error:
-        raise ToolError(f"Database connection error: {str(error).strip() or type(error).__name__}") from None
+        reason = " ".join(str(error).removeprefix("connection failed: ").split()) or type(error).__name__
+        raise ToolError(f"Database connection error at {source.host}:{source.port}: {reason}") from None
     try:
         yield connection.pgconn
     finally:

@@ -10,7 +10,10 @@ from ..call_context import CallContext
 from ..tool_registry import ToolError
 from .connections import check, connect, run_script
 from .exact_values import rows_as_json
+from .sql_tokens import tokens
 
+# More than that no page and no agent can take; `query_to_csv` writes results of any length.
+MOST_ROWS = 100_000
 NO_COLUMNS = "Only statements that return rows can run here; this connection is read-only."
 
 
@@ -47,9 +50,15 @@ def load_graph_support(connection: pq.abc.PGconn, query: str) -> None:
         run_script(connection, "ROLLBACK TO graph")
 
 
-def _parameters(values: Sequence[Any]) -> list[bytes | None]:
-    return [None if value is None else str(value).encode() for value in values]
-
+def _own_limit(query: str) -> int | None:
+    """The number of rows that the query itself asks for."""
+    found, depth, limit = tokens(query), 0, None
+    for token, following in zip(found, found[1:]):
+        if token.kind == "sign":
+            depth += {"(": 1, ")": -1}.get(token.text, 0)
+        elif depth == 0 and token.kind == "word" and token.text == "limit" and following.text.isdecimal():
+            limit = int(following.text)
+    return limit
 
 
 def _open_rows(connection: pq.abc.PGconn, query: str, values: Sequence[Any]) -> pq.abc.PGresult | None:
@@ -84,7 +93,7 @@ def _reading(context: CallContext, query: str) -> Iterator[pq.abc.PGconn]:
 
 def read_json(context: CallContext, query: str, values: Sequence[Any] = (), limit: int | None = None) -> str:
     """The rows of one query as the text of a JSON array."""
-    most = limit or context.config.read().default_limit
+    most = limit or min(_own_limit(query) or context.config.read().default_limit, MOST_ROWS)
     with _reading(context, query) as connection:
         return rows_as_json(_open_rows(connection, query, values) or _fetch(connection, most), most)
 

@@ -1,7 +1,7 @@
 """The statements that may change the semantic layer: on the schema `semantic` and the ontology's graph, nothing else."""
 
+from ..database.sql_tokens import Token, tokens
 from .graph import GRAPH
-from .sql_tokens import Token, tokens
 
 SCHEMA = "semantic"
 KINDS = {"table", "view", "index", "function", "column", "sequence", "type"}

@@ -49,8 +49,9 @@ def _write_table(run: GraphQuery, values: dict[str, Any]) -> None:
     schema = values.get("schema") or (name.rsplit(".", 1)[0] if "." in name else None)
     label, key = table(name)
     put_node(
-        run, label, key, domain=values.get("domain") or "", ap_layer=values.get("ap_layer") or "DWS", schema=schema,
-        is_sensitive=bool(values.get("is_sensitive")), description=values.get("description"),
+        run, label, key, {"domain": "", "ap_layer": "DWS", "is_sensitive": False}, domain=values.get("domain") or None,
+        ap_layer=values.get("ap_layer") or None, schema=schema, is_sensitive=values.get("is_sensitive"),
+        description=values.get("description"),
     )
     if values.get("domain"):
         put_in_domain(run, (label, key), values["domain"])
@@ -93,7 +94,7 @@ def _write_metric(run: GraphQuery, values: dict[str, Any]) -> None:
     name = values["name"]
     node = "Metric", {"name": name}
     given = {key: values.get(key) for key in ("business_desc", "sql_expression", "ai_hints")}
-    put_node(run, *node, metric_type=values.get("metric_type") or "derived", **given)
+    put_node(run, *node, {"metric_type": "derived"}, metric_type=values.get("metric_type") or None, **given)
     home = values.get("domain") or _metric_domain(run, name)
     if home:
         put_in_domain(run, node, home)
@@ -110,7 +111,7 @@ def _write_metric(run: GraphQuery, values: dict[str, Any]) -> None:
 def _write_concept(run: GraphQuery, values: dict[str, Any]) -> None:
     node = "Concept", {"name": values["name"]}
     given = {key: values.get(key) for key in ("description", "defined_by")}
-    put_node(run, *node, concept_type=values.get("concept_type") or "business", **given)
+    put_node(run, *node, {"concept_type": "business"}, concept_type=values.get("concept_type") or None, **given)
     if values.get("domain"):
         put_in_domain(run, node, values["domain"], "BELONGS_TO_DOMAIN")
     for other in values.get("related_to") or []:

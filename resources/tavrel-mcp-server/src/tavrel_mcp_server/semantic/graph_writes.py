@@ -11,12 +11,17 @@ def _properties(name: str, values: dict[str, Any]) -> str:
     return f" SET {', '.join(f'{name}.{key} = ${key}' for key in given)}" if given else ""
 
 
-def put_node(run: GraphQuery, label: str, key: dict[str, Any], **values: Any) -> None:
+def put_node(run: GraphQuery, label: str, key: dict[str, Any], defaults: dict[str, Any] | None = None, **values: Any) -> None:
+    """The defaults hold for what is neither given nor known."""
     wanted = ", ".join(f"{name}: $key_{name}" for name in key)
+    given = {name: value for name, value in values.items() if value is not None}
+    missing = {name: value for name, value in (defaults or {}).items() if name not in given}
+    filled = "".join(f" SET n.{name} = coalesce(n.{name}, ${name})" for name in missing)
     run(
-        f"MERGE (n:{label} {{{wanted}}}){_properties('n', values)}",
+        f"MERGE (n:{label} {{{wanted}}}){_properties('n', given)}{filled}",
         **{f"key_{name}": value for name, value in key.items()},
-        **{name: value for name, value in values.items() if value is not None},
+        **given,
+        **missing,
     )
 
 
