@@ -44,81 +44,87 @@ export function DataSourceDetailPage() {
     <div className="flex h-full flex-col">
       {header}
       <div className="@container/panel min-h-0 flex-1 overflow-y-auto">
-        <form
-          className="mx-auto flex max-w-3xl flex-col gap-8 p-5"
-          onSubmit={(event) => {
-            event.preventDefault()
-            void detail.save()
-          }}
-        >
-          <SettingsSection
-            title={t('dataSources.connectionInfo')}
-            description={t('dataSources.connectionInfoDesc')}
+        <div className="mx-auto flex max-w-3xl flex-col gap-8 p-5">
+          <form
+            className="flex flex-col gap-8"
+            onSubmit={(event) => {
+              event.preventDefault()
+              void detail.save()
+            }}
           >
-            <SettingsCard divided={!isEditing}>
-              {isEditing ? (
-                <SettingsCardContent>
-                  <DataSourceForm form={form} onChange={detail.setForm} isNew={mode === 'new'} />
-                </SettingsCardContent>
-              ) : (
-                <DataSourceFacts form={form} />
-              )}
-              <SettingsCardFooter>
-                <Button
-                  type="button"
-                  variant="outline"
-                  className="mr-auto"
-                  disabled={busy === 'testing' || !form.host}
-                  onClick={() => void detail.test()}
-                >
-                  {busy === 'testing' ? <Spinner /> : <Plug />}
-                  {t('dataSources.test')}
-                </Button>
-                {mode === 'view' && (
-                  <>
-                    <Button
-                      type="button"
-                      variant="ghost"
-                      className="text-destructive-text"
-                      disabled={!record}
-                      onClick={() => setIsDeleting(true)}
-                    >
-                      {t('common.delete')}
-                    </Button>
-                    <Button
-                      type="button"
-                      variant="secondary"
-                      disabled={!record}
-                      onClick={() => setSelection({ mode: 'edit', id: selection.id })}
-                    >
-                      {t('dataSources.edit')}
-                    </Button>
-                  </>
+            <SettingsSection
+              title={t('dataSources.connectionInfo')}
+              description={t('dataSources.connectionInfoDesc')}
+            >
+              <SettingsCard divided={!isEditing}>
+                {isEditing ? (
+                  <SettingsCardContent>
+                    <DataSourceForm form={form} onChange={detail.setForm} isNew={mode === 'new'} />
+                  </SettingsCardContent>
+                ) : (
+                  <DataSourceFacts form={form} />
                 )}
-                {isEditing && (
-                  <>
-                    <Button
-                      type="button"
-                      variant="secondary"
-                      onClick={() =>
-                        setSelection(mode === 'edit' ? { mode: 'view', id: selection.id } : { mode: 'none' })
-                      }
-                    >
-                      {t('common.cancel')}
-                    </Button>
-                    <Button
-                      type="submit"
-                      disabled={busy === 'saving' || !form.name || !form.host || (mode === 'edit' && !record)}
-                    >
-                      {busy === 'saving' && <Spinner />}
-                      {t('common.save')}
-                    </Button>
-                  </>
-                )}
-              </SettingsCardFooter>
-            </SettingsCard>
-          </SettingsSection>
-          {result && <ConnectionStatus result={result} currentDatabase={form.database} />}
+                <SettingsCardFooter>
+                  <Button
+                    type="button"
+                    variant="outline"
+                    className="mr-auto"
+                    disabled={busy === 'testing' || !form.host}
+                    onClick={() => void detail.test()}
+                  >
+                    {busy === 'testing' ? <Spinner /> : <Plug />}
+                    {t('dataSources.test')}
+                  </Button>
+                  {mode === 'view' && (
+                    <>
+                      <Button
+                        type="button"
+                        variant="ghost"
+                        className="text-destructive-text"
+                        disabled={!record}
+                        onClick={() => setIsDeleting(true)}
+                      >
+                        {t('common.delete')}
+                      </Button>
+                      <Button
+                        type="button"
+                        variant="secondary"
+                        disabled={!record}
+                        onClick={() => setSelection({ mode: 'edit', id: selection.id })}
+                      >
+                        {t('dataSources.edit')}
+                      </Button>
+                    </>
+                  )}
+                  {isEditing && (
+                    <>
+                      <Button
+                        type="button"
+                        variant="secondary"
+                        onClick={() =>
+                          setSelection(
+                            mode === 'edit' ? { mode: 'view', id: selection.id } : { mode: 'none' },
+                          )
+                        }
+                      >
+                        {t('common.cancel')}
+                      </Button>
+                      <Button
+                        type="submit"
+                        disabled={
+                          busy === 'saving' || !form.name || !form.host || (mode === 'edit' && !record)
+                        }
+                      >
+                        {busy === 'saving' && <Spinner />}
+                        {t('common.save')}
+                      </Button>
+                    </>
+                  )}
+                </SettingsCardFooter>
+              </SettingsCard>
+            </SettingsSection>
+            {result && <ConnectionStatus result={result} currentDatabase={form.database} />}
+          </form>
           {mode === 'view' && record && (
             <SettingsSection title={t('dataSources.tables')}>
               <SettingsCard>
@@ -131,7 +137,7 @@ export function DataSourceDetailPage() {
               </SettingsCard>
             </SettingsSection>
           )}
-        </form>
+        </div>
       </div>
       <Dialog open={isDeleting} onOpenChange={setIsDeleting}>
         <DialogContent aria-describedby={undefined} showCloseButton={false}>

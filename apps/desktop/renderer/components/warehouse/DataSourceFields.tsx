@@ -62,6 +62,7 @@ export function DataSourceForm({ form, onChange, isNew }: DataSourceFormProps) {
           value={form[key]}
           placeholder={placeholder}
           autoComplete="off"
+          required={key !== 'port'}
           spellCheck={false}
           inputMode={key === 'port' ? 'numeric' : undefined}
           className={cn(key !== 'name' && 'font-mono')}

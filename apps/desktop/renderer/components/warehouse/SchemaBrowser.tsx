@@ -3,7 +3,8 @@ import { Input } from '@lumet/ui/controls/Input'
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { cn } from '@lumet/ui/lib/cn'
 import { ChevronRight, Columns3, Database, Search, Table, type LucideIcon } from 'lucide-react'
-import { useState, type ReactNode } from 'react'
+import { useDeferredValue, useState, type ReactNode } from 'react'
+import { ListChunk } from '@/components/entity-list/ListChunk'
 import { tableKey, useSchemaTables, type ColumnInfo, type TableInfo } from './use-schema-tables'
 
 interface SchemaBrowserProps {
@@ -20,6 +21,17 @@ function groupBySchema(tables: TableInfo[]): [schema: string, tables: TableInfo[
     else groups.set(table.schemaname, [table])
   }
   return [...groups]
+}
+
+const CHUNK_SIZE = 50
+const ROW_HEIGHT = 28
+
+/** A schema may hold thousands of tables; only the pieces near the view are drawn. */
+function toChunks(tables: TableInfo[]): TableInfo[][] {
+  const count = Math.ceil(tables.length / CHUNK_SIZE)
+  return Array.from({ length: count }, (_, place) =>
+    tables.slice(place * CHUNK_SIZE, (place + 1) * CHUNK_SIZE),
+  )
 }
 
 interface BranchProps {
@@ -70,7 +82,8 @@ export function SchemaBrowser({ dataSourceId, database }: SchemaBrowserProps) {
   const [search, setSearch] = useState('')
   const [openSchema, setOpenSchema] = useState<string>()
   const [openTable, setOpenTable] = useState<string>()
-  const wanted = search.toLowerCase()
+  // Typing never waits for a long tree.
+  const wanted = useDeferredValue(search).toLowerCase()
   const matches = (name: string) => name.toLowerCase().includes(wanted)
   const groups = groupBySchema(schema.tables ?? []).filter(
     ([name, tables]) => matches(name) || tables.some(({ tablename }) => matches(tablename)),
@@ -81,6 +94,22 @@ export function SchemaBrowser({ dataSourceId, database }: SchemaBrowserProps) {
     setOpenTable(openTable === key ? undefined : key)
     if (openTable !== key) void schema.loadColumns(table)
   }
+
+  const renderTable = (table: TableInfo) => (
+    <Branch
+      key={table.tablename}
+      icon={Table}
+      label={table.tablename}
+      isOpen={openTable === tableKey(table)}
+      onToggle={() => toggleTable(table)}
+    >
+      {schema.loadingTable === tableKey(table) ? (
+        <Spinner />
+      ) : (
+        <ColumnList columns={schema.columns.get(tableKey(table))} />
+      )}
+    </Branch>
+  )
 
   return (
     <div className="flex flex-col gap-2">
@@ -133,25 +162,15 @@ export function SchemaBrowser({ dataSourceId, database }: SchemaBrowserProps) {
                 isOpen={openSchema === name}
                 onToggle={() => setOpenSchema(openSchema === name ? undefined : name)}
               >
-                <ul>
-                  {tables
-                    .filter(({ tablename }) => matches(tablename))
-                    .map((table) => (
-                      <Branch
-                        key={table.tablename}
-                        icon={Table}
-                        label={table.tablename}
-                        isOpen={openTable === tableKey(table)}
-                        onToggle={() => toggleTable(table)}
-                      >
-                        {schema.loadingTable === tableKey(table) ? (
-                          <Spinner />
-                        ) : (
-                          <ColumnList columns={schema.columns.get(tableKey(table))} />
-                        )}
-                      </Branch>
-                    ))}
-                </ul>
+                {toChunks(tables.filter(({ tablename }) => matches(tablename))).map((chunk, place) => (
+                  <ListChunk
+                    key={place}
+                    estimatedHeight={chunk.length * ROW_HEIGHT}
+                    isKept={chunk.some((table) => tableKey(table) === openTable)}
+                  >
+                    {() => <ul>{chunk.map(renderTable)}</ul>}
+                  </ListChunk>
+                ))}
               </Branch>
             ))}
           </ul>

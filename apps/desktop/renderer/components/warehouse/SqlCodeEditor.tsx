@@ -58,7 +58,7 @@ export function SqlCodeEditor({
             indentWithTab,
           ]),
           history(),
-          autocompletion(),
+          autocompletion({ icons: false }),
           language.of(sqlWith(schema)),
           syntaxHighlighting(sqlHighlight),
           EditorView.lineWrapping,

@@ -40,6 +40,10 @@ export function SqlEditorDialog({ open, onClose, workspaceId }: SqlEditorDialogP
         aria-describedby={undefined}
         // A stray click or key must not take the work away.
         onEscapeKeyDown={(event) => event.preventDefault()}
+        onOpenAutoFocus={(event) => {
+          event.preventDefault()
+          ;(event.currentTarget as HTMLElement).querySelector<HTMLElement>('[contenteditable]')?.focus()
+        }}
         className="h-[85vh] w-[92vw] max-w-6xl overflow-hidden p-4"
       >
         <header className="flex items-center gap-2">

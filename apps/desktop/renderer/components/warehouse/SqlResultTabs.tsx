@@ -7,6 +7,10 @@ function TabIcon({ tab }: { tab: ResultTab }) {
   return tab.explainPlan ? <Gauge className="size-3.5" /> : <Plus className="size-3.5" />
 }
 
+function showInStrip(tab: HTMLElement | null): void {
+  tab?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+}
+
 interface SqlResultTabsProps {
   tabs: ResultTab[]
   activeId: number | null
@@ -22,6 +26,7 @@ export function SqlResultTabs({ tabs, activeId, onSelect, onRemove }: SqlResultT
         return (
           <div
             key={tab.id}
+            ref={isActive ? showInStrip : undefined}
             className={cn(
               'group flex h-7 shrink-0 items-center rounded-md text-xs',
               isActive ? 'bg-foreground/8' : 'text-muted-foreground hover:bg-foreground/4',

@@ -28,6 +28,8 @@ export const editorLooks = EditorView.theme({
     borderRadius: '8px',
     overflow: 'hidden',
   },
+  // While the next list is sought, the last one stands beside another word.
+  '.cm-tooltip-autocomplete.cm-tooltip-autocomplete-disabled': { visibility: 'hidden' },
   '.cm-tooltip.cm-tooltip-autocomplete > ul': { fontFamily: 'var(--font-mono)', fontSize: '12px' },
   '.cm-tooltip.cm-tooltip-autocomplete > ul > li[aria-selected]': {
     backgroundColor: 'var(--accent-solid)',

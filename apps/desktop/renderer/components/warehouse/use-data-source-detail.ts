@@ -1,6 +1,7 @@
 import type { TavrelConnectionTestResult } from '@lumet/shared/warehouse/data-source-types'
 import { useAtom, useSetAtom } from 'jotai'
 import { useEffect, useRef, useState } from 'react'
+import { toast } from 'sonner'
 import {
   dataSourceRefreshAtom,
   dataSourceSelectionAtom,
@@ -52,6 +53,7 @@ export function useDataSourceDetail() {
       refresh((count) => count + 1)
     } catch (error) {
       console.error('Failed to save:', error)
+      toast.error((error as Error).message)
     } finally {
       setBusy(null)
     }
@@ -76,6 +78,7 @@ export function useDataSourceDetail() {
       refresh((count) => count + 1)
     } catch (error) {
       console.error('Failed to delete:', error)
+      toast.error((error as Error).message)
     }
   }
 

@@ -13,7 +13,9 @@ export interface ColumnInfo {
   column_default: string | null
 }
 
-const TABLES = 'SELECT schemaname, tablename FROM pg_catalog.pg_tables ORDER BY schemaname, tablename'
+// Without a limit of its own, a query gives 10,000 rows.
+const TABLES =
+  'SELECT schemaname, tablename FROM pg_catalog.pg_tables ORDER BY schemaname, tablename LIMIT 100000'
 
 const literal = (text: string) => `'${text.replaceAll("'", "''")}'`
 
