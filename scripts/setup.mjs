@@ -50,6 +50,13 @@ function installPackages() {
   if (run.status !== 0) throw new SetupError(`npm ${command[0]} failed; its messages stand above.`)
 }
 
+/** What the app needs of the system. */
+export function listAppTools() {
+  // Elsewhere browsers are not on the path: the app knows where they lie, and says when there is none.
+  const looksForBrowser = process.platform !== 'linux' || process.env.LUMET_BROWSER
+  return process.env.LUMET_HEADLESS || looksForBrowser ? ['ripgrep'] : ['ripgrep', 'browser']
+}
+
 export function setUp(systemTools) {
   // As npm does; a desktop that starts the app for a link does not, and the app looks for its parts from there.
   process.chdir(ROOT)

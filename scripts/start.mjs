@@ -1,10 +1,9 @@
-import { runScript, setUp } from './setup.mjs'
+import { listAppTools, runScript, setUp } from './setup.mjs'
 
 await runScript(async () => {
-  const isHeadless = Boolean(process.env.LUMET_HEADLESS)
-  setUp(isHeadless ? ['ripgrep'] : ['ripgrep', 'browser'])
+  setUp(listAppTools())
   const { buildChanged } = await import('./build.mjs')
   await buildChanged()
-  if (isHeadless) await import('../build/main/headless.mjs')
+  if (process.env.LUMET_HEADLESS) await import('../build/main/headless.mjs')
   else await import('../build/main/desktop.mjs')
 })

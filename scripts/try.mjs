@@ -5,11 +5,10 @@ import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { ROOT, runScript, setUp } from './setup.mjs'
+import { ROOT, listAppTools, runScript, setUp } from './setup.mjs'
 
 await runScript(async () => {
-  const isHeadless = Boolean(process.env.LUMET_HEADLESS)
-  setUp(isHeadless ? ['ripgrep'] : ['ripgrep', 'browser'])
+  setUp(listAppTools())
   const { buildChanged } = await import('./build.mjs')
   const { bundleNode } = await import('./bundle-node.mjs')
   await buildChanged()
@@ -20,7 +19,8 @@ await runScript(async () => {
   process.on('exit', () => rmSync(home, { recursive: true, force: true, maxRetries: 3 }))
   Object.assign(process.env, { HOME: home, USERPROFILE: home })
   for (const name of Object.keys(process.env)) {
-    if (name.startsWith('ORVAN_') || name === 'LUMET_CONFIG_DIR') delete process.env[name]
+    // The last ones lead into the user's home folder again.
+    if (/^ORVAN_|^LUMET_(CONFIG|USER_DATA)_DIR$|^XDG_.*_HOME$/.test(name)) delete process.env[name]
   }
 
   console.log('Starting a scripted model and a small shop’s database …')
@@ -29,5 +29,5 @@ await runScript(async () => {
   const { prepareTrial } = await import('../build/trial/prepare.mjs')
   await prepareTrial(join(ROOT, 'build', 'main', 'headless.mjs'), addresses)
   console.log(`Ready. This trial’s user folder is ${home}; it goes away when the app ends.`)
-  await import(isHeadless ? '../build/main/headless.mjs' : '../build/main/desktop.mjs')
+  await import(process.env.LUMET_HEADLESS ? '../build/main/headless.mjs' : '../build/main/desktop.mjs')
 })
