@@ -35,7 +35,9 @@ try {
     process.exit(0)
   }
 } catch (error) {
-  const { mainLog } = await import('./main-log')
+  const { mainLog, mainLogger } = await import('./main-log')
+  // What the user can mend needs no trace on the terminal.
+  if (error instanceof ShellError) mainLogger.transports.console.level = false
   mainLog.error('Failed to initialize app:', error)
   console.error(error instanceof ShellError ? error.message : `The app could not start: ${String(error)}`)
   process.exit(1)
