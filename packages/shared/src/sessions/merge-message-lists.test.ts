@@ -65,7 +65,7 @@ test.each<[string, boolean, Message[], Message[], Message[], boolean]>([
 test('a fetch brings messages and usage and leaves the rest as the page holds it', () => {
   const usage = { inputTokens: 1, outputTokens: 1, totalTokens: 2, contextTokens: 0, costUsd: 0 }
   const held = session([], { hasUnread: false, isProcessing: true, tokenUsage: usage })
-  const fetched = session([m1], { hasUnread: true, sessionFolderPath: '/w/s' })
+  const fetched = session([m1], { hasUnread: true, sessionFolderPath: '/w/s', messageCount: 1 })
   expect(sessionFromFetch(held, fetched, 'Listed')).toMatchObject({
     hasUnread: false,
     isProcessing: true,
@@ -73,5 +73,6 @@ test('a fetch brings messages and usage and leaves the rest as the page holds it
     sessionFolderPath: '/w/s',
     name: 'Listed',
     messages: [m1],
+    messageCount: 1,
   })
 })

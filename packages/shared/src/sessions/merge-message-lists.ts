@@ -22,6 +22,7 @@ export function sessionFromFetch(
     ...existing,
     name,
     messages: fetched.messages,
+    messageCount: fetched.messageCount ?? existing.messageCount,
     availableCommands: fetched.availableCommands ?? existing.availableCommands,
     availableSkills: fetched.availableSkills ?? existing.availableSkills,
     availableSkillDetails: fetched.availableSkillDetails ?? existing.availableSkillDetails,
