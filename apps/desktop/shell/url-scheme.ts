@@ -36,8 +36,10 @@ NoDisplay=true
 `
 }
 
-/** As the format asks: quoted, and then escaped once more as any text value. */
+/** As the format asks: quoted where need be, and then escaped once more as any text value. */
 function quote(word: string): string {
+  // Plain desktops open links with a script that knows no quotes.
+  if (/^[\w./+@:=,-]+$/.test(word)) return word
   const quoted = `"${word.replace(/["`$\\]/g, '\\$&').replaceAll('%', '%%')}"`
   return quoted.replaceAll('\\', '\\\\')
 }
