@@ -60,6 +60,8 @@ export function toActivity(message: Message): ActivityItem {
   }
   const result = message.toolResult ?? message.content
   const status = STATUS[message.toolStatus ?? 'completed']
+  // An engine without a better word repeats the tool's name.
+  const unlessToolName = (text: string | undefined) => (text === message.toolName ? undefined : text)
   return {
     ...shared,
     type: 'tool',
@@ -68,8 +70,8 @@ export function toActivity(message: Message): ActivityItem {
     toolUseId: message.toolUseId,
     toolInput: message.toolInput,
     content: result,
-    intent: message.toolIntent,
-    displayName: message.toolDisplayName,
+    intent: unlessToolName(message.toolIntent),
+    displayName: unlessToolName(message.toolDisplayName),
     toolDisplayMeta: message.toolDisplayMeta,
     error: status === 'error' ? result || undefined : undefined,
   }

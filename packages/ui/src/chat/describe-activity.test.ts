@@ -31,6 +31,7 @@ it.each([
     'I read the schema',
   ],
   [slack, 'Slack', 'Tell the team'],
+  [tool({ toolName: 'mcp__shop__execute_select_sql' }), 'shop', 'Execute select SQL'],
 ])('names a step by what was used and what for', (activity, title, detail) => {
   expect(describeActivity(activity, 'informative')).toEqual({ title, detail })
 })

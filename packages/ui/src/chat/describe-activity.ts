@@ -22,10 +22,26 @@ export function describeActivity(activity: ActivityItem, mode: DisplayMode): Act
   }
   const [, source = toolName, ownName = toolName] = toolName.split('__')
   const title = meta?.displayName ?? source
-  if (mode === 'informative') return { title, detail: plainLine(intent ?? displayName ?? '') }
+  if (mode === 'informative') {
+    return { title, detail: plainLine(intent ?? displayName ?? asWords(ownName)) }
+  }
   const args = Object.entries(toolInput).filter(([name]) => !name.startsWith('_'))
   const call = `${ownName}(${args.map(([name, value]) => `${name}: ${JSON.stringify(value)}`).join(', ')})`
   return { title, detail: [intent ?? displayName, call].filter(Boolean).join(' · ') }
+}
+
+/** The step as the heading of what it was given and gave back. */
+export function nameActivity(activity: ActivityItem): string {
+  const { toolName = '', displayName } = activity
+  if (displayName || !toolName.startsWith('mcp__')) return displayName || toolName
+  const { title, detail } = describeActivity({ ...activity, intent: undefined }, 'informative')
+  return `${title} · ${detail}`
+}
+
+/** `execute_select_sql` as one would write it. */
+function asWords(toolName: string): string {
+  const words = toolName.replace(/[_-]+/g, ' ').replace(/\b(sql|csv|ddl)\b/g, (word) => word.toUpperCase())
+  return words.charAt(0).toUpperCase() + words.slice(1)
 }
 
 /** File tools are best known by their file, the last parts of its path that is. */

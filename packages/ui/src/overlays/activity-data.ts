@@ -1,3 +1,4 @@
+import { nameActivity } from '../chat/describe-activity'
 import type { ActivityItem } from '../chat/turn-types'
 
 export type DataRow = Record<string, unknown>
@@ -58,7 +59,7 @@ export function parseBashResult(result: string) {
 export function extractOverlayData(activity: ActivityItem): OverlayData | undefined {
   const { toolName = '', toolInput: input = {}, content = '', error } = activity
   const filePath = textOf(input.file_path) || textOf(input.path)
-  const title = activity.displayName ?? toolName
+  const title = nameActivity(activity)
   const output = error ? '' : content
 
   if (toolName === 'Read' && (content || error)) {
@@ -108,7 +109,8 @@ export function extractOverlayCards(activity: ActivityItem): OverlayCard[] {
   ]
 }
 
-function inputData({ toolName = '', toolInput = {}, displayName }: ActivityItem): OverlayData | undefined {
+function inputData(activity: ActivityItem): OverlayData | undefined {
+  const { toolName = '', toolInput = {} } = activity
   // Names with an underscore are notes for the app, not for the tool.
   const args = Object.entries(toolInput).filter(([name]) => !name.startsWith('_'))
   if (args.length === 0) return undefined
@@ -118,7 +120,7 @@ function inputData({ toolName = '', toolInput = {}, displayName }: ActivityItem)
     return { type: 'code', mode: 'read', filePath: code, content: value }
   if (toolName === 'Bash')
     return { type: 'code', mode: 'read', filePath: 'command.sh', content: textOf(toolInput.command) }
-  return { type: 'json', data: Object.fromEntries(args), title: displayName ?? toolName }
+  return { type: 'json', data: Object.fromEntries(args), title: nameActivity(activity) }
 }
 
 /** Also finds what a source wrapped as data that nobody should follow. */

@@ -1,3 +1,4 @@
+import { nameActivity } from '@lumet/ui/chat/describe-activity'
 import type { ActivityItem } from '@lumet/ui/chat/turn-types'
 import { detectLanguage } from '@lumet/ui/lib/detect-language'
 import { extractOverlayCards, extractOverlayData } from '@lumet/ui/overlays/activity-data'
@@ -57,7 +58,7 @@ interface ActivityOverlayProps {
 }
 
 function ActivityOverlay({ activity, frame, openers }: ActivityOverlayProps) {
-  const title = activity.displayName || activity.toolName || 'Activity'
+  const title = nameActivity(activity) || 'Activity'
   if (isStackedActivityTool(activity)) {
     return (
       <ActivityCardsOverlay {...frame} {...openers} cards={extractOverlayCards(activity)} title={title} />
