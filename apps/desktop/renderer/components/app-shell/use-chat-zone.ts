@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { useFocusOperations } from '@/actions/focus-zones'
+import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
 
 const getFocusedPanel = () => document.querySelector<HTMLElement>('[data-panel="focused"]')
 
@@ -24,6 +25,7 @@ export function useChatZone(): void {
 /** Where one writes, or the panel itself: the next Tab then leads to its first control. */
 function focusPanel(): void {
   const panel = getFocusedPanel()
-  const input = panel?.querySelector<HTMLElement>('[contenteditable="true"], textarea')
-  ;(input ?? panel)?.focus()
+  ;(panel?.querySelector('textarea') ?? panel)?.focus()
+  // The composer of a chat puts the caret back to where it was.
+  dispatchFocusInputEvent()
 }

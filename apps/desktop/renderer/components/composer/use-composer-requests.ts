@@ -29,8 +29,13 @@ export function useComposerRequests({
     consumePendingFocusForSession(sessionId)
     fieldRef.current?.focus()
   })
-  // Asked for before this composer was there.
+  const isWhereOneWorks = isForThis({})
   useEffect(() => {
-    if (consumePendingFocusForSession(sessionId)) fieldRef.current?.focus()
-  }, [sessionId, fieldRef])
+    // Asked for before this composer was there. Also, who opens a window types at once.
+    const isAskedFor = consumePendingFocusForSession(sessionId)
+    if (isAskedFor || (isWhereOneWorks && isFocusFree())) fieldRef.current?.focus()
+  }, [sessionId, fieldRef, isWhereOneWorks])
 }
+
+/** On touch screens it would raise the keyboard. */
+const isFocusFree = () => document.activeElement === document.body && navigator.maxTouchPoints === 0
