@@ -112,7 +112,7 @@ function measureInPage(): void {
       port2.postMessage(0)
     })
   let pressedAt = 0
-  let keyTimes: number[] = []
+  const keyTimes: number[] = []
   addEventListener('pointerdown', ({ timeStamp }) => (pressedAt = timeStamp), true)
   addEventListener(
     'keydown',

@@ -106,6 +106,7 @@ const SessionHeader = memo(function SessionHeader({ title, isFlagged, isBusy, me
 })
 
 function SessionChat({ sessionId, shown }: { sessionId: string; shown: ShownSession }) {
+  const { t } = useTranslation()
   const shell = useAppShellContext()
   const { activeWorkspaceId, isFocusedPanel, isSearchModeActive } = shell
   const { full, session } = shown
@@ -172,6 +173,7 @@ function SessionChat({ sessionId, shown }: { sessionId: string; shown: ShownSess
       onMatchInfoChange={shell.onChatMatchInfoChange}
       connectionUnavailable={model.isUnavailable}
       compactMode={shell.isCompactMode}
+      emptyStateLabel={t('chat.emptyTitle')}
     />
   )
 }

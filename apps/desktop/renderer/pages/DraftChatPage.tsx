@@ -1,12 +1,13 @@
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
-import { useAtomValue } from 'jotai'
-import { useMemo, useState } from 'react'
+import { useAtom, useAtomValue } from 'jotai'
+import { useMemo, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { NEW_SESSION_DRAFT_ID, newSessionDraftAtom } from '@/atoms/page-cells'
 import { PanelHeader } from '@/components/app-shell/PanelHeader'
 import { ChatDisplay } from '@/components/chat/ChatDisplay'
 import { SqlConsole } from '@/components/chat/SqlConsole'
+import type { RichTextInputHandle } from '@/components/composer/rich-text/rich-text-input-handle'
 import { useActiveWorkspace, useAppShellContext } from '@/contexts/app-shell-context'
 import { useSteady } from '@/hooks/use-steady'
 import { orvanCapabilitiesFromSkills } from '@/lib/orvan-capability-cache'
@@ -42,10 +43,11 @@ function DraftChat({ filter }: DraftChatPageProps) {
   const { t } = useTranslation()
   const shell = useAppShellContext()
   const { activeWorkspaceId } = shell
-  const { input } = useAtomValue(newSessionDraftAtom)
+  const [{ input, nonce }, setDraft] = useAtom(newSessionDraftAtom)
   const [attachments, setAttachments] = useState<FileAttachment[]>([])
   const { options, shown, connectionSlug, choose } = useNewSessionChoices(filter)
-  const { message, send, changeInput } = useFirstSend(options, setAttachments)
+  const field = useRef<RichTextInputHandle>(null)
+  const { message, send } = useFirstSend({ createOptions: options, field, setAttachments })
   const session = useDraftSession(
     { ...shown, isProcessing: message !== undefined },
     useMemo(() => (message ? [message] : []), [message]),
@@ -79,7 +81,9 @@ function DraftChat({ filter }: DraftChatPageProps) {
       }}
       enabledModes={shell.enabledModes}
       inputValue={input}
-      onInputChange={changeInput}
+      // A composer that goes says its last word, which belongs to no new draft.
+      onInputChange={(input) => setDraft((draft) => (draft.nonce === nonce ? { ...draft, input } : draft))}
+      textareaRef={field}
       attachmentsValue={attachments}
       onAttachmentsChange={setAttachments}
       sources={shell.enabledSources}

@@ -49,7 +49,10 @@ test('a first message makes a session, and what is typed meanwhile stands in its
 
   await page.keyboard.press('Enter')
   await page.locator('[data-turn^=user]', { hasText: 'and next' }).waitFor()
-  expect(model.requests.at(-1)!.messages.map(({ role }) => role)).toContain('assistant')
+  await page.getByRole('button', { name: 'New chat' }).first().click()
+  await page.getByText('What can I do for you?').waitFor()
+  expect((await field.textContent())!.trim()).toBe('')
+  await page.goBack()
   await page.reload()
   await page.locator('[data-turn^=user]', { hasText: 'and next' }).waitFor()
   expect(await page.locator('[data-turn]').count()).toBe(4)

@@ -58,7 +58,7 @@ export const Transcript = memo(function Transcript({
   onMatchInfoChange,
   ...settings
 }: TranscriptProps) {
-  const { sessionId } = settings
+  const { sessionId, compactMode } = settings
   const isPanelFocused = useOptionalAppShellContext()?.isFocusedPanel !== false
   const viewport = useRef<HTMLDivElement>(null)
   // One that was begun just now stands there already.
@@ -117,58 +117,65 @@ export const Transcript = memo(function Transcript({
   const lastUserMessage = messages.findLast(({ role }) => role === 'user')
 
   return (
-    <div className={cn('relative flex min-h-0 flex-1 flex-col', fadesIn && 'animate-fade-in')}>
-      <div ref={viewport} className="flex-1 overflow-y-auto [scrollbar-gutter:stable_both-edges]">
-        <div
-          className={cn(
-            'mx-auto',
-            CHAT_LAYOUT.maxWidth,
-            CHAT_LAYOUT.containerPadding,
-            CHAT_LAYOUT.messageSpacing,
-          )}
-        >
-          <EarlierTurns count={start} sessionId={sessionId} />
-          {turns.slice(start).map((turn, i) => {
-            const key = getTurnKey(turn)
-            const index = start + i
-            return (
-              <TurnRow
-                key={key}
-                turn={turn}
-                actions={actions}
-                isLast={index > lastUserTurn}
-                canEdit={
-                  index === lastUserTurn &&
-                  !isProcessing &&
-                  turn.type === 'user' &&
-                  turn.message === lastUserMessage &&
-                  !turn.message.isPending
-                }
-                isExpanded={
-                  turn.type === 'assistant' && expansion.expandedTurns.has(getAssistantTurnUiKey(turn))
-                }
-                onExpandedChange={stable.onExpandedChange}
-                expandedActivityGroups={expansion.expandedActivityGroups}
-                onExpandedActivityGroupsChange={expansion.setExpandedActivityGroups}
-                openAnnotationRequest={
-                  wantedAnswer?.request && holdsMessage(turn, wantedAnswer.messageId)
-                    ? wantedAnswer.request
-                    : undefined
-                }
-                searchMatch={
-                  search.currentTurnId === key
-                    ? 'current'
-                    : search.matchingTurnIds.has(key)
-                      ? 'other'
+    <div className={cn('@container relative flex min-h-0 flex-1 flex-col', fadesIn && 'animate-fade-in')}>
+      <div
+        ref={viewport}
+        className="flex-1 overflow-x-hidden overflow-y-auto [scrollbar-gutter:stable_both-edges]"
+      >
+        {/* The column stands over the composer, whatever room the scroll bar takes. */}
+        <div className="mx-[calc((100%-100cqw)/2)]">
+          <div
+            className={cn(
+              'mx-auto',
+              CHAT_LAYOUT.maxWidth,
+              CHAT_LAYOUT.containerPadding,
+              CHAT_LAYOUT.messageSpacing,
+              compactMode && 'px-3',
+            )}
+          >
+            <EarlierTurns count={start} sessionId={sessionId} />
+            {turns.slice(start).map((turn, i) => {
+              const key = getTurnKey(turn)
+              const index = start + i
+              return (
+                <TurnRow
+                  key={key}
+                  turn={turn}
+                  actions={actions}
+                  isLast={index > lastUserTurn}
+                  canEdit={
+                    index === lastUserTurn &&
+                    !isProcessing &&
+                    turn.type === 'user' &&
+                    turn.message === lastUserMessage &&
+                    !turn.message.isPending
+                  }
+                  isExpanded={
+                    turn.type === 'assistant' && expansion.expandedTurns.has(getAssistantTurnUiKey(turn))
+                  }
+                  onExpandedChange={stable.onExpandedChange}
+                  expandedActivityGroups={expansion.expandedActivityGroups}
+                  onExpandedActivityGroupsChange={expansion.setExpandedActivityGroups}
+                  openAnnotationRequest={
+                    wantedAnswer?.request && holdsMessage(turn, wantedAnswer.messageId)
+                      ? wantedAnswer.request
                       : undefined
-                }
-                {...settings}
-              />
-            )
-          })}
-          {isProcessing && (
-            <ProcessingIndicator startTime={lastUserMessage?.timestamp} statusMessage={statusMessage} />
-          )}
+                  }
+                  searchMatch={
+                    search.currentTurnId === key
+                      ? 'current'
+                      : search.matchingTurnIds.has(key)
+                        ? 'other'
+                        : undefined
+                  }
+                  {...settings}
+                />
+              )
+            })}
+            {isProcessing && (
+              <ProcessingIndicator startTime={lastUserMessage?.timestamp} statusMessage={statusMessage} />
+            )}
+          </div>
         </div>
       </div>
       {/* Not a mask: with that, the browser would paint all that is shown anew for each streamed word. */}

@@ -56,7 +56,8 @@ export function useFollowUps({ id: sessionId, messages, isProcessing }: Session)
 
 function findPending(messages: readonly Message[]): AnnotationV1[] {
   const found: AnnotationV1[] = []
-  for (const { annotations } of messages) if (annotations) found.push(...annotations.filter(isPendingFollowUp))
+  for (const { annotations } of messages)
+    if (annotations) found.push(...annotations.filter(isPendingFollowUp))
   return found
 }
 

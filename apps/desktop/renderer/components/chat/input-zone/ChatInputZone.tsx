@@ -31,7 +31,7 @@ export const ChatInputZone = memo(function ChatInputZone({
       className={cn(
         'mx-auto w-full shrink-0',
         CHAT_LAYOUT.maxWidth,
-        compactMode ? 'px-2 pb-2' : 'px-4 pb-4',
+        compactMode ? 'px-3 pb-3' : 'px-4 pb-4',
         className,
       )}
     >
