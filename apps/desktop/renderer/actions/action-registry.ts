@@ -1,3 +1,4 @@
+import { modals } from '@lumet/ui/lib/window-layers'
 import { actionList, actions, type ActionDefinition, type ActionId } from './actions'
 import { formatHotkey, matchesHotkey } from './hotkeys'
 import { evaluateWhen, getKeybindingContext } from './keybinding-context'
@@ -21,6 +22,9 @@ export interface ActionRegistry {
   userOverrides: Map<ActionId, string | null>
   handleKey: (event: KeyboardEvent) => void
 }
+
+/** The others change what lies under an open dialog, where nobody sees it and the dialog's text would go. */
+const WORK_OVER_DIALOGS: readonly ActionId[] = ['app.toggleTheme', 'app.newWindow', 'app.quit']
 
 /** Nothing in it is drawn, so a component that registers redraws nothing. */
 export function createActionRegistry(): ActionRegistry {
@@ -53,7 +57,8 @@ export function createActionRegistry(): ActionRegistry {
       if (event.isComposing) return
       const matching = actionList.filter(({ id }) => {
         const hotkey = getHotkey(id)
-        return hotkey && matchesHotkey(event, hotkey)
+        if (!hotkey || !matchesHotkey(event, hotkey)) return false
+        return !modals.hasOpenModals() || WORK_OVER_DIALOGS.includes(id)
       })
       if (matching.length === 0) return
       const context = getKeybindingContext(event)

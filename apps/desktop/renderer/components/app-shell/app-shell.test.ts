@@ -44,7 +44,9 @@ test('the window goes where one clicks, and comes back there after a step or a r
   await isAt('Revenue')
 
   await page.keyboard.press('Control+t')
-  await expect.poll(() => panels.count()).toBe(2)
+  await page.keyboard.type('Next')
+  await expect.poll(() => panels.last().getByRole('textbox').textContent()).toBe('Next')
+  expect(await panels.count()).toBe(2)
   await list.getByText('Churn').click()
   await isAt('Churn')
   await isAt('Revenue')

@@ -1,9 +1,11 @@
 import { DEEP_LINK_SCHEME } from '@lumet/shared/utils/external-url'
 import { useStore } from 'jotai'
 import { useCallback, useEffect } from 'react'
+import { flushSync } from 'react-dom'
 import { useEscapeInterrupt } from '@/actions/escape-interrupt'
 import { useFocusOperations } from '@/actions/focus-zones'
 import { useAction } from '@/actions/use-action'
+import { clearSessionSelectionAtom } from '@/atoms/session-list'
 import { sessionMetaMapAtom } from '@/atoms/sessions'
 import type { AppShellContextType } from '@/contexts/app-shell-context'
 import { readSessionOptions } from '@/contexts/session-options'
@@ -29,11 +31,14 @@ export function useShellActions(context: AppShellContextType, shell: ShellOperat
 
   const startNewChat = useCallback(
     (newPanel = false) => {
-      navigate(routes.action.newSession(), newPanel ? { newPanel, targetLaneId: 'main' } : {})
-      // The composer is there with the next frame.
-      requestAnimationFrame(() => focusZone('chat'))
+      // Drawn at once, so that the composer gets the very next key.
+      flushSync(() => {
+        navigate(routes.action.newSession(), newPanel ? { newPanel, targetLaneId: 'main' } : {})
+        store.set(clearSessionSelectionAtom)
+      })
+      focusZone('chat')
     },
-    [focusZone],
+    [store, focusZone],
   )
 
   useAction('app.newChat', () => startNewChat())

@@ -63,7 +63,9 @@ test('the keyboard alone goes through the list, selects and acts', async () => {
   expect(await selected(page)).toBe(1)
 
   await page.keyboard.press('r')
-  await page.getByRole('textbox', { name: 'Rename session' }).fill('  Omega ')
+  await page.getByRole('textbox', { name: 'Rename session' }).waitFor()
+  await page.keyboard.press('Control+n')
+  await page.keyboard.type('  Omega ')
   await page.keyboard.press('Enter')
   await row('Omega').waitFor()
 
