@@ -67,6 +67,16 @@ test('a user adds a database, binds it to a workspace, queries it, and so does t
   const unbound = { success: false, error: 'Tavrel data source not bound to this workspace.' }
   expect(await call('tavrel:dataSources:executeSql', workspace.id, 'SELECT 1')).toEqual(unbound)
 
+  // A chat that begins before there is a data source goes on with the first one.
+  const session = await call<Session>('sessions:create', workspace.id, { permissionMode: 'allow-all' })
+  const ask = async (question: string) => {
+    events.length = 0
+    await call('sessions:sendMessage', session.id, question)
+    await vi.waitFor(() => expect(events.map(({ type }) => type)).toContain('complete'), 15_000)
+  }
+  answers.push({ text: 'Hello.' })
+  await ask('Hi')
+
   const created = { ...input, password: 'hidden-pass' }
   const record = await call<TavrelDataSourceRecord>('tavrel:dataSources:create', created)
   await call('tavrel:dataSources:bind', workspace.id, record.id)
@@ -93,9 +103,7 @@ test('a user adds a database, binds it to a workspace, queries it, and so does t
     { toolCalls: [{ name: 'mcp__tavrel__execute_select_sql', arguments: { query: sql } }] },
     { text: 'There are 2000 orders.' },
   )
-  const session = await call<Session>('sessions:create', workspace.id, { permissionMode: 'allow-all' })
-  await call('sessions:sendMessage', session.id, 'How many orders are there?')
-  await vi.waitFor(() => expect(events.map(({ type }) => type)).toContain('complete'), 15_000)
+  await ask('How many orders are there?')
   const result = events.find((event) => event.type === 'tool_result')
   expect(result).toMatchObject({ result: expect.stringContaining('"orders": 2000') })
 

@@ -45,6 +45,7 @@ import { onProcessingStopped } from './turn-end'
 import { processNextQueuedMessage, sendMessage } from './turn-runner'
 import {
   applyTavrelSessionContext,
+  adoptDataSource,
   applyWorkspaceTavrelContext,
   getSessionDataSource,
   setSessionDataSource,
@@ -199,6 +200,7 @@ export class SessionManager implements SessionOperations {
   applyTavrelSessionContext = this.forward(applyTavrelSessionContext)
   applyWorkspaceTavrelContext = this.forward(applyWorkspaceTavrelContext)
   setSessionDataSource = this.forward(setSessionDataSource)
+  adoptDataSource = this.forward(adoptDataSource)
   getSessionDataSource = this.forward(getSessionDataSource)
 
   private forward<Args extends unknown[], Result>(room: Room<Args, Result>) {

@@ -239,6 +239,7 @@ export interface SessionOperations {
   applyTavrelSessionContext(sessionId: string): boolean
   applyWorkspaceTavrelContext(workspaceId: string): void
   setSessionDataSource(sessionId: string, dataSourceId: string): Promise<void>
+  adoptDataSource(workspaceId: string, dataSourceId: string): Promise<void>
   getSessionDataSource(sessionId: string): string | null
 
   getActiveSessionCount(workspaceId: string): number

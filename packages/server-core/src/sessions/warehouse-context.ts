@@ -55,6 +55,20 @@ export async function setSessionDataSource(
   context.log.info(`Session ${sessionId} data source switched to ${dataSourceId}`)
 }
 
+/** Chats that began while the workspace had no data source go on with its first one. */
+export async function adoptDataSource(
+  context: SessionContext,
+  workspaceId: string,
+  dataSourceId: string,
+): Promise<void> {
+  for (const { id, workspace, dataSourceId: own } of context.sessions.values()) {
+    if (workspace.id !== workspaceId || own) continue
+    await setSessionDataSource(context, id, dataSourceId).catch((error: unknown) =>
+      context.log.warn(`Failed to give session ${id} its data source:`, error),
+    )
+  }
+}
+
 export function getSessionDataSource({ sessions }: SessionContext, sessionId: string): string | null {
   return sessions.get(sessionId)?.dataSourceId ?? null
 }

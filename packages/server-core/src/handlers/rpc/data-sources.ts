@@ -105,6 +105,7 @@ export function registerTavrelDataSourcesHandlers(server: RpcServer, deps: Handl
     changeBindings((bindings) => bindings.set(workspace.id, dataSourceId))
     refreshTavrelGuideContext(workspace.id)
     sessions.setWorkspaceExtraMcpServers(workspace.id, [await buildAcpMcpServer()])
+    await sessions.adoptDataSource(workspace.id, dataSourceId)
     sessions.applyWorkspaceTavrelContext(workspace.id)
     const how = isFirst ? '(first bind, MCP server started)' : '(hot-reload, no restart)'
     logger.info(
@@ -115,17 +116,13 @@ export function registerTavrelDataSourcesHandlers(server: RpcServer, deps: Handl
     return { success: true }
   }
 
-  function releaseAgents(workspaceId: string): void {
-    sessions.setWorkspaceExtraMcpServers(workspaceId, [])
-    sessions.applyWorkspaceTavrelContext(workspaceId)
-  }
-
   function unbind(workspaceId: string) {
     const workspace = getWorkspaceByNameOrId(workspaceId)
     if (workspace) {
       changeBindings((bindings) => bindings.delete(workspace.id))
       writeGuideBlock(guideTargetDirs(workspace.id), null)
-      releaseAgents(workspace.id)
+      // Its agents keep the warehouse's server: a chat may have a data source of its own.
+      sessions.applyWorkspaceTavrelContext(workspace.id)
       logger.info(`Tavrel data source unbound from workspace ${workspace.id}, agents restarted`)
     }
     return { success: true }
@@ -137,7 +134,7 @@ export function registerTavrelDataSourcesHandlers(server: RpcServer, deps: Handl
     const bound = [...loadBindings()].filter(([, dataSourceId]) => dataSourceId === id).map(([name]) => name)
     if (bound.length === 0) return logger.info(`Tavrel data source deleted: ${id}`)
     changeBindings((bindings) => bound.forEach((workspaceId) => bindings.delete(workspaceId)))
-    bound.forEach(releaseAgents)
+    bound.forEach((workspaceId) => sessions.applyWorkspaceTavrelContext(workspaceId))
     logger.info(`Tavrel data source deleted: ${id}, unbound from ${bound.length} workspace(s)`)
   }
 
