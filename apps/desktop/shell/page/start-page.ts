@@ -40,7 +40,10 @@ export function startPage(publish: (link: PageLink) => Record<string, unknown>):
     ...reportPageState(send),
     notify(id, title, body) {
       const notification = new Notification(title, { body, icon: ICON_PATH })
-      notification.onclick = () => send({ kind: 'notificationClick', id })
+      notification.onclick = () => {
+        notification.close()
+        send({ kind: 'notificationClick', id })
+      }
     },
   }
   Object.defineProperty(globalThis, boot.receiver, { value: receiver })
