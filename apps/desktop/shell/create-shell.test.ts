@@ -228,6 +228,7 @@ test('questions, notices and permissions', async () => {
     constructor(title, { body }) {
       setTimeout(() => title === 'Done' && body === 'All of it' && this.onclick())
     }
+    close() {}
   }`,
   )
   await new Promise<void>((onClick) => shell.notify({ title: 'Done', body: 'All of it', onClick }))
