@@ -71,6 +71,13 @@ test('the keyboard alone reaches everything', async () => {
   await page.keyboard.press('Tab')
   expect(await focused()).toMatch(/Revenue|Churn/)
 
+  const getBackground = () => page.evaluate(() => getComputedStyle(document.body).backgroundColor)
+  const light = await getBackground()
+  await page.emulateMedia({ colorScheme: 'dark' })
+  await expect.poll(getBackground).not.toBe(light)
+  await page.keyboard.press('Control+Shift+a')
+  await expect.poll(getBackground).toBe(light)
+
   await page.keyboard.press('Control+b')
   await sidebar.waitFor({ state: 'hidden' })
   await page.reload()
