@@ -1,10 +1,13 @@
 import { spawn } from 'node:child_process'
+import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { Client } from '@modelcontextprotocol/sdk/client/index.js'
+import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { startPostgres } from '../../../../tests/warehouse/postgres-server'
 import { createDataSource } from './data-source-store'
 import { runOneShot } from './one-shot-call'
-import { buildTavrelMcpEnv } from './server-launch'
+import { buildTavrelMcpCommand, buildTavrelMcpEnv } from './server-launch'
 import { textOfResult } from './tool-results'
 
 let postgres: Awaited<ReturnType<typeof startPostgres>>
@@ -30,6 +33,11 @@ async function call(tool: string, args: Record<string, unknown> = {}, timeoutMs 
     await runOneShot(options, (request) => request('tools/call', { name: tool, arguments: given })),
   ).text
 }
+
+const countQueries = () =>
+  postgres.sql(
+    "SELECT count(*) FROM pg_stat_activity WHERE application_name = 'tavrel-mcp-server' AND state = 'active'",
+  )
 
 /** A session that stays in the middle of what it does. */
 function keepOpen(...statements: string[]) {
@@ -60,14 +68,34 @@ test('who waits for whom, and what has been open for long, is shown', async () =
 })
 
 test('a query whose asker gave up ends in the database too', async () => {
-  await expect(call('execute_select_sql', { query: 'SELECT pg_sleep(60)' }, 1500)).rejects.toThrow('too slow')
-  await vi.waitFor(() =>
-    expect(
-      postgres.sql(
-        "SELECT count(*) FROM pg_stat_activity WHERE query LIKE '%pg_sleep(60)%' AND pid <> pg_backend_pid()",
-      ),
-    ).toBe('0'),
+  const slow = call('execute_select_sql', { query: 'SELECT pg_sleep(60)' }, 3000)
+  await Promise.all([
+    expect(slow).rejects.toThrow('too slow'),
+    vi.waitFor(() => expect(countQueries()).toBe('1'), 3000),
+  ])
+  await vi.waitFor(() => expect(countQueries()).toBe('0'))
+})
+
+test('a call that is cancelled ends its query, and the server goes on', async () => {
+  const client = new Client({ name: 'test', version: '1' })
+  const env = await buildTavrelMcpEnv()
+  await client.connect(
+    new StdioClientTransport({ ...buildTavrelMcpCommand(), env: { HOME: homedir(), ...env } }),
   )
+  const select = (query: string, options = {}) =>
+    client.callTool(
+      { name: 'execute_select_sql', arguments: { data_source_id: sourceId, query } },
+      undefined,
+      options,
+    )
+  const stop = new AbortController()
+  const slow = select('SELECT pg_sleep(60)', { signal: stop.signal })
+  await vi.waitFor(() => expect(countQueries()).toBe('1'), 5000)
+  stop.abort()
+  await expect(slow).rejects.toThrow()
+  await vi.waitFor(() => expect(countQueries()).toBe('0'))
+  expect(textOfResult(await select('SELECT 1 AS one')).text).toBe('[{"one": 1}]')
+  await client.close()
 })
 
 test.each([

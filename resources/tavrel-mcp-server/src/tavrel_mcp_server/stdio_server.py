@@ -9,6 +9,7 @@ from typing import Any, TextIO
 
 from .call_context import CallContext
 from .config_file import ConfigFile
+from .database.connections import cancel_query
 from .tool_registry import ToolError, describe_tools, run_tool
 
 PROTOCOL_VERSION = "2024-11-05"
@@ -20,6 +21,7 @@ class StdioServer:
         self._source = source
         self._sink = sink
         self._writing = threading.Lock()
+        self._threads: dict[Any, threading.Thread] = {}
 
     def serve(self) -> None:
         for line in self._source:
@@ -34,9 +36,15 @@ class StdioServer:
                 self._take(message)
 
     def _take(self, message: dict[str, Any]) -> None:
+        method, params = message.get("method"), message.get("params") or {}
         if "id" not in message:
+            if method == "notifications/cancelled" and isinstance(params, dict):
+                thread = self._threads.get(params.get("requestId"))
+                if thread:
+                    # The database may not answer, and others wait to be heard.
+                    threading.Thread(target=cancel_query, args=(thread.ident,), daemon=True).start()
             return
-        call_id, method, params = message["id"], message.get("method"), message.get("params") or {}
+        call_id = message["id"]
         if method == "initialize":
             self._send(
                 {
@@ -53,7 +61,8 @@ class StdioServer:
         elif method == "tools/list":
             self._send({"id": call_id, "result": {"tools": describe_tools()}})
         elif method == "tools/call" and isinstance(params, dict):
-            threading.Thread(target=self._call, args=(call_id, params), daemon=True).start()
+            self._threads[call_id] = threading.Thread(target=self._call, args=(call_id, params), daemon=True)
+            self._threads[call_id].start()
         elif method is not None:
             self._send({"id": call_id, "error": {"code": -32601, "message": f"Unknown method: {method}"}})
 
@@ -70,6 +79,7 @@ class StdioServer:
             # Without the values of the call: they may be the user's data.
             print(f"{params.get('name')} failed:\n{''.join(traceback.format_tb(error.__traceback__))}", file=sys.stderr)
             text, failed = f"{type(error).__name__}: {error}", True
+        self._threads.pop(call_id, None)
         self._send({"id": call_id, "result": {"content": [{"type": "text", "text": text}], "isError": failed}})
 
     def _send(self, message: dict[str, Any]) -> None:

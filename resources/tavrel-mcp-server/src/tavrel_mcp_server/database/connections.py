@@ -1,6 +1,7 @@
 """One connection for one call, closed with it."""
 
-from contextlib import contextmanager
+import threading
+from contextlib import contextmanager, suppress
 from typing import Iterator
 
 import psycopg
@@ -10,6 +11,17 @@ from ..config_file import DataSource
 from ..tool_registry import ToolError
 
 CONNECT_SECONDS = 10
+
+# By the thread that works with it.
+_in_use: dict[int, psycopg.Connection] = {}
+
+
+def cancel_query(thread: int | None) -> None:
+    """Ends what the database does for a call that nobody waits for any more."""
+    connection = _in_use.get(thread) if thread is not None else None
+    if connection is not None:
+        with suppress(psycopg.Error):
+            connection.cancel()
 
 
 @contextmanager
@@ -32,9 +44,12 @@ def connect(source: DataSource) -> Iterator[pq.abc.PGconn]:
     except psycopg.Error as error:
         reason = " ".join(str(error).removeprefix("connection failed: ").split()) or type(error).__name__
         raise ToolError(f"Database connection error at {source.host}:{source.port}: {reason}") from None
+    thread = threading.get_ident()
+    _in_use[thread] = connection
     try:
         yield connection.pgconn
     finally:
+        del _in_use[thread]
         connection.close()
 
 
