@@ -1,8 +1,13 @@
 // The server without windows: `npm start` runs it.
-import { randomUUID } from 'node:crypto'
 import { CONSOLE_LOGGER } from '@lumet/server-core/runtime/console-logger'
 import { startCoreServer } from '@lumet/server-core/runtime/core-server'
+import { getServerConfig } from '@lumet/shared/config/app-settings'
 import { APP_VERSION } from '@lumet/shared/config/branding'
+import { applyConfiguredProxySettings } from './network-proxy/network-proxy'
+import { publishEnvironment } from './published-environment'
+import { chooseServerOptions, logServerMode } from './server-options'
+import { registerServerSettingsHandlers } from './server-settings'
+import { checkWindows } from './windows-checks'
 
 let instance: Awaited<ReturnType<typeof startCoreServer>> | undefined
 let isStopping = false
@@ -23,17 +28,24 @@ process.on('unhandledRejection', (reason) => CONSOLE_LOGGER.error('Unhandled rej
 // Whoever read the output may have gone.
 for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {})
 
-// Where the warehouse's server and the shipped skills are looked for.
-process.env.LUMET_RESOURCES_BASE ||= process.cwd()
-
 try {
+  const appPath = process.cwd()
+  const isPackaged = process.env.LUMET_IS_PACKAGED === 'true'
+  publishEnvironment({ isPackaged, appPath, version: APP_VERSION }, appPath)
+  await applyConfiguredProxySettings()
+  await checkWindows()
+  const options = chooseServerOptions(getServerConfig())
+  logServerMode(options)
   instance = await startCoreServer({
     serverId: 'local',
     serverVersion: APP_VERSION,
-    serverToken: process.env.LUMET_SERVER_TOKEN || randomUUID(),
-    rpcPort: process.env.LUMET_RPC_PORT || 0,
+    serverToken: process.env.LUMET_SERVER_TOKEN || options.token,
+    rpcHost: options.host,
+    rpcPort: options.port,
+    tls: options.tls,
   })
   const { protocol, host, port, token } = instance
+  registerServerSettingsHandlers(instance.wsServer, { ...options, port, token })
   const address = host.includes(':') ? `[${host}]` : host
   process.stdout.write(`LUMET_SERVER_URL=${protocol}://${address}:${port}\nLUMET_SERVER_TOKEN=${token}\n`)
 } catch (error) {

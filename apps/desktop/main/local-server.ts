@@ -7,9 +7,8 @@ import type { Shell } from '../shell/shell-types'
 import { reportError } from './error-reports'
 import { registerAllRpcHandlers } from './handlers/register-all-handlers'
 import type { KeepAwake } from './keep-awake'
-import { mainLog } from './main-log'
 import { openNetworkDoor } from './network-door'
-import { chooseServerOptions, isInsecureBind, isReachableLocally } from './server-options'
+import { chooseServerOptions, isReachableLocally, logServerMode } from './server-options'
 import { registerServerSettingsHandlers } from './server-settings'
 import type { UpdateBadge } from './unread-badge'
 import { checkWindows } from './windows-checks'
@@ -31,10 +30,7 @@ export type LocalServer = Awaited<ReturnType<typeof startLocalServer>>
 export async function startLocalServer(host: LocalServerHost) {
   const { platform, windows, updateBadge, keepAwake } = host
   const options = chooseServerOptions(getServerConfig())
-  if (options.isServerMode) {
-    const tls = options.tls ? ' (TLS)' : ''
-    mainLog.info(`[server-mode] Enabled — binding ${options.host}:${options.port}${tls}`)
-  }
+  logServerMode(options)
   await checkWindows()
   const isDirect = isReachableLocally(options)
   setSessionRuntimeHooks({
@@ -60,11 +56,6 @@ export async function startLocalServer(host: LocalServerHost) {
   })
   const { port } = isDirect ? server : await openNetworkDoor(options, server.port)
   registerServerSettingsHandlers(server.wsServer, { ...options, port })
-  if (isInsecureBind(options)) {
-    mainLog.warn(
-      '[server-mode] WARNING: Listening on a network address without TLS. Auth tokens will be sent in cleartext. Configure TLS certificates in Settings > Server.',
-    )
-  }
   windows.setRpcEventSink((...event) => server.wsServer.push(...event))
   return server
 }

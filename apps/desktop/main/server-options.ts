@@ -50,3 +50,14 @@ export function isReachableLocally({ host, tls }: ServerOptions): boolean {
 export function isInsecureBind({ isServerMode, tls, host }: ServerOptions): boolean {
   return isServerMode && !tls && !LOOPBACK.includes(host)
 }
+
+/** Tells whoever runs the server who can reach it. */
+export function logServerMode(options: ServerOptions): void {
+  const { isServerMode, host, port, tls } = options
+  if (!isServerMode) return
+  mainLog.info(`[server-mode] Enabled — binding ${host}:${port}${tls ? ' (TLS)' : ''}`)
+  if (!isInsecureBind(options)) return
+  mainLog.warn(
+    '[server-mode] WARNING: Listening on a network address without TLS. Auth tokens will be sent in cleartext. Configure TLS certificates in Settings > Server.',
+  )
+}

@@ -7,8 +7,11 @@ import { ProtocolProxyDispatcher } from './proxy-dispatcher'
 
 let installed: Dispatcher | undefined
 
+/** Without windows there is none. */
+type BrowserProxy = Pick<Shell, 'setProxy'> | undefined
+
 /** At the start: an address that is no good leaves the app without a proxy rather than without a window. */
-export async function applyConfiguredProxySettings(shell: Shell): Promise<void> {
+export async function applyConfiguredProxySettings(shell?: BrowserProxy): Promise<void> {
   const settings = getNetworkProxySettings() ?? { enabled: false }
   try {
     await applyProxySettings(shell, settings, createDispatcher(settings))
@@ -34,7 +37,7 @@ function createDispatcher(settings: NetworkProxySettings): Dispatcher {
 }
 
 async function applyProxySettings(
-  shell: Shell,
+  shell: BrowserProxy,
   settings: NetworkProxySettings,
   dispatcher: Dispatcher,
 ): Promise<void> {
@@ -50,5 +53,5 @@ async function applyProxySettings(
   // Requests under way still end on the earlier one.
   installed?.close().catch(() => {})
   installed = dispatcher
-  await shell.setProxy(settings)
+  await shell?.setProxy(settings)
 }
