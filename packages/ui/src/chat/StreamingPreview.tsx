@@ -30,15 +30,17 @@ export function StreamingPreview({ isStreaming, children }: { isStreaming: boole
   return (
     <div className="relative">
       <div
-        className={cn(
-          isCut && 'flex flex-col justify-end overflow-hidden mask-linear-[to_bottom,transparent,black_72px]',
-        )}
+        className={cn(isCut && 'flex flex-col justify-end overflow-hidden')}
         style={isCut ? { height: HEIGHT } : undefined}
       >
         <div ref={content} className="shrink-0">
           {children}
         </div>
       </div>
+      {/* A mask would be painted anew with each word. */}
+      {isCut && (
+        <div className="pointer-events-none absolute inset-x-0 top-0 h-18 bg-linear-to-b from-background-elevated to-transparent" />
+      )}
       {isStreaming && isTall && (
         <IconButton
           icon={isWhole ? ChevronsDownUp : ChevronsUpDown}
