@@ -9,6 +9,7 @@ import { normalizeThinkingLevel } from '@lumet/shared/dadud/thinking-level'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { createSession as createStoredSession } from '@lumet/shared/sessions/session-store'
 import type { CreateSessionOptions } from '@lumet/shared/protocol/session-requests'
+import { refreshTavrelGuideContext } from '../warehouse/guide-files'
 import { getBoundDataSource } from '../warehouse/workspace-bindings'
 import { createManagedSession, getAutomationMetadata, type ManagedSession } from './managed-session'
 import { copyBranchHistory, findBranchPoint } from './session-branches'
@@ -70,6 +71,7 @@ export async function createSession(
     throw error
   }
   registerSession(context, managed)
+  if (managed.dataSourceId) refreshTavrelGuideContext(workspace.id)
   return managedToSession(managed, { messages: managed.messages })
 }
 

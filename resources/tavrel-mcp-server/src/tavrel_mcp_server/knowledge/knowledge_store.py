@@ -27,7 +27,7 @@ CREATE TABLE IF NOT EXISTS chunks (
   document_id TEXT NOT NULL REFERENCES documents ON DELETE CASCADE,
   seq INTEGER NOT NULL, heading_path TEXT NOT NULL, content TEXT NOT NULL, status TEXT NOT NULL);
 CREATE INDEX IF NOT EXISTS chunks_of_document ON chunks (document_id);
-CREATE VIRTUAL TABLE IF NOT EXISTS chunk_terms USING fts5 (title, content, heading)
+CREATE VIRTUAL TABLE IF NOT EXISTS passage_terms USING fts5 (content, tags, title)
 """
 OFFICIAL = "official"
 
@@ -82,7 +82,7 @@ def require_document(store, document_id: str) -> dict[str, Any]:
 
 def _drop_terms(store, condition: str, value: str) -> None:
     store.execute(
-        "DELETE FROM chunk_terms WHERE rowid IN (SELECT c.number FROM chunks c JOIN documents d ON d.id = c.document_id"
+        "DELETE FROM passage_terms WHERE rowid IN (SELECT c.number FROM chunks c JOIN documents d ON d.id = c.document_id"
         f" WHERE {condition} = ?)",
         (value,),
     )
@@ -98,7 +98,7 @@ def delete_base(store, base_id: str) -> None:
     store.execute("DELETE FROM bases WHERE id = ?", (base_id,))
 
 
-def _add_passages(store, document_id: str, title: str, content: str) -> int:
+def _add_passages(store, document_id: str, title: str, tags: str, content: str) -> int:
     passages = split_document(content)
     if not passages:
         raise ToolError("文档没有可用的内容")
@@ -108,8 +108,8 @@ def _add_passages(store, document_id: str, title: str, content: str) -> int:
             (new_id(), document_id, seq, passage.heading_path, passage.content),
         ).lastrowid
         store.execute(
-            "INSERT INTO chunk_terms (rowid, title, content, heading) VALUES (?, ?, ?, ?)",
-            (number, *(" ".join(terms(text)) for text in (title, passage.content, passage.heading_path))),
+            "INSERT INTO passage_terms (rowid, content, tags, title) VALUES (?, ?, ?, ?)",
+            (number, *(" ".join(terms(text)) for text in (passage.content, tags, f"{title}\n{passage.heading_path}"))),
         )
     return len(passages)
 
@@ -126,15 +126,16 @@ def add_document(
 ) -> dict[str, Any]:
     refuse_secrets(title, source, content)
     document_id = new_id()
+    tags_text = json.dumps([str(tag) for tag in tags or []], ensure_ascii=False)
     store.execute(
         "INSERT INTO documents VALUES (?, ?, ?, ?, ?, ?, 'active', ?,"
         " (SELECT coalesce(max(position), 0) + 1 FROM documents WHERE base_id = ?))",
         (
-            document_id, base_id, title, source, doc_kind, json.dumps([str(tag) for tag in tags or []], ensure_ascii=False),
+            document_id, base_id, title, source, doc_kind, tags_text,
             today() if verified_at is None else verified_at, base_id,
         ),
     )
-    return {"document_id": document_id, "chunks": _add_passages(store, document_id, title, content)}
+    return {"document_id": document_id, "chunks": _add_passages(store, document_id, title, tags_text, content)}
 
 
 def replace_content(store, document: dict[str, Any], content: str) -> int:
@@ -142,7 +143,7 @@ def replace_content(store, document: dict[str, Any], content: str) -> int:
     _drop_terms(store, "d.id", document["id"])
     store.execute("DELETE FROM chunks WHERE document_id = ?", (document["id"],))
     store.execute("UPDATE documents SET verified_at = ? WHERE id = ?", (today(), document["id"]))
-    return _add_passages(store, document["id"], document["title"], content)
+    return _add_passages(store, document["id"], document["title"], document["tags"], content)
 
 
 def safe_title(text: str, fallback: str) -> str:

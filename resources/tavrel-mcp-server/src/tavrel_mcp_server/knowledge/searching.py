@@ -5,7 +5,7 @@ from typing import Any
 
 from .terms import terms
 
-# Of the title, the passage and its headings.
+# Of the passage, its document's tags, and the title with the headings.
 WEIGHTS = (10.0, 2.0, 12.0)
 SMALLEST_COVERAGE = 0.15
 SNIPPET = 400
@@ -29,13 +29,13 @@ def search(store, query: str, limit: int, base_id: str | None, data_source_id: s
         return answer
     rows = store.execute(
         "SELECT c.id AS chunk_id, b.id AS base_id, b.name AS base_name, b.kind AS base_kind, d.id AS document_id, d.title,"
-        " d.source, d.verified_at, c.heading_path, d.tags, -bm25(chunk_terms, ?, ?, ?) AS score, c.content,"
-        " chunk_terms.title || ' ' || chunk_terms.content || ' ' || chunk_terms.heading AS found_terms"
-        " FROM chunk_terms JOIN chunks c ON c.number = chunk_terms.rowid JOIN documents d ON d.id = c.document_id"
-        " JOIN bases b ON b.id = d.base_id WHERE chunk_terms MATCH ? AND c.status = 'active' AND (? IS NULL OR b.id = ?)"
+        " d.source, d.verified_at, c.heading_path, d.tags, -bm25(passage_terms, ?, ?, ?) AS score, c.content,"
+        " passage_terms.content || ' ' || passage_terms.tags || ' ' || passage_terms.title AS found_terms"
+        " FROM passage_terms JOIN chunks c ON c.number = passage_terms.rowid JOIN documents d ON d.id = c.document_id"
+        " JOIN bases b ON b.id = d.base_id WHERE passage_terms MATCH ? AND c.status = 'active' AND (? IS NULL OR b.id = ?)"
         # A base that is bound to other data sources does not exist for this one.
         " AND (? IS NULL OR b.datasource_keys = '[]' OR EXISTS (SELECT 1 FROM json_each(b.datasource_keys) WHERE value = ?))"
-        " ORDER BY bm25(chunk_terms, ?, ?, ?), c.number",
+        " ORDER BY bm25(passage_terms, ?, ?, ?), c.number",
         (*WEIGHTS, " OR ".join(f'"{term}"' for term in sorted(wanted)), base_id, base_id, data_source_id, data_source_id, *WEIGHTS),
     )
     for row in rows:
