@@ -268,6 +268,21 @@ test('the last of several switches counts, and a failed one leaves page and serv
   expect(api.switchWorkspace.mock.calls).toEqual([['w'], ['x'], ['v']])
 })
 
+test('back in a workspace, the sessions at work are read anew', async () => {
+  const working = session('s', { isProcessing: true, messageCount: 1 })
+  api.getSessionsForWorkspace.mockImplementation(async (id) => (id === 'w' ? [working, session('t')] : []))
+  api.getSessionMessages.mockResolvedValue({ ...working, messages: [user('m')] })
+  for (const [id, count] of [
+    ['v', 0],
+    ['w', 1],
+    ['v', 1],
+    ['w', 2],
+  ] as const) {
+    await selectWorkspace(root, id)
+    expect(api.getSessionMessages).toHaveBeenCalledTimes(count)
+  }
+})
+
 test('after lost events the open session and all at work are read anew, patiently', async () => {
   vi.useFakeTimers()
   vi.spyOn(console, 'warn').mockImplementation(() => {})

@@ -1,5 +1,6 @@
 import { DEFAULT_THINKING_LEVEL } from '@lumet/shared/dadud/thinking-level'
 import type { Session } from '@lumet/shared/sessions/session-projection'
+import { ensureSessionMessagesLoadedAtom } from '@/atoms/session-messages'
 import { initializeSessionsAtom, initializeWorkspaceSessionsAtom } from '@/atoms/session-writes'
 import { windowWorkspaceIdAtom } from '@/atoms/sessions'
 import {
@@ -35,6 +36,7 @@ export async function loadSessionsFromServer(root: Root): Promise<void> {
     const sessions = await wholeList
     if (!isCurrent()) return
     applyLoadedSessions(root, sessions, workspaceId)
+    followRunningSessions(root, sessions)
     void reconcileOwnPermissionModes(root, sessions)
   } catch (error) {
     if (!isCurrent()) return
@@ -84,6 +86,16 @@ export function applyLoadedSessions({ store }: Root, sessions: Session[], worksp
       : [],
   )
   store.set(sessionOptionsAtom, new Map(options))
+}
+
+/** What an agent asked while this page did not listen is told again to whoever loads the session. */
+export function followRunningSessions({ store }: Root, sessions: Session[]): void {
+  for (const { id, isProcessing } of sessions) {
+    if (!isProcessing) continue
+    store.set(ensureSessionMessagesLoadedAtom, id).catch((error: unknown) => {
+      console.warn(`[App] Failed to load the running session ${id}:`, error)
+    })
+  }
 }
 
 /** The ids under which a workspace's sessions may come: a remote server has its own. */

@@ -1,6 +1,6 @@
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { sessionFromMeta } from '@/atoms/session-meta'
-import { windowWorkspaceIdAtom, workspaceSessionsAtom } from '@/atoms/sessions'
+import { loadedSessionsAtom, windowWorkspaceIdAtom, workspaceSessionsAtom } from '@/atoms/sessions'
 import {
   pendingCredentialsAtom,
   pendingPermissionsAtom,
@@ -13,7 +13,7 @@ import { getWorkspaceSessionMetas } from '@/atoms/workspace-sessions'
 import { formatSessionLoadFailure } from '@/lib/session-loading'
 import { reconcileOwnPermissionModes } from './permission-modes'
 import type { Root } from './root'
-import { applyLoadedSessions } from './session-list'
+import { applyLoadedSessions, followRunningSessions } from './session-list'
 
 export interface SelectWorkspaceOptions {
   /** Shown once the workspace is in place. */
@@ -84,10 +84,13 @@ async function runSwitch(root: Root, workspaceId: string, isNewest: () => boolea
   store.set(windowWorkspaceIdAtom, workspaceId)
   store.set(pendingPermissionsAtom, new Map())
   store.set(pendingCredentialsAtom, new Map())
+  // Nobody told this page what went on there meanwhile: messages that it holds are read anew when they are shown.
+  store.set(loadedSessionsAtom, new Set<string>())
   applyLoadedSessions(root, sessions, workspaceId)
   store.set(sessionLoadErrorAtom, loadError)
   store.set(sessionsLoadedAtom, true)
   store.set(sessionListLoadingAtom, false)
+  followRunningSessions(root, sessions)
   void reconcileOwnPermissionModes(root, sessions)
 }
 
