@@ -4,16 +4,17 @@ import { useTranslation } from 'react-i18next'
 import type { AppState } from '@/atoms/window-state'
 import { OnboardingWizard } from '@/components/onboarding/OnboardingWizard'
 import { ReauthScreen } from '@/components/onboarding/ReauthScreen'
+import { WorkspacePicker } from '@/components/workspace/WorkspacePicker'
 import { isResetDialogOpenAtom, ResetDialog } from './ResetDialog'
 import type { Root } from './root'
-import { checkStart, leaveOnboarding } from './start-up'
+import { checkStart, leaveOnboarding, pickWorkspace } from './start-up'
 
 /** What fills the window before it is ready. */
 export const SCREENS: Record<Exclude<AppState, 'ready'>, ComponentType<{ root: Root }>> = {
   loading: Loading,
   onboarding: Onboarding,
   reauth: Reauth,
-  'workspace-picker': Loading,
+  'workspace-picker': Picker,
 }
 
 /** Goes on with what the page shows while its code loads. */
@@ -34,4 +35,8 @@ function Reauth({ root }: { root: Root }) {
       <ResetDialog root={root} />
     </>
   )
+}
+
+function Picker({ root }: { root: Root }) {
+  return <WorkspacePicker onSelect={(workspaceId) => pickWorkspace(root, workspaceId)} />
 }

@@ -45,3 +45,12 @@ test('a user makes a workspace under a free name, and the window shows it', asyn
   await page.locator('section [aria-current]', { hasText: 'Sales' }).waitFor()
   expect(pageErrors).toEqual([])
 })
+
+test('a window without a workspace lets the user choose one of the server, or make one there', async () => {
+  const { page, pageErrors } = await openAppPage({ server })
+  await page.getByRole('button', { name: 'Sales' }).waitFor()
+  await page.getByLabel('Name of a new workspace').fill(' Returns ')
+  await page.keyboard.press('Enter')
+  await page.locator('[aria-current]', { hasText: 'Returns' }).waitFor()
+  expect(pageErrors).toEqual([])
+})
