@@ -124,3 +124,24 @@ test('neither typing nor a streamed piece draws another message again', async ()
   await wheel(-20_000)
   expect(await reads()).toBeGreaterThan(before)
 })
+
+test('a search marks its text, and goes to places that were not drawn yet', async () => {
+  await page.goto(`${page.url()}&search=question 48`)
+  await page.getByText(/\d earlier/).waitFor()
+  const state = () =>
+    page.evaluate(() => ({
+      count: longChat.search.current!.matchCount,
+      marked: [...CSS.highlights.get('search-active')!].map(String),
+      current: document.querySelector('.ring-2')?.textContent,
+    }))
+  // 48 itself, 480 to 488, and 4800 to 4898, every other one.
+  await vi.waitFor(async () => expect((await state()).count).toBe(56))
+  await vi.waitFor(async () => expect(await state()).toMatchObject({ marked: ['Question 48'] }))
+  expect((await state()).current).toContain('Question 4898')
+  await page.getByText('Question 4898', { exact: true }).waitFor()
+  await page.evaluate(() => longChat.search.current!.goToPrevMatch())
+  await vi.waitFor(async () => expect((await state()).current).toContain('Question 4896'))
+  expect(
+    await page.getByText('Question 4896').evaluate((element) => element.getBoundingClientRect().top),
+  ).toBeGreaterThan(0)
+})

@@ -1,6 +1,8 @@
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { useStore } from 'jotai'
+import type { RefObject } from 'react'
+import type { ChatDisplayHandle } from '@/contexts/shell-types'
 import { ChatPage } from '@/pages/ChatPage'
 import { updateSessionAtom } from '@/atoms/session-writes'
 import { MockShell } from '../MockShell'
@@ -12,12 +14,16 @@ export interface LongChat {
   change: (update: (messages: Message[]) => Message[]) => void
   /** How often the text of a message was read, which is at least once for each drawing of it. */
   reads: number
+  /** Of the text after `&search=`. */
+  search: RefObject<ChatDisplayHandle | null>
 }
 
-const chat: LongChat = { reads: 0, change: () => {} }
+const chat: LongChat = { reads: 0, change: () => {}, search: { current: null } }
 Object.assign(window, { longChat: chat })
 
-const count = Number(new URLSearchParams(window.location.search).get('messages') ?? 5000)
+const query = new URLSearchParams(window.location.search)
+const count = Number(query.get('messages') ?? 5000)
+const searched = query.get('search') ?? ''
 const messages = Array.from({ length: count }, (_, i): Message => {
   const isUser = i % 2 === 0
   const text = isUser ? `Question ${i}` : `Answer ${i}\n\n${'It grew in **every** region. '.repeat(i % 30)}`
@@ -66,7 +72,15 @@ function Page() {
 
 export default function LongChatSample() {
   return (
-    <MockShell sessions={[session]} context={{ isFocusedPanel: true }}>
+    <MockShell
+      sessions={[session]}
+      context={{
+        isFocusedPanel: true,
+        chatDisplayRef: chat.search,
+        isSearchModeActive: searched !== '',
+        sessionListSearchQuery: searched,
+      }}
+    >
       <div className="flex h-screen flex-col bg-background">
         <Page />
       </div>
