@@ -1,4 +1,4 @@
-import { autocompletion, completionKeymap } from '@codemirror/autocomplete'
+import { autocompletion, closeCompletion, completionKeymap } from '@codemirror/autocomplete'
 import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirror/commands'
 import { PostgreSQL, sql } from '@codemirror/lang-sql'
 import { syntaxHighlighting } from '@codemirror/language'
@@ -92,6 +92,10 @@ export function SqlCodeEditor({
   return (
     <div
       ref={parent}
+      // A dialog around the editor takes this key for itself, and the editor would not hear it.
+      onKeyDown={({ key }) => {
+        if (key === 'Escape' && view.current) closeCompletion(view.current)
+      }}
       className={cn('overflow-y-auto rounded-lg border border-border bg-background', className)}
     />
   )

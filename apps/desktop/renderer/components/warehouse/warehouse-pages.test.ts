@@ -28,7 +28,7 @@ afterAll(async () => {
   program?.remove()
 })
 
-test('a user adds a database, looks into it and gives it to the workspace', async () => {
+test('a user adds a database, looks into it, gives it to the workspace and queries it', async () => {
   const { page, pageErrors } = await openAppPage({ server, workspaceId })
   await page.getByRole('button', { name: 'Data sources' }).click()
   await page.getByRole('button', { name: 'Add data source' }).click()
@@ -53,5 +53,17 @@ test('a user adds a database, looks into it and gives it to the workspace', asyn
   await page.getByRole('button', { name: 'Confirm' }).click()
   await page.getByText('Now using Shop').waitFor()
   if (process.env.SHOTS) await page.screenshot({ path: `${process.env.SHOTS}/data-sources.png` })
+
+  await page.getByRole('button', { name: 'New chat' }).first().click()
+  await page.getByRole('button', { name: 'SQL Editor' }).click()
+  await page.getByText('4 tables loaded').waitFor()
+  await page.keyboard.press('Control+a')
+  await page.keyboard.type('select status, count(*) from public.or')
+  await page.getByRole('option', { name: 'order_items' }).waitFor()
+  // It closes the list, not the console.
+  await page.keyboard.press('Escape')
+  await page.keyboard.type('ders group by 1')
+  await page.keyboard.press('Control+Enter')
+  await page.getByText('3 rows').waitFor()
   expect(pageErrors).toEqual([])
 })
