@@ -40,6 +40,7 @@ export function App() {
   return (
     <>
       <WindowKeys />
+      <ConnectionBanner />
       <Screen root={root} />
     </>
   )

@@ -205,6 +205,23 @@ test('a message shows at once, waits behind a running turn, and comes back when 
   expect(root.drafts.getText('s')).toBe('Next\n\nWith file')
 })
 
+test('a window waits for a server that is out of reach, and takes it for none that is new', async () => {
+  let connect = (_state: { status: string }) => {}
+  const onTransportConnectionStateChanged = (callback: typeof connect) => {
+    connect = callback
+    return () => {}
+  }
+  Object.assign(api, { onTransportConnectionStateChanged })
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  api.getTransportConnectionState.mockResolvedValue({ mode: 'remote', status: 'failed' })
+  api.getWindowWorkspace.mockRejectedValueOnce(new Error('Offline'))
+  root.store.set(appStateAtom, 'loading')
+  await checkStart(root)
+  expect(root.store.get(appStateAtom)).toBe('loading')
+  connect({ status: 'connected' })
+  await vi.waitFor(() => expect(root.store.get(appStateAtom)).toBe('ready'))
+})
+
 test('one mode for the whole app, but for what an automation started', () => {
   const modeOf = (id: string) =>
     readSessionOptions(root.store.get(sessionOptionsAtom).get(id), root.store.get(globalPermissionModeAtom))

@@ -15,7 +15,8 @@ import { loadSessionsFromServer } from './session-list'
 import { showSystemWarnings } from './system-warnings'
 
 /** Finds out what the window shows first. */
-export async function checkStart({ api, store }: Root): Promise<void> {
+export async function checkStart(root: Root): Promise<void> {
+  const { api, store } = root
   try {
     const [workspaceId, setupNeeds, permissionMode] = await Promise.all([
       api.getWindowWorkspace(),
@@ -29,8 +30,20 @@ export async function checkStart({ api, store }: Root): Promise<void> {
     store.set(appStateAtom, getFirstState(workspaceId, setupNeeds))
   } catch (error) {
     console.error('Failed to check auth state:', error)
-    store.set(appStateAtom, 'onboarding')
+    const { status } = await api.getTransportConnectionState()
+    if (status === 'connected') store.set(appStateAtom, 'onboarding')
+    else checkStartWhenConnected(root)
   }
+}
+
+/** Nothing is known of a server that is out of reach. The window says so until then. */
+function checkStartWhenConnected(root: Root): void {
+  const stop = root.api.onTransportConnectionStateChanged(({ status }) => {
+    if (status !== 'connected') return
+    // The first call comes before there is anything to stop.
+    queueMicrotask(() => stop())
+    void checkStart(root)
+  })
 }
 
 function getFirstState(workspaceId: string | null | undefined, { isFullyConfigured }: SetupNeeds) {
