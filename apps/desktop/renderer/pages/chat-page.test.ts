@@ -57,3 +57,26 @@ test('a first message makes a session, and what is typed meanwhile stands in its
   await page.locator('[data-turn^=user]', { hasText: 'and next' }).waitFor()
   expect(await page.locator('[data-turn]').count()).toBe(4)
 })
+
+test('a note on an answer goes along with the next message, once', async () => {
+  const answer = page.locator('[data-search-root]').last()
+  await answer.locator('p').first().click({ clickCount: 3 })
+  await page.getByRole('button', { name: 'Follow up' }).click()
+  await page.keyboard.type('Where exactly?')
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  const chip = page.getByRole('listitem').filter({ hasText: 'Where exactly?' })
+  await chip.waitFor()
+
+  const send = async (text: string) => {
+    await field.click()
+    await page.keyboard.type(text)
+    await page.keyboard.press('Enter')
+    await vi.waitFor(() => expect(JSON.stringify(model.requests.at(-1)!.messages.at(-1))).toContain(text))
+    await vi.waitFor(async () => expect(await page.getByRole('status').count()).toBe(0), 10_000)
+    return JSON.stringify(model.requests.findLast(({ tools }) => tools)!.messages.at(-1))
+  }
+  expect(await send('Tell me.')).toContain('**Follow-ups**\\n\\n> [#1] It is all there.\\n→ Where exactly?')
+  await chip.waitFor({ state: 'detached' })
+  await page.reload()
+  expect(await send('And more.')).not.toContain('Follow-ups')
+})
