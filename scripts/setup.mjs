@@ -50,6 +50,23 @@ function installPackages() {
   if (run.status !== 0) throw new SetupError(`npm ${command[0]} failed; its messages stand above.`)
 }
 
+/**
+ * A signal that stops npm only reaches the shell between npm and the app. When that shell is gone, the app is to end
+ * too, and not to stay behind unseen.
+ */
+export function endWithNpm() {
+  if (!process.env.npm_lifecycle_event || process.platform === 'win32') return
+  // When the app starts itself again, it has another parent.
+  delete process.env.npm_lifecycle_event
+  const parent = process.ppid
+  const timer = setInterval(() => {
+    if (process.ppid === parent) return
+    clearInterval(timer)
+    process.kill(process.pid, 'SIGTERM')
+  }, 500)
+  timer.unref()
+}
+
 /** What the app needs of the system. */
 export function listAppTools() {
   // Elsewhere browsers are not on the path: the app knows where they lie, and says when there is none.

@@ -1,6 +1,7 @@
-import { listAppTools, runScript, setUp } from './setup.mjs'
+import { endWithNpm, listAppTools, runScript, setUp } from './setup.mjs'
 
 await runScript(async () => {
+  endWithNpm()
   setUp(listAppTools())
   const { buildChanged } = await import('./build.mjs')
   await buildChanged()

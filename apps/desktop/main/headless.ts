@@ -20,8 +20,8 @@ async function stop(): Promise<void> {
   process.exit(0)
 }
 
-process.on('SIGINT', () => void stop())
-process.on('SIGTERM', () => void stop())
+// The last one comes when the terminal is closed that it was started in.
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => void stop())
 // One failure must not end the work of all sessions.
 process.on('uncaughtException', (error) => CONSOLE_LOGGER.error('Uncaught exception:', error))
 process.on('unhandledRejection', (reason) => CONSOLE_LOGGER.error('Unhandled rejection:', reason))

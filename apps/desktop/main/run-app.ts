@@ -47,8 +47,8 @@ export async function runApp({ shell, assetsRoot, shellStarted, laterStarts }: A
   const openLink = (link: string) => {
     handleDeepLink(link, windows).catch((error) => mainLog.error('Failed to handle deep link:', error))
   }
-  process.on('SIGINT', exit.quit)
-  process.on('SIGTERM', exit.quit)
+  // The last one comes when the terminal is closed that the app was started in.
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, exit.quit)
   exit.addStep('save the open windows', () => saveOpenWindows(windows))
   exit.addStep('close the windows', () => closeWindows(windows))
   const platform = createDesktopPlatform(shell, exit.quit)
