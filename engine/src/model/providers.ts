@@ -13,28 +13,25 @@ interface Provider {
   id: string
   label: string
   description: string
-  uiGroup?: string
-  apiKeyPlaceholder: string
   /** Begins the names of the variables that hold its keys, one an address; it also tells which models are its. */
   envKey: string
 }
 
 const PROTOCOL = 'openai'
+/** The app offers the providers of this group. */
+const UI_GROUP = 'tavrel'
 
 const PROVIDERS: Provider[] = [
   {
     id: 'tavrel-ai-gateway',
     label: 'Tavrel AI Gateway',
     description: 'The models that your warehouse offers',
-    uiGroup: 'tavrel',
-    apiKeyPlaceholder: 'API key of the gateway',
     envKey: 'TAVREL_AI_GATEWAY_API_KEY',
   },
   {
     id: 'openai-compatible',
     label: 'OpenAI-compatible endpoint',
     description: 'Any server that speaks the chat completions protocol',
-    apiKeyPlaceholder: 'API key',
     envKey: 'OPENAI_COMPATIBLE_API_KEY',
   },
 ]
@@ -67,6 +64,7 @@ export function listProviders(cwd: string) {
   return {
     providers: PROVIDERS.map(({ envKey: _envKey, ...provider }, index) => ({
       ...provider,
+      uiGroup: UI_GROUP,
       protocol: PROTOCOL,
       protocolOptions: [PROTOCOL],
       showAdvancedConfig: true,

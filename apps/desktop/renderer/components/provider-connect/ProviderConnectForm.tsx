@@ -17,7 +17,7 @@ export interface ProviderConnectFormProps {
   onCancel?: () => void
   showHeader?: boolean
   className?: string
-  /** Stands at the left end of the form's buttons. */
+  /** Stands at the left end of the first view's buttons. */
   renderLeadingAction?: () => ReactNode
 }
 
@@ -67,6 +67,7 @@ export function ProviderConnectForm({
         onSelect={setSelectedId}
         onCancel={onCancel}
         showHeader={showHeader}
+        leadingAction={renderLeadingAction?.()}
         className={className}
       />
     )
@@ -78,7 +79,8 @@ export function ProviderConnectForm({
       onBackToList={only ? undefined : () => setSelectedId(null)}
       onConnected={onConnected}
       onCancel={onCancel}
-      leadingAction={renderLeadingAction?.()}
+      // There is one way back at a time.
+      leadingAction={only && renderLeadingAction?.()}
       className={className}
     />
   )

@@ -12,6 +12,7 @@ import { toast } from 'sonner'
 import { connectProvider, startProviderForm, type ConnectFailure } from './connect-provider'
 import { ErrorBox } from './ErrorBox'
 import { ProviderFields } from './ProviderFields'
+import { getProviderDescription, getProviderName } from './provider-texts'
 
 interface ProviderFormProps {
   provider: OrvanProviderSummary
@@ -73,10 +74,8 @@ export function ProviderForm({
           </Button>
         )}
         <div className="flex min-w-0 flex-col gap-1">
-          <h2 className="text-lg font-semibold tracking-tight">{provider.label}</h2>
-          <p className="text-sm text-pretty text-muted-foreground">
-            {t('providerConnect.groups.tavrel.description')}
-          </p>
+          <h2 className="text-lg font-semibold tracking-tight">{getProviderName(t, provider)}</h2>
+          <p className="text-sm text-pretty text-muted-foreground">{getProviderDescription(t, provider)}</p>
         </div>
       </header>
       <fieldset disabled={isBusy} className="contents">

@@ -1,0 +1,145 @@
+import { readFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openAppPage } from '../../../../tests/browser/app-page'
+import { buildEngineProgram } from '../../../../tests/engine-program'
+import { startModelEndpoint, type ModelEndpoint } from '../../../../tests/model-endpoint/model-endpoint'
+import { buildServerProgram, startServerProgram, type RunningServer } from '../../../../tests/server-program'
+
+const report = join(homedir(), 'report')
+const writeReport = { name: 'run_shell_command', arguments: { command: `echo 42 > '${report}'` } }
+
+let engine: Awaited<ReturnType<typeof buildEngineProgram>>
+let program: Awaited<ReturnType<typeof buildServerProgram>>
+let model: ModelEndpoint
+let server: RunningServer
+let workspaceId: string
+
+const startServer = (env = {}) =>
+  startServerProgram(program.programPath, { ORVAN_CODE_CLI: engine.cliPath, ...env })
+
+beforeAll(async () => {
+  ;[engine, program, model] = await Promise.all([
+    buildEngineProgram(),
+    buildServerProgram(),
+    startModelEndpoint({
+      apiKey: 'right-key',
+      fallback: ({ messages, tools }) => {
+        if (!tools) return { text: 'Sales report' }
+        if (messages.at(-1)!.role === 'tool') return { text: ['It is ', 'all ', 'written.'], pieceDelay: 500 }
+        const isFirst = !messages.some(({ role }) => role === 'tool')
+        return isFirst ? { toolCalls: [writeReport] } : { text: 'As I said, 42.' }
+      },
+    }),
+  ])
+  server = await startServer()
+  const client = createNodeRpcClient(server.url, { token: server.token })
+  ;({ id: workspaceId } = (await client.invoke('server:createWorkspace', 'Sales')) as { id: string })
+  client.destroy()
+}, 60_000)
+
+afterAll(async () => {
+  await server.end('SIGKILL')
+  await model.close()
+  engine.remove()
+  program.remove()
+})
+
+const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).click()
+
+test('a newcomer connects a model and has work done, and finds all of it again after a restart', async () => {
+  const { page, pageErrors } = await openAppPage({ server, workspaceId })
+  const type = async (text: string) => {
+    await page.keyboard.type(text)
+    await page.keyboard.press('Enter')
+  }
+  const composer = page.locator('[data-tutorial="chat-input"]')
+
+  await press(page, /^Tavrel or/)
+  await press(page, /^Another service/)
+  for (const [address, key, answer] of [
+    [model.url, '', 'Enter the API key'],
+    ['http://127.0.0.1:1', 'right-key', 'Nothing answers at this address'],
+    [model.url, 'wrong-key', 'The service refused this API key'],
+    [`${model.url}/`, 'right-key', undefined],
+  ] as const) {
+    await page.getByLabel('Base URL').fill(address)
+    await page.getByLabel('API key').fill(key)
+    await page.keyboard.press('Enter')
+    if (answer) await page.getByRole('alert').filter({ hasText: answer }).waitFor()
+  }
+  await press(page, 'Get started')
+  await page.getByText('What can I do for you?').waitFor()
+  await type('Write the report')
+
+  // In the middle of the turn, twice.
+  const card = page.getByRole('region', { name: 'Permission required' })
+  await card.getByText('echo 42').waitFor()
+  await page.reload()
+  await card.getByRole('button', { name: 'Allow', exact: true }).click()
+  await page.getByText('It is').waitFor()
+  await page.reload()
+  await page.getByText('It is all written.').waitFor()
+  expect(readFileSync(report, 'utf8')).toBe('42\n')
+  await composer.click()
+  await page.keyboard.type('How many')
+
+  const { port } = new URL(server.url)
+  await server.end('SIGTERM')
+  server = await startServer({ LUMET_RPC_PORT: port, LUMET_SERVER_TOKEN: server.token })
+  await page.reload()
+  await page.getByRole('heading', { name: 'Sales report' }).waitFor()
+  await page.getByText('It is all written.').waitFor()
+  expect(await page.locator('[data-turn]').count()).toBe(2)
+  await expect.poll(() => composer.textContent()).toBe('How many')
+  await composer.click()
+  await page.keyboard.press('End')
+  await type(' were it?')
+  await page.getByText('As I said, 42.').waitFor()
+  expect(model.requests.at(-1)!.messages.map(({ role }) => role)).toContain('tool')
+
+  const stored = readFileSync(join(homedir(), '.lumet-dadud', 'config.json'), 'utf8')
+  expect(stored).not.toContain('right-key')
+  expect(pageErrors).toEqual([])
+})
+
+test('a connected user finds the way to another model, and to none', async () => {
+  const other = await startModelEndpoint({ models: ['another-model'] })
+  const { page } = await openAppPage({ server, workspaceId })
+  await press(page, 'scripted-model')
+  await page.getByRole('menuitem', { name: 'Connect a model' }).click()
+  await press(page, 'Connect')
+  const dialog = page.getByRole('dialog')
+  await press(page, /^Another service/)
+  await dialog.getByLabel('Base URL').fill(other.url)
+  await dialog.getByLabel('API key').fill('any')
+  await page.keyboard.press('Enter')
+  await dialog.waitFor({ state: 'detached' })
+  await page.getByRole('combobox', { name: 'Model' }).click()
+  await page.getByRole('option', { name: 'another-model' }).click()
+  await page.getByRole('combobox', { name: 'Model' }).filter({ hasText: 'another-model' }).waitFor()
+
+  for (const left of [1, 0]) {
+    await page.getByRole('button', { name: 'Remove' }).first().click()
+    await dialog.getByRole('button', { name: 'Remove' }).click()
+    await expect.poll(() => page.getByRole('button', { name: 'Remove' }).count()).toBe(left)
+  }
+  await page.getByText('No provider yet').waitFor()
+  await page.getByRole('combobox', { name: 'Model' }).filter({ hasText: 'No model available' }).waitFor()
+  await other.close()
+})
+
+test('after a reset the app begins anew, and works without a model until one is wanted', async () => {
+  const client = createNodeRpcClient(server.url, { token: server.token })
+  await client.invoke('auth:logout')
+  client.destroy()
+  const { page } = await openAppPage({ server, workspaceId })
+  await press(page, 'Set up later')
+  await press(page, 'Model')
+  await page.getByRole('menuitem', { name: 'Connect a model' }).waitFor()
+  await page.reload()
+  await page.getByRole('button', { name: 'Model', exact: true }).waitFor()
+})
