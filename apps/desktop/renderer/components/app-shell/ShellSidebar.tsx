@@ -7,6 +7,7 @@ import { useHotkeyLabel } from '@/actions/use-action'
 import { SquarePenRounded } from '@/components/icons/line-icons'
 import { WorkspaceDataSourceMenu } from '@/components/warehouse/WorkspaceDataSourceMenu'
 import { WorkspaceList } from '@/components/workspace/WorkspaceList'
+import { getWorkspaceDisplayName } from '@/components/workspace/workspace-name'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { navigate } from '@/navigation/navigate'
 import { useNavigationState } from '@/navigation/navigation-context'
@@ -83,7 +84,10 @@ export function ShellSidebar({ onNewChat, onViewChosen }: ShellSidebarProps) {
       </div>
       {workspace && (
         <div className="pb-2">
-          <WorkspaceDataSourceMenu workspaceId={workspace.id} workspaceName={workspace.name} />
+          <WorkspaceDataSourceMenu
+            workspaceId={workspace.id}
+            workspaceName={getWorkspaceDisplayName(t, workspace)}
+          />
         </div>
       )}
     </div>

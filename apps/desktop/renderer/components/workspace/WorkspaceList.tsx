@@ -9,6 +9,7 @@ import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { WorkspaceCreationScreen } from './WorkspaceCreationScreen'
+import { getWorkspaceDisplayName } from './workspace-name'
 
 /** The workspaces that the window can show. The one for chats without a project comes last. */
 export function WorkspaceList({ onChosen }: { onChosen?: () => void }) {
@@ -62,9 +63,7 @@ export function WorkspaceList({ onChosen }: { onChosen?: () => void }) {
             )}
           >
             <Icon className={cn('size-3.5 shrink-0', isActive ? 'text-accent-text' : 'text-foreground/60')} />
-            <span className="truncate">
-              {isOwn(workspace) ? workspace.name : t('workspace.defaultConversation')}
-            </span>
+            <span className="truncate">{getWorkspaceDisplayName(t, workspace)}</span>
           </button>
         )
       })}

@@ -1,4 +1,3 @@
-import { isProtectedWorkspace } from '@lumet/shared/config/protected-workspace'
 import type { WorkspaceInfo } from '@lumet/shared/protocol/app-requests'
 import { Button } from '@lumet/ui/controls/Button'
 import { Input } from '@lumet/ui/controls/Input'
@@ -9,6 +8,7 @@ import { useTranslation } from 'react-i18next'
 import { FirstScreen } from '@/components/onboarding/FirstScreen'
 import { StepFormLayout } from '@/components/onboarding/StepFormLayout'
 import { ErrorBox } from '@/components/provider-connect/ErrorBox'
+import { getWorkspaceDisplayName } from './workspace-name'
 
 interface WorkspacePickerProps {
   /** Whoever shows the picker replaces it once this is done. */
@@ -59,9 +59,7 @@ export function WorkspacePicker({ onSelect }: WorkspacePickerProps) {
         {error && <ErrorBox text={error} />}
         <div className="my-5 flex flex-col gap-2">
           {workspaces.map((workspace) => {
-            const shownName = isProtectedWorkspace(workspace)
-              ? t('workspace.defaultConversation')
-              : workspace.name
+            const shownName = getWorkspaceDisplayName(t, workspace)
             return (
               <WorkspaceRow
                 key={workspace.id}
