@@ -56,7 +56,7 @@ beforeAll(async () => {
   ])
   writeEngineSettings(model.url)
   await start()
-}, 60_000)
+})
 
 afterAll(async () => {
   await stop()
@@ -139,7 +139,7 @@ test(`whatever happens at the same time, no session hangs and no message is lost
   )
   // Clients may hear of a stop a little later.
   await vi.waitFor(() => checkMessages(sent), { ...WAIT, timeout: 10_000 })
-}, 60_000)
+})
 
 function getSeenTexts(): string[] {
   return events.flatMap((event) => (event.type === 'user_message' ? [event.message.content] : []))

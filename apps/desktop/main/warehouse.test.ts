@@ -34,7 +34,7 @@ beforeAll(async () => {
   ])
   writeEngineSettings(model.url)
   server = await startServerProgram(program.programPath, { ORVAN_CODE_CLI: engine.cliPath })
-}, 60_000)
+})
 
 afterAll(async () => {
   await server?.end('SIGKILL')
@@ -110,4 +110,4 @@ test('a user adds a database, binds it to a workspace, queries it, and so does t
   await call('tavrel:dataSources:delete', record.id)
   expect(await call('tavrel:dataSources:getBound', workspace.id)).toBeNull()
   client.destroy()
-}, 40_000)
+})

@@ -70,7 +70,7 @@ beforeAll(async () => {
     return Promise.resolve({ status: 200, headers: { 'content-type': 'image/gif' }, body: DOT })
   })
   await shell.start()
-}, 60_000)
+})
 
 afterAll(async () => {
   const ended = new Promise((resolve) => vi.spyOn(process, 'exit').mockImplementation(resolve as never))
@@ -315,4 +315,4 @@ test('a pane shows its page in a window, takes input and follows the proxy setti
   expect(await next.protocol('Page.navigate', { url: 'http://example.com/' })).toMatchObject({
     errorText: 'net::ERR_PROXY_CONNECTION_FAILED',
   })
-}, 60_000)
+})

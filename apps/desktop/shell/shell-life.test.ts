@@ -92,4 +92,4 @@ test('one app runs at a time, keeps what pages stored, and leaves no process beh
     expect(browserProcesses()).toEqual([])
     expect(() => process.kill(relaunchedPid, 0)).toThrow()
   })
-}, 60_000)
+})

@@ -303,9 +303,10 @@ export const CHANNEL_MAP = {
     RPC_CHANNELS.llmConnections.REFRESH_MODELS,
   ),
 
-  getModelProviders: invoke<
-    () => Promise<{ openai: { id: string; name?: string; baseUrl?: string }[] }>
-  >('llm:get-model-providers'),
+  getModelProviders:
+    invoke<() => Promise<{ openai: { id: string; name?: string; baseUrl?: string }[] }>>(
+      'llm:get-model-providers',
+    ),
   removeModelProvider: invoke<(modelId: string) => Promise<SuccessResult>>('llm:remove-model-provider'),
 
   setupLlmConnection: invoke<(setup: { slug: string }) => Promise<SuccessResult>>(

@@ -27,7 +27,7 @@ beforeAll(async () => {
   client.destroy()
   ;({ page } = await openAppPage({ server, workspaceId }))
   field = page.getByRole('textbox').last()
-}, 60_000)
+})
 
 afterAll(async () => {
   await server.end('SIGKILL')

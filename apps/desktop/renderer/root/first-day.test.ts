@@ -39,7 +39,7 @@ beforeAll(async () => {
   const client = createNodeRpcClient(server.url, { token: server.token })
   ;({ id: workspaceId } = (await client.invoke('server:createWorkspace', 'Sales')) as { id: string })
   client.destroy()
-}, 60_000)
+})
 
 afterAll(async () => {
   await server.end('SIGKILL')

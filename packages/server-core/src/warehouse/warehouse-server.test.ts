@@ -33,7 +33,7 @@ beforeAll(async () => {
   await client.connect(
     new StdioClientTransport({ command, args, env: { HOME: homedir(), ...variables }, stderr: 'inherit' }),
   )
-}, 60_000)
+})
 
 afterAll(async () => {
   await client?.close()

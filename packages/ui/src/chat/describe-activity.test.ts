@@ -32,6 +32,7 @@ it.each([
   ],
   [slack, 'Slack', 'Tell the team'],
   [tool({ toolName: 'mcp__shop__execute_select_sql' }), 'shop', 'Execute select SQL'],
+  [tool({ toolName: 'ask_user_question' }), 'Ask user question', ''],
 ])('names a step by what was used and what for', (activity, title, detail) => {
   expect(describeActivity(activity, 'informative')).toEqual({ title, detail })
 })

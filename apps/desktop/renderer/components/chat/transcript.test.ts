@@ -21,7 +21,7 @@ beforeAll(async () => {
     .newPage({ viewport: { width: 1400, height: 900 } })
   await page.goto(app.page.url())
   await app.page.close()
-}, 60_000)
+})
 
 beforeEach(async () => {
   await page.reload()

@@ -18,7 +18,7 @@ beforeAll(async () => {
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
   chat = page.getByRole('region', { name: 'empty' })
   field = chat.getByRole('textbox')
-}, 30_000)
+})
 
 beforeEach(async () => {
   await field.click()

@@ -61,7 +61,7 @@ beforeAll(async () => {
       return page
     }),
   )
-}, 60_000)
+})
 
 afterAll(async () => {
   await server.end('SIGKILL')
@@ -97,7 +97,7 @@ test('a command runs once the user agrees, which the keys of a typist never do',
   expect(existsSync(file)).toBe(true)
   await page.keyboard.type('!')
   await expect.poll(() => composerOf(page).textContent()).toBe('Thanks!')
-}, 30_000)
+})
 
 test('a refused command does not run, and one that is always allowed asks once', async () => {
   const [, page] = windows as [Page, Page]
@@ -115,7 +115,7 @@ test('a refused command does not run, and one that is always allowed asks once',
   await ask(page, 'Once more')
   await expect.poll(count).toBe(4)
   expect(existsSync(file)).toBe(true)
-}, 30_000)
+})
 
 test('the agent gets the answers to all its questions', async () => {
   const [page] = windows as [Page]
@@ -131,4 +131,4 @@ test('the agent gets the answers to all its questions', async () => {
   await expect
     .poll(() => model.requests.at(-1)!.messages.at(-1)!.content)
     .toBe('Which month?\nApril\n\nWhere?\nSouth, the islands')
-}, 30_000)
+})

@@ -20,7 +20,7 @@ beforeAll(async () => {
   workspaceId = ((await client.invoke('server:createWorkspace', 'Sales')) as { id: string }).id
   await client.invoke('sessions:create', workspaceId, { name: 'Orders' })
   client.destroy()
-}, 30_000)
+})
 
 afterAll(async () => {
   await server.end('SIGKILL')
@@ -46,4 +46,4 @@ test('the mode and the status chosen above the composer hold in all windows', as
   await other.locator('[data-panel]').getByRole('button', { name: 'Plan' }).waitFor()
   const isFocused = (element: Element) => element === document.activeElement
   await expect.poll(() => chat.getByRole('textbox').evaluate(isFocused)).toBe(true)
-}, 30_000)
+})

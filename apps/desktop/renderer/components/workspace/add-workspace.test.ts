@@ -21,7 +21,7 @@ beforeAll(async () => {
   await client.invoke('onboarding:deferSetup')
   ;({ id: workspaceId } = (await client.invoke('server:createWorkspace', 'Sales')) as { id: string })
   client.destroy()
-}, 60_000)
+})
 
 afterAll(async () => {
   await server.end('SIGKILL')
