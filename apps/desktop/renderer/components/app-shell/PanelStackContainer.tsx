@@ -1,5 +1,6 @@
 import { useAtomValue } from 'jotai'
 import { useEffect, useRef, useState, type ReactNode } from 'react'
+import { useTranslation } from 'react-i18next'
 import { focusedPanelIndexAtom, panelStackAtom } from '@/navigation/panel-stack'
 import { isCompactListShownAtom } from './compact-list'
 import { PANEL_EDGE_INSET, PANEL_GAP, PANEL_TRANSITION, RADIUS_EDGE, RADIUS_INNER } from './panel-layout'
@@ -25,6 +26,7 @@ export interface PanelStackContainerProps {
 /** The window's row: sidebar, list and content panels. It scrolls sideways when they don't fit. */
 export function PanelStackContainer(props: PanelStackContainerProps) {
   const { sidebarWidth, navigatorWidth, isRightSidebarVisible, isCompact = false } = props
+  const { t } = useTranslation()
   const stack = useAtomValue(panelStackAtom)
   const focusedIndex = useAtomValue(focusedPanelIndexAtom)
   const isListShown = useAtomValue(isCompactListShownAtom)
@@ -81,7 +83,11 @@ export function PanelStackContainer(props: PanelStackContainerProps) {
             sash={i > 0 && <PanelResizeSash leftIndex={i - 1} rightIndex={i} />}
           />
         ))}
-        {panels.length === 0 && !isOnlyList && <div className="flex-1" />}
+        {panels.length === 0 && !isOnlyList && (
+          <p className="m-auto flex-1 text-center text-sm text-muted-foreground">
+            {t('session.selectConversation')}
+          </p>
+        )}
       </div>
     </div>
   )
