@@ -4,14 +4,15 @@ import {
   StyledDropdownMenuContent,
   StyledDropdownMenuItem,
 } from '@lumet/ui/controls/StyledDropdown'
-import { useAtom } from 'jotai'
+import { useAtom, useAtomValue } from 'jotai'
 import { Check, Search } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useActionRegistry } from '@/actions/use-action'
-import { chatGroupingModeAtom } from '@/atoms/session-list'
+import { chatGroupingModeAtom, viewFiltersAtom } from '@/atoms/session-list'
 import { FilterLines } from '@/components/icons/todo-state-icons'
 import { ActionTooltip } from '@/components/ui/ActionTooltip'
 import { PanelHeaderCenterButton } from '@/components/ui/PanelHeaderCenterButton'
+import { StatusFilterItems } from './StatusFilterItems'
 
 const GROUPINGS = [
   ['date', 'session.groupByDate'],
@@ -24,6 +25,7 @@ export function SessionListActions() {
   const { t } = useTranslation()
   const { execute } = useActionRegistry()
   const [groupingMode, setGroupingMode] = useAtom(chatGroupingModeAtom)
+  const isFiltered = Object.keys(useAtomValue(viewFiltersAtom).statuses).length > 0
   return (
     <>
       <ActionTooltip action="app.search">
@@ -35,7 +37,11 @@ export function SessionListActions() {
       </ActionTooltip>
       <DropdownMenu>
         <DropdownMenuTrigger asChild>
-          <PanelHeaderCenterButton icon={<FilterLines />} aria-label={t('session.groupBy')} />
+          <PanelHeaderCenterButton
+            icon={<FilterLines />}
+            aria-label={t('session.groupBy')}
+            className={isFiltered ? 'text-accent-text hover:text-accent-text' : undefined}
+          />
         </DropdownMenuTrigger>
         <StyledDropdownMenuContent align="end">
           <div className="px-2 py-1 text-xs text-muted-foreground">{t('session.groupBy')}</div>
@@ -45,6 +51,7 @@ export function SessionListActions() {
               {mode === groupingMode && <Check className="ml-auto" />}
             </StyledDropdownMenuItem>
           ))}
+          <StatusFilterItems />
         </StyledDropdownMenuContent>
       </DropdownMenu>
     </>

@@ -1,8 +1,9 @@
 import { Button } from '@lumet/ui/controls/Button'
 import { Spinner } from '@lumet/ui/controls/Spinner'
-import { useAtomValue } from 'jotai'
+import { useAtom, useAtomValue } from 'jotai'
 import { Inbox } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
+import { viewFiltersAtom } from '@/atoms/session-list'
 import { sessionListLoadingAtom, sessionsLoadedAtom } from '@/atoms/window-state'
 import { EntityListEmptyScreen } from '@/components/entity-list/EntityListEmptyScreen'
 import { navigate, routes } from '@/navigation/navigate'
@@ -13,11 +14,21 @@ export function SessionListEmptyState({ filter }: { filter: SessionFilter }) {
   const { t } = useTranslation()
   const isLoading = useAtomValue(sessionListLoadingAtom)
   const isLoaded = useAtomValue(sessionsLoadedAtom)
+  const [viewFilters, change] = useAtom(viewFiltersAtom)
   if (isLoading || !isLoaded) {
     return (
       <div role="status" className="m-auto flex items-center gap-2 pb-16 text-sm text-muted-foreground">
         <Spinner /> {t('common.loading')}
       </div>
+    )
+  }
+  if (Object.keys(viewFilters.statuses).length > 0) {
+    return (
+      <EntityListEmptyScreen icon={<Inbox />} title={t('session.noMatchingSessions')}>
+        <Button size="sm" variant="secondary" onClick={() => change(() => ({ statuses: {}, labels: {} }))}>
+          {t('filter.clearAll')}
+        </Button>
+      </EntityListEmptyScreen>
     )
   }
   const isWhole = filter.kind === 'allSessions'

@@ -1,37 +1,22 @@
-import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { openAppPage } from '../../../../../tests/browser/app-page'
-import {
-  buildServerProgram,
-  startServerProgram,
-  type RunningServer,
-} from '../../../../../tests/server-program'
+import { createWorkspace, startServer } from '../../../../../tests/running-server'
+import type { RunningServer } from '../../../../../tests/server-program'
 
-let program: Awaited<ReturnType<typeof buildServerProgram>>
 let server: RunningServer
-let client: ReturnType<typeof createNodeRpcClient>
 
 beforeAll(async () => {
-  program = await buildServerProgram()
-  server = await startServerProgram(program.programPath)
-  client = createNodeRpcClient(server.url, { token: server.token })
-  await client.invoke('onboarding:deferSetup')
-})
-
-afterAll(async () => {
-  client.destroy()
-  await server.end('SIGKILL')
-  program.remove()
+  const running = await startServer()
+  server = running.server
+  return running.end
 })
 
 /** A workspace of its own with sessions of these names, the last one first in the list. */
 async function openList(...names: string[]) {
-  const { id } = (await client.invoke('server:createWorkspace', `W${names.join('')}`)) as { id: string }
-  for (const name of names.toReversed()) await client.invoke('sessions:create', id, { name })
   const opened = await openAppPage({
     server,
-    workspaceId: id,
+    workspaceId: await createWorkspace(server, `W${names.join('')}`, names.toReversed()),
     answers: { 'dialog:confirm': () => ({ response: 1 }) },
   })
   const { page } = opened
@@ -111,6 +96,13 @@ test('presses with Ctrl and Shift select several, and their menu acts on all of 
   await page.getByPlaceholder('Filter statuses').fill('canc')
   await page.keyboard.press('Enter')
   await row('Two').getByRole('button', { name: 'Status: Cancelled' }).waitFor()
+
+  await page.getByRole('button', { name: 'Group by' }).click()
+  await page.getByRole('menuitemcheckbox', { name: 'Cancelled' }).click({ modifiers: ['Alt'] })
+  await page.keyboard.press('Escape')
+  await expect.poll(() => page.getByRole('option').count()).toBe(0)
+  await page.getByRole('button', { name: 'Clear filters' }).click()
+  await row('Two').waitFor()
 })
 
 test('a search finds titles and messages, also outside of the list', async () => {
