@@ -4,46 +4,26 @@ import { join } from 'node:path'
 import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
 import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import type { Session } from '@lumet/shared/sessions/session-projection'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { buildEngineProgram, writeEngineSettings } from '../../../tests/engine-program'
-import {
-  startModelEndpoint,
-  type ModelEndpoint,
-  type ScriptedAnswer,
-} from '../../../tests/model-endpoint/model-endpoint'
-import { buildServerProgram, startServerProgram, type RunningServer } from '../../../tests/server-program'
+import { beforeAll, expect, test, vi } from 'vitest'
+import type { ScriptedAnswer } from '../../../tests/model-endpoint/model-endpoint'
+import { createWorkspace, startServerWithEngine, type Running } from '../../../tests/running-server'
+import type { RunningServer } from '../../../tests/server-program'
 
-let engine: Awaited<ReturnType<typeof buildEngineProgram>>
-let program: Awaited<ReturnType<typeof buildServerProgram>>
-let model: ModelEndpoint
-let server: RunningServer | undefined
+let server: RunningServer
+let restart: Running['restart']
 /** What the model says next in a chat; it also gets requests for titles, which have no tools. */
 const answers: ScriptedAnswer[] = []
 
 beforeAll(async () => {
   const fallback = ({ tools }: { tools?: unknown[] }) =>
     (tools?.length ? answers.shift() : undefined) ?? { text: 'Fine.' }
-  ;[engine, program, model] = await Promise.all([
-    buildEngineProgram(),
-    buildServerProgram(),
-    startModelEndpoint({ fallback }),
-  ])
-  writeEngineSettings(model.url)
+  const running = await startServerWithEngine({ fallback })
+  ;({ server, restart } = running)
+  return running.end
 })
 
-afterAll(async () => {
-  await server?.end('SIGKILL')
-  await model.close()
-  engine.remove()
-  program.remove()
-})
-
-const startServer = async (): Promise<void> => {
-  server = await startServerProgram(program.programPath, { ORVAN_CODE_CLI: engine.cliPath })
-}
-
-function connect(workspaceId?: string) {
-  const { url, token, output } = server!
+function connect(workspaceId: string) {
+  const { url, token, output } = server
   const client = createNodeRpcClient(url, { token, workspaceId })
   const events: SessionEvent[] = []
   client.on('session:event', (event) => events.push(event as SessionEvent))
@@ -68,11 +48,7 @@ const textsOf = ({ messages }: Session) =>
   messages.map(({ role, toolName, content }) => `${role}: ${toolName ?? content}`)
 
 test('a turn with a tool and a permission, and the sudden death of the server in the next turn', async () => {
-  await startServer()
-  const visitor = connect()
-  const { id: workspaceId } = await visitor.invoke<{ id: string }>('server:createWorkspace', 'Sales')
-  visitor.close()
-
+  const workspaceId = await createWorkspace(server, 'Sales')
   const before = connect(workspaceId)
   const folder = mkdtempSync(join(homedir(), 'work-'))
   const greeting = join(folder, 'greeting.txt')
@@ -96,10 +72,10 @@ test('a turn with a tool and a permission, and the sudden death of the server in
   answers.push({ text: Array.from({ length: 100 }, (_, n) => `word ${n} `), pieceDelay: 100 })
   await before.invoke('sessions:sendMessage', id, 'Talk for a while')
   await before.next('text_delta')
-  await server!.end('SIGKILL')
+  await server.end('SIGKILL')
   before.close()
 
-  await startServer()
+  server = await restart()
   const after = connect(workspaceId)
   // The engine's list may have given the session the engine's own id by now.
   const [kept, ...others] = await after.invoke<Session[]>('sessions:getForWorkspace', workspaceId)
@@ -123,7 +99,7 @@ test('a turn with a tool and a permission, and the sudden death of the server in
   after.close()
 
   // Ctrl+C under npm arrives twice.
-  void server!.end('SIGINT')
-  expect(await server!.end('SIGINT')).toBe(0)
-  expect(server!.output()).toContain('Cleanup complete')
+  void server.end('SIGINT')
+  expect(await server.end('SIGINT')).toBe(0)
+  expect(server.output()).toContain('Cleanup complete')
 })

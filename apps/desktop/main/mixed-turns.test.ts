@@ -2,14 +2,10 @@ import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-clien
 import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { afterAll, beforeAll, expect, onTestFailed, test, vi } from 'vitest'
-import { buildEngineProgram, writeEngineSettings } from '../../../tests/engine-program'
-import {
-  startModelEndpoint,
-  type ModelEndpoint,
-  type ScriptedAnswer,
-} from '../../../tests/model-endpoint/model-endpoint'
-import { buildServerProgram, startServerProgram, type RunningServer } from '../../../tests/server-program'
+import { beforeAll, expect, onTestFailed, test, vi } from 'vitest'
+import type { ModelEndpoint, ScriptedAnswer } from '../../../tests/model-endpoint/model-endpoint'
+import { createWorkspace, startServerWithEngine, type Running } from '../../../tests/running-server'
+import type { RunningServer } from '../../../tests/server-program'
 
 /** Another number plays another mix; MIX_STEPS makes it longer. */
 const SEED = Number(process.env.MIX_SEED ?? 1)
@@ -17,12 +13,11 @@ const STEPS = Number(process.env.MIX_STEPS ?? 24)
 
 const WAIT = { timeout: 30_000, interval: 100 }
 
-let engine: Awaited<ReturnType<typeof buildEngineProgram>>
-let program: Awaited<ReturnType<typeof buildServerProgram>>
 let model: ModelEndpoint
 let server: RunningServer
+let restart: Running['restart']
 let windows: ReturnType<typeof createNodeRpcClient>[] = []
-let workspaceId: string | undefined
+let workspaceId: string
 const events: SessionEvent[] = []
 
 let state = SEED
@@ -49,30 +44,18 @@ beforeAll(async () => {
     if (!tools) return { text: 'A title' }
     return messages.at(-1)?.role === 'tool' ? { text: 'The tool is done.' } : pick(ANSWERS)
   }
-  ;[engine, program, model] = await Promise.all([
-    buildEngineProgram(),
-    buildServerProgram(),
-    startModelEndpoint({ fallback }),
-  ])
-  writeEngineSettings(model.url)
-  await start()
-})
-
-afterAll(async () => {
-  await stop()
-  await model.close()
-  engine.remove()
-  program.remove()
-})
-
-async function start(): Promise<void> {
-  server = await startServerProgram(program.programPath, { ORVAN_CODE_CLI: engine.cliPath })
-  const { url, token } = server
-  if (!workspaceId) {
-    const visitor = createNodeRpcClient(url, { token })
-    workspaceId = ((await visitor.invoke('server:createWorkspace', 'Mix')) as { id: string }).id
-    visitor.destroy()
+  const running = await startServerWithEngine({ fallback })
+  ;({ server, restart, model } = running)
+  workspaceId = await createWorkspace(server, 'Mix')
+  await openWindows()
+  return async () => {
+    await stop()
+    await running.end()
   }
+})
+
+async function openWindows(): Promise<void> {
+  const { url, token } = server
   windows = [0, 1].map((index) => {
     const client = createNodeRpcClient(url, { token, workspaceId })
     client.on('session:event', (given) => {
@@ -122,7 +105,8 @@ test(`whatever happens at the same time, no session hangs and no message is lost
     const name = pick(names)
     if (step === Math.floor(STEPS / 2)) {
       await stop()
-      await start()
+      server = await restart()
+      await openWindows()
       for (const each of names) ids.set(each, (await load(each)).id)
     } else if (random() < 0.75) {
       sent.get(name)!.push(`Text ${step}.`)

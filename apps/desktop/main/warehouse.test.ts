@@ -5,51 +5,35 @@ import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-clien
 import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import type { TavrelDataSourceRecord, TavrelToolResult } from '@lumet/shared/warehouse/data-source-types'
-import type { Workspace } from '@lumet/shared/config/workspace-types'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { buildEngineProgram, writeEngineSettings } from '../../../tests/engine-program'
-import {
-  startModelEndpoint,
-  type ModelEndpoint,
-  type ScriptedAnswer,
-} from '../../../tests/model-endpoint/model-endpoint'
-import { buildServerProgram, startServerProgram, type RunningServer } from '../../../tests/server-program'
+import { beforeAll, expect, test, vi } from 'vitest'
+import type { ScriptedAnswer } from '../../../tests/model-endpoint/model-endpoint'
+import { createWorkspace, startServerWithEngine } from '../../../tests/running-server'
+import type { RunningServer } from '../../../tests/server-program'
 import { startShopDatabase } from '../../../tests/warehouse/shop-database.mjs'
 
-let engine: Awaited<ReturnType<typeof buildEngineProgram>>
-let program: Awaited<ReturnType<typeof buildServerProgram>>
 let shop: Awaited<ReturnType<typeof startShopDatabase>>
-let model: ModelEndpoint
 let server: RunningServer
 const answers: ScriptedAnswer[] = []
 
 beforeAll(async () => {
   const fallback = ({ tools }: { tools?: unknown[] }) =>
     (tools?.length ? answers.shift() : undefined) ?? { text: 'Fine.' }
-  ;[engine, program, shop, model] = await Promise.all([
-    buildEngineProgram(),
-    buildServerProgram(),
+  const [running, database] = await Promise.all([
+    startServerWithEngine({ fallback }),
     startShopDatabase({ graph: false }),
-    startModelEndpoint({ fallback }),
   ])
-  writeEngineSettings(model.url)
-  server = await startServerProgram(program.programPath, { ORVAN_CODE_CLI: engine.cliPath })
-})
-
-afterAll(async () => {
-  await server?.end('SIGKILL')
-  await model?.close()
-  await shop?.close()
-  engine?.remove()
-  program?.remove()
+  server = running.server
+  shop = database
+  return async () => {
+    await running.end()
+    await shop.close()
+  }
 })
 
 test('a user adds a database, binds it to a workspace, queries it, and so does the agent', async () => {
   const { url, token } = server
-  const visitor = createNodeRpcClient(url, { token })
-  const workspace = (await visitor.invoke('server:createWorkspace', 'Shop')) as Workspace
-  visitor.destroy()
-  const client = createNodeRpcClient(url, { token, workspaceId: workspace.id })
+  const workspaceId = await createWorkspace(server, 'Shop')
+  const client = createNodeRpcClient(url, { token, workspaceId })
   const events: SessionEvent[] = []
   client.on('session:event', (event) => events.push(event as SessionEvent))
   const call = <Result>(channel: string, ...args: unknown[]) =>
@@ -65,10 +49,10 @@ test('a user adds a database, binds it to a workspace, queries it, and so does t
     error: expect.stringContaining('Database connection error'),
   })
   const unbound = { success: false, error: 'Tavrel data source not bound to this workspace.' }
-  expect(await call('tavrel:dataSources:executeSql', workspace.id, 'SELECT 1')).toEqual(unbound)
+  expect(await call('tavrel:dataSources:executeSql', workspaceId, 'SELECT 1')).toEqual(unbound)
 
   // A chat that begins before there is a data source goes on with the first one.
-  const session = await call<Session>('sessions:create', workspace.id, { permissionMode: 'allow-all' })
+  const session = await call<Session>('sessions:create', workspaceId, { permissionMode: 'allow-all' })
   const ask = async (question: string) => {
     events.length = 0
     await call('sessions:sendMessage', session.id, question)
@@ -79,8 +63,8 @@ test('a user adds a database, binds it to a workspace, queries it, and so does t
 
   const created = { ...input, password: 'hidden-pass' }
   const record = await call<TavrelDataSourceRecord>('tavrel:dataSources:create', created)
-  await call('tavrel:dataSources:bind', workspace.id, record.id)
-  expect(await call('tavrel:dataSources:getBound', workspace.id)).toEqual(record)
+  await call('tavrel:dataSources:bind', workspaceId, record.id)
+  expect(await call('tavrel:dataSources:getBound', workspaceId)).toEqual(record)
   expect(JSON.stringify(await call('tavrel:dataSources:list'))).not.toContain('hidden-pass')
   for (const file of ['data-sources.json', 'tavrel_config.json.enc', 'credentials.enc']) {
     expect(readFileSync(join(homedir(), '.lumet-dadud', file), 'latin1')).not.toContain('hidden-pass')
@@ -90,11 +74,11 @@ test('a user adds a database, binds it to a workspace, queries it, and so does t
   )
 
   const sql = 'SELECT count(*)::int AS orders FROM orders'
-  const byWorkspace = await call<TavrelToolResult>('tavrel:dataSources:executeSql', workspace.id, sql)
+  const byWorkspace = await call<TavrelToolResult>('tavrel:dataSources:executeSql', workspaceId, sql)
   const bySource = await call<TavrelToolResult>('tavrel:dataSources:executeSqlByDataSource', record.id, sql)
   for (const answer of [byWorkspace, bySource])
     expect(answer).toEqual({ success: true, result: '[{"orders": 2000}]' })
-  expect(await call('tavrel:dataSources:executeSql', workspace.id, 'DROP TABLE orders')).toMatchObject({
+  expect(await call('tavrel:dataSources:executeSql', workspaceId, 'DROP TABLE orders')).toMatchObject({
     success: false,
     error: expect.stringContaining('Write operations'),
   })
@@ -108,6 +92,6 @@ test('a user adds a database, binds it to a workspace, queries it, and so does t
   expect(result).toMatchObject({ result: expect.stringContaining('"orders": 2000') })
 
   await call('tavrel:dataSources:delete', record.id)
-  expect(await call('tavrel:dataSources:getBound', workspace.id)).toBeNull()
+  expect(await call('tavrel:dataSources:getBound', workspaceId)).toBeNull()
   client.destroy()
 })

@@ -1,39 +1,19 @@
-import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
 import type { Locator, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { openAppPage } from '../../../../tests/browser/app-page'
-import { buildEngineProgram, writeEngineSettings } from '../../../../tests/engine-program'
-import { startModelEndpoint, type ModelEndpoint } from '../../../../tests/model-endpoint/model-endpoint'
-import { buildServerProgram, startServerProgram, type RunningServer } from '../../../../tests/server-program'
+import type { ModelEndpoint } from '../../../../tests/model-endpoint/model-endpoint'
+import { createWorkspace, startServerWithEngine } from '../../../../tests/running-server'
 
-let engine: Awaited<ReturnType<typeof buildEngineProgram>>
-let program: Awaited<ReturnType<typeof buildServerProgram>>
 let model: ModelEndpoint
-let server: RunningServer
 let page: Page
 let field: Locator
 
 beforeAll(async () => {
-  ;[engine, program, model] = await Promise.all([
-    buildEngineProgram(),
-    buildServerProgram(),
-    startModelEndpoint(),
-  ])
-  writeEngineSettings(model.url)
-  server = await startServerProgram(program.programPath, { ORVAN_CODE_CLI: engine.cliPath })
-  const client = createNodeRpcClient(server.url, { token: server.token })
-  await client.invoke('onboarding:deferSetup')
-  const { id: workspaceId } = (await client.invoke('server:createWorkspace', 'Sales')) as { id: string }
-  client.destroy()
-  ;({ page } = await openAppPage({ server, workspaceId }))
+  const { server, end, ...running } = await startServerWithEngine()
+  model = running.model
+  ;({ page } = await openAppPage({ server, workspaceId: await createWorkspace(server, 'Sales') }))
   field = page.getByRole('textbox').last()
-})
-
-afterAll(async () => {
-  await server.end('SIGKILL')
-  await model.close()
-  engine.remove()
-  program.remove()
+  return end
 })
 
 test('a first message makes a session, and what is typed meanwhile stands in its composer', async () => {

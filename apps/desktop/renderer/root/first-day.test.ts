@@ -3,49 +3,36 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { openAppPage } from '../../../../tests/browser/app-page'
-import { buildEngineProgram } from '../../../../tests/engine-program'
 import { startModelEndpoint, type ModelEndpoint } from '../../../../tests/model-endpoint/model-endpoint'
-import { buildServerProgram, startServerProgram, type RunningServer } from '../../../../tests/server-program'
+import { startServerWithEngine, type Running } from '../../../../tests/running-server'
+import type { RunningServer } from '../../../../tests/server-program'
 
 const report = join(homedir(), 'report')
 const writeReport = { name: 'run_shell_command', arguments: { command: `echo 42 > '${report}'` } }
 
-let engine: Awaited<ReturnType<typeof buildEngineProgram>>
-let program: Awaited<ReturnType<typeof buildServerProgram>>
 let model: ModelEndpoint
 let server: RunningServer
+let restart: Running['restart']
 let workspaceId: string
 
-const startServer = (env = {}) =>
-  startServerProgram(program.programPath, { ORVAN_CODE_CLI: engine.cliPath, ...env })
-
 beforeAll(async () => {
-  ;[engine, program, model] = await Promise.all([
-    buildEngineProgram(),
-    buildServerProgram(),
-    startModelEndpoint({
-      apiKey: 'right-key',
-      fallback: ({ messages, tools }) => {
-        if (!tools) return { text: 'Sales report' }
-        if (messages.at(-1)!.role === 'tool') return { text: ['It is ', 'all ', 'written.'], pieceDelay: 500 }
-        const isFirst = !messages.some(({ role }) => role === 'tool')
-        return isFirst ? { toolCalls: [writeReport] } : { text: 'As I said, 42.' }
-      },
-    }),
-  ])
-  server = await startServer()
+  const running = await startServerWithEngine({
+    isConnected: false,
+    apiKey: 'right-key',
+    fallback: ({ messages, tools }) => {
+      if (!tools) return { text: 'Sales report' }
+      if (messages.at(-1)!.role === 'tool') return { text: ['It is ', 'all ', 'written.'], pieceDelay: 500 }
+      const isFirst = !messages.some(({ role }) => role === 'tool')
+      return isFirst ? { toolCalls: [writeReport] } : { text: 'As I said, 42.' }
+    },
+  })
+  ;({ server, restart, model } = running)
   const client = createNodeRpcClient(server.url, { token: server.token })
   ;({ id: workspaceId } = (await client.invoke('server:createWorkspace', 'Sales')) as { id: string })
   client.destroy()
-})
-
-afterAll(async () => {
-  await server.end('SIGKILL')
-  await model.close()
-  engine.remove()
-  program.remove()
+  return running.end
 })
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).click()
@@ -89,7 +76,7 @@ test('a newcomer connects a model and has work done, and finds all of it again a
 
   const { port } = new URL(server.url)
   await server.end('SIGTERM')
-  server = await startServer({ LUMET_RPC_PORT: port, LUMET_SERVER_TOKEN: server.token })
+  server = await restart({ LUMET_RPC_PORT: port, LUMET_SERVER_TOKEN: server.token })
   await page.reload()
   await page.getByRole('heading', { name: 'Sales report' }).waitFor()
   await page.getByText('It is all written.').waitFor()

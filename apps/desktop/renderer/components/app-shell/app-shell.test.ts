@@ -1,30 +1,16 @@
-import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { openAppPage } from '../../../../../tests/browser/app-page'
-import {
-  buildServerProgram,
-  startServerProgram,
-  type RunningServer,
-} from '../../../../../tests/server-program'
+import { createWorkspace, startServer } from '../../../../../tests/running-server'
+import type { RunningServer } from '../../../../../tests/server-program'
 
-let program: Awaited<ReturnType<typeof buildServerProgram>>
 let server: RunningServer
 let workspaceId: string
 
 beforeAll(async () => {
-  program = await buildServerProgram()
-  server = await startServerProgram(program.programPath)
-  const client = createNodeRpcClient(server.url, { token: server.token })
-  await client.invoke('onboarding:deferSetup')
-  const workspace = (await client.invoke('server:createWorkspace', 'Sales')) as { id: string }
-  workspaceId = workspace.id
-  for (const name of ['Revenue', 'Churn']) await client.invoke('sessions:create', workspaceId, { name })
-  client.destroy()
-})
-
-afterAll(async () => {
-  await server.end('SIGKILL')
-  program.remove()
+  const running = await startServer()
+  server = running.server
+  workspaceId = await createWorkspace(server, 'Sales', ['Revenue', 'Churn'])
+  return running.end
 })
 
 test('the window goes where one clicks, and comes back there after a step or a reload', async () => {

@@ -1,17 +1,12 @@
-import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
 import { existsSync, rmSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { openAppPage } from '../../../../../tests/browser/app-page'
-import { buildEngineProgram, writeEngineSettings } from '../../../../../tests/engine-program'
-import { startModelEndpoint, type ModelEndpoint } from '../../../../../tests/model-endpoint/model-endpoint'
-import {
-  buildServerProgram,
-  startServerProgram,
-  type RunningServer,
-} from '../../../../../tests/server-program'
+import type { ModelEndpoint } from '../../../../../tests/model-endpoint/model-endpoint'
+import { createWorkspace, startServerWithEngine } from '../../../../../tests/running-server'
+import type { RunningServer } from '../../../../../tests/server-program'
 
 const file = join(homedir(), 'made-by-the-agent')
 const command = `touch '${file}'`
@@ -29,31 +24,20 @@ const questions = [
 
 const askQuestions = { name: 'ask_user_question', arguments: { questions } }
 
-let engine: Awaited<ReturnType<typeof buildEngineProgram>>
-let program: Awaited<ReturnType<typeof buildServerProgram>>
-let model: ModelEndpoint
 let server: RunningServer
+let model: ModelEndpoint
 let windows: Page[]
 
 beforeAll(async () => {
-  ;[engine, program, model] = await Promise.all([
-    buildEngineProgram(),
-    buildServerProgram(),
-    startModelEndpoint({
-      fallback: ({ messages, tools }) => {
-        if (!tools || messages.at(-1)?.role !== 'user') return { text: 'All done.' }
-        const isQuestion = JSON.stringify(messages.at(-1)).includes('Ask me')
-        return { toolCalls: [isQuestion ? askQuestions : makeFile] }
-      },
-    }),
-  ])
-  writeEngineSettings(model.url)
-  server = await startServerProgram(program.programPath, { ORVAN_CODE_CLI: engine.cliPath })
-  const client = createNodeRpcClient(server.url, { token: server.token })
-  await client.invoke('onboarding:deferSetup')
-  const { id: workspaceId } = (await client.invoke('server:createWorkspace', 'Sales')) as { id: string }
-  await client.invoke('sessions:create', workspaceId, { name: 'Orders' })
-  client.destroy()
+  const running = await startServerWithEngine({
+    fallback: ({ messages, tools }) => {
+      if (!tools || messages.at(-1)?.role !== 'user') return { text: 'All done.' }
+      const isQuestion = JSON.stringify(messages.at(-1)).includes('Ask me')
+      return { toolCalls: [isQuestion ? askQuestions : makeFile] }
+    },
+  })
+  ;({ server, model } = running)
+  const workspaceId = await createWorkspace(server, 'Sales', ['Orders'])
   windows = await Promise.all(
     [0, 1].map(async () => {
       const { page } = await openAppPage({ server, workspaceId })
@@ -61,13 +45,7 @@ beforeAll(async () => {
       return page
     }),
   )
-})
-
-afterAll(async () => {
-  await server.end('SIGKILL')
-  await model.close()
-  engine.remove()
-  program.remove()
+  return running.end
 })
 
 const cardOf = (page: Page) => page.getByRole('region', { name: 'Permission required' })

@@ -1,30 +1,17 @@
-import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { openAppPage } from '../../../../../tests/browser/app-page'
-import {
-  buildServerProgram,
-  startServerProgram,
-  type RunningServer,
-} from '../../../../../tests/server-program'
+import { createWorkspace, startServer } from '../../../../../tests/running-server'
+import type { RunningServer } from '../../../../../tests/server-program'
 
-let program: Awaited<ReturnType<typeof buildServerProgram>>
 let server: RunningServer
 let workspaceId: string
 
 beforeAll(async () => {
-  program = await buildServerProgram()
-  server = await startServerProgram(program.programPath)
-  const client = createNodeRpcClient(server.url, { token: server.token })
-  await client.invoke('onboarding:deferSetup')
-  workspaceId = ((await client.invoke('server:createWorkspace', 'Sales')) as { id: string }).id
-  await client.invoke('sessions:create', workspaceId, { name: 'Orders' })
-  client.destroy()
-})
-
-afterAll(async () => {
-  await server.end('SIGKILL')
-  program.remove()
+  const running = await startServer()
+  server = running.server
+  workspaceId = await createWorkspace(server, 'Sales', ['Orders'])
+  return running.end
 })
 
 async function openChat(): Promise<Page> {

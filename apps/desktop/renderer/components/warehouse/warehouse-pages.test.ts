@@ -1,31 +1,22 @@
-import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { openAppPage } from '../../../../../tests/browser/app-page'
-import {
-  buildServerProgram,
-  startServerProgram,
-  type RunningServer,
-} from '../../../../../tests/server-program'
+import { createWorkspace, startServer } from '../../../../../tests/running-server'
+import type { RunningServer } from '../../../../../tests/server-program'
 import { startShopDatabase } from '../../../../../tests/warehouse/shop-database.mjs'
 
-let program: Awaited<ReturnType<typeof buildServerProgram>>
 let shop: Awaited<ReturnType<typeof startShopDatabase>>
 let server: RunningServer
 let workspaceId: string
 
 beforeAll(async () => {
-  ;[program, shop] = await Promise.all([buildServerProgram(), startShopDatabase({ graph: false })])
-  server = await startServerProgram(program.programPath)
-  const client = createNodeRpcClient(server.url, { token: server.token })
-  await client.invoke('onboarding:deferSetup')
-  workspaceId = ((await client.invoke('server:createWorkspace', 'Shop')) as { id: string }).id
-  client.destroy()
-})
-
-afterAll(async () => {
-  await server?.end('SIGKILL')
-  await shop?.close()
-  program?.remove()
+  const [running, database] = await Promise.all([startServer(), startShopDatabase({ graph: false })])
+  server = running.server
+  shop = database
+  workspaceId = await createWorkspace(server, 'Shop')
+  return async () => {
+    await running.end()
+    await shop.close()
+  }
 })
 
 test('a user adds a database, looks into it, gives it to the workspace and queries it', async () => {

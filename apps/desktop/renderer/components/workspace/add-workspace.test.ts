@@ -1,31 +1,19 @@
 import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { openAppPage } from '../../../../../tests/browser/app-page'
-import {
-  buildServerProgram,
-  startServerProgram,
-  type RunningServer,
-} from '../../../../../tests/server-program'
+import { createWorkspace, startServer } from '../../../../../tests/running-server'
+import type { RunningServer } from '../../../../../tests/server-program'
 
-let program: Awaited<ReturnType<typeof buildServerProgram>>
 let server: RunningServer
 let workspaceId: string
 
 beforeAll(async () => {
-  program = await buildServerProgram()
-  server = await startServerProgram(program.programPath)
-  const client = createNodeRpcClient(server.url, { token: server.token })
-  await client.invoke('onboarding:deferSetup')
-  ;({ id: workspaceId } = (await client.invoke('server:createWorkspace', 'Sales')) as { id: string })
-  client.destroy()
-})
-
-afterAll(async () => {
-  await server.end('SIGKILL')
-  program.remove()
+  const running = await startServer()
+  server = running.server
+  workspaceId = await createWorkspace(server, 'Sales')
+  return running.end
 })
 
 test('a user makes a workspace under a free name, and the window shows it', async () => {
