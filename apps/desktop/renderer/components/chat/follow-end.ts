@@ -34,6 +34,8 @@ export function followEnd(
 ): EndFollower {
   let isFollowing = true
   let last = { top: 0, height: 0, visible: 0 }
+  /** A turn in the middle: the first ones go as new ones come, and the last ones are still being written. */
+  let landmark: { turn: Element; place: number } | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
   const openedAt = performance.now()
 
@@ -44,20 +46,32 @@ export function followEnd(
   const glide = () => {
     if (isFollowing) viewport.scrollTo({ top: viewport.scrollHeight, behavior: scrollBehavior() })
   }
+  const glideSoon = () => {
+    clearTimeout(timer)
+    timer = setTimeout(glide, STILL_MS)
+  }
   const setFollowing = (next: boolean) => {
     if (next === isFollowing) return
     isFollowing = next
     onFollowingChange(next)
   }
+  const placeOf = (turn: Element) => turn.getBoundingClientRect().top - viewport.getBoundingClientRect().top
   const remember = () => {
     last = { top: viewport.scrollTop, height: viewport.scrollHeight, visible: viewport.clientHeight }
+    const turns = viewport.querySelectorAll('[data-turn]')
+    const turn = turns[turns.length >> 1]
+    landmark = turn && { turn, place: placeOf(turn) }
   }
 
   const scrolled = () => {
     const { scrollTop, scrollHeight, clientHeight } = viewport
+    const descent = landmark?.turn.isConnected ? placeOf(landmark.turn) - landmark.place : 0
+    const isSameSize = scrollHeight === last.height && clientHeight === last.visible
     if (scrollHeight - scrollTop - clientHeight < NEAR_END) setFollowing(true)
-    // On its way down the view passes here too, and it also goes up when something above it shrinks.
-    else if (scrollTop < last.top && scrollHeight >= last.height) setFollowing(false)
+    // Only the reader brings down what stands above. What changes its size may do so too, but just once.
+    else if (descent > 1 && isSameSize) setFollowing(false)
+    // Turns above the view went, or others came below.
+    else if (descent > -1 || !isSameSize) glideSoon()
     remember()
     if (scrollTop < NEAR_TOP) onNearTop()
   }
@@ -70,10 +84,7 @@ export function followEnd(
     else if (isFollowing) {
       const isSettling = performance.now() - openedAt < SETTLING_MS
       if (isSettling || (wasAtEnd && growth < SMALL_GROWTH)) jump()
-      else {
-        clearTimeout(timer)
-        timer = setTimeout(glide, STILL_MS)
-      }
+      else glideSoon()
     }
     remember()
     if (viewport.scrollTop < NEAR_TOP) onNearTop()
