@@ -1,4 +1,4 @@
-import { useState, type KeyboardEvent } from 'react'
+import { useEffect, useRef, useState, type KeyboardEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Button } from '../controls/Button'
 import { Textarea } from '../controls/Textarea'
@@ -13,6 +13,9 @@ export interface MessageEditorProps {
 export function MessageEditor({ text, onSave, onCancel }: MessageEditorProps) {
   const { t } = useTranslation()
   const [changed, setChanged] = useState(text)
+  const editor = useRef<HTMLDivElement>(null)
+  // The browser only brings the text field into view, and not the buttons below it.
+  useEffect(() => editor.current!.scrollIntoView({ block: 'nearest' }), [])
   const canSave = changed.trim() !== '' && changed !== text
   const press = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return
@@ -24,7 +27,11 @@ export function MessageEditor({ text, onSave, onCancel }: MessageEditorProps) {
     else if (canSave) onSave(changed)
   }
   return (
-    <div data-search-exclude="true" className="ml-auto flex w-full max-w-[80%] flex-col items-end gap-2">
+    <div
+      ref={editor}
+      data-search-exclude="true"
+      className="ml-auto flex w-full max-w-[80%] scroll-my-10 flex-col items-end gap-2"
+    >
       <Textarea
         autoFocus
         aria-label={t('chat.editMessage')}

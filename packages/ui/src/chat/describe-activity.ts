@@ -16,7 +16,7 @@ export function describeActivity(activity: ActivityItem, mode: DisplayMode): Act
   const isOfSource = toolName.startsWith('mcp__') || meta?.category === 'source'
   if (!isOfSource) {
     return {
-      title: meta?.displayName ?? displayName ?? toolName,
+      title: meta?.displayName ?? displayName ?? asWords(toolName),
       detail: plainLine(pathOf(toolInput) ?? intent ?? mainArgument(toolInput) ?? ''),
     }
   }
@@ -33,7 +33,7 @@ export function describeActivity(activity: ActivityItem, mode: DisplayMode): Act
 /** The step as the heading of what it was given and gave back. */
 export function nameActivity(activity: ActivityItem): string {
   const { toolName = '', displayName } = activity
-  if (displayName || !toolName.startsWith('mcp__')) return displayName || toolName
+  if (displayName || !toolName.startsWith('mcp__')) return displayName || asWords(toolName)
   const { title, detail } = describeActivity({ ...activity, intent: undefined }, 'informative')
   return `${title} · ${detail}`
 }

@@ -64,9 +64,9 @@ export function FreeFormInputContextBadge({
   )
   if (!tooltip) return badge
   return (
-    <Tooltip {...(isOpen && { open: false })}>
+    <Tooltip>
       <TooltipTrigger asChild>{badge}</TooltipTrigger>
-      <TooltipContent side="top">{tooltip}</TooltipContent>
+      {!isOpen && <TooltipContent side="top">{tooltip}</TooltipContent>}
     </Tooltip>
   )
 }

@@ -13,6 +13,7 @@ import { Check, ChevronDown, Plus, TriangleAlert } from 'lucide-react'
 import { memo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useOptionalAppShellContext } from '@/contexts/app-shell-context'
+import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
 import { navigate, routes } from '@/navigation/navigate'
 
 export interface ModelMenuProps {
@@ -41,7 +42,7 @@ export const ModelMenu = memo(function ModelMenu({
 
   return (
     <DropdownMenu open={isOpen} onOpenChange={setOpen}>
-      <Tooltip {...(isOpen && { open: false })}>
+      <Tooltip>
         <TooltipTrigger asChild>
           <DropdownMenuTrigger
             type="button"
@@ -60,7 +61,7 @@ export const ModelMenu = memo(function ModelMenu({
             )}
           </DropdownMenuTrigger>
         </TooltipTrigger>
-        <TooltipContent side="top">{t('common.model')}</TooltipContent>
+        {!isOpen && <TooltipContent side="top">{t('common.model')}</TooltipContent>}
       </Tooltip>
       <StyledDropdownMenuContent
         side="top"
@@ -68,6 +69,10 @@ export const ModelMenu = memo(function ModelMenu({
         sideOffset={8}
         minWidth="min-w-[260px]"
         className="max-w-[360px]"
+        onCloseAutoFocus={(event) => {
+          event.preventDefault()
+          dispatchFocusInputEvent()
+        }}
       >
         {connectionUnavailable && <UnavailableNotice />}
         {!connectionUnavailable && models.length === 0 && (
