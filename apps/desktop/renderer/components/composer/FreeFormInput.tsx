@@ -196,6 +196,7 @@ function Composer({
     sessionId,
     isForThis,
     fieldRef,
+    hasField,
     submit: submitMessage,
     attach: async (pasted) => void (disabled || (await files.addPasted(pasted))),
   })
@@ -205,7 +206,10 @@ function Composer({
     onPermissionModeChange,
     onFollowUpClick,
     onFollowUpIndexClick,
-    onFiles: (chosen: File[]) => void files.add(chosen),
+    onFiles: (chosen: File[]) => {
+      void files.add(chosen)
+      fieldRef.current?.focus()
+    },
     onRemove: (index: number) => files.remove(index),
     onStop: () => onStop?.(),
   })

@@ -7,6 +7,8 @@ interface ComposerRequests {
   sessionId: string | undefined
   isForThis: (detail: { sessionId?: string }) => boolean
   fieldRef: RefObject<RichTextInputHandle | null>
+  /** A small composer is without its field while the agent works. */
+  hasField: boolean
   submit: () => void
   attach: (files: File[]) => Promise<void>
 }
@@ -16,6 +18,7 @@ export function useComposerRequests({
   sessionId,
   isForThis,
   fieldRef,
+  hasField,
   submit,
   attach,
 }: ComposerRequests): void {
@@ -31,10 +34,11 @@ export function useComposerRequests({
   })
   const isWhereOneWorks = isForThis({})
   useEffect(() => {
+    if (!hasField) return
     // Asked for before this composer was there. Also, who opens a window types at once.
     const isAskedFor = consumePendingFocusForSession(sessionId)
     if (isAskedFor || (isWhereOneWorks && isFocusFree())) fieldRef.current?.focus()
-  }, [sessionId, fieldRef, isWhereOneWorks])
+  }, [sessionId, fieldRef, hasField, isWhereOneWorks])
 }
 
 /** On touch screens it would raise the keyboard. */
