@@ -37,10 +37,11 @@ export function FencedCode({ code, language }: { code: string; language: string 
   if (!Block || (isUnfinished && GROWING.has(language))) {
     return <CodeBlock code={code} language={language} mode={mode === 'terminal' ? mode : 'full'} />
   }
-  if (isUnfinished) return <BlockPlaceholder />
+  const placeholder = <BlockPlaceholder isChart={language === 'chart'} />
+  if (isUnfinished) return placeholder
   return (
     <BlockErrorBoundary code={code} language={language}>
-      <Suspense fallback={<BlockPlaceholder />}>
+      <Suspense fallback={placeholder}>
         <Block code={code} />
       </Suspense>
     </BlockErrorBoundary>

@@ -1,10 +1,22 @@
 import { useTranslation } from 'react-i18next'
 import { Spinner } from '../../controls/Spinner'
+import { cn } from '../../lib/cn'
 
-export function BlockPlaceholder({ text }: { text?: string }) {
+export interface BlockPlaceholderProps {
+  text?: string
+  /** A chart is always of one height: what stands below it need not move when it is drawn. */
+  isChart?: boolean
+}
+
+export function BlockPlaceholder({ text, isChart }: BlockPlaceholderProps) {
   const { t } = useTranslation()
   return (
-    <div className="flex h-40 items-center justify-center gap-2 rounded-lg text-sm text-muted-foreground shadow-thin">
+    <div
+      className={cn(
+        'flex items-center justify-center gap-2 rounded-lg text-sm text-muted-foreground shadow-thin',
+        isChart ? 'h-89' : 'h-40',
+      )}
+    >
       <Spinner />
       {text ?? t('markdown.drawing')}
     </div>
