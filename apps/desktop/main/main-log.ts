@@ -33,9 +33,7 @@ log.hooks.push((message, _transport, name) =>
 
 export const mainLog = log.scope('main')
 export const sessionLog = log.scope('session')
-export const handlerLog = log.scope('handler')
 export const windowLog = log.scope('window')
-export const dadudLog = log.scope('dadud')
 export const searchLog = log.scope('search')
 
 export function getLogFilePath(): string | undefined {

@@ -1,5 +1,5 @@
 import { atom, useAtomValue } from 'jotai'
-import { createInitialState, isMultiSelectActive, type MultiSelectState } from '@/lib/multi-select'
+import { createInitialState, isMultiSelectActive } from '@/lib/multi-select'
 
 /** The selection of one kind of list, for the list itself and for those who act on what is selected. */
 export function createEntitySelection() {
@@ -14,8 +14,6 @@ export function createEntitySelection() {
 }
 
 export type EntitySelection = ReturnType<typeof createEntitySelection>
-export type SelectionChange = MultiSelectState | ((state: MultiSelectState) => MultiSelectState)
-
 export const sessionSelection = createEntitySelection()
 export const sourceSelection = createEntitySelection()
 export const skillSelection = createEntitySelection()

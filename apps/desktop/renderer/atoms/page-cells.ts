@@ -17,9 +17,6 @@ export interface NewSessionDraftState {
 
 export const newSessionDraftAtom = atom<NewSessionDraftState>({ nonce: 0, input: '', createOptions: {} })
 
-/** A native browser view behind a full-screen page would be drawn over it. */
-export const fullscreenOverlayOpenAtom = atom(false)
-
 /** Of the window's workspace. */
 export const skillsAtom = atom<LoadedSkill[]>([])
 export const sourcesAtom = atom<LoadedSource[]>([])

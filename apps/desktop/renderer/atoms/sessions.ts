@@ -36,9 +36,6 @@ export const backgroundTasksAtomFamily = atomFamily((_id: string) => atom<Backgr
 
 export const windowWorkspaceIdAtom = atom<string | null>(null)
 
-/** While it names sessions, the dialog that sends them to another workspace is open. */
-export const sendToWorkspaceAtom = atom<string[]>([])
-
 type WorkspaceMetas = Map<string, SessionMeta[]>
 export type WorkspaceSessionMetaCacheUpdate = WorkspaceMetas | ((current: WorkspaceMetas) => WorkspaceMetas)
 

@@ -27,16 +27,6 @@ export function shouldShowForegroundMessageLoading(
   return !messagesLoaded || hasContentHint
 }
 
-/** While a list is replaced, a session has no record for a moment: that alone does not say that it is gone. */
-export function shouldShowMissingSessionState(state: {
-  hasSession: boolean
-  hasSessionMeta: boolean
-  missingForMs: number
-  confirmationDelayMs: number
-}): boolean {
-  return !state.hasSession && !state.hasSessionMeta && state.missingForMs >= state.confirmationDelayMs
-}
-
 /** An outage of a remote server has its own sign: what is shown stays. */
 export function shouldTreatSessionLoadFailureAsTransportFallback(
   state: TransportConnectionState | null | undefined,

@@ -23,13 +23,3 @@ export function onNavigate(go: (request: NavigateOptions & { route: Route }) => 
   window.addEventListener(NAVIGATE_EVENT, listener)
   return () => window.removeEventListener(NAVIGATE_EVENT, listener)
 }
-
-/** Where the window goes after a session was deleted. Null: it stays. */
-export function getSessionDeleteNavigationRoute(deletion: {
-  deleted: boolean
-  deletedSessionId: string
-  selectedSessionId?: string | null
-}): Route | null {
-  const { deleted, deletedSessionId, selectedSessionId } = deletion
-  return deleted && deletedSessionId === selectedSessionId ? routes.action.newSession() : null
-}

@@ -6,30 +6,13 @@ import {
   type ParsedCompoundRoute,
   type ViewRoute,
 } from './compound-route'
-import type { NavigationState, NavigationStateOf, NavigatorType, RightSidebarPanel } from './navigation-types'
+import type { NavigationState, RightSidebarPanel } from './navigation-types'
 
 export const DEFAULT_NAVIGATION_STATE: NavigationState = {
   navigator: 'sessions',
   filter: { kind: 'allSessions' },
   details: null,
 }
-
-const isOf =
-  <Navigator extends NavigatorType>(navigator: Navigator) =>
-  (state: NavigationState): state is NavigationStateOf<Navigator> =>
-    state.navigator === navigator
-
-export const isSessionsNavigation = isOf('sessions')
-export const isSourcesNavigation = isOf('sources')
-export const isSettingsNavigation = isOf('settings')
-export const isSkillsNavigation = isOf('skills')
-export const isSkillMarketplaceNavigation = isOf('skillMarketplace')
-export const isAutomationsNavigation = isOf('automations')
-export const isDataSourcesNavigation = isOf('dataSources')
-export const isDbaDiagnosticsNavigation = isOf('dbaDiagnostics')
-export const isOntologyNavigation = isOf('ontology')
-export const isMonitoringNavigation = isOf('monitoring')
-export const isKnowledgeBaseNavigation = isOf('knowledgeBase')
 
 /** Null for actions and for what is no route. The right sidebar stands beside the route in the page's address. */
 export function parseRouteToNavigationState(route: string, sidebar?: string | null): NavigationState | null {

@@ -2,8 +2,7 @@ import { atom } from 'jotai'
 import type { ViewRoute } from './compound-route'
 import { parseRouteToNavigationState } from './navigation-state'
 
-const PANEL_TYPES = ['session', 'source', 'settings', 'skills', 'skillMarketplace', 'other'] as const
-export type PanelType = (typeof PANEL_TYPES)[number]
+export type PanelType = 'session' | 'source' | 'settings' | 'skills' | 'skillMarketplace' | 'other'
 export type PanelLaneId = 'main'
 /** Whether the user asked for the panel. */
 export type OpenIntent = 'implicit' | 'explicit'
@@ -17,20 +16,6 @@ export interface PanelStackEntry {
   panelType: PanelType
   laneId: PanelLaneId
 }
-
-export interface PanelLanePolicy {
-  id: PanelLaneId
-  order: number
-  allowedTypes: readonly PanelType[]
-  locked: boolean
-  singleton: boolean
-}
-
-export const PANEL_LANE_POLICIES: Record<PanelLaneId, PanelLanePolicy> = {
-  main: { id: 'main', order: 0, allowedTypes: PANEL_TYPES, locked: false, singleton: false },
-}
-
-export const getDefaultLaneForType = (_type: PanelType): PanelLaneId => 'main'
 
 export function parseSessionIdFromRoute(route: string): string | null {
   const state = parseRouteToNavigationState(route)

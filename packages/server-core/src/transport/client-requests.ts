@@ -10,7 +10,7 @@ import {
   type FileDialogSpec,
   type OpenPathResult,
 } from '@lumet/shared/protocol/client-capabilities'
-import type { PushTarget, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
+import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import { errorText } from './error-text'
 
 /** Never fails: a client that cannot open the address is told in the result. */
@@ -63,8 +63,4 @@ export async function requestClientOpenFileDialog(
   spec: FileDialogSpec,
 ): Promise<FileDialogResult> {
   return (await server.invokeClient(clientId, CLIENT_OPEN_FILE_DIALOG, spec)) as FileDialogResult
-}
-
-export function pushTyped(server: RpcServer, channel: string, target: PushTarget, ...args: unknown[]): void {
-  server.push(channel, target, ...args)
 }

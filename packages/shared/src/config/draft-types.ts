@@ -18,7 +18,6 @@ export const DraftAttachmentRefSchema = z
   })
   .refine(({ path, content }) => content !== undefined || isAbsoluteDraftPath(path))
 
-export type DraftAttachmentContent = z.infer<typeof DraftAttachmentContentSchema>
 export type DraftAttachmentRef = z.infer<typeof DraftAttachmentRefSchema>
 
 export interface SessionDraft {

@@ -23,8 +23,6 @@ export const MODEL_REGISTRY: readonly ModelDefinition[] = [
   },
 ]
 
-export const ORVAN_MODELS: readonly ModelDefinition[] = getModelsByProvider('orvan')
-
 export function getModelsByProvider(provider: string): ModelDefinition[] {
   return MODEL_REGISTRY.filter((model) => model.provider === provider)
 }
@@ -35,26 +33,6 @@ export function getModelById(modelId: string): ModelDefinition | undefined {
 
 export function getModelDisplayName(modelId: string): string {
   return getModelById(modelId)?.name ?? humanizeModelId(modelId)
-}
-
-export function getModelShortName(modelId: string): string {
-  return getModelById(modelId)?.shortName ?? humanizeModelId(modelId)
-}
-
-export function getModelContextWindow(modelId: string): number | undefined {
-  return getModelById(modelId)?.contextWindow
-}
-
-export function getModelProvider(modelId: string): string | undefined {
-  return getModelById(modelId)?.provider ?? (isOrvanModel(modelId) ? 'orvan' : undefined)
-}
-
-export function isOrvanModel(modelId: string): boolean {
-  return modelId.toLowerCase().includes('orvan')
-}
-
-export function getDefaultSummarizationModel(): string {
-  return DEFAULT_MODEL
 }
 
 /** A readable name for a model that the registry doesn't know. */
@@ -78,4 +56,3 @@ export function findSmallModel(connection: Pick<LlmConnection, 'models'>): strin
 }
 
 export const getMiniModel = findSmallModel
-export const getSummarizationModel = findSmallModel

@@ -54,9 +54,3 @@ export function isValidSettingsSubpage(text: string): text is SettingsSubpage {
 export function isVisibleSettingsSubpage(id: SettingsSubpage): boolean {
   return VISIBLE_SETTINGS_SUBPAGES.includes(id)
 }
-
-export function getSettingsPage(id: SettingsSubpage): SettingsPageDefinition {
-  const page = SETTINGS_PAGES.find((page) => page.id === id)
-  if (!page) throw new Error(`Unknown settings page: ${id}`)
-  return page
-}

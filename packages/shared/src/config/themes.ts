@@ -67,9 +67,6 @@ export const DEFAULT_SYNTAX_THEME: Required<SyntaxThemeConfig> = {
   dark: 'github-dark',
 }
 
-/** The default theme's backgrounds, for where only a hex colour will do. */
-export const BACKGROUND_HEX = { light: '#faf9fb', dark: '#302f33' }
-
 export function getSyntaxTheme(config: SyntaxThemeConfig | undefined, isDark: boolean): string {
   const mode = isDark ? 'dark' : 'light'
   return config?.[mode] ?? DEFAULT_SYNTAX_THEME[mode]

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { existsSync, mkdirSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { createLogger } from '@lumet/core/scoped-logger'
 import { normalizeCyclablePermissionModes, parsePermissionMode } from '../dadud/permission-mode'
@@ -163,17 +163,6 @@ export function getWorkspaceSummary(rootPath: string): WorkspaceSummary | null {
   const { slug, name, createdAt, updatedAt } = workspace.config
   const { sourceSlugs, sessionCount } = workspace
   return { slug, name, sourceCount: sourceSlugs.length, sessionCount, createdAt, updatedAt }
-}
-
-export function deleteWorkspaceFolder(rootPath: string): boolean {
-  if (!existsSync(rootPath)) return false
-  try {
-    rmSync(rootPath, { recursive: true })
-    return true
-  } catch (error) {
-    log.error(`Could not delete ${rootPath}:`, error)
-    return false
-  }
 }
 
 /** Changes the shown name; the folder keeps its own. */

@@ -9,7 +9,6 @@ import { getDefaultLabelConfig } from './default-labels'
 import { findLabelById, flattenLabels } from './label-tree'
 import type { LabelConfig, WorkspaceLabelConfig } from './label-types'
 
-export const LABEL_CONFIG_DIR = 'labels'
 export const LABEL_CONFIG_FILE = 'labels/config.json'
 
 /** The workspace's label tree, read anew; the default tree when the file is missing (then written) or damaged. */

@@ -80,10 +80,6 @@ export function deleteLabel(workspaceRootPath: string, labelId: string): { strip
   return { stripped: stripLabelsFromSessions(workspaceRootPath, removedIds) }
 }
 
-export function stripLabelFromSessions(workspaceRootPath: string, deletedLabelId: string): number {
-  return stripLabelsFromSessions(workspaceRootPath, new Set([deletedLabelId]))
-}
-
 /** Gives how many labels were taken off, counted once for each session that held them. */
 function stripLabelsFromSessions(workspaceRootPath: string, removedIds: Set<string>): number {
   let stripped = 0

@@ -469,10 +469,3 @@ export const RPC_CHANNELS = {
     WA_UI_EVENT: 'messaging:wa:uiEvent',
   },
 } as const
-
-type ChannelGroups = typeof RPC_CHANNELS
-
-/** Any channel name of the table. */
-export type RpcChannel = {
-  [G in keyof ChannelGroups]: ChannelGroups[G][keyof ChannelGroups[G]]
-}[keyof ChannelGroups]

@@ -83,10 +83,6 @@ function planFileNames(folder: string): string[] {
   return readdirSync(folder).filter((file) => file.endsWith('.md'))
 }
 
-export function getMostRecentPlanFile(workspaceRoot: string, sessionId: string): PlanFileInfo | undefined {
-  return listPlanFiles(workspaceRoot, sessionId)[0]
-}
-
 export function deletePlanFile(workspaceRoot: string, sessionId: string, fileName: string): boolean {
   const path = planPath(getSessionPlansPath(workspaceRoot, sessionId), fileName)
   if (!existsSync(path)) return false

@@ -63,7 +63,3 @@ export function validateSessionId(value: unknown): asserts value is string {
     throw new Error('Security Error: Invalid session ID - path traversal detected')
   if (!SESSION_ID_PATTERN.test(value)) throw new Error('Security Error: Invalid session ID format')
 }
-
-export function sanitizeSessionId(value: unknown): string {
-  return typeof value === 'string' ? basename(value) : ''
-}

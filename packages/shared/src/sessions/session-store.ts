@@ -2,7 +2,7 @@ import { existsSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { debug } from '@lumet/core/scoped-logger'
 import { loadStoredConfig } from '../config/global-config'
-import { getStatusCategory, validateSessionStatus } from '../statuses/status-file'
+import { validateSessionStatus } from '../statuses/status-file'
 import { expandPath } from '../utils/paths'
 import { perf } from '../utils/performance-tracing'
 import { sessionPersistenceQueue } from './persistence-queue'
@@ -82,23 +82,6 @@ export async function createSession(
     await deleteSession(workspaceRoot, id)
     throw error
   }
-  return session
-}
-
-/** Uses the id as it is: one from outside must have passed `validateSessionId`. */
-export async function getOrCreateSessionById(
-  workspaceRoot: string,
-  id: string,
-): Promise<PersistedSessionFields> {
-  const stored = loadSession(workspaceRoot, id)
-  if (stored) {
-    const { sdkSessionId, workspaceRootPath, name, createdAt, lastUsedAt, sdkCwd, workingDirectory } = stored
-    return { id, sdkSessionId, workspaceRootPath, name, createdAt, lastUsedAt, sdkCwd, workingDirectory }
-  }
-  const now = Date.now()
-  const sdkCwd = ensureSessionDir(workspaceRoot, id)
-  const session = { id, workspaceRootPath: workspaceRoot, sdkCwd, createdAt: now, lastUsedAt: now }
-  await saveSession({ ...session, messages: [], tokenUsage: { ...EMPTY_TOKEN_USAGE } })
   return session
 }
 
@@ -192,16 +175,6 @@ function loadNewest(workspaceRoot: string, id: string): StoredSession | null {
   // What is read here holds every outside edit, so the next write must not prefer the file to it.
   sessionPersistenceQueue.cancel(workspaceRoot, id)
   return loadSession(workspaceRoot, id)
-}
-
-export async function clearSessionMessages(workspaceRoot: string, id: string): Promise<void> {
-  await whenSettled(workspaceRoot, id, async () => {
-    const session = loadNewest(workspaceRoot, id)
-    if (!session) return
-    const tokenUsage = { ...EMPTY_TOKEN_USAGE }
-    // The engine's conversation goes with the transcript.
-    await saveSession({ ...session, messages: [], sdkSessionId: undefined, tokenUsage })
-  })
 }
 
 export async function deleteSession(workspaceRoot: string, id: string): Promise<boolean> {
@@ -308,22 +281,6 @@ export function listActiveSessions(workspaceRoot: string): SessionMetadata[] {
 
 export function listArchivedSessions(workspaceRoot: string): SessionMetadata[] {
   return listSessions(workspaceRoot).filter((session) => session.isArchived)
-}
-
-export function listFlaggedSessions(workspaceRoot: string): SessionMetadata[] {
-  return listSessions(workspaceRoot).filter((session) => session.isFlagged)
-}
-
-export function listInboxSessions(workspaceRoot: string): SessionMetadata[] {
-  return listActiveSessions(workspaceRoot).filter(
-    ({ sessionStatus }) => getStatusCategory(workspaceRoot, sessionStatus) === 'open',
-  )
-}
-
-export function listCompletedSessions(workspaceRoot: string): SessionMetadata[] {
-  return listActiveSessions(workspaceRoot).filter(
-    ({ sessionStatus }) => getStatusCategory(workspaceRoot, sessionStatus) === 'closed',
-  )
 }
 
 export async function deleteOldArchivedSessions(

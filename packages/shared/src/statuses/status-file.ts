@@ -6,7 +6,7 @@ import { readJsonFileSync } from '../utils/json-files'
 import { replaceJsonFileSync } from '../utils/replaceable-json-file'
 import { FALLBACK_STATUS_ID, getDefaultStatusConfig } from './default-statuses'
 import { ensureDefaultIconFiles } from './status-icons'
-import type { StatusCategory, StatusConfig, WorkspaceStatusConfig } from './status-types'
+import type { StatusConfig, WorkspaceStatusConfig } from './status-types'
 
 export const STATUS_CONFIG_DIR = 'statuses'
 export const STATUS_CONFIG_FILE = 'statuses/config.json'
@@ -85,10 +85,6 @@ export function getStatus(workspaceRootPath: string, statusId: string): StatusCo
 
 export function isValidStatusId(workspaceRootPath: string, statusId: string): boolean {
   return getStatus(workspaceRootPath, statusId) !== null
-}
-
-export function getStatusCategory(workspaceRootPath: string, statusId: string): StatusCategory | null {
-  return getStatus(workspaceRootPath, statusId)?.category ?? null
 }
 
 /** The status to show for a session: its own, unless the workspace no longer has it. */

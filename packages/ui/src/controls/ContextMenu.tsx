@@ -1,19 +1,9 @@
-import { Check, ChevronRight, Circle } from 'lucide-react'
+import { ChevronRight } from 'lucide-react'
 import { ContextMenu as Primitive } from 'radix-ui'
 import { useState, type ComponentProps } from 'react'
 import { cn } from '../lib/cn'
 import { useLayerStyle } from './floating-layer'
-import {
-  DESTRUCTIVE,
-  ITEM,
-  LABEL,
-  MARK,
-  MARKED_ITEM,
-  PANEL,
-  SCROLLING_PANEL,
-  withCutTexts,
-  type ItemLook,
-} from './menu-looks'
+import { DESTRUCTIVE, ITEM, PANEL, SCROLLING_PANEL, withCutTexts, type ItemLook } from './menu-looks'
 import { MenuShortcutsContext, createMenuShortcuts, useMenuShortcut } from './menu-shortcuts'
 
 export const ContextMenu = Primitive.Root
@@ -52,10 +42,6 @@ export function ContextMenuContent({
   )
 }
 
-export function ContextMenuGroup(props: ComponentProps<typeof Primitive.Group>) {
-  return <Primitive.Group data-slot="context-menu-group" {...props} />
-}
-
 export interface ContextMenuItemProps extends ComponentProps<typeof Primitive.Item>, ItemLook {
   /** The name of a key that runs `onClick` while the menu is open, such as "d" or "Delete". */
   shortcut?: string
@@ -81,67 +67,6 @@ export function ContextMenuItem({
       {props.asChild ? children : withCutTexts(children)}
       {shortcut && <ContextMenuShortcut>{shortcut}</ContextMenuShortcut>}
     </Primitive.Item>
-  )
-}
-
-export function ContextMenuCheckboxItem({
-  className,
-  children,
-  ...props
-}: ComponentProps<typeof Primitive.CheckboxItem>) {
-  return (
-    <Primitive.CheckboxItem
-      data-slot="context-menu-checkbox-item"
-      className={cn(MARKED_ITEM, className)}
-      {...props}
-    >
-      <span className={MARK}>
-        <Primitive.ItemIndicator>
-          <Check className="size-3.5" />
-        </Primitive.ItemIndicator>
-      </span>
-      {withCutTexts(children)}
-    </Primitive.CheckboxItem>
-  )
-}
-
-export function ContextMenuRadioGroup(props: ComponentProps<typeof Primitive.RadioGroup>) {
-  return <Primitive.RadioGroup data-slot="context-menu-radio-group" {...props} />
-}
-
-export function ContextMenuRadioItem({
-  className,
-  children,
-  ...props
-}: ComponentProps<typeof Primitive.RadioItem>) {
-  return (
-    <Primitive.RadioItem
-      data-slot="context-menu-radio-item"
-      className={cn(MARKED_ITEM, className)}
-      {...props}
-    >
-      <span className={MARK}>
-        <Primitive.ItemIndicator>
-          <Circle className="size-2 fill-current text-foreground" />
-        </Primitive.ItemIndicator>
-      </span>
-      {withCutTexts(children)}
-    </Primitive.RadioItem>
-  )
-}
-
-export function ContextMenuLabel({
-  inset,
-  className,
-  ...props
-}: ComponentProps<typeof Primitive.Label> & Pick<ItemLook, 'inset'>) {
-  return (
-    <Primitive.Label
-      data-slot="context-menu-label"
-      data-inset={inset || undefined}
-      className={cn(LABEL, 'text-foreground', className)}
-      {...props}
-    />
   )
 }
 

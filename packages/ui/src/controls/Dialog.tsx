@@ -8,9 +8,6 @@ import { FloatingLayer, useLayerStyle } from './floating-layer'
 import { keepOpenForToasts } from './Toaster'
 
 export const Dialog = Primitive.Root
-export const DialogTrigger = Primitive.Trigger
-export const DialogClose = Primitive.Close
-
 export interface DialogContentProps extends ComponentProps<typeof Primitive.Content> {
   showCloseButton?: boolean
   overlayClassName?: string

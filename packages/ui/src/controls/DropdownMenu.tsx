@@ -73,10 +73,6 @@ export function DropdownMenuContent({
   )
 }
 
-export function DropdownMenuGroup(props: ComponentProps<typeof Primitive.Group>) {
-  return <Primitive.Group data-slot="dropdown-menu-group" {...props} />
-}
-
 export function DropdownMenuItem({
   inset,
   variant = 'default',

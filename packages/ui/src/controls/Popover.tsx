@@ -5,8 +5,6 @@ import { useLayerStyle } from './floating-layer'
 
 export const Popover = Primitive.Root
 export const PopoverAnchor = Primitive.Anchor
-export const PopoverClose = Primitive.Close
-
 export function PopoverTrigger(props: ComponentProps<typeof Primitive.Trigger>) {
   return <Primitive.Trigger data-slot="popover-trigger" {...props} />
 }

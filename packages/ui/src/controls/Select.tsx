@@ -4,10 +4,9 @@ import type { ComponentProps } from 'react'
 import { cn } from '../lib/cn'
 import { useLayerStyle } from './floating-layer'
 import { FIELD } from './Input'
-import { ITEM, LABEL, PANEL } from './menu-looks'
+import { ITEM, PANEL } from './menu-looks'
 
 export const Select = Primitive.Root
-export const SelectGroup = Primitive.Group
 export const SelectValue = Primitive.Value
 
 export function SelectTrigger({ className, children, ...props }: ComponentProps<typeof Primitive.Trigger>) {
@@ -66,17 +65,4 @@ export function SelectItem({ className, children, ...props }: ComponentProps<typ
       </Primitive.ItemIndicator>
     </Primitive.Item>
   )
-}
-
-export function SelectLabel({ className, ...props }: ComponentProps<typeof Primitive.Label>) {
-  return (
-    <Primitive.Label
-      className={cn(LABEL, 'text-xs font-normal text-muted-foreground', className)}
-      {...props}
-    />
-  )
-}
-
-export function SelectSeparator({ className, ...props }: ComponentProps<typeof Primitive.Separator>) {
-  return <Primitive.Separator className={cn('-mx-1 my-1 h-px bg-border', className)} {...props} />
 }

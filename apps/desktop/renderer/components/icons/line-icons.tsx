@@ -21,30 +21,11 @@ export function LineIcon(props: IconProps) {
   )
 }
 
-export function McpIcon(props: IconProps) {
-  return (
-    <LineIcon strokeWidth={1.75} {...props}>
-      <path d="m3 11.5 7.6-7.6a2.9 2.9 0 0 1 4.1 4.1L9 13.7" />
-      <path d="M9.1 13.6 14.7 8a2.9 2.9 0 0 1 4.1 0l.1.1a2.9 2.9 0 0 1 0 4.1l-6.8 6.7a1 1 0 0 0 0 1.4l1.2 1.2" />
-      <path d="m12.7 5.9-5.6 5.6a2.9 2.9 0 0 0 4.1 4.1l5.6-5.6" />
-    </LineIcon>
-  )
-}
-
 export function PanelLeftRounded(props: IconProps) {
   return (
     <LineIcon strokeWidth={1.5} {...props}>
       <rect x="3" y="3" width="18" height="18" rx="5" />
       <path d="M9 3v18" />
-    </LineIcon>
-  )
-}
-
-export function PanelRightRounded(props: IconProps) {
-  return (
-    <LineIcon strokeWidth={1.5} {...props}>
-      <rect x="3" y="3" width="18" height="18" rx="5" />
-      <path d="M15 3q-.6 9 0 18" />
     </LineIcon>
   )
 }

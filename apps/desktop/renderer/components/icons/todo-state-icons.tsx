@@ -14,16 +14,6 @@ export function CircleDashed(props: IconProps) {
   )
 }
 
-export function CalendarClock(props: IconProps) {
-  return (
-    <LineIcon {...props}>
-      <path d="M21 9.5V6a2 2 0 0 0-2-2H5a2 2 0 0 0-2 2v13a2 2 0 0 0 2 2h4.5M8 2v4m8-4v4M3 10h7" />
-      <circle cx="17" cy="17" r="6" fill="currentColor" stroke="none" />
-      <path d="M17 14v3l1.8 1.4" stroke={CUT_OUT} strokeWidth={1.75} />
-    </LineIcon>
-  )
-}
-
 export function CircleEye(props: IconProps) {
   return (
     <LineIcon {...props}>

@@ -56,13 +56,3 @@ export function SettingsRow({
     </Element>
   )
 }
-
-/** A title with its description, without a row around it. */
-export function SettingsRowLabel({ label, description }: { label: string; description?: string }) {
-  return (
-    <div className={settingsUI.labelGroup}>
-      <div className={settingsUI.label}>{label}</div>
-      {description && <div className={settingsUI.description}>{description}</div>}
-    </div>
-  )
-}

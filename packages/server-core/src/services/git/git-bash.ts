@@ -22,10 +22,6 @@ export async function validateGitBashPath(givenPath: string): Promise<GitBashVal
   }
 }
 
-export async function isUsableGitBashPath(path: string): Promise<boolean> {
-  return (await validateGitBashPath(path)).valid
-}
-
 /** The shell of all engines that are started from now on. */
 export function useGitBash(path: string): void {
   setGitBashPath(path)

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import {
   getAppPermissionsDir,
@@ -28,14 +28,6 @@ export function validatePermissionsFile(path: string, displayFile: string): Vali
     warningIssue(displayFile, '', 'Permissions file does not exist (using defaults)'),
     (text) => validatePermissionsContent(text, displayFile),
   )
-}
-
-export function isValidPermissionsFile(path: string): boolean {
-  try {
-    return validatePermissionsContent(readFileSync(path, 'utf8')).valid
-  } catch {
-    return false
-  }
 }
 
 export function validateDefaultPermissions(): ValidationResult {

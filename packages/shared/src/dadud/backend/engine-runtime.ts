@@ -130,12 +130,6 @@ export function resolveNodeRuntimePath(host: BackendHostRuntimeContext): string 
   )
 }
 
-export function resolveBundledRuntimePath(host: BackendHostRuntimeContext): string | undefined {
-  const shipped = join(baseFolder(host), 'vendor/bun', withExe('bun'))
-  if (existsSync(shipped)) return shipped
-  return host.isPackaged ? undefined : findOnSearchPath('bun')
-}
-
 export function resolveRipgrepPath(host: BackendHostRuntimeContext): string | undefined {
   if (!host.isPackaged) return findOnSearchPath('rg')
   return firstExistingPath([join(host.appRootPath, 'vendor/ripgrep', withExe('rg'))])

@@ -28,8 +28,6 @@ export type CallEngineSettings = (
   timeoutMs: number,
 ) => Promise<LooseRecord>
 
-export type EngineSettings = ReturnType<typeof createEngineSettings>
-
 /** The engine's own settings, which only the engine reads and writes. */
 export function createEngineSettings(call: CallEngineSettings) {
   const change = async (name: string, params: LooseRecord) =>
