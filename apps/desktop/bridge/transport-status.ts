@@ -14,7 +14,7 @@ export function reportTransportStatus(client: TransportClient, main: MainProcess
   })
 }
 
-export function describeStatus(
+function describeStatus(
   state: TransportConnectionState,
 ): Pick<TransportStatusReport, 'level' | 'message'> | undefined {
   const { mode, status, url, attempt, nextRetryInMs } = state

@@ -17,7 +17,7 @@ export interface ErrorReport {
 }
 
 /** Tells reports of one user apart without telling who it is. */
-export function getMachineId(): string {
+function getMachineId(): string {
   return createHash('sha256').update(`${hostname()}${homedir()}`).digest('hex').slice(0, 16)
 }
 
@@ -31,7 +31,7 @@ export function reportError(thrown: unknown, tags: Record<string, string | undef
   })
 }
 
-export function buildErrorReport(thrown: unknown, tags: Record<string, string | undefined>): ErrorReport {
+function buildErrorReport(thrown: unknown, tags: Record<string, string | undefined>): ErrorReport {
   const error = thrown instanceof Error ? thrown : new Error(String(thrown))
   const given = Object.entries(tags).filter((tag): tag is [string, string] => tag[1] !== undefined)
   return {

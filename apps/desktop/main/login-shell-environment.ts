@@ -26,7 +26,7 @@ export function loadShellEnv(): void {
 }
 
 /** A packaged app must not load its pages from a development server. */
-export function shouldSkipEnvVar(name: string): boolean {
+function shouldSkipEnvVar(name: string): boolean {
   return name.startsWith('PAGEDEV_')
 }
 

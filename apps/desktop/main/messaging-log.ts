@@ -12,7 +12,7 @@ type Level = 'info' | 'warn' | 'error'
 type Fields = Record<string, unknown>
 
 /** Messaging has a log of its own, so that its problems can be read apart from everything else. */
-export class StructuredMessagingGatewayLogger {
+class StructuredMessagingGatewayLogger {
   constructor(private readonly context: Fields = {}) {}
 
   child(context: Fields): StructuredMessagingGatewayLogger {

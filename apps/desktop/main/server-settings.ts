@@ -19,7 +19,7 @@ export function registerServerSettingsHandlers(server: RpcServer, running: Serve
 }
 
 /** Takes effect at the next start. */
-export function storeServerConfig(config: ServerConfig): void {
+function storeServerConfig(config: ServerConfig): void {
   const { enabled, port, tlsCertPath, tlsKeyPath } = config
   if (!Number.isInteger(port) || port < 1024 || port > 65535) {
     throw new Error(`Port must be between 1024 and 65535, got ${port}`)

@@ -42,7 +42,7 @@ export function titleRecord(title: string, timestamp?: string): NewRecord {
 }
 
 /** Null before the first prompt: a session that holds nothing is not listed. */
-export function summarizeSession(sessionId: string, records: EngineRecord[]): SessionSummary | null {
+function summarizeSession(sessionId: string, records: EngineRecord[]): SessionSummary | null {
   const turns = records.filter(isUserTurn)
   const first = turns[0]
   if (!first) return null

@@ -34,7 +34,7 @@ function withTransport(server: Record<string, unknown>): OrvanMcpServerConfig {
   return { ...server, transport } as OrvanMcpServerConfig
 }
 
-export function listMcpServers(settings: Settings, scope: SettingsScope): OrvanMcpServerEntry[] {
+function listMcpServers(settings: Settings, scope: SettingsScope): OrvanMcpServerEntry[] {
   return Object.entries(asRecord(settings.mcpServers)).map(([name, server]) => ({
     name,
     scope,

@@ -1,7 +1,7 @@
 export const MAX_CHART_CODE_LENGTH = 500_000
 
 /** The parts of a chart option that only draw. */
-export const SAFE_TOP_LEVEL_OPTION_KEYS = new Set([
+const SAFE_TOP_LEVEL_OPTION_KEYS = new Set([
   'angleAxis',
   'backgroundColor',
   'color',
@@ -21,7 +21,7 @@ export const SAFE_TOP_LEVEL_OPTION_KEYS = new Set([
 ])
 
 /** Keys that load, link to or run something, at whatever depth. */
-export const UNSAFE_OPTION_KEYS = new Set([
+const UNSAFE_OPTION_KEYS = new Set([
   'appendTo',
   'backgroundImage',
   'brush',
@@ -43,10 +43,10 @@ export const UNSAFE_OPTION_KEYS = new Set([
   'url',
 ])
 
-export const UNSAFE_DIMENSION_NAMES = new Set(['__proto__', 'constructor', 'prototype'])
+const UNSAFE_DIMENSION_NAMES = new Set(['__proto__', 'constructor', 'prototype'])
 
-export const UNSAFE_URI_WITH_AUTHORITY_PATTERN = /^[a-z][a-z0-9+.-]*:\/\//i
-export const UNSAFE_HTML_TAG_PATTERN =
+const UNSAFE_URI_WITH_AUTHORITY_PATTERN = /^[a-z][a-z0-9+.-]*:\/\//i
+const UNSAFE_HTML_TAG_PATTERN =
   /<\/?(?:a|applet|base|button|embed|form|iframe|img|input|link|meta|object|script|style|svg)[\s/>]/i
 
 const UNSAFE_URI_PREFIXES = ['//', 'blob:', 'data:', 'image://', 'javascript:', 'vbscript:']
@@ -72,7 +72,7 @@ export function validateChartCode(code: string): ChartCheck {
 }
 
 /** Raises when nothing is left to draw. */
-export function cloneAndSanitizeOption(option: unknown): JsonRecord {
+function cloneAndSanitizeOption(option: unknown): JsonRecord {
   const sanitized = isRecord(option) ? sanitizeOptionForChart(option) : {}
   const { series, dataset } = sanitized
   const hasSeries = Array.isArray(series) ? series.some(isRecord) : isRecord(series)
@@ -82,14 +82,14 @@ export function cloneAndSanitizeOption(option: unknown): JsonRecord {
   return sanitized
 }
 
-export function sanitizeOptionForChart(option: JsonRecord): JsonRecord {
+function sanitizeOptionForChart(option: JsonRecord): JsonRecord {
   return mapRecord(option, (key, value) => {
     if (!SAFE_TOP_LEVEL_OPTION_KEYS.has(key)) return undefined
     return key === 'dataset' ? sanitizeDatasetValue(value) : sanitizeOptionValue(value, [key])
   })
 }
 
-export function sanitizeOptionValue(value: Json, keyPath: string[]): Json | undefined {
+function sanitizeOptionValue(value: Json, keyPath: string[]): Json | undefined {
   if (Array.isArray(value)) return value.map((item) => sanitizeOptionValue(item, keyPath) ?? null)
   if (typeof value === 'string') return isUnsafeOptionString(value) ? undefined : value
   if (!isRecord(value)) return value
@@ -101,7 +101,7 @@ export function sanitizeOptionValue(value: Json, keyPath: string[]): Json | unde
   })
 }
 
-export function sanitizeDatasetValue(value: Json): Json | undefined {
+function sanitizeDatasetValue(value: Json): Json | undefined {
   if (!Array.isArray(value)) return sanitizeDataset(value)
   const datasets = value.map(sanitizeDataset).filter((dataset) => dataset !== undefined)
   return datasets.length ? datasets : undefined

@@ -51,7 +51,7 @@ export function byteOffsetToUtf16Index(text: string, offset: number): number {
   return index
 }
 
-export function textElementToContentBadge(content: string, element: MessageTextElement): ContentBadge {
+function textElementToContentBadge(content: string, element: MessageTextElement): ContentBadge {
   const start = byteOffsetToUtf16Index(content, element.byte_range.start)
   const end = byteOffsetToUtf16Index(content, element.byte_range.end)
   const rawText = element.placeholder || content.slice(start, end)

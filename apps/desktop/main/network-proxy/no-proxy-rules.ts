@@ -12,7 +12,7 @@ export function parseNoProxyRules(list: string | undefined): NoProxyRule[] {
   return splitCommaSeparated(list).map((entry) => parseRule(entry.toLowerCase()))
 }
 
-export function splitCommaSeparated(text: string | undefined): string[] {
+function splitCommaSeparated(text: string | undefined): string[] {
   return (text ?? '')
     .split(',')
     .map((entry) => entry.trim())

@@ -64,7 +64,7 @@ function isShown(zone: FocusZone | undefined): boolean {
   return !!element && element.checkVisibility() && !element.closest('[inert]')
 }
 
-export function useFocusContext() {
+function useFocusContext() {
   const focusState = useAtomValue(focusStateAtom)
   const operations = useFocusOperations()
   return {

@@ -16,7 +16,7 @@ const LONGEST = 100
 let lastId = 0
 
 /** The newest first. */
-export const auditLogAtom = atom<AuditLogEntry[]>([])
+const auditLogAtom = atom<AuditLogEntry[]>([])
 
 export const addAuditLogEntry = atom(null, (_get, set, entry: Omit<AuditLogEntry, 'id'>) => {
   lastId += 1

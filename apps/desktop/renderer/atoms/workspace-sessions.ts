@@ -30,7 +30,7 @@ function readMetas({ sessionMetaMap, sessionOrder }: WorkspaceSessionState): Ses
 }
 
 /** The incoming records win, and a session that they lack is gone. */
-export function mergeStableSessionMetaList(
+function mergeStableSessionMetaList(
   earlier: SessionMeta[] | undefined,
   incoming: SessionMeta[],
 ): SessionMeta[] {
@@ -40,10 +40,7 @@ export function mergeStableSessionMetaList(
   return [...kept, ...incoming.filter(({ id }) => !known.has(id))].sort(compareSessionsByActivityDesc)
 }
 
-export function areSessionMetaListsEquivalent(
-  earlier: SessionMeta[] | undefined,
-  list: SessionMeta[],
-): boolean {
+function areSessionMetaListsEquivalent(earlier: SessionMeta[] | undefined, list: SessionMeta[]): boolean {
   return (
     earlier?.length === list.length && earlier.every((meta, i) => areSessionMetasShallowEqual(meta, list[i]!))
   )

@@ -12,7 +12,7 @@ export interface SessionOptions {
 
 export type SessionOptionUpdates = Partial<SessionOptions>
 
-export const defaultSessionOptions: SessionOptions = {
+const defaultSessionOptions: SessionOptions = {
   permissionMode: 'allow-all',
   thinkingLevel: DEFAULT_THINKING_LEVEL,
 }

@@ -2,7 +2,7 @@ import { isAbsoluteDraftPath, type DraftAttachmentRef } from '@lumet/shared/conf
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 
 /** As much of an attachment without a file of its own as a draft keeps. */
-export const CONTENT_PERSIST_CAP = 20 * 1024 * 1024
+const CONTENT_PERSIST_CAP = 20 * 1024 * 1024
 
 /** A file is read again when the draft is restored; what was pasted travels inside it, unless that is too much. */
 export function toDraftRef(attachment: FileAttachment): DraftAttachmentRef | undefined {

@@ -33,7 +33,7 @@ export const KEYS = {
 export type StorageKey = (typeof KEYS)[keyof typeof KEYS]
 
 /** The full name in the storage. A suffix, a workspace's id for instance, gives each its own value. */
-export function getKeyString(key: StorageKey, suffix?: string): string {
+function getKeyString(key: StorageKey, suffix?: string): string {
   return PREFIX + key + (suffix ? `:${suffix}` : '')
 }
 

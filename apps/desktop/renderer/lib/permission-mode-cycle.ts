@@ -1,7 +1,7 @@
 import { PERMISSION_MODE_ORDER, type PermissionMode } from '@lumet/shared/dadud/permission-mode'
 
 /** A single mode would be no cycle: then all of them take part. */
-export function getPermissionModeCycle(enabledModes: readonly PermissionMode[] = []): PermissionMode[] {
+function getPermissionModeCycle(enabledModes: readonly PermissionMode[] = []): PermissionMode[] {
   return [...(enabledModes.length >= 2 ? enabledModes : PERMISSION_MODE_ORDER)]
 }
 

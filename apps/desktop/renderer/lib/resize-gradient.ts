@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react'
 
-export const RESIZE_GRADIENT_EDGE_BUFFER_PX = 64
+const RESIZE_GRADIENT_EDGE_BUFFER_PX = 64
 
 const glow = (percent: number) => `color-mix(in oklch, var(--foreground) ${percent}%, transparent)`
 

@@ -13,7 +13,7 @@ const COMMAND = /(?<=^|\s)\/([a-z][\w-]*(?::[\w-]+)*)(?=\s|$)/gi
 /** The menus offer neither: the composer has its own controls for them. */
 const UNSUPPORTED_SLASH_BADGE_NAMES = ['model', 'skills']
 
-export function normalizeSlashCommandName(name: string): string {
+function normalizeSlashCommandName(name: string): string {
   return name.trim().replace(/^\/+/, '').toLowerCase()
 }
 

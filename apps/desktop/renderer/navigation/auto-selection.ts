@@ -59,7 +59,7 @@ function pickSession(store: Store, filter: SessionFilter): string | undefined {
 }
 
 /** A view's own conditions are not applied here. */
-export function isSessionAdmitted(meta: SessionMeta, filter: SessionFilter): boolean {
+function isSessionAdmitted(meta: SessionMeta, filter: SessionFilter): boolean {
   if (filter.kind === 'archived') return meta.isArchived === true
   if (meta.isArchived) return false
   switch (filter.kind) {

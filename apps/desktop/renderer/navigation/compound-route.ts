@@ -20,7 +20,7 @@ export interface ParsedCompoundRoute {
 }
 
 /** The first segments of view routes. */
-export const COMPOUND_ROUTE_PREFIXES = [
+const COMPOUND_ROUTE_PREFIXES = [
   'allSessions',
   'flagged',
   'archived',

@@ -10,7 +10,7 @@ export interface NavigateOptions {
   skipAutoSelect?: boolean
 }
 
-export const NAVIGATE_EVENT = 'lumet-agent-navigate'
+const NAVIGATE_EVENT = 'lumet-agent-navigate'
 
 /** Sends the window somewhere, from wherever in the page: `navigate(routes.view.allSessions(id))`. */
 export function navigate(route: Route, options: NavigateOptions = {}): void {

@@ -22,7 +22,7 @@ export function parseSessionIdFromRoute(route: string): string | null {
   return state?.navigator === 'sessions' ? (state.details?.sessionId ?? null) : null
 }
 
-export function getPanelTypeFromRoute(route: string): PanelType {
+function getPanelTypeFromRoute(route: string): PanelType {
   const navigator = parseRouteToNavigationState(route)?.navigator
   switch (navigator) {
     case 'sessions':
@@ -48,7 +48,7 @@ function createEntry(
   return { id, route, proportion, panelType: getPanelTypeFromRoute(route), laneId: 'main' }
 }
 
-export function normalizeProportions(entries: PanelStackEntry[]): PanelStackEntry[] {
+function normalizeProportions(entries: PanelStackEntry[]): PanelStackEntry[] {
   const sum = entries.reduce((sum, { proportion }) => sum + proportion, 0)
   return entries.map((entry) => ({
     ...entry,

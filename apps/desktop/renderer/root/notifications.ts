@@ -42,7 +42,7 @@ export function notifyOfAnswer(root: Root, session: Session): void {
   showSessionNotification(root, session, stripMarkdown(answer).slice(0, MAX_BODY_CHARS))
 }
 
-export function stripMarkdown(text: string): string {
+function stripMarkdown(text: string): string {
   return text
     .replace(/```\w*/g, '')
     .replace(/!?\[([^\]]*)\]\([^)]*\)/g, '$1')

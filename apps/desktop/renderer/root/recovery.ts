@@ -23,7 +23,7 @@ export async function recoverAfterReconnect(root: Root, isStale: boolean): Promi
 }
 
 /** What the user looks at comes first. */
-export function getSessionsToRefreshAfterStaleReconnect(
+function getSessionsToRefreshAfterStaleReconnect(
   metas: ReadonlyMap<string, SessionMeta>,
   selectedId: string | null | undefined,
 ): string[] {

@@ -3,7 +3,7 @@ import type { Logger } from '@lumet/core/scoped-logger'
 import { appendPrivilegedAudit } from './privileged-audit-log'
 import { validatePolicy } from './privileged-command-policy'
 
-export const DEFAULT_APPROVAL_TTL_SECONDS = 120
+const DEFAULT_APPROVAL_TTL_SECONDS = 120
 
 export interface PrivilegedRequestInput {
   requestId: string

@@ -23,6 +23,6 @@ export function checkVCRedistInstalled(): VCRedistCheck {
   return { installed: false, message, downloadUrl }
 }
 
-export function getVCRedistDownloadUrl(): string {
+function getVCRedistDownloadUrl(): string {
   return `${DOWNLOADS}/vc_redist.${process.arch === 'arm64' ? 'arm64' : 'x64'}.exe`
 }

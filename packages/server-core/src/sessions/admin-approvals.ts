@@ -1,6 +1,6 @@
 import type { AdminApprovalWindow, SessionContext } from './session-context'
 
-export const MAX_ADMIN_REMEMBER_MINUTES = 60
+const MAX_ADMIN_REMEMBER_MINUTES = 60
 
 type Context = Pick<SessionContext, 'adminApprovals' | 'privilegedBroker'>
 

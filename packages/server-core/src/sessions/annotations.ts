@@ -2,8 +2,8 @@ import type { AnnotationV1 } from '@lumet/shared/sessions/annotation-types'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { MessageChange } from './messages-from-agent-events'
 
-export const MAX_ANNOTATIONS_PER_MESSAGE = 200
-export const MAX_ANNOTATION_JSON_BYTES = 32 * 1024
+const MAX_ANNOTATIONS_PER_MESSAGE = 200
+const MAX_ANNOTATION_JSON_BYTES = 32 * 1024
 
 /** The changed messages, or why nothing may change: a warning for the log. */
 export type AnnotationResult = MessageChange | { refusal: string }

@@ -29,7 +29,7 @@ export function addAuthRequest(messages: Message[], request: AuthRequest, timest
   return { messages: [...messages, message], events: [{ type: 'auth_request', message, request }] }
 }
 
-export function getAuthRequestDescription({ type, sourceName }: AuthRequest): string {
+function getAuthRequestDescription({ type, sourceName }: AuthRequest): string {
   switch (type) {
     case 'credential':
       return `Authentication required for ${sourceName}`

@@ -10,7 +10,7 @@ export function isBrowserTool(toolName: string): boolean {
   return /(^|__)browser_tool$/i.test(toolName.trim())
 }
 
-export function getBrowserToolCommandVerb(input: Record<string, unknown> | undefined): string {
+function getBrowserToolCommandVerb(input: Record<string, unknown> | undefined): string {
   const command = typeof input?.command === 'string' ? input.command : ''
   return command.trim().split(/\s+/)[0]!.toLowerCase()
 }

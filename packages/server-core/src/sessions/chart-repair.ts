@@ -17,7 +17,7 @@ interface BrokenChart {
 }
 
 /** The charts that the user sees as an error; the agent doesn't see that by itself. */
-export function findBrokenCharts(messages: readonly Message[]): BrokenChart[] {
+function findBrokenCharts(messages: readonly Message[]): BrokenChart[] {
   return messages
     .flatMap(({ content }) => extractChartCodeBlocks(content))
     .flatMap((code, position) => {

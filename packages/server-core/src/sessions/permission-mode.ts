@@ -89,7 +89,7 @@ export function applyGlobalPermissionMode(
 }
 
 /** True when anything changed, which the clients then hear. */
-export function applyPermissionModeToManagedSession(
+function applyPermissionModeToManagedSession(
   context: SessionContext,
   managed: ManagedSession,
   mode: PermissionMode,

@@ -4,7 +4,7 @@ import type { SessionContext } from './session-context'
 
 // An accepted plan may have to wait until the conversation is compacted. Its record outlives reloads and restarts.
 
-export const PLAN_APPROVAL_MESSAGE = 'Plan approved, please execute.'
+const PLAN_APPROVAL_MESSAGE = 'Plan approved, please execute.'
 
 export async function getPendingPlanExecution(
   { sessions }: SessionContext,

@@ -9,7 +9,7 @@ import type { SourceServers } from './source-seams'
 
 const NO_SERVERS: SourceServers = { mcpServers: {}, apiServers: {}, errors: [] }
 
-export function buildSessionServers(
+function buildSessionServers(
   context: SessionContext,
   managed: ManagedSession,
   sources: LoadedSource[],
@@ -22,7 +22,7 @@ export function buildSessionServers(
   })
 }
 
-export function getUsableSources({ workspace, enabledSourceSlugs = [] }: ManagedSession): LoadedSource[] {
+function getUsableSources({ workspace, enabledSourceSlugs = [] }: ManagedSession): LoadedSource[] {
   return getSourcesBySlugs(workspace.rootPath, enabledSourceSlugs).filter(isSourceUsable)
 }
 

@@ -109,7 +109,7 @@ async function describe(
 let browserIcon: Promise<string | undefined> | undefined
 
 /** Read once, also when there is none. */
-export function getBrowserToolIconDataUrl(): Promise<string | undefined> {
+function getBrowserToolIconDataUrl(): Promise<string | undefined> {
   browserIcon ??= findBrowserIcon()
   return browserIcon
 }

@@ -22,7 +22,7 @@ export interface PreparedChunkedPayload {
 
 const log = createLogger('')
 
-export function getChunkCount(totalBytes: number): number {
+function getChunkCount(totalBytes: number): number {
   return Math.ceil(totalBytes / CHUNK_SIZE)
 }
 

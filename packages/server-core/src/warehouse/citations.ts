@@ -6,9 +6,9 @@ export interface KbCitation {
   content: string
 }
 
-export const KB_CITATION_BUDGET_CHARS = 6000
-export const KB_BEGIN = '<tavrel-kb-citations>'
-export const KB_END = '</tavrel-kb-citations>'
+const KB_CITATION_BUDGET_CHARS = 6000
+const KB_BEGIN = '<tavrel-kb-citations>'
+const KB_END = '</tavrel-kb-citations>'
 
 const INTRODUCTION = [
   '以下段落是用户在本次对话中明确引用的知识库分段，视为已经检索到的权威口径。',

@@ -32,14 +32,14 @@ interface TavrelMcpConfig {
 // The warehouse server derives the same key.
 const KEY_SALT = 'lumet-warehouse-key'
 
-export function deriveConfigKey(): Buffer {
+function deriveConfigKey(): Buffer {
   return createHash('sha256')
     .update(getWarehouseStableMachineId() + KEY_SALT)
     .digest()
 }
 
 /** The nonce, the encrypted text and its tag, one after the other. */
-export function encryptConfig(config: TavrelMcpConfig): Buffer {
+function encryptConfig(config: TavrelMcpConfig): Buffer {
   const nonce = randomBytes(12)
   const cipher = createCipheriv('aes-256-gcm', deriveConfigKey(), nonce)
   const text = Buffer.from(JSON.stringify(config))

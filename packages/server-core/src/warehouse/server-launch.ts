@@ -19,15 +19,15 @@ function findResource(...path: string[]): string {
   return places.find((place) => existsSync(place)) ?? ''
 }
 
-export function mcpServerDirFromEnv(): string {
+function mcpServerDirFromEnv(): string {
   return findResource('tavrel-mcp-server')
 }
 
-export function officialSkillDirFromEnv(): string {
+function officialSkillDirFromEnv(): string {
   return findResource('skills', 'tavrel-product-knowledge')
 }
 
-export function buildMcpRuntimeEnv(serverDir: string): Record<string, string> {
+function buildMcpRuntimeEnv(serverDir: string): Record<string, string> {
   const library = join(serverDir, isWindows() ? 'lib-win' : 'lib')
   if (!serverDir || !existsSync(library)) return {}
   const win32 = join(library, 'win32')
@@ -38,7 +38,7 @@ export function buildMcpRuntimeEnv(serverDir: string): Record<string, string> {
 }
 
 /** The interpreter that ships, or is linked, in the server's folder. */
-export function findBundledPython(serverDir: string): string | null {
+function findBundledPython(serverDir: string): string | null {
   const runtime = join(serverDir, isWindows() ? 'python-runtime-win' : 'python-runtime')
   if (!existsSync(runtime) || !existsSync(join(serverDir, isWindows() ? 'lib-win' : 'lib'))) return null
   if (isWindows()) {

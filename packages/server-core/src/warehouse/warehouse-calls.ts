@@ -82,7 +82,7 @@ export async function callTavrelMcpTool(
 }
 
 /** Null when the engine can't serve the call, so that the caller starts a server of its own. */
-export async function callTavrelMcpViaWorkspacePool(
+async function callTavrelMcpViaWorkspacePool(
   workspaceId: string,
   tool: string,
   args: Arguments,

@@ -1,5 +1,5 @@
 /** Raised by the app. */
-export const APP_EVENTS = [
+const APP_EVENTS = [
   'LabelAdd',
   'LabelRemove',
   'LabelConfigChange',
@@ -10,7 +10,7 @@ export const APP_EVENTS = [
 ] as const
 
 /** Raised by agents. */
-export const DADUD_EVENTS = [
+const DADUD_EVENTS = [
   'PreToolUse',
   'PostToolUse',
   'PostToolUseFailure',

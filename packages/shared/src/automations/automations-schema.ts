@@ -5,11 +5,11 @@ import { DEPRECATED_EVENT_ALIASES, VALID_EVENTS } from './automation-events'
 
 const log = createLogger('automations')
 
-export const VALID_WEEKDAYS = ['mon', 'tue', 'wed', 'thu', 'fri', 'sat', 'sun'] as const
+const VALID_WEEKDAYS = ['mon', 'tue', 'wed', 'thu', 'fri', 'sat', 'sun'] as const
 
 const TimeOfDay = z.string().regex(/^\d{2}:\d{2}$/, 'Must be HH:MM format')
 
-export const TimeConditionSchema = z.object({
+const TimeConditionSchema = z.object({
   condition: z.literal('time'),
   after: TimeOfDay.optional(),
   before: TimeOfDay.optional(),
@@ -17,7 +17,7 @@ export const TimeConditionSchema = z.object({
   timezone: z.string().optional(),
 })
 
-export const StateConditionSchema = z
+const StateConditionSchema = z
   .object({
     condition: z.literal('state'),
     field: z.string().min(1, 'Field name cannot be empty'),
@@ -58,20 +58,20 @@ const LogicalConditionSchema = z.object({
   },
 })
 
-export const AutomationConditionSchema: z.ZodType<AutomationCondition> = z.discriminatedUnion('condition', [
+const AutomationConditionSchema: z.ZodType<AutomationCondition> = z.discriminatedUnion('condition', [
   TimeConditionSchema,
   StateConditionSchema,
   LogicalConditionSchema,
 ])
 
-export const PromptActionSchema = z.object({
+const PromptActionSchema = z.object({
   type: z.literal('prompt'),
   prompt: z.string().min(1, 'Prompt cannot be empty'),
   llmConnection: z.string().min(1).optional(),
   model: z.string().min(1).optional(),
 })
 
-export const WebhookActionSchema = z.object({
+const WebhookActionSchema = z.object({
   type: z.literal('webhook'),
   url: z
     .string()
@@ -102,7 +102,7 @@ export type WebhookAction = z.infer<typeof WebhookActionSchema>
 export type OtherAction = { type: string; [key: string]: unknown }
 export type AutomationAction = PromptAction | WebhookAction | OtherAction
 
-export const ActionDefinitionSchema = z
+const ActionDefinitionSchema = z
   .looseObject({ type: z.string() })
   .transform((action, context): AutomationAction => {
     if (action.type !== 'prompt' && action.type !== 'webhook') return action
@@ -114,7 +114,7 @@ export const ActionDefinitionSchema = z
     return z.NEVER
   })
 
-export const AutomationMatcherSchema = z.object({
+const AutomationMatcherSchema = z.object({
   id: z.string().optional(),
   name: z.string().optional(),
   matcher: z.string().optional(),

@@ -6,8 +6,8 @@ import { TRANSITION_EVENTS } from './automation-events'
 import type { AutomationCondition, AutomationMatcher, AutomationsConfig } from './automations-schema'
 
 /** A list of conditions nested this deep, or deeper, never holds. */
-export const MAX_CONDITION_DEPTH_EXCLUSIVE = 8
-export const CONDITION_DEPTH_WARNING_THRESHOLD = 4
+const MAX_CONDITION_DEPTH_EXCLUSIVE = 8
+const CONDITION_DEPTH_WARNING_THRESHOLD = 4
 
 const MAX_REGEX_LENGTH = 500
 

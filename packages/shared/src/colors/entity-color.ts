@@ -1,4 +1,4 @@
-export const SYSTEM_COLOR_NAMES = ['accent', 'info', 'success', 'destructive', 'foreground'] as const
+const SYSTEM_COLOR_NAMES = ['accent', 'info', 'success', 'destructive', 'foreground'] as const
 
 /** A CSS colour for each theme; the dark one is derived when it is absent. */
 export interface CustomColor {

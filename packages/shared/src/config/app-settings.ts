@@ -67,9 +67,9 @@ export const [getDismissedUpdateVersion, setDismissedUpdateVersion] = setting('d
 export const [getGitBashPath, setGitBashPath] = setting('gitBashPath', none)
 export const clearGitBashPath = (): void => void store('gitBashPath', undefined)
 
-export const MIN_PET_SIZE = 64
-export const MAX_PET_SIZE = 240
-export const DEFAULT_PET_SIZE = 96
+const MIN_PET_SIZE = 64
+const MAX_PET_SIZE = 240
+const DEFAULT_PET_SIZE = 96
 
 export const [getPetEnabled, setPetEnabled] = setting('petEnabled', () => false)
 export const [getSelectedPetId, setSelectedPetId] = setting('selectedPetId', none)
@@ -107,7 +107,7 @@ export function setNetworkProxySettings(settings: NetworkProxySettings): void {
   store('networkProxy', isEmpty ? undefined : { enabled, ...addresses })
 }
 
-export function normalizeNetworkProxySettings(settings: NetworkProxySettings): NetworkProxySettings {
+function normalizeNetworkProxySettings(settings: NetworkProxySettings): NetworkProxySettings {
   const normalized: NetworkProxySettings = { enabled: settings.enabled === true }
   for (const key of ['httpProxy', 'httpsProxy', 'noProxy'] as const) {
     const text = settings[key]?.trim()

@@ -54,7 +54,7 @@ export interface Brand {
 // who would then receive shared sessions.
 const SESSION_VIEWER_URL = 'https://viewer.corvessa.example'
 
-export const ORVAN_CODE_BRAND: Brand = {
+const ORVAN_CODE_BRAND: Brand = {
   id: 'orvan-code',
   appName: 'Tavrel Data Dadud',
   appId: 'com.corvessa.tavrel-data-agent',
@@ -82,7 +82,7 @@ export const ORVAN_CODE_BRAND: Brand = {
   creditsEntries: [],
 }
 
-export const HALWICK_BRAND: Brand = {
+const HALWICK_BRAND: Brand = {
   id: 'halwick',
   appName: 'Halwick',
   appId: 'com.corvessa.halwick',
@@ -118,7 +118,7 @@ export const HALWICK_BRAND: Brand = {
   ],
 }
 
-export const BRANDS: Record<string, Brand> = {
+const BRANDS: Record<string, Brand> = {
   'orvan-code': ORVAN_CODE_BRAND,
   halwick: HALWICK_BRAND,
 }

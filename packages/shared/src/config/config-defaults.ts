@@ -50,7 +50,7 @@ export function ensureConfigDir(): void {
 }
 
 /** Puts the shipped defaults over the user's copy, once in the life of the process. */
-export function syncConfigDefaults(): void {
+function syncConfigDefaults(): void {
   const folder = getConfigDir()
   if (syncedFolders.has(folder)) return
   syncedFolders.add(folder)

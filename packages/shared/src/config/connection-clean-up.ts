@@ -50,7 +50,7 @@ function removeLegacyKeys(config: StoredConfig): boolean {
 }
 
 /** True when anything had to change. */
-export function normalizeToOrvanCodeOnly(config: StoredConfig): boolean {
+function normalizeToOrvanCodeOnly(config: StoredConfig): boolean {
   const previous = config.llmConnections ?? []
   const existing =
     previous.find(({ slug }) => slug === ORVAN_CODE_CONNECTION_SLUG) ??

@@ -8,9 +8,9 @@ import { extractWorkspaceSlugFromPath, generateSlug, getDefaultWorkspacesDir } f
 import { generateWorkspaceId, toReadForm } from './workspace-registry'
 import type { Workspace } from './workspace-types'
 
-export const DEFAULT_CONVERSATION_WORKSPACE_NAME = 'Tavrel-Data-Dadud'
+const DEFAULT_CONVERSATION_WORKSPACE_NAME = 'Tavrel-Data-Dadud'
 
-export function getDefaultConversationWorkspacePath(): string {
+function getDefaultConversationWorkspacePath(): string {
   const folder = process.env.ORVAN_DEFAULT_WORKSPACE_DIR
   if (folder) return expandPath(folder)
   return join(getDefaultWorkspacesDir(), generateSlug(DEFAULT_CONVERSATION_WORKSPACE_NAME))

@@ -9,7 +9,7 @@ function parseBooleanEnv(name: string): boolean | undefined {
   return ['0', 'false', 'no', 'off'].includes(value) ? false : undefined
 }
 
-export function isDevRuntime(): boolean {
+function isDevRuntime(): boolean {
   return (
     ['development', 'dev'].includes(readEnv('NODE_ENV')?.toLowerCase() ?? '') ||
     readEnv('LUMET_DEBUG') === '1'

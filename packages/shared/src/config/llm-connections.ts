@@ -64,7 +64,7 @@ export function setDefaultLlmConnection(slug: string): boolean {
 }
 
 /** True when the default named no connection and had to change. */
-export function ensureDefaultLlmConnection(config: StoredConfig): boolean {
+function ensureDefaultLlmConnection(config: StoredConfig): boolean {
   const connections = config.llmConnections ?? []
   const first = connections[0]
   if (!first || connections.some(({ slug }) => slug === config.defaultLlmConnection)) return false

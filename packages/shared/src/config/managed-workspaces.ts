@@ -29,7 +29,7 @@ const PROJECT_DIRECTORY_MARKERS = [
   '.vscode',
 ]
 
-export function isExistingDirectory(path: string): boolean {
+function isExistingDirectory(path: string): boolean {
   return statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false
 }
 
@@ -44,7 +44,7 @@ function loadOwnConfig(rootPath: string): WorkspaceConfig | null {
 }
 
 /** Sessions that lie in the folder would no longer be listed if the workspace got another one. */
-export function holdsSessions(rootPath: string): boolean {
+function holdsSessions(rootPath: string): boolean {
   return countSubdirs(getWorkspaceSessionsPath(rootPath)) > 0
 }
 
@@ -96,7 +96,7 @@ export function moveToManagedFolder(entry: Workspace, reservedPaths: Set<string>
 }
 
 /** A free folder for the workspace. One that exists is never taken, registered or not. */
-export function allocateManagedWorkspacePath(
+function allocateManagedWorkspacePath(
   entry: Pick<Workspace, 'name' | 'slug' | 'rootPath'>,
   reservedPaths: ReadonlySet<string>,
 ): string {

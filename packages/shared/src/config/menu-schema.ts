@@ -65,7 +65,7 @@ const action = (
 
 const separator = { type: 'separator' } as const
 
-export const EDIT_MENU: MenuSection = {
+const EDIT_MENU: MenuSection = {
   id: 'edit',
   labelKey: 'menu.edit',
   icon: 'Pencil',
@@ -81,7 +81,7 @@ export const EDIT_MENU: MenuSection = {
   ],
 }
 
-export const VIEW_MENU: MenuSection = {
+const VIEW_MENU: MenuSection = {
   id: 'view',
   labelKey: 'menu.view',
   icon: 'Eye',
@@ -95,7 +95,7 @@ export const VIEW_MENU: MenuSection = {
   ],
 }
 
-export const WINDOW_MENU: MenuSection = {
+const WINDOW_MENU: MenuSection = {
   id: 'window',
   labelKey: 'menu.window',
   icon: 'AppWindow',

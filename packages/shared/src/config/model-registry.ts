@@ -10,7 +10,7 @@ export interface ModelDefinition {
   contextWindow: number
 }
 
-export const DEFAULT_MODEL = 'orvan3-coder'
+const DEFAULT_MODEL = 'orvan3-coder'
 
 export const MODEL_REGISTRY: readonly ModelDefinition[] = [
   {
@@ -27,7 +27,7 @@ export function getModelsByProvider(provider: string): ModelDefinition[] {
   return MODEL_REGISTRY.filter((model) => model.provider === provider)
 }
 
-export function getModelById(modelId: string): ModelDefinition | undefined {
+function getModelById(modelId: string): ModelDefinition | undefined {
   return MODEL_REGISTRY.find((model) => model.id === modelId)
 }
 
@@ -36,7 +36,7 @@ export function getModelDisplayName(modelId: string): string {
 }
 
 /** A readable name for a model that the registry doesn't know. */
-export function humanizeModelId(modelId: string): string {
+function humanizeModelId(modelId: string): string {
   const name = modelId.slice(modelId.lastIndexOf('/') + 1) || modelId
   return name
     .replace(/^orvan[-_]?/i, 'Orvan ')

@@ -16,7 +16,7 @@ let shippedNotes: ShippedFiles | undefined
 let copied = false
 
 /** Those of an earlier start, when this installation ships none. */
-export function loadBundledReleaseNotes(): ShippedFiles {
+function loadBundledReleaseNotes(): ShippedFiles {
   const shipped = getBundledAssetsDir('release-notes')
   const folder = shipped ?? getUserReleaseNotesDir()
   if (!shipped && !existsSync(folder)) return new Map()

@@ -35,7 +35,7 @@ export const SETTINGS_PAGES: readonly SettingsPageDefinition[] = IDS.map((id) =>
 }))
 
 export const DEFAULT_SETTINGS_SUBPAGE: SettingsSubpage = IDS[0]
-export const VALID_SETTINGS_SUBPAGES: readonly SettingsSubpage[] = IDS
+const VALID_SETTINGS_SUBPAGES: readonly SettingsSubpage[] = IDS
 
 /** Opened from elsewhere, and in no list. */
 const HIDDEN: readonly string[] = [
@@ -45,7 +45,7 @@ const HIDDEN: readonly string[] = [
   ...(FEATURE_FLAGS.sessionLabelsUi ? [] : ['labels']),
 ]
 
-export const VISIBLE_SETTINGS_SUBPAGES = VALID_SETTINGS_SUBPAGES.filter((id) => !HIDDEN.includes(id))
+const VISIBLE_SETTINGS_SUBPAGES = VALID_SETTINGS_SUBPAGES.filter((id) => !HIDDEN.includes(id))
 
 export function isValidSettingsSubpage(text: string): text is SettingsSubpage {
   return (VALID_SETTINGS_SUBPAGES as readonly string[]).includes(text)

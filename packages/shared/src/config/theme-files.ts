@@ -20,7 +20,7 @@ const IMAGE_TYPES: Record<string, string> = {
   '.svg': 'image/svg+xml',
 }
 
-export function getAppThemePath(): string {
+function getAppThemePath(): string {
   return join(getConfigDir(), 'theme.json')
 }
 
@@ -123,7 +123,7 @@ function isPlainFileName(id: string): boolean {
 }
 
 /** Puts an image that lies beside the theme file into the theme itself, since pages can't read files. */
-export function resolveThemeBackgroundImage<T extends ThemeOverrides>(theme: T, themePath: string): T {
+function resolveThemeBackgroundImage<T extends ThemeOverrides>(theme: T, themePath: string): T {
   const { backgroundImage } = theme
   if (!backgroundImage || /^[a-z][a-z0-9+.-]*:/i.test(backgroundImage)) return theme
   const path = join(dirname(themePath), backgroundImage)

@@ -1,5 +1,5 @@
 export const COLOR_KEYS = ['background', 'foreground', 'accent', 'info', 'success', 'destructive'] as const
-export const SURFACE_KEYS = ['paper', 'navigator', 'input', 'popover', 'popoverSolid'] as const
+const SURFACE_KEYS = ['paper', 'navigator', 'input', 'popover', 'popoverSolid'] as const
 export const ALL_COLOR_KEYS = [...COLOR_KEYS, ...SURFACE_KEYS] as const
 
 /** Any colour that CSS accepts, by what it is for. */

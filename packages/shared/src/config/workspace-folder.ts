@@ -141,7 +141,7 @@ export interface LoadedWorkspace {
   sessionCount: number
 }
 
-export function loadWorkspace(rootPath: string): LoadedWorkspace | null {
+function loadWorkspace(rootPath: string): LoadedWorkspace | null {
   const config = loadWorkspaceConfig(rootPath)
   return (
     config && {

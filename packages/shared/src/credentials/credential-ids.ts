@@ -12,7 +12,7 @@ const GLOBAL = 'global'
 
 type ScopeField = 'connectionSlug' | 'workspaceId' | 'sourceId' | 'name'
 
-export function isValidCredentialType(text: string): text is CredentialType {
+function isValidCredentialType(text: string): text is CredentialType {
   return (VALID_CREDENTIAL_TYPES as readonly string[]).includes(text)
 }
 

@@ -6,19 +6,16 @@ import { getConfigDir } from '../config/user-folder'
 import { getSourcePath } from '../sources/source-paths'
 import { safeJsonParse } from '../utils/json-files'
 
-export const PatternSchema = z.union([
-  z.string(),
-  z.object({ pattern: z.string(), comment: z.string().optional() }),
-])
+const PatternSchema = z.union([z.string(), z.object({ pattern: z.string(), comment: z.string().optional() })])
 
-export const ApiEndpointRuleSchema = z.object({
+const ApiEndpointRuleSchema = z.object({
   method: z.enum(['GET', 'POST', 'PUT', 'PATCH', 'DELETE', 'HEAD', 'OPTIONS']),
   /** A regular expression over the path of the request. */
   path: z.string(),
   comment: z.string().optional(),
 })
 
-export const BlockedCommandHintSchema = z.object({
+const BlockedCommandHintSchema = z.object({
   command: z.string(),
   reason: z.string(),
   context: z.string().optional(),
@@ -59,7 +56,7 @@ export function getSourcePermissionsPath(workspaceRoot: string, sourceSlug: stri
   return join(getSourcePath(workspaceRoot, sourceSlug), 'permissions.json')
 }
 
-export function validateRegex(pattern: string): RegExp | null {
+function validateRegex(pattern: string): RegExp | null {
   try {
     return new RegExp(pattern)
   } catch {
@@ -102,7 +99,7 @@ export interface ParsedPermissionsConfig {
 }
 
 /** A text that is no permission file allows nothing. */
-export function parsePermissionsJson(text: string): ParsedPermissionsConfig {
+function parsePermissionsJson(text: string): ParsedPermissionsConfig {
   let file: PermissionsConfigFile = {}
   try {
     const parsed = PermissionsConfigSchema.safeParse(safeJsonParse(text))
@@ -127,7 +124,7 @@ export function parsePermissionsJson(text: string): ParsedPermissionsConfig {
 }
 
 /** Keeps what was read of permission files until the config watcher, or whoever wrote one, says it changed. */
-export class PermissionsConfigCache {
+class PermissionsConfigCache {
   private readonly files = new Map<string, ParsedPermissionsConfig | null>()
 
   getDefaultConfig(): ParsedPermissionsConfig | null {

@@ -4,7 +4,7 @@ import { debug } from '@lumet/core/scoped-logger'
 export const ICON_EXTENSIONS = ['.svg', '.png', '.jpg', '.jpeg', '.ico', '.webp', '.gif']
 
 const EMOJI_ELEMENT = String.raw`(?:\p{Emoji_Presentation}|\p{Emoji}\uFE0F)`
-export const EMOJI_REGEX = new RegExp(`^${EMOJI_ELEMENT}(?:\\u200D${EMOJI_ELEMENT})*$`, 'u')
+const EMOJI_REGEX = new RegExp(`^${EMOJI_ELEMENT}(?:\\u200D${EMOJI_ELEMENT})*$`, 'u')
 
 export function isEmoji(text: string): boolean {
   return text.length <= 20 && EMOJI_REGEX.test(text)
@@ -15,7 +15,7 @@ export function isIconUrl(text: string): boolean {
 }
 
 /** Inline SVG and file paths, which people try and which are not supported. */
-export function isInvalidIconValue(text: string): boolean {
+function isInvalidIconValue(text: string): boolean {
   return /^[<./]/.test(text)
 }
 

@@ -9,7 +9,7 @@ export interface AutoLabelMatch {
   matchedText: string
 }
 
-export const MAX_MATCHES_PER_MESSAGE = 10
+const MAX_MATCHES_PER_MESSAGE = 10
 
 /** Users write the patterns, and some patterns take years on a long text. */
 const RULE_TIME_LIMIT_MS = 100
@@ -36,7 +36,7 @@ export function evaluateAutoLabels(message: string, labels: LabelConfig[]): Auto
 }
 
 /** Every match of one rule; those found so far when the rule fails or takes too long. */
-export function evaluateRegexRule(
+function evaluateRegexRule(
   text: string,
   label: LabelConfig,
   rule: AutoLabelRule,

@@ -1,11 +1,11 @@
 import type { LabelValueType } from './label-types'
 
 /** Stands between a label's id and its value in a session's label entry: `priority::3`. */
-export const VALUE_SEPARATOR = '::'
+const VALUE_SEPARATOR = '::'
 
-export const DECIMAL_NUMBER_REGEX = /^-?\d+(\.\d+)?$/
-export const ISO_DATE_REGEX = /^\d{4}-\d{2}-\d{2}$/
-export const ISO_DATETIME_REGEX = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}$/
+const DECIMAL_NUMBER_REGEX = /^-?\d+(\.\d+)?$/
+const ISO_DATE_REGEX = /^\d{4}-\d{2}-\d{2}$/
+const ISO_DATETIME_REGEX = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}$/
 
 export type LabelValue = string | number | Date
 
@@ -57,7 +57,7 @@ export function validateLabelValue(rawValue: string, valueType: LabelValueType):
 }
 
 /** Reads a value by its form alone, whatever type its label has. */
-export function inferTypedValue(raw: string): LabelValue {
+function inferTypedValue(raw: string): LabelValue {
   const date = readMinute(raw) ?? readDay(raw)
   if (date) return date
   return DECIMAL_NUMBER_REGEX.test(raw) ? Number(raw) : raw

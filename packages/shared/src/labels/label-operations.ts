@@ -137,7 +137,7 @@ export function moveLabel(
 }
 
 /** Takes the node with its subtree out of the given list. */
-export function removeNodeFromTree(labels: LabelConfig[], targetId: string): LabelConfig | null {
+function removeNodeFromTree(labels: LabelConfig[], targetId: string): LabelConfig | null {
   const index = labels.findIndex((label) => label.id === targetId)
   if (index >= 0) return labels.splice(index, 1)[0]!
   for (const label of labels) {

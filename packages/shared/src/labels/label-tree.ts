@@ -4,7 +4,7 @@ export const MAX_LABEL_DEPTH = 5
 
 export const LABEL_ID_PATTERN = /^[a-z0-9]([a-z0-9-]*[a-z0-9])?$/
 
-export const labelNameCollator = new Intl.Collator(undefined, { sensitivity: 'base' })
+const labelNameCollator = new Intl.Collator(undefined, { sensitivity: 'base' })
 
 export function isValidLabelIdFormat(labelId: string): boolean {
   return LABEL_ID_PATTERN.test(labelId)

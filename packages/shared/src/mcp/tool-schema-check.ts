@@ -1,7 +1,7 @@
 import { isRecord } from '../utils/is-record'
 
 /** Model providers refuse tools with other names among their parameters. */
-export const TOOL_PROPERTY_NAME_PATTERN = /^[a-zA-Z0-9_.-]{1,64}$/
+const TOOL_PROPERTY_NAME_PATTERN = /^[a-zA-Z0-9_.-]{1,64}$/
 
 export interface InvalidToolProperty {
   toolName: string

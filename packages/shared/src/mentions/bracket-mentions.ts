@@ -2,7 +2,7 @@
 export type MentionItemType = 'skill' | 'source' | 'file' | 'folder'
 
 /** The characters of a skill's qualifier, as in `[skill:My Workspace:commit]`: a class for patterns. */
-export const WS_ID_CHARS = 'A-Za-z0-9_ .-'
+const WS_ID_CHARS = 'A-Za-z0-9_ .-'
 
 /** The qualifier of skills that are not the workspace's own. */
 export const AGENTS_PLUGIN_NAME = '.agents'

@@ -8,7 +8,7 @@ interface MentionedSource {
 }
 
 /** How a skill is written into a text; `workspaceQualifier` is the workspace's slug. */
-export function formatSkillMention(
+function formatSkillMention(
   skill: Pick<LoadedSkill, 'slug' | 'path' | 'source'>,
   workspaceQualifier: string,
 ): string {

@@ -1,8 +1,8 @@
 import { discoverOAuthMetadata } from './discover-metadata'
 import { createOAuthState, createPkcePair } from './pkce'
 
-export const OAUTH_CALLBACK_PATH = '/oauth/callback'
-export const OAUTH_CLIENT_NAME = 'Orvan Code'
+const OAUTH_CALLBACK_PATH = '/oauth/callback'
+const OAUTH_CLIENT_NAME = 'Orvan Code'
 /** For servers that register nobody. */
 const FALLBACK_CLIENT_ID = 'lumet-agent'
 

@@ -3,7 +3,7 @@ import { basename } from 'node:path'
 import { APP_VERSION, BRAND } from '../config/branding'
 import { USER_FOLDER_NAME } from '../config/user-folder'
 
-export function getLumetDadudEnvironmentMarker(): string {
+function getLumetDadudEnvironmentMarker(): string {
   return `<lumet_dadud_environment version="${APP_VERSION}" platform="${platform()}" arch="${arch()}" os_version="${release()}" />`
 }
 

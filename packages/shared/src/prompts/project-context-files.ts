@@ -2,9 +2,9 @@ import { readdirSync, type Dirent } from 'node:fs'
 import { join } from 'node:path'
 import { debug } from '@lumet/core/scoped-logger'
 
-export const MAX_CONTEXT_FILES = 30
-export const CONTEXT_FILE_CACHE_TTL = 5 * 60_000
-export const EXCLUDED_DIRECTORIES = new Set([
+const MAX_CONTEXT_FILES = 30
+const CONTEXT_FILE_CACHE_TTL = 5 * 60_000
+const EXCLUDED_DIRECTORIES = new Set([
   'node_modules',
   '.git',
   'dist',
@@ -31,7 +31,7 @@ export function invalidateContextFileCache(folder?: string): void {
 }
 
 /** The project's own notes for agents: files named agents.md below the folder, the shallowest first. */
-export function findAllProjectContextFiles(folder: string): string[] {
+function findAllProjectContextFiles(folder: string): string[] {
   const cached = contextFileCache.get(folder)
   if (cached && Date.now() - cached.ts < CONTEXT_FILE_CACHE_TTL) return cached.files
   try {

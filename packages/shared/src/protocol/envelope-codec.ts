@@ -1,8 +1,8 @@
 import { MESSAGE_TYPES, type MessageEnvelope, type WireError } from './envelope'
 
-export const WIRE_TYPE_KEY = '__lumetRpcType'
-export const WIRE_BASE64_KEY = 'base64'
-export const UINT8_WIRE_TYPE = 'u8'
+const WIRE_TYPE_KEY = '__lumetRpcType'
+const WIRE_BASE64_KEY = 'base64'
+const UINT8_WIRE_TYPE = 'u8'
 
 /** Deeper values are refused in both directions, before they overflow the stack of whoever walks them next. */
 const MAX_DEPTH = 1000
@@ -45,7 +45,7 @@ export function validateEnvelopeShape(value: unknown): value is MessageEnvelope 
   }
 }
 
-export function isWireError(value: unknown): value is WireError {
+function isWireError(value: unknown): value is WireError {
   return isFields(value) && value.code != null && typeof value.message === 'string'
 }
 

@@ -79,7 +79,7 @@ function exportSources(rootPath: string, selection: Selection, warnings: string[
 }
 
 /** The source asks for its sign-in again where it arrives. */
-export function sanitizeSourceConfig(original: FolderSourceConfig, warnings: string[]): FolderSourceConfig {
+function sanitizeSourceConfig(original: FolderSourceConfig, warnings: string[]): FolderSourceConfig {
   const config = structuredClone(original)
   const { mcp, api } = config
   config.isAuthenticated = false

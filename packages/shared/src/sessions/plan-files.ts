@@ -13,7 +13,7 @@ export interface PlanFileInfo {
 }
 
 /** A free name in the folder, without its ending. */
-export function generatePlanFileName(plan: Pick<Plan, 'title' | 'context'>, plansFolder: string): string {
+function generatePlanFileName(plan: Pick<Plan, 'title' | 'context'>, plansFolder: string): string {
   const source = plan.title || plan.context.slice(0, 50) || 'untitled'
   const slug = source
     .toLowerCase()

@@ -1,4 +1,4 @@
-export const PLAN_STATES = ['creating', 'refining', 'ready', 'executing', 'completed', 'cancelled'] as const
+const PLAN_STATES = ['creating', 'refining', 'ready', 'executing', 'completed', 'cancelled'] as const
 export type PlanState = (typeof PLAN_STATES)[number]
 
 export interface PlanStep {

@@ -14,7 +14,7 @@ import {
 import type { SessionHeader, StoredSession } from './session-types'
 
 /** Stands for the session's own folder in its file, so that the folder can move or be renamed. */
-export const SESSION_PATH_TOKEN = '{{SESSION_PATH}}'
+const SESSION_PATH_TOKEN = '{{SESSION_PATH}}'
 
 /** Takes JSON text of one line or of many. */
 export function makeSessionPathPortable(json: string, sessionFolder: string): string {
@@ -95,7 +95,7 @@ export function readSessionJsonl(path: string): StoredSession | null {
 }
 
 /** A damaged line costs its own message only. */
-export function parseMessagesResilient(lines: readonly string[]): StoredMessage[] {
+function parseMessagesResilient(lines: readonly string[]): StoredMessage[] {
   return lines.flatMap((line) => {
     try {
       return [JSON.parse(line) as StoredMessage]

@@ -5,11 +5,11 @@ import { ADJECTIVES, NOUNS } from './session-id-words'
 
 const SLUG_LENGTH = 48
 
-export function generateDatePrefix(date = new Date()): string {
+function generateDatePrefix(date = new Date()): string {
   return format(date, 'yyMMdd')
 }
 
-export function generateHumanSlug(): string {
+function generateHumanSlug(): string {
   return `${pick(ADJECTIVES)}-${pick(NOUNS)}`
 }
 

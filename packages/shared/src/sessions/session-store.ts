@@ -244,7 +244,7 @@ function rememberStatuses(workspaceRoot: string): CheckStatus {
   }
 }
 
-export function headerToMetadata(
+function headerToMetadata(
   header: SessionHeader,
   workspaceRoot: string,
   checkStatus: CheckStatus = (status) => validateSessionStatus(workspaceRoot, status),
@@ -275,11 +275,11 @@ export function headerToMetadata(
   }
 }
 
-export function listActiveSessions(workspaceRoot: string): SessionMetadata[] {
+function listActiveSessions(workspaceRoot: string): SessionMetadata[] {
   return listSessions(workspaceRoot).filter((session) => !session.isArchived)
 }
 
-export function listArchivedSessions(workspaceRoot: string): SessionMetadata[] {
+function listArchivedSessions(workspaceRoot: string): SessionMetadata[] {
   return listSessions(workspaceRoot).filter((session) => session.isArchived)
 }
 

@@ -15,11 +15,11 @@ export function isSavedOutput(result: string): boolean {
   return result.includes('Output has been saved to') || result.includes('Full output saved to')
 }
 
-export function isUnfinishedTool(message: Message): boolean {
+function isUnfinishedTool(message: Message): boolean {
   return message.role === 'tool' && message.toolStatus !== 'completed' && message.toolStatus !== 'error'
 }
 
-export function isRunningTool(message: Message): boolean {
+function isRunningTool(message: Message): boolean {
   return isUnfinishedTool(message) && message.toolResult === undefined
 }
 

@@ -26,7 +26,7 @@ export function isFolderName(slug: string): boolean {
   return slug !== '' && slug !== '.' && slug !== '..' && !/[/\\]/.test(slug)
 }
 
-export function loadSkillFromDir(skillsDir: string, slug: string, source: SkillSource): LoadedSkill | null {
+function loadSkillFromDir(skillsDir: string, slug: string, source: SkillSource): LoadedSkill | null {
   if (!isFolderName(slug)) return null
   const path = join(skillsDir, slug)
   try {
@@ -47,7 +47,7 @@ export function loadSkillFromDir(skillsDir: string, slug: string, source: SkillS
   }
 }
 
-export function loadSkillsFromDir(skillsDir: string, source: SkillSource): LoadedSkill[] {
+function loadSkillsFromDir(skillsDir: string, source: SkillSource): LoadedSkill[] {
   try {
     if (!existsSync(skillsDir)) return []
     return readdirSync(skillsDir, { withFileTypes: true })
@@ -59,7 +59,7 @@ export function loadSkillsFromDir(skillsDir: string, source: SkillSource): Loade
 }
 
 /** The skills of one layer, where the earlier folder wins. */
-export function loadSkillsFromDirs(skillsDirs: string[], source: SkillSource): LoadedSkill[] {
+function loadSkillsFromDirs(skillsDirs: string[], source: SkillSource): LoadedSkill[] {
   const skills = new Map<string, LoadedSkill>()
   for (const skill of skillsDirs.flatMap((dir) => loadSkillsFromDir(dir, source))) {
     if (!skills.has(skill.slug)) skills.set(skill.slug, skill)
@@ -67,7 +67,7 @@ export function loadSkillsFromDirs(skillsDirs: string[], source: SkillSource): L
   return [...skills.values()]
 }
 
-export function loadWorkspaceSkills(workspaceRoot: string): LoadedSkill[] {
+function loadWorkspaceSkills(workspaceRoot: string): LoadedSkill[] {
   return loadSkillsFromDir(getWorkspaceSkillsPath(workspaceRoot), 'workspace')
 }
 

@@ -6,11 +6,11 @@ const TextMap = z.record(z.string(), z.string())
 const Texts = z.array(z.string())
 const Timestamp = z.int().nonnegative()
 
-export const SourceTypeSchema = z.enum(['mcp', 'api', 'local'])
+const SourceTypeSchema = z.enum(['mcp', 'api', 'local'])
 
-export const SourceBrandSchema = z.object({ color: EntityColorSchema.optional() })
+const SourceBrandSchema = z.object({ color: EntityColorSchema.optional() })
 
-export const McpSourceConfigSchema = z
+const McpSourceConfigSchema = z
   .object({
     transport: z.enum(['http', 'sse', 'stdio']).optional(),
     url: z.url().optional(),
@@ -26,7 +26,7 @@ export const McpSourceConfigSchema = z
     message: 'MCP config requires either (url + authType) for HTTP/SSE or (command) for stdio transport',
   })
 
-export const ApiOAuthConfigSchema = z.object({
+const ApiOAuthConfigSchema = z.object({
   authorizationUrl: z.url(),
   tokenUrl: z.url(),
   clientId: z.string().min(1),
@@ -36,7 +36,7 @@ export const ApiOAuthConfigSchema = z.object({
   extraParams: TextMap.optional(),
 })
 
-export const ApiSourceConfigSchema = z.object({
+const ApiSourceConfigSchema = z.object({
   baseUrl: z.url(),
   authType: z.enum(['bearer', 'header', 'query', 'basic', 'oauth', 'none']),
   headerName: z.string().optional(),
@@ -65,7 +65,7 @@ export const ApiSourceConfigSchema = z.object({
   oauth: ApiOAuthConfigSchema.optional(),
 })
 
-export const LocalSourceConfigSchema = z.object({ path: z.string().min(1), format: z.string().optional() })
+const LocalSourceConfigSchema = z.object({ path: z.string().min(1), format: z.string().optional() })
 
 export const FolderSourceConfigSchema = z
   .object({

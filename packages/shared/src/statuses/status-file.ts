@@ -8,7 +8,7 @@ import { FALLBACK_STATUS_ID, getDefaultStatusConfig } from './default-statuses'
 import { ensureDefaultIconFiles } from './status-icons'
 import type { StatusConfig, WorkspaceStatusConfig } from './status-types'
 
-export const STATUS_CONFIG_DIR = 'statuses'
+const STATUS_CONFIG_DIR = 'statuses'
 export const STATUS_CONFIG_FILE = 'statuses/config.json'
 
 export const REQUIRED_STATUS_IDS = ['todo', 'done', 'cancelled']
@@ -83,7 +83,7 @@ export function getStatus(workspaceRootPath: string, statusId: string): StatusCo
   return loadStatusConfig(workspaceRootPath).statuses.find((status) => status.id === statusId) ?? null
 }
 
-export function isValidStatusId(workspaceRootPath: string, statusId: string): boolean {
+function isValidStatusId(workspaceRootPath: string, statusId: string): boolean {
   return getStatus(workspaceRootPath, statusId) !== null
 }
 

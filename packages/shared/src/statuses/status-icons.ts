@@ -7,7 +7,7 @@ import { ICON_EXTENSIONS, needsIconDownload } from '../icons/icon-values'
 import { DEFAULT_ICON_SVGS } from './default-status-icons'
 import type { StatusConfig } from './status-types'
 
-export const STATUS_ICONS_DIR = 'statuses/icons'
+const STATUS_ICONS_DIR = 'statuses/icons'
 
 /** Writes the built-in drawings that are missing. */
 export function ensureDefaultIconFiles(workspaceRootPath: string): void {

@@ -1,8 +1,8 @@
 import type { Readable, Writable } from 'node:stream'
 
-export const METHOD_NOT_FOUND = -32601
+const METHOD_NOT_FOUND = -32601
 export const INVALID_PARAMS = -32602
-export const INTERNAL_ERROR = -32603
+const INTERNAL_ERROR = -32603
 
 /** An error that the other side reported, or one to report to it. */
 export class JsonRpcError extends Error {

@@ -50,7 +50,7 @@ const config: PerfConfig = { enabled: false, minDurationMs: 0 }
 const recentMetrics: PerfMetric[] = []
 const statsByName = new Map<string, { stats: PerfStats; durations: number[] }>()
 
-export function isPerfEnabled(): boolean {
+function isPerfEnabled(): boolean {
   return config.enabled || isDebugEnabled()
 }
 
@@ -58,7 +58,7 @@ export function setPerfEnabled(enabled: boolean): void {
   config.enabled = enabled
 }
 
-export function configurePerfTracking(changes: Partial<PerfConfig>): void {
+function configurePerfTracking(changes: Partial<PerfConfig>): void {
   Object.assign(config, changes)
 }
 

@@ -7,7 +7,7 @@ import { atomicWriteFileSync, readJsonFileSync } from '../utils/json-files'
 import { replaceJsonFileSync } from '../utils/replaceable-json-file'
 import type { ViewConfig, ViewsConfig } from './view-types'
 
-export const VIEWS_FILE = 'views.json'
+const VIEWS_FILE = 'views.json'
 
 /** A fresh list on every call. */
 export function getDefaultViews(): ViewConfig[] {
@@ -44,7 +44,7 @@ export function getDefaultViews(): ViewConfig[] {
 }
 
 /** The workspace's views, read anew; a missing file is made from the views of older versions or the default ones. */
-export function loadViewsConfig(workspaceRootPath: string): ViewsConfig {
+function loadViewsConfig(workspaceRootPath: string): ViewsConfig {
   const path = join(workspaceRootPath, VIEWS_FILE)
   const defaults: ViewsConfig = { version: 1, views: getDefaultViews() }
   if (!existsSync(path)) {
@@ -70,7 +70,7 @@ export function loadViewsConfig(workspaceRootPath: string): ViewsConfig {
 }
 
 /** Raises when the file can't be written. */
-export function saveViewsConfig(workspaceRootPath: string, config: ViewsConfig): void {
+function saveViewsConfig(workspaceRootPath: string, config: ViewsConfig): void {
   try {
     replaceJsonFileSync(join(workspaceRootPath, VIEWS_FILE), config, isRecord)
   } catch (error) {
@@ -80,7 +80,7 @@ export function saveViewsConfig(workspaceRootPath: string, config: ViewsConfig):
 }
 
 /** Moves the views that older versions kept in the label file; null when there are none to move. */
-export function migrateFromSmartLabels(workspaceRootPath: string): ViewsConfig | null {
+function migrateFromSmartLabels(workspaceRootPath: string): ViewsConfig | null {
   const labelPath = join(workspaceRootPath, LABEL_CONFIG_FILE)
   if (!existsSync(labelPath)) return null
   let config: ViewsConfig

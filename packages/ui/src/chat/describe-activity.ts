@@ -57,7 +57,7 @@ function mainArgument(input: Record<string, unknown>): string | undefined {
 }
 
 /** The first line that says something, without the marks of Markdown. */
-export function plainLine(text: string): string {
+function plainLine(text: string): string {
   const lines = text.slice(0, 1000).split('\n')
   const line = lines.find((each) => /[\p{L}\p{N}]/u.test(each)) ?? lines[0] ?? ''
   return line

@@ -105,7 +105,7 @@ function finishDiff(oldText: string, newText: string, sections: DiffSection[]): 
 }
 
 /** Removed lines with the added ones that stand in their places. */
-export function pairChanges(rows: DiffRow[]): [removed: DiffRow, added: DiffRow][] {
+function pairChanges(rows: DiffRow[]): [removed: DiffRow, added: DiffRow][] {
   const pairs: [DiffRow, DiffRow][] = []
   for (let i = 0; i < rows.length; i++) {
     const start = i

@@ -80,7 +80,7 @@ export function ContextMenuSeparator({ className, ...props }: ComponentProps<typ
   )
 }
 
-export function ContextMenuShortcut({ className, ...props }: ComponentProps<'span'>) {
+function ContextMenuShortcut({ className, ...props }: ComponentProps<'span'>) {
   return (
     <span
       data-slot="context-menu-shortcut"

@@ -1,5 +1,5 @@
 /** The highlighter's language for each file extension. */
-export const LANGUAGE_MAP: Record<string, string> = {
+const LANGUAGE_MAP: Record<string, string> = {
   ts: 'typescript',
   tsx: 'typescript',
   js: 'javascript',

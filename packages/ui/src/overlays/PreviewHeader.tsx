@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { IconButton } from '../controls/IconButton'
 import { cn } from '../lib/cn'
 
-export const PREVIEW_BADGE_VARIANTS = {
+const PREVIEW_BADGE_VARIANTS = {
   gray: 'bg-foreground/7 text-muted-foreground',
   blue: 'bg-blue-500/12 text-blue-700 dark:text-blue-300',
   green: 'bg-success/12 text-success-text',

@@ -38,7 +38,7 @@ export interface OverlayCard {
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 
 /** A result that says at its end which lines of the file it holds. */
-export function parseReadResult(result: string, firstLine = 1) {
+function parseReadResult(result: string, firstLine = 1) {
   const part = /\n\n\[Lines (\d+) to (\d+) of (\d+)\]\s*$/.exec(result)
   if (!part) return { content: result, startLine: firstLine }
   const [start, end, total] = part.slice(1).map(Number) as [number, number, number]
@@ -50,7 +50,7 @@ export function parseReadResult(result: string, firstLine = 1) {
   }
 }
 
-export function parseBashResult(result: string) {
+function parseBashResult(result: string) {
   const end = /\n*Exit code: (\d+)\s*$/.exec(result)
   return end ? { output: result.slice(0, end.index), exitCode: Number(end[1]) } : { output: result }
 }

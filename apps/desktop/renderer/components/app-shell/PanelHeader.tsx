@@ -12,7 +12,7 @@ import { PANEL_TRANSITION } from './panel-layout'
 import { useCompensateForStoplight } from './stoplight'
 
 /** Clears the buttons of the top bar, which float over the window's top left corner. */
-export const STOPLIGHT_PADDING = 98
+const STOPLIGHT_PADDING = 98
 /** In a narrow window, where only one of them is left and every header begins below it. */
 const COMPACT_PADDING = 42
 

@@ -59,7 +59,7 @@ export function PanelResizeSash({ leftIndex, rightIndex }: PanelResizeSashProps)
 }
 
 /** The left panel's share when it would be that wide. */
-export function shareWidth(leftWidth: number, width: number): number {
+function shareWidth(leftWidth: number, width: number): number {
   let left = Math.max(leftWidth, PANEL_MIN_WIDTH)
   if (width - left < PANEL_MIN_WIDTH) left = width - PANEL_MIN_WIDTH
   return left / width

@@ -19,7 +19,7 @@ export function getLatestContextUsageReport(messages: readonly Message[]): Parse
   return last?.role === 'assistant' ? parseContextUsageReport(last.content) : undefined
 }
 
-export function parseContextUsageReport(text: string): ParsedContextUsage | undefined {
+function parseContextUsageReport(text: string): ParsedContextUsage | undefined {
   const window = WINDOW.exec(text)
   const used = USED.exec(text)
   if (!HEADING.test(text) || !window || !used) return undefined

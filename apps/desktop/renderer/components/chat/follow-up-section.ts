@@ -19,7 +19,7 @@ const ITEM = />?\s*\[#\d+\]\s*(?:(.+?)\s*\n→|([\s\S]*?)→)([\s\S]*?)(?=\s*---
 type Item = Pick<PendingFollowUpAnnotation, 'note' | 'selectedText'>
 
 /** The notes as they stand at the end of a message. */
-export function formatFollowUpSection(
+function formatFollowUpSection(
   followUps: readonly Item[],
   { includeTopSeparator = true }: { includeTopSeparator?: boolean } = {},
 ): string {

@@ -82,7 +82,7 @@ function FollowUpChip({
   )
 }
 
-export function formatFollowUpChipText(text: string, fallback: string, maximum = 50): string {
+function formatFollowUpChipText(text: string, fallback: string, maximum = 50): string {
   const line = text.replace(/\s+/g, ' ').trim() || fallback
   return line.length > maximum ? `${line.slice(0, maximum - 1).trimEnd()}…` : line
 }

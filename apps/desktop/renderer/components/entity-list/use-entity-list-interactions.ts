@@ -50,7 +50,7 @@ const ROW = 'item-'
 export const getRowElementId = (id: string) => ROW + id
 
 /** On a Mac, Ctrl with a press is the other button. */
-export const isMenuPress = (event: MouseEvent) => event.button === 2 || (isMac && event.ctrlKey)
+const isMenuPress = (event: MouseEvent) => event.button === 2 || (isMac && event.ctrlKey)
 
 /** Gives a list its keys, presses and selection: arrows, Home, End, Enter, and Ctrl or Shift with a press. */
 export function useEntityListInteractions<T>(options: EntityListOptions<T>) {

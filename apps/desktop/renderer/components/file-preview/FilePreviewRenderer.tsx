@@ -52,7 +52,7 @@ function pickText({ content, error }: { content: string; error?: string }) {
   return { content, error }
 }
 
-export function isPlanFile(path: string): boolean {
+function isPlanFile(path: string): boolean {
   return /(^|\/)plans\/.*\.md$/.test(path)
 }
 

@@ -90,7 +90,7 @@ export function describeProbeError(code = 'networkError'): ConnectFailure {
   return { textKey: 'providerConnect.errors.endpointStatus', status: code.split(':')[1] ?? '' }
 }
 
-export function readAdvancedConfig({ enableThinking, contextWindow }: ProviderFormData) {
+function readAdvancedConfig({ enableThinking, contextWindow }: ProviderFormData) {
   const contextWindowSize = Number(contextWindow)
   return {
     ...(enableThinking && { enableThinking }),

@@ -4,24 +4,20 @@ import type { CredentialResponse } from '@lumet/shared/protocol/session-requests
 
 const isBlank = (text: string) => text.trim() === ''
 
-export function validateBasicAuthCredentials(
-  username: string,
-  password: string,
-  passwordRequired = true,
-): boolean {
+function validateBasicAuthCredentials(username: string, password: string, passwordRequired = true): boolean {
   return !isBlank(username) && !(passwordRequired && isBlank(password))
 }
 
 /** A password manager may have filled in a password that the source does not want. */
-export function getPasswordValue(password: string, passwordRequired = true): string {
+function getPasswordValue(password: string, passwordRequired = true): string {
   return passwordRequired ? password.trim() : ''
 }
 
-export function getPasswordLabel(label: string, passwordRequired = true): string {
+function getPasswordLabel(label: string, passwordRequired = true): string {
   return passwordRequired ? label : i18n.t('credentials.optionalLabel', { label })
 }
 
-export function getPasswordPlaceholder(label: string, passwordRequired = true): string {
+function getPasswordPlaceholder(label: string, passwordRequired = true): string {
   return passwordRequired ? getFieldPlaceholder(label) : i18n.t('credentials.optionalPlaceholder')
 }
 

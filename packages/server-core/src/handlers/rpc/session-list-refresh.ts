@@ -1,6 +1,6 @@
 import type { PlatformLogger } from '../../runtime/platform-services'
 
-export const SESSION_LIST_EXTERNAL_REFRESH_WAIT_MS = 90_000
+const SESSION_LIST_EXTERNAL_REFRESH_WAIT_MS = 90_000
 
 /** Waits until the engine's own session list is mirrored, but no list request waits for ever. Never fails. */
 export async function waitForSessionListExternalRefresh(

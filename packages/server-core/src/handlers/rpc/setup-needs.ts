@@ -11,8 +11,8 @@ import { errorText } from '../../transport/error-text'
 
 export type SetupSignal = 'complete' | 'required' | 'maybe-required'
 
-export const completeSetupNeeds = (): SetupNeeds => setupNeeds(false)
-export const requiredSetupNeeds = (): SetupNeeds => setupNeeds(true)
+const completeSetupNeeds = (): SetupNeeds => setupNeeds(false)
+const requiredSetupNeeds = (): SetupNeeds => setupNeeds(true)
 
 function setupNeeds(isRequired: boolean): SetupNeeds {
   return { needsBillingConfig: isRequired, needsCredentials: isRequired, isFullyConfigured: !isRequired }

@@ -168,7 +168,7 @@ function parsePayload({ totalBytes, checksum, chunkCount }: ActiveTransfer, byte
 }
 
 /** Ends a transfer and forgets its chunks. */
-export async function cleanupTransfer(transferId: string): Promise<void> {
+async function cleanupTransfer(transferId: string): Promise<void> {
   const transfer = activeTransfers.get(transferId)
   if (!transfer) return
   clearTimeout(transfer.timer)

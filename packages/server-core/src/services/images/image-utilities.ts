@@ -46,7 +46,7 @@ export async function inspectImageBuffer(
 }
 
 /** Whether no image at all can be worked on, for want of the library. */
-export function isImageProcessorUnavailableError(error: unknown): error is Error {
+function isImageProcessorUnavailableError(error: unknown): error is Error {
   return (
     error instanceof Error &&
     /sharp/i.test(error.message) &&

@@ -33,7 +33,7 @@ export async function checkProviderEndpoint(
 }
 
 /** Each id once, in the order given; none when the text is no list of models. */
-export function parseModelsResponse(body: string): string[] {
+function parseModelsResponse(body: string): string[] {
   let answer: unknown
   try {
     answer = JSON.parse(body)

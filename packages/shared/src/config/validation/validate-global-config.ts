@@ -8,7 +8,7 @@ import type { ValidationIssue, ValidationResult } from './validation-types'
 
 const FILE = 'config.json'
 
-export const WorkspaceSchema = z.object({
+const WorkspaceSchema = z.object({
   id: z.string().min(1),
   name: z.string().min(1),
   slug: z.string().optional(),
@@ -17,13 +17,13 @@ export const WorkspaceSchema = z.object({
   iconUrl: z.string().optional(),
 })
 
-export const LlmProviderTypeSchema = z.literal('orvan')
-export const LlmAuthTypeSchema = z.literal('none')
+const LlmProviderTypeSchema = z.literal('orvan')
+const LlmAuthTypeSchema = z.literal('none')
 
 /** No kind of custom endpoint is supported, so a connection that names one is refused. */
-export const CustomEndpointSchema = z.object({ api: z.never(), supportsImages: z.boolean().optional() })
+const CustomEndpointSchema = z.object({ api: z.never(), supportsImages: z.boolean().optional() })
 
-export const LlmConnectionSchema = z.looseObject({
+const LlmConnectionSchema = z.looseObject({
   slug: z.string().min(1),
   name: z.string().min(1),
   providerType: LlmProviderTypeSchema,
@@ -36,7 +36,7 @@ export const LlmConnectionSchema = z.looseObject({
   createdAt: z.number(),
 })
 
-export const StoredConfigSchema = z.object({
+const StoredConfigSchema = z.object({
   workspaces: z.array(WorkspaceSchema),
   activeWorkspaceId: z.string().nullable(),
   activeSessionId: z.string().nullable(),

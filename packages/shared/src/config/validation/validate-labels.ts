@@ -9,14 +9,14 @@ import { checkFile, checkJsonText, findRepeats } from './check-file'
 import { errorIssue, warningIssue } from './validation-result'
 import type { ValidationIssue, ValidationResult } from './validation-types'
 
-export const AutoLabelRuleSchema = z.object({
+const AutoLabelRuleSchema = z.object({
   pattern: z.string().min(1, 'Auto-label rule pattern is required'),
   flags: z.string().optional(),
   valueTemplate: z.string().optional(),
   description: z.string().optional(),
 })
 
-export const LabelConfigSchema = z.object({
+const LabelConfigSchema = z.object({
   id: z
     .string()
     .regex(
@@ -33,7 +33,7 @@ export const LabelConfigSchema = z.object({
   },
 })
 
-export const WorkspaceLabelConfigSchema = z.object({
+const WorkspaceLabelConfigSchema = z.object({
   version: z.int().min(1),
   labels: z.array(LabelConfigSchema),
 })

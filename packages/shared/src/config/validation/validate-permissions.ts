@@ -21,7 +21,7 @@ export function validatePermissionsContent(text: string, displayFile = 'permissi
   )
 }
 
-export function validatePermissionsFile(path: string, displayFile: string): ValidationResult {
+function validatePermissionsFile(path: string, displayFile: string): ValidationResult {
   return checkFile(
     path,
     displayFile,
@@ -30,21 +30,21 @@ export function validatePermissionsFile(path: string, displayFile: string): Vali
   )
 }
 
-export function validateDefaultPermissions(): ValidationResult {
+function validateDefaultPermissions(): ValidationResult {
   return validatePermissionsFile(join(getAppPermissionsDir(), 'default.json'), 'permissions/default.json')
 }
 
-export function validateWorkspacePermissions(workspaceRoot: string): ValidationResult {
+function validateWorkspacePermissions(workspaceRoot: string): ValidationResult {
   return validatePermissionsFile(getWorkspacePermissionsPath(workspaceRoot), 'permissions.json')
 }
 
-export function getSourcePermissionsValidationFile(slug: string): string {
+function getSourcePermissionsValidationFile(slug: string): string {
   return SOURCE_SLUG_REGEX.test(slug)
     ? `sources/${slug}/permissions.json`
     : 'sources/<invalid>/permissions.json'
 }
 
-export function validateSourcePermissions(workspaceRoot: string, sourceSlug: string): ValidationResult {
+function validateSourcePermissions(workspaceRoot: string, sourceSlug: string): ValidationResult {
   const file = getSourcePermissionsValidationFile(sourceSlug)
   let path: string
   try {

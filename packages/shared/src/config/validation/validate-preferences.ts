@@ -7,13 +7,13 @@ import type { ValidationIssue, ValidationResult } from './validation-types'
 
 const FILE = 'preferences.json'
 
-export const LocationSchema = z.object({
+const LocationSchema = z.object({
   city: z.string().optional(),
   region: z.string().optional(),
   country: z.string().optional(),
 })
 
-export const UserPreferencesSchema = z.object({
+const UserPreferencesSchema = z.object({
   name: z.string().optional(),
   timezone: z.string().optional(),
   location: LocationSchema.optional(),

@@ -9,7 +9,7 @@ import type { ValidationIssue, ValidationResult } from './validation-types'
 
 const ICON_FILES = ['icon.svg', 'icon.png', 'icon.jpg', 'icon.jpeg']
 
-export const SkillMetadataSchema = z.object({
+const SkillMetadataSchema = z.object({
   name: z.string().min(1, "Add a 'name' field with a human-readable title (e.g., 'Git Commit Helper')"),
   description: z
     .string()
@@ -67,7 +67,7 @@ function suggestSlug(name: string): string {
   return slug || 'valid-slug-name'
 }
 
-export function validateSkill(workspaceRoot: string, slug: string): ValidationResult {
+function validateSkill(workspaceRoot: string, slug: string): ValidationResult {
   const folder = join(getWorkspaceSkillsPath(workspaceRoot), slug)
   const file = `skills/${slug}/SKILL.md`
   if (!existsSync(folder)) {
@@ -94,7 +94,7 @@ function missingIconIssues(folder: string, slug: string): ValidationIssue[] {
   ]
 }
 
-export function findSkillIconForValidation(folder: string): string | undefined {
+function findSkillIconForValidation(folder: string): string | undefined {
   return ICON_FILES.map((name) => join(folder, name)).find((path) => existsSync(path))
 }
 

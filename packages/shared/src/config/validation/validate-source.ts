@@ -20,7 +20,7 @@ export function validateSourceConfigContent(text: string): ValidationResult {
   return checkJsonText(text, FILE, FolderSourceConfigSchema)
 }
 
-export function getSourceValidationFile(slug: string): string {
+function getSourceValidationFile(slug: string): string {
   return SOURCE_SLUG_REGEX.test(slug) ? `sources/${slug}/config.json` : 'sources/<invalid>/config.json'
 }
 

@@ -6,7 +6,7 @@ import { checkFile, checkJsonText, findRepeats } from './check-file'
 import { errorIssue, warningIssue } from './validation-result'
 import type { ValidationIssue, ValidationResult } from './validation-types'
 
-export const StatusConfigSchema = z.object({
+const StatusConfigSchema = z.object({
   id: z.string().regex(/^[a-z0-9-]+$/, 'Status ID must be lowercase alphanumeric with hyphens'),
   label: z.string().min(1, 'Status label is required'),
   color: EntityColorSchema.optional(),
@@ -17,7 +17,7 @@ export const StatusConfigSchema = z.object({
   order: z.int().nonnegative(),
 })
 
-export const WorkspaceStatusConfigSchema = z.object({
+const WorkspaceStatusConfigSchema = z.object({
   version: z.int().min(1),
   statuses: z.array(StatusConfigSchema),
   defaultStatusId: z.string().min(1),

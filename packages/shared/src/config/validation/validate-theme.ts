@@ -5,7 +5,7 @@ import { checkJsonText } from './check-file'
 import type { ValidationResult } from './validation-types'
 
 /** The syntax of a colour is left to the page that shows it. */
-export const CSSColorSchema = z.string().min(1)
+const CSSColorSchema = z.string().min(1)
 
 const ColorField = CSSColorSchema.optional()
 const colorFields = Object.fromEntries(ALL_COLOR_KEYS.map((key) => [key, ColorField])) as Record<
@@ -18,7 +18,7 @@ const sceneFields = {
   backgroundImage: z.string().optional(),
 }
 
-export const PresetThemeSchema = z
+const PresetThemeSchema = z
   .looseObject({
     name: z.string().min(1, 'Theme name is required'),
     description: z.string().optional(),
@@ -36,9 +36,9 @@ export const PresetThemeSchema = z
       'Theme must have at least one color property (background, foreground, accent, info, success, or destructive)',
   })
 
-export const ThemeDarkOverrideSchema = z.strictObject(colorFields)
+const ThemeDarkOverrideSchema = z.strictObject(colorFields)
 
-export const ThemeOverrideSchema = z
+const ThemeOverrideSchema = z
   .strictObject({ ...colorFields, ...sceneFields, dark: ThemeDarkOverrideSchema.optional() })
   .refine((theme) => Object.keys(theme).length > 0, {
     message: 'Theme override must include at least one supported field',

@@ -20,7 +20,7 @@ export const ToolIconEntrySchema = z.object({
   commands: z.array(z.string().min(1)).min(1, 'At least one command is required'),
 })
 
-export const ToolIconsConfigSchema = z.object({
+const ToolIconsConfigSchema = z.object({
   version: z.int().min(1, 'Version must be a positive integer'),
   tools: z.array(ToolIconEntrySchema),
 })

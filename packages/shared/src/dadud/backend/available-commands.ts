@@ -25,12 +25,12 @@ export function toAvailableSlashCommands(value: unknown): AvailableSlashCommand[
   }))
 }
 
-export function toAvailableSkills(value: unknown): string[] | undefined {
+function toAvailableSkills(value: unknown): string[] | undefined {
   const names = Array.isArray(value) ? value.map(cleanName).filter((name) => name !== '') : []
   return names.length > 0 ? [...new Set(names)] : undefined
 }
 
-export function toAvailableSkillDetails(value: unknown): AvailableSkillDetail[] | undefined {
+function toAvailableSkillDetails(value: unknown): AvailableSkillDetail[] | undefined {
   const details = byName(value).map(([name, entry]) => {
     const detail: AvailableSkillDetail = { name }
     for (const field of ['description', 'body', 'filePath', 'level'] as const) {

@@ -8,10 +8,10 @@ import { OrvanDadud } from './orvan-dadud'
 const MODEL_LIST_TIMEOUT_MS = 30_000
 
 /** The session manager serves the sources of each session to the engine, and mirrors the engine's sessions. */
-export const BACKEND_CAPABILITIES = { orvan: { needsHttpPoolServer: true, listsSessions: true } } as const
+const BACKEND_CAPABILITIES = { orvan: { needsHttpPoolServer: true, listsSessions: true } } as const
 
 /** Stands in wherever no stored connection applies. */
-export const orvanConnectionFallback: LlmConnection = {
+const orvanConnectionFallback: LlmConnection = {
   slug: 'orvan-code',
   name: 'Orvan Code',
   providerType: 'orvan',

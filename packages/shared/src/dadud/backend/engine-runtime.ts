@@ -32,7 +32,7 @@ function isFolder(path: string): boolean {
   return statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false
 }
 
-export function firstExistingPath(paths: string[]): string | undefined {
+function firstExistingPath(paths: string[]): string | undefined {
   return paths.find((path) => existsSync(path))
 }
 
@@ -47,7 +47,7 @@ function withAncestors(start: string, maxLevels: number): string[] {
   return folders
 }
 
-export function resolveUpwards(start: string, relativePath: string, maxLevels = 4): string | undefined {
+function resolveUpwards(start: string, relativePath: string, maxLevels = 4): string | undefined {
   return firstExistingPath(withAncestors(start, maxLevels).map((folder) => join(folder, relativePath)))
 }
 
@@ -61,7 +61,7 @@ function findOnSearchPath(name: string): string | undefined {
     })
 }
 
-export function isOrvanSourceRoot(folder: string): boolean {
+function isOrvanSourceRoot(folder: string): boolean {
   try {
     const manifest = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8')) as { name?: unknown }
     return manifest.name === ENGINE_PACKAGE
@@ -70,19 +70,19 @@ export function isOrvanSourceRoot(folder: string): boolean {
   }
 }
 
-export function orvanSourceCliCandidates(root: string): string[] {
+function orvanSourceCliCandidates(root: string): string[] {
   return under(root, BUILT_CLI_FILES)
 }
 
 /** The engine that the environment names. Only the first variable that is set counts, even when it leads nowhere. */
-export function resolveOrvanCliOverride(): string | undefined {
+function resolveOrvanCliOverride(): string | undefined {
   const { ORVAN_CODE_CLI, ORVAN_CODE_PATH, ORVAN_CODE_ROOT } = process.env
   const path = ORVAN_CODE_CLI || ORVAN_CODE_PATH || ORVAN_CODE_ROOT
   if (!path || !existsSync(path)) return undefined
   return isFolder(path) ? firstExistingPath(orvanSourceCliCandidates(path)) : path
 }
 
-export function resolveOrvanSourceCliFromAncestors(
+function resolveOrvanSourceCliFromAncestors(
   start: string,
   maxLevels = SEARCH_LEVELS,
 ): { foundSourceRoot: boolean; path?: string } {

@@ -24,7 +24,7 @@ function permissionTypeForKind(kind: string | undefined): PermissionRequestType 
   return (kind !== undefined && Object.hasOwn(TYPE_BY_KIND, kind) && TYPE_BY_KIND[kind]) || 'mcp_mutation'
 }
 
-export function parseAskUserQuestions(value: unknown): UserQuestion[] | undefined {
+function parseAskUserQuestions(value: unknown): UserQuestion[] | undefined {
   const questions = asRecords(value)
     .map(({ question, header, options, multiSelect }) => ({
       question: asText(question) ?? '',

@@ -38,7 +38,7 @@ export function buildSessionHistory(source: HistorySource): SessionHistory {
   return { messages, ...extractAvailableCommandsSnapshot(updates), ...(tokenUsage && { tokenUsage }) }
 }
 
-export function mergeSlashCommandMessages(messages: Message[], slashMessages: Message[]): Message[] {
+function mergeSlashCommandMessages(messages: Message[], slashMessages: Message[]): Message[] {
   const additions = slashMessages.filter(
     (slash) => !messages.some((message) => isSameSlashCommandMessage(message, slash)),
   )
@@ -53,7 +53,7 @@ function isSameSlashCommandMessage(message: Message, slash: Message): boolean {
 }
 
 /** The transcript fills in the results and messages that the updates lack. */
-export function mergeTranscriptMessages(messages: Message[], transcriptMessages: Message[]): Message[] {
+function mergeTranscriptMessages(messages: Message[], transcriptMessages: Message[]): Message[] {
   const merged = messages.map((message) => ({ ...message }))
   const toolsById = new Map(merged.filter((m) => m.toolUseId).map((m) => [m.toolUseId, m]))
   const additions = transcriptMessages.filter((transcript) => {

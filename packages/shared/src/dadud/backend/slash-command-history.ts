@@ -33,7 +33,7 @@ export function readSlashCommandMessages(records: LooseRecord[], engineSessionId
   return messages
 }
 
-export function formatOrvanSlashOutputHistoryItem(item: LooseRecord): string | undefined {
+function formatOrvanSlashOutputHistoryItem(item: LooseRecord): string | undefined {
   const text = asText(item.text)
   if (text?.trim()) return normalizeOrvanAssistantText(text, { forceJsonFence: true })
   if (item.type !== 'doctor') return undefined

@@ -17,7 +17,7 @@ const PLAN_STATUS: Record<string, PlanStatus> = {
   running: 'in_progress',
 }
 
-export function mapPlanStatus(status: unknown): PlanStatus {
+function mapPlanStatus(status: unknown): PlanStatus {
   return typeof status === 'string' && Object.hasOwn(PLAN_STATUS, status) ? PLAN_STATUS[status]! : 'pending'
 }
 
@@ -49,7 +49,7 @@ export function formatToolResult(update: LooseRecord): string {
 
 const PARENT_FIELDS = ['parentToolCallId', 'parentToolUseId', 'parent_tool_use_id']
 
-export function extractOrvanParentToolUseId(update: LooseRecord): string | undefined {
+function extractOrvanParentToolUseId(update: LooseRecord): string | undefined {
   return [update, asRecord(update._meta)]
     .flatMap((record) => PARENT_FIELDS.map((field) => asText(record[field])))
     .find((id) => id !== undefined)

@@ -12,7 +12,7 @@ import {
 } from './tool-outcome'
 import { extractOrvanRecordText, messageParts, recordTime } from './transcript-records'
 
-export const ORVAN_TOOL_RESULT_MISSING_MESSAGE = 'Tool result was not recorded.'
+const ORVAN_TOOL_RESULT_MISSING_MESSAGE = 'Tool result was not recorded.'
 
 const TOOL_CALL_EVENT = 'orvan-code.tool_call'
 
@@ -168,7 +168,7 @@ function readToolResult(reading: Reading, record: LooseRecord, timestamp: number
   if (isInterrupted) addInterruption(reading, timestamp)
 }
 
-export function extractOrvanTranscriptToolResult(record: LooseRecord) {
+function extractOrvanTranscriptToolResult(record: LooseRecord) {
   const answer = messageParts(record)
     .map((part) => asRecord(part.functionResponse))
     .find((candidate) => Object.keys(candidate).length > 0)

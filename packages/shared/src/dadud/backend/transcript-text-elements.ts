@@ -23,7 +23,7 @@ import { asRecord, asRecords, asText, type LooseRecord } from './lenient-record'
 import { extractOrvanRecordText, parseTranscriptLine } from './transcript-records'
 
 /** The user's messages and slash commands: the records that can carry text elements. */
-export function isPatchableOrvanUserRecord(record: LooseRecord, engineSessionId: string): boolean {
+function isPatchableOrvanUserRecord(record: LooseRecord, engineSessionId: string): boolean {
   if (record.sessionId !== engineSessionId) return false
   if (record.type === 'user') return true
   return (
@@ -33,7 +33,7 @@ export function isPatchableOrvanUserRecord(record: LooseRecord, engineSessionId:
   )
 }
 
-export function getOrvanTranscriptPatchContent(record: LooseRecord): string {
+function getOrvanTranscriptPatchContent(record: LooseRecord): string {
   return record.type === 'user'
     ? extractOrvanRecordText(record)
     : (asText(asRecord(record.systemPayload).rawCommand) ?? '')
@@ -108,7 +108,7 @@ function replaceUnlessGrown(path: string, text: string, oldSize: number): boolea
 }
 
 /** Finds the elements in a prompt as the engine recorded it, with their places there. */
-export function buildOrvanTranscriptTextElements(
+function buildOrvanTranscriptTextElements(
   content: string,
   elements: MessageTextElement[],
   workingFolder: string,
@@ -136,7 +136,7 @@ function recordedPlaceholders({ type, placeholder }: MessageTextElement, working
   return [...new Set([rewritten, unqualified])].filter(Boolean)
 }
 
-export function findNonOverlappingPlaceholderStart(
+function findNonOverlappingPlaceholderStart(
   content: string,
   placeholder: string,
   placed: MessageTextElement[],
@@ -171,7 +171,7 @@ function placeElement(
   }
 }
 
-export function orvanSkillNameFromTextElement(
+function orvanSkillNameFromTextElement(
   element: Pick<MessageTextElement, 'target' | 'label' | 'placeholder'>,
 ): string | undefined {
   const text = [element.target, element.label, element.placeholder].map((part) => part?.trim()).find(Boolean)
@@ -211,7 +211,7 @@ export function readOrvanTranscriptTextElements(
 const ELEMENT_TYPES = ['source', 'skill', 'context', 'slash_command', 'file', 'folder']
 
 /** Leaves out what is no text element: the file belongs to another program. */
-export function toOrvanTranscriptTextElements(value: unknown): MessageTextElement[] | undefined {
+function toOrvanTranscriptTextElements(value: unknown): MessageTextElement[] | undefined {
   const elements = asRecords(value).flatMap((entry) => {
     const range = asRecord(entry.byte_range)
     const start = toOffset(range.start)

@@ -51,7 +51,7 @@ export function handleSessionToolCompletion(
 }
 
 /** What the model can choose from when it opens a further session. */
-export function getSpawnSessionHelp(agent: ToolAgent) {
+function getSpawnSessionHelp(agent: ToolAgent) {
   const defaultConnection = getDefaultLlmConnection()
   return {
     connections: getLlmConnections().map(({ slug, name, providerType, models = [], defaultModel }) => ({

@@ -9,7 +9,7 @@ const MAX_MESSAGE_CHARS = 500
 const countWords = (text: string) => text.split(/\s+/).filter(Boolean).length
 
 /** At most `limit` characters, ending between words where the text allows. */
-export function sliceAtWord(text: string, limit: number): string {
+function sliceAtWord(text: string, limit: number): string {
   if (text.length <= limit) return text
   const cut = text.slice(0, limit)
   if (/\s/.test(text[limit]!)) return cut

@@ -3,7 +3,7 @@ import { useLoaded } from '../../lib/use-loaded'
 import { MarkdownContext } from '../markdown-context'
 
 /** Files that a block names without a folder lie in the session's own. */
-export function resolveBlockPath(path: string, folder?: string): string {
+function resolveBlockPath(path: string, folder?: string): string {
   const isWhole = /^([/\\~]|[a-z]:|[a-z][a-z0-9+.-]+:)/i.test(path)
   return isWhole || !folder ? path : `${folder.replace(/[/\\]+$/, '')}/${path.replace(/^\.[/\\]/, '')}`
 }

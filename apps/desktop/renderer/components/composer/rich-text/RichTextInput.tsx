@@ -11,7 +11,7 @@ import { useEditableText } from './use-editable-text'
 import { useSelectedBadges } from './use-selected-badges'
 
 /** More lines than these are no part of a message that one still reads while writing it. */
-export const LONG_TEXT_LINE_THRESHOLD = 100
+const LONG_TEXT_LINE_THRESHOLD = 100
 
 export interface RichTextInputProps extends Omit<
   ComponentProps<'div'>,
@@ -133,7 +133,7 @@ function dragBadgeText(event: DragEvent): void {
   event.dataTransfer.setData('text/plain', text)
 }
 
-export function isEscapeDuringComposition(
+function isEscapeDuringComposition(
   event: Pick<KeyboardEvent, 'key' | 'nativeEvent'>,
   isComposing: boolean,
 ): boolean {

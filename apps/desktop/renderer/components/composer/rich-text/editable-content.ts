@@ -147,7 +147,7 @@ function readContent(root: HTMLElement): Content {
 }
 
 /** The one stretch outside of which two contents are the same. It never cuts a badge or a character. */
-export function findDifference(from: Content, to: Content): ContentChange | undefined {
+function findDifference(from: Content, to: Content): ContentChange | undefined {
   const limit = Math.min(from.text.length, to.text.length)
   // Typing mostly leaves nothing to do here, however long the text.
   const same = from.text === to.text ? limit : 0
