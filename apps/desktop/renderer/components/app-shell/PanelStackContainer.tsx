@@ -23,7 +23,7 @@ export interface PanelStackContainerProps {
   isCompact?: boolean
 }
 
-/** The window's row: sidebar, list and content panels. It scrolls sideways when they don't fit. */
+/** The window's row: sidebar, list and content panels. The panels scroll sideways when they don't fit. */
 export function PanelStackContainer(props: PanelStackContainerProps) {
   const { sidebarWidth, navigatorWidth, isRightSidebarVisible, isCompact = false } = props
   const { t } = useTranslation()
@@ -42,53 +42,60 @@ export function PanelStackContainer(props: PanelStackContainerProps) {
   const bottomLeft = isSidebarShown ? RADIUS_INNER : RADIUS_EDGE
 
   return (
-    <div ref={scrollRef} className="panel-scroll min-w-0 flex-1 overflow-y-hidden">
-      <div
-        className="flex h-full min-w-full"
-        style={{
-          gap: PANEL_GAP,
-          padding: PANEL_EDGE_INSET,
-          paddingLeft: isSidebarShown ? 0 : PANEL_EDGE_INSET,
-          transition: isStill ? undefined : `padding-left ${PANEL_TRANSITION}`,
-        }}
+    <div
+      className="flex min-w-0 flex-1"
+      style={{
+        gap: PANEL_GAP,
+        padding: PANEL_EDGE_INSET,
+        paddingLeft: isSidebarShown ? 0 : PANEL_EDGE_INSET,
+        transition: isStill ? undefined : `padding-left ${PANEL_TRANSITION}`,
+      }}
+    >
+      <RowSlot
+        width={sidebarWidth}
+        isStill={isStill}
+        sash={<SlotSash onResize={props.onResizeSidebar} onActive={setResizing} />}
       >
-        <RowSlot
-          width={sidebarWidth}
-          isStill={isStill}
-          sash={<SlotSash onResize={props.onResizeSidebar} onActive={setResizing} />}
+        {props.sidebarSlot}
+      </RowSlot>
+      <RowSlot
+        width={isNavigatorShown ? navigatorWidth : 0}
+        isStill={isStill}
+        isFilling={isCompact}
+        className="bg-navigator shadow-middle"
+        borderRadius={`${RADIUS_INNER}px ${RADIUS_INNER}px ${RADIUS_INNER}px ${bottomLeft}px`}
+        sash={!isCompact && <SlotSash onResize={props.onResizeNavigator} onActive={setResizing} />}
+      >
+        {props.navigatorSlot}
+      </RowSlot>
+      {!isOnlyList && (
+        <div
+          ref={scrollRef}
+          className="panel-scroll min-w-0 flex-1 overflow-y-hidden"
+          // Room for the shadows, which it would cut off.
+          style={{ margin: -PANEL_EDGE_INSET, padding: PANEL_EDGE_INSET }}
         >
-          {props.sidebarSlot}
-        </RowSlot>
-        <RowSlot
-          width={isNavigatorShown ? navigatorWidth : 0}
-          isStill={isStill}
-          isFilling={isCompact}
-          className="bg-navigator shadow-middle"
-          borderRadius={`${RADIUS_INNER}px ${RADIUS_INNER}px ${RADIUS_INNER}px ${bottomLeft}px`}
-          sash={!isCompact && <SlotSash onResize={props.onResizeNavigator} onActive={setResizing} />}
-        >
-          {props.navigatorSlot}
-        </RowSlot>
-        {panels.map((entry, i) => (
-          <PanelSlot
-            key={entry.id}
-            entry={entry}
-            isOnly={panels.length === 1}
-            isFocusedPanel={entry === focused}
-            isSidebarAndNavigatorHidden={props.isSidebarAndNavigatorHidden}
-            isAtLeftEdge={i === 0 && !isSidebarShown && !isNavigatorShown}
-            isAtRightEdge={i === panels.length - 1 && !isRightSidebarVisible}
-            proportion={entry.proportion}
-            isCompact={isCompact}
-            sash={i > 0 && <PanelResizeSash leftIndex={i - 1} rightIndex={i} />}
-          />
-        ))}
-        {panels.length === 0 && !isOnlyList && (
-          <p className="m-auto flex-1 text-center text-sm text-muted-foreground">
-            {t('session.selectConversation')}
-          </p>
-        )}
-      </div>
+          <div className="flex h-full min-w-full" style={{ gap: PANEL_GAP }}>
+            {panels.map((entry, i) => (
+              <PanelSlot
+                key={entry.id}
+                entry={entry}
+                isOnly={panels.length === 1}
+                isFocusedPanel={entry === focused}
+                isSidebarAndNavigatorHidden={props.isSidebarAndNavigatorHidden}
+                isAtLeftEdge={i === 0 && !isSidebarShown && !isNavigatorShown}
+                isAtRightEdge={i === panels.length - 1 && !isRightSidebarVisible}
+                proportion={entry.proportion}
+                isCompact={isCompact}
+                sash={i > 0 && <PanelResizeSash leftIndex={i - 1} rightIndex={i} />}
+              />
+            ))}
+            {panels.length === 0 && (
+              <p className="m-auto text-sm text-muted-foreground">{t('session.selectConversation')}</p>
+            )}
+          </div>
+        </div>
+      )}
     </div>
   )
 }

@@ -39,6 +39,15 @@ test('the window goes where one clicks, and comes back there after a step or a r
   await page.goBack()
   await page.goBack()
   await expect.poll(() => panels.count()).toBe(1)
+
+  await page.goForward()
+  await expect.poll(() => panels.count()).toBe(2)
+  await page.keyboard.press('Control+Shift+[')
+  await page.keyboard.type('Left')
+  await expect.poll(() => panels.first().getByRole('textbox').textContent()).toBe('Left')
+  await panels.first().getByRole('button', { name: 'Close' }).click()
+  await page.keyboard.type(' and right')
+  await expect.poll(() => panels.getByRole('textbox').textContent()).toMatch(/ and right$/)
 })
 
 test('the keyboard alone reaches everything', async () => {

@@ -1,5 +1,7 @@
+import { useAtomValue } from 'jotai'
 import { useEffect } from 'react'
 import { useFocusOperations } from '@/actions/focus-zones'
+import { focusedPanelIdAtom } from '@/navigation/panel-stack'
 import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
 
 const getFocusedPanel = () => document.querySelector<HTMLElement>('[data-panel="focused"]')
@@ -20,6 +22,12 @@ export function useChatZone(): void {
       }),
     [registerZone],
   )
+
+  const panelId = useAtomValue(focusedPanelIdAtom)
+  useEffect(() => {
+    // The panel before was closed, and the focus with it.
+    if (document.activeElement === document.body) focusPanel()
+  }, [panelId])
 }
 
 /** Where one writes, or the panel itself: the next Tab then leads to its first control. */

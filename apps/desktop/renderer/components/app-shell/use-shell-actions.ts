@@ -57,8 +57,12 @@ export function useShellActions(context: AppShellContextType, shell: ShellOperat
   useAction('nav.goForward', goForward)
   useAction('nav.goBackAlt', goBack)
   useAction('nav.goForwardAlt', goForward)
-  useAction('panel.focusNext', () => store.set(focusNextPanelAtom))
-  useAction('panel.focusPrev', () => store.set(focusPrevPanelAtom))
+  const focusPanelBeside = (move: typeof focusNextPanelAtom) => {
+    flushSync(() => store.set(move))
+    focusZone('chat', { intent: 'keyboard' })
+  }
+  useAction('panel.focusNext', () => focusPanelBeside(focusNextPanelAtom))
+  useAction('panel.focusPrev', () => focusPanelBeside(focusPrevPanelAtom))
   useAction('view.toggleSidebar', shell.toggleSidebar)
   useAction('view.toggleFocusMode', shell.toggleFocusMode)
 
