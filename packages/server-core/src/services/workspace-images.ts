@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import { readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
+import { getMimeType } from '@lumet/shared/utils/file-attachments'
 import { isPathWithinDirectoryForCreation } from '@lumet/shared/utils/path-containment'
 import type { ImageProcessor } from '../runtime/platform-services'
 
@@ -8,21 +9,12 @@ const WRITABLE = ['.svg', '.png', '.jpg', '.jpeg', '.webp', '.gif']
 const READABLE = ['.svg', '.png', '.jpg', '.jpeg', '.webp', '.ico', '.gif']
 const MAX_EDGE = 256
 
-const MIME_TYPES: Record<string, string> = {
-  '.jpg': 'image/jpeg',
-  '.jpeg': 'image/jpeg',
-  '.webp': 'image/webp',
-  '.ico': 'image/x-icon',
-  '.gif': 'image/gif',
-}
-
 /** An SVG as its text, any other image as a data URL; null when there is none. */
 export async function readWorkspaceImage(rootPath: string, relativePath: string): Promise<string | null> {
   const path = toImagePath(rootPath, relativePath, READABLE)
   if (!existsSync(path)) return null
-  const extension = extname(path).toLowerCase()
-  if (extension === '.svg') return readFile(path, 'utf8')
-  return `data:${MIME_TYPES[extension] ?? 'image/png'};base64,${await readFile(path, 'base64')}`
+  if (extname(path).toLowerCase() === '.svg') return readFile(path, 'utf8')
+  return `data:${getMimeType(path)};base64,${await readFile(path, 'base64')}`
 }
 
 /** Raster images are kept small. The workspace has one icon: a new one replaces those of other types. */

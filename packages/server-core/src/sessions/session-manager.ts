@@ -1,6 +1,5 @@
 import { getWorkspaces } from '@lumet/shared/config/workspace-registry'
 import type { EventSink } from '@lumet/shared/protocol/rpc-contracts'
-import { PrivilegedExecutionBroker } from '../services/privileged-execution-broker'
 import { getOrCreateDadud } from './agent-creation'
 import { completeAuthRequest, respondToCredential } from './auth-requests'
 import { getWorkspaceAutomationSummary } from './automation-summary'
@@ -13,7 +12,6 @@ import { refreshExternalSessions } from './engine-session-mirror'
 import * as engineSettings from './engine-settings'
 import { sendEvent } from './event-push'
 import { sessionLog, sessionRuntimeHooks } from './host-hooks'
-import { InitGate } from './init-gate'
 import { ensureMessagesLoaded, getSession } from './message-loading'
 import { applyExternalSessionMetadata } from './outside-metadata'
 import { pushOpenPermissionRequests, respondToPermission } from './permission-answers'
@@ -28,8 +26,8 @@ import * as plans from './plan-approval'
 import * as readState from './read-state'
 import type { SessionContext } from './session-context'
 import { createSession } from './session-creation'
+import { createSessionState } from './session-state'
 import { getActiveSessionCount, getActiveSessionsInfo, getSessionPath, getSessions } from './session-lists'
-import { SessionMap } from './session-map'
 import { deleteSession } from './session-deletion'
 import * as metadata from './session-metadata'
 import { updateSessionModel } from './session-models'
@@ -61,33 +59,8 @@ type Room<Args extends unknown[], Result> = (context: SessionContext, ...args: A
  */
 export class SessionManager implements SessionOperations {
   readonly context: SessionContext = {
-    sessions: new SessionMap(),
-    initGate: new InitGate(),
-    configWatchers: new Map(),
-    automationSystems: new Map(),
-    browserPanes: null,
-    sourceRuntime: null,
-    connectionModels: null,
-    globalPermissionMode: 'ask',
-    approvalModeWrites: Promise.resolve(),
-    eventSink: null,
-    originClients: new Map(),
-    viewedSessions: new Map(),
-    pendingDeltas: new Map(),
-    deltaFlushTimers: new Map(),
-    pendingPermissions: new Map(),
-    privilegedBroker: new PrivilegedExecutionBroker(sessionLog),
-    adminApprovals: new Map(),
-    taskSessions: new Map(),
-    engineMirror: {
-      agents: new Map(),
-      syncedAt: new Map(),
-      running: new Map(),
-      unreachable: new Set(),
-      pendingDeletes: new Set(),
-    },
+    ...createSessionState(sessionLog),
     hooks: sessionRuntimeHooks,
-    log: sessionLog,
     sendEvent: (event, workspaceId) => sendEvent(this.context, event, workspaceId),
     persist: (managed) => persistSession(this.context, managed),
     operations: this,

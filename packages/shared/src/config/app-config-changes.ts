@@ -9,8 +9,7 @@ import { loadPreferences } from './preferences'
 import { getAppThemesDir, loadAppTheme, loadPresetTheme, loadPresetThemes } from './theme-files'
 import { validateConfig } from './validation/validate-global-config'
 import { validatePreferences } from './validation/validate-preferences'
-
-type AppKind = 'config' | 'preferences' | 'app-theme' | 'preset-theme' | 'default-permissions'
+import type { AppKind } from './watched-paths'
 
 /** Reads the app's own files after an edit and tells what became of them. */
 export class AppConfigChanges {

@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs'
-import { basename, dirname, extname, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { createLogger } from '@lumet/core/scoped-logger'
+import { getMimeType } from '../utils/file-attachments'
 import { isRecord } from '../utils/is-record'
 import { atomicWriteFileSync, moveAsideSync, readJsonFileSync } from '../utils/json-files'
 import { replaceJsonFileSync } from '../utils/replaceable-json-file'
@@ -10,15 +11,6 @@ import { getConfigDir } from './user-folder'
 import { isValidThemeFile } from './validation/validate-theme'
 
 const log = createLogger('themes')
-
-const IMAGE_TYPES: Record<string, string> = {
-  '.png': 'image/png',
-  '.jpg': 'image/jpeg',
-  '.jpeg': 'image/jpeg',
-  '.gif': 'image/gif',
-  '.webp': 'image/webp',
-  '.svg': 'image/svg+xml',
-}
 
 function getAppThemePath(): string {
   return join(getConfigDir(), 'theme.json')
@@ -132,8 +124,7 @@ function resolveThemeBackgroundImage<T extends ThemeOverrides>(theme: T, themePa
     return theme
   }
   try {
-    const type = IMAGE_TYPES[extname(path).toLowerCase()] ?? 'application/octet-stream'
-    return { ...theme, backgroundImage: `data:${type};base64,${readFileSync(path, 'base64')}` }
+    return { ...theme, backgroundImage: `data:${getMimeType(path)};base64,${readFileSync(path, 'base64')}` }
   } catch (error) {
     console.warn(`Failed to read theme background image: ${path}`, error)
     return theme

@@ -4,12 +4,11 @@ export interface WatchedChange {
   name: string
 }
 
-export type WatchedKind =
-  | 'config'
-  | 'preferences'
-  | 'app-theme'
-  | 'preset-theme'
-  | 'default-permissions'
+export type WatchedKind = AppKind | WorkspaceKind
+
+export type AppKind = 'config' | 'preferences' | 'app-theme' | 'preset-theme' | 'default-permissions'
+
+export type WorkspaceKind =
   | 'workspace-permissions'
   | 'automations'
   | 'sources-folder'

@@ -23,21 +23,8 @@ import { downloadStatusIcon, statusNeedsIconDownload } from '../statuses/status-
 import type { ChangeHandlers } from './config-watcher-callbacks'
 import { listFolderNames } from './validation/check-file'
 import { validateSource } from './validation/validate-source'
+import type { WorkspaceKind } from './watched-paths'
 import { getWorkspaceSkillsPath, getWorkspaceSourcesPath } from './workspace-paths'
-
-type WorkspaceKind =
-  | 'workspace-permissions'
-  | 'automations'
-  | 'sources-folder'
-  | 'source-config'
-  | 'source-guide'
-  | 'source-permissions'
-  | 'skills-folder'
-  | 'skill'
-  | 'session-header'
-  | 'status-config'
-  | 'status-icon'
-  | 'label-config'
 
 /** Reads a workspace's files after an edit and tells what became of them. */
 export class WorkspaceConfigChanges {

@@ -1,0 +1,39 @@
+import type { Logger } from '@lumet/core/scoped-logger'
+import { PrivilegedExecutionBroker } from '../services/privileged-execution-broker'
+import { InitGate } from './init-gate'
+import type { SessionContext } from './session-context'
+import { SessionMap } from './session-map'
+
+/** What the rooms of the session manager share, as a server starts with it. */
+export function createSessionState(
+  log: Logger,
+): Omit<SessionContext, 'hooks' | 'sendEvent' | 'persist' | 'operations'> {
+  return {
+    sessions: new SessionMap(),
+    initGate: new InitGate(),
+    configWatchers: new Map(),
+    automationSystems: new Map(),
+    browserPanes: null,
+    sourceRuntime: null,
+    connectionModels: null,
+    globalPermissionMode: 'ask',
+    approvalModeWrites: Promise.resolve(),
+    eventSink: null,
+    originClients: new Map(),
+    viewedSessions: new Map(),
+    pendingDeltas: new Map(),
+    deltaFlushTimers: new Map(),
+    pendingPermissions: new Map(),
+    privilegedBroker: new PrivilegedExecutionBroker(log),
+    adminApprovals: new Map(),
+    taskSessions: new Map(),
+    engineMirror: {
+      agents: new Map(),
+      syncedAt: new Map(),
+      running: new Map(),
+      unreachable: new Set(),
+      pendingDeletes: new Set(),
+    },
+    log,
+  }
+}
