@@ -4,9 +4,9 @@ import { formatValidationResult } from '@lumet/shared/config/validation/validati
 import { loadAllSkills } from '@lumet/shared/skills/skill-folders'
 import { loadWorkspaceSources } from '@lumet/shared/sources/source-folders'
 import { getAutomationMetadata } from './managed-session'
-import { receiveSessionHeader } from './outside-metadata'
+import { receiveSessionHeader } from './edits/outside-metadata'
 import type { SessionContext } from './session-context'
-import { reloadSourcesForWorkspace } from './session-sources'
+import { reloadSourcesForWorkspace } from './agents/session-sources'
 import * as push from './workspace-pushes'
 
 /** Watches a workspace's configuration, once per folder. Clients know the workspace by the id in the registry. */

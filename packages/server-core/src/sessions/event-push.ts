@@ -1,7 +1,7 @@
 import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
 import type { SessionEvent, SessionEventBody } from '@lumet/shared/protocol/session-events'
 import type { ManagedSession } from './managed-session'
-import type { MessageChange } from './messages-from-agent-events'
+import type { MessageChange } from './turns/messages-from-agent-events'
 import type { SessionContext } from './session-context'
 
 const DELTA_BATCH_INTERVAL_MS = 50

@@ -14,8 +14,8 @@ import type { Message, MessageRole, StoredAttachment } from '@lumet/shared/sessi
 import { pickSessionFields } from '@lumet/shared/sessions/session-header'
 import type { PersistedSessionFields, TokenUsage } from '@lumet/shared/sessions/session-types'
 import type { AutomationSessionMetadata } from './host-seams'
-import type { OutsideEdit } from './outside-metadata'
-import type { SessionMcpPool, SessionPoolServer, SessionTokenRefresh } from './source-seams'
+import type { OutsideEdit } from './edits/outside-metadata'
+import type { SessionMcpPool, SessionPoolServer, SessionTokenRefresh } from './agents/source-seams'
 
 /** A message that waits for the running turn. */
 export interface QueuedMessageEntry {

@@ -12,7 +12,7 @@ import type { CreateSessionOptions } from '@lumet/shared/protocol/session-reques
 import { refreshTavrelGuideContext } from '../warehouse/guide-files'
 import { getBoundDataSource } from '../warehouse/workspace-bindings'
 import { createManagedSession, getAutomationMetadata, type ManagedSession } from './managed-session'
-import { copyBranchHistory, findBranchPoint } from './session-branches'
+import { copyBranchHistory, findBranchPoint } from './sharing/session-branches'
 import type { SessionContext } from './session-context'
 import { flushManagedSession } from './session-persistence'
 import { managedToSession } from './session-projection'

@@ -1,6 +1,6 @@
 import { getSessionPath as getFolder } from '@lumet/shared/sessions/session-folders'
 import type { Session } from '@lumet/shared/sessions/session-projection'
-import { isUnresolvedMirror } from './mirrored-sessions'
+import { isUnresolvedMirror } from './engine-sessions/mirrored-sessions'
 import type { SessionContext } from './session-context'
 import type { ActiveSessionInfo } from './session-operations'
 import { compareByActivity, managedToSession } from './session-projection'

@@ -9,7 +9,7 @@ import {
 import { changeStoredSession } from '@lumet/shared/sessions/session-store'
 import type { StoredSession } from '@lumet/shared/sessions/session-types'
 import { isEngineCanonical, type ManagedSession, type SessionFields } from './managed-session'
-import { selectOwnMessages } from './own-messages'
+import { selectOwnMessages } from './engine-sessions/own-messages'
 import type { SessionContext } from './session-context'
 
 /** Queues a write; `flushManagedSession` waits for it. */

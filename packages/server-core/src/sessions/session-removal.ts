@@ -3,11 +3,11 @@ import { join } from 'node:path'
 import { cleanupModeState } from '@lumet/shared/dadud/permission-mode-state'
 import { getSessionsPath } from '@lumet/shared/sessions/session-folders'
 import { deleteSession as deleteStoredSession } from '@lumet/shared/sessions/session-store'
-import { closeAgent } from './agent-creation'
+import { closeAgent } from './agents/agent-creation'
 import { dropDelta } from './event-push'
 import type { ManagedSession } from './managed-session'
 import type { SessionContext } from './session-context'
-import { unregisterSessionScopedToolCallbacks } from './session-tool-callbacks'
+import { unregisterSessionScopedToolCallbacks } from './agents/session-tool-callbacks'
 
 /** Ends all that runs for the session, and deletes it here and on the disk. */
 export async function removeSession(context: SessionContext, managed: ManagedSession): Promise<void> {

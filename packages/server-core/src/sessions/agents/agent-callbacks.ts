@@ -1,0 +1,180 @@
+import { readFile } from 'node:fs/promises'
+import type {
+  AbortReason,
+  Agent,
+  ContextMessage,
+  DadudBackendConfig,
+} from '@lumet/shared/dadud/core/agent-types'
+import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
+import type { AuthRequest } from '@lumet/shared/protocol/session-events'
+import { hasActiveAdminRememberApproval } from '../requests/admin-approvals'
+import { addAuthRequest } from '../requests/auth-messages'
+import { releaseBrowserPanes } from '../browser/browser-control'
+import { createBrowserPaneFns } from '../browser/browser-pane-functions'
+import { applyMessageChange, flushDelta, pushEvents } from '../event-push'
+import { updateOrvanConnectionModels } from './connection-models'
+import { adoptEngineSession, leaveEngineSession, type ManagedSession } from '../managed-session'
+import { monotonic } from '../message-clock'
+import { acknowledgeDrainedMessages } from '../turns/message-queue'
+import { followAgentPermissionMode } from '../requests/permission-mode'
+import { addPlan } from '../turns/plan-messages'
+import { setProcessing } from '../turns/processing-state'
+import { spawnSession } from './session-spawning'
+import type { SessionContext } from '../session-context'
+import { activateSource } from './session-sources'
+import { mergeSessionScopedToolCallbacks } from './session-tool-callbacks'
+import { createSessionToolFunctions } from './session-tool-functions'
+
+const RECOVERY_MESSAGES = 6
+
+/** What an agent asks of its session and tells it, as a part of its configuration. */
+export function buildAgentCallbacks(
+  context: SessionContext,
+  managed: ManagedSession,
+): Partial<DadudBackendConfig> {
+  const { log, operations } = context
+  const saveNow = () => {
+    context.persist(managed)
+    operations
+      .flushSession(managed.id)
+      .catch((error: unknown) => log.error(`Failed to write session ${managed.id}:`, error))
+  }
+  const isSeeded = () =>
+    managed.branchContextStrategy === 'seeded-fresh-session' && !managed.branchSeedApplied
+  return {
+    onSdkSessionIdUpdate(engineSessionId) {
+      adoptEngineSession(managed, engineSessionId)
+      if (managed.branchFromSdkSessionId) {
+        managed.branchFromSdkSessionId = undefined
+        managed.branchFromSdkCwd = undefined
+        managed.branchFromSdkTurnId = undefined
+      }
+      log.info(`SDK session ID captured for ${managed.id}: ${engineSessionId}`)
+      saveNow()
+      const { name } = managed
+      if (name && managed.id !== engineSessionId) {
+        void operations.syncExternalBackendTitleIfSupported(managed, name)
+      }
+    },
+    onSdkSessionIdCleared() {
+      leaveEngineSession(managed)
+      log.info(`SDK session ID cleared for ${managed.id} (resume recovery)`)
+      saveNow()
+    },
+    onMidTurnMessagesDrained: (ids) => acknowledgeDrainedMessages(context, managed, ids),
+    onAvailableModelsUpdate: (models, currentModelId) =>
+      updateOrvanConnectionModels(context, managed.llmConnection ?? '', models, currentModelId),
+    getRecoveryMessages: () => getContextMessages(managed).slice(-RECOVERY_MESSAGES),
+    getBranchSeedMessages: () => (isSeeded() ? getContextMessages(managed) : undefined),
+    markBranchSeedApplied: () => void (managed.branchSeedApplied = true),
+    getTransferredSessionSummary: () =>
+      managed.transferredSessionSummaryApplied ? null : managed.transferredSessionSummary,
+    markTransferredSessionSummaryApplied() {
+      managed.transferredSessionSummaryApplied = true
+      context.persist(managed)
+    },
+  }
+}
+
+export function getContextMessages({ messages }: ManagedSession): ContextMessage[] {
+  return messages.flatMap(({ role, content, isIntermediate }) =>
+    !isIntermediate && (role === 'user' || role === 'assistant') ? [{ type: role, content }] : [],
+  )
+}
+
+export function wireAgent(context: SessionContext, managed: ManagedSession, agent: Agent): void {
+  const { log } = context
+  agent.onDebug = (text) => log.info(text)
+  agent.onBackendAuthRequired = (reason) => {
+    log.warn(`Authentication required for session ${managed.id}: ${reason}`)
+    const message = `Authentication required: ${reason}`
+    pushEvents(context, managed, { type: 'info', message, level: 'error' })
+  }
+  agent.onPermissionRequest = (request) => askPermission(context, managed, agent, request)
+  agent.onPermissionModeChange = (mode) => {
+    followAgentPermissionMode(context, managed, mode).catch((error: unknown) =>
+      log.error('Failed to apply agent permission mode globally', { sessionId: managed.id, mode, error }),
+    )
+  }
+  agent.onPlanSubmitted = (path) => void submitPlan(context, managed, agent, path)
+  agent.onAuthRequest = (request) => requestAuth(context, managed, agent, request)
+  agent.onSpawnSession = (request) => spawnSession(context, managed, request)
+  agent.onSourceActivationRequest = (slug) => activateSource(context, managed, agent, slug)
+  const { browserPanes } = context
+  mergeSessionScopedToolCallbacks(managed.id, {
+    ...createSessionToolFunctions(context, managed, agent),
+    ...(browserPanes && { browserPaneFns: createBrowserPaneFns(browserPanes, managed, log) }),
+  })
+}
+
+function askPermission(
+  context: SessionContext,
+  managed: ManagedSession,
+  agent: Agent,
+  request: PermissionRequest,
+): void {
+  const { log, pendingPermissions, privilegedBroker } = context
+  const sessionId = managed.id
+  const { requestId, command, type } = request
+  log.info(`Permission request for session ${sessionId}:`, command)
+  const shown: PermissionRequest = { ...request, sessionId }
+  if (type === 'admin_approval' && command) {
+    const { commandHash, approvalTtlSeconds } = privilegedBroker.createRequest({
+      ...request,
+      command,
+      sessionId,
+    })
+    Object.assign(shown, { commandHash, approvalTtlSeconds })
+    if (hasActiveAdminRememberApproval(context, sessionId, commandHash)) {
+      const result = privilegedBroker.resolveApproval(requestId, true, { expectedCommandHash: commandHash })
+      if (result.ok) {
+        const ids = { sessionId, requestId, commandHash }
+        privilegedBroker.auditEvent('privileged_auto_approved_remember_window', ids)
+        return agent.respondToPermission(requestId, true, false)
+      }
+      log.warn(`Remember-window auto-approval skipped for ${requestId}: ${result.reason}`)
+    }
+  }
+  pendingPermissions.set(requestId, { sessionId, request: shown })
+  pushEvents(context, managed, { type: 'permission_request', request: shown })
+}
+
+/** The turn ends here, and the user has the word. Messages that wait stay where they are. */
+function handOver(context: SessionContext, managed: ManagedSession, agent: Agent, reason: AbortReason): void {
+  if (!managed.isProcessing) return
+  context.log.info(`Interrupting session ${managed.id}: ${reason}`)
+  agent.interruptForHandoff(reason)
+  flushDelta(context, managed)
+  setProcessing(context, managed, false)
+  void releaseBrowserPanes(context, managed.id)
+  pushEvents(context, managed, { type: 'complete', tokenUsage: managed.tokenUsage })
+}
+
+async function submitPlan(
+  context: SessionContext,
+  managed: ManagedSession,
+  agent: Agent,
+  path: string,
+): Promise<void> {
+  try {
+    const text = await readFile(path, 'utf8')
+    applyMessageChange(context, managed, addPlan(managed.messages, { path, text }, monotonic()))
+  } catch (error) {
+    return context.log.error('Failed to read plan file:', error)
+  }
+  managed.lastMessageRole = 'plan'
+  handOver(context, managed, agent, 'plan_submitted')
+  context.persist(managed)
+}
+
+function requestAuth(
+  context: SessionContext,
+  managed: ManagedSession,
+  agent: Agent,
+  request: AuthRequest,
+): void {
+  const change = addAuthRequest(managed.messages, request, monotonic())
+  handOver(context, managed, agent, 'auth_request')
+  applyMessageChange(context, managed, change)
+  context.persist(managed)
+}

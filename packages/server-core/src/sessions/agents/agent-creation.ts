@@ -1,0 +1,177 @@
+import { getMiniModel } from '@lumet/shared/config/model-registry'
+import { loadWorkspaceConfig } from '@lumet/shared/config/workspace-folder'
+import {
+  createBackendFromResolvedContext,
+  resolveBackendContext,
+  type BackendContext,
+} from '@lumet/shared/dadud/backend/backend-factory'
+import type { Agent, DadudBackendConfig } from '@lumet/shared/dadud/core/agent-types'
+import { hydratePreviousPermissionMode, setPermissionMode } from '@lumet/shared/dadud/permission-mode-state'
+import { McpPoolServer, type ToolPool } from '@lumet/shared/mcp/mcp-pool-server'
+import { getSessionPath } from '@lumet/shared/sessions/session-folders'
+import { getBoundDataSource } from '../../warehouse/workspace-bindings'
+import { buildAgentCallbacks, wireAgent } from './agent-callbacks'
+import { pushEvents } from '../event-push'
+import { buildBackendHostRuntimeContext, getSessionPlatform } from '../host-hooks'
+import type { ManagedSession } from '../managed-session'
+import { getSessionPermissionMode, persistOrvanApprovalMode } from '../requests/permission-mode'
+import type { SessionContext } from '../session-context'
+import { connectSources } from './session-sources'
+import { toolMetadataStore } from '../turns/tool-metadata-store'
+import { composeExtraSystemPrompt, giveWarehouseServer } from './warehouse-context'
+
+/** A session has one agent, made when it is first needed. Callers at the same time share one creation. */
+export async function getOrCreateDadud(context: SessionContext, managed: ManagedSession): Promise<Agent> {
+  if (managed.dadud) return managed.dadud
+  managed.dadudCreatePromise ??= createAgent(context, managed).finally(
+    () => (managed.dadudCreatePromise = undefined),
+  )
+  return managed.dadudCreatePromise
+}
+
+async function createAgent(context: SessionContext, managed: ManagedSession): Promise<Agent> {
+  const { id, workspace } = managed
+  await context.operations.ensureMessagesLoaded(managed)
+  managed.dataSourceId ??= getBoundDataSource(workspace.id)
+  const backend = resolveBackendContext({
+    sessionConnectionSlug: managed.llmConnection,
+    workspaceDefaultConnectionSlug: loadWorkspaceConfig(workspace.rootPath)?.defaults.defaultLlmConnection,
+    managedModel: managed.model,
+  })
+  const { slug } = backend.connection
+  if (!managed.connectionLocked) {
+    managed.llmConnection = slug
+    managed.connectionLocked = true
+    context.persist(managed)
+    pushEvents(context, managed, {
+      type: 'connection_changed',
+      connectionSlug: slug,
+      supportsBranching: true,
+    })
+  }
+  const sessionPath = getSessionPath(workspace.rootPath, id)
+  toolMetadataStore.setSessionDir(sessionPath)
+  try {
+    await openSourcePool(context, managed, sessionPath)
+    const agent: Agent = createBackendFromResolvedContext({
+      context: backend,
+      coreConfig: buildAgentConfig(context, managed, backend),
+      hostRuntime: buildBackendHostRuntimeContext(),
+    })
+    managed.dadud = agent
+    wireAgent(context, managed, agent)
+    const { authWarning, authWarningLevel: level = 'error' } = await agent.postInit()
+    if (authWarning) pushEvents(context, managed, { type: 'info', message: authWarning, level })
+    managed.mcpPool?.setSummarizeCallback?.(agent.getSummarizeCallback())
+    // The engine lists the pool's tools when it opens the session.
+    if (managed.enabledSourceSlugs?.length) await connectSources(context, managed, agent, 'agent creation')
+    await giveWarehouseServer(context, managed)
+    givePermissionMode(context, managed, agent)
+    if (managed.isDeleted) throw new Error(`Session ${id} was deleted`)
+    context.log.info(`Created ${agent.backendName} agent for session ${id}`, {
+      model: backend.resolvedModel,
+      isResuming: Boolean(managed.sdkSessionId),
+    })
+    return agent
+  } catch (error) {
+    await closeAgent(context, managed)
+    throw error
+  }
+}
+
+const NO_TOOLS: ToolPool = {
+  getProxyToolDefs: () => [],
+  callTool: async (name) => ({ content: `Unknown MCP proxy tool: ${name}`, isError: true }),
+}
+
+/** Also without sources: the engine takes a session with no server at all for one that only serves the app itself. */
+async function openSourcePool(
+  { sourceRuntime, log }: SessionContext,
+  managed: ManagedSession,
+  sessionPath: string,
+): Promise<void> {
+  managed.tokenRefreshManager ??= sourceRuntime?.createTokenRefresh()
+  const workspaceRootPath = managed.workspace.rootPath
+  managed.mcpPool = sourceRuntime?.createPool({ workspaceRootPath, sessionPath })
+  const server = new McpPoolServer(managed.mcpPool ?? NO_TOOLS, (text) => log.debug(text))
+  await server.start()
+  managed.poolServer = server
+}
+
+function buildAgentConfig(
+  context: SessionContext,
+  managed: ManagedSession,
+  { connection }: BackendContext,
+): DadudBackendConfig {
+  const { workspace, mcpPool, poolServer, systemPromptPreset, extraSystemPrompt, lastMessageAt } = managed
+  const platform = getSessionPlatform()
+  const isFork = managed.branchContextStrategy === 'sdk-fork'
+  managed.envOverrides = {
+    LUMET_WORKSPACE_PATH: workspace.rootPath,
+    ...(extraSystemPrompt && { LUMET_EXTRA_SYSTEM_PROMPT: extraSystemPrompt }),
+  }
+  return {
+    workspace,
+    miniModel: getMiniModel(connection) ?? connection.defaultModel,
+    thinkingLevel: managed.thinkingLevel,
+    session: {
+      id: managed.id,
+      workspaceRootPath: workspace.rootPath,
+      sdkSessionId: managed.sdkSessionId,
+      sdkCwd: managed.sdkCwd,
+      ...(isFork && {
+        branchFromSdkSessionId: managed.branchFromSdkSessionId,
+        branchFromSessionPath: managed.branchFromSessionPath,
+        branchFromSdkCwd: managed.branchFromSdkCwd,
+        branchFromSdkTurnId: managed.branchFromSdkTurnId,
+      }),
+      branchFromMessageId: managed.branchFromMessageId,
+      createdAt: lastMessageAt,
+      lastUsedAt: lastMessageAt,
+      workingDirectory: managed.workingDirectory,
+      dataSourceId: managed.dataSourceId,
+      database: managed.database,
+      model: managed.model,
+      llmConnection: managed.llmConnection,
+      permissionMode: managed.permissionMode,
+      previousPermissionMode: managed.previousPermissionMode,
+    },
+    mcpPool,
+    poolServerUrl: poolServer?.url,
+    envOverrides: managed.envOverrides,
+    isHeadless: false,
+    // One watcher serves all sessions of a workspace.
+    skipConfigWatcher: true,
+    automationSystem: context.automationSystems.get(workspace.rootPath),
+    systemPromptPreset: systemPromptPreset === 'mini' ? 'mini' : 'default',
+    extraSystemPrompt: composeExtraSystemPrompt(managed),
+    ...(platform?.isDebugMode && {
+      debugMode: { enabled: true, logFilePath: platform.getLogFilePath?.() },
+    }),
+    ...buildAgentCallbacks(context, managed),
+  }
+}
+
+function givePermissionMode(context: SessionContext, managed: ManagedSession, agent: Agent): void {
+  const { id, previousPermissionMode } = managed
+  const mode = getSessionPermissionMode(context, managed)
+  managed.permissionMode = mode
+  setPermissionMode(id, mode, { changedBy: 'restore' })
+  if (previousPermissionMode) hydratePreviousPermissionMode(id, previousPermissionMode)
+  agent.setPermissionMode(mode)
+  if (!managed.hasOwnPermissionMode) void persistOrvanApprovalMode(context, mode, id)
+}
+
+/** The next one who needs the session's agent gets a new one. */
+export async function closeAgent({ log }: SessionContext, managed: ManagedSession): Promise<void> {
+  const { dadud, poolServer } = managed
+  managed.dadud = null
+  managed.mcpPool = undefined
+  managed.poolServer = undefined
+  try {
+    dadud?.destroy()
+    await poolServer?.stop()
+  } catch (error) {
+    log.warn(`Failed to close the agent of session ${managed.id}:`, error)
+  }
+}

@@ -1,0 +1,85 @@
+import { randomUUID } from 'node:crypto'
+import { getMiniModel } from '@lumet/shared/config/model-registry'
+import type { Workspace } from '@lumet/shared/config/workspace-types'
+import {
+  createBackendFromResolvedContext,
+  type BackendContext,
+} from '@lumet/shared/dadud/backend/backend-factory'
+import type { Agent } from '@lumet/shared/dadud/core/agent-types'
+import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
+import { cleanupModeState } from '@lumet/shared/dadud/permission-mode-state'
+import type { ThinkingLevel } from '@lumet/shared/dadud/thinking-level'
+import { updateOrvanConnectionModels } from './connection-models'
+import { buildBackendHostRuntimeContext } from '../host-hooks'
+import type { SessionContext } from '../session-context'
+
+export interface DraftAgentOptions {
+  workspace: Workspace
+  backend: BackendContext
+  /** In front of the agent's lines in the log. */
+  purpose: string
+  workingDirectory?: string
+  model?: string
+  permissionMode?: PermissionMode
+  thinkingLevel?: ThinkingLevel
+}
+
+/**
+ * Works with an agent that belongs to no session, as where none exists yet, and leaves nothing of it behind: neither
+ * the agent nor the engine session that it opened.
+ */
+export async function withDraftAgent<Result>(
+  context: SessionContext,
+  options: DraftAgentOptions,
+  work: (agent: Agent) => Promise<Result>,
+): Promise<Result> {
+  const { workspace, backend, purpose, workingDirectory, model, permissionMode, thinkingLevel } = options
+  const id = `draft-${randomUUID()}`
+  const now = Date.now()
+  const agent: Agent = createBackendFromResolvedContext({
+    context: backend,
+    coreConfig: {
+      workspace,
+      miniModel: getMiniModel(backend.connection) ?? backend.connection.defaultModel,
+      thinkingLevel,
+      session: {
+        id,
+        workspaceRootPath: workspace.rootPath,
+        createdAt: now,
+        lastUsedAt: now,
+        workingDirectory,
+        model,
+        llmConnection: backend.connection.slug,
+        permissionMode,
+      },
+      envOverrides: { LUMET_WORKSPACE_PATH: workspace.rootPath },
+      isHeadless: false,
+      skipConfigWatcher: true,
+      onAvailableModelsUpdate: (models, currentModelId) =>
+        updateOrvanConnectionModels(context, backend.connection.slug, models, currentModelId),
+    },
+    hostRuntime: buildBackendHostRuntimeContext(),
+  })
+  agent.onDebug = (text) => context.log.info(`[${purpose}] ${text}`)
+  agent.onBackendAuthRequired = (reason) => context.log.warn(`Draft agent auth required: ${reason}`)
+  try {
+    if (model) agent.setModel(model)
+    if (permissionMode) agent.setPermissionMode(permissionMode)
+    await agent.postInit()
+    return await work(agent)
+  } finally {
+    await removeEngineSession(context, agent, workingDirectory ?? workspace.rootPath)
+    agent.destroy()
+    cleanupModeState(id)
+  }
+}
+
+async function removeEngineSession({ log }: SessionContext, agent: Agent, cwd: string): Promise<void> {
+  const id = agent.getSessionId()
+  if (!id) return
+  try {
+    await agent.deleteBackendSession?.(id, { cwd })
+  } catch (error) {
+    log.warn(`Draft agent cleanup failed for ${id}: ${(error as Error).message}`)
+  }
+}

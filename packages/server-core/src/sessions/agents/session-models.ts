@@ -1,0 +1,89 @@
+import { loadWorkspaceConfig } from '@lumet/shared/config/workspace-folder'
+import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspace-registry'
+import { resolveBackendContext, resolveSessionConnection } from '@lumet/shared/dadud/backend/backend-factory'
+import { refreshOrvanConnectionDefault, updateOrvanConnectionDefault } from './connection-models'
+import { withDraftAgent } from './draft-agents'
+import { pushEvents } from '../event-push'
+import type { ManagedSession } from '../managed-session'
+import type { SessionContext } from '../session-context'
+
+/** Names the session that the screen for new sessions is about to make. */
+const NEW_SESSION_DRAFT_ID = '__new_session_draft__'
+
+/** Null goes back to the default. A session that has begun keeps its connection. */
+export async function updateSessionModel(
+  context: SessionContext,
+  sessionId: string,
+  workspaceId: string,
+  model: string | null,
+  connectionSlug?: string,
+): Promise<void> {
+  const managed = context.sessions.get(sessionId)
+  if (managed) return setModel(context, managed, model, connectionSlug)
+  if (sessionId === NEW_SESSION_DRAFT_ID && model) {
+    return persistDraftModelSelection(context, workspaceId, model, connectionSlug)
+  }
+  context.log.warn(`[updateSessionModel] session ${sessionId} not found`)
+}
+
+async function setModel(
+  context: SessionContext,
+  managed: ManagedSession,
+  model: string | null,
+  connectionSlug?: string,
+): Promise<void> {
+  const defaults = loadWorkspaceConfig(managed.workspace.rootPath)?.defaults
+  if (connectionSlug && !managed.connectionLocked) managed.llmConnection = connectionSlug
+  const connection = resolveSessionConnection(managed.llmConnection, defaults?.defaultLlmConnection)
+  managed.model = model === null ? undefined : model || connection.defaultModel
+  if (managed.model) updateOrvanConnectionDefault(context, connection.slug, managed.model)
+  context.persist(managed)
+  pushEvents(context, managed, { type: 'session_model_changed', model: managed.model ?? null })
+  context.log.info(`Session ${managed.id} model updated to: ${managed.model ?? '(global config)'}`)
+
+  const agent = managed.dadud
+  const effectiveModel = managed.model ?? (defaults?.model || connection.defaultModel)
+  if (!agent || !effectiveModel) return
+  agent.setModel(effectiveModel)
+  // The engine may offer other commands with another model.
+  Promise.resolve(agent.refreshAvailableCommands?.())
+    .then(() => refreshOrvanConnectionDefault(context, connection.slug, 'session model update'))
+    .catch((error: Error) =>
+      context.log.warn(`Orvan model follow-up refresh failed for session ${managed.id}: ${error.message}`),
+    )
+}
+
+/** The engine keeps the model that was chosen last as its default, so that the new session starts with it. */
+async function persistDraftModelSelection(
+  context: SessionContext,
+  workspaceId: string,
+  model: string,
+  connectionSlug?: string,
+): Promise<void> {
+  const workspace = getWorkspaceByNameOrId(workspaceId)
+  if (!workspace) {
+    return context.log.warn(`[persistDraftModelSelection] workspace ${workspaceId} not found`)
+  }
+  const defaults = loadWorkspaceConfig(workspace.rootPath)?.defaults
+  const backend = resolveBackendContext({
+    sessionConnectionSlug: connectionSlug,
+    workspaceDefaultConnectionSlug: defaults?.defaultLlmConnection,
+    managedModel: model,
+  })
+  const workingDirectory = defaults?.workingDirectory
+  const options = {
+    workspace,
+    backend,
+    workingDirectory,
+    model: backend.resolvedModel,
+    purpose: 'draft model',
+  }
+  try {
+    await withDraftAgent(context, options, async (agent) => {
+      await agent.refreshAvailableCommands?.()
+      await refreshOrvanConnectionDefault(context, backend.connection.slug, 'draft model selection')
+    })
+  } catch (error) {
+    context.log.warn(`Draft model persistence failed: ${(error as Error).message}`)
+  }
+}

@@ -1,0 +1,78 @@
+import type { SpawnSessionRequest, SpawnSessionResult } from '@lumet/shared/dadud/core/agent-types'
+import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
+import { readFileAttachment } from '@lumet/shared/utils/read-file-attachment'
+import { getWorkspaceAllowedDirs, validateFilePath } from '../../handlers/file-path-guard'
+import type { ManagedSession } from '../managed-session'
+import type { SessionContext } from '../session-context'
+
+type NamedFile = NonNullable<SpawnSessionRequest['attachments']>[number]
+
+/**
+ * An agent opens a further session, which takes over what the request leaves out. Its permission mode is the app's,
+ * whatever the request says: no agent raises its own.
+ */
+export async function spawnSession(
+  context: SessionContext,
+  managed: ManagedSession,
+  request: SpawnSessionRequest,
+): Promise<SpawnSessionResult> {
+  const { operations, log } = context
+  const { name, prompt, workingDirectory, attachments } = request
+  log.info(`Session ${managed.id} spawns a session: ${name ?? '(unnamed)'}`)
+  const { id } = await operations.createSession(managed.workspace.id, {
+    name,
+    slugHint: name ?? prompt,
+    workingDirectory,
+    llmConnection: request.llmConnection ?? managed.llmConnection,
+    model: request.model ?? managed.model,
+    enabledSourceSlugs: request.enabledSourceSlugs ?? managed.enabledSourceSlugs,
+    thinkingLevel: request.thinkingLevel ?? managed.thinkingLevel,
+    labels: request.labels ?? managed.labels,
+  })
+  const files = await readAttachments(context, managed, attachments, workingDirectory)
+  context.sendEvent({ type: 'session_created', sessionId: id }, managed.workspace.id)
+  operations
+    .sendMessage(id, prompt, files)
+    .catch((error: unknown) => log.error(`Failed to start the spawned session ${id}:`, error))
+  const spawned = context.sessions.get(id)
+  return {
+    sessionId: id,
+    name: spawned?.name ?? name ?? id,
+    status: 'started',
+    connection: spawned?.llmConnection,
+    model: spawned?.model,
+  }
+}
+
+/** An agent writes to another session. */
+export async function sendDadudMessage(
+  context: SessionContext,
+  managed: ManagedSession,
+  sessionId: string,
+  message: string,
+  attachments?: NamedFile[],
+): Promise<void> {
+  const files = await readAttachments(context, managed, attachments)
+  await context.operations.sendMessage(sessionId, message, files)
+}
+
+/** Whatever may not be read, or isn't there, is left out. */
+async function readAttachments(
+  { log }: SessionContext,
+  { workspace }: ManagedSession,
+  attachments: NamedFile[] = [],
+  workingDirectory?: string,
+): Promise<FileAttachment[] | undefined> {
+  const folders = [...getWorkspaceAllowedDirs(workspace.id), ...(workingDirectory ? [workingDirectory] : [])]
+  const files: FileAttachment[] = []
+  for (const { path, name } of attachments) {
+    try {
+      const file = readFileAttachment(await validateFilePath(path, folders))
+      if (file) files.push({ ...file, name: name ?? file.name })
+      else log.warn(`Attachment not found: ${path}`)
+    } catch (error) {
+      log.warn(`Blocked attachment path ${path}: ${(error as Error).message}`)
+    }
+  }
+  return files.length > 0 ? files : undefined
+}

@@ -1,0 +1,70 @@
+import { mkdtempSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import type { Session } from '@lumet/shared/sessions/session-projection'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { createTestContext, fakeAgent, type TestContext } from '../fixtures/test-context'
+import type { ManagedSession } from '../managed-session'
+import { spawnSession } from './session-spawning'
+import { getSessions } from '../session-lists'
+import { createSessionToolFunctions } from './session-tool-functions'
+
+const sendMessage = vi.fn(async () => {})
+const createSession = vi.fn(async () => ({ id: 'new' }) as Session)
+const setPendingSourceActivationRestart = vi.fn()
+const agent = fakeAgent({
+  onSourceActivationRequest: async (slug: string) => slug === 'crm',
+  getCurrentTurnUserMessage: () => 'Ask the CRM',
+  setPendingSourceActivationRestart,
+})
+let context: TestContext
+let managed: ManagedSession
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  context = createTestContext({
+    createSession,
+    sendMessage,
+    getSessions: (workspaceId) => getSessions(context, workspaceId),
+  })
+  managed = context.addSession('one', { model: 'm', labels: ['mine'], permissionMode: 'allow-all' })
+})
+
+test('a spawned session takes over what the agent leaves out, but neither a mode nor a secret', async () => {
+  const folder = mkdtempSync(join(homedir(), 'files-'))
+  for (const name of ['notes.txt', '.env']) writeFileSync(join(folder, name), 'text')
+  const attachments = ['notes.txt', '.env', 'missing.txt'].map((name) => ({ path: join(folder, name) }))
+  const request = { prompt: 'Look', labels: [], permissionMode: 'allow-all', attachments } as const
+  const result = await spawnSession(context, managed, { ...request, labels: [], attachments })
+  expect(result).toMatchObject({ sessionId: 'new', status: 'started' })
+  const options = createSession.mock.lastCall as unknown[]
+  expect(options[1]).toMatchObject({ model: 'm', labels: [] })
+  expect(options[1]).not.toHaveProperty('permissionMode')
+  expect(sendMessage).toHaveBeenCalledWith('new', 'Look', [expect.objectContaining({ name: 'notes.txt' })])
+  expect(context.events).toMatchObject([{ type: 'session_created', sessionId: 'new' }])
+})
+
+test('an agent finds sessions, a page at a time', () => {
+  for (let n = 0; n < 120; n++) {
+    context.addSession(`s${n}`, { name: `Report ${n}`, createdAt: n, sessionStatus: n % 2 ? 'done' : 'todo' })
+  }
+  const { listSessionsFn } = createSessionToolFunctions(context, managed, agent)
+  expect(listSessionsFn({ search: 'REPORT', limit: 500 })).toMatchObject({ total: 120, returned: 100 })
+  const second = listSessionsFn({ status: 'done', limit: 1, offset: 1 })
+  expect(second).toMatchObject({ total: 60, sessions: [{ id: 's117', name: 'Report 117', labels: [] }] })
+})
+
+test('names stand for statuses, and a source that works runs the turn again', async () => {
+  const { resolveStatusFn, activateSourceInSessionFn } = createSessionToolFunctions(context, managed, agent)
+  expect(resolveStatusFn('DONE').resolved).toBe('done')
+  expect(resolveStatusFn('nope')).toEqual({
+    resolved: undefined,
+    available: expect.arrayContaining(['todo']),
+  })
+  expect(await activateSourceInSessionFn('broken')).toMatchObject({ ok: false })
+  expect(await activateSourceInSessionFn('crm')).toEqual({ ok: true, availability: 'next-turn' })
+  expect(setPendingSourceActivationRestart).toHaveBeenCalledExactlyOnceWith({
+    sourceSlug: 'crm',
+    userMessage: 'Ask the CRM',
+  })
+})

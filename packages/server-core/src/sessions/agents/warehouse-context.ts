@@ -1,0 +1,74 @@
+import { composeCitationBlock, getSessionCitations } from '../../warehouse/citations'
+import { buildAcpMcpServer } from '../../warehouse/server-launch'
+import { TAVREL_TOOL_GUIDE } from '../../warehouse/tool-guide'
+import type { ManagedSession } from '../managed-session'
+import type { SessionContext } from '../session-context'
+
+/** What a session's agent is told beside the conversation; a workflow's own instructions stand last. */
+export function composeExtraSystemPrompt({ id, extraSystemPrompt }: ManagedSession): string {
+  const { block } = composeCitationBlock(getSessionCitations(id))
+  return [TAVREL_TOOL_GUIDE, block, extraSystemPrompt].filter(Boolean).join('\n\n')
+}
+
+/**
+ * Gives a new agent the warehouse's server, also before a data source is bound: the agent then knows its tools, which
+ * ask to bind one. Without the server the session goes on.
+ */
+export async function giveWarehouseServer({ log }: SessionContext, managed: ManagedSession): Promise<void> {
+  try {
+    const server = await buildAcpMcpServer()
+    managed.dadud?.setExtraMcpServers?.([server])
+    log.info(`Injected TAVREL MCP server for session ${managed.id} (workspace ${managed.workspace.id})`)
+  } catch (error) {
+    log.warn(`Failed to inject TAVREL MCP server for session ${managed.id}:`, error)
+  }
+}
+
+/** False for a session that is not live. The change holds from the next message on. */
+export function applyTavrelSessionContext({ sessions, log }: SessionContext, sessionId: string): boolean {
+  const managed = sessions.get(sessionId)
+  if (!managed) return false
+  try {
+    managed.dadud?.setExtraSystemPrompt?.(composeExtraSystemPrompt(managed))
+  } catch (error) {
+    log.warn(`Failed to change the agent of session ${sessionId}:`, error)
+  }
+  return true
+}
+
+export function applyWorkspaceTavrelContext(context: SessionContext, workspaceId: string): void {
+  for (const { id, workspace } of context.sessions.values()) {
+    if (workspace.id === workspaceId) applyTavrelSessionContext(context, id)
+  }
+}
+
+export async function setSessionDataSource(
+  context: SessionContext,
+  sessionId: string,
+  dataSourceId: string,
+): Promise<void> {
+  const managed = context.sessions.get(sessionId)
+  if (!managed) return
+  managed.dataSourceId = dataSourceId
+  context.persist(managed)
+  await managed.dadud?.setSessionDataSourceId?.(dataSourceId)
+  context.log.info(`Session ${sessionId} data source switched to ${dataSourceId}`)
+}
+
+/** Chats that began while the workspace had no data source go on with its first one. */
+export async function adoptDataSource(
+  context: SessionContext,
+  workspaceId: string,
+  dataSourceId: string,
+): Promise<void> {
+  for (const { id, workspace, dataSourceId: own } of context.sessions.values()) {
+    if (workspace.id !== workspaceId || own) continue
+    await setSessionDataSource(context, id, dataSourceId).catch((error: unknown) =>
+      context.log.warn(`Failed to give session ${id} its data source:`, error),
+    )
+  }
+}
+
+export function getSessionDataSource({ sessions }: SessionContext, sessionId: string): string | null {
+  return sessions.get(sessionId)?.dataSourceId ?? null
+}

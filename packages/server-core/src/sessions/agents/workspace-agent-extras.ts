@@ -1,0 +1,18 @@
+import type { AcpMcpServer } from '@lumet/shared/dadud/core/agent-types'
+import type { SessionContext } from '../session-context'
+
+/** Reaches all live agents of a workspace at once; those to come get theirs when they are made. */
+export function setWorkspaceExtraMcpServers(
+  { sessions, log }: SessionContext,
+  workspaceId: string,
+  servers: AcpMcpServer[],
+): void {
+  for (const { id, workspace, dadud } of sessions.values()) {
+    if (workspace.id !== workspaceId) continue
+    try {
+      dadud?.setExtraMcpServers?.(servers)
+    } catch (error) {
+      log.warn(`Failed to change the agent of session ${id}:`, error)
+    }
+  }
+}

@@ -1,0 +1,144 @@
+import type { AnnotationV1 } from '@lumet/shared/sessions/annotation-types'
+import type { Message } from '@lumet/shared/sessions/message-types'
+import {
+  addAnnotation,
+  removeAnnotation,
+  updateAnnotation,
+  type AnnotationPatch,
+  type AnnotationResult,
+} from './annotations'
+import { applyMessageChange, pushEvents } from '../event-push'
+import { markEngineHistoryCurrent, type ManagedSession } from '../managed-session'
+import { monotonic } from '../message-clock'
+import { findMessageForContentUpdate } from '../message-loading'
+import { isOlderThanEngineSession } from '../engine-sessions/own-messages'
+import { clearPendingPlanExecution } from '../turns/plan-approval'
+import { claimTurn, isCurrentTurn } from '../turns/processing-state'
+import { getLastFinalAssistantMessageId } from './read-state'
+import type { SessionContext } from '../session-context'
+import { rehydrateStoredAttachments } from '../turns/stored-attachments'
+import { runTurn } from '../turns/turn-runner'
+import { checkMessageEdit, editUserMessage } from '../turns/user-messages'
+
+/** Says the latest message in other words, and has its turn run again. What fails before that changes nothing. */
+export async function updateMessageContent(
+  context: SessionContext,
+  sessionId: string,
+  messageId: string,
+  content: string,
+): Promise<void> {
+  const managed = context.sessions.get(sessionId)
+  if (!managed) throw new Error(`Session ${sessionId} not found`)
+  await context.operations.ensureMessagesLoaded(managed)
+  if (managed.isProcessing) throw new Error('Cannot edit a message while the session is processing')
+  const id = findMessageForContentUpdate(managed, messageId)?.message.id ?? messageId
+  checkMessageEdit(managed.messages, id, content)
+
+  // Other messages wait from here on, as behind any turn.
+  const turn = claimTurn(context, managed)
+  try {
+    const { attachments: storedAttachments } = managed.messages.find((message) => message.id === id)!
+    const attachments = rehydrateStoredAttachments(storedAttachments)
+    await rewindEngine(context, managed, id)
+    if (!isCurrentTurn(managed, turn)) throw new Error('The edit was stopped')
+    const message = replaceMessage(context, managed, id, content)
+    const entry = { messageId: id, message, attachments, storedAttachments }
+    void runTurn(context, managed, { turn, entry })
+  } catch (error) {
+    context.log.warn(`Cannot update message ${id} in session ${managed.id}:`, error)
+    if (isCurrentTurn(managed, turn)) await context.operations.onProcessingStopped(managed.id, 'error')
+    throw error
+  }
+}
+
+/** To before the message, which the engine may never have got. */
+async function rewindEngine(
+  context: SessionContext,
+  managed: ManagedSession,
+  messageId: string,
+): Promise<void> {
+  const agent = await context.operations.getOrCreateDadud(managed)
+  if (!agent.rewindToUserTurn) throw new Error('This session backend does not support editing sent messages')
+  if (!managed.sdkSessionId) return
+  const turns = managed.messages.filter(
+    (message) => message.role === 'user' && !isOlderThanEngineSession(managed, message),
+  )
+  const index = turns.findIndex(({ id }) => id === messageId)
+  if (index >= 0) await agent.rewindToUserTurn(index)
+}
+
+/** Gives the new text. */
+function replaceMessage(
+  context: SessionContext,
+  managed: ManagedSession,
+  messageId: string,
+  content: string,
+): string {
+  const isWaiting = ({ id }: Message): boolean => managed.messageQueue.some((entry) => entry.messageId === id)
+  const waiting = managed.messages.filter(isWaiting)
+  const timestamp = monotonic()
+  const said = managed.messages.filter((message) => !isWaiting(message))
+  const change = editUserMessage(said, messageId, content, timestamp)
+  applyMessageChange(context, managed, { ...change, messages: [...change.messages, ...waiting] })
+  // Clients have dropped all that stood behind the edited message.
+  for (const message of waiting)
+    pushEvents(context, managed, { type: 'user_message', message, status: 'queued' })
+
+  managed.lastMessageRole = 'user'
+  managed.lastFinalMessageId = getLastFinalAssistantMessageId(change.messages)
+  managed.lastMessageAt = timestamp
+  markEngineHistoryCurrent(managed)
+  context.persist(managed)
+  void clearPendingPlanExecution(context, managed.id)
+  const dropped = said.length - change.messages.length
+  context.log.info(`Updated message ${messageId} in session ${managed.id}; dropped ${dropped} stale messages`)
+  return change.messages.at(-1)!.content
+}
+
+export function addMessageAnnotation(
+  context: SessionContext,
+  sessionId: string,
+  messageId: string,
+  annotation: AnnotationV1,
+): void {
+  annotate(context, sessionId, 'add', ({ messages, id }) =>
+    addAnnotation(messages, id, messageId, annotation),
+  )
+}
+
+export function updateMessageAnnotation(
+  context: SessionContext,
+  sessionId: string,
+  messageId: string,
+  annotationId: string,
+  patch: AnnotationPatch,
+): void {
+  annotate(context, sessionId, 'update', ({ messages, id }) =>
+    updateAnnotation(messages, id, messageId, annotationId, patch),
+  )
+}
+
+export function removeMessageAnnotation(
+  context: SessionContext,
+  sessionId: string,
+  messageId: string,
+  annotationId: string,
+): void {
+  annotate(context, sessionId, 'remove', ({ messages, id }) =>
+    removeAnnotation(messages, id, messageId, annotationId),
+  )
+}
+
+function annotate(
+  context: SessionContext,
+  sessionId: string,
+  verb: string,
+  change: (managed: ManagedSession) => AnnotationResult,
+): void {
+  const managed = context.sessions.get(sessionId)
+  if (!managed) return context.log.warn(`Cannot ${verb} annotation: session ${sessionId} not found`)
+  const result = change(managed)
+  if ('refusal' in result) return context.log.warn(result.refusal)
+  applyMessageChange(context, managed, result)
+  context.persist(managed)
+}

@@ -1,0 +1,59 @@
+import type { Message } from '@lumet/shared/sessions/message-types'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { createTestContext, type TestContext } from '../fixtures/test-context'
+import {
+  getUnreadSummary,
+  markAllSessionsRead,
+  markSessionRead,
+  markSessionUnread,
+  setActiveViewingSession,
+} from './read-state'
+
+const answer: Message = { id: 'a1', role: 'assistant', content: '', timestamp: 1 }
+let context: TestContext
+const pushes = () => vi.mocked(context.eventSink!).mock.calls.length
+
+const updateBadgeCount = vi.fn()
+
+beforeEach(() => {
+  context = createTestContext({
+    flushSession: async () => {},
+    getUnreadSummary: () => getUnreadSummary(context),
+  })
+  context.hooks = { updateBadgeCount } as Partial<TestContext['hooks']> as TestContext['hooks']
+})
+
+test('reading a session is noted once, and not while it works', async () => {
+  const managed = context.addSession('one', { hasUnread: true, isProcessing: true, messages: [answer] })
+  await markSessionRead(context, 'one')
+  expect([managed.hasUnread, pushes()]).toEqual([true, 0])
+  managed.isProcessing = false
+  setActiveViewingSession(context, 'one', 'ws')
+  await vi.waitFor(() => expect(pushes()).toBe(1))
+  expect(managed).toMatchObject({ hasUnread: false, lastReadMessageId: 'a1' })
+  await markSessionRead(context, 'one')
+  expect(pushes()).toBe(1)
+  expect(updateBadgeCount).toHaveBeenLastCalledWith(0)
+  await markSessionUnread(context, 'one')
+  expect(managed).toMatchObject({ hasUnread: true, lastReadMessageId: undefined })
+  expect(updateBadgeCount).toHaveBeenLastCalledWith(1)
+  setActiveViewingSession(context, null, 'ws')
+  expect(context.viewedSessions.size).toBe(0)
+})
+
+test('all read means all that count as unread, but for those at work', async () => {
+  context.addSession('plain', { hasUnread: true })
+  for (const field of ['hidden', 'isArchived', 'isProcessing']) {
+    context.addSession(field, { hasUnread: true, [field]: true })
+  }
+  expect(getUnreadSummary(context)).toEqual({
+    totalUnreadSessions: 2,
+    byWorkspace: { ws: 2 },
+    hasUnreadByWorkspace: { ws: true },
+  })
+  await markAllSessionsRead(context, 'ws')
+  await markAllSessionsRead(context, 'ws')
+  const unread = [...context.sessions.values()].filter(({ hasUnread }) => hasUnread).map(({ id }) => id)
+  expect(unread).toEqual(['hidden', 'isArchived', 'isProcessing'])
+  expect(pushes()).toBe(1)
+})

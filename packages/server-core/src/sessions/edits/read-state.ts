@@ -1,0 +1,79 @@
+import { getWorkspaces } from '@lumet/shared/config/workspace-registry'
+import type { Message } from '@lumet/shared/sessions/message-types'
+import type { SessionContext } from '../session-context'
+import type { UnreadSummary } from '../session-operations'
+import { pushUnreadSummary } from '../workspace-pushes'
+
+export function getLastFinalAssistantMessageId(messages: readonly Message[]): string | undefined {
+  return messages.findLast(({ role, isIntermediate }) => role === 'assistant' && !isIntermediate)?.id
+}
+
+/** A session that works keeps its state: the end of its turn decides. */
+export async function markSessionRead(context: SessionContext, sessionId: string): Promise<void> {
+  const managed = context.sessions.get(sessionId)
+  if (!managed || managed.isProcessing) return
+  const lastMessageId = getLastFinalAssistantMessageId(managed.messages) ?? managed.lastReadMessageId
+  if (!managed.hasUnread && lastMessageId === managed.lastReadMessageId) return
+  managed.lastReadMessageId = lastMessageId
+  managed.hasUnread = false
+  context.persist(managed)
+  await context.operations.flushSession(sessionId)
+  pushUnreadSummary(context)
+}
+
+export async function markSessionUnread(context: SessionContext, sessionId: string): Promise<void> {
+  const managed = context.sessions.get(sessionId)
+  if (!managed) return
+  managed.hasUnread = true
+  managed.lastReadMessageId = undefined
+  context.persist(managed)
+  await context.operations.flushSession(sessionId)
+  pushUnreadSummary(context)
+}
+
+export async function markAllSessionsRead(context: SessionContext, workspaceId: string): Promise<void> {
+  const unread = [...context.sessions.values()].filter(
+    ({ workspace, hidden, isArchived, isProcessing, hasUnread }) =>
+      workspace.id === workspaceId && hasUnread && !hidden && !isArchived && !isProcessing,
+  )
+  if (unread.length === 0) return
+  for (const managed of unread) {
+    managed.hasUnread = false
+    context.persist(managed)
+  }
+  await Promise.all(unread.map(({ id }) => context.operations.flushSession(id)))
+  pushUnreadSummary(context)
+}
+
+export function getUnreadSummary({ sessions }: Pick<SessionContext, 'sessions'>): UnreadSummary {
+  const byWorkspace = Object.fromEntries(getWorkspaces().map(({ id }) => [id, 0]))
+  for (const { workspace, hidden, isArchived, hasUnread } of sessions.values()) {
+    if (hasUnread && !hidden && !isArchived) {
+      byWorkspace[workspace.id] = (byWorkspace[workspace.id] ?? 0) + 1
+    }
+  }
+  const counts = Object.entries(byWorkspace)
+  return {
+    totalUnreadSessions: counts.reduce((total, [, count]) => total + count, 0),
+    byWorkspace,
+    hasUnreadByWorkspace: Object.fromEntries(counts.map(([id, count]) => [id, count > 0])),
+  }
+}
+
+/** The session that the workspace's windows show now, if any. */
+export function setActiveViewingSession(
+  context: SessionContext,
+  sessionId: string | null,
+  workspaceId: string,
+): void {
+  if (!sessionId) return clearActiveViewingSession(context, workspaceId)
+  context.viewedSessions.set(workspaceId, sessionId)
+  if (context.sessions.get(sessionId)?.hasUnread) void markSessionRead(context, sessionId)
+}
+
+export function clearActiveViewingSession(
+  { viewedSessions }: Pick<SessionContext, 'viewedSessions'>,
+  workspaceId: string,
+): void {
+  viewedSessions.delete(workspaceId)
+}

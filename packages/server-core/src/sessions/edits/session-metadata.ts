@@ -1,0 +1,92 @@
+import { truncateTitle } from '@lumet/shared/dadud/core/title-text'
+import type { SessionEventBody } from '@lumet/shared/protocol/session-events'
+import { pushEvents } from '../event-push'
+import type { ManagedSession } from '../managed-session'
+import type { SessionContext } from '../session-context'
+import { pushUnreadSummary } from '../workspace-pushes'
+
+/** For so long, an edit of the session's file from outside waits, lest it put the old value back. */
+const WRITE_GUARD_MS = 5000
+
+export async function flagSession(context: SessionContext, sessionId: string): Promise<void> {
+  await setFlag(context, sessionId, true)
+}
+
+export async function unflagSession(context: SessionContext, sessionId: string): Promise<void> {
+  await setFlag(context, sessionId, false)
+}
+
+async function setFlag(context: SessionContext, sessionId: string, isFlagged: boolean): Promise<void> {
+  const managed = context.sessions.get(sessionId)
+  if (!managed) return
+  managed.isFlagged = isFlagged
+  await saveAndTell(context, managed, { type: isFlagged ? 'session_flagged' : 'session_unflagged' })
+  notifyWatcher(context, managed)
+}
+
+export async function archiveSession(context: SessionContext, sessionId: string): Promise<void> {
+  await setArchived(context, sessionId, Date.now())
+}
+
+export async function unarchiveSession(context: SessionContext, sessionId: string): Promise<void> {
+  await setArchived(context, sessionId, undefined)
+}
+
+async function setArchived(context: SessionContext, sessionId: string, archivedAt?: number): Promise<void> {
+  const managed = context.sessions.get(sessionId)
+  if (!managed) return
+  const isArchived = archivedAt !== undefined
+  Object.assign(managed, { isArchived, archivedAt })
+  await saveAndTell(context, managed, { type: isArchived ? 'session_archived' : 'session_unarchived' })
+  pushUnreadSummary(context)
+}
+
+export async function setSessionStatus(
+  context: SessionContext,
+  sessionId: string,
+  sessionStatus: string,
+): Promise<void> {
+  const managed = context.sessions.get(sessionId)
+  if (!managed) return
+  managed.sessionStatus = sessionStatus
+  managed._metadataWriteGuardUntil = Date.now() + WRITE_GUARD_MS
+  await saveAndTell(context, managed, { type: 'session_status_changed', sessionStatus })
+  notifyWatcher(context, managed)
+}
+
+export function setSessionLabels(context: SessionContext, sessionId: string, labels: string[]): void {
+  const managed = context.sessions.get(sessionId)
+  if (!managed) return
+  managed.labels = labels
+  managed._metadataWriteGuardUntil = Date.now() + WRITE_GUARD_MS
+  void saveAndTell(context, managed, { type: 'labels_changed', labels }).then(() =>
+    notifyWatcher(context, managed),
+  )
+}
+
+export async function renameSession(context: SessionContext, sessionId: string, name: string): Promise<void> {
+  const managed = context.sessions.get(sessionId)
+  if (!managed) return
+  const title = truncateTitle(name)
+  // First the engine, or its next list of sessions would bring the old title back.
+  await context.operations.syncExternalBackendTitleIfSupported(managed, title)
+  managed.name = title
+  await saveAndTell(context, managed, { type: 'title_generated', title })
+  notifyWatcher(context, managed)
+}
+
+/** Whoever reads the session's file on the event finds the change there. */
+export async function saveAndTell(
+  context: SessionContext,
+  managed: ManagedSession,
+  event: SessionEventBody,
+): Promise<void> {
+  context.persist(managed)
+  await context.operations.flushSession(managed.id)
+  pushEvents(context, managed, event)
+}
+
+/** Automations hear of a session's metadata from the watcher, which may not see the server's own writes. */
+function notifyWatcher({ configWatchers }: SessionContext, { id, workspace }: ManagedSession): void {
+  configWatchers.get(workspace.rootPath)?.notifyFileChange(`sessions/${id}/session.jsonl`)
+}

@@ -1,0 +1,82 @@
+import { getLlmConnection } from '@lumet/shared/config/llm-connections'
+import type { ThinkingLevel } from '@lumet/shared/dadud/thinking-level'
+import { invalidateContextFileCache } from '@lumet/shared/prompts/project-context-files'
+import { invalidateSkillsCache } from '@lumet/shared/skills/skill-folders'
+import { loadAllSources } from '@lumet/shared/sources/source-lookup'
+import { isValidWorkingDirectory } from '../../services/server-paths'
+import { pushEvents } from '../event-push'
+import type { SessionContext } from '../session-context'
+import { saveAndTell } from './session-metadata'
+import { resolveSupportsBranching } from '../session-projection'
+import { connectSources } from '../agents/session-sources'
+
+// What a session works with. A live agent takes each change up at once.
+
+/** Only before the first message. */
+export async function setSessionConnection(
+  context: SessionContext,
+  sessionId: string,
+  connectionSlug: string,
+): Promise<void> {
+  const managed = context.sessions.get(sessionId)
+  if (!managed) throw new Error(`Session ${sessionId} not found`)
+  await context.operations.ensureMessagesLoaded(managed)
+  if (managed.messages.length > 0) throw new Error('Cannot change connection after session has started')
+  if (!getLlmConnection(connectionSlug)) throw new Error(`LLM connection "${connectionSlug}" not found`)
+  managed.llmConnection = connectionSlug
+  context.log.info(`Set LLM connection for session ${sessionId} to ${connectionSlug}`)
+  const supportsBranching = resolveSupportsBranching(managed)
+  await saveAndTell(context, managed, { type: 'connection_changed', connectionSlug, supportsBranching })
+}
+
+export async function setSessionSources(
+  context: SessionContext,
+  sessionId: string,
+  sourceSlugs: string[],
+): Promise<void> {
+  const managed = context.sessions.get(sessionId)
+  if (!managed) throw new Error(`Session not found: ${sessionId}`)
+  context.log.info(`Setting sources for session ${sessionId}:`, sourceSlugs)
+  managed.enabledSourceSlugs = sourceSlugs
+  const agent = managed.dadud
+  if (agent) {
+    agent.setAllSources(loadAllSources(managed.workspace.rootPath))
+    await connectSources(context, managed, agent, 'source config change')
+  }
+  context.persist(managed)
+  pushEvents(context, managed, { type: 'sources_changed', enabledSourceSlugs: sourceSlugs })
+}
+
+export function updateWorkingDirectory(context: SessionContext, sessionId: string, path: string): void {
+  const managed = context.sessions.get(sessionId)
+  if (!managed) return
+  const check = isValidWorkingDirectory(path)
+  if (!check.valid) {
+    context.log.warn(`Session ${sessionId}: rejected working directory "${path}" — ${check.reason}`)
+    return pushEvents(context, managed, { type: 'working_directory_error', error: check.reason })
+  }
+  const workingDirectory = path.trim()
+  managed.workingDirectory = workingDirectory
+  invalidateContextFileCache(workingDirectory)
+  invalidateSkillsCache()
+  const { dadud, sdkSessionId, messages, messagesLoaded, messageCount = 0 } = managed
+  const isNew = !dadud && !sdkSessionId && (messagesLoaded ? messages.length : messageCount) === 0
+  // Later the engine keeps the session's transcript under the folder in which it began.
+  if (isNew) managed.sdkCwd = workingDirectory
+  dadud?.updateWorkingDirectory(workingDirectory)
+  context.persist(managed)
+  pushEvents(context, managed, { type: 'working_directory_changed', workingDirectory })
+}
+
+export function setSessionThinkingLevel(
+  context: SessionContext,
+  sessionId: string,
+  level: ThinkingLevel,
+): void {
+  const managed = context.sessions.get(sessionId)
+  if (!managed) return
+  managed.thinkingLevel = level
+  managed.dadud?.setThinkingLevel(level)
+  context.log.info(`Session ${sessionId}: thinking level set to ${level}`)
+  context.persist(managed)
+}

@@ -1,0 +1,50 @@
+import { getEngineFolder, withEngineSessionAgent } from './engine-session-agents'
+import { applyEngineHistory } from './history-merge'
+import {
+  getActivityTime,
+  isEngineCanonical,
+  markEngineHistoryCurrent,
+  type ManagedSession,
+} from '../managed-session'
+import type { SessionContext } from '../session-context'
+
+export function needsEngineHistory(managed: ManagedSession): boolean {
+  const { externalMessagesLoadedThroughAt: loadedThrough, isProcessing, isTurnStarting } = managed
+  if (isEngineCanonical(managed)) {
+    // The running turn adds to the messages in memory.
+    if (isProcessing && !isTurnStarting) return false
+    return loadedThrough === undefined || getActivityTime(managed) > loadedThrough
+  }
+  const hasNoMessages = managed.messages.length === 0
+  return Boolean(managed.sdkSessionId) && hasNoMessages && !managed.externalMessagesLoadAttempted
+}
+
+type Outcome = 'loaded' | 'empty' | 'unavailable' | 'failed'
+
+/** Never fails: without the engine, what the session's file has is shown. */
+export async function loadEngineHistory(context: SessionContext, managed: ManagedSession): Promise<Outcome> {
+  const outcome = await tryLoad(context, managed)
+  managed.externalMessagesLoadAttempted = outcome !== 'unavailable'
+  if (outcome === 'loaded' || outcome === 'empty') markEngineHistoryCurrent(managed)
+  return outcome
+}
+
+async function tryLoad(context: SessionContext, managed: ManagedSession): Promise<Outcome> {
+  const { id, sdkSessionId } = managed
+  try {
+    const history = await withEngineSessionAgent(context, managed, (agent, engineSessionId) =>
+      agent.loadSessionMessages?.(engineSessionId, { cwd: getEngineFolder(managed) }),
+    )
+    if (!history) {
+      context.log.debug(`No engine offers the history of session ${id} (engine session ${sdkSessionId})`)
+      return 'unavailable'
+    }
+    applyEngineHistory(context, managed, history, 'provider-native message load')
+    const count = history.messages.length
+    context.log.info(`Loaded ${count} provider-native message(s) for session ${id}`)
+    return count > 0 ? 'loaded' : 'empty'
+  } catch (error) {
+    context.log.warn(`Failed to load provider-native messages for session ${id}:`, error)
+    return 'failed'
+  }
+}

@@ -1,0 +1,76 @@
+import { existsSync, renameSync, symlinkSync } from 'node:fs'
+import {
+  cleanupModeState,
+  hydratePreviousPermissionMode,
+  setPermissionMode,
+} from '@lumet/shared/dadud/permission-mode-state'
+import { ensureSessionDir, getSessionPath } from '@lumet/shared/sessions/session-folders'
+import { renameTavrelSession } from '../../warehouse/citations'
+import { getAutomationMetadata, isEngineCanonical, type ManagedSession } from '../managed-session'
+import type { SessionContext } from '../session-context'
+import { replaceFolder } from '../session-folder-paths'
+import { flushManagedSession } from '../session-persistence'
+import { renameSessionScopedToolCallbacks } from '../agents/session-tool-callbacks'
+
+/**
+ * Gives a session the id of its engine session, so that both lists name it alike. All that is kept under the old id or
+ * in the old folder moves along.
+ */
+export async function adoptEngineId(context: SessionContext, managed: ManagedSession): Promise<void> {
+  const { id: oldId, sdkSessionId: newId, workspace } = managed
+  if (!newId || newId === oldId || !isEngineCanonical(managed)) return
+  await flushManagedSession(managed)
+  const [oldFolder, newFolder] = [oldId, newId].map((id) => getSessionPath(workspace.rootPath, id)) as [
+    string,
+    string,
+  ]
+  const isTaken = context.sessions.has(newId) || existsSync(newFolder)
+  // A turn or a load that began during the wait goes on under the id that it knows.
+  if (isTaken || isBusy(managed)) return
+
+  if (existsSync(oldFolder)) renameSync(oldFolder, newFolder)
+  else ensureSessionDir(workspace.rootPath, newId)
+  linkOldFolder(context, oldFolder, newFolder)
+  managed.id = newId
+  managed.messages = replaceFolder(managed.messages, oldFolder, newFolder)
+  moveState(context, managed, oldId)
+  renameTavrelSession(oldId, newId)
+  context.persist(managed)
+  await flushManagedSession(managed)
+  context.sendEvent({ type: 'session_id_changed', previousId: oldId, sessionId: newId }, workspace.id)
+  context.log.info(`Canonicalized Orvan session id ${oldId} -> ${newId}`)
+}
+
+export function isBusy({ isProcessing, messageLoad, dadudCreatePromise }: ManagedSession): boolean {
+  return isProcessing || Boolean(messageLoad ?? dadudCreatePromise)
+}
+
+/** The conversation names attached files by their old paths, and the agent may want to read one again. */
+function linkOldFolder({ log }: SessionContext, oldFolder: string, newFolder: string): void {
+  try {
+    symlinkSync(newFolder, oldFolder, 'junction')
+  } catch (error) {
+    log.warn(`Failed to link the old session folder ${oldFolder}:`, error)
+  }
+}
+
+function moveState(context: SessionContext, managed: ManagedSession, oldId: string): void {
+  const { sessions, adminApprovals, viewedSessions, taskSessions, automationSystems } = context
+  const { id, workspace, dadud, permissionMode, previousPermissionMode } = managed
+  sessions.rename(oldId, managed)
+  for (const named of [viewedSessions, taskSessions]) {
+    for (const [key, sessionId] of named) if (sessionId === oldId) named.set(key, id)
+  }
+  const approvals = adminApprovals.get(oldId)
+  if (approvals) adminApprovals.set(id, approvals)
+  adminApprovals.delete(oldId)
+  if (permissionMode) setPermissionMode(id, permissionMode, { changedBy: 'restore' })
+  if (previousPermissionMode) hydratePreviousPermissionMode(id, previousPermissionMode)
+  cleanupModeState(oldId)
+  dadud?.setOwnSessionId(id)
+  context.browserPanes?.renameSession(oldId, id)
+  renameSessionScopedToolCallbacks(oldId, id)
+  const automations = automationSystems.get(workspace.rootPath)
+  automations?.removeSessionMetadata(oldId)
+  automations?.setInitialSessionMetadata(id, getAutomationMetadata(managed))
+}

@@ -1,0 +1,64 @@
+import { loadWorkspaceConfig } from '@lumet/shared/config/workspace-folder'
+import type { Workspace } from '@lumet/shared/config/workspace-types'
+import {
+  createBackendFromResolvedContext,
+  resolveBackendContext,
+  type BackendContext,
+} from '@lumet/shared/dadud/backend/backend-factory'
+import type { Agent } from '@lumet/shared/dadud/core/agent-types'
+import { buildBackendHostRuntimeContext } from '../host-hooks'
+import type { ManagedSession } from '../managed-session'
+import type { SessionContext } from '../session-context'
+
+/** For what concerns the engine's sessions outside a live one: to list, read, rename and delete them. */
+export function getEngineSessionAgent(
+  { engineMirror, log }: SessionContext,
+  workspace: Workspace,
+  backend: BackendContext,
+): Agent {
+  const key = JSON.stringify([workspace.id, backend.connection.slug, backend.resolvedModel])
+  let agent = engineMirror.agents.get(key)
+  if (!agent) {
+    agent = createAgent(workspace, backend)
+    agent.onDebug = (text) => log.debug(text)
+    engineMirror.agents.set(key, agent)
+  }
+  return agent
+}
+
+function createAgent(workspace: Workspace, context: BackendContext): Agent {
+  return createBackendFromResolvedContext({
+    context,
+    hostRuntime: buildBackendHostRuntimeContext(),
+    coreConfig: {
+      workspace,
+      miniModel: context.connection.defaultModel,
+      isHeadless: true,
+      skipConfigWatcher: true,
+      // As the sessions' own agents have it, so that they share one engine process.
+      envOverrides: { LUMET_WORKSPACE_PATH: workspace.rootPath },
+    },
+  })
+}
+
+/** Nothing when no engine keeps the session. */
+export async function withEngineSessionAgent<T>(
+  context: SessionContext,
+  managed: ManagedSession,
+  work: (agent: Agent, engineSessionId: string) => Promise<T> | undefined,
+): Promise<T | undefined> {
+  const { workspace, llmConnection, model, sdkSessionId } = managed
+  if (!sdkSessionId) return undefined
+  const backend = resolveBackendContext({
+    sessionConnectionSlug: llmConnection,
+    workspaceDefaultConnectionSlug: loadWorkspaceConfig(workspace.rootPath)?.defaults.defaultLlmConnection,
+    managedModel: model,
+  })
+  if (!backend.capabilities.listsSessions) return undefined
+  return work(getEngineSessionAgent(context, workspace, backend), sdkSessionId)
+}
+
+/** The folder under which the engine keeps the session. */
+export function getEngineFolder({ sdkCwd, workingDirectory, workspace }: ManagedSession): string {
+  return sdkCwd ?? workingDirectory ?? workspace.rootPath
+}

@@ -1,0 +1,112 @@
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { ensureConfigDir } from '@lumet/shared/config/config-defaults'
+import { createEmptyConfig, saveConfig } from '@lumet/shared/config/global-config'
+import { createWorkspaceAtPath } from '@lumet/shared/config/workspace-folder'
+import { addWorkspace } from '@lumet/shared/config/workspace-registry'
+import type { EngineSessionInfo, SessionHistory } from '@lumet/shared/dadud/core/agent-types'
+import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
+import type { Message } from '@lumet/shared/sessions/message-types'
+import { getSessionPath } from '@lumet/shared/sessions/session-folders'
+import { beforeAll, expect, test } from 'vitest'
+import { fakeAgent } from '../fixtures/test-context'
+import { SessionManager } from '../session-manager'
+
+const root = join(homedir(), 'workspace')
+
+beforeAll(() => {
+  ensureConfigDir()
+  saveConfig(createEmptyConfig())
+  createWorkspaceAtPath(root, 'Test')
+  addWorkspace({ name: 'Test', rootPath: root })
+})
+
+/** A server whose engine lists what the test says. */
+function openServer() {
+  const engine = {
+    listed: [] as EngineSessionInfo[],
+    histories: {} as Record<string, Message[]>,
+    renamed: [] as string[],
+    deleted: [] as string[],
+  }
+  const agent = fakeAgent({
+    listSessions: () => Promise.resolve({ sessions: engine.listed }),
+    loadSessionMessages: (id: string): Promise<SessionHistory> =>
+      Promise.resolve({ messages: engine.histories[id] ?? [] }),
+    renameBackendSession: (_id: string, title: string) => Promise.resolve(engine.renamed.push(title) > 0),
+    deleteBackendSession: (id: string) => Promise.resolve(engine.deleted.push(id) > 0),
+    dispose: () => {},
+  })
+  const server = new SessionManager()
+  server.context.engineMirror.agents = { get: () => agent } as never
+  const refresh = async () => {
+    server.context.engineMirror.syncedAt.clear()
+    await server.refreshExternalSessions()
+    return server.getSessions().map(({ id, name }) => `${id}: ${name}`)
+  }
+  const workspaceId = server.getWorkspaces()[0]!.id
+  return { server, engine, refresh, workspaceId }
+}
+
+const listed = (sessionId: string, title: string): EngineSessionInfo => ({
+  sessionId,
+  title,
+  cwd: root,
+  createdAt: '2026-01-01T10:00:00Z',
+  updatedAt: '2026-01-01T11:00:00Z',
+})
+
+test('what the engine no longer lists goes, unless anything would be lost', async () => {
+  const { server, engine, refresh } = openServer()
+  engine.listed = ['gone', 'labelled', 'with-note', 'unlisted'].map((id) => listed(id, `Title of ${id}`))
+  expect(await refresh()).toHaveLength(4)
+
+  server.setSessionLabels('labelled', ['keep'])
+  writeFileSync(join(getSessionPath(root, 'with-note'), 'notes.md'), 'mine')
+  // As after a move of the workspace: the engine has it, but doesn't list it here.
+  const transcript = getTranscriptPath('unlisted')
+  mkdirSync(dirname(transcript), { recursive: true })
+  writeFileSync(transcript, '')
+  engine.listed = []
+  expect((await refresh()).sort()).toEqual([
+    'labelled: Title of labelled',
+    'unlisted: Title of unlisted',
+    'with-note: Title of with-note',
+  ])
+  expect(existsSync(getSessionPath(root, 'gone'))).toBe(false)
+})
+
+test('an app session takes the id of its engine session, and keeps its own name until the engine has it', async () => {
+  const { server, engine, refresh, workspaceId } = openServer()
+  const { id } = await server.createSession(workspaceId, { name: 'My name' })
+  const managed = server.context.sessions.get(id)!
+  const image = join(getSessionPath(root, id), 'attachments', 'a.png')
+  const attachment = { id: 'a', type: 'image', name: 'a.png', mimeType: 'image/png', size: 1 } as const
+  const question: Message = { id: 'm1', role: 'user', content: 'Look', timestamp: 1000 }
+  managed.messages = [{ ...question, attachments: [{ ...attachment, storedPath: image }] }]
+  managed.sdkSessionId = 'engine-1'
+  writeFileSync(image, 'x')
+
+  engine.listed = [listed('engine-1', 'Title of the engine')]
+  engine.histories['engine-1'] = [{ ...question, id: 'orvan-engine-1-1', timestamp: 1200 }]
+  expect(await refresh()).toContain('engine-1: My name')
+  expect(engine.renamed).toEqual(['My name'])
+  expect(server.context.sessions.get(id)).toBe(managed)
+
+  const session = await server.getSession('engine-1')
+  const path = session!.messages[0]!.attachments![0]!.storedPath
+  expect(path).toBe(join(getSessionPath(root, 'engine-1'), 'attachments', 'a.png'))
+  // The conversation in the engine still names the old path.
+  expect([path, image].every(existsSync)).toBe(true)
+
+  engine.listed = [listed('engine-1', 'Renamed in the engine')]
+  expect(await refresh()).toContain('engine-1: Renamed in the engine')
+})
+
+test('an engine session that was never used makes no session, and one without a title is named by its first message', async () => {
+  const { engine, refresh } = openServer()
+  engine.listed = [listed('empty', ''), listed('untitled', ' ')]
+  engine.histories.untitled = [{ id: 'm', role: 'user', content: 'Count  the rows', timestamp: 1 }]
+  expect(await refresh()).toEqual(['untitled: Count the rows'])
+})

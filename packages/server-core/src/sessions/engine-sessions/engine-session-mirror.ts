@@ -1,0 +1,110 @@
+import { getDefaultThinkingLevel } from '@lumet/shared/config/llm-connections'
+import { loadWorkspaceConfig } from '@lumet/shared/config/workspace-folder'
+import { getWorkspaces } from '@lumet/shared/config/workspace-registry'
+import type { Workspace } from '@lumet/shared/config/workspace-types'
+import { resolveBackendContext } from '@lumet/shared/dadud/backend/backend-factory'
+import type { Agent, EngineSessionInfo } from '@lumet/shared/dadud/core/agent-types'
+import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
+import { normalizeThinkingLevel } from '@lumet/shared/dadud/thinking-level'
+import { existsSync } from 'node:fs'
+import { getEngineSessionAgent } from './engine-session-agents'
+import { isEngineCanonical, type ManagedSession } from '../managed-session'
+import { isBareMirror, isMirror, mirrorListedSession } from './mirrored-sessions'
+import type { SessionContext } from '../session-context'
+import { removeSession } from '../session-removal'
+import { pushListRefreshState, pushSessionListChanged } from '../workspace-pushes'
+
+const SYNC_INTERVAL_MS = 5000
+const PAGE_SIZE = 100
+const MAX_PAGES = 20
+
+/** Brings the engine's own list of sessions into that of a workspace, or of all. Never fails. */
+export async function refreshExternalSessions(context: SessionContext, workspaceId?: string): Promise<void> {
+  const workspaces = getWorkspaces().filter(({ id }) => !workspaceId || id === workspaceId)
+  await Promise.all(workspaces.map((workspace) => refreshWorkspace(context, workspace)))
+}
+
+async function refreshWorkspace(context: SessionContext, workspace: Workspace): Promise<void> {
+  const { syncedAt, running } = context.engineMirror
+  if (Date.now() - (syncedAt.get(workspace.id) ?? 0) < SYNC_INTERVAL_MS) return
+  let sync = running.get(workspace.id)
+  if (!sync) running.set(workspace.id, (sync = runSync(context, workspace)))
+  await sync
+}
+
+async function runSync(context: SessionContext, workspace: Workspace): Promise<void> {
+  const { syncedAt, running, unreachable } = context.engineMirror
+  pushListRefreshState(context, workspace.id, true)
+  try {
+    await syncWorkspace(context, workspace)
+    unreachable.delete(workspace.id)
+  } catch (error) {
+    unreachable.add(workspace.id)
+    context.log.warn(`Failed to sync provider session list for workspace ${workspace.id}:`, error)
+  } finally {
+    pushListRefreshState(context, workspace.id, false)
+    syncedAt.set(workspace.id, Date.now())
+    running.delete(workspace.id)
+  }
+}
+
+async function syncWorkspace(context: SessionContext, workspace: Workspace): Promise<void> {
+  const defaults = loadWorkspaceConfig(workspace.rootPath)?.defaults
+  const backend = resolveBackendContext({ workspaceDefaultConnectionSlug: defaults?.defaultLlmConnection })
+  if (!backend.capabilities.listsSessions) return
+  const agent = getEngineSessionAgent(context, workspace, backend)
+  if (!agent.listSessions) return
+  const { sessions, isComplete } = await listAll(agent, defaults?.workingDirectory ?? workspace.rootPath)
+  const settings = {
+    llmConnection: backend.connection.slug,
+    model: backend.resolvedModel || undefined,
+    thinkingLevel: normalizeThinkingLevel(defaults?.thinkingLevel) ?? getDefaultThinkingLevel(),
+  }
+  const seen = new Set<string>()
+  for (const info of sessions) {
+    if (await mirrorListedSession(context, { workspace, agent, settings, info })) seen.add(info.sessionId)
+  }
+  const hasRemoved = isComplete && (await removeMissing(context, workspace, seen))
+  context.log.info(`Synced ${seen.size} provider session(s) for workspace ${workspace.id}`)
+  if (seen.size > 0 || hasRemoved) pushSessionListChanged(context, workspace.id)
+}
+
+async function listAll(
+  agent: Agent,
+  cwd: string,
+): Promise<{ sessions: EngineSessionInfo[]; isComplete: boolean }> {
+  const sessions: EngineSessionInfo[] = []
+  let cursor: string | undefined
+  for (let page = 0; page < MAX_PAGES; page += 1) {
+    const answer = await agent.listSessions!({ cwd, cursor, size: PAGE_SIZE })
+    sessions.push(...answer.sessions)
+    cursor = answer.nextCursor
+    if (!cursor) return { sessions, isComplete: true }
+  }
+  return { sessions, isComplete: false }
+}
+
+/** True when a session that the engine has deleted went from here too. */
+async function removeMissing(
+  context: SessionContext,
+  workspace: Workspace,
+  seen: ReadonlySet<string>,
+): Promise<boolean> {
+  const isMissing = (managed: ManagedSession): boolean =>
+    managed.workspace.id === workspace.id &&
+    isMirror(managed) &&
+    isEngineCanonical(managed) &&
+    !managed.isProcessing &&
+    !seen.has(managed.id)
+  let hasRemoved = false
+  for (const managed of [...context.sessions.values()].filter(isMissing)) {
+    if (existsSync(getTranscriptPath(managed.id))) {
+      // Not listed any more, for instance since the workspace has moved, but still there.
+      if (!managed.lastMessageRole) await context.operations.ensureMessagesLoaded(managed)
+    } else if (await isBareMirror(managed)) {
+      await removeSession(context, managed)
+      hasRemoved = true
+    }
+  }
+  return hasRemoved
+}

@@ -1,0 +1,106 @@
+import type { Message } from '@lumet/shared/sessions/message-types'
+import { expect, test } from 'vitest'
+import { createTestContext } from '../fixtures/test-context'
+import { applyEngineHistory, mergeLocalMessages } from './history-merge'
+import { selectOwnMessages } from './own-messages'
+
+const TIME = 1_000_000
+const preview = '```image-preview\n{"src":"chart.png"}\n```'
+const image = {
+  id: 'i',
+  type: 'image',
+  name: 'i.png',
+  mimeType: 'image/png',
+  size: 1,
+  storedPath: '/i.png',
+} as const
+
+function message(
+  role: Message['role'],
+  content: string,
+  seconds: number,
+  fields?: Partial<Message>,
+): Message {
+  return { id: `${role}-${seconds}`, role, content, timestamp: TIME + seconds * 1000, ...fields }
+}
+
+const engine = (role: Message['role'], content: string, seconds: number): Message =>
+  message(role, content, seconds, { id: `orvan-e-${seconds}` })
+
+const summarize = (messages: Message[]) =>
+  messages.map(({ content, attachments }) => (attachments ? `${content} [image]` : content))
+
+test.each<[name: string, history: Message[], local: Message[], merged: string[]]>([
+  [
+    'an image joins its message',
+    [engine('user', 'Look', 0), engine('assistant', 'Nice', 1)],
+    [message('user', 'Look', 10, { attachments: [image] })],
+    ['Look [image]', 'Nice'],
+  ],
+  [
+    'of several equal messages it joins the nearest',
+    [engine('user', 'Go on', 0), engine('user', 'Go on', 60)],
+    [message('user', 'Go on', 59, { attachments: [image] })],
+    ['Go on', 'Go on [image]'],
+  ],
+  [
+    'what the engine never got keeps its place, however close another message is',
+    [engine('user', 'First', 0), engine('user', 'Third', 20)],
+    [message('user', 'Second', 10, { attachments: [image] })],
+    ['First', 'Second [image]', 'Third'],
+  ],
+  [
+    'an image without a text joins by its time',
+    [engine('user', '[Attached file: i.png]', 0)],
+    [message('user', '', 1, { attachments: [image] })],
+    ['[Attached file: i.png] [image]'],
+  ],
+  [
+    'a mention is recognised in the form that the engine got',
+    [engine('user', '@report for May', 0)],
+    [message('user', '[skill:ws:report] for  May', 40)],
+    ['@report for May'],
+  ],
+  [
+    'a picture in an answer comes back',
+    [engine('assistant', 'Here is the chart', 0)],
+    [message('assistant', `Here is the chart\n\n${preview}`, 0)],
+    [`Here is the chart\n\n${preview}`],
+  ],
+])('%s', (_name, history, local, merged) => {
+  expect(summarize(mergeLocalMessages(history, local))).toEqual(merged)
+})
+
+test('the file keeps what the engine cannot give back, and that returns around the history', () => {
+  const context = createTestContext()
+  const managed = context.addSession('s', { sdkSessionId: 'e', engineHistoryStart: TIME })
+  managed.messages = [
+    message('user', 'Question of the parent', -20),
+    message('assistant', 'Answer of the parent', -10),
+    message('user', 'Answered', 0),
+    message('assistant', 'Answer', 1),
+    message('status', 'Thinking', 2),
+    message('user', 'Never answered', 3),
+    message('error', 'The engine died', 4),
+  ]
+  const own = selectOwnMessages(managed)
+  expect(summarize(own)).toEqual([
+    'Question of the parent',
+    'Answer of the parent',
+    'Never answered',
+    'The engine died',
+  ])
+
+  managed.messages = own
+  const messages = [engine('user', 'Answered', 0), engine('assistant', 'Answer', 1)]
+  applyEngineHistory(context, managed, { messages }, 'test')
+  expect(summarize(managed.messages)).toEqual([
+    'Question of the parent',
+    'Answer of the parent',
+    'Answered',
+    'Answer',
+    'Never answered',
+    'The engine died',
+  ])
+  expect(summarize(selectOwnMessages(managed))).toEqual(summarize(own))
+})

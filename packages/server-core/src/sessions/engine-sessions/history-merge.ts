@@ -1,0 +1,124 @@
+import type { SessionHistory } from '@lumet/shared/dadud/core/agent-types'
+import { messageToStored } from '@lumet/shared/sessions/message-mapping'
+import type { Message } from '@lumet/shared/sessions/message-types'
+import {
+  extractLastFinalMessageId,
+  extractLastMessageRole,
+  extractPreview,
+} from '@lumet/shared/sessions/session-header'
+import { applyAvailableCommandsSnapshot } from '../agents/available-commands'
+import { extractImagePreviews, hasImagePreview, removeImagePreviews } from '../turns/image-previews'
+import { findLegacyAttachments } from './legacy-attachments'
+import { isEngineCanonical, type ManagedSession } from '../managed-session'
+import { hasLocalState, isOlderThanEngineSession, selectOwnMessages } from './own-messages'
+import type { SessionContext } from '../session-context'
+
+/** Takes over what the engine remembers of a session. `source` is for the log. */
+export function applyEngineHistory(
+  context: SessionContext,
+  managed: ManagedSession,
+  history: SessionHistory,
+  source: string,
+): void {
+  const { messages, availableCommands = [], availableSkills, availableSkillDetails, tokenUsage } = history
+  const snapshot = { availableCommands, availableSkills, availableSkillDetails }
+  applyAvailableCommandsSnapshot(context, managed, snapshot, source)
+  if (tokenUsage) managed.tokenUsage = tokenUsage
+  if (messages.length === 0) return
+  managed.messages = isEngineCanonical(managed) ? addOwnMessages(context, managed, messages) : messages
+  updateListFields(managed)
+}
+
+/** Messages from before the engine session first, then the engine's with what only the app knows of them. */
+function addOwnMessages(context: SessionContext, managed: ManagedSession, history: Message[]): Message[] {
+  const own = selectOwnMessages(managed)
+  const older = own.filter((message) => isOlderThanEngineSession(managed, message))
+  const local = own.filter((message) => !isOlderThanEngineSession(managed, message))
+  if (!own.some(hasLocalState)) {
+    try {
+      local.push(...findLegacyAttachments(managed, history))
+    } catch (error) {
+      context.log.warn(`Failed to infer legacy Orvan attachments for session ${managed.id}:`, error)
+    }
+  }
+  return [...older, ...mergeLocalMessages(history, local)]
+}
+
+/** Each local message is laid over the engine's message that it resembles most; the others keep their own place. */
+export function mergeLocalMessages(history: readonly Message[], local: readonly Message[]): Message[] {
+  if (local.length === 0) return [...history]
+  const normalized = new Map([...history, ...local].map((message) => [message, normalize(message.content)]))
+  const pairs = history
+    .flatMap((message) =>
+      local.map((overlay) => ({ message, overlay, score: scoreMatch(message, overlay, normalized) })),
+    )
+    .filter(({ score }) => score > 0)
+    .sort((a, b) => b.score - a.score)
+  const overlays = new Map<Message, Message>()
+  const placed = new Set<Message>()
+  for (const { message, overlay } of pairs) {
+    if (overlays.has(message) || placed.has(overlay)) continue
+    overlays.set(message, overlay)
+    placed.add(overlay)
+  }
+  const merged = history.map((message) => {
+    const overlay = overlays.get(message)
+    return overlay ? layOver(message, overlay, normalized) : message
+  })
+  return [...merged, ...local.filter((message) => !placed.has(message))].sort(
+    (a, b) => a.timestamp - b.timestamp,
+  )
+}
+
+/** Mentions reach the engine in a form of its own, and white space may change on the way. */
+function normalize(content: string): string {
+  return removeImagePreviews(content)
+    .replace(/\[skill:(?:[^\]:]*:)?([^\]:]+)\]/g, '@$1')
+    .replace(/\s+/g, ' ')
+    .trim()
+}
+
+type Normalized = ReadonlyMap<Message, string>
+
+function scoreMatch(message: Message, overlay: Message, normalized: Normalized): number {
+  if (message.role !== overlay.role) return 0
+  const [a, b] = [normalized.get(message)!, normalized.get(overlay)!]
+  const [shorter, longer] = a.length < b.length ? [a, b] : [b, a]
+  const distance = Math.abs(message.timestamp - overlay.timestamp)
+  let score = 0
+  if (message.id === overlay.id) score += 1000
+  if (message.content === overlay.content) score += 500
+  if (a && a === b) score += 400
+  if (shorter.length >= 16 && longer.includes(shorter)) score += 250
+  // Two different texts that the user sent are two messages, however close in time.
+  const isOtherText = score === 0 && message.role === 'user' && b !== ''
+  if (distance <= 30_000 && !isOtherText) score += 100 - Math.floor(distance / 1000)
+  return score
+}
+
+function layOver(message: Message, overlay: Message, normalized: Normalized): Message {
+  const merged = { ...message }
+  if (overlay.attachments?.length) merged.attachments = overlay.attachments
+  if (!message.textElements?.length && overlay.textElements) merged.textElements = overlay.textElements
+  if (!message.annotations?.length && overlay.annotations) merged.annotations = overlay.annotations
+  const previews = extractImagePreviews(overlay.content)
+  if (previews.length === 0 || hasImagePreview(message.content)) return merged
+  const [a, b] = [normalized.get(message)!, normalized.get(overlay)!]
+  const isSameText = !a || (b !== '' && (a.includes(b) || b.includes(a)))
+  merged.content = isSameText ? overlay.content : [message.content.trimEnd(), ...previews].join('\n\n')
+  return merged
+}
+
+function updateListFields(managed: ManagedSession): void {
+  const { messages } = managed
+  const stored = messages.map(messageToStored)
+  const isCanonical = isEngineCanonical(managed)
+  const lastTime = messages.at(-1)!.timestamp
+  managed.messageCount = isCanonical ? undefined : messages.length
+  managed.preview = extractPreview(stored.filter((message) => !message.isHidden))
+  if (isCanonical) managed.createdAt = messages[0]!.timestamp
+  managed.lastMessageAt = lastTime
+  managed.lastMessageRole = extractLastMessageRole(stored) ?? managed.lastMessageRole
+  managed.lastUsedAt = isCanonical ? lastTime : Math.max(managed.lastUsedAt ?? 0, lastTime)
+  managed.lastFinalMessageId = extractLastFinalMessageId(stored)
+}

@@ -1,0 +1,201 @@
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Workspace } from '@lumet/shared/config/workspace-types'
+import type { Agent, EngineSessionInfo, SessionHistory } from '@lumet/shared/dadud/core/agent-types'
+import { setPermissionMode } from '@lumet/shared/dadud/permission-mode-state'
+import { getSessionPath } from '@lumet/shared/sessions/session-folders'
+import { EMPTY_TOKEN_USAGE, extractPreview, pickSessionFields } from '@lumet/shared/sessions/session-header'
+import { messageToStored } from '@lumet/shared/sessions/message-mapping'
+import { loadSession, saveSession } from '@lumet/shared/sessions/session-store'
+import { adoptEngineId, isBusy } from './engine-id-adoption'
+import { engineDeleteKey, syncExternalBackendTitleIfSupported } from './engine-session-changes'
+import { applyEngineHistory } from './history-merge'
+import {
+  createManagedSession,
+  getAutomationMetadata,
+  isEngineCanonical,
+  markEngineHistoryCurrent,
+  type ManagedSession,
+} from '../managed-session'
+import type { SessionContext } from '../session-context'
+import { flushManagedSession, withoutEngineFields } from '../session-persistence'
+import { removeSession } from '../session-removal'
+
+const PLACEHOLDER_TITLE = '(session)'
+const PLACEHOLDER_TITLES = [PLACEHOLDER_TITLE, 'New chat', '新聊天']
+
+interface ListedSession {
+  workspace: Workspace
+  agent: Agent
+  /** For sessions that have none of their own. */
+  settings: Pick<ManagedSession, 'llmConnection' | 'model' | 'thinkingLevel'>
+  info: EngineSessionInfo
+}
+
+/** A session made for an engine session that none of the app's sessions had, or one that took the engine's id. */
+export function isMirror({ id, sdkSessionId }: ManagedSession): boolean {
+  return id === sdkSessionId
+}
+
+function isPlaceholder(title: string | undefined): boolean {
+  return !title || PLACEHOLDER_TITLES.includes(title)
+}
+
+/** Nothing is known of it yet that a list could show. */
+export function isUnresolvedMirror(managed: ManagedSession): boolean {
+  const { isProcessing, messages, name, preview, lastMessageRole } = managed
+  return (
+    isMirror(managed) &&
+    isEngineCanonical(managed) &&
+    !isProcessing &&
+    !messages.some(isShown) &&
+    isPlaceholder(name) &&
+    !preview &&
+    !lastMessageRole
+  )
+}
+
+function isShown({ role, isHidden }: ManagedSession['messages'][number]): boolean {
+  return role !== 'status' && !isHidden
+}
+
+/** True when a session stands for the listed one afterwards. */
+export async function mirrorListedSession(context: SessionContext, listed: ListedSession): Promise<boolean> {
+  const { workspace, info } = listed
+  const { sessionId, cwd } = info
+  if (!sessionId || !cwd) return false
+  if (context.engineMirror.pendingDeletes.has(engineDeleteKey(workspace.id, sessionId))) return false
+  const owners = [...context.sessions.values()].filter((managed) => managed.workspace.id === workspace.id)
+  // What it holds is a part of another session by now.
+  if (owners.some(({ formerSdkSessionIds }) => formerSdkSessionIds?.includes(sessionId))) return true
+
+  const owner = chooseOwner(owners.filter(({ sdkSessionId }) => sdkSessionId === sessionId))
+  if (!owner && context.sessions.has(sessionId)) return false
+  if (owner) {
+    await removeDuplicates(context, owners, owner)
+    if (!isBusy(owner)) await adoptEngineId(context, owner)
+  }
+
+  let title = info.title?.trim() || PLACEHOLDER_TITLE
+  let history: SessionHistory | undefined
+  if (isPlaceholder(title) && (!owner || isUnresolvedMirror(owner))) {
+    history = await inspect(context, listed)
+    // An engine session that was opened and never used.
+    if (!history?.messages.length) return owner !== undefined
+    title = extractPreview(history.messages.map(messageToStored)) ?? title
+  }
+  const managed = owner ?? (await addMirror(context, listed))
+  if (managed.isDeleted) return false
+  takeOverListing(managed, listed, title)
+  const { name } = managed
+  if (name) void syncExternalBackendTitleIfSupported(context, managed, name)
+  if (history) {
+    applyEngineHistory(context, managed, history, 'provider-native session inspection')
+    markEngineHistoryCurrent(managed)
+  }
+  return true
+}
+
+/** An app session rather than a mirror, and of several the most active. */
+function chooseOwner(candidates: ManagedSession[]): ManagedSession | undefined {
+  const ownSessions = candidates.filter((managed) => !isMirror(managed))
+  const activity = ({ lastMessageAt = 0, lastUsedAt = 0 }: ManagedSession): number =>
+    Math.max(lastMessageAt, lastUsedAt)
+  return (ownSessions.length ? ownSessions : candidates).sort((a, b) => activity(b) - activity(a))[0]
+}
+
+async function removeDuplicates(
+  context: SessionContext,
+  sessions: ManagedSession[],
+  owner: ManagedSession,
+): Promise<void> {
+  const { sdkSessionId } = owner
+  const mirror = sessions.find((managed) => managed !== owner && managed.id === sdkSessionId)
+  if (!mirror || !isMirror(mirror) || isBusy(mirror) || !(await isBareMirror(mirror))) return
+  context.log.info(`Removing duplicate provider-native mirror ${mirror.id}; owner is ${owner.id}`)
+  await removeSession(context, mirror)
+}
+
+async function inspect(
+  context: SessionContext,
+  { agent, info }: ListedSession,
+): Promise<SessionHistory | undefined> {
+  try {
+    return await agent.loadSessionMessages?.(info.sessionId, { cwd: info.cwd })
+  } catch (error) {
+    context.log.debug(`Failed to inspect provider-native session ${info.sessionId}:`, error)
+    return undefined
+  }
+}
+
+async function addMirror(context: SessionContext, listed: ListedSession): Promise<ManagedSession> {
+  const { workspace, settings, info } = listed
+  const stored = withoutEngineFields({
+    id: info.sessionId,
+    sdkSessionId: info.sessionId,
+    workspaceRootPath: workspace.rootPath,
+    thinkingLevel: settings.thinkingLevel,
+    messages: [],
+    tokenUsage: { ...EMPTY_TOKEN_USAGE },
+  })
+  await saveSession(stored)
+  const managed = createManagedSession(pickSessionFields(stored), workspace, {
+    permissionMode: context.globalPermissionMode,
+  })
+  context.sessions.set(managed.id, managed)
+  setPermissionMode(managed.id, context.globalPermissionMode, { changedBy: 'restore' })
+  context.automationSystems
+    .get(workspace.rootPath)
+    ?.setInitialSessionMetadata(managed.id, getAutomationMetadata(managed))
+  return managed
+}
+
+function takeOverListing(managed: ManagedSession, { settings, info }: ListedSession, title: string): void {
+  const updatedAt = parseTime(info.updatedAt) ?? managed.lastMessageAt ?? Date.now()
+  const createdAt = parseTime(info.createdAt) ?? parseTime(info.startTime)
+  managed.workingDirectory = info.cwd
+  managed.sdkCwd = info.cwd
+  // A name given here holds until the engine has taken it.
+  if (!managed.name || managed.name === managed.externalBackendSyncedTitle) {
+    managed.name = title
+    managed.externalBackendSyncedTitle = title
+  }
+  managed.preview = info.preview ?? managed.preview
+  managed.llmConnection ??= settings.llmConnection
+  managed.model ??= settings.model
+  managed.thinkingLevel ??= settings.thinkingLevel
+  managed.createdAt = createdAt ?? managed.createdAt ?? updatedAt
+  managed.lastUsedAt = updatedAt
+  managed.lastMessageAt = updatedAt
+  managed.messageCount = undefined
+}
+
+function parseTime(text: string | null | undefined): number | undefined {
+  const time = Date.parse(text ?? '')
+  return Number.isNaN(time) ? undefined : time
+}
+
+/** What a mirror's own file holds without anybody having done anything to the session. */
+const MIRROR_FIELDS = [
+  'id',
+  'workspaceRootPath',
+  'sdkSessionId',
+  'thinkingLevel',
+  'hasUnread',
+  'lastReadMessageId',
+]
+
+/** Nothing would be lost with its folder. */
+export async function isBareMirror(managed: ManagedSession): Promise<boolean> {
+  await flushManagedSession(managed)
+  const { rootPath } = managed.workspace
+  const stored = loadSession(rootPath, managed.id)
+  if (!stored || stored.messages.length > 0 || managed.messageQueue.length > 0) return false
+  const isBareField = ([field, value]: [string, unknown]): boolean =>
+    MIRROR_FIELDS.includes(field) || !value || (Array.isArray(value) && value.length === 0)
+  if (!Object.entries(pickSessionFields(stored)).every(isBareField)) return false
+  const folder = getSessionPath(rootPath, managed.id)
+  return readdirSync(folder, { withFileTypes: true }).every((entry) =>
+    entry.isDirectory() ? readdirSync(join(folder, entry.name)).length === 0 : entry.name === 'session.jsonl',
+  )
+}

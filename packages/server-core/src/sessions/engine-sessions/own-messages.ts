@@ -1,0 +1,44 @@
+import type { Message, MessageRole } from '@lumet/shared/sessions/message-types'
+import { hasImagePreview } from '../turns/image-previews'
+import { isEngineCanonical, type ManagedSession } from '../managed-session'
+
+/** The roles whose messages the engine's transcript gives back, apart from notes such as an interruption. */
+const ENGINE_ROLES: readonly MessageRole[] = ['user', 'assistant', 'tool', 'info']
+
+/** What only the app knows, and so its session file has to keep: everything, unless the engine keeps the history. */
+export function selectOwnMessages(managed: ManagedSession): Message[] {
+  const messages = managed.messages.filter(({ role }) => role !== 'status')
+  if (!isEngineCanonical(managed)) return messages
+  return messages.filter(
+    (message, index) =>
+      isOlderThanEngineSession(managed, message) ||
+      hasLocalState(message) ||
+      (!isEngineHistoryId(message.id, managed.sdkSessionId) &&
+        (!ENGINE_ROLES.includes(message.role) || isUnanswered(messages, index))),
+  )
+}
+
+/** So are the messages of a branch's parent, of an import, and from before the working folder changed. */
+export function isOlderThanEngineSession(managed: ManagedSession, message: Message): boolean {
+  const { engineHistoryStart, sdkSessionId } = managed
+  return message.timestamp < (engineHistoryStart ?? 0) && !isEngineHistoryId(message.id, sdkSessionId)
+}
+
+/** Messages rebuilt from the engine's history have ids of this form. */
+export function isEngineHistoryId(messageId: string, engineSessionId: string | undefined): boolean {
+  return Boolean(engineSessionId) && messageId.startsWith(`orvan-${engineSessionId}-`)
+}
+
+export function hasLocalState({ attachments, annotations, content }: Message): boolean {
+  return Boolean(attachments?.length || annotations?.length) || hasImagePreview(content)
+}
+
+/** It may never have reached the engine. */
+function isUnanswered(messages: readonly Message[], index: number): boolean {
+  const { role, isQueued } = messages[index]!
+  // What stands behind a waiting message belongs to the running turn.
+  if (isQueued) return true
+  if (role !== 'user') return false
+  const next = messages.slice(index + 1).find(({ role }) => ['user', 'assistant', 'tool'].includes(role))
+  return !next || next.role === 'user'
+}

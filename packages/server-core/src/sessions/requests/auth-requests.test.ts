@@ -1,0 +1,79 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Message } from '@lumet/shared/sessions/message-types'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { completeAuthRequest, respondToCredential } from './auth-requests'
+import { createTestContext, type TestContext } from '../fixtures/test-context'
+import type { ManagedSession } from '../managed-session'
+import type { SourceRuntime } from '../agents/source-seams'
+
+const sendMessage = vi.fn(async () => {})
+const saveCredential = vi.fn<SourceRuntime['saveCredential']>(async () => {})
+let context: TestContext
+let managed: ManagedSession
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  context = createTestContext({ sendMessage, ensureMessagesLoaded: async () => {} })
+  context.sourceRuntime = { saveCredential } as Partial<SourceRuntime> as SourceRuntime
+  managed = context.addSession('one', { messages: [createRequest({})] })
+  const folder = join(managed.workspace.rootPath, 'sources', 'github')
+  mkdirSync(folder, { recursive: true })
+  writeFileSync(join(folder, 'config.json'), JSON.stringify({ slug: 'github', type: 'mcp', enabled: true }))
+})
+
+function createRequest(fields: Partial<Message>): Message {
+  const auth = { authRequestId: 'r1', authSourceSlug: 'github', authStatus: 'pending' } as const
+  return { id: 'm1', role: 'auth-request', content: '', timestamp: 1, ...auth, ...fields }
+}
+
+describe('a typed credential', () => {
+  test.each([
+    {
+      mode: 'basic',
+      response: { username: 'me', password: 'x' },
+      stored: '{"username":"me","password":"x"}',
+    },
+    { mode: 'multi-header', response: { headers: { 'X-Key': '1', 'X-App': '2' } } },
+    { mode: 'bearer', response: { value: 'token' }, stored: 'token' },
+    { mode: 'header', response: { value: 'key' }, stored: 'key' },
+  ] as const)('of mode $mode is saved, and the agent goes on', async ({ mode, response, ...rest }) => {
+    managed.messages = [createRequest({ authCredentialMode: mode })]
+    expect(await respondToCredential(context, 'one', 'r1', response)).toBe(true)
+    const stored = 'stored' in rest ? rest.stored : '{"X-Key":"1","X-App":"2"}'
+    expect(saveCredential.mock.calls[0]?.[1]).toBe(stored)
+    expect(managed.messages[0]?.authStatus).toBe('completed')
+    expect(managed.enabledSourceSlugs).toEqual(['github'])
+    const text = 'Authentication completed for github. Credentials have been saved.'
+    expect(sendMessage).toHaveBeenCalledExactlyOnceWith('one', text)
+  })
+
+  test('counts once, whichever window sends it first', async () => {
+    const response = { value: 'token' }
+    const answers = ['r1', 'r1', 'other'].map((id) => respondToCredential(context, 'one', id, response))
+    expect(await Promise.all(answers)).toEqual([true, false, false])
+    expect(await respondToCredential(context, 'one', 'r1', response)).toBe(false)
+    expect(sendMessage).toHaveBeenCalledTimes(1)
+  })
+
+  test('that can’t be saved ends the request as failed', async () => {
+    saveCredential.mockRejectedValueOnce(new Error('The disk is full'))
+    await respondToCredential(context, 'one', 'r1', { value: 'token' })
+    expect(managed.messages[0]).toMatchObject({ authStatus: 'failed', authError: 'The disk is full' })
+    expect(sendMessage).toHaveBeenCalledWith('one', 'Authentication failed for github: The disk is full')
+  })
+})
+
+test('a sign-in that succeeds after all is told once more, nothing else is', async () => {
+  await respondToCredential(context, 'one', 'r1', { cancelled: true })
+  const result = { requestId: 'r1', sourceSlug: 'github' }
+  await completeAuthRequest(context, 'one', { ...result, success: false, error: 'Denied' })
+  await completeAuthRequest(context, 'one', { ...result, success: true, email: 'me@example.test' })
+  expect(sendMessage.mock.calls).toEqual([
+    ['one', 'Authentication cancelled for github.'],
+    [
+      'one',
+      'Authentication completed for github. Signed in as me@example.test. Credentials have been saved.',
+    ],
+  ])
+})

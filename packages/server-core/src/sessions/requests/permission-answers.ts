@@ -1,0 +1,101 @@
+import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import type { SessionEvent } from '@lumet/shared/protocol/session-events'
+import type { PermissionResponseOptions } from '@lumet/shared/protocol/session-requests'
+import { storeAdminRememberApproval } from './admin-approvals'
+import { pushEvents } from '../event-push'
+import type { PendingPermission, SessionContext } from '../session-context'
+
+/** True when the answer went to the agent, which ignores all but the first one. */
+export function respondToPermission(
+  context: SessionContext,
+  sessionId: string,
+  requestId: string,
+  allowed: boolean,
+  alwaysAllow: boolean,
+  options?: PermissionResponseOptions,
+): boolean {
+  const { sessions, pendingPermissions, log } = context
+  const managed = sessions.get(sessionId)
+  const agent = managed?.dadud
+  if (!agent) {
+    log.warn('Cannot respond to permission - no agent for session', sessionId)
+    return false
+  }
+  const pending = pendingPermissions.get(requestId)
+  if (pending && pending.sessionId !== managed.id) {
+    log.warn('Cannot respond to permission - the request is another session’s:', requestId)
+    return false
+  }
+  // The request is on the screens of other windows as well.
+  if (pendingPermissions.delete(requestId)) {
+    pushEvents(context, managed, { type: 'permission_answered', requestId })
+  }
+  if (
+    pending?.request.type === 'admin_approval' &&
+    !resolveAdminApproval(context, pending, allowed, options)
+  ) {
+    // Or the turn would wait for ever.
+    agent.respondToPermission(requestId, false, false)
+    return false
+  }
+  log.info('Permission response for', requestId, { allowed, alwaysAllow })
+  agent.respondToPermission(requestId, allowed, alwaysAllow, options)
+  return true
+}
+
+function resolveAdminApproval(
+  context: SessionContext,
+  { sessionId, request }: PendingPermission,
+  allowed: boolean,
+  { rememberForMinutes }: PermissionResponseOptions = {},
+): boolean {
+  const { requestId, commandHash } = request
+  const result = context.privilegedBroker.resolveApproval(requestId, allowed, {
+    expectedCommandHash: commandHash,
+  })
+  if (!result.ok) {
+    context.log.warn('Admin approval rejected by broker for', requestId, result.reason)
+    return false
+  }
+  if (allowed && commandHash && rememberForMinutes) {
+    storeAdminRememberApproval(context, sessionId, commandHash, requestId, rememberForMinutes)
+  }
+  return true
+}
+
+/** A page that loads a session in the middle of a turn has missed what the agent asked before. */
+export function pushOpenPermissionRequests(
+  { sessions, pendingPermissions, eventSink }: SessionContext,
+  sessionId: string,
+  clientId: string,
+): void {
+  const managed = sessions.get(sessionId)
+  if (!managed?.isProcessing) return
+  const { id, workspace } = managed
+  for (const { request } of getPermissionRequests(pendingPermissions, id)) {
+    const event: SessionEvent = {
+      type: 'permission_request',
+      sessionId: id,
+      workspaceId: workspace.id,
+      request,
+    }
+    eventSink?.(RPC_CHANNELS.sessions.EVENT, { to: 'client', clientId }, event)
+  }
+}
+
+/** At the end of a turn: what its agent asked can no longer be answered. */
+export function clearPendingPermissionRequests(
+  { pendingPermissions }: Pick<SessionContext, 'pendingPermissions'>,
+  sessionId: string,
+): void {
+  for (const { request } of getPermissionRequests(pendingPermissions, sessionId)) {
+    pendingPermissions.delete(request.requestId)
+  }
+}
+
+function getPermissionRequests(
+  pendingPermissions: SessionContext['pendingPermissions'],
+  sessionId: string,
+): PendingPermission[] {
+  return [...pendingPermissions.values()].filter((pending) => pending.sessionId === sessionId)
+}

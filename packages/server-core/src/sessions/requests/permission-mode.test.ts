@@ -1,0 +1,102 @@
+import type { Agent } from '@lumet/shared/dadud/core/agent-types'
+import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
+import {
+  cleanupModeState,
+  getPermissionMode,
+  setPermissionMode,
+} from '@lumet/shared/dadud/permission-mode-state'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { createTestContext, fakeAgent, type TestContext } from '../fixtures/test-context'
+import {
+  applyGlobalPermissionMode,
+  followAgentPermissionMode,
+  getSessionPermissionModeState,
+  setAutomationPermissionMode,
+  setGlobalPermissionMode,
+  setSessionPermissionMode,
+} from './permission-mode'
+
+let context: TestContext
+
+beforeEach(() => {
+  context = createTestContext()
+  for (const id of ['one', 'two']) {
+    cleanupModeState(id)
+    const managed = context.addSession(id, { permissionMode: 'ask' })
+    managed.dadud = createAgent(id)
+  }
+})
+
+/** Like a real one, it keeps its mode in the session's state and reports every change. */
+function createAgent(id: string): Agent {
+  const setCoreSetting = vi.fn(async () => ({}) as never)
+  const settings = ['getCoreSettings', 'setMcpServer', 'removeMcpServer', 'setHook', 'removeHook']
+  return fakeAgent({
+    ...Object.fromEntries([...settings, 'setExtensionSetting'].map((name) => [name, vi.fn()])),
+    setCoreSetting,
+    setPermissionMode(mode: PermissionMode) {
+      setPermissionMode(id, mode)
+      void followAgentPermissionMode(context, context.sessions.get(id)!, mode)
+    },
+  })
+}
+
+const changes = () => context.events.map((event) => ({ ...event, changedAt: undefined }))
+
+test('a mode reaches every session and its agent, with one event each', async () => {
+  await setGlobalPermissionMode(context, 'safe')
+  expect(changes()).toEqual(
+    ['one', 'two'].map((sessionId) => ({
+      type: 'permission_mode_changed',
+      sessionId,
+      permissionMode: 'safe',
+      previousPermissionMode: 'ask',
+      transitionDisplay: 'Ask before edits -> Plan mode',
+      modeVersion: 1,
+      changedBy: 'user',
+    })),
+  )
+  await setGlobalPermissionMode(context, 'safe')
+  expect(context.events).toHaveLength(2)
+})
+
+test('an agent’s own change becomes the app’s', async () => {
+  context.sessions.get('one')!.dadud!.setPermissionMode('auto-edit')
+  expect(context.globalPermissionMode).toBe('auto-edit')
+  expect(getPermissionMode('two')).toBe('auto-edit')
+})
+
+test('an automation’s mode stays with its session until the user picks one there', async () => {
+  const managed = context.sessions.get('one')!
+  setAutomationPermissionMode(context, managed, 'ask')
+  await setGlobalPermissionMode(context, 'allow-all')
+  managed.dadud!.setPermissionMode('safe')
+  expect(getSessionPermissionModeState(context, 'one')?.permissionMode).toBe('safe')
+  expect(context.globalPermissionMode).toBe('allow-all')
+  await setSessionPermissionMode(context, 'one', 'auto-edit')
+  applyGlobalPermissionMode(context, 'ask')
+  expect([getPermissionMode('one'), getPermissionMode('two')]).toEqual(['ask', 'ask'])
+})
+
+test('reading a session’s mode puts its records right', async () => {
+  await setGlobalPermissionMode(context, 'safe')
+  setPermissionMode('one', 'allow-all')
+  const state = getSessionPermissionModeState(context, 'one')
+  expect(state).toMatchObject({
+    permissionMode: 'safe',
+    changedBy: 'restore',
+    previousPermissionMode: 'ask',
+    transitionDisplay: 'Ask before edits -> Plan mode',
+  })
+  expect(getSessionPermissionModeState(context, 'gone')).toBeNull()
+})
+
+test('the engine’s settings end with the last mode, through an agent that can write them', async () => {
+  const [one, two] = [...context.sessions.values()].map(({ dadud }) => vi.mocked(dadud!.setCoreSetting!))
+  two!.mockRejectedValueOnce(new Error('The engine has ended'))
+  await setGlobalPermissionMode(context, 'safe')
+  await setGlobalPermissionMode(context, 'allow-all', { preferredSessionId: 'two' })
+  await context.approvalModeWrites
+  expect(two).toHaveBeenCalledExactlyOnceWith('user', 'tools.approvalMode', 'yolo')
+  expect(one).toHaveBeenLastCalledWith('user', 'tools.approvalMode', 'yolo')
+})

@@ -1,0 +1,188 @@
+import { mapPermissionModeToOrvan } from '@lumet/shared/dadud/backend/engine-modes'
+import { PERMISSION_MODE_ORDER, type PermissionMode } from '@lumet/shared/dadud/permission-mode'
+import {
+  getPermissionModeDiagnostics,
+  hydratePreviousPermissionMode,
+  setPermissionMode,
+} from '@lumet/shared/dadud/permission-mode-state'
+import type { PermissionModeChangedBy } from '@lumet/shared/protocol/session-events'
+import type { PermissionModeState } from '@lumet/shared/protocol/session-requests'
+import { canManage } from '../agents/engine-capabilities'
+import { pushEvents } from '../event-push'
+import type { ManagedSession } from '../managed-session'
+import type { SessionContext } from '../session-context'
+
+/** The mode that counts for a session: the app's, but for what an automation started in a mode of its own. */
+export function getSessionPermissionMode(
+  { globalPermissionMode }: Pick<SessionContext, 'globalPermissionMode'>,
+  { hasOwnPermissionMode, permissionMode }: ManagedSession,
+): PermissionMode {
+  return (hasOwnPermissionMode && permissionMode) || globalPermissionMode
+}
+
+/** Makes a mode the app's, and the mode that the engine starts with next time. */
+export async function setGlobalPermissionMode(
+  context: SessionContext,
+  mode: PermissionMode,
+  { preferredSessionId }: { preferredSessionId?: string } = {},
+): Promise<void> {
+  checkMode(mode)
+  applyGlobalPermissionMode(context, mode)
+  // The sessions have their mode already: nobody should wait for an engine that is busy or gone.
+  void persistOrvanApprovalMode(context, mode, preferredSessionId)
+}
+
+/** Clients send it, and with an unknown one every session would lose its mode. */
+function checkMode(mode: PermissionMode): void {
+  if (!PERMISSION_MODE_ORDER.includes(mode)) throw new Error(`Invalid permission mode: ${mode}`)
+}
+
+/** The user's choice in one session, which holds for the whole app. */
+export async function setSessionPermissionMode(
+  context: SessionContext,
+  sessionId: string,
+  mode: PermissionMode,
+): Promise<void> {
+  const managed = context.sessions.get(sessionId)
+  if (!managed) return
+  checkMode(mode)
+  managed.hasOwnPermissionMode = false
+  await setGlobalPermissionMode(context, mode, { preferredSessionId: sessionId })
+}
+
+/** A mode for this session alone, until the user picks one in it. */
+export function setAutomationPermissionMode(
+  context: SessionContext,
+  managed: ManagedSession,
+  mode: PermissionMode,
+): void {
+  managed.hasOwnPermissionMode = true
+  applyPermissionModeToManagedSession(context, managed, mode, 'automation')
+}
+
+/** The agent changed the mode, by itself or since the engine did. It also reports what it was told. */
+export async function followAgentPermissionMode(
+  context: SessionContext,
+  managed: ManagedSession,
+  mode: PermissionMode,
+): Promise<void> {
+  if (managed.hasOwnPermissionMode) return setAutomationPermissionMode(context, managed, mode)
+  if (managed.permissionMode === mode && context.globalPermissionMode === mode) return
+  await setGlobalPermissionMode(context, mode, { preferredSessionId: managed.id })
+}
+
+export function applyGlobalPermissionMode(
+  context: SessionContext,
+  mode: PermissionMode,
+  { changedBy = 'user' }: { changedBy?: PermissionModeChangedBy } = {},
+): void {
+  // First of all: an agent that is told its mode reports it back at once, and must find it to be the app's.
+  context.globalPermissionMode = mode
+  const changed = [...context.sessions.values()].filter(
+    (managed) =>
+      !managed.hasOwnPermissionMode &&
+      applyPermissionModeToManagedSession(context, managed, mode, changedBy, { suppressLog: true }),
+  )
+  if (changed.length > 0 && changedBy !== 'restore') {
+    context.log.info('Global permission mode applied', { mode, changedBy, sessions: changed.length })
+  }
+}
+
+/** True when anything changed, which the clients then hear. */
+function applyPermissionModeToManagedSession(
+  context: SessionContext,
+  managed: ManagedSession,
+  mode: PermissionMode,
+  changedBy: PermissionModeChangedBy,
+  { suppressLog }: { suppressLog?: boolean } = {},
+): boolean {
+  const { id, permissionMode = 'ask' } = managed
+  const before = getPermissionModeDiagnostics(id)
+  if (permissionMode === mode && before.permissionMode === mode) return false
+  const isRepair = permissionMode === mode
+  if (isRepair) {
+    const details = { sessionId: id, managed: permissionMode, target: mode, state: before }
+    context.log.warn(
+      'Permission mode drift detected on same-mode update; reconciling authoritative mode state',
+      details,
+    )
+  }
+  managed.permissionMode = mode
+  setPermissionMode(id, mode, { changedBy: isRepair ? 'restore' : changedBy })
+  const state = readModeState(id)
+  managed.previousPermissionMode = state.previousPermissionMode
+  if (!suppressLog) context.log.info('Permission mode changed', { sessionId: id, ...state })
+  managed.dadud?.setPermissionMode(mode)
+  pushEvents(context, managed, { type: 'permission_mode_changed', ...state })
+  return true
+}
+
+function readModeState(sessionId: string): PermissionModeState {
+  const state = getPermissionModeDiagnostics(sessionId)
+  const { permissionMode, previousPermissionMode, transitionDisplay, modeVersion } = state
+  return {
+    permissionMode,
+    previousPermissionMode,
+    transitionDisplay,
+    modeVersion,
+    changedAt: state.lastChangedAt,
+    changedBy: state.lastChangedBy,
+  }
+}
+
+/** For a page that may show another mode than the one that holds. Puts the records right on the way. */
+export function getSessionPermissionModeState(
+  context: SessionContext,
+  sessionId: string,
+): PermissionModeState | null {
+  const managed = context.sessions.get(sessionId)
+  if (!managed) return null
+  const mode = getSessionPermissionMode(context, managed)
+  managed.permissionMode = mode
+  const before = readModeState(sessionId)
+  const isWrong = before.permissionMode !== mode
+  if (isWrong) {
+    const details = { sessionId, globalMode: mode, ...before }
+    context.log.warn('Permission mode diagnostics mismatch, reconciling to global mode', details)
+    setPermissionMode(sessionId, mode, { changedBy: 'restore' })
+  }
+  if (managed.previousPermissionMode && (isWrong || !before.previousPermissionMode)) {
+    hydratePreviousPermissionMode(sessionId, managed.previousPermissionMode)
+  }
+  const state = readModeState(sessionId)
+  managed.previousPermissionMode = state.previousPermissionMode
+  return state
+}
+
+/**
+ * Stores the mode in the engine's own settings, from where the app takes it at its next start, through whichever agent
+ * can. Never fails. One write at a time, or an earlier mode could overtake a later one.
+ */
+export function persistOrvanApprovalMode(
+  context: SessionContext,
+  mode: PermissionMode,
+  preferredSessionId?: string,
+): Promise<void> {
+  const write = context.approvalModeWrites.then(async () => {
+    if (mode === context.globalPermissionMode) await writeApprovalMode(context, mode, preferredSessionId)
+  })
+  context.approvalModeWrites = write
+  return write
+}
+
+async function writeApprovalMode(
+  { sessions, log }: SessionContext,
+  mode: PermissionMode,
+  preferredSessionId = '',
+): Promise<void> {
+  const preferred = sessions.get(preferredSessionId)
+  for (const { id, dadud } of new Set([...(preferred ? [preferred] : []), ...sessions.values()])) {
+    if (!dadud || !canManage(dadud, 'settings')) continue
+    try {
+      await dadud.setCoreSetting('user', 'tools.approvalMode', mapPermissionModeToOrvan(mode))
+      return
+    } catch (error) {
+      log.warn('Failed to persist Orvan approval mode via ACP', { sessionId: id, error: String(error) })
+    }
+  }
+}

@@ -1,0 +1,58 @@
+import { cp } from 'node:fs/promises'
+import { basename } from 'node:path'
+import type { Workspace } from '@lumet/shared/config/workspace-types'
+import type { Message } from '@lumet/shared/sessions/message-types'
+import { getSessionPath } from '@lumet/shared/sessions/session-folders'
+import type { CreateSessionOptions } from '@lumet/shared/protocol/session-requests'
+import type { ManagedSession } from '../managed-session'
+import type { SessionContext } from '../session-context'
+import { replaceFolder } from '../session-folder-paths'
+
+interface BranchPoint {
+  parentFolder: string
+  messages: Message[]
+  branchFromMessageId: string
+}
+
+/** What a branch takes from its parent: all messages up to the chosen one. */
+export async function findBranchPoint(
+  context: SessionContext,
+  workspace: Workspace,
+  { branchFromSessionId, branchFromMessageId }: CreateSessionOptions,
+): Promise<BranchPoint | undefined> {
+  if (!branchFromSessionId && !branchFromMessageId) return undefined
+  const refuse = (reason: string): never => {
+    context.log.warn(`Branch validation failed: ${reason}`)
+    throw new Error(`Invalid branch request: ${reason}`)
+  }
+  if (!branchFromSessionId || !branchFromMessageId) {
+    return refuse('both branchFromSessionId and branchFromMessageId are required')
+  }
+  const parent = context.sessions.get(branchFromSessionId)
+  if (!parent) return refuse(`source session ${branchFromSessionId} not found`)
+  if (parent.workspace.id !== workspace.id) return refuse('source session belongs to a different workspace')
+  await context.operations.ensureMessagesLoaded(parent)
+  const index = parent.messages.findIndex(({ id }) => id === branchFromMessageId)
+  if (index < 0) return refuse(`message ${branchFromMessageId} not found in source session`)
+  return {
+    parentFolder: getSessionPath(parent.workspace.rootPath, parent.id),
+    messages: parent.messages.slice(0, index + 1),
+    branchFromMessageId,
+  }
+}
+
+/** The files go along, so that the branch keeps its images when the parent is deleted. */
+export async function copyBranchHistory(managed: ManagedSession, point: BranchPoint): Promise<void> {
+  const { parentFolder, messages, branchFromMessageId } = point
+  const folder = getSessionPath(managed.workspace.rootPath, managed.id)
+  const isCopied = (path: string): boolean => !['session.jsonl', 'session.jsonl.tmp'].includes(basename(path))
+  await cp(parentFolder, folder, { recursive: true, filter: isCopied })
+  managed.messages = replaceFolder(messages, parentFolder, folder).map(
+    ({ isQueued: _queued, ...rest }) => rest,
+  )
+  managed.branchFromMessageId = branchFromMessageId
+  managed.branchFromSessionPath = parentFolder
+  // The agent gets the copied messages with the first turn.
+  managed.branchContextStrategy = 'seeded-fresh-session'
+  managed.branchSeedApplied = false
+}

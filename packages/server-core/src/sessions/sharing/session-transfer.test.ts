@@ -1,0 +1,97 @@
+import { existsSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { createWorkspaceAtPath } from '@lumet/shared/config/workspace-folder'
+import { addWorkspace } from '@lumet/shared/config/workspace-registry'
+import type { Workspace } from '@lumet/shared/config/workspace-types'
+import type { StoredAttachment } from '@lumet/shared/sessions/message-types'
+import type { SessionBundle } from '@lumet/shared/sessions/session-bundle'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { startSessionServer, type SessionServer } from '../fixtures/session-server'
+
+let server: SessionServer
+let other: Workspace
+
+beforeAll(async () => {
+  server = await startSessionServer(({ messages }) => {
+    const asked = JSON.stringify(messages.at(-1))
+    return { text: asked.includes('Summarize this conversation') ? 'They talked of sales.' : 'Fine.' }
+  })
+  const rootPath = mkdtempSync(join(homedir(), 'other-'))
+  createWorkspaceAtPath(rootPath, 'Other')
+  other = addWorkspace({ name: 'Other', rootPath })
+})
+afterAll(() => server.close())
+
+async function say(sessionId: string, text: string, attachments?: StoredAttachment[]) {
+  await server.manager.sendMessage(sessionId, text, undefined, attachments)
+  await vi.waitFor(() => expect(server.manager.context.sessions.get(sessionId)?.isProcessing).toBe(false))
+  return JSON.stringify(server.model.requests.at(-1)!.messages)
+}
+
+/** A session with an attached file, as it leaves. */
+async function exportOne(): Promise<SessionBundle> {
+  const { manager, workspace } = server
+  const { id, sessionFolderPath } = await manager.createSession(workspace.id, { name: 'Sales' })
+  const storedPath = join(sessionFolderPath!, 'attachments', 'a.csv')
+  writeFileSync(storedPath, 'a,b')
+  await say(id, 'Look', [{ id: 'a', type: 'text', name: 'a.csv', mimeType: 'text/csv', size: 3, storedPath }])
+  expect(await manager.exportSession(id, other.id)).toBeNull()
+  return JSON.parse(JSON.stringify(await manager.exportSession(id, workspace.id))) as SessionBundle
+}
+
+test('a copied session has the messages and files of the first, and hands over what was said', async () => {
+  const { manager, workspace } = server
+  const bundle = await exportOne()
+  const transfer = await manager.exportRemoteSessionTransfer(bundle.session.header.id, workspace.id)
+  expect(transfer).toMatchObject({ name: 'Sales', summary: 'They talked of sales.' })
+  Object.assign(bundle.session.header, {
+    ...{ transferredSessionSummary: transfer!.summary, transferredSessionSummaryApplied: false },
+    enabledSourceSlugs: ['gone'],
+  })
+
+  const { sessionId, warnings } = await manager.importSession(other.id, bundle, 'fork')
+  expect(warnings).toEqual(['Sources not available in target workspace: gone'])
+  expect(sessionId).not.toBe(bundle.session.header.id)
+  const copy = (await manager.getSession(sessionId))!
+  expect(copy).toMatchObject({ name: 'Sales', workspaceId: other.id })
+  expect(copy.sdkSessionId).toBeUndefined()
+  expect(copy.messages.map(({ content }) => content)).toEqual(['Look', 'Fine.'])
+  const { storedPath } = copy.messages[0]!.attachments![0]!
+  expect(storedPath.startsWith(copy.sessionFolderPath!)).toBe(true)
+  expect(readFileSync(storedPath, 'utf8')).toBe('a,b')
+
+  expect(await say(sessionId, 'Go on')).toContain('They talked of sales.')
+  await expect(manager.importSession(workspace.id, bundle, 'move')).rejects.toThrow('already exists')
+})
+
+test('a bundle that is refused leaves nothing behind', async () => {
+  const { manager } = server
+  const bundle = await exportOne()
+  const sessions = join(other.rootPath, 'sessions')
+  const before = existsSync(sessions) ? readdirSync(sessions) : []
+  const evil = { relativePath: '../evil', contentBase64: '', size: 0 }
+  const { session } = bundle
+  const cases: [object, string][] = [
+    [{ ...bundle, version: 2 }, 'Invalid session bundle'],
+    [
+      { ...bundle, session: { ...session, header: { ...session.header, id: '../x' } } },
+      'Invalid session bundle',
+    ],
+    [{ ...bundle, files: [evil] }, 'Path traversal detected'],
+  ]
+  for (const [refused, reason] of cases) {
+    await expect(manager.importSession(other.id, refused as SessionBundle, 'fork')).rejects.toThrow(reason)
+  }
+  expect(readdirSync(sessions)).toEqual(before)
+})
+
+test('a session can go on from a summary alone', async () => {
+  const { manager, workspace } = server
+  const payload = { sourceSessionId: 's', name: 'Moved', summary: ' They talked of costs. ' }
+  const { sessionId } = await manager.importRemoteSessionTransfer(workspace.id, payload)
+  expect(await say(sessionId, 'And now?')).toContain('They talked of costs.')
+  await expect(
+    manager.importRemoteSessionTransfer(workspace.id, { ...payload, summary: ' ' }),
+  ).rejects.toThrow('Invalid remote session transfer payload')
+})

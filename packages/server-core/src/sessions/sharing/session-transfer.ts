@@ -1,0 +1,169 @@
+import { existsSync } from 'node:fs'
+import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspace-registry'
+import { generateConversationSummary } from '@lumet/shared/dadud/core/context-blocks'
+import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
+import { messageToStored, storedToMessage } from '@lumet/shared/sessions/message-mapping'
+import {
+  expandBundleMessages,
+  serializeSession,
+  validateBundle,
+  type SessionBundle,
+} from '@lumet/shared/sessions/session-bundle'
+import { ensureSessionDir, getSessionPath } from '@lumet/shared/sessions/session-folders'
+import { EMPTY_TOKEN_USAGE } from '@lumet/shared/sessions/session-header'
+import { generateSessionId } from '@lumet/shared/sessions/session-store'
+import type { SessionHeader } from '@lumet/shared/sessions/session-types'
+import { loadWorkspaceSources } from '@lumet/shared/sources/source-folders'
+import { restoreFiles } from '@lumet/shared/utils/bundle-files'
+import { isValidWorkingDirectory } from '../../services/server-paths'
+import { getContextMessages } from '../agents/agent-callbacks'
+import { createManagedSession, type ManagedSession, type SessionSource } from '../managed-session'
+import type { SessionContext } from '../session-context'
+import { registerSession } from '../session-creation'
+import type { RemoteSessionTransferPayload } from '../session-operations'
+import { flushManagedSession } from '../session-persistence'
+import { removeSession } from '../session-removal'
+
+// A session leaves as a bundle of its conversation and files, or as a mere summary, and becomes a session elsewhere.
+
+export async function exportSession(
+  context: SessionContext,
+  sessionId: string,
+  workspaceId: string,
+): Promise<SessionBundle | null> {
+  const managed = findIdleSession(context, sessionId, workspaceId)
+  if (!managed) return null
+  await context.operations.ensureMessagesLoaded(managed)
+  context.persist(managed)
+  await flushManagedSession(managed)
+  const { workspace, id, name, lastMessageAt, tokenUsage = { ...EMPTY_TOKEN_USAGE }, messages } = managed
+  const { createdAt = Date.now(), lastUsedAt = createdAt } = managed
+  const bundle = serializeSession(workspace.rootPath, id, {
+    ...{ name, createdAt, lastUsedAt, lastMessageAt, tokenUsage },
+    messages: messages.filter(({ role }) => role !== 'status').map(messageToStored),
+  })
+  if (!bundle) context.log.error(`Session ${id} can't be exported: it is unreadable or too large`)
+  return bundle
+}
+
+function findIdleSession(
+  { sessions, log }: SessionContext,
+  sessionId: string,
+  workspaceId: string,
+): ManagedSession | undefined {
+  const managed = sessions.get(sessionId)
+  const refusal = !managed
+    ? 'not found'
+    : managed.workspace.id !== workspaceId
+      ? `not in workspace ${workspaceId}`
+      : managed.isProcessing && 'still at work'
+  if (!refusal) return managed
+  log.warn(`Session ${sessionId} can't be exported: ${refusal}`)
+  return undefined
+}
+
+/** A moved session keeps its id and its place in the engine; a fork is a new session with the same past. */
+export async function importSession(
+  context: SessionContext,
+  workspaceNameOrId: string,
+  bundle: SessionBundle,
+  mode: 'move' | 'fork',
+): Promise<{ sessionId: string; warnings?: string[] }> {
+  // A moved session's id names its folder here.
+  if (!validateBundle(bundle) || !/^[\w-]+$/.test(bundle.session.header.id)) {
+    throw new Error('Invalid session bundle')
+  }
+  const workspace = getWorkspaceByNameOrId(workspaceNameOrId)
+  if (!workspace) throw new Error(`Workspace ${workspaceNameOrId} not found`)
+  const { rootPath } = workspace
+  const { header, messages } = bundle.session
+  const id = mode === 'move' ? header.id : generateSessionId(rootPath)
+  if (context.sessions.has(id) || existsSync(getSessionPath(rootPath, id))) {
+    throw new Error(`Session ${id} already exists in target workspace`)
+  }
+
+  const folder = ensureSessionDir(rootPath, id)
+  const source = { ...pickSharedFields(header), ...(mode === 'move' && pickMovedFields(header)), id }
+  const managed = createManagedSession({ sdkCwd: folder, ...source, lastUsedAt: Date.now() }, workspace, {
+    messages: expandBundleMessages(messages, folder).map(storedToMessage),
+    messagesLoaded: true,
+    permissionMode: context.globalPermissionMode,
+  })
+  try {
+    restoreFiles(folder, bundle.files)
+    context.persist(managed)
+    await flushManagedSession(managed)
+  } catch (error) {
+    await removeSession(context, managed)
+    throw error
+  }
+  registerSession(context, managed)
+  context.sendEvent({ type: 'session_created', sessionId: id }, workspace.id)
+
+  const known = new Set(loadWorkspaceSources(rootPath).map(({ config }) => config.slug))
+  const missing = (header.enabledSourceSlugs ?? []).filter((slug) => !known.has(slug))
+  if (missing.length === 0) return { sessionId: id }
+  return { sessionId: id, warnings: [`Sources not available in target workspace: ${missing.join(', ')}`] }
+}
+
+function pickSharedFields(header: SessionHeader): Omit<SessionSource, 'id'> {
+  const { name, createdAt, lastMessageAt, isFlagged, sessionStatus, labels, hidden } = header
+  const { enabledSourceSlugs, transferredSessionSummary, transferredSessionSummaryApplied, tokenUsage } =
+    header
+  return {
+    ...{ name, createdAt, lastMessageAt, isFlagged, sessionStatus, labels, hidden, enabledSourceSlugs },
+    ...{ transferredSessionSummary, transferredSessionSummaryApplied, tokenUsage },
+  }
+}
+
+function pickMovedFields(header: SessionHeader): Partial<SessionSource> {
+  const { workingDirectory, thinkingLevel, sdkSessionId, sdkCwd, engineHistoryStart } = header
+  const isFolderHere = workingDirectory !== undefined && isValidWorkingDirectory(workingDirectory).valid
+  // Where the engine doesn't hold the conversation, the session has to keep all of it itself.
+  const isInEngine = sdkSessionId !== undefined && existsSync(getTranscriptPath(sdkSessionId))
+  return {
+    thinkingLevel,
+    ...(isFolderHere && { workingDirectory }),
+    ...(isInEngine && { sdkSessionId, sdkCwd, engineHistoryStart }),
+  }
+}
+
+export async function exportRemoteSessionTransfer(
+  context: SessionContext,
+  sessionId: string,
+  workspaceId: string,
+): Promise<RemoteSessionTransferPayload | null> {
+  const managed = findIdleSession(context, sessionId, workspaceId)
+  if (!managed) return null
+  await context.operations.ensureMessagesLoaded(managed)
+  const summary = await generateConversationSummary(getContextMessages(managed), async (prompt) => {
+    const agent = await context.operations.getOrCreateDadud(managed)
+    return agent.runMiniCompletion(prompt)
+  })
+  if (!summary) {
+    context.log.warn(`Session ${sessionId} can't be exported: no summary`)
+    return null
+  }
+  const { name, sessionStatus, labels, permissionMode } = managed
+  return { sourceSessionId: managed.id, name, sessionStatus, labels, permissionMode, summary }
+}
+
+/** The new session's agent gets the summary with its first message. */
+export async function importRemoteSessionTransfer(
+  context: SessionContext,
+  workspaceId: string,
+  payload: RemoteSessionTransferPayload,
+): Promise<{ sessionId: string }> {
+  const { summary, name, permissionMode, sessionStatus, labels } = payload ?? {}
+  if (typeof summary !== 'string' || summary.trim() === '') {
+    throw new Error('Invalid remote session transfer payload')
+  }
+  const options = { name, permissionMode, sessionStatus, labels }
+  const { id } = await context.operations.createSession(workspaceId, options)
+  const managed = context.sessions.get(id)!
+  managed.transferredSessionSummary = summary.trim()
+  managed.transferredSessionSummaryApplied = false
+  context.persist(managed)
+  await flushManagedSession(managed)
+  return { sessionId: id }
+}

@@ -1,0 +1,27 @@
+import type { TypedError } from '@lumet/shared/dadud/backend-events'
+import { pushEvents } from '../event-push'
+import type { ManagedSession } from '../managed-session'
+import { monotonic } from '../message-clock'
+import { isAuthenticationError } from './messages-from-agent-events'
+import type { SessionContext } from '../session-context'
+
+/**
+ * After an authentication error the turn runs once more, with a new agent that reads the credentials afresh; `runTurn`
+ * does that as soon as the failed attempt has ended. False when the error has to be shown instead.
+ */
+export function requestAuthRetry(
+  context: SessionContext,
+  managed: ManagedSession,
+  error: string | TypedError,
+): boolean {
+  if (!isAuthenticationError(error) || managed.authRetryAttempted || managed.stopRequested) return false
+  context.log.info(`Auth error detected, attempting token refresh and retry for session ${managed.id}`)
+  managed.authRetryAttempted = true
+  managed.authRetryInProgress = true
+  pushEvents(context, managed, {
+    type: 'info',
+    message: 'Token expired, refreshing session…',
+    timestamp: monotonic(),
+  })
+  return true
+}

@@ -1,0 +1,208 @@
+import type { DadudBackendEvent, TurnUsage } from '@lumet/shared/dadud/backend-events'
+import { markCompactionComplete } from '@lumet/shared/sessions/pending-plan'
+import { EMPTY_TOKEN_USAGE } from '@lumet/shared/sessions/session-header'
+import { applyBackgroundEvent } from '@lumet/shared/sessions/tool-result-rules'
+import { applyAvailableCommandsSnapshot } from '../agents/available-commands'
+import { requestAuthRetry } from './auth-retry'
+import { showBrowserControl } from '../browser/browser-control'
+import { maybeEnqueueMidTurnChartRepair } from './chart-repair'
+import { applyMessageChange, flushDelta, pushEvents, queueDelta } from '../event-push'
+import type { ManagedSession } from '../managed-session'
+import { monotonic } from '../message-clock'
+import {
+  addAssistantText,
+  addError,
+  addNotice,
+  addTypedError,
+  finishTool,
+  isCompactionNotice,
+  isExpectedAbort,
+  startTool,
+  statusEvent,
+  type AgentEvent,
+} from './messages-from-agent-events'
+import type { SessionContext } from '../session-context'
+import { resolveToolDisplayMeta } from './tool-display'
+import { prepareToolInput } from './tool-input'
+
+const TASK_OUTPUT_LIFETIME_MS = 60 * 60 * 1000
+
+/** Takes one event of the agent's turn into the session, and tells the clients. Events come in order, one at a time. */
+export async function processEvent(
+  context: SessionContext,
+  managed: ManagedSession,
+  event: DadudBackendEvent,
+): Promise<void> {
+  switch (event.type) {
+    case 'text_delta': {
+      const { text: delta, turnId, intermediateKind } = event
+      managed.streamingText += delta
+      managed.streamingKind = intermediateKind
+      return queueDelta(context, managed, { delta, turnId, intermediateKind })
+    }
+    case 'text_complete':
+      return foldText(context, managed, event)
+    case 'tool_start':
+      return foldToolStart(context, managed, event)
+    case 'tool_result':
+      return foldToolResult(context, managed, event)
+    case 'status':
+      return pushEvents(context, managed, statusEvent(event.message))
+    case 'info':
+      return foldInfo(context, managed, event.message)
+    case 'error':
+    case 'typed_error':
+      return foldError(context, managed, event)
+    case 'task_backgrounded':
+    case 'task_progress':
+    case 'task_completed':
+    case 'shell_backgrounded':
+      return foldBackgroundEvent(context, managed, event)
+    case 'source_activated':
+      context.log.info(`Source "${event.sourceSlug}" activated, notifying renderer for auto-retry`)
+      return pushEvents(context, managed, event)
+    case 'complete':
+      if (event.usage) addTurnUsage(managed, event.usage)
+      return
+    case 'usage_update': {
+      const { inputTokens, contextWindow } = event.usage
+      managed.tokenUsage = { ...EMPTY_TOKEN_USAGE, ...managed.tokenUsage, inputTokens }
+      if (contextWindow) managed.tokenUsage.contextWindow = contextWindow
+      return pushEvents(context, managed, {
+        type: 'usage_update',
+        tokenUsage: { inputTokens, contextWindow },
+      })
+    }
+    case 'available_commands_update':
+      return applyAvailableCommandsSnapshot(context, managed, event, 'dadud event')
+    case 'steer_undelivered':
+      context.log.info(`Steer message undelivered, re-queuing for session ${managed.id}`)
+      managed.messageQueue.push({ message: event.message })
+      managed.wasInterrupted = true
+  }
+}
+
+function foldText(
+  context: SessionContext,
+  managed: ManagedSession,
+  event: AgentEvent<'text_complete'>,
+): void {
+  flushDelta(context, managed)
+  managed.streamingText = ''
+  const change = addAssistantText(managed.messages, event, monotonic())
+  managed.messages = change.messages
+  if (!event.isIntermediate) {
+    managed.lastMessageRole = 'assistant'
+    managed.lastFinalMessageId = change.message.id
+  } else if (managed.systemPromptPreset !== 'mini') {
+    maybeEnqueueMidTurnChartRepair(context, managed, change.message)
+  }
+  pushEvents(context, managed, ...change.events)
+  context.persist(managed)
+}
+
+async function foldToolStart(
+  context: SessionContext,
+  managed: ManagedSession,
+  event: AgentEvent<'tool_start'>,
+): Promise<void> {
+  const input = prepareToolInput(event.toolName, event.input)
+  const hasInput = Object.keys(input).length > 0
+  const displayMeta = hasInput
+    ? await resolveToolDisplayMeta(event.toolName, input, managed.workspace.rootPath)
+    : undefined
+  const details = { input, displayMeta, timestamp: monotonic() }
+  applyMessageChange(context, managed, startTool(managed.messages, event, details))
+  showBrowserControl(context, managed, event, displayMeta)
+}
+
+async function foldToolResult(
+  context: SessionContext,
+  managed: ManagedSession,
+  event: AgentEvent<'tool_result'>,
+): Promise<void> {
+  const isStarted = managed.messages.some((message) => message.toolUseId === event.toolUseId)
+  const displayMeta = isStarted
+    ? undefined
+    : await resolveToolDisplayMeta(event.toolName ?? 'unknown', undefined, managed.workspace.rootPath)
+  const details = { displayMeta, timestamp: monotonic() }
+  applyMessageChange(context, managed, finishTool(managed.messages, event, details))
+  context.persist(managed)
+}
+
+function foldInfo(context: SessionContext, managed: ManagedSession, text: string): void {
+  if (isCompactionNotice(text)) {
+    markCompactionComplete(managed.workspace.rootPath, managed.id, managed).catch((error: unknown) =>
+      context.log.error(`Failed to mark the compaction of session ${managed.id}:`, error),
+    )
+    if (managed.tokenUsage) {
+      const { inputTokens, contextWindow } = managed.tokenUsage
+      pushEvents(context, managed, { type: 'usage_update', tokenUsage: { inputTokens, contextWindow } })
+    }
+  }
+  applyMessageChange(context, managed, addNotice(managed.messages, text, monotonic()))
+}
+
+function foldError(
+  context: SessionContext,
+  managed: ManagedSession,
+  event: AgentEvent<'error' | 'typed_error'>,
+): void {
+  const error = event.type === 'error' ? event.message : event.error
+  const text = typeof error === 'string' ? error : error.message || error.title
+  if (!managed.isProcessing) return context.log.info('Skipping error event after handoff/stop:', text)
+  if (isExpectedAbort(text, managed.stopRequested === true)) {
+    return context.log.info('Skipping abort error event (expected during interrupt)')
+  }
+  if (requestAuthRetry(context, managed, error)) return
+  flushDelta(context, managed)
+  const change =
+    typeof error === 'string'
+      ? addError(managed.messages, error, monotonic())
+      : addTypedError(managed.messages, error, monotonic())
+  applyMessageChange(context, managed, change)
+}
+
+function foldBackgroundEvent(
+  context: SessionContext,
+  managed: ManagedSession,
+  event: AgentEvent<'task_backgrounded' | 'task_progress' | 'task_completed' | 'shell_backgrounded'>,
+): void {
+  managed.messages = applyBackgroundEvent(managed.messages, event)
+  if (event.type === 'task_completed') recordTaskOutput(context, managed, event)
+  if (event.type === 'shell_backgrounded' && event.command) {
+    managed.backgroundShellCommands.set(event.shellId, event.command)
+  }
+  pushEvents(context, managed, event)
+}
+
+function recordTaskOutput(
+  context: SessionContext,
+  managed: ManagedSession,
+  { taskId, status, outputFile = '', summary = '' }: AgentEvent<'task_completed'>,
+): void {
+  const now = Date.now()
+  context.log.info(`Background task ${taskId} completed (status=${status})`)
+  managed.backgroundTaskOutputs.set(taskId, { outputFile, summary, status, completedAt: now })
+  context.taskSessions.set(taskId, managed.id)
+  for (const [id, { completedAt }] of managed.backgroundTaskOutputs) {
+    if (now - completedAt <= TASK_OUTPUT_LIFETIME_MS) continue
+    managed.backgroundTaskOutputs.delete(id)
+    context.taskSessions.delete(id)
+  }
+}
+
+function addTurnUsage(managed: ManagedSession, usage: TurnUsage): void {
+  const before = managed.tokenUsage ?? EMPTY_TOKEN_USAGE
+  const outputTokens = before.outputTokens + usage.outputTokens
+  managed.tokenUsage = {
+    ...before,
+    inputTokens: usage.inputTokens,
+    outputTokens,
+    totalTokens: usage.inputTokens + outputTokens,
+    costUsd: before.costUsd + (usage.costUsd ?? 0),
+    cacheReadTokens: usage.cacheReadTokens ?? 0,
+    cacheCreationTokens: usage.cacheCreationTokens ?? 0,
+    contextWindow: usage.contextWindow || before.contextWindow,
+  }
+}

@@ -1,0 +1,128 @@
+import { changeMessages } from '@lumet/shared/sessions/change-messages'
+import type { Message } from '@lumet/shared/sessions/message-types'
+import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
+import { applyMessageChange } from '../event-push'
+import type { ManagedSession, QueuedMessageEntry } from '../managed-session'
+import { monotonic } from '../message-clock'
+import type { SessionContext } from '../session-context'
+import { addUserMessage, buildUserMessage, takeUpQueuedMessage } from './user-messages'
+
+export type WaitingMessage = QueuedMessageEntry & { messageId: string }
+
+export function buildMessageOfEntry(entry: QueuedMessageEntry, isQueued?: boolean): Message {
+  const { messageId, message, storedAttachments, options } = entry
+  return buildUserMessage({
+    id: messageId,
+    content: message,
+    timestamp: monotonic(),
+    attachments: storedAttachments,
+    textElements: options?.textElements,
+    isQueued,
+    isHidden: options?.hidden,
+  })
+}
+
+/** Before clients are told: whatever they see of a message stays true when the server dies at that moment. */
+export async function writeAhead(
+  context: SessionContext,
+  managed: ManagedSession,
+  messages: Message[],
+): Promise<void> {
+  for (const message of messages) managed.messagesInTransit.add(message)
+  context.persist(managed)
+  await context.operations.flushSession(managed.id)
+  for (const message of messages) managed.messagesInTransit.delete(message)
+}
+
+/** The user's message as a part of the conversation. */
+export function addMessageOfEntry(
+  context: SessionContext,
+  managed: ManagedSession,
+  entry: QueuedMessageEntry,
+  isQueued?: boolean,
+): WaitingMessage {
+  const { optimisticMessageId, options } = entry
+  const added = buildMessageOfEntry(entry, isQueued)
+  applyMessageChange(context, managed, addUserMessage(managed.messages, added, optimisticMessageId))
+  if (!isQueued && !options?.hidden) managed.lastMessageRole = 'user'
+  return { ...entry, messageId: added.id }
+}
+
+/** Puts a message behind the running turn, and offers it to the agent for that turn. */
+export function queueMessage(
+  context: SessionContext,
+  managed: ManagedSession,
+  entry: QueuedMessageEntry,
+): void {
+  const isKnown = managed.messages.some((message) => message.id === entry.messageId)
+  if (isKnown) {
+    managed.messages = changeMessages(
+      managed.messages,
+      (message) => message.id === entry.messageId,
+      () => ({ isQueued: true }),
+    )
+  }
+  const waiting = isKnown ? (entry as WaitingMessage) : addMessageOfEntry(context, managed, entry, true)
+  const midTurnPending = offerForRunningTurn(managed, waiting)
+  managed.messageQueue.push({ ...waiting, midTurnPending })
+  const when = midTurnPending ? 'mid-turn injection' : 'next turn'
+  context.log.info(`Session ${managed.id} queued message for ${when}`)
+  context.persist(managed)
+}
+
+function offerForRunningTurn(managed: ManagedSession, entry: WaitingMessage): boolean {
+  const { message, attachments = [], storedAttachments = [], messageId, optimisticMessageId } = entry
+  const hasLostAttachments = storedAttachments.length > 0 && attachments.length === 0
+  if (hasLostAttachments || !attachments.every(isInlineImage)) return false
+  return (
+    managed.dadud?.enqueueMidTurnMessage?.(message, attachments, { messageId, optimisticMessageId }) ?? false
+  )
+}
+
+/** The only kind of attachment that the engine takes during a turn. */
+function isInlineImage({ mimeType, base64 }: FileAttachment): boolean {
+  return mimeType.startsWith('image/') && Boolean(base64)
+}
+
+/** The oldest waiting message, which now gets a turn of its own. */
+export function takeNextMessage(
+  context: SessionContext,
+  managed: ManagedSession,
+): WaitingMessage | undefined {
+  const entry = managed.messageQueue.shift()
+  if (!entry) return undefined
+  context.log.info(`Processing queued message for session ${managed.id}`)
+  const { messageId, optimisticMessageId } = entry
+  const isKnown = managed.messages.some((message) => message.id === messageId)
+  // One that the agent took and gave back was never a message of its own.
+  if (!messageId || !isKnown) return addMessageOfEntry(context, managed, entry)
+  const taken = { status: 'processing', timestamp: monotonic(), optimisticMessageId } as const
+  applyMessageChange(context, managed, takeUpQueuedMessage(managed.messages, messageId, taken))
+  return { ...entry, messageId }
+}
+
+/** The engine took these messages into the running turn, so they get none of their own. */
+export function acknowledgeDrainedMessages(
+  context: SessionContext,
+  managed: ManagedSession,
+  ids: string[],
+): void {
+  const taken = ids.flatMap((id) => {
+    const index = managed.messageQueue.findIndex((entry) => entry.midTurnPending && isNamedBy(entry, id))
+    return index < 0 ? [] : managed.messageQueue.splice(index, 1)
+  })
+  if (taken.length < ids.length) {
+    const matched = `${taken.length}/${ids.length}`
+    context.log.warn(`Mid-turn drain acknowledgement matched ${matched} entries for session ${managed.id}`)
+  }
+  for (const { messageId, optimisticMessageId } of taken) {
+    if (!messageId) continue
+    const accepted = { status: 'accepted', timestamp: monotonic(), optimisticMessageId } as const
+    applyMessageChange(context, managed, takeUpQueuedMessage(managed.messages, messageId, accepted))
+  }
+  if (taken.length > 0) context.persist(managed)
+}
+
+function isNamedBy({ messageId, optimisticMessageId, message }: QueuedMessageEntry, id: string): boolean {
+  return messageId || optimisticMessageId ? [messageId, optimisticMessageId].includes(id) : message === id
+}

@@ -1,0 +1,66 @@
+import * as store from '@lumet/shared/sessions/pending-plan'
+import type { PendingPlanExecution } from '@lumet/shared/sessions/session-types'
+import type { SessionContext } from '../session-context'
+
+// An accepted plan may have to wait until the conversation is compacted. Its record outlives reloads and restarts.
+
+const PLAN_APPROVAL_MESSAGE = 'Plan approved, please execute.'
+
+export async function getPendingPlanExecution(
+  { sessions }: SessionContext,
+  sessionId: string,
+): Promise<PendingPlanExecution | null> {
+  const managed = sessions.get(sessionId)
+  return (managed && (await store.getPendingPlanExecution(managed.workspace.rootPath, managed.id))) ?? null
+}
+
+export async function setPendingPlanExecution(
+  { sessions, log }: SessionContext,
+  sessionId: string,
+  planPath: string,
+  draftInputSnapshot?: string,
+): Promise<void> {
+  const managed = sessions.get(sessionId)
+  if (!managed) return
+  const { workspace, id } = managed
+  await store.setPendingPlanExecution(workspace.rootPath, id, planPath, draftInputSnapshot, managed)
+  log.info(`Session ${sessionId}: set pending plan execution for ${planPath}`)
+}
+
+/** True once: whoever gets it sends the approval. */
+export async function markPendingPlanExecutionDispatched(
+  { sessions, log }: SessionContext,
+  sessionId: string,
+): Promise<boolean> {
+  const managed = sessions.get(sessionId)
+  if (!managed) return false
+  const isGranted = await store.markPendingPlanExecutionDispatched(
+    managed.workspace.rootPath,
+    managed.id,
+    managed,
+  )
+  log.info(`Session ${sessionId}: marked pending plan execution as dispatched`, { isGranted })
+  return isGranted
+}
+
+export async function markCompactionComplete({ sessions }: SessionContext, sessionId: string): Promise<void> {
+  const managed = sessions.get(sessionId)
+  if (managed) await store.markCompactionComplete(managed.workspace.rootPath, managed.id, managed)
+}
+
+export async function clearPendingPlanExecution(
+  { sessions }: SessionContext,
+  sessionId: string,
+): Promise<void> {
+  const managed = sessions.get(sessionId)
+  if (managed) await store.clearPendingPlanExecution(managed.workspace.rootPath, managed.id, managed)
+}
+
+/** On the user's behalf, from outside the app's windows. */
+export async function acceptPlan(context: SessionContext, sessionId: string): Promise<void> {
+  const { sessions, operations, log } = context
+  const managed = sessions.get(sessionId)
+  if (!managed) return log.warn(`acceptPlan: session ${sessionId} not found`)
+  if (managed.permissionMode === 'safe') await operations.setSessionPermissionMode(sessionId, 'allow-all')
+  await operations.sendMessage(sessionId, PLAN_APPROVAL_MESSAGE)
+}

@@ -1,0 +1,54 @@
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { expect, test } from 'vitest'
+import { shouldActivateBrowserOverlay } from '../browser/browser-control'
+import { resolveToolDisplayMeta } from './tool-display'
+
+const root = mkdtempSync(join(homedir(), 'workspace-'))
+function write(path: string, text: string) {
+  const file = join(root, path)
+  mkdirSync(dirname(file), { recursive: true })
+  writeFileSync(file, text)
+}
+write(
+  'sources/crm/config.json',
+  JSON.stringify({ slug: 'crm', name: 'CRM', tagline: 'Customers', icon: '🐟' }),
+)
+write('skills/commit/SKILL.md', '---\nname: Commit\ndescription: Commits\n---\nDo it')
+write('skills/commit/icon.svg', '<svg/>')
+
+const crm = { displayName: 'CRM', iconDataUrl: '🐟', description: 'Customers', category: 'source' }
+test.each([
+  ['mcp__session__call_llm', {}, { displayName: 'LLM Query', category: 'native' }],
+  ['mcp__crm__find__one', {}, crm],
+  ['mcp__lumet_sources__crm__find', {}, crm],
+  ['mcp__api-bridge__api_crm', {}, crm],
+  ['mcp__crm', {}, undefined],
+  ['mcp__other__find', {}, undefined],
+  [
+    'Skill',
+    { skill: 'ws:commit' },
+    {
+      displayName: 'Commit',
+      iconDataUrl: `data:image/svg+xml;base64,${btoa('<svg/>')}`,
+      description: 'Commits',
+      category: 'skill',
+    },
+  ],
+  ['Bash', { command: 'nothing-known' }, { displayName: 'Terminal', category: 'native' }],
+  ['unheard_of', {}, undefined],
+])('%s %j is shown by its name', async (name, input, meta) => {
+  expect(await resolveToolDisplayMeta(name, input, root)).toEqual(meta)
+})
+
+test.each([
+  ['mcp__session__browser_tool', 'navigate https://a.example', true],
+  [' Browser_Tool', '  SNAPSHOT ', true],
+  ['browser_tool', 'open --foreground', false],
+  ['browser_tool', '  ', false],
+  ['browser_tool', undefined, false],
+  ['browser_open', 'navigate x', false],
+])('%s with %j shows the agent at work: %j', (name, command, isShown) => {
+  expect(shouldActivateBrowserOverlay(name, { command })).toBe(isShown)
+})

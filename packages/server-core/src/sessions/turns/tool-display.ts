@@ -1,0 +1,123 @@
+import { join } from 'node:path'
+import { getToolIconsDir } from '@lumet/shared/config/tool-icons'
+import { encodeIconToDataUrlAsync } from '@lumet/shared/icons/icon-data-url'
+import { isEmoji } from '@lumet/shared/icons/icon-values'
+import { resolveToolIcon } from '@lumet/shared/icons/tool-icons'
+import type { ToolDisplayMeta } from '@lumet/shared/sessions/message-types'
+import { loadAllSkills } from '@lumet/shared/skills/skill-folders'
+import { loadAllSources } from '@lumet/shared/sources/source-lookup'
+import { getBundledAssetsDir } from '@lumet/shared/utils/shipped-resources'
+import { resizeIconBuffer } from '../../services/images/image-utilities'
+import { isBrowserTool } from '../browser/browser-control'
+
+/** The tools of the app's own MCP servers. */
+const OWN_TOOLS = new Map([
+  ['session__SubmitPlan', 'Submit Plan'],
+  ['session__call_llm', 'LLM Query'],
+  ['session__config_validate', 'Validate Config'],
+  ['session__skill_validate', 'Validate Skill'],
+  ['session__mermaid_validate', 'Validate Mermaid'],
+  ['session__source_test', 'Test Source'],
+  ['session__source_oauth_trigger', 'OAuth'],
+  ['session__source_google_oauth_trigger', 'Google Auth'],
+  ['session__source_slack_oauth_trigger', 'Slack Auth'],
+  ['session__source_microsoft_oauth_trigger', 'Microsoft Auth'],
+  ['session__source_credential_prompt', 'Enter Credentials'],
+  ['session__transform_data', 'Transform Data'],
+  ['session__render_template', 'Render Template'],
+  ['session__update_user_preferences', 'Update Preferences'],
+  ['session__send_developer_feedback', 'Send Feedback'],
+  ['session__browser_tool', 'Browser'],
+  ['lumet-agents-docs__SearchRozavUvorar', 'Search Docs'],
+])
+
+const ENGINE_TOOLS = new Map([
+  ['Read', 'Read'],
+  ['Write', 'Write'],
+  ['Edit', 'Edit'],
+  ['Bash', 'Terminal'],
+  ['Grep', 'Search'],
+  ['Glob', 'Find Files'],
+  ['Task', 'Dadud'],
+  ['Dadud', 'Dadud'],
+  ['WebFetch', 'Fetch URL'],
+  ['WebSearch', 'Web Search'],
+  ['TodoWrite', 'Update Todos'],
+  ['NotebookEdit', 'Edit Notebook'],
+  ['KillShell', 'Kill Shell'],
+  ['TaskOutput', 'Task Output'],
+])
+
+/** How a tool call is shown: by a name and a picture that people know. Nothing for a tool that nobody here knows. */
+export async function resolveToolDisplayMeta(
+  toolName: string,
+  input: Record<string, unknown> | undefined,
+  workspaceRoot: string,
+): Promise<ToolDisplayMeta | undefined> {
+  // The engine may put the name of the pool's server in front of the source's.
+  const name = toolName.replace(/^mcp__lumet_sources__/, 'mcp__')
+  if (name.startsWith('mcp__')) return describeMcpTool(name.slice('mcp__'.length), workspaceRoot)
+  if (name === 'Skill') return describeSkill(input?.skill, workspaceRoot)
+  if (name === 'Bash' && typeof input?.command === 'string') {
+    const tool = resolveToolIcon(input.command, getToolIconsDir())
+    if (tool) return { displayName: tool.displayName, iconDataUrl: tool.iconDataUrl, category: 'native' }
+  }
+  if (isBrowserTool(name)) return native('Browser Tool', await getBrowserToolIconDataUrl())
+  const displayName = ENGINE_TOOLS.get(name)
+  return displayName === undefined ? undefined : native(displayName)
+}
+
+function native(displayName: string, iconDataUrl?: string): ToolDisplayMeta {
+  return { displayName, ...(iconDataUrl && { iconDataUrl }), category: 'native' }
+}
+
+async function describeMcpTool(name: string, workspaceRoot: string): Promise<ToolDisplayMeta | undefined> {
+  const ownName = OWN_TOOLS.get(name)
+  if (ownName) return native(ownName, isBrowserTool(name) ? await getBrowserToolIconDataUrl() : undefined)
+  const [server, ...tool] = name.split('__')
+  if (tool.length === 0) return undefined
+  const apiSlug = server === 'api-bridge' ? /^api_(.+)/.exec(tool.join('__'))?.[1] : undefined
+  const source = loadAllSources(workspaceRoot).find(({ config }) => config.slug === (apiSlug ?? server))
+  if (!source) return undefined
+  const { name: displayName, tagline: description, icon } = source.config
+  return describe('source', displayName, description, source.iconPath, icon)
+}
+
+async function describeSkill(skill: unknown, workspaceRoot: string): Promise<ToolDisplayMeta | undefined> {
+  if (typeof skill !== 'string') return undefined
+  const slug = skill.slice(skill.lastIndexOf(':') + 1) || skill
+  const found = loadAllSkills(workspaceRoot).find((each) => each.slug === slug)
+  if (!found) return undefined
+  const { name, description, icon } = found.metadata
+  return describe('skill', name, description, found.iconPath, icon)
+}
+
+async function describe(
+  category: ToolDisplayMeta['category'],
+  displayName: string,
+  description: string | undefined,
+  iconPath: string | undefined,
+  icon: string | undefined,
+): Promise<ToolDisplayMeta> {
+  const emoji = icon && isEmoji(icon) ? icon : undefined
+  const iconDataUrl = iconPath
+    ? await encodeIconToDataUrlAsync(iconPath, { resize: resizeIconBuffer })
+    : emoji
+  return { displayName, ...(iconDataUrl && { iconDataUrl }), ...(description && { description }), category }
+}
+
+let browserIcon: Promise<string | undefined> | undefined
+
+/** Read once, also when there is none. */
+function getBrowserToolIconDataUrl(): Promise<string | undefined> {
+  browserIcon ??= findBrowserIcon()
+  return browserIcon
+}
+
+async function findBrowserIcon(): Promise<string | undefined> {
+  for (const folder of [getToolIconsDir(), getBundledAssetsDir('tool-icons')]) {
+    const icon = folder && (await encodeIconToDataUrlAsync(join(folder, 'chrome.svg')))
+    if (icon) return icon
+  }
+  return undefined
+}

@@ -1,0 +1,54 @@
+import { pushEvents } from '../event-push'
+import { monotonic } from '../message-clock'
+import { writeAhead } from './message-queue'
+import { isCurrentTurn } from './processing-state'
+import type { SessionContext } from '../session-context'
+import { interruptTurn } from './user-messages'
+
+/** How long the agent's last words may take to come before the notice of the stop. */
+const LAST_WORDS_MS = 250
+const CANCEL_WATCHDOG_MS = 5000
+
+/** The user's stop. Completes when clients know of it; the turn's end follows. */
+export async function cancelProcessing(
+  context: SessionContext,
+  sessionId: string,
+  silent = false,
+): Promise<void> {
+  const managed = context.sessions.get(sessionId)
+  if (!managed?.isProcessing) return
+  context.log.info(`Cancelling processing for session: ${sessionId}${silent ? ' (silent)' : ''}`)
+  const isRepeated = managed.stopRequested === true
+  managed.tellOfStop?.()
+  const queue = managed.messageQueue
+  if (isRepeated && queue.length === 0) return
+  const turn = managed.processingGeneration
+  managed.messageQueue = []
+  managed.stopRequested = true
+  managed.wasInterrupted = true
+
+  managed.stopTold = new Promise<void>((resolve) => {
+    const tell = async () => {
+      clearTimeout(timer)
+      managed.tellOfStop = undefined
+      const options = { silent: silent || isRepeated, timestamp: monotonic() }
+      const { messages, events, returned } = interruptTurn(managed.messages, queue, options)
+      managed.messages = messages
+      await writeAhead(context, managed, returned)
+      pushEvents(context, managed, ...events)
+      context.persist(managed)
+      resolve(context.operations.flushSession(managed.id))
+    }
+    const timer = setTimeout(() => void tell(), LAST_WORDS_MS)
+    managed.tellOfStop = () => void tell()
+  })
+  managed.dadud?.forceAbort('user_stop')
+
+  const watchdog = setTimeout(() => {
+    if (!managed.stopRequested || !isCurrentTurn(managed, turn)) return
+    context.log.warn('Generator did not complete after stop request, forcing cleanup')
+    void context.operations.onProcessingStopped(sessionId, 'timeout')
+  }, CANCEL_WATCHDOG_MS)
+  watchdog.unref()
+  await managed.stopTold
+}

@@ -1,0 +1,113 @@
+import { failRunningTools, finishTools } from '@lumet/shared/sessions/tool-result-rules'
+import { getSessionPath } from '@lumet/shared/sessions/session-folders'
+import { releaseBrowserPanes } from '../browser/browser-control'
+import { maybeSendChartRepairFeedback } from './chart-repair'
+import { applyMessageChange, flushDelta, pushEvents } from '../event-push'
+import { getLastApiError } from './api-error'
+import { markEngineHistoryCurrent, type ManagedSession } from '../managed-session'
+import { monotonic } from '../message-clock'
+import { addTypedError, errorOfRefusedRequest } from './messages-from-agent-events'
+import { clearPendingPermissionRequests } from '../requests/permission-answers'
+import { setProcessing } from './processing-state'
+import { getLastFinalAssistantMessageId } from '../edits/read-state'
+import type { SessionContext } from '../session-context'
+import type { ProcessingStopReason } from '../session-operations'
+import { pushUnreadSummary } from '../workspace-pushes'
+
+/** What the end of the turn compares with. */
+export function noteTurnStart(managed: ManagedSession): void {
+  managed.lastMessageAt = Date.now()
+  managed.turnStartFinalMessageId = getLastFinalAssistantMessageId(managed.messages)
+  managed.turnStartMessageCount = managed.messages.length
+}
+
+/** Ends the running turn, however it came to its end, and starts the next one when messages wait. */
+export async function onProcessingStopped(
+  context: SessionContext,
+  sessionId: string,
+  reason: ProcessingStopReason,
+): Promise<void> {
+  const managed = context.sessions.get(sessionId)
+  if (!managed) return
+  context.log.info(`Processing stopped for session ${sessionId}: ${reason}`)
+  managed.tellOfStop?.()
+  flushDelta(context, managed)
+  setProcessing(context, managed, false)
+  managed.stopRequested = false
+  managed.lastMessageAt = Date.now()
+  managed.messages =
+    reason === 'complete' ? finishTools(managed.messages) : failRunningTools(managed.messages, 'Interrupted')
+  const { turnStartFinalMessageId, turnStartMessageCount } = managed
+  const finalMessageId = getLastFinalAssistantMessageId(managed.messages)
+  const hasNewAnswer = finalMessageId !== undefined && finalMessageId !== turnStartFinalMessageId
+  clearPendingPermissionRequests(context, sessionId)
+  markEngineHistoryCurrent(managed)
+  context.persist(managed)
+  // The engine may have refused the title while it had nothing of the session yet.
+  if (managed.name) void context.operations.syncExternalBackendTitleIfSupported(managed, managed.name)
+
+  try {
+    await managed.stopTold
+    await context.browserPanes?.clearVisualsForSession(sessionId)
+    if (reason === 'complete') await noteCompletion(context, managed, hasNewAnswer)
+    applyOutsideChanges(context, managed)
+  } catch (error) {
+    // Clients would show the session as busy for ever.
+    context.log.error(`Failed to wind up the turn of session ${sessionId}:`, error)
+  }
+
+  // A message that came during these waits has started a turn, whose own end goes on from here.
+  if (managed.isProcessing || managed.isDeleted) return
+  if (managed.messageQueue.length > 0) return context.operations.processNextQueuedMessage(sessionId)
+  void releaseBrowserPanes(context, sessionId)
+  const { tokenUsage, hasUnread } = managed
+  pushEvents(context, managed, { type: 'complete', tokenUsage, hasUnread })
+  context.originClients.delete(sessionId)
+  if (reason === 'complete' && managed.systemPromptPreset !== 'mini') {
+    maybeSendChartRepairFeedback(context, managed, turnStartMessageCount)
+  }
+}
+
+async function noteCompletion(
+  context: SessionContext,
+  managed: ManagedSession,
+  hasNewAnswer: boolean,
+): Promise<void> {
+  const { id, workspace, systemPromptPreset, sessionStatus } = managed
+  if (hasNewAnswer && context.viewedSessions.get(workspace.id) === id) {
+    await context.operations.markSessionRead(id)
+  } else if (hasNewAnswer && !managed.hasUnread) {
+    managed.hasUnread = true
+    context.persist(managed)
+    pushUnreadSummary(context)
+  }
+  if (systemPromptPreset === 'mini' && sessionStatus !== 'done') {
+    context.log.info(`Auto-completing mini agent session ${id}`)
+    await context.operations.setSessionStatus(id, 'done')
+  }
+}
+
+/** Somebody edited the session's file while it was busy. */
+function applyOutsideChanges(context: SessionContext, managed: ManagedSession): void {
+  const header = managed.pendingExternalMetadata
+  if (!header) return
+  managed.pendingExternalMetadata = undefined
+  context.log.info(`Applying deferred external metadata for session ${managed.id} after processing stop`)
+  context.operations.applyExternalSessionMetadata(managed, header)
+}
+
+/** A turn that ended well but without a word: the model's API may have refused the request. */
+export function explainMissingAnswer(context: SessionContext, managed: ManagedSession): void {
+  const last = managed.messages.findLast(
+    ({ role, isIntermediate }) =>
+      ['user', 'error'].includes(role) || (role === 'assistant' && !isIntermediate),
+  )
+  if (last?.role !== 'user') return
+  context.log.warn(
+    `Session ${managed.id} completed without assistant response - possible context overflow or API issue`,
+  )
+  const refusal = getLastApiError(getSessionPath(managed.workspace.rootPath, managed.id))
+  if (refusal?.status !== 400) return
+  const error = errorOfRefusedRequest(refusal.message)
+  applyMessageChange(context, managed, addTypedError(managed.messages, error, monotonic()))
+}

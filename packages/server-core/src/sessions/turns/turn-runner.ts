@@ -1,0 +1,227 @@
+import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
+import { addInterruptionReminder, markHiddenPrompt } from '@lumet/shared/dadud/core/prompt-blocks'
+import type { StoredAttachment } from '@lumet/shared/sessions/message-types'
+import { clearPendingPlanExecution } from '@lumet/shared/sessions/pending-plan'
+import { getSessionPath } from '@lumet/shared/sessions/session-folders'
+import { perf, type PerfSpan } from '@lumet/shared/utils/performance-tracing'
+import type { SendMessageOptions } from '@lumet/shared/protocol/session-requests'
+import { closeAgent } from '../agents/agent-creation'
+import { addAutoLabels } from './auto-labels'
+import { processEvent } from './event-folding'
+import { applyMessageChange, flushDelta } from '../event-push'
+import type { ManagedSession, QueuedMessageEntry } from '../managed-session'
+import { monotonic } from '../message-clock'
+import {
+  addMessageOfEntry,
+  buildMessageOfEntry,
+  queueMessage,
+  takeNextMessage,
+  writeAhead,
+  type WaitingMessage,
+} from './message-queue'
+import { addError, isExpectedAbort } from './messages-from-agent-events'
+import { rehydrateStoredAttachments } from './stored-attachments'
+import { claimTurn, isCurrentTurn } from './processing-state'
+import type { SessionContext } from '../session-context'
+import type { ProcessingStopReason } from '../session-operations'
+import { applySessionSources } from '../agents/session-sources'
+import { setInitialTitle } from '../edits/session-titles'
+import { toolMetadataStore } from './tool-metadata-store'
+import { explainMissingAnswer, noteTurnStart, onProcessingStopped } from './turn-end'
+
+/**
+ * Takes a message into a session: it starts a turn, or waits behind the running one. Completes when it waits, or when
+ * its turn has ended. What fails in the turn is shown in the session; only a message that never got there is refused.
+ */
+export async function sendMessage(
+  context: SessionContext,
+  sessionId: string,
+  message: string,
+  attachments?: FileAttachment[],
+  storedAttachments?: StoredAttachment[],
+  options?: SendMessageOptions,
+  existingMessageId?: string,
+  eventClientId?: string,
+): Promise<void> {
+  const managed = context.sessions.get(sessionId)
+  if (!managed) throw new Error(`Session ${sessionId} not found`)
+  const { optimisticMessageId } = options ?? {}
+  const entry: QueuedMessageEntry = {
+    message,
+    attachments,
+    storedAttachments,
+    options,
+    messageId: existingMessageId,
+    optimisticMessageId,
+    eventClientId,
+  }
+  // Before the first wait: of two messages at the same time, one starts the turn and the other waits behind it.
+  const claimed = managed.isProcessing ? undefined : claimTurn(context, managed)
+  if (claimed) managed.isTurnStarting = true
+  // Messages enter a session in the order in which they were sent, however long each waits for the history.
+  const accepted = (managed.lastAcceptance ?? Promise.resolve()).then(() =>
+    acceptMessage(context, managed, entry, claimed),
+  )
+  managed.lastAcceptance = accepted.catch(() => {})
+  const start = await accepted
+  if (start) await runTurn(context, managed, start)
+}
+
+interface TurnStart {
+  turn: number
+  entry: WaitingMessage
+  /** Said just now, and not one that waited or runs again. */
+  isNew?: boolean
+  isAuthRetry?: boolean
+}
+
+/** Gives the turn that the message starts, if it starts one. */
+async function acceptMessage(
+  context: SessionContext,
+  managed: ManagedSession,
+  entry: QueuedMessageEntry,
+  claimed: number | undefined,
+): Promise<TurnStart | undefined> {
+  try {
+    // Whoever accepts a plan may have the conversation compacted first; any other message drops the plan.
+    if (!/^\s*\/compact(\s|$)/.test(entry.message)) {
+      await clearPendingPlanExecution(managed.workspace.rootPath, managed.id, managed)
+    }
+    await context.operations.ensureMessagesLoaded(managed)
+  } catch (error) {
+    if (claimed && isCurrentTurn(managed, claimed)) await onProcessingStopped(context, managed.id, 'error')
+    throw error
+  } finally {
+    if (claimed) managed.isTurnStarting = false
+  }
+  const isKnown = managed.messages.some((message) => message.id === entry.messageId)
+  const arriving = isKnown ? undefined : buildMessageOfEntry(entry, claimed === undefined)
+  if (arriving) await writeAhead(context, managed, [arriving])
+  const written: WaitingMessage = { ...entry, messageId: arriving?.id ?? entry.messageId! }
+  const turn = claimed ?? (managed.isProcessing ? undefined : claimTurn(context, managed))
+  if (turn === undefined || managed.messageQueue.length > 0) {
+    queueMessage(context, managed, written)
+    if (turn !== undefined && isCurrentTurn(managed, turn)) startNextTurn(context, managed, turn)
+    return undefined
+  }
+  if (entry.eventClientId) context.originClients.set(managed.id, entry.eventClientId)
+  if (!isKnown) addMessageOfEntry(context, managed, written)
+  return { turn, entry: written, isNew: !entry.messageId }
+}
+
+/** Gives the oldest waiting message its turn, unless one runs. */
+export function processNextQueuedMessage(context: SessionContext, sessionId: string): void {
+  const managed = context.sessions.get(sessionId)
+  if (!managed || managed.isProcessing || managed.messageQueue.length === 0) return
+  startNextTurn(context, managed, claimTurn(context, managed))
+}
+
+function startNextTurn(context: SessionContext, managed: ManagedSession, turn: number): void {
+  const entry = takeNextMessage(context, managed)
+  if (!entry) return
+  if (entry.eventClientId) context.originClients.set(managed.id, entry.eventClientId)
+  void runTurn(context, managed, { turn, entry })
+}
+
+/** Never fails: what goes wrong is shown in the session. */
+export async function runTurn(
+  context: SessionContext,
+  managed: ManagedSession,
+  start: TurnStart,
+): Promise<void> {
+  const { turn, entry } = start
+  const span = perf.span('session.sendMessage', { sessionId: managed.id })
+  let reason: ProcessingStopReason
+  try {
+    reason = await playTurn(context, managed, start, span)
+  } catch (error) {
+    reason = showFailure(context, managed, start, error)
+  }
+  span.end()
+  if (!isCurrentTurn(managed, turn)) {
+    context.log.info(`Turn of session ${managed.id} had already ended by a handoff or a stop`)
+    return
+  }
+  if (managed.authRetryInProgress) {
+    managed.authRetryInProgress = false
+    if (!managed.stopRequested) {
+      // The new agent reads the credentials afresh.
+      await closeAgent(context, managed)
+      return runTurn(context, managed, { turn: claimTurn(context, managed), entry, isAuthRetry: true })
+    }
+  }
+  void onProcessingStopped(context, managed.id, reason)
+}
+
+function showFailure(
+  context: SessionContext,
+  managed: ManagedSession,
+  { turn, isAuthRetry }: TurnStart,
+  error: unknown,
+): ProcessingStopReason {
+  const text = error instanceof Error ? error.message : 'Unknown error'
+  if (!isCurrentTurn(managed, turn)) return 'interrupted'
+  if (
+    isExpectedAbort(`${text} ${error instanceof Error ? error.name : ''}`, managed.stopRequested === true)
+  ) {
+    return 'interrupted'
+  }
+  context.log.error(`Turn of session ${managed.id} failed:`, error)
+  context.hooks.captureException(error, {
+    errorSource: isAuthRetry ? 'auth-retry' : 'chat',
+    sessionId: managed.id,
+  })
+  flushDelta(context, managed)
+  applyMessageChange(context, managed, addError(managed.messages, text, monotonic()))
+  return 'error'
+}
+
+/** Every wait may see the turn stopped; then nothing more is begun. */
+async function playTurn(
+  context: SessionContext,
+  managed: ManagedSession,
+  { turn, entry, isNew, isAuthRetry }: TurnStart,
+  span: PerfSpan,
+): Promise<ProcessingStopReason> {
+  const isStopped = () => managed.stopRequested === true || !isCurrentTurn(managed, turn)
+  if (!isAuthRetry) managed.authRetryAttempted = false
+  noteTurnStart(managed)
+  // A server that is killed from here on still knows what the user said.
+  context.persist(managed)
+  await context.operations.flushSession(managed.id)
+  if (isNew) await setInitialTitle(context, managed, entry)
+  if (!entry.options?.hidden) addAutoLabels(context, managed, entry.message)
+  if (isStopped()) return 'interrupted'
+
+  const agent = await context.operations.getOrCreateDadud(managed)
+  span.mark('dadud.ready')
+  if (isStopped()) return 'interrupted'
+  await applySessionSources(context, managed, agent)
+  span.mark('servers.applied')
+  if (isStopped()) return 'interrupted'
+
+  toolMetadataStore.setSessionDir(getSessionPath(managed.workspace.rootPath, managed.id))
+  const prompt = buildPrompt(managed, entry)
+  managed.wasInterrupted = false
+  const attachments = entry.attachments ?? rehydrateStoredAttachments(entry.storedAttachments)
+  span.mark('chat.starting')
+  for await (const event of agent.chat(prompt, attachments, { textElements: entry.options?.textElements })) {
+    const isCurrent = isCurrentTurn(managed, turn)
+    // What a turn that was given up still says is kept, but its failure would look like that of a newer one.
+    if (isCurrent || !['error', 'typed_error'].includes(event.type)) {
+      await processEvent(context, managed, event)
+    }
+    if (event.type !== 'complete') continue
+    if (isCurrent && !managed.authRetryInProgress) explainMissingAnswer(context, managed)
+    return 'complete'
+  }
+  return 'interrupted'
+}
+
+const SLASH_COMMAND = /^\s*\/[a-z][\w-]*(\s|$)/i
+
+function buildPrompt(managed: ManagedSession, { message, options }: QueuedMessageEntry): string {
+  if (SLASH_COMMAND.test(message)) return message
+  const prompt = options?.hidden ? markHiddenPrompt(message) : message
+  return managed.wasInterrupted ? addInterruptionReminder(prompt) : prompt
+}

@@ -1,0 +1,133 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { ScriptedAnswer } from '../../../../../tests/model-endpoint/model-endpoint'
+import { startSessionServer, type SessionServer } from '../fixtures/session-server'
+
+let server: SessionServer
+/** What the model says next; titles have no tools and don't count. */
+let answers: ScriptedAnswer[]
+
+beforeAll(async () => {
+  server = await startSessionServer(({ tools }) =>
+    tools ? (answers.shift() ?? { text: 'Fine.' }) : { text: 'A title' },
+  )
+})
+beforeEach(() => {
+  answers = []
+  server.events.length = 0
+  server.model.requests.length = 0
+})
+afterAll(() => server.close())
+
+async function open() {
+  const { id } = await server.manager.createSession(server.workspace.id, { permissionMode: 'allow-all' })
+  return server.manager.context.sessions.get(id)!
+}
+
+const isOver = () =>
+  vi.waitFor(() => {
+    const last = server.events.findLast(({ type }) => ['user_message', 'complete'].includes(type))
+    expect(last?.type).toBe('complete')
+  })
+const tell = (event: string) => server.events.filter(({ type }) => type === event)
+/** Role and text of each message. */
+const textsOf = ({ messages }: Awaited<ReturnType<typeof open>>) =>
+  messages.map(({ role, content }) => `${role}: ${content}`)
+/** What the model read last, of each turn or tool call. */
+const asked = () =>
+  server.model.requests.flatMap(({ tools, messages }) => (tools ? [JSON.stringify(messages.at(-1))] : []))
+
+test('messages that wait get their turns in order, and one end comes after all', async () => {
+  const { manager } = server
+  const managed = await open()
+  answers.push({ text: ['Slow', ' answer'], pieceDelay: 100 })
+  await Promise.all(['One', 'Two', 'Three'].map((text) => manager.sendMessage(managed.id, text)))
+  await isOver()
+  expect(textsOf(managed)).toEqual([
+    'user: One',
+    'assistant: Slow answer',
+    'user: Two',
+    'assistant: Fine.',
+    'user: Three',
+    'assistant: Fine.',
+  ])
+  expect(tell('complete')).toHaveLength(1)
+})
+
+test('a message that the engine takes at a tool call needs no turn of its own', async () => {
+  const { manager } = server
+  const managed = await open()
+  const command = { command: 'sleep 0.2', description: 'Wait' }
+  answers.push({ toolCalls: [{ name: 'run_shell_command', arguments: command }] }, { text: 'Both.' })
+  void manager.sendMessage(managed.id, 'Do it')
+  await vi.waitFor(() => expect(tell('tool_start')).toHaveLength(1))
+  await manager.sendMessage(managed.id, 'And this')
+  await isOver()
+  expect(textsOf(managed)).toEqual([
+    'user: Do it',
+    expect.stringMatching(/^tool: /),
+    'user: And this',
+    'assistant: Both.',
+  ])
+  expect(tell('user_message').map((event) => 'status' in event && event.status)).toEqual([
+    'accepted',
+    'queued',
+    'accepted',
+  ])
+})
+
+test('after a stop the agent hears of it once, and the user has the waiting texts back', async () => {
+  const { manager } = server
+  const managed = await open()
+  answers.push({ text: Array<string>(100).fill('on '), pieceDelay: 50 })
+  void manager.sendMessage(managed.id, 'Talk')
+  await vi.waitFor(() => expect(tell('text_delta').length).toBeGreaterThan(0))
+  await manager.sendMessage(managed.id, 'Later')
+  await manager.cancelProcessing(managed.id)
+  await isOver()
+  expect(tell('interrupted')).toMatchObject([{ queuedMessages: ['Later'] }])
+  expect(textsOf(managed)).not.toContain('user: Later')
+  for (const text of ['Now', 'Then']) {
+    await manager.sendMessage(managed.id, text)
+    await isOver()
+  }
+  expect(asked().map((text) => text.includes('was interrupted by the user'))).toEqual([false, true, false])
+})
+
+test.each([
+  { refusals: 1, shown: ['user: Hello', 'assistant: Fine.'] },
+  { refusals: 2, shown: ['user: Hello', expect.stringMatching(/^error: .*401/)] },
+])('a refused key is read afresh once ($refusals refusals)', async ({ refusals, shown }) => {
+  const managed = await open()
+  for (let n = 0; n < refusals; n++) answers.push({ status: 401, text: 'Authentication failed' })
+  await server.manager.sendMessage(managed.id, 'Hello')
+  await isOver()
+  expect(textsOf(managed)).toEqual(shown)
+  expect(tell('complete')).toHaveLength(1)
+  expect(tell('user_message')).toHaveLength(1)
+})
+
+test('a turn without a word is explained by what the API refused', async () => {
+  const managed = await open()
+  const folder = server.manager.getSessionPath(managed.id)!
+  const message = 'messages.1: image exceeds 5 MB maximum'
+  writeFileSync(
+    join(folder, 'api-error.json'),
+    JSON.stringify({ timestamp: Date.now(), status: 400, message }),
+  )
+  answers.push({})
+  await server.manager.sendMessage(managed.id, 'Look at this')
+  await isOver()
+  expect(tell('typed_error')).toMatchObject([{ error: { code: 'image_too_large', canRetry: false } }])
+})
+
+test('the agent is told of a chart that nobody can see, without a message of the user', async () => {
+  const managed = await open()
+  answers.push({ text: ['```chart\n{broken}\n```'] }, { text: 'Mended.' })
+  await server.manager.sendMessage(managed.id, 'Draw')
+  await vi.waitFor(() => expect(textsOf(managed).at(-1)).toBe('assistant: Mended.'))
+  await isOver()
+  expect(asked().at(-1)).toContain('<chart_render_error>')
+  expect(managed.messages.filter(({ role, isHidden }) => role === 'user' && !isHidden)).toHaveLength(1)
+})
