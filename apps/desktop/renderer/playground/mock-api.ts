@@ -61,6 +61,7 @@ export const mockDesktopApi = {
   onSessionFilesChanged: silentListener('onSessionFilesChanged'),
   onSessionsChanged: silentListener('onSessionsChanged'),
   onSessionListRefreshStateChanged: silentListener('onSessionListRefreshStateChanged'),
+  onReconnected: silentListener('onReconnected'),
 
   getTavrelDataSources: async () => [],
   getSessionDataSource: async () => null,

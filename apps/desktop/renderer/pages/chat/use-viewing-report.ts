@@ -7,7 +7,10 @@ export function useViewingReport(sessionId: string, isPresent: boolean): void {
   const isWindowFocused = useWindowFocus()
   const isViewed = isPresent && isWindowFocused && isFocusedPanel !== false
   useEffect(() => {
-    if (isViewed) onSetActiveViewingSession(sessionId)
+    if (!isViewed) return
+    onSetActiveViewingSession(sessionId)
+    // A server that has started anew doesn't know it any more.
+    return window.desktopApi.onReconnected((isStale) => isStale && onSetActiveViewingSession(sessionId))
   }, [isViewed, sessionId, onSetActiveViewingSession])
 }
 
