@@ -1,5 +1,5 @@
-import type { SessionContext } from './session-context'
 import { unregisterSessionScopedToolCallbacks } from './agents/session-tool-callbacks'
+import type { SessionContext } from './session-context'
 
 /** For the end of the process. The host has all sessions written before. */
 export function cleanup(context: SessionContext): void {

@@ -3,10 +3,10 @@ import type { ConfigWatcherCallbacks } from '@lumet/shared/config/config-watcher
 import { formatValidationResult } from '@lumet/shared/config/validation/validation-result'
 import { loadAllSkills } from '@lumet/shared/skills/skill-folders'
 import { loadWorkspaceSources } from '@lumet/shared/sources/source-folders'
-import { getAutomationMetadata } from './managed-session'
-import { receiveSessionHeader } from './edits/outside-metadata'
-import type { SessionContext } from './session-context'
 import { reloadSourcesForWorkspace } from './agents/session-sources'
+import { receiveSessionHeader } from './edits/outside-metadata'
+import { getAutomationMetadata } from './managed-session'
+import type { SessionContext } from './session-context'
 import * as push from './workspace-pushes'
 
 /** Watches a workspace's configuration, once per folder. Clients know the workspace by the id in the registry. */

@@ -1,8 +1,8 @@
 import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
 import type { SessionEvent, SessionEventBody } from '@lumet/shared/protocol/session-events'
 import type { ManagedSession } from './managed-session'
-import type { MessageChange } from './turns/messages-from-agent-events'
 import type { SessionContext } from './session-context'
+import type { MessageChange } from './turns/messages-from-agent-events'
 
 const DELTA_BATCH_INTERVAL_MS = 50
 

@@ -1,21 +1,21 @@
-import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { ORVAN_CODE_CONNECTION_SLUG } from '@lumet/shared/config/connection-choice'
 import type { Workspace } from '@lumet/shared/config/workspace-types'
-import type { Agent } from '@lumet/shared/dadud/core/agent-types'
 import type {
   AvailableSkillDetail,
   AvailableSlashCommand,
   IntermediateKind,
 } from '@lumet/shared/dadud/backend-events'
+import type { Agent } from '@lumet/shared/dadud/core/agent-types'
 import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import { normalizeThinkingLevel } from '@lumet/shared/dadud/thinking-level'
 import type { SendMessageOptions } from '@lumet/shared/protocol/session-requests'
 import type { Message, MessageRole, StoredAttachment } from '@lumet/shared/sessions/message-types'
 import { pickSessionFields } from '@lumet/shared/sessions/session-header'
 import type { PersistedSessionFields, TokenUsage } from '@lumet/shared/sessions/session-types'
-import type { AutomationSessionMetadata } from './host-seams'
-import type { OutsideEdit } from './edits/outside-metadata'
+import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import type { SessionMcpPool, SessionPoolServer, SessionTokenRefresh } from './agents/source-seams'
+import type { OutsideEdit } from './edits/outside-metadata'
+import type { AutomationSessionMetadata } from './host-seams'
 
 /** A message that waits for the running turn. */
 export interface QueuedMessageEntry {

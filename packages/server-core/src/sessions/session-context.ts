@@ -6,6 +6,7 @@ import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import type { EventSink } from '@lumet/shared/protocol/rpc-contracts'
 import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import type { PrivilegedExecutionBroker } from '../services/privileged-execution-broker'
+import type { SourceRuntime } from './agents/source-seams'
 import type { BrowserPaneManager } from './browser/browser-pane-manager'
 import type { PendingDelta } from './event-push'
 import type { SessionRuntimeHooks } from './host-hooks'
@@ -14,7 +15,6 @@ import type { InitGate } from './init-gate'
 import type { ManagedSession } from './managed-session'
 import type { SessionMap } from './session-map'
 import type { SessionOperations } from './session-operations'
-import type { SourceRuntime } from './agents/source-seams'
 
 /** A permission request that waits for an answer. */
 export interface PendingPermission {

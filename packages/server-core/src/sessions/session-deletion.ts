@@ -1,11 +1,11 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { forgetTavrelSession } from '../warehouse/citations'
-import type { ManagedSession } from './managed-session'
-import { setProcessing } from './turns/processing-state'
-import type { SessionContext } from './session-context'
 import { deleteExternalBackendSessionIfSupported } from './engine-sessions/engine-session-changes'
+import type { ManagedSession } from './managed-session'
+import type { SessionContext } from './session-context'
 import { removeSession } from './session-removal'
 import { deleteSharedCopy } from './sharing/session-sharing'
+import { setProcessing } from './turns/processing-state'
 import { pushUnreadSummary } from './workspace-pushes'
 
 const ABORT_GRACE_MS = 100

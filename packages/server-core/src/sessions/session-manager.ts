@@ -1,19 +1,32 @@
 import { getWorkspaces } from '@lumet/shared/config/workspace-registry'
 import type { EventSink } from '@lumet/shared/protocol/rpc-contracts'
 import { getOrCreateDadud } from './agents/agent-creation'
-import { completeAuthRequest, respondToCredential } from './requests/auth-requests'
+import * as engineCommands from './agents/engine-commands'
+import * as engineSettings from './agents/engine-settings'
+import { updateSessionModel } from './agents/session-models'
+import {
+  adoptDataSource,
+  applyTavrelSessionContext,
+  applyWorkspaceTavrelContext,
+  getSessionDataSource,
+  setSessionDataSource,
+} from './agents/warehouse-context'
+import { setWorkspaceExtraMcpServers } from './agents/workspace-agent-extras'
 import { getWorkspaceAutomationSummary } from './automation-summary'
-import { getTaskOutput, killShell } from './turns/background-work'
 import { cleanup } from './clean-up'
 import { notifyConfigFileChange, setupConfigWatcher } from './config-reactions'
-import * as engineCommands from './agents/engine-commands'
+import * as edits from './edits/message-edits'
+import { applyExternalSessionMetadata } from './edits/outside-metadata'
+import * as readState from './edits/read-state'
+import * as metadata from './edits/session-metadata'
+import * as settings from './edits/session-settings'
+import { refreshTitle } from './edits/session-titles'
 import { syncExternalBackendTitleIfSupported } from './engine-sessions/engine-session-changes'
 import { refreshExternalSessions } from './engine-sessions/engine-session-mirror'
-import * as engineSettings from './agents/engine-settings'
 import { sendEvent } from './event-push'
 import { sessionLog, sessionRuntimeHooks } from './host-hooks'
 import { ensureMessagesLoaded, getSession } from './message-loading'
-import { applyExternalSessionMetadata } from './edits/outside-metadata'
+import { completeAuthRequest, respondToCredential } from './requests/auth-requests'
 import { pushOpenPermissionRequests, respondToPermission } from './requests/permission-answers'
 import {
   applyGlobalPermissionMode,
@@ -21,41 +34,28 @@ import {
   setGlobalPermissionMode,
   setSessionPermissionMode,
 } from './requests/permission-mode'
-import * as edits from './edits/message-edits'
-import * as plans from './turns/plan-approval'
-import * as readState from './edits/read-state'
 import type { SessionContext } from './session-context'
 import { createSession } from './session-creation'
-import { createSessionState } from './session-state'
-import { getActiveSessionCount, getActiveSessionsInfo, getSessionPath, getSessions } from './session-lists'
 import { deleteSession } from './session-deletion'
-import * as metadata from './edits/session-metadata'
-import { updateSessionModel } from './agents/session-models'
+import { getActiveSessionCount, getActiveSessionsInfo, getSessionPath, getSessions } from './session-lists'
 import type { SessionOperations } from './session-operations'
 import { flushAllSessions, flushSession, persistSession } from './session-persistence'
-import * as settings from './edits/session-settings'
-import * as sharing from './sharing/session-sharing'
 import { initialize, waitForInit } from './session-startup'
-import { refreshTitle } from './edits/session-titles'
+import { createSessionState } from './session-state'
+import * as sharing from './sharing/session-sharing'
 import * as transfer from './sharing/session-transfer'
+import { getTaskOutput, killShell } from './turns/background-work'
+import * as plans from './turns/plan-approval'
 import { cancelProcessing } from './turns/turn-cancel'
 import { onProcessingStopped } from './turns/turn-end'
 import { processNextQueuedMessage, sendMessage } from './turns/turn-runner'
-import {
-  applyTavrelSessionContext,
-  adoptDataSource,
-  applyWorkspaceTavrelContext,
-  getSessionDataSource,
-  setSessionDataSource,
-} from './agents/warehouse-context'
-import { setWorkspaceExtraMcpServers } from './agents/workspace-agent-extras'
 import { refreshBadge } from './workspace-pushes'
 
 type Room<Args extends unknown[], Result> = (context: SessionContext, ...args: Args) => Result
 
 /**
- * One per server: owns what its sessions share, and answers every operation by the function of the same name in a
- * room beside this file. Start reading at `turn-runner`.
+ * One per server: owns what its sessions share, and answers every operation by the function of the same name in one
+ * of its rooms, the files and folders beside this one. Start reading at `turns/turn-runner`.
  */
 export class SessionManager implements SessionOperations {
   readonly context: SessionContext = {

@@ -32,9 +32,9 @@ import type { SessionBundle } from '@lumet/shared/sessions/session-bundle'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import type { PendingPlanExecution } from '@lumet/shared/sessions/session-types'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
-import type { AuthResult } from './requests/auth-messages'
-import type { ManagedSession } from './managed-session'
 import type { OutsideEdit } from './edits/outside-metadata'
+import type { ManagedSession } from './managed-session'
+import type { AuthResult } from './requests/auth-messages'
 
 export interface UnreadSummary {
   totalUnreadSessions: number

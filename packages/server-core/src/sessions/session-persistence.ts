@@ -1,4 +1,3 @@
-import { isDeepStrictEqual } from 'node:util'
 import { messageToStored } from '@lumet/shared/sessions/message-mapping'
 import { sessionPersistenceQueue } from '@lumet/shared/sessions/persistence-queue'
 import {
@@ -8,8 +7,9 @@ import {
 } from '@lumet/shared/sessions/session-header'
 import { changeStoredSession } from '@lumet/shared/sessions/session-store'
 import type { StoredSession } from '@lumet/shared/sessions/session-types'
-import { isEngineCanonical, type ManagedSession, type SessionFields } from './managed-session'
+import { isDeepStrictEqual } from 'node:util'
 import { selectOwnMessages } from './engine-sessions/own-messages'
+import { isEngineCanonical, type ManagedSession, type SessionFields } from './managed-session'
 import type { SessionContext } from './session-context'
 
 /** Queues a write; `flushManagedSession` waits for it. */

@@ -1,13 +1,13 @@
-import { existsSync, readdirSync, unlinkSync } from 'node:fs'
-import { join } from 'node:path'
 import { cleanupModeState } from '@lumet/shared/dadud/permission-mode-state'
 import { getSessionsPath } from '@lumet/shared/sessions/session-folders'
 import { deleteSession as deleteStoredSession } from '@lumet/shared/sessions/session-store'
+import { existsSync, readdirSync, unlinkSync } from 'node:fs'
+import { join } from 'node:path'
 import { closeAgent } from './agents/agent-creation'
+import { unregisterSessionScopedToolCallbacks } from './agents/session-tool-callbacks'
 import { dropDelta } from './event-push'
 import type { ManagedSession } from './managed-session'
 import type { SessionContext } from './session-context'
-import { unregisterSessionScopedToolCallbacks } from './agents/session-tool-callbacks'
 
 /** Ends all that runs for the session, and deletes it here and on the disk. */
 export async function removeSession(context: SessionContext, managed: ManagedSession): Promise<void> {

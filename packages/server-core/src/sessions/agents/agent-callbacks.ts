@@ -1,4 +1,3 @@
-import { readFile } from 'node:fs/promises'
 import type {
   AbortReason,
   Agent,
@@ -7,21 +6,22 @@ import type {
 } from '@lumet/shared/dadud/core/agent-types'
 import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import type { AuthRequest } from '@lumet/shared/protocol/session-events'
-import { hasActiveAdminRememberApproval } from '../requests/admin-approvals'
-import { addAuthRequest } from '../requests/auth-messages'
+import { readFile } from 'node:fs/promises'
 import { releaseBrowserPanes } from '../browser/browser-control'
 import { createBrowserPaneFns } from '../browser/browser-pane-functions'
 import { applyMessageChange, flushDelta, pushEvents } from '../event-push'
-import { updateOrvanConnectionModels } from './connection-models'
 import { adoptEngineSession, leaveEngineSession, type ManagedSession } from '../managed-session'
 import { monotonic } from '../message-clock'
-import { acknowledgeDrainedMessages } from '../turns/message-queue'
+import { hasActiveAdminRememberApproval } from '../requests/admin-approvals'
+import { addAuthRequest } from '../requests/auth-messages'
 import { followAgentPermissionMode } from '../requests/permission-mode'
+import type { SessionContext } from '../session-context'
+import { acknowledgeDrainedMessages } from '../turns/message-queue'
 import { addPlan } from '../turns/plan-messages'
 import { setProcessing } from '../turns/processing-state'
-import { spawnSession } from './session-spawning'
-import type { SessionContext } from '../session-context'
+import { updateOrvanConnectionModels } from './connection-models'
 import { activateSource } from './session-sources'
+import { spawnSession } from './session-spawning'
 import { mergeSessionScopedToolCallbacks } from './session-tool-callbacks'
 import { createSessionToolFunctions } from './session-tool-functions'
 

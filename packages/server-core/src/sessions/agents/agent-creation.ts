@@ -1,23 +1,23 @@
 import { getMiniModel } from '@lumet/shared/config/model-registry'
 import { loadWorkspaceConfig } from '@lumet/shared/config/workspace-folder'
 import {
+  type BackendContext,
   createBackendFromResolvedContext,
   resolveBackendContext,
-  type BackendContext,
 } from '@lumet/shared/dadud/backend/backend-factory'
 import type { Agent, DadudBackendConfig } from '@lumet/shared/dadud/core/agent-types'
 import { hydratePreviousPermissionMode, setPermissionMode } from '@lumet/shared/dadud/permission-mode-state'
 import { McpPoolServer, type ToolPool } from '@lumet/shared/mcp/mcp-pool-server'
 import { getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { getBoundDataSource } from '../../warehouse/workspace-bindings'
-import { buildAgentCallbacks, wireAgent } from './agent-callbacks'
 import { pushEvents } from '../event-push'
 import { buildBackendHostRuntimeContext, getSessionPlatform } from '../host-hooks'
 import type { ManagedSession } from '../managed-session'
 import { getSessionPermissionMode, persistOrvanApprovalMode } from '../requests/permission-mode'
 import type { SessionContext } from '../session-context'
-import { connectSources } from './session-sources'
 import { toolMetadataStore } from '../turns/tool-metadata-store'
+import { buildAgentCallbacks, wireAgent } from './agent-callbacks'
+import { connectSources } from './session-sources'
 import { composeExtraSystemPrompt, giveWarehouseServer } from './warehouse-context'
 
 /** A session has one agent, made when it is first needed. Callers at the same time share one creation. */

@@ -1,17 +1,17 @@
-import { randomUUID } from 'node:crypto'
 import { getMiniModel } from '@lumet/shared/config/model-registry'
 import type { Workspace } from '@lumet/shared/config/workspace-types'
 import {
-  createBackendFromResolvedContext,
   type BackendContext,
+  createBackendFromResolvedContext,
 } from '@lumet/shared/dadud/backend/backend-factory'
 import type { Agent } from '@lumet/shared/dadud/core/agent-types'
 import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import { cleanupModeState } from '@lumet/shared/dadud/permission-mode-state'
 import type { ThinkingLevel } from '@lumet/shared/dadud/thinking-level'
-import { updateOrvanConnectionModels } from './connection-models'
+import { randomUUID } from 'node:crypto'
 import { buildBackendHostRuntimeContext } from '../host-hooks'
 import type { SessionContext } from '../session-context'
+import { updateOrvanConnectionModels } from './connection-models'
 
 export interface DraftAgentOptions {
   workspace: Workspace

@@ -16,11 +16,11 @@ import type {
   AvailableCommandsOptions,
   AvailableCommandsResult,
 } from '@lumet/shared/protocol/session-commands'
-import { applyAvailableCommandsSnapshot } from './available-commands'
-import { withDraftAgent } from './draft-agents'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import type { SkillChangeResult } from '../session-operations'
+import { applyAvailableCommandsSnapshot } from './available-commands'
+import { withDraftAgent } from './draft-agents'
 
 // The slash commands and skills that the engine offers in a session, or in a chat that is none yet. Nothing is raised.
 

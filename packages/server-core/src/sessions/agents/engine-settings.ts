@@ -1,6 +1,6 @@
 import type { EngineCapabilities } from '@lumet/shared/dadud/core/agent-types'
-import { canManage, type EngineSettingsArea, type SettingsCapability } from './engine-capabilities'
 import type { SessionContext } from '../session-context'
+import { canManage, type EngineSettingsArea, type SettingsCapability } from './engine-capabilities'
 
 // The engine's own settings, as they are for one session's working folder. Failures reach the caller.
 

@@ -1,11 +1,11 @@
 import { loadWorkspaceConfig } from '@lumet/shared/config/workspace-folder'
 import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspace-registry'
 import { resolveBackendContext, resolveSessionConnection } from '@lumet/shared/dadud/backend/backend-factory'
-import { refreshOrvanConnectionDefault, updateOrvanConnectionDefault } from './connection-models'
-import { withDraftAgent } from './draft-agents'
 import { pushEvents } from '../event-push'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
+import { refreshOrvanConnectionDefault, updateOrvanConnectionDefault } from './connection-models'
+import { withDraftAgent } from './draft-agents'
 
 /** Names the session that the screen for new sessions is about to make. */
 const NEW_SESSION_DRAFT_ID = '__new_session_draft__'

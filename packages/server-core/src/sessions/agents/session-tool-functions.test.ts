@@ -1,12 +1,12 @@
+import type { Session } from '@lumet/shared/sessions/session-projection'
 import { mkdtempSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import type { Session } from '@lumet/shared/sessions/session-projection'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createTestContext, fakeAgent, type TestContext } from '../fixtures/test-context'
 import type { ManagedSession } from '../managed-session'
-import { spawnSession } from './session-spawning'
 import { getSessions } from '../session-lists'
+import { spawnSession } from './session-spawning'
 import { createSessionToolFunctions } from './session-tool-functions'
 
 const sendMessage = vi.fn(async () => {})

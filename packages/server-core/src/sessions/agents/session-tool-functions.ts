@@ -3,8 +3,8 @@ import { listLabels } from '@lumet/shared/labels/label-file'
 import { resolveSessionLabels } from '@lumet/shared/labels/label-resolution'
 import { listStatuses } from '@lumet/shared/statuses/status-file'
 import type { ManagedSession } from '../managed-session'
-import { sendDadudMessage } from './session-spawning'
 import type { SessionContext } from '../session-context'
+import { sendDadudMessage } from './session-spawning'
 
 const DEFAULT_PAGE_SIZE = 20
 const MAX_PAGE_SIZE = 100

@@ -1,24 +1,24 @@
 import type { AnnotationV1 } from '@lumet/shared/sessions/annotation-types'
 import type { Message } from '@lumet/shared/sessions/message-types'
-import {
-  addAnnotation,
-  removeAnnotation,
-  updateAnnotation,
-  type AnnotationPatch,
-  type AnnotationResult,
-} from './annotations'
+import { isOlderThanEngineSession } from '../engine-sessions/own-messages'
 import { applyMessageChange, pushEvents } from '../event-push'
-import { markEngineHistoryCurrent, type ManagedSession } from '../managed-session'
+import { type ManagedSession, markEngineHistoryCurrent } from '../managed-session'
 import { monotonic } from '../message-clock'
 import { findMessageForContentUpdate } from '../message-loading'
-import { isOlderThanEngineSession } from '../engine-sessions/own-messages'
+import type { SessionContext } from '../session-context'
 import { clearPendingPlanExecution } from '../turns/plan-approval'
 import { claimTurn, isCurrentTurn } from '../turns/processing-state'
-import { getLastFinalAssistantMessageId } from './read-state'
-import type { SessionContext } from '../session-context'
 import { rehydrateStoredAttachments } from '../turns/stored-attachments'
 import { runTurn } from '../turns/turn-runner'
 import { checkMessageEdit, editUserMessage } from '../turns/user-messages'
+import {
+  addAnnotation,
+  type AnnotationPatch,
+  type AnnotationResult,
+  removeAnnotation,
+  updateAnnotation,
+} from './annotations'
+import { getLastFinalAssistantMessageId } from './read-state'
 
 /** Says the latest message in other words, and has its turn run again. What fails before that changes nothing. */
 export async function updateMessageContent(

@@ -1,14 +1,14 @@
-import { readFileSync, writeFileSync } from 'node:fs'
 import { messageToStored } from '@lumet/shared/sessions/message-mapping'
+import { readSessionHeader } from '@lumet/shared/sessions/session-file'
 import { getSessionFilePath } from '@lumet/shared/sessions/session-folders'
 import { EMPTY_TOKEN_USAGE } from '@lumet/shared/sessions/session-header'
-import { readSessionHeader } from '@lumet/shared/sessions/session-file'
 import { createSession, loadSession, saveSession } from '@lumet/shared/sessions/session-store'
 import type { SessionHeader } from '@lumet/shared/sessions/session-types'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { createTestContext } from '../fixtures/test-context'
-import { applyExternalSessionMetadata, receiveSessionHeader } from './outside-metadata'
 import { copyPersistedFields, flushManagedSession, persistSession } from '../session-persistence'
+import { applyExternalSessionMetadata, receiveSessionHeader } from './outside-metadata'
 
 /** A session that lies on the disk with a message, and whose messages nobody has asked for yet. */
 async function openSession() {

@@ -4,11 +4,11 @@ import { invalidateContextFileCache } from '@lumet/shared/prompts/project-contex
 import { invalidateSkillsCache } from '@lumet/shared/skills/skill-folders'
 import { loadAllSources } from '@lumet/shared/sources/source-lookup'
 import { isValidWorkingDirectory } from '../../services/server-paths'
+import { connectSources } from '../agents/session-sources'
 import { pushEvents } from '../event-push'
 import type { SessionContext } from '../session-context'
-import { saveAndTell } from './session-metadata'
 import { resolveSupportsBranching } from '../session-projection'
-import { connectSources } from '../agents/session-sources'
+import { saveAndTell } from './session-metadata'
 
 // What a session works with. A live agent takes each change up at once.
 

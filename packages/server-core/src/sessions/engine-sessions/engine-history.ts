@@ -1,12 +1,12 @@
-import { getEngineFolder, withEngineSessionAgent } from './engine-session-agents'
-import { applyEngineHistory } from './history-merge'
 import {
   getActivityTime,
   isEngineCanonical,
-  markEngineHistoryCurrent,
   type ManagedSession,
+  markEngineHistoryCurrent,
 } from '../managed-session'
 import type { SessionContext } from '../session-context'
+import { getEngineFolder, withEngineSessionAgent } from './engine-session-agents'
+import { applyEngineHistory } from './history-merge'
 
 export function needsEngineHistory(managed: ManagedSession): boolean {
   const { externalMessagesLoadedThroughAt: loadedThrough, isProcessing, isTurnStarting } = managed

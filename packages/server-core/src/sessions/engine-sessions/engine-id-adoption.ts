@@ -1,16 +1,16 @@
-import { existsSync, renameSync, symlinkSync } from 'node:fs'
 import {
   cleanupModeState,
   hydratePreviousPermissionMode,
   setPermissionMode,
 } from '@lumet/shared/dadud/permission-mode-state'
 import { ensureSessionDir, getSessionPath } from '@lumet/shared/sessions/session-folders'
+import { existsSync, renameSync, symlinkSync } from 'node:fs'
 import { renameTavrelSession } from '../../warehouse/citations'
+import { renameSessionScopedToolCallbacks } from '../agents/session-tool-callbacks'
 import { getAutomationMetadata, isEngineCanonical, type ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { replaceFolder } from '../session-folder-paths'
 import { flushManagedSession } from '../session-persistence'
-import { renameSessionScopedToolCallbacks } from '../agents/session-tool-callbacks'
 
 /**
  * Gives a session the id of its engine session, so that both lists name it alike. All that is kept under the old id or

@@ -1,7 +1,7 @@
 import type { Agent } from '@lumet/shared/dadud/core/agent-types'
-import { getEngineFolder, withEngineSessionAgent } from './engine-session-agents'
 import { isEngineCanonical, type ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
+import { getEngineFolder, withEngineSessionAgent } from './engine-session-agents'
 
 /** Gives the engine's session the title too. Titles arrive in the order in which they were asked for. Never fails. */
 export async function syncExternalBackendTitleIfSupported(

@@ -7,12 +7,12 @@ import type { Agent, EngineSessionInfo } from '@lumet/shared/dadud/core/agent-ty
 import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
 import { normalizeThinkingLevel } from '@lumet/shared/dadud/thinking-level'
 import { existsSync } from 'node:fs'
-import { getEngineSessionAgent } from './engine-session-agents'
 import { isEngineCanonical, type ManagedSession } from '../managed-session'
-import { isBareMirror, isMirror, mirrorListedSession } from './mirrored-sessions'
 import type { SessionContext } from '../session-context'
 import { removeSession } from '../session-removal'
 import { pushListRefreshState, pushSessionListChanged } from '../workspace-pushes'
+import { getEngineSessionAgent } from './engine-session-agents'
+import { isBareMirror, isMirror, mirrorListedSession } from './mirrored-sessions'
 
 const SYNC_INTERVAL_MS = 5000
 const PAGE_SIZE = 100

@@ -7,11 +7,11 @@ import {
   extractPreview,
 } from '@lumet/shared/sessions/session-header'
 import { applyAvailableCommandsSnapshot } from '../agents/available-commands'
+import { isEngineCanonical, type ManagedSession } from '../managed-session'
+import type { SessionContext } from '../session-context'
 import { extractImagePreviews, hasImagePreview, removeImagePreviews } from '../turns/image-previews'
 import { findLegacyAttachments } from './legacy-attachments'
-import { isEngineCanonical, type ManagedSession } from '../managed-session'
 import { hasLocalState, isOlderThanEngineSession, selectOwnMessages } from './own-messages'
-import type { SessionContext } from '../session-context'
 
 /** Takes over what the engine remembers of a session. `source` is for the log. */
 export function applyEngineHistory(

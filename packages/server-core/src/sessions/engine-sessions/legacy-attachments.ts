@@ -1,8 +1,8 @@
+import type { Message, StoredAttachment } from '@lumet/shared/sessions/message-types'
+import { getSessionAttachmentsPath } from '@lumet/shared/sessions/session-folders'
 import { randomUUID } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { extname, join } from 'node:path'
-import type { Message, StoredAttachment } from '@lumet/shared/sessions/message-types'
-import { getSessionAttachmentsPath } from '@lumet/shared/sessions/session-folders'
 import type { ManagedSession } from '../managed-session'
 
 const MATCH_WINDOW_MS = 5 * 60 * 1000

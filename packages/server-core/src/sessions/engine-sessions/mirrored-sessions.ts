@@ -1,25 +1,25 @@
-import { readdirSync } from 'node:fs'
-import { join } from 'node:path'
 import type { Workspace } from '@lumet/shared/config/workspace-types'
 import type { Agent, EngineSessionInfo, SessionHistory } from '@lumet/shared/dadud/core/agent-types'
 import { setPermissionMode } from '@lumet/shared/dadud/permission-mode-state'
+import { messageToStored } from '@lumet/shared/sessions/message-mapping'
 import { getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { EMPTY_TOKEN_USAGE, extractPreview, pickSessionFields } from '@lumet/shared/sessions/session-header'
-import { messageToStored } from '@lumet/shared/sessions/message-mapping'
 import { loadSession, saveSession } from '@lumet/shared/sessions/session-store'
-import { adoptEngineId, isBusy } from './engine-id-adoption'
-import { engineDeleteKey, syncExternalBackendTitleIfSupported } from './engine-session-changes'
-import { applyEngineHistory } from './history-merge'
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
 import {
   createManagedSession,
   getAutomationMetadata,
   isEngineCanonical,
-  markEngineHistoryCurrent,
   type ManagedSession,
+  markEngineHistoryCurrent,
 } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { flushManagedSession, withoutEngineFields } from '../session-persistence'
 import { removeSession } from '../session-removal'
+import { adoptEngineId, isBusy } from './engine-id-adoption'
+import { engineDeleteKey, syncExternalBackendTitleIfSupported } from './engine-session-changes'
+import { applyEngineHistory } from './history-merge'
 
 const PLACEHOLDER_TITLE = '(session)'
 const PLACEHOLDER_TITLES = [PLACEHOLDER_TITLE, 'New chat', '新聊天']

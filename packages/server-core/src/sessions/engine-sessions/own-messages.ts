@@ -1,6 +1,6 @@
 import type { Message, MessageRole } from '@lumet/shared/sessions/message-types'
-import { hasImagePreview } from '../turns/image-previews'
 import { isEngineCanonical, type ManagedSession } from '../managed-session'
+import { hasImagePreview } from '../turns/image-previews'
 
 /** The roles whose messages the engine's transcript gives back, apart from notes such as an interruption. */
 const ENGINE_ROLES: readonly MessageRole[] = ['user', 'assistant', 'tool', 'info']

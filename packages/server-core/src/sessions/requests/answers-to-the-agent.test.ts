@@ -1,9 +1,9 @@
+import type { Agent } from '@lumet/shared/dadud/core/agent-types'
 import { execFileSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Agent } from '@lumet/shared/dadud/core/agent-types'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { startSessionServer, type SessionServer } from '../fixtures/session-server'
+import { type SessionServer, startSessionServer } from '../fixtures/session-server'
 
 let server: SessionServer
 

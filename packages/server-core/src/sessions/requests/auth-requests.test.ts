@@ -1,11 +1,11 @@
+import type { Message } from '@lumet/shared/sessions/message-types'
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Message } from '@lumet/shared/sessions/message-types'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
-import { completeAuthRequest, respondToCredential } from './auth-requests'
+import type { SourceRuntime } from '../agents/source-seams'
 import { createTestContext, type TestContext } from '../fixtures/test-context'
 import type { ManagedSession } from '../managed-session'
-import type { SourceRuntime } from '../agents/source-seams'
+import { completeAuthRequest, respondToCredential } from './auth-requests'
 
 const sendMessage = vi.fn(async () => {})
 const saveCredential = vi.fn<SourceRuntime['saveCredential']>(async () => {})

@@ -1,11 +1,11 @@
+import type { CredentialResponse } from '@lumet/shared/protocol/session-requests'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import { getSourcesBySlugs } from '@lumet/shared/sources/source-lookup'
-import type { CredentialResponse } from '@lumet/shared/protocol/session-requests'
-import { finishAuthRequest, formatAuthResultMessage, type AuthResult } from './auth-messages'
+import { connectSources } from '../agents/session-sources'
 import { applyMessageChange } from '../event-push'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
-import { connectSources } from '../agents/session-sources'
+import { type AuthResult, finishAuthRequest, formatAuthResultMessage } from './auth-messages'
 
 // The message of an auth request is all there is of it, so that one from before a restart can still be answered.
 

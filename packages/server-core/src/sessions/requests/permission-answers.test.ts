@@ -1,7 +1,7 @@
 import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { hasActiveAdminRememberApproval } from './admin-approvals'
 import { createTestContext, fakeAgent, type TestContext } from '../fixtures/test-context'
+import { hasActiveAdminRememberApproval } from './admin-approvals'
 import { pushOpenPermissionRequests, respondToPermission } from './permission-answers'
 
 const command = 'brew install --cask firefox'

@@ -1,9 +1,9 @@
 import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
 import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import type { PermissionResponseOptions } from '@lumet/shared/protocol/session-requests'
-import { storeAdminRememberApproval } from './admin-approvals'
 import { pushEvents } from '../event-push'
 import type { PendingPermission, SessionContext } from '../session-context'
+import { storeAdminRememberApproval } from './admin-approvals'
 
 /** True when the answer went to the agent, which ignores all but the first one. */
 export function respondToPermission(

@@ -1,13 +1,13 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { homedir } from 'node:os'
-import { join } from 'node:path'
 import { createWorkspaceAtPath } from '@lumet/shared/config/workspace-folder'
 import { addWorkspace } from '@lumet/shared/config/workspace-registry'
 import type { Workspace } from '@lumet/shared/config/workspace-types'
 import type { StoredAttachment } from '@lumet/shared/sessions/message-types'
 import type { SessionBundle } from '@lumet/shared/sessions/session-bundle'
+import { existsSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { startSessionServer, type SessionServer } from '../fixtures/session-server'
+import { type SessionServer, startSessionServer } from '../fixtures/session-server'
 
 let server: SessionServer
 let other: Workspace

@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs'
 import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspace-registry'
 import { generateConversationSummary } from '@lumet/shared/dadud/core/context-blocks'
 import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
@@ -6,8 +5,8 @@ import { messageToStored, storedToMessage } from '@lumet/shared/sessions/message
 import {
   expandBundleMessages,
   serializeSession,
-  validateBundle,
   type SessionBundle,
+  validateBundle,
 } from '@lumet/shared/sessions/session-bundle'
 import { ensureSessionDir, getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { EMPTY_TOKEN_USAGE } from '@lumet/shared/sessions/session-header'
@@ -15,6 +14,7 @@ import { generateSessionId } from '@lumet/shared/sessions/session-store'
 import type { SessionHeader } from '@lumet/shared/sessions/session-types'
 import { loadWorkspaceSources } from '@lumet/shared/sources/source-folders'
 import { restoreFiles } from '@lumet/shared/utils/bundle-files'
+import { existsSync } from 'node:fs'
 import { isValidWorkingDirectory } from '../../services/server-paths'
 import { getContextMessages } from '../agents/agent-callbacks'
 import { createManagedSession, type ManagedSession, type SessionSource } from '../managed-session'

@@ -2,8 +2,8 @@ import type { TypedError } from '@lumet/shared/dadud/backend-events'
 import { pushEvents } from '../event-push'
 import type { ManagedSession } from '../managed-session'
 import { monotonic } from '../message-clock'
-import { isAuthenticationError } from './messages-from-agent-events'
 import type { SessionContext } from '../session-context'
+import { isAuthenticationError } from './messages-from-agent-events'
 
 /**
  * After an authentication error the turn runs once more, with a new agent that reads the credentials afresh; `runTurn`

@@ -3,8 +3,8 @@ import { once } from 'node:events'
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { getTaskOutput, killShell } from './background-work'
 import { createTestContext } from '../fixtures/test-context'
+import { getTaskOutput, killShell } from './background-work'
 
 test('killing a shell ends what it runs, and nothing else', async () => {
   const context = createTestContext()

@@ -1,7 +1,7 @@
-import { createHash } from 'node:crypto'
 import { extractChartCodeBlocks, validateChartCode } from '@lumet/core/chart-validator'
 import { markHiddenPrompt } from '@lumet/shared/dadud/core/prompt-blocks'
 import type { Message } from '@lumet/shared/sessions/message-types'
+import { createHash } from 'node:crypto'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 

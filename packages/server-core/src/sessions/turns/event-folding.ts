@@ -3,25 +3,25 @@ import { markCompactionComplete } from '@lumet/shared/sessions/pending-plan'
 import { EMPTY_TOKEN_USAGE } from '@lumet/shared/sessions/session-header'
 import { applyBackgroundEvent } from '@lumet/shared/sessions/tool-result-rules'
 import { applyAvailableCommandsSnapshot } from '../agents/available-commands'
-import { requestAuthRetry } from './auth-retry'
 import { showBrowserControl } from '../browser/browser-control'
-import { maybeEnqueueMidTurnChartRepair } from './chart-repair'
 import { applyMessageChange, flushDelta, pushEvents, queueDelta } from '../event-push'
 import type { ManagedSession } from '../managed-session'
 import { monotonic } from '../message-clock'
+import type { SessionContext } from '../session-context'
+import { requestAuthRetry } from './auth-retry'
+import { maybeEnqueueMidTurnChartRepair } from './chart-repair'
 import {
   addAssistantText,
   addError,
   addNotice,
   addTypedError,
+  type AgentEvent,
   finishTool,
   isCompactionNotice,
   isExpectedAbort,
   startTool,
   statusEvent,
-  type AgentEvent,
 } from './messages-from-agent-events'
-import type { SessionContext } from '../session-context'
 import { resolveToolDisplayMeta } from './tool-display'
 import { prepareToolInput } from './tool-input'
 

@@ -11,13 +11,13 @@ import {
   addError,
   addNotice,
   addTypedError,
+  type AgentEvent,
   errorOfRefusedRequest,
   finishTool,
   isAuthenticationError,
   isExpectedAbort,
-  startTool,
-  type AgentEvent,
   type MessageChange,
+  startTool,
 } from './messages-from-agent-events'
 
 const at = { timestamp: 5 }

@@ -1,7 +1,7 @@
-import { basename } from 'node:path'
-import type { StoredAttachment } from '@lumet/shared/sessions/message-types'
 import type { PromptAttachment } from '@lumet/shared/dadud/core/agent-types'
+import type { StoredAttachment } from '@lumet/shared/sessions/message-types'
 import { readFileAttachment } from '@lumet/shared/utils/read-file-attachment'
+import { basename } from 'node:path'
 
 /** The attachments of a message that is sent again, read from the session's own copies. A copy that is gone is left out. */
 export function rehydrateStoredAttachments(

@@ -1,4 +1,3 @@
-import { join } from 'node:path'
 import { getToolIconsDir } from '@lumet/shared/config/tool-icons'
 import { encodeIconToDataUrlAsync } from '@lumet/shared/icons/icon-data-url'
 import { isEmoji } from '@lumet/shared/icons/icon-values'
@@ -7,6 +6,7 @@ import type { ToolDisplayMeta } from '@lumet/shared/sessions/message-types'
 import { loadAllSkills } from '@lumet/shared/skills/skill-folders'
 import { loadAllSources } from '@lumet/shared/sources/source-lookup'
 import { getBundledAssetsDir } from '@lumet/shared/utils/shipped-resources'
+import { join } from 'node:path'
 import { resizeIconBuffer } from '../../services/images/image-utilities'
 import { isBrowserTool } from '../browser/browser-control'
 

@@ -1,7 +1,7 @@
-import { join } from 'node:path'
 import { debug } from '@lumet/core/scoped-logger'
-import { atomicWriteFileSync, readJsonFileSync } from '@lumet/shared/utils/json-files'
 import { isRecord } from '@lumet/shared/utils/is-record'
+import { atomicWriteFileSync, readJsonFileSync } from '@lumet/shared/utils/json-files'
+import { join } from 'node:path'
 
 type MetadataFile = Record<string, unknown>
 

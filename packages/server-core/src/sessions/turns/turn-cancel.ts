@@ -1,8 +1,8 @@
 import { pushEvents } from '../event-push'
 import { monotonic } from '../message-clock'
+import type { SessionContext } from '../session-context'
 import { writeAhead } from './message-queue'
 import { isCurrentTurn } from './processing-state'
-import type { SessionContext } from '../session-context'
 import { interruptTurn } from './user-messages'
 
 /** How long the agent's last words may take to come before the notice of the stop. */

@@ -1,31 +1,31 @@
-import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { addInterruptionReminder, markHiddenPrompt } from '@lumet/shared/dadud/core/prompt-blocks'
+import type { SendMessageOptions } from '@lumet/shared/protocol/session-requests'
 import type { StoredAttachment } from '@lumet/shared/sessions/message-types'
 import { clearPendingPlanExecution } from '@lumet/shared/sessions/pending-plan'
 import { getSessionPath } from '@lumet/shared/sessions/session-folders'
+import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { perf, type PerfSpan } from '@lumet/shared/utils/performance-tracing'
-import type { SendMessageOptions } from '@lumet/shared/protocol/session-requests'
 import { closeAgent } from '../agents/agent-creation'
-import { addAutoLabels } from './auto-labels'
-import { processEvent } from './event-folding'
+import { applySessionSources } from '../agents/session-sources'
+import { setInitialTitle } from '../edits/session-titles'
 import { applyMessageChange, flushDelta } from '../event-push'
 import type { ManagedSession, QueuedMessageEntry } from '../managed-session'
 import { monotonic } from '../message-clock'
+import type { SessionContext } from '../session-context'
+import type { ProcessingStopReason } from '../session-operations'
+import { addAutoLabels } from './auto-labels'
+import { processEvent } from './event-folding'
 import {
   addMessageOfEntry,
   buildMessageOfEntry,
   queueMessage,
   takeNextMessage,
-  writeAhead,
   type WaitingMessage,
+  writeAhead,
 } from './message-queue'
 import { addError, isExpectedAbort } from './messages-from-agent-events'
-import { rehydrateStoredAttachments } from './stored-attachments'
 import { claimTurn, isCurrentTurn } from './processing-state'
-import type { SessionContext } from '../session-context'
-import type { ProcessingStopReason } from '../session-operations'
-import { applySessionSources } from '../agents/session-sources'
-import { setInitialTitle } from '../edits/session-titles'
+import { rehydrateStoredAttachments } from './stored-attachments'
 import { toolMetadataStore } from './tool-metadata-store'
 import { explainMissingAnswer, noteTurnStart, onProcessingStopped } from './turn-end'
 
