@@ -2,6 +2,7 @@ import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { useEffect, useRef, useState } from 'react'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { usePageEvent } from '@/hooks/use-page-event'
+import { dispatchPageEvent } from '@/lib/page-events'
 
 const LATE_DRAFT_READS = 10
 const LATE_DRAFT_INTERVAL_MS = 50
@@ -42,7 +43,7 @@ export function useSessionDraft(sessionId: string) {
   }, [])
 
   usePageEvent('lumet:restore-input', (restored) => {
-    if (restored.sessionId === sessionId) show(restored.text)
+    if (restored.sessionId === sessionId && restored.text !== latest.current) show(restored.text)
   })
 
   return {
@@ -51,6 +52,8 @@ export function useSessionDraft(sessionId: string) {
     changeText: (next: string) => {
       show(next)
       shell.onInputChange(sessionId, next)
+      // Another panel may show the same session: what was sent here must not wait there to be sent again.
+      dispatchPageEvent('lumet:restore-input', { sessionId, text: next })
     },
     changeAttachments: (next: FileAttachment[]) => {
       setAttachments(next)
