@@ -1,5 +1,6 @@
 import { changeMessages } from '@lumet/shared/sessions/change-messages'
 import { generateMessageId } from '@lumet/shared/sessions/message-ids'
+import type { Message } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { appendMessage } from '../helpers'
 import type { EventOf } from '../types'
@@ -20,22 +21,13 @@ export function handleStatus(session: Session, event: EventOf<'status'>): Sessio
 
 export function handleInfo(session: Session, event: EventOf<'info'>): Session {
   const { message, statusType, level, timestamp = Date.now() } = event
-  if (statusType !== 'compaction_complete') {
-    return appendMessage(session, {
-      id: generateMessageId(),
-      role: 'info',
-      content: message,
-      timestamp,
-      infoLevel: level,
-    })
+  const note = { role: 'info', content: message, statusType, infoLevel: level } as const
+  const isCompacted = statusType === 'compaction_complete'
+  const changed = isCompacted ? { ...session, currentStatus: undefined } : session
+  const isCompacting = ({ role, statusType }: Message) => role === 'status' && statusType === 'compacting'
+  if (isCompacted && session.messages.some(isCompacting)) {
+    return { ...changed, messages: changeMessages(session.messages, isCompacting, () => note) }
   }
-  return {
-    ...session,
-    currentStatus: undefined,
-    messages: changeMessages(
-      session.messages,
-      (each) => each.role === 'status' && each.statusType === 'compacting',
-      () => ({ role: 'info', content: message, statusType, infoLevel: level }),
-    ),
-  }
+  // A reload shows the end of a compaction, too, whose begin nobody told of.
+  return appendMessage(changed, { id: generateMessageId(), timestamp, ...note })
 }
