@@ -13,6 +13,8 @@ export interface MessageBubbleProps {
   sessionId?: string
   compactMode?: boolean
   onRetry?: () => void
+  /** Also an error that names no way out offers to send the user's message again. */
+  canRetry?: boolean
   canEditUserMessage?: boolean
   onEditUserMessage?: (messageId: string, text: string) => void
 }
@@ -25,6 +27,7 @@ export function MessageBubble({
   sessionId,
   compactMode,
   onRetry,
+  canRetry,
   canEditUserMessage,
   onEditUserMessage,
 }: MessageBubbleProps) {
@@ -50,7 +53,7 @@ export function MessageBubble({
     case 'error':
       return (
         <ErrorMessage
-          message={message}
+          message={canRetry ? withRetry(message, t('common.retry')) : message}
           onAction={(action) => handleErrorMessageAction(action, { sessionId, onOpenUrl, onRetry })}
         />
       )
@@ -75,6 +78,12 @@ export function MessageBubble({
     default:
       return null
   }
+}
+
+function withRetry(message: Message, label: string): Message {
+  const { errorActions = [], errorCanRetry = true } = message
+  if (errorActions.length > 0 || !errorCanRetry) return message
+  return { ...message, errorActions: [{ key: 'retry', label, action: 'retry' }] }
 }
 
 function Divider({ label }: { label: string }) {

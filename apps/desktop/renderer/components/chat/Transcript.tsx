@@ -114,7 +114,7 @@ export const Transcript = memo(function Transcript({
     onMatchInfoChange,
   })
   const lastUserTurn = turns.findLastIndex(({ type }) => type === 'user')
-  const lastUserMessage = messages.findLast(({ role }) => role === 'user')
+  const lastUserMessage = messages.findLast(({ role, isQueued }) => role === 'user' && !isQueued)
 
   return (
     <div className={cn('@container relative flex min-h-0 flex-1 flex-col', fadesIn && 'animate-fade-in')}>

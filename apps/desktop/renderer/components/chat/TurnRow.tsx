@@ -57,6 +57,7 @@ export const TurnRow = memo(function TurnRow(props: TurnRowProps) {
           sessionId={props.sessionId}
           compactMode={props.compactMode}
           canEditUserMessage={props.canEdit}
+          canRetry={props.isLast}
           onOpenFile={props.actions.onOpenFile}
           onOpenUrl={props.actions.onOpenUrl}
           onEditUserMessage={props.actions.onEditUserMessage}
