@@ -52,9 +52,9 @@ export function restoreInput({ drafts }: Root, sessionId: string, text: string):
   dispatchPageEvent('lumet:restore-input', { sessionId, text: draft })
 }
 
-function describeRequest({ type, toolName }: PermissionRequest): string {
+function describeRequest({ type, toolName, appName }: PermissionRequest): string {
   if (type === 'ask_user_question') return 'The agent has a question for you'
   return type === 'admin_approval'
-    ? `Admin approval required: ${toolName}`
+    ? `Admin approval required: ${appName ?? toolName}`
     : `Permission required: ${toolName}`
 }
