@@ -15,7 +15,7 @@ export function MessageEditor({ text, onSave, onCancel }: MessageEditorProps) {
   const [changed, setChanged] = useState(text)
   const editor = useRef<HTMLDivElement>(null)
   // The browser only brings the text field into view, and not the buttons below it.
-  useEffect(() => editor.current!.scrollIntoView({ block: 'nearest' }), [])
+  useEffect(() => void editor.current!.scrollIntoView({ block: 'nearest' }), [])
   const canSave = changed.trim() !== '' && changed !== text
   const press = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return
