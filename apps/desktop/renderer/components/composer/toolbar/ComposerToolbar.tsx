@@ -6,6 +6,7 @@ import { PermissionModeDropdown } from '@/components/permission-mode/PermissionM
 import { dispatchPageEvent } from '@/lib/page-events'
 import type { FreeFormInputProps } from '../composer-props'
 import { AttachButton } from './AttachButton'
+import { EscapeHint } from './EscapeHint'
 import { ModelMenu } from './ModelMenu'
 import { SendButton, StopButton } from './SendButton'
 
@@ -52,7 +53,12 @@ export const ComposerToolbar = memo(function ComposerToolbar({
   onStop,
 }: ComposerToolbarProps) {
   return (
-    <div className={cn('flex items-center gap-1 px-2 py-1.5', !compactMode && 'border-t border-border/60')}>
+    <div
+      className={cn(
+        'relative flex items-center gap-1 px-2 py-1.5',
+        !compactMode && 'border-t border-border/60',
+      )}
+    >
       <div className="flex min-w-0 items-center gap-0.5 overflow-hidden">
         {compactMode && permissionMode && onPermissionModeChange && (
           <PermissionModeDropdown
@@ -93,6 +99,7 @@ export const ComposerToolbar = memo(function ComposerToolbar({
           {isProcessing ? <StopButton onStop={onStop} /> : <SendButton disabled={!canSend} />}
         </div>
       </div>
+      {isProcessing && <EscapeHint />}
     </div>
   )
 })
