@@ -1,3 +1,4 @@
+import { errorText } from '@lumet/core/error-text'
 import { USER_INTERRUPT_TEXT, type TranscriptToolStatus } from '@lumet/shared/dadud/engine-transcript'
 import { coverageKey, decideApproval } from './approval'
 import type { ModelAnswer } from './model/model-client'
@@ -48,7 +49,7 @@ async function runTool(
     return { status: 'completed', text: shortenText(text) }
   } catch (error) {
     if (signal.aborted) return { status: 'cancelled', text: USER_INTERRUPT_TEXT }
-    return { status: 'failed', text: shortenText(error instanceof Error ? error.message : String(error)) }
+    return { status: 'failed', text: shortenText(errorText(error)) }
   }
 }
 

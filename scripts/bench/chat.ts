@@ -1,11 +1,11 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
 import { getDefaultWorkspacesDir } from '@lumet/shared/config/workspace-paths'
 import type { StoredMessage } from '@lumet/shared/sessions/message-types'
 import { EMPTY_TOKEN_USAGE } from '@lumet/shared/sessions/session-header'
 import { saveSession } from '@lumet/shared/sessions/session-store'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { chromium, type Page } from 'playwright-core'
 import { findBrowser } from '../../apps/desktop/shell/find-browser'
 import { startPageServer } from '../../apps/desktop/shell/page-server'
@@ -13,6 +13,7 @@ import { standInForShell } from '../../tests/browser/shell-stand-in'
 import { writeEngineSettings } from '../../tests/engine-program'
 import { startModelEndpoint } from '../../tests/model-endpoint/model-endpoint'
 import { startServerProgram } from '../../tests/server-program'
+import { median } from '../median'
 
 const ROUNDS = 7
 const KEYS = 30
@@ -188,8 +189,4 @@ async function measureTyping(page: Page): Promise<number> {
     await page.getByRole('textbox').last().click()
   }
   return median(ratios)
-}
-
-function median(values: number[]): number {
-  return values.sort((a, b) => a - b)[values.length >> 1]!
 }

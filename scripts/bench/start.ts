@@ -1,13 +1,13 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { chmodSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { createServer, type AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { chromium } from 'playwright-core'
 import { findBrowser } from '../../apps/desktop/shell/find-browser'
 import { startDisplay } from '../../tests/display'
+import { findFreePort } from '../../tests/free-port'
 
 const ROUNDS = 5
 const PAGE = 'data:text/html,<title>Bare</title><p>Hello'
@@ -95,12 +95,4 @@ async function readFirstPaint(url: string): Promise<number> {
     if (painted) return painted
   }
   throw new Error('No page was painted.')
-}
-
-async function findFreePort(): Promise<number> {
-  const server = createServer().listen(0, '127.0.0.1')
-  await once(server, 'listening')
-  const { port } = server.address() as AddressInfo
-  server.close()
-  return port
 }

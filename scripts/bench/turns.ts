@@ -1,3 +1,6 @@
+import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
+import type { SessionEvent } from '@lumet/shared/protocol/session-events'
+import type { Session } from '@lumet/shared/sessions/session-projection'
 import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { createServer, type ServerResponse } from 'node:http'
@@ -5,12 +8,10 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
-import type { SessionEvent } from '@lumet/shared/protocol/session-events'
-import type { Session } from '@lumet/shared/sessions/session-projection'
 import { WebSocket } from 'ws'
 import { writeEngineSettings } from '../../tests/engine-program'
 import { startServerProgram } from '../../tests/server-program'
+import { median } from '../median'
 
 const SESSIONS = 20
 const ROUNDS = 5
@@ -145,8 +146,4 @@ async function measureMemory(output: string): Promise<number> {
   const { usedSize } = await call(2, 'Runtime.getHeapUsage')
   socket.terminate()
   return usedSize
-}
-
-function median(values: number[]): number {
-  return values.sort((a, b) => a - b)[values.length >> 1]!
 }

@@ -1,7 +1,7 @@
+import { isRecord } from '@lumet/core/is-record'
+import { atomicWriteFileSync, readJsonFileSync } from '@lumet/shared/utils/json-files'
 import { mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { isRecord } from '@lumet/shared/utils/is-record'
-import { atomicWriteFileSync, readJsonFileSync } from '@lumet/shared/utils/json-files'
 
 /**
  * Keeps the browser from offering to save what is typed into the app's forms: passwords and keys belong into the app's

@@ -1,6 +1,7 @@
+import { errorText } from '@lumet/core/error-text'
 import type { IncomingMessage } from 'node:http'
-import { KEY_HEADER, type CallResult } from './page/page-protocol'
 import type { Route } from './page-server'
+import { KEY_HEADER, type CallResult } from './page/page-protocol'
 import type { Win, WindowHandler } from './shell-types'
 
 export interface PageRequests {
@@ -41,7 +42,7 @@ async function run(
   try {
     return { value: await handler(window, ...args) }
   } catch (error) {
-    return { error: error instanceof Error ? error.message : String(error) }
+    return { error: errorText(error) }
   }
 }
 

@@ -1,7 +1,8 @@
-import { existsSync, mkdirSync } from 'node:fs'
-import { dirname, join, resolve } from 'node:path'
+import { isRecord } from '@lumet/core/is-record'
 import { getEngineHome } from '@lumet/shared/utils/engine-home'
 import { atomicWriteFileSync, readJsonFileSync } from '@lumet/shared/utils/json-files'
+import { existsSync, mkdirSync } from 'node:fs'
+import { dirname, join, resolve } from 'node:path'
 
 export type Settings = Record<string, unknown>
 export type SettingsScope = 'user' | 'workspace'
@@ -85,10 +86,6 @@ function mergeValues(user: unknown, workspace: unknown): unknown {
     merged[key] = key in merged ? mergeValues(merged[key], value) : value
   }
   return merged
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return value !== null && typeof value === 'object' && !Array.isArray(value)
 }
 
 /** The settings in force: the workspace's over the user's, lists one after the other. */

@@ -1,3 +1,4 @@
+import { errorText } from '@lumet/core/error-text'
 import type { DesktopApi } from '../../transport/desktop-api'
 
 type PlanApi = Pick<DesktopApi, 'getPendingPlanExecution' | 'sessionCommand'>
@@ -24,7 +25,7 @@ export async function resumePendingPlan(
     send(plan.draftInputSnapshot)
     await api.sessionCommand(sessionId, { type: 'clearPendingPlanExecution' })
   } catch (error) {
-    const text = error instanceof Error ? error.message : String(error)
+    const text = errorText(error)
     if (!CONNECTION_LOSS.test(text)) {
       console.error('[FreeFormInput] Failed to resume pending plan execution:', error)
     }

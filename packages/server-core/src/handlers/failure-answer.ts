@@ -1,5 +1,5 @@
+import { errorText } from '@lumet/core/error-text'
 import type { PlatformLogger } from '../runtime/platform-services'
-import { errorText } from '../transport/error-text'
 
 export type SuccessAnswer = { success: true } | { success: false; error?: string }
 

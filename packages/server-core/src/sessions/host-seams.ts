@@ -1,5 +1,5 @@
-import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import type { AgentAutomationSystem, EngineModel } from '@lumet/shared/dadud/core/agent-types'
+import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 
 /** What a workspace's automations compare a session with. */
 export interface AutomationSessionMetadata {

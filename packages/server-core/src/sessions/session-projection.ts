@@ -1,11 +1,11 @@
 import { messageToStored } from '@lumet/shared/sessions/message-mapping'
+import type { Message, StoredMessage } from '@lumet/shared/sessions/message-types'
 import { getSessionPath } from '@lumet/shared/sessions/session-folders'
 import {
   extractLastMessageRole,
   extractPreview,
   pickSessionFields,
 } from '@lumet/shared/sessions/session-header'
-import type { Message, StoredMessage } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { getActivityTime, isEngineCanonical, type ManagedSession } from './managed-session'
 

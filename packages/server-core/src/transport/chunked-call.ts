@@ -1,10 +1,10 @@
-import { createHash } from 'node:crypto'
-import { setTimeout as pause } from 'node:timers/promises'
+import { errorText } from '@lumet/core/error-text'
 import { createLogger } from '@lumet/core/scoped-logger'
 import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
 import { bytesToBase64 } from '@lumet/shared/protocol/envelope-codec'
 import type { RpcClient } from '@lumet/shared/protocol/rpc-contracts'
-import { errorText } from './error-text'
+import { createHash } from 'node:crypto'
+import { setTimeout as pause } from 'node:timers/promises'
 
 export const CHUNK_SIZE = 2 * 1024 * 1024
 /** From this serialised size on a caller sends in chunks. */

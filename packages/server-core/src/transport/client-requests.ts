@@ -1,3 +1,4 @@
+import { errorText } from '@lumet/core/error-text'
 import {
   CLIENT_CONFIRM_DIALOG,
   CLIENT_OPEN_EXTERNAL,
@@ -11,7 +12,6 @@ import {
   type OpenPathResult,
 } from '@lumet/shared/protocol/client-capabilities'
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
-import { errorText } from './error-text'
 
 /** Never fails: a client that cannot open the address is told in the result. */
 export async function requestClientOpenExternal(

@@ -1,3 +1,4 @@
+import { errorText } from '@lumet/core/error-text'
 import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
 import {
   RECONNECTED_CHANNEL,
@@ -24,7 +25,6 @@ import {
   classifyErrorKindFromCode,
   ConnectionError,
 } from './connection-error'
-import { errorText } from './error-text'
 
 export interface WsRpcClientOptions {
   workspaceId?: string

@@ -1,12 +1,4 @@
-import { randomUUID } from 'node:crypto'
-import { once } from 'node:events'
-import {
-  createServer as createHttpServer,
-  type IncomingMessage,
-  type RequestListener,
-  type Server,
-} from 'node:http'
-import { createServer as createHttpsServer } from 'node:https'
+import { errorText } from '@lumet/core/error-text'
 import { createLogger } from '@lumet/core/scoped-logger'
 import {
   HANDLER_TIMEOUT_MS,
@@ -23,9 +15,17 @@ import {
   type PushTarget,
   type RpcServer,
 } from '@lumet/shared/protocol/rpc-contracts'
+import { randomUUID } from 'node:crypto'
+import { once } from 'node:events'
+import {
+  createServer as createHttpServer,
+  type IncomingMessage,
+  type RequestListener,
+  type Server,
+} from 'node:http'
+import { createServer as createHttpsServer } from 'node:https'
 import { WebSocket, WebSocketServer } from 'ws'
 import { isTarget, type ClientConnection } from './client-connection'
-import { errorText } from './error-text'
 import { decodeFrame, encodeFrame } from './frame-codec'
 import { accepts, versionRefusal, type Validator } from './handshake-checks'
 import { PendingInvokes } from './pending-invokes'

@@ -1,16 +1,16 @@
-import { randomUUID } from 'node:crypto'
-import { existsSync, mkdirSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { isRecord } from '@lumet/core/is-record'
 import { getHomeConfigDir } from '@lumet/shared/config/user-folder'
 import { getCredentialManager } from '@lumet/shared/credentials/credential-manager'
 import type { CredentialId } from '@lumet/shared/credentials/credential-types'
 import { withFileLockSync } from '@lumet/shared/utils/file-lock'
-import { isRecord } from '@lumet/shared/utils/is-record'
 import { atomicWriteFileSync, readJsonFileSync } from '@lumet/shared/utils/json-files'
 import type {
   TavrelDataSourceConfig,
   TavrelDataSourceRecord,
 } from '@lumet/shared/warehouse/data-source-types'
+import { randomUUID } from 'node:crypto'
+import { existsSync, mkdirSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 
 export interface DataSourceWithSecrets extends TavrelDataSourceRecord {
   password: string

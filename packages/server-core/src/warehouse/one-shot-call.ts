@@ -1,6 +1,6 @@
+import { isRecord } from '@lumet/core/is-record'
 import { spawn } from 'node:child_process'
 import { createInterface } from 'node:readline'
-import { isRecord } from '@lumet/shared/utils/is-record'
 import { buildTavrelMcpCommand } from './server-launch'
 
 export interface OneShotOptions {

@@ -1,4 +1,4 @@
-import { isRecord } from '@lumet/shared/utils/is-record'
+import { isRecord } from '@lumet/core/is-record'
 import type { TavrelToolResult } from '@lumet/shared/warehouse/data-source-types'
 
 export const WRITE_REFUSAL =

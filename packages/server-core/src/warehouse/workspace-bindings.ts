@@ -1,12 +1,12 @@
-import { mkdirSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { isRecord } from '@lumet/core/is-record'
 import { getHomeConfigDir } from '@lumet/shared/config/user-folder'
 import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspace-registry'
 import { loadWorkspaceSources } from '@lumet/shared/sources/source-folders'
 import { withFileLockSync } from '@lumet/shared/utils/file-lock'
-import { isRecord } from '@lumet/shared/utils/is-record'
 import { atomicWriteFileSync, readJsonFileSync } from '@lumet/shared/utils/json-files'
 import type { TavrelDataSourceRecord } from '@lumet/shared/warehouse/data-source-types'
+import { mkdirSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { getDataSourceWithPassword, loadDataSources, type DataSourceWithSecrets } from './data-source-store'
 
 function filePath(): string {

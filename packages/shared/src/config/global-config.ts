@@ -1,6 +1,7 @@
+import { errorText } from '@lumet/core/error-text'
+import { createLogger } from '@lumet/core/scoped-logger'
 import { existsSync } from 'node:fs'
 import { join, resolve } from 'node:path'
-import { createLogger } from '@lumet/core/scoped-logger'
 import { protectText, revealText } from '../credentials/protected-text'
 import { withFileLockSync } from '../utils/file-lock'
 import { atomicWriteFileSync, readJsonFileSync } from '../utils/json-files'
@@ -104,8 +105,4 @@ export function updateStoredConfig(change: (config: StoredConfig) => boolean | v
 
 export function lockConfig<T>(work: () => T): T {
   return withFileLockSync(getConfigPath(), work)
-}
-
-function errorText(error: unknown): string {
-  return error instanceof Error ? error.message : String(error)
 }

@@ -1,3 +1,4 @@
+import { errorText } from '@lumet/core/error-text'
 import { debug } from '@lumet/core/scoped-logger'
 import { getDefaultLlmConnection, getLlmConnection } from '../config/llm-connections'
 import { credentialIdToAccount } from './credential-ids'
@@ -334,7 +335,7 @@ export class CredentialManager {
 }
 
 function describeFailure(failure: unknown): CredentialHealthIssue {
-  const error = failure instanceof Error ? failure.message : String(failure)
+  const error = errorText(failure)
   if (/decrypt|cipher|authentication tag/i.test(error)) {
     const message = 'Credentials from another machine detected. Please re-authenticate.'
     return { type: 'decryption_failed', message, error }

@@ -1,4 +1,4 @@
-import { isRecord } from '../utils/is-record'
+import { isRecord } from '@lumet/core/is-record'
 
 /** Model providers refuse tools with other names among their parameters. */
 const TOOL_PROPERTY_NAME_PATTERN = /^[a-zA-Z0-9_.-]{1,64}$/

@@ -1,4 +1,4 @@
-import { isRecord } from '../utils/is-record'
+import { isRecord } from '@lumet/core/is-record'
 import { isUrlSafeToFetch } from './safe-url'
 
 const DISCOVERY_TIMEOUT_MS = 5000

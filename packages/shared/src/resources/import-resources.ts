@@ -1,3 +1,4 @@
+import { errorText } from '@lumet/core/error-text'
 import { randomUUID } from 'node:crypto'
 import { existsSync, mkdirSync, renameSync, rmSync } from 'node:fs'
 import { basename, join } from 'node:path'
@@ -104,7 +105,7 @@ async function importFolder(
     result.imported.push(slug)
     rmSync(old, { recursive: true, force: true })
   } catch (error) {
-    result.failed.push({ id: slug, error: error instanceof Error ? error.message : String(error) })
+    result.failed.push({ id: slug, error: errorText(error) })
   } finally {
     if (isFolderName(slug)) rmSync(created, { recursive: true, force: true })
   }

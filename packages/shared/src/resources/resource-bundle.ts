@@ -1,9 +1,9 @@
+import { isRecord } from '@lumet/core/is-record'
 import { VALID_EVENTS } from '../automations/automation-events'
 import type { AutomationMatcher } from '../automations/automations-schema'
-import type { FolderSourceConfig } from '../sources/source-types'
 import { isBuiltinSource } from '../sources/source-slug'
+import type { FolderSourceConfig } from '../sources/source-types'
 import { MAX_BUNDLE_SIZE_BYTES, validateBundleFile, type BundleFile } from '../utils/bundle-files'
-import { isRecord } from '../utils/is-record'
 
 export interface SourceEntry {
   slug: string

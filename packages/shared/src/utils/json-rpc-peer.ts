@@ -1,3 +1,4 @@
+import { errorText } from '@lumet/core/error-text'
 import type { Readable, Writable } from 'node:stream'
 
 const METHOD_NOT_FOUND = -32601
@@ -113,7 +114,7 @@ export function openJsonRpcPeer(options: JsonRpcPeerOptions): JsonRpcPeer {
       const result = await callHandler(method, record)
       if (!isNotification) void send({ id, result: result ?? null })
     } catch (error) {
-      const text = error instanceof Error ? error.message : String(error)
+      const text = errorText(error)
       if (isNotification) options.onProblem?.(`${method} failed: ${text}`)
       else if (error instanceof JsonRpcError)
         void send({ id, error: { code: error.code, message: text, data: error.data } })

@@ -1,3 +1,4 @@
+import { errorText } from '@lumet/core/error-text'
 import { useEffect, useState } from 'react'
 
 export interface Loaded<T> {
@@ -12,8 +13,7 @@ export function useLoaded<T>(key: string, load: (key: string) => Promise<T>): Lo
     let isWanted = true
     load(key).then(
       (value) => isWanted && setLoaded({ key, value }),
-      (error: unknown) =>
-        isWanted && setLoaded({ key, error: error instanceof Error ? error.message : String(error) }),
+      (error: unknown) => isWanted && setLoaded({ key, error: errorText(error) }),
     )
     return () => {
       isWanted = false

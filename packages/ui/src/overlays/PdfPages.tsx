@@ -1,4 +1,5 @@
-import { GlobalWorkerOptions, getDocument, type PDFDocumentProxy } from 'pdfjs-dist'
+import { errorText } from '@lumet/core/error-text'
+import { getDocument, GlobalWorkerOptions, type PDFDocumentProxy } from 'pdfjs-dist'
 import workerUrl from 'pdfjs-dist/build/pdf.worker.min.mjs?url'
 import { useEffect, useRef, useState } from 'react'
 import { PreviewError } from './PreviewFrame'
@@ -21,7 +22,7 @@ export default function PdfPages({ data }: { data: Uint8Array }) {
       setPdf(pdf)
     }
     open().catch((error: unknown) => {
-      if (!task.destroyed) setError(error instanceof Error ? error.message : String(error))
+      if (!task.destroyed) setError(errorText(error))
     })
     return () => void task.destroy()
   }, [data])

@@ -1,3 +1,4 @@
+import { errorText } from '@lumet/core/error-text'
 import { i18n } from '@lumet/shared/i18n/setup'
 import type { SessionCommand } from '@lumet/shared/protocol/session-commands'
 import { toast } from 'sonner'
@@ -16,7 +17,7 @@ async function run(sessionId: string, type: SessionCommand['type']): Promise<Out
   try {
     return await window.desktopApi.sessionCommand<Outcome>(sessionId, { type } as SessionCommand)
   } catch (error) {
-    return { success: false, error: error instanceof Error ? error.message : String(error) }
+    return { success: false, error: errorText(error) }
   }
 }
 

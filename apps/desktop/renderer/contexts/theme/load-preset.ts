@@ -1,3 +1,4 @@
+import { errorText } from '@lumet/core/error-text'
 import type { ThemeFile } from '@lumet/shared/config/themes'
 
 export interface LoadedPreset {
@@ -28,7 +29,7 @@ export async function loadPreset(themeId: string): Promise<LoadedPreset> {
     if (loaded?.theme) return { preset: loaded.theme, resolvedFrom: 'ipc', error: null }
     return bundledPreset(themeId, `Preset theme was not returned by IPC for "${themeId}".`)
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error)
+    const reason = errorText(error)
     return bundledPreset(themeId, `Failed to load preset theme via IPC for "${themeId}": ${reason}.`)
   }
 }

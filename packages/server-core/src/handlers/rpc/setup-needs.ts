@@ -1,13 +1,13 @@
-import { existsSync } from 'node:fs'
+import { errorText } from '@lumet/core/error-text'
+import { isRecord } from '@lumet/core/is-record'
 import { isSetupDeferred } from '@lumet/shared/config/app-settings'
 import { ensureDefaultConversationWorkspace } from '@lumet/shared/config/default-workspace'
 import { getConfigPath } from '@lumet/shared/config/global-config'
 import { orvanSettingsViaAcp } from '@lumet/shared/dadud/backend/engine-settings-client'
 import type { OrvanProviderCatalog } from '@lumet/shared/dadud/core/engine-settings-types'
 import type { SetupNeeds } from '@lumet/shared/protocol/app-requests'
-import { isRecord } from '@lumet/shared/utils/is-record'
+import { existsSync } from 'node:fs'
 import type { PlatformServices } from '../../runtime/platform-services'
-import { errorText } from '../../transport/error-text'
 
 export type SetupSignal = 'complete' | 'required' | 'maybe-required'
 

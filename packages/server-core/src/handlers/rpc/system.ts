@@ -1,9 +1,10 @@
-import { homedir } from 'node:os'
-import { resolve } from 'node:path'
+import { errorText } from '@lumet/core/error-text'
 import { getCombinedReleaseNotes, getLatestReleaseVersion } from '@lumet/shared/config/release-notes'
 import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspace-registry'
 import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
 import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
+import { homedir } from 'node:os'
+import { resolve } from 'node:path'
 import { findGitBash, useGitBash, validateGitBashPath } from '../../services/git/git-bash'
 import { getCurrentBranch } from '../../services/git/run-git'
 import {
@@ -11,7 +12,6 @@ import {
   requestClientOpenPath,
   requestClientShowInFolder,
 } from '../../transport/client-requests'
-import { errorText } from '../../transport/error-text'
 import { getCallerWorkspaceId } from '../caller-workspace'
 import { getWorkspaceAllowedDirs, validateFilePath } from '../file-path-guard'
 import type { HandlerDeps } from '../handler-deps'

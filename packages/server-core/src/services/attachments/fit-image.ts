@@ -1,6 +1,6 @@
+import { errorText } from '@lumet/core/error-text'
 import { IMAGE_LIMITS, validateImageForDadud } from '@lumet/shared/utils/image-limits'
 import type { PlatformServices } from '../../runtime/platform-services'
-import { errorText } from '../../transport/error-text'
 import { inspectImageBuffer, resizeImageForAPI, type ImageSize } from '../images/image-utilities'
 
 export interface FittedImage {

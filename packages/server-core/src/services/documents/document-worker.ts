@@ -1,3 +1,4 @@
+import { errorText } from '@lumet/core/error-text'
 import { readFile } from 'node:fs/promises'
 import { parentPort, workerData } from 'node:worker_threads'
 import { officeToMarkdown } from './office-to-markdown'
@@ -9,5 +10,5 @@ export type ConversionAnswer = { markdown: string } | { error: string }
 try {
   answer({ markdown: await officeToMarkdown(await readFile(workerData as string)) })
 } catch (error) {
-  answer({ error: error instanceof Error ? error.message : String(error) })
+  answer({ error: errorText(error) })
 }

@@ -1,9 +1,9 @@
-import { existsSync } from 'node:fs'
-import { join } from 'node:path'
+import { isRecord } from '@lumet/core/is-record'
 import { getEngineHome } from '@lumet/shared/utils/engine-home'
 import { withFileLockSync } from '@lumet/shared/utils/file-lock'
-import { isRecord } from '@lumet/shared/utils/is-record'
 import { atomicWriteFileSync, readJsonFileSync } from '@lumet/shared/utils/json-files'
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
 
 /** One model of a provider that the user connected, as the engine's settings file lists it. */
 export interface EngineModelEntry {

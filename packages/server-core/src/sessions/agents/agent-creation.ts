@@ -1,9 +1,9 @@
 import { getMiniModel } from '@lumet/shared/config/model-registry'
 import { loadWorkspaceConfig } from '@lumet/shared/config/workspace-folder'
 import {
-  type BackendContext,
   createBackendFromResolvedContext,
   resolveBackendContext,
+  type BackendContext,
 } from '@lumet/shared/dadud/backend/backend-factory'
 import type { Agent, DadudBackendConfig } from '@lumet/shared/dadud/core/agent-types'
 import { hydratePreviousPermissionMode, setPermissionMode } from '@lumet/shared/dadud/permission-mode-state'

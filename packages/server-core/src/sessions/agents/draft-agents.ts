@@ -1,8 +1,8 @@
 import { getMiniModel } from '@lumet/shared/config/model-registry'
 import type { Workspace } from '@lumet/shared/config/workspace-types'
 import {
-  type BackendContext,
   createBackendFromResolvedContext,
+  type BackendContext,
 } from '@lumet/shared/dadud/backend/backend-factory'
 import type { Agent } from '@lumet/shared/dadud/core/agent-types'
 import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'

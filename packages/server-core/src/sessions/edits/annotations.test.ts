@@ -1,7 +1,7 @@
 import type { AnnotationV1 } from '@lumet/shared/sessions/annotation-types'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import { expect, test } from 'vitest'
-import { addAnnotation, type AnnotationResult, removeAnnotation, updateAnnotation } from './annotations'
+import { addAnnotation, removeAnnotation, updateAnnotation, type AnnotationResult } from './annotations'
 
 function annotation(id: string, fields: Partial<AnnotationV1> = {}): AnnotationV1 {
   return {

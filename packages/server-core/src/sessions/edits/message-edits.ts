@@ -2,7 +2,7 @@ import type { AnnotationV1 } from '@lumet/shared/sessions/annotation-types'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import { isOlderThanEngineSession } from '../engine-sessions/own-messages'
 import { applyMessageChange, pushEvents } from '../event-push'
-import { type ManagedSession, markEngineHistoryCurrent } from '../managed-session'
+import { markEngineHistoryCurrent, type ManagedSession } from '../managed-session'
 import { monotonic } from '../message-clock'
 import { findMessageForContentUpdate } from '../message-loading'
 import type { SessionContext } from '../session-context'
@@ -13,10 +13,10 @@ import { runTurn } from '../turns/turn-runner'
 import { checkMessageEdit, editUserMessage } from '../turns/user-messages'
 import {
   addAnnotation,
-  type AnnotationPatch,
-  type AnnotationResult,
   removeAnnotation,
   updateAnnotation,
+  type AnnotationPatch,
+  type AnnotationResult,
 } from './annotations'
 import { getLastFinalAssistantMessageId } from './read-state'
 

@@ -1,8 +1,8 @@
 import {
   getActivityTime,
   isEngineCanonical,
-  type ManagedSession,
   markEngineHistoryCurrent,
+  type ManagedSession,
 } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { getEngineFolder, withEngineSessionAgent } from './engine-session-agents'

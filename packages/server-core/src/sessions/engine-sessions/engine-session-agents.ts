@@ -1,9 +1,9 @@
 import { loadWorkspaceConfig } from '@lumet/shared/config/workspace-folder'
 import type { Workspace } from '@lumet/shared/config/workspace-types'
 import {
-  type BackendContext,
   createBackendFromResolvedContext,
   resolveBackendContext,
+  type BackendContext,
 } from '@lumet/shared/dadud/backend/backend-factory'
 import type { Agent } from '@lumet/shared/dadud/core/agent-types'
 import { buildBackendHostRuntimeContext } from '../host-hooks'

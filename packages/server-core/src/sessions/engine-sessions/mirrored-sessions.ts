@@ -11,8 +11,8 @@ import {
   createManagedSession,
   getAutomationMetadata,
   isEngineCanonical,
-  type ManagedSession,
   markEngineHistoryCurrent,
+  type ManagedSession,
 } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { flushManagedSession, withoutEngineFields } from '../session-persistence'

@@ -3,7 +3,7 @@ import { execFileSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { type SessionServer, startSessionServer } from '../fixtures/session-server'
+import { startSessionServer, type SessionServer } from '../fixtures/session-server'
 
 let server: SessionServer
 

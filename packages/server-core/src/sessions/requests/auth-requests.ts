@@ -5,7 +5,7 @@ import { connectSources } from '../agents/session-sources'
 import { applyMessageChange } from '../event-push'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
-import { type AuthResult, finishAuthRequest, formatAuthResultMessage } from './auth-messages'
+import { finishAuthRequest, formatAuthResultMessage, type AuthResult } from './auth-messages'
 
 // The message of an auth request is all there is of it, so that one from before a restart can still be answered.
 

@@ -7,7 +7,7 @@ import { existsSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } fro
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { type SessionServer, startSessionServer } from '../fixtures/session-server'
+import { startSessionServer, type SessionServer } from '../fixtures/session-server'
 
 let server: SessionServer
 let other: Workspace

@@ -5,8 +5,8 @@ import { messageToStored, storedToMessage } from '@lumet/shared/sessions/message
 import {
   expandBundleMessages,
   serializeSession,
-  type SessionBundle,
   validateBundle,
+  type SessionBundle,
 } from '@lumet/shared/sessions/session-bundle'
 import { ensureSessionDir, getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { EMPTY_TOKEN_USAGE } from '@lumet/shared/sessions/session-header'

@@ -1,9 +1,8 @@
+import { isRecord } from '@lumet/core/is-record'
 import { debug } from '@lumet/core/scoped-logger'
-import { isRecord } from '@lumet/shared/utils/is-record'
 import { readJsonFileSync } from '@lumet/shared/utils/json-files'
 import { existsSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-
 const MAX_AGE_MS = 5 * 60 * 1000
 
 /** Written into a session's folder by whatever watches the model's traffic. */

@@ -15,12 +15,12 @@ import {
   addError,
   addNotice,
   addTypedError,
-  type AgentEvent,
   finishTool,
   isCompactionNotice,
   isExpectedAbort,
   startTool,
   statusEvent,
+  type AgentEvent,
 } from './messages-from-agent-events'
 import { resolveToolDisplayMeta } from './tool-display'
 import { prepareToolInput } from './tool-input'

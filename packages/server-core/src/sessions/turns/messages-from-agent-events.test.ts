@@ -11,13 +11,13 @@ import {
   addError,
   addNotice,
   addTypedError,
-  type AgentEvent,
   errorOfRefusedRequest,
   finishTool,
   isAuthenticationError,
   isExpectedAbort,
-  type MessageChange,
   startTool,
+  type AgentEvent,
+  type MessageChange,
 } from './messages-from-agent-events'
 
 const at = { timestamp: 5 }

@@ -1,8 +1,7 @@
+import { isRecord } from '@lumet/core/is-record'
 import { debug } from '@lumet/core/scoped-logger'
-import { isRecord } from '@lumet/shared/utils/is-record'
 import { atomicWriteFileSync, readJsonFileSync } from '@lumet/shared/utils/json-files'
 import { join } from 'node:path'
-
 type MetadataFile = Record<string, unknown>
 
 /** Ids of tool calls are unique among all sessions. */

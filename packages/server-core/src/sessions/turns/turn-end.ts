@@ -3,7 +3,7 @@ import { failRunningTools, finishTools } from '@lumet/shared/sessions/tool-resul
 import { releaseBrowserPanes } from '../browser/browser-control'
 import { getLastFinalAssistantMessageId } from '../edits/read-state'
 import { applyMessageChange, flushDelta, pushEvents } from '../event-push'
-import { type ManagedSession, markEngineHistoryCurrent } from '../managed-session'
+import { markEngineHistoryCurrent, type ManagedSession } from '../managed-session'
 import { monotonic } from '../message-clock'
 import { clearPendingPermissionRequests } from '../requests/permission-answers'
 import type { SessionContext } from '../session-context'

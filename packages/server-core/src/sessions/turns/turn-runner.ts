@@ -20,8 +20,8 @@ import {
   buildMessageOfEntry,
   queueMessage,
   takeNextMessage,
-  type WaitingMessage,
   writeAhead,
+  type WaitingMessage,
 } from './message-queue'
 import { addError, isExpectedAbort } from './messages-from-agent-events'
 import { claimTurn, isCurrentTurn } from './processing-state'

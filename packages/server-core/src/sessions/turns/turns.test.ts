@@ -2,7 +2,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { ScriptedAnswer } from '../../../../../tests/model-endpoint/model-endpoint'
-import { type SessionServer, startSessionServer } from '../fixtures/session-server'
+import { startSessionServer, type SessionServer } from '../fixtures/session-server'
 
 let server: SessionServer
 /** What the model says next; titles have no tools and don't count. */

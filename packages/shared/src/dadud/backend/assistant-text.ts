@@ -1,4 +1,4 @@
-import { isRecord } from '../../utils/is-record'
+import { isRecord } from '@lumet/core/is-record'
 
 /**
  * Puts a text that is wholly JSON into a code block: always with `forceJsonFence`, else only the report of the

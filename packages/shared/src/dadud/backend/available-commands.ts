@@ -1,6 +1,6 @@
+import { isRecord } from '@lumet/core/is-record'
 import type { AvailableSkillDetail, AvailableSlashCommand } from '../backend-events'
 import type { AvailableCommandsSnapshot } from '../core/agent-types'
-import { isRecord } from '../../utils/is-record'
 import { asRecord, asRecords, type LooseRecord } from './lenient-record'
 
 function cleanName(value: unknown): string {

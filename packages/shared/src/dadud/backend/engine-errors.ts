@@ -1,4 +1,4 @@
-import { isRecord } from '../../utils/is-record'
+import { isRecord } from '@lumet/core/is-record'
 
 export const DEFAULT_REQUEST_TIMEOUT_MS = 30_000
 

@@ -1,5 +1,5 @@
+import { isRecord } from '@lumet/core/is-record'
 import type { EngineModel } from '../core/agent-types'
-import { isRecord } from '../../utils/is-record'
 import { asNumber, asText, valueAt } from './lenient-record'
 
 // Where engines of different versions and model makers say it, in order of trust.

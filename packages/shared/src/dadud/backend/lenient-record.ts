@@ -1,4 +1,4 @@
-import { isRecord } from '../../utils/is-record'
+import { isRecord } from '@lumet/core/is-record'
 
 export type LooseRecord = Record<string, unknown>
 

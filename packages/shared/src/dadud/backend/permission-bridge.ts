@@ -1,5 +1,5 @@
+import { isRecord } from '@lumet/core/is-record'
 import { randomBytes } from 'node:crypto'
-import { isRecord } from '../../utils/is-record'
 import type { JsonRpcParams } from '../../utils/json-rpc-peer'
 import type { PermissionMode } from '../permission-mode'
 import type { PermissionRequest, PermissionRequestType, UserQuestion } from '../permission-request'

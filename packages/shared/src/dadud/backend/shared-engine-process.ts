@@ -1,7 +1,8 @@
+import { errorText } from '@lumet/core/error-text'
+import { createLogger } from '@lumet/core/scoped-logger'
 import { spawn, type ChildProcess } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { createLogger } from '@lumet/core/scoped-logger'
 import { getProxyEnvVars } from '../../config/proxy-env'
 import {
   JsonRpcError,
@@ -85,7 +86,7 @@ export class EngineStartError extends Error {
     cause: unknown,
     readonly recentStderr: string,
   ) {
-    super(cause instanceof Error ? cause.message : String(cause), { cause })
+    super(errorText(cause), { cause })
     this.name = 'EngineStartError'
   }
 }

@@ -1,5 +1,5 @@
+import { isRecord } from '@lumet/core/is-record'
 import type { TokenUsage } from '../../sessions/session-types'
-import { isRecord } from '../../utils/is-record'
 import { asNumber, asRecord, type LooseRecord } from './lenient-record'
 
 export interface UsageReading {

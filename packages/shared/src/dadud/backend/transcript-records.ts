@@ -1,6 +1,7 @@
+import { errorText } from '@lumet/core/error-text'
+import { isRecord } from '@lumet/core/is-record'
 import { existsSync, readFileSync } from 'node:fs'
 import { getTranscriptPath } from '../engine-transcript'
-import { isRecord } from '../../utils/is-record'
 import { asRecord, asRecords, asText, type LooseRecord } from './lenient-record'
 
 /** The engine may be writing the last line, and a crash may have cut off any: such lines are left out. */
@@ -23,9 +24,7 @@ export function readTranscriptRecords(engineSessionId: string, debug: (text: str
       .map(parseTranscriptLine)
       .filter((record) => record !== undefined)
   } catch (error) {
-    debug(
-      `Failed to read Orvan transcript from ${path}: ${error instanceof Error ? error.message : String(error)}`,
-    )
+    debug(`Failed to read Orvan transcript from ${path}: ${errorText(error)}`)
     return []
   }
 }

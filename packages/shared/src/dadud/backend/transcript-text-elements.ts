@@ -1,3 +1,6 @@
+import { errorText } from '@lumet/core/error-text'
+import { isRecord } from '@lumet/core/is-record'
+import { utf16IndexToByteOffset, utf8ByteLength, type MessageTextElement } from '@lumet/core/text-elements'
 import {
   closeSync,
   existsSync,
@@ -9,14 +12,12 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs'
-import { utf16IndexToByteOffset, utf8ByteLength, type MessageTextElement } from '@lumet/core/text-elements'
 import {
   resolveEngineSkillMentions,
   resolveFileMentions,
   resolveSourceMentions,
 } from '../../mentions/bracket-mentions'
 import type { Message } from '../../sessions/message-types'
-import { isRecord } from '../../utils/is-record'
 import { readRecordedPrompt } from '../core/prompt-blocks'
 import { getTranscriptPath } from '../engine-transcript'
 import { asRecord, asRecords, asText, type LooseRecord } from './lenient-record'
@@ -62,9 +63,7 @@ export function persistOrvanTranscriptTextElements(
       return
     }
   } catch (error) {
-    debug(
-      `Failed to write Orvan transcript text elements: ${error instanceof Error ? error.message : String(error)}`,
-    )
+    debug(`Failed to write Orvan transcript text elements: ${errorText(error)}`)
   }
 }
 

@@ -1,3 +1,4 @@
+import { errorText } from '@lumet/core/error-text'
 import { ImageOff } from 'lucide-react'
 import { useCallback, useState } from 'react'
 import { useTranslation } from 'react-i18next'
@@ -28,7 +29,7 @@ export function MarkdownImageBlock({ code }: { code: string }) {
           if (!onReadFileDataUrl) throw new Error(item.src)
           return { ...item, url: await onReadFileDataUrl(resolve(item.src)) }
         } catch (error) {
-          return { ...item, error: error instanceof Error ? error.message : String(error) }
+          return { ...item, error: errorText(error) }
         }
       })
       return { ...spec, items: await Promise.all(images) }

@@ -1,4 +1,4 @@
-import { isRecord } from '@lumet/shared/utils/is-record'
+import { isRecord } from '@lumet/core/is-record'
 
 export interface FileItem {
   src: string

@@ -1,4 +1,4 @@
-import { isRecord } from '@lumet/shared/utils/is-record'
+import { isRecord } from '@lumet/core/is-record'
 import type { ColumnType, TableColumn, TableData, TableRow } from '../../tables/table-types'
 
 export interface TableSpec extends TableData {
