@@ -41,5 +41,6 @@ export function useComposerRequests({
   }, [sessionId, fieldRef, hasField, isWhereOneWorks])
 }
 
-/** On touch screens it would raise the keyboard. */
-const isFocusFree = () => document.activeElement === document.body && navigator.maxTouchPoints === 0
+/** No control has it, but the page or a whole panel. On touch screens it would raise the keyboard. */
+const isFocusFree = () =>
+  navigator.maxTouchPoints === 0 && document.activeElement?.matches('body, [data-panel]') === true
