@@ -24,6 +24,9 @@ beforeAll(async () => {
     fallback: ({ messages, tools }) => {
       if (!tools) return { text: 'Sales report' }
       if (messages.at(-1)!.role === 'tool') return { text: ['It is ', 'all ', 'written.'], pieceDelay: 500 }
+      if (JSON.stringify(messages.at(-1)).includes('Go on')) {
+        return { text: Array.from({ length: 99 }, () => 'more '), pieceDelay: 200 }
+      }
       const isFirst = !messages.some(({ role }) => role === 'tool')
       return isFirst ? { toolCalls: [writeReport] } : { text: 'As I said, 42.' }
     },
@@ -87,6 +90,13 @@ test('a newcomer connects a model and has work done, and finds all of it again a
   await type(' were it?')
   await page.getByText('As I said, 42.').waitFor()
   expect(model.requests.at(-1)!.messages.map(({ role }) => role)).toContain('tool')
+
+  await type('Go on')
+  await page.getByText('more more').waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByText('again to interrupt').waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByText('Response interrupted').waitFor()
 
   const stored = readFileSync(join(homedir(), '.lumet-dadud', 'config.json'), 'utf8')
   expect(stored).not.toContain('right-key')
