@@ -1,7 +1,7 @@
 import { modals } from '@lumet/ui/lib/window-layers'
 import { createStore } from 'jotai'
 import { expect, test, vi } from 'vitest'
-import { panelCountAtom, pushPanelAtom } from '@/navigation/panel-stack'
+import { panelStackAtom, pushPanelAtom } from '@/navigation/panel-stack'
 import { createActionRegistry } from './action-registry'
 import { formatHotkey, matchesHotkey } from './hotkeys'
 import { evaluateWhen, type KeybindingContext } from './keybinding-context'
@@ -78,7 +78,7 @@ test('the close key closes a dialog, then the panels, and then the window', () =
   const store = createStore()
   store.set(pushPanelAtom, { route: 'settings' })
   const undo = modals.registerModal(() => undo())
-  const left = [1, 2, 3].map(() => [closeWhatIsOnTop(store), store.get(panelCountAtom)])
+  const left = [1, 2, 3].map(() => [closeWhatIsOnTop(store), store.get(panelStackAtom).length])
   expect(left).toEqual([
     [true, 1],
     [true, 0],

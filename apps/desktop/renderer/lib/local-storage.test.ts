@@ -27,7 +27,7 @@ test('keeps values under the full key, apart by suffix', () => {
   ])
   expect(storage.get(KEYS.recentWorkingDirs, [], '')).toEqual(['a'])
   storage.remove(KEYS.recentWorkingDirs)
-  expect(storage.getRaw(KEYS.recentWorkingDirs)).toBeNull()
+  expect(storage.get(KEYS.recentWorkingDirs, null)).toBeNull()
 })
 
 test('reads never fail: absent and broken values give the fallback, a stored null stays null', () => {

@@ -59,11 +59,3 @@ export function set(key: StorageKey, value: unknown, suffix?: string): void {
 export function remove(key: StorageKey, suffix?: string): void {
   localStorage.removeItem(getKeyString(key, suffix))
 }
-
-export function getRaw(key: StorageKey, suffix?: string): string | null {
-  return localStorage.getItem(getKeyString(key, suffix))
-}
-
-export function setRaw(key: StorageKey, text: string, suffix?: string): void {
-  localStorage.setItem(getKeyString(key, suffix), text)
-}

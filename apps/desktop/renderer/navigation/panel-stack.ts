@@ -60,8 +60,6 @@ function normalizeProportions(entries: PanelStackEntry[]): PanelStackEntry[] {
 export const panelStackAtom = atom<PanelStackEntry[]>([])
 export const focusedPanelIdAtom = atom<string | null>(null)
 
-export const panelCountAtom = atom((get) => get(panelStackAtom).length)
-
 export const focusedPanelIndexAtom = atom((get) => {
   const focused = get(focusedPanelIdAtom)
   return Math.max(

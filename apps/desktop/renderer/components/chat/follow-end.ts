@@ -1,4 +1,4 @@
-import { prefersReducedMotion } from '@/hooks/use-reduced-motion'
+import { prefersReducedMotion } from '@/lib/reduced-motion'
 
 const NEAR_END = 20
 const NEAR_TOP = 100

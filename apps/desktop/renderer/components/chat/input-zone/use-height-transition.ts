@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef, type RefObject } from 'react'
-import { prefersReducedMotion } from '@/hooks/use-reduced-motion'
+import { prefersReducedMotion } from '@/lib/reduced-motion'
 
 /** Moves an element to its new height when `content` changes. All other changes show at once: typing must not lag. */
 export function useHeightTransition(ref: RefObject<HTMLElement | null>, content: string): void {
