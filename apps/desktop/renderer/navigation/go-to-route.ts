@@ -13,13 +13,11 @@ import type { ViewRoute } from './compound-route'
 /** Does what a route says. Settles once that is done. */
 export async function goToRoute(root: Root, route: Route, options: NavigateOptions = {}): Promise<void> {
   const { store } = root
-  const { newPanel, targetLaneId } = options
+  const { newPanel } = options
   const parsed = parseRoute(route)
   if (!parsed) return console.warn('[Navigation] Invalid route:', route)
   const show = (view: ViewRoute) =>
-    newPanel
-      ? store.set(pushPanelAtom, { route: view, targetLaneId, intent: 'explicit' })
-      : store.set(updateFocusedPanelRouteAtom, view)
+    newPanel ? store.set(pushPanelAtom, { route: view }) : store.set(updateFocusedPanelRouteAtom, view)
 
   if (parsed.type === 'action') return runActionRoute(root, parsed, show)
   // A new panel shows just what it was opened for.

@@ -5,7 +5,6 @@ export { routes, type Route }
 export interface NavigateOptions {
   /** Opens the route beside what is shown. */
   newPanel?: boolean
-  targetLaneId?: 'main'
   /** Shows a list without choosing something in it. */
   skipAutoSelect?: boolean
 }

@@ -2,40 +2,17 @@ import { atom } from 'jotai'
 import type { ViewRoute } from './compound-route'
 import { parseRouteToNavigationState } from './navigation-state'
 
-export type PanelType = 'session' | 'source' | 'settings' | 'skills' | 'skillMarketplace' | 'other'
-export type PanelLaneId = 'main'
-/** Whether the user asked for the panel. */
-export type OpenIntent = 'implicit' | 'explicit'
-
 export interface PanelStackEntry {
   /** Whatever keeps its id keeps its page, with its place and all that streams into it. */
   id: string
   route: ViewRoute
   /** Its share of the width. All together make 1. */
   proportion: number
-  panelType: PanelType
-  laneId: PanelLaneId
 }
 
 export function parseSessionIdFromRoute(route: string): string | null {
   const state = parseRouteToNavigationState(route)
   return state?.navigator === 'sessions' ? (state.details?.sessionId ?? null) : null
-}
-
-function getPanelTypeFromRoute(route: string): PanelType {
-  const navigator = parseRouteToNavigationState(route)?.navigator
-  switch (navigator) {
-    case 'sessions':
-      return 'session'
-    case 'sources':
-      return 'source'
-    case 'settings':
-    case 'skills':
-    case 'skillMarketplace':
-      return navigator
-    default:
-      return 'other'
-  }
 }
 
 let panelCount = 0
@@ -45,7 +22,7 @@ function createEntry(
   proportion: number,
   id = `panel-${++panelCount}-${Date.now()}`,
 ): PanelStackEntry {
-  return { id, route, proportion, panelType: getPanelTypeFromRoute(route), laneId: 'main' }
+  return { id, route, proportion }
 }
 
 function normalizeProportions(entries: PanelStackEntry[]): PanelStackEntry[] {
@@ -81,8 +58,6 @@ export interface NewPanel {
   route: ViewRoute
   /** Opens right of that panel instead of at the end. */
   afterIndex?: number
-  targetLaneId?: PanelLaneId
-  intent?: OpenIntent
 }
 
 export const pushPanelAtom = atom(null, (get, set, { route, afterIndex = -1 }: NewPanel) => {

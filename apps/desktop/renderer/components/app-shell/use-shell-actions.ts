@@ -33,7 +33,7 @@ export function useShellActions(context: AppShellContextType, shell: ShellOperat
     (newPanel = false) => {
       // Drawn at once, so that the composer gets the very next key.
       flushSync(() => {
-        navigate(routes.action.newSession(), newPanel ? { newPanel, targetLaneId: 'main' } : {})
+        navigate(routes.action.newSession(), { newPanel })
         store.set(clearSessionSelectionAtom)
       })
       focusZone('chat')
