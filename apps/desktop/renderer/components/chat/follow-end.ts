@@ -36,6 +36,7 @@ export function followEnd(
   let last = { top: 0, height: 0, visible: 0 }
   /** A turn in the middle: the first ones go as new ones come, and the last ones are still being written. */
   let landmark: { turn: Element; place: number } | undefined
+  let width = viewport.clientWidth
   let timer: ReturnType<typeof setTimeout> | undefined
   const openedAt = performance.now()
 
@@ -83,9 +84,11 @@ export function followEnd(
     if (!isPanelFocused() && !viewport.matches(':hover')) jump()
     else if (isFollowing) {
       const isSettling = performance.now() - openedAt < SETTLING_MS
-      if (isSettling || (wasAtEnd && growth < SMALL_GROWTH)) jump()
+      const isNewWidth = viewport.clientWidth !== width
+      if (isSettling || isNewWidth || (wasAtEnd && growth < SMALL_GROWTH)) jump()
       else glideSoon()
     }
+    width = viewport.clientWidth
     remember()
     if (viewport.scrollTop < NEAR_TOP) onNearTop()
   }
