@@ -61,8 +61,8 @@ export function AppShell({ contextValue, isFocusedMode = false, isRightSidebarVi
   const sidebarWidth = isHidden || isOverlay || !layout.isSidebarVisible ? 0 : layout.sidebarWidth
 
   const toggleSidebar = isOverlay ? () => setOverlaid((isOpen) => !isOpen) : layout.toggleSidebar
-  const { toggleFocusMode } = layout
-  const { startNewChat } = useShellActions(context, { toggleSidebar, toggleFocusMode })
+  const { isFocusMode, toggleFocusMode } = layout
+  const { startNewChat } = useShellActions(context, { toggleSidebar, isFocusMode, toggleFocusMode })
   useMenuCommands(toggleSidebar, toggleFocusMode)
   useChatZone()
   usePasteFiles()

@@ -24,9 +24,9 @@ export function RowSlot(props: RowSlotProps) {
   }, [width])
   const isShown = width > 0
   const isWide = isFilling && isShown
-  const transition = ['width', 'margin-right', 'opacity', 'visibility']
-    .map((property) => `${property} ${PANEL_TRANSITION}`)
-    .join()
+  // It can take the focus as soon as it is to be shown.
+  const changing = ['width', 'margin-right', 'opacity', ...(isShown ? [] : ['visibility'])]
+  const transition = changing.map((property) => `${property} ${PANEL_TRANSITION}`).join()
   return (
     <div
       inert={!isShown}

@@ -73,6 +73,11 @@ test('the keyboard alone reaches everything', async () => {
   await page.keyboard.press('Control+Shift+a')
   await expect.poll(getBackground).toBe(light)
 
+  await page.keyboard.press('Control+,')
+  await page.keyboard.press('Control+f')
+  await page.keyboard.type('churn')
+  await page.getByText('1 result').waitFor()
+
   await page.keyboard.press('Control+b')
   await sidebar.waitFor({ state: 'hidden' })
   await page.reload()

@@ -4,8 +4,8 @@ import { useCallback, useEffect } from 'react'
 import { flushSync } from 'react-dom'
 import { useEscapeInterrupt } from '@/actions/escape-interrupt'
 import { useFocusOperations } from '@/actions/focus-zones'
-import { useAction } from '@/actions/use-action'
-import { clearSessionSelectionAtom } from '@/atoms/session-list'
+import { useAction, useActionRegistry } from '@/actions/use-action'
+import { clearSessionSelectionAtom, sessionFilterAtom } from '@/atoms/session-list'
 import { sessionMetaMapAtom } from '@/atoms/sessions'
 import type { AppShellContextType } from '@/contexts/app-shell-context'
 import { readSessionOptions } from '@/contexts/session-options'
@@ -17,6 +17,7 @@ import { useNavigation } from '@/navigation/navigation-context'
 import { focusedSessionIdAtom, focusNextPanelAtom, focusPrevPanelAtom } from '@/navigation/panel-stack'
 
 export interface ShellOperations {
+  isFocusMode: boolean
   toggleSidebar: () => void
   toggleFocusMode: () => void
 }
@@ -26,6 +27,7 @@ export function useShellActions(context: AppShellContextType, shell: ShellOperat
   const store = useStore()
   const { focusZone, focusNextZone } = useFocusOperations()
   const { goBack, goForward } = useNavigation()
+  const { execute } = useActionRegistry()
   const { isDark, setMode } = useTheme()
   const { onOpenSettings, onOpenKeyboardShortcuts } = context
 
@@ -43,6 +45,17 @@ export function useShellActions(context: AppShellContextType, shell: ShellOperat
 
   useAction('app.newChat', () => startNewChat())
   useAction('app.newChatInPanel', () => startNewChat(true))
+  const showSessionList = () => {
+    flushSync(() => {
+      if (shell.isFocusMode) shell.toggleFocusMode()
+      if (store.get(sessionFilterAtom) === null) navigate(routes.view.allSessions())
+    })
+    // The list does it, now that it is there.
+    execute('app.search')
+  }
+  useAction('app.search', showSessionList, {
+    enabled: () => shell.isFocusMode || store.get(sessionFilterAtom) === null,
+  })
   useAction('app.settings', onOpenSettings)
   useAction('app.toggleTheme', () => setMode(isDark ? 'light' : 'dark'))
   useAction('app.keyboardShortcuts', onOpenKeyboardShortcuts)

@@ -85,7 +85,7 @@ export function SessionList() {
                 close()
                 list.focusList()
               }}
-              isSearching={content.isSearching}
+              isSearching={content.isSearching || !found}
               isUnavailable={content.isUnavailable}
               resultCount={items.length}
               hasMoreResults={found?.hasMore}
