@@ -46,6 +46,9 @@ export interface PreviewHeaderProps {
   className?: string
 }
 
+/** Before the name of a stored attachment; it says nothing to people. */
+const STORED_ID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}_/
+
 export function PreviewHeader({ title, subtitle, badge, actions, onClose, className }: PreviewHeaderProps) {
   const { t } = useTranslation()
   const folder = /^[^\s<>]*[/\\]/.exec(title)?.[0] ?? ''
@@ -68,7 +71,9 @@ export function PreviewHeader({ title, subtitle, badge, actions, onClose, classN
               <bdi dir="ltr">{folder}</bdi>
             </span>
           )}
-          <span className="min-w-0 truncate font-medium">{title.slice(folder.length)}</span>
+          <span className="min-w-0 truncate font-medium">
+            {title.slice(folder.length).replace(STORED_ID, '')}
+          </span>
         </span>
         {subtitle && (
           <span className="min-w-0 truncate text-xs text-muted-foreground @max-md/preview:hidden">
