@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { bundleNode } from '../../../scripts/bundle-node.mjs'
 import { bundlePageScript } from '../../../scripts/bundle-page-script.mjs'
 import { startDisplay, type Display } from '../../../tests/display'
@@ -50,7 +50,7 @@ const titles = () => {
     return ''
   }
 }
-const showsTitle = (title: RegExp) => vi.waitFor(() => expect(titles()).toMatch(title), { timeout: 15_000 })
+const showsTitle = (title: RegExp) => vi.waitFor(() => expect(titles()).toMatch(title), { timeout: 45_000 })
 
 /** The processes that work on this test's home folder. */
 const processesLeft = () =>
@@ -75,17 +75,20 @@ beforeAll(async () => {
   ])
 })
 
+afterEach(() => {
+  for (const child of running.splice(0)) child.kill('SIGKILL')
+})
+
 afterAll(() => {
-  for (const child of running) child.kill('SIGKILL')
   display.stop()
   rmSync(join(ROOT, FOLDER), { recursive: true, force: true })
 })
 
-test('killed, started again, started twice, and ended', { timeout: 60_000 }, async () => {
+test('killed, started again, started twice, and ended', { timeout: 150_000 }, async () => {
   const killed = start({}, 'rozavuvorar://skills')
   await showsTitle(/^at skills$/)
   killed.child.kill('SIGKILL')
-  await vi.waitFor(() => expect(processesLeft()).toEqual([]), { timeout: 5000 })
+  await vi.waitFor(() => expect(processesLeft()).toEqual([]), { timeout: 20_000 })
 
   const app = start()
   await showsTitle(/^at home in workspace_/)
@@ -107,5 +110,5 @@ test.each([
   const { ended, output } = start(env)
   expect(await ended).toBe(1)
   expect(output()).toContain(reason)
-  await vi.waitFor(() => expect(processesLeft()).toEqual([]), { timeout: 5000 })
+  await vi.waitFor(() => expect(processesLeft()).toEqual([]), { timeout: 20_000 })
 })

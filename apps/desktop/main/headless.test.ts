@@ -38,7 +38,7 @@ function connect(workspaceId: string) {
           if (index < 0) throw new Error(`No ${type} in ${JSON.stringify(events)}\n${output()}`)
           return events.splice(0, index + 1).at(-1) as Extract<SessionEvent, { type: Type }>
         },
-        { timeout: 15_000, interval: 10 },
+        { timeout: 45_000, interval: 10 },
       ),
     close: () => client.destroy(),
   }

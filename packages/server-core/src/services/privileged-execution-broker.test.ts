@@ -73,9 +73,12 @@ describe('an approval', () => {
   })
 
   test('does not depend on the audit log', async () => {
-    rmSync(dirname(logPath()), { recursive: true, force: true })
-    mkdirSync(dirname(dirname(logPath())), { recursive: true })
-    writeFileSync(dirname(logPath()), 'a file where the folder should be')
+    // An earlier entry may still be on its way, and make the folder again.
+    await vi.waitFor(() => {
+      rmSync(dirname(logPath()), { recursive: true, force: true })
+      mkdirSync(dirname(dirname(logPath())), { recursive: true })
+      writeFileSync(dirname(logPath()), 'a file where the folder should be')
+    })
     broker.createRequest(input)
     expect(broker.resolveApproval('r1', true).ok).toBe(true)
     await vi.waitFor(() => expect(warn).toHaveBeenCalled())
