@@ -1,10 +1,9 @@
 import type { Message } from '@lumet/shared/sessions/message-types'
-import { ErrorMessage } from '@lumet/ui/chat/ErrorMessage'
 import { SystemMessage } from '@lumet/ui/chat/SystemMessage'
 import { UserMessageBubble } from '@lumet/ui/chat/UserMessageBubble'
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { useTranslation } from 'react-i18next'
-import { handleErrorMessageAction } from './error-actions'
+import { ErrorBubble } from './ErrorBubble'
 
 export interface MessageBubbleProps {
   message: Message
@@ -13,7 +12,6 @@ export interface MessageBubbleProps {
   sessionId?: string
   compactMode?: boolean
   onRetry?: () => void
-  /** Also an error that names no way out offers to send the user's message again. */
   canRetry?: boolean
   canEditUserMessage?: boolean
   onEditUserMessage?: (messageId: string, text: string) => void
@@ -52,9 +50,12 @@ export function MessageBubble({
       )
     case 'error':
       return (
-        <ErrorMessage
-          message={canRetry ? withRetry(message, t('common.retry')) : message}
-          onAction={(action) => handleErrorMessageAction(action, { sessionId, onOpenUrl, onRetry })}
+        <ErrorBubble
+          message={message}
+          sessionId={sessionId}
+          onOpenUrl={onOpenUrl}
+          onRetry={onRetry}
+          canRetry={canRetry}
         />
       )
     case 'status':
@@ -78,12 +79,6 @@ export function MessageBubble({
     default:
       return null
   }
-}
-
-function withRetry(message: Message, label: string): Message {
-  const { errorActions = [], errorCanRetry = true } = message
-  if (errorActions.length > 0 || !errorCanRetry) return message
-  return { ...message, errorActions: [{ key: 'retry', label, action: 'retry' }] }
 }
 
 function Divider({ label }: { label: string }) {

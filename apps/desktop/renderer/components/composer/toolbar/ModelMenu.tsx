@@ -75,9 +75,6 @@ export const ModelMenu = memo(function ModelMenu({
         }}
       >
         {connectionUnavailable && <UnavailableNotice />}
-        {!connectionUnavailable && models.length === 0 && (
-          <StyledDropdownMenuItem disabled>{t('common.loading')}</StyledDropdownMenuItem>
-        )}
         {!connectionUnavailable &&
           models.map((model) => (
             <StyledDropdownMenuItem key={model.id} onSelect={() => onModelChange(model.id, connection?.slug)}>
@@ -90,7 +87,7 @@ export const ModelMenu = memo(function ModelMenu({
               {model.id === currentModel && <Check className="size-4! text-foreground!" />}
             </StyledDropdownMenuItem>
           ))}
-        <StyledDropdownMenuSeparator />
+        {(connectionUnavailable || models.length > 0) && <StyledDropdownMenuSeparator />}
         <StyledDropdownMenuItem onSelect={() => navigate(routes.view.settings('ai'))}>
           <Plus />
           {t('providerConnect.title')}

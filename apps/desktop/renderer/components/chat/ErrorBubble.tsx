@@ -1,0 +1,39 @@
+import type { ErrorAction, Message } from '@lumet/shared/sessions/message-types'
+import { ErrorMessage } from '@lumet/ui/chat/ErrorMessage'
+import { useAtomValue } from 'jotai'
+import { useTranslation } from 'react-i18next'
+import { llmConnectionsAtom } from '@/atoms/window-state'
+import { navigate, routes } from '@/navigation/navigate'
+import { handleErrorMessageAction } from './error-actions'
+
+export interface ErrorBubbleProps {
+  message: Message
+  sessionId?: string
+  onOpenUrl: (url: string) => void
+  onRetry?: () => void
+  /** An error that names no way out offers to send the user's message again, or first to connect a model. */
+  canRetry?: boolean
+}
+
+export function ErrorBubble({ message, sessionId, onOpenUrl, onRetry, canRetry }: ErrorBubbleProps) {
+  const { t } = useTranslation()
+  const hasModel = useAtomValue(llmConnectionsAtom).some(({ models }) => models?.length)
+  const wayOut: ErrorAction = hasModel
+    ? { key: 'retry', label: t('common.retry'), action: 'retry' }
+    : { key: 'connect', label: t('providerConnect.title'), action: 'settings' }
+  const { errorActions = [], errorCanRetry = true } = message
+  const isOffered = canRetry && errorCanRetry && errorActions.length === 0
+  return (
+    <ErrorMessage
+      message={isOffered ? { ...message, errorActions: [wayOut] } : message}
+      onAction={(action) =>
+        handleErrorMessageAction(action, {
+          sessionId,
+          onOpenUrl,
+          onOpenSettings: () => navigate(routes.view.settings('ai')),
+          onRetry,
+        })
+      }
+    />
+  )
+}
