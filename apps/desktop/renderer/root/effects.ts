@@ -1,4 +1,5 @@
 import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
+import { nameTool } from '@lumet/ui/chat/describe-activity'
 import { toast } from 'sonner'
 import { sessionAtomFamily } from '@/atoms/sessions'
 import { pendingCredentialsAtom, pendingPermissionsAtom } from '@/atoms/window-state'
@@ -56,5 +57,5 @@ function describeRequest({ type, toolName, appName }: PermissionRequest): string
   if (type === 'ask_user_question') return 'The agent has a question for you'
   return type === 'admin_approval'
     ? `Admin approval required: ${appName ?? toolName}`
-    : `Permission required: ${toolName}`
+    : `Permission required: ${nameTool(toolName)}`
 }

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { buildActivityTree } from './activity-tree'
-import { describeActivity } from './describe-activity'
+import { describeActivity, nameTool } from './describe-activity'
 import type { ActivityItem } from './turn-types'
 
 const tool = (fields: Partial<ActivityItem>): ActivityItem => ({
@@ -53,4 +53,12 @@ it('puts the steps of sub-agents below their calls, to any depth', () => {
     { activity: outer, children: [{ activity: inner, children: [{ activity: step, children: [] }] }] },
     { activity: stray, children: [] },
   ])
+})
+
+it.each([
+  ['mcp__tavrel__execute_select_sql', 'tavrel · Execute select SQL'],
+  ['run_shell_command', 'Run shell command'],
+  ['Bash', 'Bash'],
+])('names the tool %s', (toolName, name) => {
+  expect(nameTool(toolName)).toBe(name)
 })

@@ -38,6 +38,12 @@ export function nameActivity(activity: ActivityItem): string {
   return `${title} · ${detail}`
 }
 
+/** For people: tools of servers come as `mcp__server__their_own_name`. */
+export function nameTool(toolName: string): string {
+  const [prefix, source, ownName] = toolName.split('__')
+  return prefix === 'mcp' && ownName ? `${source} · ${asWords(ownName)}` : asWords(toolName)
+}
+
 /** `execute_select_sql` as one would write it. */
 function asWords(toolName: string): string {
   const words = toolName.replace(/[_-]+/g, ' ').replace(/\b(sql|csv|ddl)\b/g, (word) => word.toUpperCase())

@@ -1,4 +1,5 @@
 import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
+import { nameTool } from '@lumet/ui/chat/describe-activity'
 import { Button } from '@lumet/ui/controls/Button'
 import { Markdown } from '@lumet/ui/markdown/Markdown'
 import { Check, RefreshCw, ShieldAlert } from 'lucide-react'
@@ -27,7 +28,7 @@ export function PermissionRequestCard({ request, onResponse }: PermissionRequest
       title={t('chat.permissionRequired')}
       aside={
         <>
-          <span className="font-medium">{t('permission.tool')}</span> {request.toolName}
+          <span className="font-medium">{t('permission.tool')}</span> {nameTool(request.toolName)}
         </>
       }
       sessionId={request.sessionId}
