@@ -78,7 +78,11 @@ const distanceFromEnd = () =>
 const wheel = async (y: number) => {
   await page.mouse.move(700, 400)
   await page.mouse.wheel(0, y)
-  await page.waitForTimeout(100)
+  // A busy machine scrolls a little later, and in steps.
+  for (let last = NaN, now = await distanceFromEnd(); now !== last; now = await distanceFromEnd()) {
+    last = now
+    await page.waitForTimeout(150)
+  }
 }
 
 test('a long chat opens at its end, and the line that is read stays while earlier ones come', async () => {
