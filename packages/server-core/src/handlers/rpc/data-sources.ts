@@ -107,11 +107,10 @@ export function registerTavrelDataSourcesHandlers(server: RpcServer, deps: Handl
     sessions.setWorkspaceExtraMcpServers(workspace.id, [await buildAcpMcpServer()])
     await sessions.adoptDataSource(workspace.id, dataSourceId)
     sessions.applyWorkspaceTavrelContext(workspace.id)
-    const how = isFirst ? '(first bind, MCP server started)' : '(hot-reload, no restart)'
     logger.info(
       isFirst
-        ? `Tavrel data source ${dataSourceId} bound to workspace ${workspace.id} ${how}`
-        : `Tavrel data source ${dataSourceId} switched for workspace ${workspace.id} ${how}`,
+        ? `Tavrel data source ${dataSourceId} bound to workspace ${workspace.id} (first bind, MCP server started)`
+        : `Tavrel data source ${dataSourceId} switched for workspace ${workspace.id} (hot-reload, no restart)`,
     )
     return { success: true }
   }
