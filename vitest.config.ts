@@ -1,17 +1,41 @@
+import { readdirSync, readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vitest/config'
 
 const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url))
+
+/** What touches the disk, the home folder, other programs or the switches of its process. */
+const MACHINE =
+  /node:fs|homedir|tmpdir|child_process|LUMET_CONFIG|saveConfig|WsRpcServer|createTestContext|createHandlerCalls|startServer|startSessionServer|openAppPage|scoped-logger|performance-tracing/
+
+/** These tests share their processes: a process of its own takes longer than most of them. */
+const pure = ['packages', 'apps', 'engine']
+  .flatMap((top) =>
+    readdirSync(folder(top), { recursive: true, encoding: 'utf8' }).map((path) => `${top}/${path}`),
+  )
+  .filter((path) => /\.test\.tsx?$/.test(path) && !path.includes('node_modules'))
+  .filter((path) => !MACHINE.test(readFileSync(folder(path), 'utf8')))
 
 export default defineConfig({
   resolve: {
     alias: { '@lumet/ui': folder('./packages/ui/src'), '@': folder('./apps/desktop/renderer') },
   },
   test: {
-    include: ['{packages,apps,engine}/**/*.test.{ts,tsx}', 'lint-rules/*.test.js'],
-    exclude: ['**/node_modules/**', '**/dist/**'],
+    projects: [
+      { extends: true, test: { name: 'pure', isolate: false, include: pure } },
+      {
+        extends: true,
+        test: {
+          name: 'machine',
+          include: ['{packages,apps,engine}/**/*.test.{ts,tsx}', 'lint-rules/*.test.js'],
+          exclude: ['**/node_modules/**', '**/dist/**', ...pure],
+        },
+      },
+    ],
     setupFiles: ['tests/own-home.ts', 'tests/patience.ts'],
-    testTimeout: 60_000,
+    // Only a hang should end a test: beside other work the longest takes five times as long.
+    testTimeout: 180_000,
+    expect: { poll: { timeout: 60_000 } },
     hookTimeout: 180_000,
   },
 })

@@ -1,13 +1,10 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { homedir, tmpdir } from 'node:os'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { build } from '../engine/build.mjs'
 
 /** Builds the engine's program for one test file; `remove` belongs into its `afterAll`. */
 export async function buildEngineProgram(): Promise<{ cliPath: string; remove: () => void }> {
-  const folder = mkdtempSync(join(tmpdir(), 'lumet-test-engine-'))
-  await build(folder)
-  return { cliPath: join(folder, 'cli.js'), remove: () => rmSync(folder, { recursive: true, force: true }) }
+  return { cliPath: join(import.meta.dirname, '../vendor/orvan-code/dist/cli.js'), remove: () => {} }
 }
 
 /** Points the engine at a model endpoint, as a connected provider would. */

@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll } from 'vitest'
+import { beforeAll } from 'vitest'
 
 // Every test file gets a home folder of its own, so that no test reads or writes the user's.
 const home = mkdtempSync(join(tmpdir(), 'lumet-test-home-'))
@@ -11,4 +11,5 @@ for (const name of Object.keys(process.env)) {
   if (name.startsWith('LUMET_') || name.startsWith('ORVAN_')) delete process.env[name]
 }
 
-afterAll(() => rmSync(home, { recursive: true, force: true, maxRetries: 3 }))
+// As the first of these it runs last, once the servers of the file have ended.
+beforeAll(() => () => rmSync(home, { recursive: true, force: true, maxRetries: 10 }))

@@ -1,8 +1,5 @@
 import { spawn } from 'node:child_process'
-import { randomUUID } from 'node:crypto'
-import { rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { bundleNode } from '../scripts/bundle-node.mjs'
 
 const ROOT = join(import.meta.dirname, '..')
 
@@ -17,14 +14,7 @@ export interface RunningServer {
 
 /** Builds the server without windows for one test file; `remove` belongs into its `afterAll`. */
 export async function buildServerProgram(): Promise<{ programPath: string; remove: () => void }> {
-  // Inside the repository, where the libraries are found.
-  const folder = join('build', `test-server-${randomUUID()}`)
-  await bundleNode({ headless: 'apps/desktop/main/headless.ts' }, folder)
-  const path = join(ROOT, folder)
-  return {
-    programPath: join(path, 'headless.mjs'),
-    remove: () => rmSync(path, { recursive: true, force: true }),
-  }
+  return { programPath: join(ROOT, 'build/main/headless.mjs'), remove: () => {} }
 }
 
 /** Starts the program and waits until it listens. */

@@ -118,7 +118,7 @@ const LONG_COMMAND = 'sleep 300 & echo $! > child.pid; wait'
 
 async function childPid(): Promise<number> {
   const file = join(cwd, 'child.pid')
-  await vi.waitFor(() => expect(existsSync(file) && readFileSync(file, 'utf8')).toMatch(/\d+\n/), 5000)
+  await vi.waitFor(() => expect(existsSync(file) && readFileSync(file, 'utf8')).toMatch(/\d+\n/))
   return Number(readFileSync(file, 'utf8'))
 }
 
@@ -208,7 +208,7 @@ test('after a kill in the middle of a line, the session goes on where it was', a
   model.answers = [{ text: 'I am Ada.' }, { text: ['Half ', 'an answer'], pieceDelay: 5000 }]
   await say(first, sessionId, 'Who are you?')
   say(first, sessionId, 'And where?').catch(() => {})
-  await vi.waitFor(() => expect(textOf(first.updates)).toContain('Half'), 5000)
+  await vi.waitFor(() => expect(textOf(first.updates)).toContain('Half'))
   first.child.kill('SIGKILL')
   await first.exit
   appendFileSync(getTranscriptPath(sessionId), '{"sessionId":"x","type":"assi')

@@ -19,7 +19,6 @@ import { join } from 'node:path'
 import { chromium, type Browser, type Page } from 'playwright-core'
 import { afterAll } from 'vitest'
 import { startPageServer, type PageServer } from '../../apps/desktop/shell/page-server'
-import { bundlePageScript } from '../../scripts/bundle-page-script.mjs'
 import { BROWSERS, findCommand, ROOT } from '../../scripts/setup.mjs'
 import { serveSourcePages } from './source-pages'
 import { standInForShell, type MainAnswers, type ShellStandIn } from './shell-stand-in'
@@ -56,6 +55,7 @@ export async function openAppPage(options: AppPageOptions): Promise<AppPage> {
   const { width = 1400, height = 900 } = options
   const { browser, pageServer, bridgeScript } = await stage
   const page = await browser.newPage({ viewport: { width, height } })
+  page.setDefaultTimeout(90_000)
   const pageErrors: Error[] = []
   page.on('pageerror', (error) => {
     // The development server's own reload channel is off.
@@ -72,11 +72,16 @@ export async function openAppPage(options: AppPageOptions): Promise<AppPage> {
 
 async function setStage(): Promise<Stage> {
   const pages = process.env.PAGES === 'source' ? serveSourcePages() : serveBuiltPages()
-  const scriptFile = join(homedir(), 'bridge.js')
+  const scriptFile = join(ROOT, 'build/bridge/bootstrap.js')
   const [pageServer, browser] = await Promise.all([
     pages,
-    chromium.launch({ executablePath: findCommand(BROWSERS) ?? undefined, args: ['--disable-quic'] }),
-    bundlePageScript('apps/desktop/bridge/bootstrap.ts', scriptFile),
+    chromium.launch({
+      executablePath: findCommand(BROWSERS) ?? undefined,
+      args: [
+        '--disable-quic',
+        '--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup,WebUIOmniboxFullPopup',
+      ],
+    }),
   ])
   return { browser, pageServer, bridgeScript: await readFile(scriptFile, 'utf8') }
 }

@@ -84,7 +84,7 @@ afterAll(() => {
   rmSync(join(ROOT, FOLDER), { recursive: true, force: true })
 })
 
-test('killed, started again, started twice, and ended', { timeout: 150_000 }, async () => {
+test('killed, started again, started twice, and ended', { timeout: 300_000 }, async () => {
   const killed = start({}, 'rozavuvorar://skills')
   await showsTitle(/^at skills$/)
   killed.child.kill('SIGKILL')

@@ -56,7 +56,7 @@ test('a user adds a database, binds it to a workspace, queries it, and so does t
   const ask = async (question: string) => {
     events.length = 0
     await call('sessions:sendMessage', session.id, question)
-    await vi.waitFor(() => expect(events.map(({ type }) => type)).toContain('complete'), 15_000)
+    await vi.waitFor(() => expect(events.map(({ type }) => type)).toContain('complete'))
   }
   answers.push({ text: 'Hello.' })
   await ask('Hi')

@@ -221,7 +221,10 @@ export class WindowSet {
     if (others.length === 0) return undefined
     const [own, ...taken] = await Promise.all([window, ...others].map((each) => each.bounds()))
     let { x, y } = own!
-    while (taken.some((bounds) => bounds.x === x && bounds.y === y)) {
+    // The desktop may still move it by the height of a title bar.
+    const isTaken = (bounds: { x: number; y: number }) =>
+      Math.abs(bounds.x - x) < CASCADE_STEP && Math.abs(bounds.y - y) < CASCADE_STEP
+    while (taken.some(isTaken)) {
       x += CASCADE_STEP
       y += CASCADE_STEP
     }

@@ -35,7 +35,7 @@ test('a first message makes a session, and what is typed meanwhile stands in its
   await page.goBack()
   await page.reload()
   await page.locator('[data-turn^=user]', { hasText: 'and next' }).waitFor()
-  expect(await page.locator('[data-turn]').count()).toBe(4)
+  await expect.poll(() => page.locator('[data-turn]').count()).toBe(4)
 })
 
 test('a note on an answer goes along with the next message, once', async () => {
@@ -52,7 +52,7 @@ test('a note on an answer goes along with the next message, once', async () => {
     await page.keyboard.type(text)
     await page.keyboard.press('Enter')
     await vi.waitFor(() => expect(JSON.stringify(model.requests.at(-1)!.messages.at(-1))).toContain(text))
-    await vi.waitFor(async () => expect(await page.getByRole('status').count()).toBe(0), 10_000)
+    await vi.waitFor(async () => expect(await page.getByRole('status').count()).toBe(0))
     return JSON.stringify(model.requests.findLast(({ tools }) => tools)!.messages.at(-1))
   }
   expect(await send('Tell me.')).toContain('**Follow-ups**\\n\\n> [#1] It is all there.\\n→ Where exactly?')

@@ -55,6 +55,8 @@ export function createSessionActions(root: Root) {
 
     async onCreateSession(workspaceId: string, options?: CreateSessionOptions): Promise<Session> {
       const session = await api.createSession(workspaceId, options)
+      // It may have the id of one that was deleted today.
+      root.goneSessionIds.delete(session.id)
       // Its first message is sent at once, so it must be there.
       holdSession(root, session)
       return session

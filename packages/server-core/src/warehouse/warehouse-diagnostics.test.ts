@@ -68,11 +68,14 @@ test('who waits for whom, and what has been open for long, is shown', async () =
 })
 
 test('a query whose asker gave up ends in the database too', async () => {
-  const slow = call('execute_select_sql', { query: 'SELECT pg_sleep(60)' }, 3000)
-  await Promise.all([
-    expect(slow).rejects.toThrow('too slow'),
-    vi.waitFor(() => expect(countQueries()).toBe('1'), 3000),
-  ])
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const given = expect(call('execute_select_sql', { query: 'SELECT pg_sleep(60)' }, 600_000)).rejects.toThrow(
+    'too slow',
+  )
+  await vi.waitFor(() => expect(countQueries()).toBe('1'))
+  vi.advanceTimersByTime(600_000)
+  vi.useRealTimers()
+  await given
   await vi.waitFor(() => expect(countQueries()).toBe('0'))
 })
 
@@ -90,7 +93,7 @@ test('a call that is cancelled ends its query, and the server goes on', async ()
     )
   const stop = new AbortController()
   const slow = select('SELECT pg_sleep(60)', { signal: stop.signal })
-  await vi.waitFor(() => expect(countQueries()).toBe('1'), 5000)
+  await vi.waitFor(() => expect(countQueries()).toBe('1'))
   stop.abort()
   await expect(slow).rejects.toThrow()
   await vi.waitFor(() => expect(countQueries()).toBe('0'))

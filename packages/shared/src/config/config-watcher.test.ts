@@ -52,12 +52,12 @@ test('a source that appears, changes and goes is reported, also right after the 
     onValidationError: (file, result) => seen.push(`${file} ${result.errors.length}`),
   })
   save(root, 'sources/crm/config.json', source('CRM'))
-  await vi.waitFor(() => expect(seen).toEqual(expect.arrayContaining(['crm CRM', 'list of 2'])), 5000)
+  await vi.waitFor(() => expect(seen).toEqual(expect.arrayContaining(['crm CRM', 'list of 2'])))
   save(root, 'sources/crm/config.json', {})
-  await vi.waitFor(() => expect(seen).toContain('sources/crm/config.json 6'), 5000)
+  await vi.waitFor(() => expect(seen).toContain('sources/crm/config.json 6'))
   seen.length = 0
   rmSync(join(root, 'sources'), { recursive: true })
-  await vi.waitFor(() => expect(seen.slice(-3)).toEqual(['old gone', 'crm gone', 'list of 0']), 5000)
+  await vi.waitFor(() => expect(seen.slice(-3)).toEqual(['old gone', 'crm gone', 'list of 0']))
 })
 
 test('several events of one file are reported once, and nothing after the end', async () => {
@@ -115,11 +115,11 @@ test('a workspace folder that is away is not made anew, and is watched once it i
   await new Promise((resolve) => setTimeout(resolve, 50))
   expect(existsSync(folder)).toBe(false)
   save(folder, 'labels/config.json', {})
-  await vi.waitFor(() => expect(onLabelConfigChange).toHaveBeenCalledTimes(1), 5000)
+  await vi.waitFor(() => expect(onLabelConfigChange).toHaveBeenCalledTimes(1))
   rmSync(folder, { recursive: true })
-  await vi.waitFor(() => expect(onLabelConfigChange).toHaveBeenCalledTimes(2), 5000)
+  await vi.waitFor(() => expect(onLabelConfigChange).toHaveBeenCalledTimes(2))
   save(folder, 'labels/config.json', {})
-  await vi.waitFor(() => expect(onLabelConfigChange).toHaveBeenCalledTimes(3), 5000)
+  await vi.waitFor(() => expect(onLabelConfigChange).toHaveBeenCalledTimes(3))
 })
 
 test('connections are reported only when they change', async () => {
@@ -137,12 +137,12 @@ test('connections are reported only when they change', async () => {
   const onValidationError = vi.fn()
   watchWith({ onConfigChange, onLlmConnectionsChange, onValidationError })
   save(app, 'config.json', { ...config, activeSessionId: 's1' })
-  await vi.waitFor(() => expect(onConfigChange).toHaveBeenCalledTimes(1), 5000)
+  await vi.waitFor(() => expect(onConfigChange).toHaveBeenCalledTimes(1))
   expect(onLlmConnectionsChange).not.toHaveBeenCalled()
   save(app, 'config.json', { ...config, llmConnections: [{ ...connection, name: 'B' }] })
-  await vi.waitFor(() => expect(onLlmConnectionsChange).toHaveBeenCalledTimes(1), 5000)
+  await vi.waitFor(() => expect(onLlmConnectionsChange).toHaveBeenCalledTimes(1))
   save(app, 'config.json', {})
-  await vi.waitFor(() => expect(onValidationError).toHaveBeenCalledTimes(1), 5000)
+  await vi.waitFor(() => expect(onValidationError).toHaveBeenCalledTimes(1))
   expect(onConfigChange).toHaveBeenCalledTimes(2)
 })
 
@@ -164,7 +164,7 @@ test('an agent hears through its current callbacks, and not at all without a win
   manager.start()
   manager.updateCallbacks({ onValidationError })
   save(root, 'sources/crm/config.json', { ...source('CRM'), local: undefined })
-  await vi.waitFor(() => expect(onValidationError).toHaveBeenCalled(), 5000)
+  await vi.waitFor(() => expect(onValidationError).toHaveBeenCalled())
   expect(onValidationError).toHaveBeenCalledWith('sources/crm/config.json', [
     'Config must include type-specific configuration (mcp, api, or local)',
   ])

@@ -52,7 +52,9 @@ export function getExistingSessionIds(workspaceRoot: string): Set<string> {
   const folder = getSessionsPath(workspaceRoot)
   if (!existsSync(folder)) return new Set()
   const entries = readdirSync(folder, { withFileTypes: true })
-  return new Set(entries.filter((entry) => entry.isDirectory()).map((entry) => entry.name))
+  return new Set(
+    entries.filter((entry) => entry.isDirectory() || entry.isSymbolicLink()).map((entry) => entry.name),
+  )
 }
 
 function ensureFolder(folder: string): string {

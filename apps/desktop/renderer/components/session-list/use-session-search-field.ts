@@ -1,7 +1,7 @@
-import { useAtom, useSetAtom } from 'jotai'
+import { useAtom, useSetAtom, useStore } from 'jotai'
 import { useRef } from 'react'
 import { useAction } from '@/actions/use-action'
-import { sessionSearchAtom } from '@/atoms/session-list'
+import { sessionFilterAtom, sessionSearchAtom } from '@/atoms/session-list'
 import { isCompactListShownAtom } from '@/components/app-shell/compact-list'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 
@@ -10,16 +10,21 @@ export function useSessionSearchField() {
   const [search, setSearch] = useAtom(sessionSearchAtom)
   const { isCompactMode } = useAppShellContext()
   const showList = useSetAtom(isCompactListShownAtom)
+  const store = useStore()
   const inputRef = useRef<HTMLInputElement>(null)
-  useAction('app.search', () => {
-    setSearch({ ...search, isActive: true })
-    if (isCompactMode) showList()
-    // The field is there with the next frame.
-    requestAnimationFrame(() => {
-      inputRef.current?.focus()
-      inputRef.current?.select()
-    })
-  })
+  useAction(
+    'app.search',
+    () => {
+      setSearch({ ...search, isActive: true })
+      if (isCompactMode) showList()
+      // The field is there with the next frame.
+      requestAnimationFrame(() => {
+        inputRef.current?.focus()
+        inputRef.current?.select()
+      })
+    },
+    { enabled: () => store.get(sessionFilterAtom) !== null },
+  )
   return {
     search,
     inputRef,

@@ -101,11 +101,11 @@ test('each client hears of changes in the one folder that it watches', async () 
   await callAs(bob, 'sessions:watchFiles', 'one')
   writeFileSync(join(folders.two!, 'session.jsonl.tmp'), '')
   writeFileSync(join(folders.one!, 'z/data.csv'), 'changed')
-  await vi.waitFor(() => expect(push).toHaveBeenCalled(), 3000)
+  await vi.waitFor(() => expect(push).toHaveBeenCalled())
   writeFileSync(join(folders.two!, 'result.txt'), '')
   // A busy machine may tell of one change twice.
   const heard = () => [...new Set(push.mock.calls.map((told) => JSON.stringify(told)))]
-  await vi.waitFor(() => expect(heard()).toHaveLength(2), 3000)
+  await vi.waitFor(() => expect(heard()).toHaveLength(2))
   expect(heard().map((told) => JSON.parse(told) as unknown)).toEqual([
     ['sessions:filesChanged', { to: 'client', clientId: 'bob' }, 'one'],
     ['sessions:filesChanged', { to: 'client', clientId: 'ana' }, 'two'],

@@ -34,10 +34,11 @@ export async function adoptEngineId(context: SessionContext, managed: ManagedSes
   managed.id = newId
   managed.messages = replaceFolder(managed.messages, oldFolder, newFolder)
   moveState(context, managed, oldId)
+  // Before any list names the new id: else an open chat would vanish for a moment.
+  context.sendEvent({ type: 'session_id_changed', previousId: oldId, sessionId: newId }, workspace.id)
   renameTavrelSession(oldId, newId)
   context.persist(managed)
   await flushManagedSession(managed)
-  context.sendEvent({ type: 'session_id_changed', previousId: oldId, sessionId: newId }, workspace.id)
   context.log.info(`Canonicalized Orvan session id ${oldId} -> ${newId}`)
 }
 

@@ -121,11 +121,11 @@ test('a stopped turn keeps its text, ends its tools, and says nothing in the nex
   const agent = createAgent()
   model.answers = [
     { text: 'I wait.', ...shell('echo $$ > pid; exec sleep 300') },
-    { text: ['Too ', 'late'], pieceDelay: 30 },
+    { text: ['Too ', 'late'], pieceDelay: 5000 },
     { text: 'New.' },
   ]
   const stopAtTool = async () => {
-    await vi.waitFor(readPid, 5000)
+    await vi.waitFor(readPid)
     agent.forceAbort('user_stop')
   }
   const stopped = await run(agent, 'Wait', (event) => void (event.type === 'tool_start' && stopAtTool()))
@@ -185,7 +185,7 @@ test('an engine that hangs is killed after a stop, and the next turn gets a new 
   const agent = createAgent()
   model.answers = [shell('echo $PPID > pid; kill -STOP $PPID')]
   const turn = run(agent, 'Hang')
-  await vi.waitFor(() => expect(readFileSync(`/proc/${readPid()}/stat`, 'utf8')).toMatch(/\) T /), 5000)
+  await vi.waitFor(() => expect(readFileSync(`/proc/${readPid()}/stat`, 'utf8')).toMatch(/\) T /))
 
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   agent.forceAbort('user_stop')
