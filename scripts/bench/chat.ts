@@ -1,5 +1,5 @@
 import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
-import { getDefaultWorkspacesDir } from '@lumet/shared/config/workspace-paths'
+import { getDefaultWorkspacesDir } from '@lumet/shared/config/workspaces/workspace-paths'
 import type { StoredMessage } from '@lumet/shared/sessions/message-types'
 import { EMPTY_TOKEN_USAGE } from '@lumet/shared/sessions/session-header'
 import { saveSession } from '@lumet/shared/sessions/session-store'

@@ -1,6 +1,6 @@
 import { isPrivateLine } from '@lumet/server-core/transport/private-line'
 import { WsRpcClient } from '@lumet/server-core/transport/rpc-client'
-import type { RemoteServerConfig } from '@lumet/shared/config/workspace-types'
+import type { RemoteServerConfig } from '@lumet/shared/config/workspaces/workspace-types'
 import { LOCAL_CLIENT_CAPABILITIES } from '@lumet/shared/protocol/client-capabilities'
 import { RoutedClient } from '../transport/routed-client'
 import type { TransportClient } from '../transport/transport-client'

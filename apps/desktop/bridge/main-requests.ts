@@ -1,4 +1,4 @@
-import type { RemoteServerConfig } from '@lumet/shared/config/workspace-types'
+import type { RemoteServerConfig } from '@lumet/shared/config/workspaces/workspace-types'
 import type {
   ConfirmDialogResult,
   ConfirmDialogSpec,

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { homedir, hostname } from 'node:os'
-import { getDefaultLlmConnection, getLlmConnection } from '@lumet/shared/config/llm-connections'
-import { getWorkspaces } from '@lumet/shared/config/workspace-registry'
+import { getDefaultLlmConnection, getLlmConnection } from '@lumet/shared/config/connections/llm-connections'
+import { getWorkspaces } from '@lumet/shared/config/workspaces/workspace-registry'
 import { APP_VERSION } from '@lumet/shared/config/branding'
 
 /** Builds put the address in its place; without one nothing is ever sent. */

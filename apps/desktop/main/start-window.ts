@@ -1,5 +1,5 @@
-import { ensureDefaultConversationWorkspace } from '@lumet/shared/config/default-workspace'
-import { getWorkspaces } from '@lumet/shared/config/workspace-registry'
+import { ensureDefaultConversationWorkspace } from '@lumet/shared/config/workspaces/default-workspace'
+import { getWorkspaces } from '@lumet/shared/config/workspaces/workspace-registry'
 import { mainLog } from './main-log'
 import type { WindowManager } from './window-manager'
 import { chooseStartWorkspace, loadWindowState } from './window-state'

@@ -1,10 +1,10 @@
-import { isProtectedWorkspace } from '@lumet/shared/config/protected-workspace'
-import { updateWorkspaceConfig } from '@lumet/shared/config/workspace-folder'
+import { isProtectedWorkspace } from '@lumet/shared/config/workspaces/protected-workspace'
+import { updateWorkspaceConfig } from '@lumet/shared/config/workspaces/workspace-folder'
 import {
   getWorkspaceByNameOrId,
   removeWorkspace,
   reorderWorkspaces,
-} from '@lumet/shared/config/workspace-registry'
+} from '@lumet/shared/config/workspaces/workspace-registry'
 import { i18n } from '@lumet/shared/i18n/setup'
 import type {
   BlockingRequests,

@@ -1,4 +1,4 @@
-import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspace-registry'
+import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { WindowSetup } from '../bridge/main-requests'
 import type { LocalServer } from './local-server'
 

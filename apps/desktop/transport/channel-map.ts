@@ -5,14 +5,14 @@ import type {
   SendMessageKey,
   ServerConfig,
 } from '@lumet/shared/config/config-types'
-import type { SessionDraft } from '@lumet/shared/config/draft-types'
+import type { SessionDraft } from '@lumet/shared/config/drafts/draft-types'
 import type {
   OrvanMemoryPaths,
   OrvanMemoryPathTarget,
   OrvanMemorySettings,
 } from '@lumet/shared/config/engine-memory-settings'
-import type { PresetTheme, ThemeOverrides, ThemePreferences } from '@lumet/shared/config/themes'
-import type { RemoteServerConfig, Workspace } from '@lumet/shared/config/workspace-types'
+import type { PresetTheme, ThemeOverrides, ThemePreferences } from '@lumet/shared/config/appearance/themes'
+import type { RemoteServerConfig, Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import type {
   OrvanCoreSettingsSnapshot,
   OrvanHookDefinition,

@@ -1,4 +1,4 @@
-import type { RemoteServerConfig } from '@lumet/shared/config/workspace-types'
+import type { RemoteServerConfig } from '@lumet/shared/config/workspaces/workspace-types'
 import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
 import { isLocalOnly } from '@lumet/shared/protocol/channel-routing'
 import type { TransportConnectionState } from '@lumet/shared/protocol/connection-state'

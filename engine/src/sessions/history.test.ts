@@ -1,4 +1,4 @@
-import { buildSessionHistory } from '@lumet/shared/dadud/backend/session-history'
+import { buildSessionHistory } from '@lumet/shared/dadud/backend/history/session-history'
 import { USER_INTERRUPT_TEXT } from '@lumet/shared/dadud/engine-transcript'
 import { expect, test } from 'vitest'
 import { buildHistoryUpdates } from './history-updates'

@@ -4,8 +4,8 @@ import {
   prepareChunkedPayload,
 } from '@lumet/server-core/transport/chunked-call'
 import type { SessionOperations } from '@lumet/server-core/sessions/session-operations'
-import type { Workspace } from '@lumet/shared/config/workspace-types'
-import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspace-registry'
+import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
+import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
 import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
 import type { SessionBundle } from '@lumet/shared/sessions/session-bundle'
 import type { TransferredSession } from '../../transport/desktop-api'

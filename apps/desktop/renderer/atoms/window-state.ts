@@ -1,5 +1,5 @@
 import type { LlmConnectionWithStatus } from '@lumet/shared/config/config-types'
-import type { Workspace } from '@lumet/shared/config/workspace-types'
+import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import type { SetupNeeds } from '@lumet/shared/protocol/app-requests'

@@ -1,4 +1,4 @@
-import { DEFAULT_THEME, resolveTheme, type ThemeOverrides } from '@lumet/shared/config/themes'
+import { DEFAULT_THEME, resolveTheme, type ThemeOverrides } from '@lumet/shared/config/appearance/themes'
 import { useMemo } from 'react'
 import { useTheme as useThemeContext, type ThemeContextType } from '@/contexts/theme/theme-context'
 

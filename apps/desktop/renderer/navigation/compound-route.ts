@@ -1,4 +1,4 @@
-import { DEFAULT_SETTINGS_SUBPAGE, isValidSettingsSubpage } from '@lumet/shared/config/settings-pages'
+import { DEFAULT_SETTINGS_SUBPAGE, isValidSettingsSubpage } from '@lumet/shared/config/menus/settings-pages'
 import {
   AUTOMATION_TYPES,
   SOURCE_TYPES,

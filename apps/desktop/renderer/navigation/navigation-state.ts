@@ -1,4 +1,4 @@
-import type { SettingsSubpage } from '@lumet/shared/config/settings-pages'
+import type { SettingsSubpage } from '@lumet/shared/config/menus/settings-pages'
 import {
   buildCompoundRoute,
   isCompoundRoute,

@@ -1,4 +1,4 @@
-import type { SettingsSubpage } from '@lumet/shared/config/settings-pages'
+import type { SettingsSubpage } from '@lumet/shared/config/menus/settings-pages'
 
 export const SOURCE_TYPES = ['api', 'mcp', 'local'] as const
 export const AUTOMATION_TYPES = ['scheduled', 'event', 'agentic'] as const

@@ -1,4 +1,4 @@
-import { DEFAULT_SETTINGS_SUBPAGE } from '@lumet/shared/config/settings-pages'
+import { DEFAULT_SETTINGS_SUBPAGE } from '@lumet/shared/config/menus/settings-pages'
 import { isCompoundRoute, parseCompoundRoute, type ParsedCompoundRoute } from './compound-route'
 
 export interface ParsedRoute {

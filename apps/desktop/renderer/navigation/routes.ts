@@ -1,5 +1,5 @@
 import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
-import type { SettingsSubpage } from '@lumet/shared/config/settings-pages'
+import type { SettingsSubpage } from '@lumet/shared/config/menus/settings-pages'
 import { buildCompoundRoute, type ViewRoute } from './compound-route'
 import type { AutomationType, SessionFilter, SourceType } from './navigation-types'
 

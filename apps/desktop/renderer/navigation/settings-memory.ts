@@ -3,7 +3,7 @@ import {
   isValidSettingsSubpage,
   isVisibleSettingsSubpage,
   type SettingsSubpage,
-} from '@lumet/shared/config/settings-pages'
+} from '@lumet/shared/config/menus/settings-pages'
 import * as storage from '@/lib/local-storage'
 
 const KEY = storage.KEYS.lastSettingsSubpage

@@ -1,4 +1,4 @@
-import type { Workspace } from '@lumet/shared/config/workspace-types'
+import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { createStore } from 'jotai'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { windowWorkspaceIdAtom } from '@/atoms/sessions'

@@ -1,4 +1,4 @@
-import type { Workspace } from '@lumet/shared/config/workspace-types'
+import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import type { DadudEvent, SessionEvent } from '@lumet/shared/protocol/session-events'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'

@@ -1,4 +1,4 @@
-import type { DraftAttachmentRef, SessionDraft } from '@lumet/shared/config/draft-types'
+import type { DraftAttachmentRef, SessionDraft } from '@lumet/shared/config/drafts/draft-types'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { attachmentFromContentRef, toDraftRef } from '@/lib/drafts'
 import type { DesktopApi } from '../../transport/desktop-api'

@@ -1,8 +1,8 @@
 import { realpath } from 'node:fs/promises'
 import { homedir, tmpdir } from 'node:os'
 import { isAbsolute, normalize } from 'node:path'
-import { loadWorkspaceConfig } from '@lumet/shared/config/workspace-folder'
-import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspace-registry'
+import { loadWorkspaceConfig } from '@lumet/shared/config/workspaces/workspace-folder'
+import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
 import { isPathInsideOrEqual } from '@lumet/shared/utils/paths'
 
 /** Credentials and keys, wherever they lie. Each pattern sees the whole path. */

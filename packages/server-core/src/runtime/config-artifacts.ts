@@ -6,11 +6,11 @@ import {
   loadStoredConfig,
   saveConfig,
 } from '@lumet/shared/config/global-config'
-import { initializeReleaseNotes } from '@lumet/shared/config/release-notes'
-import { initializeDocs } from '@lumet/shared/config/shipped-guides'
-import { ensurePresetThemes } from '@lumet/shared/config/theme-files'
-import { ensureToolIcons } from '@lumet/shared/config/tool-icons'
-import { syncWorkspaces } from '@lumet/shared/config/workspace-registry'
+import { initializeReleaseNotes } from '@lumet/shared/config/shipped/release-notes'
+import { initializeDocs } from '@lumet/shared/config/shipped/shipped-guides'
+import { ensurePresetThemes } from '@lumet/shared/config/appearance/theme-files'
+import { ensureToolIcons } from '@lumet/shared/config/appearance/tool-icons'
+import { syncWorkspaces } from '@lumet/shared/config/workspaces/workspace-registry'
 import { getConfigDir, getHomeConfigDir } from '@lumet/shared/config/user-folder'
 import { moveAsideSync, removeLeftoversSync } from '@lumet/shared/utils/json-files'
 import type { PlatformServices } from './platform-services'

@@ -1,4 +1,4 @@
-import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspace-registry'
+import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { SessionContext } from './session-context'
 
 /** How many matchers a workspace's automations have, and whether their scheduler runs. */

@@ -1,5 +1,5 @@
-import { createConfigWatcher } from '@lumet/shared/config/config-watcher'
-import type { ConfigWatcherCallbacks } from '@lumet/shared/config/config-watcher-callbacks'
+import { createConfigWatcher } from '@lumet/shared/config/watching/config-watcher'
+import type { ConfigWatcherCallbacks } from '@lumet/shared/config/watching/config-watcher-callbacks'
 import { formatValidationResult } from '@lumet/shared/config/validation/validation-result'
 import { loadAllSkills } from '@lumet/shared/skills/skill-folders'
 import { loadWorkspaceSources } from '@lumet/shared/sources/source-folders'

@@ -1,5 +1,5 @@
 import { createLogger, type Logger } from '@lumet/core/scoped-logger'
-import type { BackendHostRuntimeContext } from '@lumet/shared/dadud/backend/engine-runtime'
+import type { BackendHostRuntimeContext } from '@lumet/shared/dadud/backend/process/engine-runtime'
 
 /** What the session manager uses of its host's platform services. */
 export interface SessionPlatform {

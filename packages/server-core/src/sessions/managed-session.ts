@@ -1,5 +1,5 @@
-import { ORVAN_CODE_CONNECTION_SLUG } from '@lumet/shared/config/connection-choice'
-import type { Workspace } from '@lumet/shared/config/workspace-types'
+import { ORVAN_CODE_CONNECTION_SLUG } from '@lumet/shared/config/connections/connection-choice'
+import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import type {
   AvailableSkillDetail,
   AvailableSlashCommand,

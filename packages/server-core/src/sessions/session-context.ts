@@ -1,5 +1,5 @@
 import type { Logger } from '@lumet/core/scoped-logger'
-import type { ConfigWatcher } from '@lumet/shared/config/config-watcher'
+import type { ConfigWatcher } from '@lumet/shared/config/watching/config-watcher'
 import type { Agent } from '@lumet/shared/dadud/core/agent-types'
 import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'

@@ -1,4 +1,4 @@
-import { getWorkspaces } from '@lumet/shared/config/workspace-registry'
+import { getWorkspaces } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { EventSink } from '@lumet/shared/protocol/rpc-contracts'
 import { getOrCreateDadud } from './agents/agent-creation'
 import * as engineCommands from './agents/engine-commands'

@@ -1,4 +1,4 @@
-import type { Workspace } from '@lumet/shared/config/workspace-types'
+import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import type { AcpMcpServer, Agent, EngineCapabilities } from '@lumet/shared/dadud/core/agent-types'
 import type {
   OrvanSkillDeleteRequest,

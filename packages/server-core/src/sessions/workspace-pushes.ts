@@ -1,4 +1,4 @@
-import type { ThemeOverrides } from '@lumet/shared/config/themes'
+import type { ThemeOverrides } from '@lumet/shared/config/appearance/themes'
 import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
 import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
 import type { LoadedSource } from '@lumet/shared/sources/source-types'

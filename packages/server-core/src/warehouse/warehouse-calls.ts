@@ -1,5 +1,5 @@
-import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspace-registry'
-import { callTavrelMcpToolViaAcp } from '@lumet/shared/dadud/backend/engine-settings-client'
+import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
+import { callTavrelMcpToolViaAcp } from '@lumet/shared/dadud/backend/settings/engine-settings-client'
 import type { KbToolResult, TavrelToolResult } from '@lumet/shared/warehouse/data-source-types'
 import type { PlatformServices } from '../runtime/platform-services'
 import { ServerAnswerError, runOneShot, type OneShotOptions } from './one-shot-call'

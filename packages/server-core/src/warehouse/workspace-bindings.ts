@@ -1,6 +1,6 @@
 import { isRecord } from '@lumet/core/is-record'
 import { getHomeConfigDir } from '@lumet/shared/config/user-folder'
-import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspace-registry'
+import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
 import { loadWorkspaceSources } from '@lumet/shared/sources/source-folders'
 import { withFileLockSync } from '@lumet/shared/utils/file-lock'
 import { atomicWriteFileSync, readJsonFileSync } from '@lumet/shared/utils/json-files'

@@ -1,6 +1,6 @@
 import { checkFile, checkJsonText } from '../config/validation/check-file'
-import { getLlmConnection } from '../config/llm-connections'
-import { getModelsByProvider } from '../config/model-registry'
+import { getLlmConnection } from '../config/connections/llm-connections'
+import { getModelsByProvider } from '../config/connections/model-registry'
 import {
   errorIssue,
   mergeResults,

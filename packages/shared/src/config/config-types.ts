@@ -1,6 +1,6 @@
 import type { PermissionMode } from '../dadud/permission-mode'
 import type { ThinkingLevel } from '../dadud/thinking-level'
-import type { Workspace } from './workspace-types'
+import type { Workspace } from './workspaces/workspace-types'
 
 export interface LlmModel {
   id: string

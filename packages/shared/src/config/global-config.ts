@@ -7,7 +7,7 @@ import { withFileLockSync } from '../utils/file-lock'
 import { atomicWriteFileSync, readJsonFileSync } from '../utils/json-files'
 import { expandPath, toPortablePath } from '../utils/paths'
 import type { StoredConfig } from './config-types'
-import { needsPreparation, prepareWorkspace } from './managed-workspaces'
+import { needsPreparation, prepareWorkspace } from './workspaces/managed-workspaces'
 import { getConfigDir } from './user-folder'
 
 const log = createLogger('config')

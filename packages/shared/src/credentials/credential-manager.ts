@@ -1,6 +1,6 @@
 import { errorText } from '@lumet/core/error-text'
 import { debug } from '@lumet/core/scoped-logger'
-import { getDefaultLlmConnection, getLlmConnection } from '../config/llm-connections'
+import { getDefaultLlmConnection, getLlmConnection } from '../config/connections/llm-connections'
 import { credentialIdToAccount } from './credential-ids'
 import { LLM_CREDENTIAL_TYPES, type CredentialId, type StoredCredential } from './credential-types'
 import { SecureStorageBackend, type CredentialBackend, type CredentialFilter } from './secure-storage-backend'

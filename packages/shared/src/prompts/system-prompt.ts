@@ -1,6 +1,6 @@
 import { debug } from '@lumet/core/scoped-logger'
-import { getCoAuthorPreference } from '../config/preferences'
-import { formatPreferencesForPrompt } from '../config/preferences-prompt'
+import { getCoAuthorPreference } from '../config/preferences/preferences'
+import { formatPreferencesForPrompt } from '../config/preferences/preferences-prompt'
 import type { AgentDebugMode, SystemPromptPreset } from '../dadud/core/agent-types'
 import { getLumetAssistantPrompt, type AssistantPromptOptions } from './assistant-prompt'
 import { formatDebugModeContext } from './debug-mode-prompt'

@@ -1,5 +1,5 @@
 // What pages learn of the app, of its servers and of the machines that these run on.
-import type { Workspace, WorkspaceConfig, WorkspaceDefaults } from '../config/workspace-types'
+import type { Workspace, WorkspaceConfig, WorkspaceDefaults } from '../config/workspaces/workspace-types'
 
 /** How most changes answer. */
 export interface SuccessResult {

@@ -5,8 +5,12 @@ import type { AutomationMatcher, WebhookAction } from '../automations/automation
 import { generateShortId } from '../automations/matcher-ids'
 import { isSecretHeader } from '../automations/secret-headers'
 import { validateAutomationsConfig } from '../automations/validate-automations'
-import { loadWorkspaceConfig } from '../config/workspace-folder'
-import { getWorkspaceSkillsPath, getWorkspaceSourcesPath, listSubdirNames } from '../config/workspace-paths'
+import { loadWorkspaceConfig } from '../config/workspaces/workspace-folder'
+import {
+  getWorkspaceSkillsPath,
+  getWorkspaceSourcesPath,
+  listSubdirNames,
+} from '../config/workspaces/workspace-paths'
 import { isFolderName } from '../skills/skill-folders'
 import { loadSourceConfig } from '../sources/source-folders'
 import { getSourcePath } from '../sources/source-paths'

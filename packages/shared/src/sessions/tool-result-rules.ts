@@ -1,5 +1,5 @@
 import type { DadudBackendEvent } from '../dadud/backend-events'
-import { isParentTaskTool } from '../dadud/backend/tool-names'
+import { isParentTaskTool } from '../dadud/backend/turns/tool-names'
 import { changeMessages } from './change-messages'
 import type { Message } from './message-types'
 

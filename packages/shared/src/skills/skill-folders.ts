@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { getWorkspaceSkillsPath } from '../config/workspace-paths'
+import { getWorkspaceSkillsPath } from '../config/workspaces/workspace-paths'
 import { downloadIcon, findIconFile } from '../icons/icon-files'
 import { needsIconDownload } from '../icons/icon-values'
 import { getEngineHome } from '../utils/engine-home'

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readdirSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { debug } from '@lumet/core/scoped-logger'
-import { getWorkspaceSourcesPath } from '../config/workspace-paths'
+import { getWorkspaceSourcesPath } from '../config/workspaces/workspace-paths'
 import { downloadIcon, findIconFile } from '../icons/icon-files'
 import { needsIconDownload } from '../icons/icon-values'
 import { readJsonFileSync } from '../utils/json-files'

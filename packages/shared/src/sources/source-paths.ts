@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { getWorkspaceSourcesPath } from '../config/workspace-paths'
+import { getWorkspaceSourcesPath } from '../config/workspaces/workspace-paths'
 import { assertValidSourceSlug } from './source-slug'
 
 /** Throws for a slug that is no plain folder name. */

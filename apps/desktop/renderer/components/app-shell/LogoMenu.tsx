@@ -6,7 +6,7 @@ import {
   type MenuItem,
   type MenuItemAction,
   type MenuRole,
-} from '@lumet/shared/config/menu-schema'
+} from '@lumet/shared/config/menus/menu-schema'
 import {
   DropdownMenu,
   DropdownMenuShortcut,

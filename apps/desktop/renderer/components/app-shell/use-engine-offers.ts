@@ -1,4 +1,4 @@
-import { resolveEffectiveConnectionSlug } from '@lumet/shared/config/connection-choice'
+import { resolveEffectiveConnectionSlug } from '@lumet/shared/config/connections/connection-choice'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { providerSkillsFromAvailableCommands } from '@lumet/shared/skills/provider-skills'
 import { atom, useAtomValue } from 'jotai'

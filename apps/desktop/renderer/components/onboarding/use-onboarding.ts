@@ -1,4 +1,4 @@
-import { ORVAN_CODE_CONNECTION_SLUG } from '@lumet/shared/config/connection-choice'
+import { ORVAN_CODE_CONNECTION_SLUG } from '@lumet/shared/config/connections/connection-choice'
 import { useEffect, useState } from 'react'
 
 export type OnboardingStep = 'provider-select' | 'credentials' | 'complete'

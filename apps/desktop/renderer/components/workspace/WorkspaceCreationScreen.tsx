@@ -1,4 +1,4 @@
-import type { Workspace } from '@lumet/shared/config/workspace-types'
+import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { FullscreenOverlayBase } from '@lumet/ui/overlays/FullscreenOverlayBase'
 import { X } from 'lucide-react'
 import { useState } from 'react'

@@ -1,5 +1,5 @@
-import { isProtectedWorkspace } from '@lumet/shared/config/protected-workspace'
-import type { Workspace } from '@lumet/shared/config/workspace-types'
+import { isProtectedWorkspace } from '@lumet/shared/config/workspaces/protected-workspace'
+import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { Button } from '@lumet/ui/controls/Button'
 import { Tooltip, TooltipContent, TooltipTrigger } from '@lumet/ui/controls/Tooltip'
 import { cn } from '@lumet/ui/lib/cn'

@@ -1,4 +1,4 @@
-import { isProtectedWorkspace } from '@lumet/shared/config/protected-workspace'
+import { isProtectedWorkspace } from '@lumet/shared/config/workspaces/protected-workspace'
 import type { TFunction } from 'i18next'
 
 type Named = Parameters<typeof isProtectedWorkspace>[0] & { name: string }

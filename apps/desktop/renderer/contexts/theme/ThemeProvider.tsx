@@ -1,4 +1,4 @@
-import type { FontFamily, ThemeMode } from '@lumet/shared/config/themes'
+import type { FontFamily, ThemeMode } from '@lumet/shared/config/appearance/themes'
 import { HighlightThemeProvider } from '@lumet/ui/code/highlight-theme'
 import { useLayoutEffect, useMemo, useState, type ReactNode } from 'react'
 import { getAppearance } from './appearance'

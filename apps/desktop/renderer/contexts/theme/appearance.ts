@@ -5,7 +5,7 @@ import {
   type SyntaxThemeConfig,
   type ThemeFile,
   type ThemeOverrides,
-} from '@lumet/shared/config/themes'
+} from '@lumet/shared/config/appearance/themes'
 
 export type Brightness = 'light' | 'dark'
 

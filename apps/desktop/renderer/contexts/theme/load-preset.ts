@@ -1,5 +1,5 @@
 import { errorText } from '@lumet/core/error-text'
-import type { ThemeFile } from '@lumet/shared/config/themes'
+import type { ThemeFile } from '@lumet/shared/config/appearance/themes'
 
 export interface LoadedPreset {
   preset: ThemeFile | null

@@ -1,4 +1,4 @@
-import type { FontFamily, ThemePreferences } from '@lumet/shared/config/themes'
+import type { FontFamily, ThemePreferences } from '@lumet/shared/config/appearance/themes'
 import { KEYS, get, set } from '@/lib/local-storage'
 
 export interface StoredTheme extends Omit<ThemePreferences, 'font'> {

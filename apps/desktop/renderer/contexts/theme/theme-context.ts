@@ -1,4 +1,9 @@
-import type { FontFamily, ThemeFile, ThemeMode, ThemePreferences } from '@lumet/shared/config/themes'
+import type {
+  FontFamily,
+  ThemeFile,
+  ThemeMode,
+  ThemePreferences,
+} from '@lumet/shared/config/appearance/themes'
 import { createContext, use } from 'react'
 import type { Appearance, Brightness } from './appearance'
 import type { LoadedPreset } from './load-preset'

@@ -1,4 +1,4 @@
-import { themeToCSS, type FontFamily, type ThemeFile } from '@lumet/shared/config/themes'
+import { themeToCSS, type FontFamily, type ThemeFile } from '@lumet/shared/config/appearance/themes'
 import type { Appearance, Brightness } from './appearance'
 import { isBuiltInLook } from './load-preset'
 

@@ -1,4 +1,4 @@
-import type { ThemeFile } from '@lumet/shared/config/themes'
+import type { ThemeFile } from '@lumet/shared/config/appearance/themes'
 import { afterEach, expect, test, vi } from 'vitest'
 import { getAppearance, type Brightness } from './appearance'
 import { loadPreset } from './load-preset'

@@ -1,4 +1,4 @@
-import type { ThemePreferences } from '@lumet/shared/config/themes'
+import type { ThemePreferences } from '@lumet/shared/config/appearance/themes'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { isBuiltInLook } from './load-preset'
 import { readStoredTheme, storeTheme } from './stored-theme'

@@ -1,4 +1,4 @@
-import { resolveEffectiveConnectionSlug } from '@lumet/shared/config/connection-choice'
+import { resolveEffectiveConnectionSlug } from '@lumet/shared/config/connections/connection-choice'
 import { DEFAULT_THINKING_LEVEL } from '@lumet/shared/dadud/thinking-level'
 import type { WorkspaceSettings } from '@lumet/shared/protocol/app-requests'
 import type { CreateSessionOptions } from '@lumet/shared/protocol/session-requests'

@@ -1,7 +1,7 @@
 import {
   isSessionConnectionUnavailable,
   resolveEffectiveConnectionSlug,
-} from '@lumet/shared/config/connection-choice'
+} from '@lumet/shared/config/connections/connection-choice'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { resolveDisplayModel } from './display-model'

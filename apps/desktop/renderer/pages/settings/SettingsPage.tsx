@@ -1,4 +1,4 @@
-import type { SettingsSubpage } from '@lumet/shared/config/settings-pages'
+import type { SettingsSubpage } from '@lumet/shared/config/menus/settings-pages'
 import type { ComponentType } from 'react'
 import type { SettingsNavigationState } from '@/navigation/navigation-types'
 import { AiSettingsPage } from './AiSettingsPage'

@@ -1,8 +1,11 @@
 import { isRecord } from '@lumet/core/is-record'
 import * as appSettings from '@lumet/shared/config/app-settings'
-import { getPetsDir, loadCustomPets } from '@lumet/shared/config/custom-pets'
-import { getDefaultThinkingLevel, setDefaultThinkingLevel } from '@lumet/shared/config/llm-connections'
-import { getPreferencesPath } from '@lumet/shared/config/preferences'
+import { getPetsDir, loadCustomPets } from '@lumet/shared/config/appearance/custom-pets'
+import {
+  getDefaultThinkingLevel,
+  setDefaultThinkingLevel,
+} from '@lumet/shared/config/connections/llm-connections'
+import { getPreferencesPath } from '@lumet/shared/config/preferences/preferences'
 import { THINKING_LEVEL_IDS, type ThinkingLevel } from '@lumet/shared/dadud/thinking-level'
 import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
 import type { HandlerFn, RpcServer } from '@lumet/shared/protocol/rpc-contracts'

@@ -1,4 +1,4 @@
-import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspace-registry'
+import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
 import { getCredentialManager } from '@lumet/shared/credentials/credential-manager'
 import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'

@@ -3,8 +3,8 @@ import {
   getAllSessionDrafts,
   getSessionDraft,
   setSessionDraft,
-} from '@lumet/shared/config/session-drafts'
-import type { SessionDraft } from '@lumet/shared/config/draft-types'
+} from '@lumet/shared/config/drafts/session-drafts'
+import type { SessionDraft } from '@lumet/shared/config/drafts/draft-types'
 import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
 import type { HandlerFn } from '@lumet/shared/protocol/rpc-contracts'
 

@@ -1,5 +1,5 @@
 import type { OrvanMemoryPathTarget, OrvanMemorySettings } from '@lumet/shared/config/engine-memory-settings'
-import { orvanSettingsViaAcp } from '@lumet/shared/dadud/backend/engine-settings-client'
+import { orvanSettingsViaAcp } from '@lumet/shared/dadud/backend/settings/engine-settings-client'
 import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
 import type { HandlerFn, RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import { requestClientOpenPath } from '../../transport/client-requests'

@@ -1,4 +1,4 @@
-import { mapOrvanModeToPermissionMode } from '@lumet/shared/dadud/backend/engine-modes'
+import { mapOrvanModeToPermissionMode } from '@lumet/shared/dadud/backend/settings/engine-modes'
 import type { OrvanCoreSettingsSnapshot } from '@lumet/shared/dadud/core/engine-settings-types'
 import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 

@@ -1,5 +1,5 @@
-import { mapPermissionModeToOrvan } from '@lumet/shared/dadud/backend/engine-modes'
-import { orvanSettingsViaAcp } from '@lumet/shared/dadud/backend/engine-settings-client'
+import { mapPermissionModeToOrvan } from '@lumet/shared/dadud/backend/settings/engine-modes'
+import { orvanSettingsViaAcp } from '@lumet/shared/dadud/backend/settings/engine-settings-client'
 import type { OrvanSettingsScope } from '@lumet/shared/dadud/core/engine-settings-types'
 import { parsePermissionMode } from '@lumet/shared/dadud/permission-mode'
 import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'

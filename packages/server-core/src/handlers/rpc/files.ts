@@ -1,5 +1,5 @@
 import { errorText } from '@lumet/core/error-text'
-import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspace-registry'
+import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
 import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
 import type { FileDialogSpec } from '@lumet/shared/protocol/client-capabilities'
 import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'

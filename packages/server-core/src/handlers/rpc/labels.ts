@@ -1,4 +1,4 @@
-import { getWorkspaceOrThrow } from '@lumet/shared/config/workspace-registry'
+import { getWorkspaceOrThrow } from '@lumet/shared/config/workspaces/workspace-registry'
 import { extractLabelId } from '@lumet/shared/labels/label-entry'
 import { listLabels } from '@lumet/shared/labels/label-file'
 import { createLabel, deleteLabel, type CreateLabelInput } from '@lumet/shared/labels/label-operations'

@@ -2,8 +2,8 @@ import { errorText } from '@lumet/core/error-text'
 import { setSetupDeferred } from '@lumet/shared/config/app-settings'
 import { BRAND } from '@lumet/shared/config/branding'
 import type { LlmConnection } from '@lumet/shared/config/config-types'
-import { ORVAN_CODE_CONNECTION_SLUG } from '@lumet/shared/config/connection-choice'
-import { deleteLlmConnection } from '@lumet/shared/config/connection-clean-up'
+import { ORVAN_CODE_CONNECTION_SLUG } from '@lumet/shared/config/connections/connection-choice'
+import { deleteLlmConnection } from '@lumet/shared/config/connections/connection-clean-up'
 import {
   addLlmConnection,
   getDefaultLlmConnection,
@@ -12,12 +12,12 @@ import {
   setDefaultLlmConnection,
   touchLlmConnection,
   updateLlmConnection,
-} from '@lumet/shared/config/llm-connections'
-import { updateWorkspaceDefaults } from '@lumet/shared/config/workspace-folder'
-import { getWorkspaceOrThrow } from '@lumet/shared/config/workspace-registry'
+} from '@lumet/shared/config/connections/llm-connections'
+import { updateWorkspaceDefaults } from '@lumet/shared/config/workspaces/workspace-folder'
+import { getWorkspaceOrThrow } from '@lumet/shared/config/workspaces/workspace-registry'
 import { getCredentialManager } from '@lumet/shared/credentials/credential-manager'
 import { fetchBackendModels } from '@lumet/shared/dadud/backend/backend-factory'
-import { orvanSettingsViaAcp } from '@lumet/shared/dadud/backend/engine-settings-client'
+import { orvanSettingsViaAcp } from '@lumet/shared/dadud/backend/settings/engine-settings-client'
 import type {
   OrvanProviderCatalog,
   OrvanProviderConnectParams,

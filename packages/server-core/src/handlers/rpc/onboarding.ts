@@ -1,5 +1,5 @@
 import { setSetupDeferred } from '@lumet/shared/config/app-settings'
-import { getActiveWorkspace } from '@lumet/shared/config/workspace-registry'
+import { getActiveWorkspace } from '@lumet/shared/config/workspaces/workspace-registry'
 import { validateMcpConnection } from '@lumet/shared/mcp/validate-mcp-connection'
 import { prepareMcpOAuth } from '@lumet/shared/oauth/prepare-mcp-oauth'
 import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'

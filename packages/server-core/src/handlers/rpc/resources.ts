@@ -1,4 +1,4 @@
-import { getWorkspaceOrThrow } from '@lumet/shared/config/workspace-registry'
+import { getWorkspaceOrThrow } from '@lumet/shared/config/workspaces/workspace-registry'
 import { getCredentialManager } from '@lumet/shared/credentials/credential-manager'
 import { SOURCE_CREDENTIAL_TYPES } from '@lumet/shared/credentials/credential-types'
 import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'

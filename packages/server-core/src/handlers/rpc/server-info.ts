@@ -5,9 +5,9 @@ import {
   ensureDefaultWorkspacesDir,
   generateSlug,
   getDefaultWorkspacesDir,
-} from '@lumet/shared/config/workspace-paths'
-import { addWorkspace, setActiveWorkspace } from '@lumet/shared/config/workspace-registry'
-import type { Workspace } from '@lumet/shared/config/workspace-types'
+} from '@lumet/shared/config/workspaces/workspace-paths'
+import { addWorkspace, setActiveWorkspace } from '@lumet/shared/config/workspaces/workspace-registry'
+import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import type { WorkspaceInfo } from '@lumet/shared/protocol/app-requests'
 import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'

@@ -1,4 +1,4 @@
-import { getWorkspaceOrThrow } from '@lumet/shared/config/workspace-registry'
+import { getWorkspaceOrThrow } from '@lumet/shared/config/workspaces/workspace-registry'
 import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import { listStatuses } from '@lumet/shared/statuses/status-file'

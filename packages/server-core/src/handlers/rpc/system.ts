@@ -1,6 +1,6 @@
 import { errorText } from '@lumet/core/error-text'
-import { getCombinedReleaseNotes, getLatestReleaseVersion } from '@lumet/shared/config/release-notes'
-import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspace-registry'
+import { getCombinedReleaseNotes, getLatestReleaseVersion } from '@lumet/shared/config/shipped/release-notes'
+import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
 import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
 import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import { homedir } from 'node:os'

@@ -1,7 +1,10 @@
 import { getColorTheme, setColorTheme } from '@lumet/shared/config/app-settings'
-import { loadAppTheme, loadPresetTheme, loadPresetThemes } from '@lumet/shared/config/theme-files'
-import { getWorkspaceColorTheme, setWorkspaceColorTheme } from '@lumet/shared/config/workspace-folder'
-import { getWorkspaces } from '@lumet/shared/config/workspace-registry'
+import { loadAppTheme, loadPresetTheme, loadPresetThemes } from '@lumet/shared/config/appearance/theme-files'
+import {
+  getWorkspaceColorTheme,
+  setWorkspaceColorTheme,
+} from '@lumet/shared/config/workspaces/workspace-folder'
+import { getWorkspaces } from '@lumet/shared/config/workspaces/workspace-registry'
 import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import { registerHandlers } from '../register-handlers'

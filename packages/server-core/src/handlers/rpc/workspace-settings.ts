@@ -1,13 +1,20 @@
-import { getLlmConnection } from '@lumet/shared/config/llm-connections'
-import { isProtectedWorkspace } from '@lumet/shared/config/protected-workspace'
+import { getLlmConnection } from '@lumet/shared/config/connections/llm-connections'
+import { isProtectedWorkspace } from '@lumet/shared/config/workspaces/protected-workspace'
 import {
   loadWorkspaceConfig,
   renameWorkspaceFolder,
   updateWorkspaceConfig,
   updateWorkspaceDefaults,
-} from '@lumet/shared/config/workspace-folder'
-import { getWorkspaceByNameOrId, getWorkspaceOrThrow } from '@lumet/shared/config/workspace-registry'
-import type { Workspace, WorkspaceConfig, WorkspaceDefaults } from '@lumet/shared/config/workspace-types'
+} from '@lumet/shared/config/workspaces/workspace-folder'
+import {
+  getWorkspaceByNameOrId,
+  getWorkspaceOrThrow,
+} from '@lumet/shared/config/workspaces/workspace-registry'
+import type {
+  Workspace,
+  WorkspaceConfig,
+  WorkspaceDefaults,
+} from '@lumet/shared/config/workspaces/workspace-types'
 import type { WorkspaceSettings } from '@lumet/shared/protocol/app-requests'
 import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
 import type { HandlerFn, RpcServer } from '@lumet/shared/protocol/rpc-contracts'

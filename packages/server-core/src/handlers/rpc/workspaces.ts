@@ -1,16 +1,16 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { getToolIconsDir } from '@lumet/shared/config/tool-icons'
-import { loadWorkspaceConfig } from '@lumet/shared/config/workspace-folder'
-import { getDefaultWorkspacesDir } from '@lumet/shared/config/workspace-paths'
+import { getToolIconsDir } from '@lumet/shared/config/appearance/tool-icons'
+import { loadWorkspaceConfig } from '@lumet/shared/config/workspaces/workspace-folder'
+import { getDefaultWorkspacesDir } from '@lumet/shared/config/workspaces/workspace-paths'
 import {
   addWorkspace,
   getWorkspaceByNameOrId,
   getWorkspaceOrThrow,
   setActiveWorkspace,
   updateWorkspaceRemoteServer,
-} from '@lumet/shared/config/workspace-registry'
-import type { RemoteServerConfig, Workspace } from '@lumet/shared/config/workspace-types'
+} from '@lumet/shared/config/workspaces/workspace-registry'
+import type { RemoteServerConfig, Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { encodeIconToDataUrl } from '@lumet/shared/icons/icon-data-url'
 import { loadToolIcons } from '@lumet/shared/icons/tool-icons'
 import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'

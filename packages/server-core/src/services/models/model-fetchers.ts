@@ -1,5 +1,5 @@
 import { fetchBackendModels } from '@lumet/shared/dadud/backend/backend-factory'
-import type { BackendHostRuntimeContext } from '@lumet/shared/dadud/backend/engine-runtime'
+import type { BackendHostRuntimeContext } from '@lumet/shared/dadud/backend/process/engine-runtime'
 import type { ModelFetcher } from './model-refresh-service'
 
 export const MODEL_LIST_TIMEOUT_MS = 45_000

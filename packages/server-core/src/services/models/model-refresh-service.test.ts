@@ -1,5 +1,5 @@
 import { createEmptyConfig, saveConfig } from '@lumet/shared/config/global-config'
-import { addLlmConnection, createOrvanCodeConnection } from '@lumet/shared/config/llm-connections'
+import { addLlmConnection, createOrvanCodeConnection } from '@lumet/shared/config/connections/llm-connections'
 import type { EngineModel } from '@lumet/shared/dadud/core/agent-types'
 import { beforeAll, expect, test, vi } from 'vitest'
 import type { ConnectionModelState } from '../../sessions/host-seams'

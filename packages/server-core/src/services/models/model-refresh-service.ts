@@ -1,4 +1,4 @@
-import { getLlmConnection, getLlmConnections } from '@lumet/shared/config/llm-connections'
+import { getLlmConnection, getLlmConnections } from '@lumet/shared/config/connections/llm-connections'
 import type { LlmConnection } from '@lumet/shared/config/config-types'
 import type { PlatformLogger } from '../../runtime/platform-services'
 import type { ConnectionModels, ConnectionModelState } from '../../sessions/host-seams'

@@ -1,5 +1,5 @@
-import { getMiniModel } from '@lumet/shared/config/model-registry'
-import { loadWorkspaceConfig } from '@lumet/shared/config/workspace-folder'
+import { getMiniModel } from '@lumet/shared/config/connections/model-registry'
+import { loadWorkspaceConfig } from '@lumet/shared/config/workspaces/workspace-folder'
 import {
   createBackendFromResolvedContext,
   resolveBackendContext,

@@ -1,5 +1,5 @@
-import { getLlmConnection } from '@lumet/shared/config/llm-connections'
-import { isUserModel, readUserModelIds } from '@lumet/shared/dadud/backend/engine-model-list'
+import { getLlmConnection } from '@lumet/shared/config/connections/llm-connections'
+import { isUserModel, readUserModelIds } from '@lumet/shared/dadud/backend/settings/engine-model-list'
 import type { EngineModel } from '@lumet/shared/dadud/core/agent-types'
 import type { ConnectionModelState } from '../host-seams'
 import type { SessionContext } from '../session-context'

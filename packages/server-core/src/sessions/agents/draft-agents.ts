@@ -1,5 +1,5 @@
-import { getMiniModel } from '@lumet/shared/config/model-registry'
-import type { Workspace } from '@lumet/shared/config/workspace-types'
+import { getMiniModel } from '@lumet/shared/config/connections/model-registry'
+import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import {
   createBackendFromResolvedContext,
   type BackendContext,

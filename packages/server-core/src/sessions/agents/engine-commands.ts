@@ -1,6 +1,6 @@
-import { getDefaultThinkingLevel } from '@lumet/shared/config/llm-connections'
-import { loadWorkspaceConfig } from '@lumet/shared/config/workspace-folder'
-import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspace-registry'
+import { getDefaultThinkingLevel } from '@lumet/shared/config/connections/llm-connections'
+import { loadWorkspaceConfig } from '@lumet/shared/config/workspaces/workspace-folder'
+import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
 import { resolveBackendContext } from '@lumet/shared/dadud/backend/backend-factory'
 import type { Agent, AvailableCommandsSnapshot } from '@lumet/shared/dadud/core/agent-types'
 import type {

@@ -1,5 +1,5 @@
-import { loadWorkspaceConfig } from '@lumet/shared/config/workspace-folder'
-import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspace-registry'
+import { loadWorkspaceConfig } from '@lumet/shared/config/workspaces/workspace-folder'
+import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
 import { resolveBackendContext, resolveSessionConnection } from '@lumet/shared/dadud/backend/backend-factory'
 import { pushEvents } from '../event-push'
 import type { ManagedSession } from '../managed-session'

@@ -1,4 +1,4 @@
-import { getWorkspaces } from '@lumet/shared/config/workspace-registry'
+import { getWorkspaces } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { SessionContext } from '../session-context'
 import type { UnreadSummary } from '../session-operations'

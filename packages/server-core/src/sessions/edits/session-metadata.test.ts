@@ -1,4 +1,4 @@
-import type { ConfigWatcher } from '@lumet/shared/config/config-watcher'
+import type { ConfigWatcher } from '@lumet/shared/config/watching/config-watcher'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createTestContext, type TestContext } from '../fixtures/test-context'
 import type { ManagedSession } from '../managed-session'

@@ -1,4 +1,4 @@
-import { getLlmConnection } from '@lumet/shared/config/llm-connections'
+import { getLlmConnection } from '@lumet/shared/config/connections/llm-connections'
 import type { ThinkingLevel } from '@lumet/shared/dadud/thinking-level'
 import { invalidateContextFileCache } from '@lumet/shared/prompts/project-context-files'
 import { invalidateSkillsCache } from '@lumet/shared/skills/skill-folders'

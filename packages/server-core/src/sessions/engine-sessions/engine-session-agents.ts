@@ -1,5 +1,5 @@
-import { loadWorkspaceConfig } from '@lumet/shared/config/workspace-folder'
-import type { Workspace } from '@lumet/shared/config/workspace-types'
+import { loadWorkspaceConfig } from '@lumet/shared/config/workspaces/workspace-folder'
+import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import {
   createBackendFromResolvedContext,
   resolveBackendContext,

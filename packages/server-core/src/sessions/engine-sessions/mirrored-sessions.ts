@@ -1,4 +1,4 @@
-import type { Workspace } from '@lumet/shared/config/workspace-types'
+import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import type { Agent, EngineSessionInfo, SessionHistory } from '@lumet/shared/dadud/core/agent-types'
 import { setPermissionMode } from '@lumet/shared/dadud/permission-mode-state'
 import { messageToStored } from '@lumet/shared/sessions/message-mapping'

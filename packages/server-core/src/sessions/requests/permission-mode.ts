@@ -1,4 +1,4 @@
-import { mapPermissionModeToOrvan } from '@lumet/shared/dadud/backend/engine-modes'
+import { mapPermissionModeToOrvan } from '@lumet/shared/dadud/backend/settings/engine-modes'
 import { PERMISSION_MODE_ORDER, type PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import {
   getPermissionModeDiagnostics,

@@ -1,4 +1,4 @@
-import type { Workspace } from '@lumet/shared/config/workspace-types'
+import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import type { CreateSessionOptions } from '@lumet/shared/protocol/session-requests'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import { getSessionPath } from '@lumet/shared/sessions/session-folders'

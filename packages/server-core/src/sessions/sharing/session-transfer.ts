@@ -1,4 +1,4 @@
-import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspace-registry'
+import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
 import { generateConversationSummary } from '@lumet/shared/dadud/core/context-blocks'
 import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
 import { messageToStored, storedToMessage } from '@lumet/shared/sessions/message-mapping'

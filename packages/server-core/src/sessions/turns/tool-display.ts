@@ -1,4 +1,4 @@
-import { getToolIconsDir } from '@lumet/shared/config/tool-icons'
+import { getToolIconsDir } from '@lumet/shared/config/appearance/tool-icons'
 import { encodeIconToDataUrlAsync } from '@lumet/shared/icons/icon-data-url'
 import { isEmoji } from '@lumet/shared/icons/icon-values'
 import { resolveToolIcon } from '@lumet/shared/icons/tool-icons'

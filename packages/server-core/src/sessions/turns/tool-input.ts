@@ -1,4 +1,4 @@
-import { MODEL_REGISTRY } from '@lumet/shared/config/model-registry'
+import { MODEL_REGISTRY } from '@lumet/shared/config/connections/model-registry'
 import { formatToolInputPaths } from '@lumet/shared/utils/display-paths'
 
 /** A call's input as the conversation shows it: with short paths, and the id of a model that was named otherwise. */

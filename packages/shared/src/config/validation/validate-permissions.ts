@@ -8,7 +8,7 @@ import {
   validatePermissionsConfig,
 } from '../../dadud/permissions-config'
 import { SOURCE_SLUG_REGEX } from '../../sources/source-slug'
-import { getWorkspaceSourcesPath } from '../workspace-paths'
+import { getWorkspaceSourcesPath } from '../workspaces/workspace-paths'
 import { checkFile, checkJsonText, listFolderNames, reasonOf } from './check-file'
 import { errorIssue, mergeResults, resultOfIssues, warningIssue } from './validation-result'
 import type { ValidationResult } from './validation-types'

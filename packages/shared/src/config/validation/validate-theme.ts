@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { z } from 'zod'
-import { ALL_COLOR_KEYS, COLOR_KEYS } from '../themes'
+import { ALL_COLOR_KEYS, COLOR_KEYS } from '../appearance/themes'
 import { checkJsonText } from './check-file'
 import type { ValidationResult } from './validation-types'
 

@@ -1,8 +1,8 @@
-import { getDefaultLlmConnection, getLlmConnection } from '../../config/llm-connections'
+import { getDefaultLlmConnection, getLlmConnection } from '../../config/connections/llm-connections'
 import type { LlmConnection } from '../../config/config-types'
 import type { DadudBackendConfig } from '../core/agent-types'
-import { fetchOrvanModelsViaSharedAcp, type EngineModelList } from './engine-model-list'
-import { resolveBackendRuntimePaths, type BackendHostRuntimeContext } from './engine-runtime'
+import { fetchOrvanModelsViaSharedAcp, type EngineModelList } from './settings/engine-model-list'
+import { resolveBackendRuntimePaths, type BackendHostRuntimeContext } from './process/engine-runtime'
 import { OrvanDadud } from './orvan-dadud'
 
 const MODEL_LIST_TIMEOUT_MS = 30_000

@@ -3,11 +3,11 @@ import {
   extractAvailableCommandsSnapshot,
   parseAvailableCommandsUpdate,
   toAvailableSlashCommands,
-} from './available-commands'
-import { toOrvanModelDefinition } from './engine-models'
-import { extractLatestTokenUsage, extractUsage } from './token-usage'
-import { displayNameForTool, normalizeToolName } from './tool-names'
-import { formatToolResult, planTodos, resolveOrvanParentToolUseId } from './tool-updates'
+} from './session/available-commands'
+import { toOrvanModelDefinition } from './settings/engine-models'
+import { extractLatestTokenUsage, extractUsage } from './turns/token-usage'
+import { displayNameForTool, normalizeToolName } from './turns/tool-names'
+import { formatToolResult, planTodos, resolveOrvanParentToolUseId } from './turns/tool-updates'
 
 test.each([
   ['run_shell_command', 'other', 'Bash', 'Run Command'],

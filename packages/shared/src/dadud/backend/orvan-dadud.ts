@@ -16,14 +16,14 @@ import type {
 } from '../core/agent-types'
 import { buildRecoveryContext } from '../core/context-blocks'
 import { EngineAgent } from './engine-agent'
-import { orvanAcpWithTimeout } from './engine-errors'
+import { orvanAcpWithTimeout } from './process/engine-errors'
 import type { LooseRecord } from './lenient-record'
-import { MidTurnQueue } from './mid-turn-queue'
-import { PermissionBridge } from './permission-bridge'
-import { buildPromptBlocks, isSlashCommandPrompt, type ContentBlock } from './prompt-content'
-import { MID_TURN_QUEUE_DRAIN_METHOD } from './shared-engine-process'
-import { persistOrvanTranscriptTextElements } from './transcript-text-elements'
-import { TurnLoop } from './turn-loop'
+import { MidTurnQueue } from './turns/mid-turn-queue'
+import { PermissionBridge } from './turns/permission-bridge'
+import { buildPromptBlocks, isSlashCommandPrompt, type ContentBlock } from './turns/prompt-content'
+import { MID_TURN_QUEUE_DRAIN_METHOD } from './process/shared-engine-process'
+import { persistOrvanTranscriptTextElements } from './history/transcript-text-elements'
+import { TurnLoop } from './turns/turn-loop'
 
 const ABORT_WAIT_MS = 5000
 

@@ -1,4 +1,4 @@
-import type { Workspace } from '../../config/workspace-types'
+import type { Workspace } from '../../config/workspaces/workspace-types'
 import type { AuthRequest } from '../../protocol/session-events'
 import type { Message, MessageTextElement } from '../../sessions/message-types'
 import type { TokenUsage } from '../../sessions/session-types'

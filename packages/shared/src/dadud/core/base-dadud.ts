@@ -1,4 +1,4 @@
-import type { Workspace } from '../../config/workspace-types'
+import type { Workspace } from '../../config/workspaces/workspace-types'
 import type { LoadedSource } from '../../sources/source-types'
 import type { DadudBackendEvent } from '../backend-events'
 import type { PermissionMode } from '../permission-mode'

@@ -1,4 +1,4 @@
-import { getDefaultLlmConnection, getLlmConnections } from '../../config/llm-connections'
+import { getDefaultLlmConnection, getLlmConnections } from '../../config/connections/llm-connections'
 import type { AuthRequest } from '../../protocol/session-events'
 import type { AuthRequestType, CredentialInputMode } from '../../sessions/message-types'
 import { expandPath } from '../../utils/paths'

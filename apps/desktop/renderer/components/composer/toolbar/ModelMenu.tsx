@@ -1,6 +1,6 @@
 import type { LlmModel } from '@lumet/shared/config/config-types'
-import { resolveEffectiveConnectionSlug } from '@lumet/shared/config/connection-choice'
-import { getModelDisplayName } from '@lumet/shared/config/model-registry'
+import { resolveEffectiveConnectionSlug } from '@lumet/shared/config/connections/connection-choice'
+import { getModelDisplayName } from '@lumet/shared/config/connections/model-registry'
 import {
   DropdownMenu,
   DropdownMenuTrigger,

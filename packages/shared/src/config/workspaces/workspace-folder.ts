@@ -1,0 +1,195 @@
+import { isRecord } from '@lumet/core/is-record'
+import { createLogger } from '@lumet/core/scoped-logger'
+import { randomUUID } from 'node:crypto'
+import { existsSync, mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { normalizeCyclablePermissionModes, parsePermissionMode } from '../../dadud/permission-mode'
+import { normalizeThinkingLevel } from '../../dadud/thinking-level'
+import { getDefaultLabelConfig } from '../../labels/default-labels'
+import { LABEL_CONFIG_FILE, saveLabelConfig } from '../../labels/label-file'
+import { getDefaultStatusConfig } from '../../statuses/default-statuses'
+import { saveStatusConfig, STATUS_CONFIG_FILE } from '../../statuses/status-file'
+import { ensureDefaultIconFiles } from '../../statuses/status-icons'
+import { withFileLockSync } from '../../utils/file-lock'
+import { readJsonFileSync } from '../../utils/json-files'
+import { expandPath, toPortablePath } from '../../utils/paths'
+import { replaceJsonFileSync } from '../../utils/replaceable-json-file'
+import { loadConfigDefaults } from '../config-defaults'
+import {
+  countSubdirs,
+  generateSlug,
+  getWorkspaceSessionsPath,
+  getWorkspaceSourcesPath,
+  isValidWorkspace,
+  listSubdirNames,
+} from './workspace-paths'
+import type { WorkspaceConfig, WorkspaceDefaults } from './workspace-types'
+
+const log = createLogger('workspace-storage')
+
+const COLOR_THEME_ID = /^[a-zA-Z0-9_-]{1,64}$/
+
+/** The workspace's own configuration; null when the folder has none that can be read. */
+export function loadWorkspaceConfig(rootPath: string): WorkspaceConfig | null {
+  const config = readConfig(join(rootPath, 'config.json'))
+  if (!config) return null
+  const defaults = config.defaults as Partial<WorkspaceDefaults> | undefined
+  if (!isRecord(defaults)) return config
+  if (typeof defaults.workingDirectory === 'string') {
+    defaults.workingDirectory = expandPath(defaults.workingDirectory)
+  }
+  if ('permissionMode' in defaults) {
+    defaults.permissionMode = parsePermissionMode(defaults.permissionMode) ?? undefined
+  }
+  if (Array.isArray(defaults.cyclablePermissionModes)) {
+    defaults.cyclablePermissionModes = normalizeCyclablePermissionModes(defaults.cyclablePermissionModes)
+  }
+  if ('thinkingLevel' in defaults) defaults.thinkingLevel = normalizeThinkingLevel(defaults.thinkingLevel)
+  return config
+}
+
+function readConfig(path: string): WorkspaceConfig | null {
+  if (!existsSync(path)) return null
+  try {
+    const config = readJsonFileSync(path)
+    return isRecord(config) ? (config as unknown as WorkspaceConfig) : null
+  } catch (error) {
+    log.warn(`Could not read ${path}:`, error)
+    return null
+  }
+}
+
+/** Raises when the file can't be written. */
+export function saveWorkspaceConfig(rootPath: string, config: WorkspaceConfig): void {
+  mkdirSync(rootPath, { recursive: true })
+  const stored = { ...config, updatedAt: Date.now() }
+  if (config.defaults?.workingDirectory) {
+    stored.defaults = {
+      ...config.defaults,
+      workingDirectory: toPortablePath(config.defaults.workingDirectory),
+    }
+  }
+  replaceJsonFileSync(join(rootPath, 'config.json'), stored, isRecord)
+}
+
+/** Changes the configuration as it stands at this moment; false when the folder has none that can be read. */
+export function updateWorkspaceConfig(rootPath: string, change: (config: WorkspaceConfig) => void): boolean {
+  if (!isValidWorkspace(rootPath)) return false
+  return withFileLockSync(join(rootPath, 'config.json'), () => {
+    const config = loadWorkspaceConfig(rootPath)
+    if (!config) return false
+    change(config)
+    saveWorkspaceConfig(rootPath, config)
+    return true
+  })
+}
+
+/** Changes what new sessions of the workspace start from. */
+export function updateWorkspaceDefaults(
+  rootPath: string,
+  change: (defaults: WorkspaceDefaults) => void,
+): boolean {
+  return updateWorkspaceConfig(rootPath, (config) => {
+    config.defaults ??= {
+      cyclablePermissionModes: normalizeCyclablePermissionModes([]),
+      enabledSourceSlugs: [],
+    }
+    change(config.defaults)
+  })
+}
+
+/**
+ * Makes the folder a workspace, with the default statuses and labels unless it has its own. Raises when the defaults
+ * of new workspaces can't be read or a file can't be written.
+ */
+export function createWorkspaceAtPath(
+  rootPath: string,
+  name: string,
+  defaults: Partial<WorkspaceDefaults> = {},
+  metadata: Pick<Partial<WorkspaceConfig>, 'kind' | 'isProtected'> = {},
+): WorkspaceConfig {
+  const { workspaceDefaults } = loadConfigDefaults()
+  const now = Date.now()
+  const config: WorkspaceConfig = {
+    id: `ws_${randomUUID().slice(0, 8)}`,
+    name,
+    slug: generateSlug(name),
+    ...(metadata.kind && { kind: metadata.kind }),
+    ...(metadata.isProtected !== undefined && { isProtected: metadata.isProtected }),
+    defaults: {
+      permissionMode: workspaceDefaults.permissionMode,
+      cyclablePermissionModes: workspaceDefaults.cyclablePermissionModes,
+      enabledSourceSlugs: [],
+      ...defaults,
+    },
+    localMcpServers: workspaceDefaults.localMcpServers,
+    createdAt: now,
+    updatedAt: now,
+  }
+  mkdirSync(getWorkspaceSourcesPath(rootPath), { recursive: true })
+  mkdirSync(getWorkspaceSessionsPath(rootPath), { recursive: true })
+  saveWorkspaceConfig(rootPath, config)
+  if (!existsSync(join(rootPath, STATUS_CONFIG_FILE))) saveStatusConfig(rootPath, getDefaultStatusConfig())
+  ensureDefaultIconFiles(rootPath)
+  if (!existsSync(join(rootPath, LABEL_CONFIG_FILE))) saveLabelConfig(rootPath, getDefaultLabelConfig())
+  return config
+}
+
+export interface LoadedWorkspace {
+  config: WorkspaceConfig
+  sourceSlugs: string[]
+  sessionCount: number
+}
+
+function loadWorkspace(rootPath: string): LoadedWorkspace | null {
+  const config = loadWorkspaceConfig(rootPath)
+  return (
+    config && {
+      config,
+      sourceSlugs: listSubdirNames(getWorkspaceSourcesPath(rootPath)),
+      sessionCount: countSubdirs(getWorkspaceSessionsPath(rootPath)),
+    }
+  )
+}
+
+export type WorkspaceSummary = Pick<WorkspaceConfig, 'slug' | 'name' | 'createdAt' | 'updatedAt'> & {
+  sourceCount: number
+  sessionCount: number
+}
+
+export function getWorkspaceSummary(rootPath: string): WorkspaceSummary | null {
+  const workspace = loadWorkspace(rootPath)
+  if (!workspace) return null
+  const { slug, name, createdAt, updatedAt } = workspace.config
+  const { sourceSlugs, sessionCount } = workspace
+  return { slug, name, sourceCount: sourceSlugs.length, sessionCount, createdAt, updatedAt }
+}
+
+/** Changes the shown name; the folder keeps its own. */
+export function renameWorkspaceFolder(rootPath: string, newName: string): boolean {
+  return updateWorkspaceConfig(rootPath, (config) => {
+    config.name = newName.trim()
+  })
+}
+
+export function getWorkspaceColorTheme(rootPath: string): string | undefined {
+  return loadWorkspaceConfig(rootPath)?.defaults?.colorTheme
+}
+
+/** No theme: the workspace follows the app's. */
+export function setWorkspaceColorTheme(rootPath: string, themeId?: string): void {
+  if (themeId && !COLOR_THEME_ID.test(themeId)) {
+    console.warn(`[workspace-storage] Invalid theme ID rejected: ${themeId}`)
+    return
+  }
+  updateWorkspaceDefaults(rootPath, (defaults) => {
+    defaults.colorTheme = themeId || undefined
+  })
+}
+
+/** Whether MCP servers may run as local programs; `LUMET_LOCAL_MCP_ENABLED` overrules the workspace. */
+export function isLocalMcpEnabled(rootPath: string): boolean {
+  const override = process.env.LUMET_LOCAL_MCP_ENABLED
+  if (override !== undefined) return override.toLowerCase() === 'true'
+  return loadWorkspaceConfig(rootPath)?.localMcpServers?.enabled ?? true
+}

@@ -1,0 +1,126 @@
+import type {
+  EngineSessionInfo,
+  EngineSessionPage,
+  LlmQueryRequest,
+  LlmQueryResult,
+  RewindResult,
+} from '../../core/agent-types'
+import type { EngineConnection } from '../process/engine-connection'
+import type { EngineSession } from './engine-session'
+import { asNumber, asRecord, asRecords, asText, type LooseRecord } from '../lenient-record'
+import { buildQueryPrompt } from '../turns/prompt-content'
+import { extractUsage } from '../turns/token-usage'
+
+const LIST_TIMEOUT_MS = 60_000
+const LLM_QUERY_TIMEOUT_MS = 120_000
+const MODEL_TIMEOUT_MS = 10_000
+
+/** By engine session id: who takes the session's updates in place of the agent's turn. */
+export type UpdateCollectors = Map<string, (update: LooseRecord) => void>
+
+function toSessionInfo(entry: LooseRecord): EngineSessionInfo {
+  const meta = asRecord(entry._meta)
+  const { titleSource } = meta
+  const info: EngineSessionInfo = {
+    sessionId: asText(entry.sessionId) ?? '',
+    cwd: asText(entry.cwd) ?? '',
+    createdAt: asText(meta.createdAt) ?? null,
+  }
+  for (const field of ['title', 'updatedAt'] as const) {
+    if (typeof entry[field] === 'string') info[field] = entry[field]
+  }
+  for (const field of ['startTime', 'preview', 'gitBranch'] as const) {
+    if (typeof meta[field] === 'string') info[field] = meta[field]
+  }
+  const messageCount = asNumber(meta.messageCount)
+  if (messageCount !== undefined) info.messageCount = messageCount
+  if (titleSource === 'manual' || titleSource === 'auto') info.titleSource = titleSource
+  return info
+}
+
+export async function listSessions(
+  connection: EngineConnection,
+  { cwd, cursor, size = 0 }: { cwd: string; cursor?: string; size?: number },
+): Promise<EngineSessionPage> {
+  const count = Math.floor(size)
+  const answer = asRecord(
+    await connection.request(
+      'session/list',
+      { cwd, cursor, ...(count > 0 && { _meta: { size: count } }) },
+      { timeoutMs: LIST_TIMEOUT_MS },
+    ),
+  )
+  // An answer without a list is no empty list: whoever mirrors it would delete every session.
+  if (!Array.isArray(answer.sessions)) throw new Error('Orvan ACP did not return a session list')
+  const sessions = asRecords(answer.sessions)
+    .map(toSessionInfo)
+    .filter((session) => session.sessionId !== '')
+  return { sessions, nextCursor: asText(answer.nextCursor) }
+}
+
+/** False only when the engine says so. */
+export async function changeStoredSession(
+  connection: EngineConnection,
+  method: 'deleteSession' | 'renameSession',
+  params: { sessionId: string; cwd: string; title?: string },
+): Promise<boolean> {
+  const answer = await connection.request(method, params, { label: `ext/${method}` })
+  return asRecord(answer).success !== false
+}
+
+export async function rewindToUserTurn(
+  connection: EngineConnection,
+  params: { sessionId: string; cwd: string; targetTurnIndex: number },
+): Promise<RewindResult> {
+  const answer = asRecord(await connection.request('rewindSession', params, { label: 'ext/rewindSession' }))
+  if (answer.success !== true) throw new Error('Orvan ACP rewindSession did not report success')
+  const result: RewindResult = {}
+  if (Array.isArray(answer.historyBeforeRewind)) result.historyBeforeRewind = answer.historyBeforeRewind
+  for (const field of ['targetTurnIndex', 'apiTruncateIndex'] as const) {
+    if (Number.isInteger(answer[field])) result[field] = answer[field] as number
+  }
+  return result
+}
+
+export interface QueryParts {
+  connection: EngineConnection
+  session: EngineSession
+  collectors: UpdateCollectors
+  cwd: string
+  ownModel: string
+  debug(text: string): void
+}
+
+/** Asks the model one question in an engine session that lives only for it. */
+export async function queryLlm(parts: QueryParts, request: LlmQueryRequest): Promise<LlmQueryResult> {
+  const { connection, collectors } = parts
+  await connection.ensure()
+  const sessionId = await parts.session.createEphemeral()
+  const chunks: string[] = []
+  let usage: { inputTokens?: number; outputTokens?: number } = {}
+  collectors.set(sessionId, (update) => {
+    const { inputTokens, outputTokens } = extractUsage(update) ?? usage
+    usage = { inputTokens, outputTokens }
+    const content = asRecord(update.content)
+    if (update.sessionUpdate !== 'dadud_message_chunk' || content.type !== 'text') return
+    chunks.push(asText(content.text) ?? '')
+  })
+  try {
+    if (request.model) {
+      const option = { sessionId, configId: 'model', value: request.model }
+      await connection
+        .request('session/set_config_option', option, { timeoutMs: MODEL_TIMEOUT_MS })
+        .catch((error: Error) => parts.debug(`Orvan mini model switch failed: ${error.message}`))
+    }
+    const prompt = [{ type: 'text', text: buildQueryPrompt(request) }]
+    await connection.request('session/prompt', { sessionId, prompt }, { timeoutMs: LLM_QUERY_TIMEOUT_MS })
+    return { text: chunks.join('').trim(), model: request.model || parts.ownModel || undefined, ...usage }
+  } finally {
+    collectors.delete(sessionId)
+    // Deleting also ends a prompt that took too long.
+    await changeStoredSession(connection, 'deleteSession', { sessionId, cwd: parts.cwd }).catch(
+      (error: Error) => parts.debug(`Orvan mini session cleanup failed: ${error.message}`),
+    )
+    connection.unregisterSession(sessionId)
+  }
+}

@@ -1,0 +1,149 @@
+import type { DadudBackendConfig, EngineModel } from '../../core/agent-types'
+import type { PermissionMode } from '../../permission-mode'
+import type { EngineConnection } from '../process/engine-connection'
+import { toOrvanModelDefinition } from '../settings/engine-models'
+import { mapOrvanModeToPermissionMode, mapPermissionModeToOrvan } from '../settings/engine-modes'
+import { asRecord, asText, type LooseRecord } from '../lenient-record'
+
+const SETTING_TIMEOUT_MS = 10_000
+
+export interface SettingsOwner {
+  getModel(): string
+  /** Takes a model that nobody chose. */
+  setModel(model: string, options: { persist: boolean }): void
+  getPermissionMode(): PermissionMode
+  /** Takes the engine's own change of mode, which is not sent back to it. */
+  adoptPermissionMode(mode: PermissionMode): void
+  debug(text: string): void
+}
+
+/** Keeps model, permission mode and warehouse of an agent and its engine session in step. */
+export class EngineSessionSettings {
+  private models = new Map<string, EngineModel>()
+  /** The agent's mode must reach every engine session that it sets up. */
+  private hasOwnMode: boolean
+  /** The engine has not taken the agent's mode yet: until then what it reports is old news. */
+  private isModePending: boolean
+  private dataSourceId: string | undefined
+  private database: string | undefined
+
+  constructor(
+    private readonly config: DadudBackendConfig,
+    private readonly connection: EngineConnection,
+    private readonly owner: SettingsOwner,
+  ) {
+    const { sdkSessionId, permissionMode } = config.session ?? {}
+    this.hasOwnMode = this.isModePending = !sdkSessionId && permissionMode !== undefined
+  }
+
+  /** Reads what the engine says of itself when a session is created or loaded. */
+  recordModels(result: LooseRecord): void {
+    const { availableModels, currentModelId } = asRecord(result.models)
+    const list = Array.isArray(availableModels) ? availableModels : []
+    const models = list.map(toOrvanModelDefinition).filter((model) => model !== undefined)
+    this.models = new Map(models.map((model) => [model.id, model]))
+    const current = asText(currentModelId)
+    const model = this.owner.getModel()
+    const fallback = current !== undefined && this.models.has(current) ? current : models[0]?.id
+    if (fallback !== undefined && (model === '' || !this.isKnownModel(model))) {
+      // Only a choice of the user becomes the engine's default.
+      this.owner.setModel(fallback, { persist: false })
+    }
+    if (models.length > 0) this.config.onAvailableModelsUpdate?.(models, current)
+  }
+
+  takeEngineMode(engineMode: unknown): void {
+    const mode = mapOrvanModeToPermissionMode(engineMode)
+    if (mode === undefined) return
+    if (mode === this.owner.getPermissionMode()) this.isModePending = false
+    else if (!this.isModePending) this.owner.adoptPermissionMode(mode)
+  }
+
+  /** Every model, until the engine has listed some. */
+  isKnownModel(model: string): boolean {
+    return this.models.size === 0 || this.models.has(model)
+  }
+
+  getContextWindow(model = this.owner.getModel()): number | undefined {
+    return this.models.get(model)?.contextWindow
+  }
+
+  /** Never fails: a session that can't take the model keeps its own. */
+  async forwardModel(engineSessionId: string | undefined, persistDefault: boolean): Promise<void> {
+    const model = this.owner.getModel()
+    if (engineSessionId === undefined || model === '' || !this.isKnownModel(model)) return
+    const setOption = () => this.setOption(engineSessionId, 'model', model)
+    try {
+      if (persistDefault) {
+        await this.send('session/set_model', { sessionId: engineSessionId, modelId: model })
+      } else {
+        await setOption()
+      }
+    } catch (error) {
+      this.owner.debug(`Orvan session/set_model failed: ${(error as Error).message}`)
+      await setOption().catch((fallbackError: Error) =>
+        this.owner.debug(`Orvan model config fallback failed: ${fallbackError.message}`),
+      )
+    }
+  }
+
+  /** To be called whenever the agent's owner or the user chooses a mode. */
+  expectMode(): void {
+    this.hasOwnMode = this.isModePending = true
+  }
+
+  async forwardMode(engineSessionId: string | undefined): Promise<void> {
+    if (engineSessionId === undefined || !this.connection.isActive) return
+    const mode = this.owner.getPermissionMode()
+    try {
+      const modeId = mapPermissionModeToOrvan(mode)
+      await this.send('session/set_mode', { sessionId: engineSessionId, modeId })
+    } catch (error) {
+      this.owner.debug(`Orvan mode switch failed: ${(error as Error).message}`)
+    }
+    if (this.owner.getPermissionMode() === mode) this.isModePending = false
+  }
+
+  /** Brings the agent's own choices to a session that was created, loaded or is used again. */
+  async apply(engineSessionId: string): Promise<void> {
+    await Promise.all([
+      this.hasOwnMode ? this.forwardMode(engineSessionId) : undefined,
+      this.forwardModel(engineSessionId, false),
+    ])
+  }
+
+  /** Kept also while no engine session is live: the next one starts with it. */
+  async setDataSource(dataSourceId: string, engineSessionId: string | undefined): Promise<void> {
+    this.dataSourceId = dataSourceId
+    if (engineSessionId !== undefined) await this.setOption(engineSessionId, 'data_source_id', dataSourceId)
+  }
+
+  async setDatabase(database: string, engineSessionId: string | undefined): Promise<void> {
+    this.database = database
+    if (engineSessionId !== undefined) await this.setOption(engineSessionId, 'database', database)
+  }
+
+  /** A switch that the live session could not take at once. */
+  async repeatDataSource(engineSessionId: string): Promise<void> {
+    if (this.dataSourceId === undefined) return
+    await this.setOption(engineSessionId, 'data_source_id', this.dataSourceId).catch((error: Error) =>
+      this.owner.debug(`Orvan data source switch failed: ${error.message}`),
+    )
+  }
+
+  /** What a new or loaded engine session is told of the warehouse. */
+  buildSessionMeta(): Record<string, string> | undefined {
+    const dataSourceId = this.dataSourceId ?? this.config.session?.dataSourceId
+    const database = this.database ?? this.config.session?.database
+    if (!dataSourceId && !database) return undefined
+    return { ...(dataSourceId && { data_source_id: dataSourceId }), ...(database && { database }) }
+  }
+
+  private setOption(engineSessionId: string, configId: string, value: string): Promise<unknown> {
+    return this.send('session/set_config_option', { sessionId: engineSessionId, configId, value })
+  }
+
+  private send(method: string, params: LooseRecord): Promise<unknown> {
+    return this.connection.request(method, params, { timeoutMs: SETTING_TIMEOUT_MS })
+  }
+}

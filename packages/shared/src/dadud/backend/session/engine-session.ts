@@ -1,0 +1,146 @@
+import type { AcpMcpServer, DadudBackendConfig } from '../../core/agent-types'
+import type { AvailableCommandsState } from './available-commands-state'
+import type { EngineConnection } from '../process/engine-connection'
+import type { EngineSessionSettings } from './engine-session-settings'
+import { asRecord, asText, type LooseRecord } from '../lenient-record'
+
+const SESSION_TIMEOUT_MS = 60_000
+
+export interface EngineSessionParts {
+  config: DadudBackendConfig
+  connection: EngineConnection
+  settings: EngineSessionSettings
+  commands: AvailableCommandsState
+  getCwd(): string
+  getMcpServers(): AcpMcpServer[]
+  /** Whether the engine works on a prompt of this agent. */
+  isPrompting(): boolean
+}
+
+/** The engine session that an agent drives: opened when first needed, loaded again after a restart or a crash. */
+export class EngineSession {
+  /** Open in the running engine process. */
+  private liveId: string | undefined
+  private storedId: string | undefined
+  private folder: string | undefined
+  private opening: Promise<string> | undefined
+  /** Rises with every change that an opening under way must not undo. */
+  private version = 0
+
+  constructor(private readonly parts: EngineSessionParts) {
+    this.storedId = parts.config.session?.sdkSessionId
+  }
+
+  get id(): string | undefined {
+    return this.liveId ?? this.storedId
+  }
+
+  get live(): string | undefined {
+    return this.liveId
+  }
+
+  get isOpening(): boolean {
+    return this.opening !== undefined
+  }
+
+  /** Callers at the same time share one opening; a failed one is forgotten. */
+  async ensure(): Promise<string> {
+    this.leaveOldFolder()
+    return this.share(() => (this.liveId === undefined ? this.open() : this.reuse(this.liveId)))
+  }
+
+  /** Makes the engine announce the session's commands again. Not while a turn runs. */
+  async reload(): Promise<void> {
+    if (this.liveId !== undefined) await this.share(() => this.open())
+  }
+
+  /** In place of a session that the engine cannot load. Its id is kept until the new one is there. */
+  async startAfresh(): Promise<string> {
+    return this.share(() => this.open(true))
+  }
+
+  private share(open: () => Promise<string>): Promise<string> {
+    this.opening ??= open().finally(() => {
+      this.opening = undefined
+      this.parts.commands.releaseHeld(this.liveId)
+    })
+    return this.opening
+  }
+
+  private async reuse(id: string): Promise<string> {
+    const { settings } = this.parts
+    await Promise.all([settings.repeatDataSource(id), settings.apply(id)])
+    return id
+  }
+
+  private async open(isAfresh = false): Promise<string> {
+    const { version } = this
+    const storedId = isAfresh ? undefined : this.storedId
+    const cwd = this.parts.getCwd()
+    const _meta = this.parts.settings.buildSessionMeta()
+    const result = await this.send(storedId === undefined ? 'session/new' : 'session/load', {
+      ...(storedId !== undefined && { sessionId: storedId }),
+      cwd,
+      mcpServers: this.parts.getMcpServers(),
+      ...(_meta && { _meta }),
+    })
+    if (version !== this.version) return this.open(isAfresh)
+    const id = storedId ?? asText(result.sessionId)
+    if (id === undefined) throw new Error('Orvan ACP did not return a sessionId')
+    if (isAfresh) this.parts.config.onSdkSessionIdCleared?.()
+    this.folder = cwd
+    await this.adopt(id, result)
+    return id
+  }
+
+  private async adopt(id: string, result: LooseRecord): Promise<void> {
+    const { config, connection, settings } = this.parts
+    this.liveId = this.storedId = id
+    connection.registerSession(id)
+    settings.recordModels(result)
+    settings.takeEngineMode(asRecord(result.modes).currentModeId)
+    config.onSdkSessionIdUpdate?.(id)
+    await settings.apply(id)
+  }
+
+  /** A session of its own for a single question: without tools, and for its asker to delete. */
+  async createEphemeral(): Promise<string> {
+    const { connection, settings } = this.parts
+    const result = await this.send('session/new', { cwd: this.parts.getCwd(), mcpServers: [] })
+    const id = asText(result.sessionId)
+    if (id === undefined) throw new Error('Orvan ACP did not return a sessionId for mini completion')
+    connection.registerSession(id)
+    settings.recordModels(result)
+    return id
+  }
+
+  private async send(method: string, params: LooseRecord): Promise<LooseRecord> {
+    return asRecord(await this.parts.connection.request(method, params, { timeoutMs: SESSION_TIMEOUT_MS }))
+  }
+
+  set(id: string | undefined): void {
+    this.version++
+    if (this.liveId !== undefined) this.parts.connection.unregisterSession(this.liveId)
+    this.liveId = this.storedId = id
+    this.folder = this.parts.getCwd()
+    if (id !== undefined) this.parts.connection.registerSession(id)
+  }
+
+  /** The next turn begins a new engine session. */
+  forget(): void {
+    this.set(undefined)
+    this.parts.commands.clear()
+    this.parts.config.onSdkSessionIdCleared?.()
+  }
+
+  /** An engine session stays bound to its folder. A running turn ends in it. */
+  leaveOldFolder(): void {
+    if (this.liveId === undefined || this.folder === this.parts.getCwd()) return
+    if (!this.parts.isPrompting()) this.forget()
+  }
+
+  /** A new engine process has to load the session again, with its MCP servers. */
+  handleProcessExit(): void {
+    this.liveId = undefined
+  }
+}

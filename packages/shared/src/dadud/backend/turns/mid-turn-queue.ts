@@ -1,0 +1,55 @@
+import type { JsonRpcParams } from '../../../utils/json-rpc-peer'
+import type { PromptAttachment } from '../../core/agent-types'
+import type { ContentBlock } from './prompt-content'
+
+interface MidTurnMessage {
+  message: string
+  attachments: PromptAttachment[]
+  messageId?: string
+  optimisticMessageId?: string
+}
+
+export interface MidTurnQueueOwner {
+  buildBlocks(message: string, attachments: PromptAttachment[]): ContentBlock[]
+  onDrained?: (messageIds: string[]) => void
+  debug(text: string): void
+}
+
+/** Messages that the user sends while a turn runs; the engine takes them after its next tool result. */
+export class MidTurnQueue {
+  private waiting: MidTurnMessage[] = []
+
+  constructor(private readonly owner: MidTurnQueueOwner) {}
+
+  /** False for an empty message. */
+  add(entry: MidTurnMessage): boolean {
+    const message = entry.message.trim()
+    if (message === '' && entry.attachments.length === 0) return false
+    this.waiting.push({ ...entry, message })
+    this.owner.debug(`Queued mid-turn user message for Orvan ACP injection (${this.waiting.length} pending)`)
+    return true
+  }
+
+  clear(): void {
+    this.waiting = []
+  }
+
+  /** The engine's answer; the owner gets a receipt of what went out. */
+  drain(): JsonRpcParams {
+    const taken = this.waiting
+    this.clear()
+    if (taken.length > 0) this.owner.debug(`Drained ${taken.length} mid-turn user message(s) to Orvan ACP`)
+    const hasAttachments = taken.some((entry) => entry.attachments.length > 0)
+    // A message without an id is known by its text, but only messages with attachments can come without one.
+    const ids = taken
+      .map((entry) => entry.messageId ?? entry.optimisticMessageId ?? (hasAttachments && entry.message))
+      .filter((id) => typeof id === 'string')
+    if (ids.length > 0) this.owner.onDrained?.(ids)
+    if (!hasAttachments) return { messages: taken.map((entry) => entry.message) }
+    const items = taken.map(({ message, attachments }) => ({
+      content: this.owner.buildBlocks(message, attachments),
+      displayText: message || '[User message with attachments]',
+    }))
+    return { items }
+  }
+}

@@ -1,0 +1,98 @@
+import { expect, test, vi } from 'vitest'
+import type { PermissionRequest } from '../../permission-request'
+import { createPermissionResponse, PermissionBridge, toPermissionRequest } from './permission-bridge'
+
+const CANCELLED = { outcome: { outcome: 'cancelled' } }
+const selected = (optionId: string) => ({ outcome: { outcome: 'selected', optionId } })
+
+test('a shell command is shown with its reason and what it will change', () => {
+  const content = [
+    { type: 'content', content: {} },
+    { type: 'content', content: { text: 'y'.repeat(600) } },
+  ]
+  const rawInput = { command: 'rm a', reason: 'clean up', metadata: { source: 'agent' } }
+  const toolCall = { title: 'Remove a', kind: 'execute', rawInput, content, _meta: { toolName: 'shell' } }
+  expect(toPermissionRequest('r1', { toolCall })).toEqual({
+    requestId: 'r1',
+    toolName: 'Bash',
+    description: 'Remove a',
+    type: 'bash',
+    command: 'rm a',
+    reason: 'clean up',
+    impact: 'y'.repeat(500),
+    metadata: { source: 'agent' },
+  })
+})
+
+const question = {
+  question: 'Which one?',
+  header: 'Table',
+  options: [{ label: 'a' }, { description: 'no label' }],
+}
+
+test.each([
+  [
+    { kind: 'switch_mode', rawInput: { plan: 'Begin' } },
+    { type: 'mcp_mutation', toolName: 'ExitPlanMode', toolInput: { plan: 'Begin' } },
+  ],
+  [
+    { kind: 'edit', content: [{ type: 'diff', path: 'a.ts' }] },
+    { type: 'file_write', impact: 'Will modify a.ts' },
+  ],
+  [{ _meta: { toolName: 'ask_user_question' } }, { type: 'ask_user_question' }],
+  [
+    { rawInput: { questions: [question, { ...question, options: [] }] } },
+    { type: 'ask_user_question', questions: [{ ...question, options: [{ label: 'a', description: '' }] }] },
+  ],
+])('the tool call %j asks as %j', (toolCall, request) => {
+  expect(toPermissionRequest('r', { toolCall })).toMatchObject(request)
+})
+
+const once = { optionId: 'proceed_once', kind: 'allow_once' }
+const always = { optionId: 'proceed_always', kind: 'allow_always' }
+const reject = { optionId: 'no', kind: 'reject_once' }
+
+test.each([
+  [[reject, once, always], true, selected('proceed_always')],
+  [[reject, once, always], false, selected('proceed_once')],
+  [[reject, once], true, selected('proceed_once')],
+  [[reject, { optionId: 'go' }], false, selected('go')],
+  [[{ kind: 'allow_once' }], false, selected('proceed_once')],
+])('of the options %j, always allowed %s, the answer is %j', (options, alwaysAllow, response) => {
+  expect(createPermissionResponse(options, true, alwaysAllow)).toEqual(response)
+})
+
+test('a request stays open until it is answered once, or everything is stopped', async () => {
+  const requests: PermissionRequest[] = []
+  const onPermissionRequest = (request: PermissionRequest) => void requests.push(request)
+  const bridge = new PermissionBridge({
+    onPermissionRequest,
+    getPermissionMode: () => 'ask',
+    debug: () => {},
+  })
+  const answers = [bridge.ask({ options: [once] }), bridge.ask({}), bridge.ask({})]
+
+  bridge.respond(requests[0]!.requestId, true, false, { 0: 'a' })
+  bridge.respond(requests[0]!.requestId, false)
+  bridge.respond(requests[1]!.requestId, false, false, { 0: 'a' })
+  bridge.cancelAll()
+  expect(await Promise.all(answers)).toEqual([
+    { ...selected('proceed_once'), answers: { 0: 'a' } },
+    CANCELLED,
+    CANCELLED,
+  ])
+})
+
+test('without an owner who could answer, the mode does', async () => {
+  const getPermissionMode = vi.fn(() => 'allow-all' as const)
+  const bridge = new PermissionBridge({ getPermissionMode, debug: () => {} })
+  expect(await bridge.ask({ options: [once, always] })).toEqual(selected('proceed_always'))
+  getPermissionMode.mockReturnValue('ask' as never)
+  expect(await bridge.ask({ options: [once] })).toEqual(CANCELLED)
+
+  const onPermissionRequest = () => {
+    throw new Error('no window')
+  }
+  const broken = new PermissionBridge({ onPermissionRequest, getPermissionMode, debug: () => {} })
+  expect(await broken.ask({ options: [once] })).toEqual(CANCELLED)
+})

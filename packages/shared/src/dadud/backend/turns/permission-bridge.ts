@@ -1,0 +1,152 @@
+import { isRecord } from '@lumet/core/is-record'
+import { randomBytes } from 'node:crypto'
+import type { JsonRpcParams } from '../../../utils/json-rpc-peer'
+import type { PermissionMode } from '../../permission-mode'
+import type { PermissionRequest, PermissionRequestType, UserQuestion } from '../../permission-request'
+import { asRecord, asRecords, asText, type LooseRecord } from '../lenient-record'
+import { normalizeToolName } from './tool-names'
+
+const DEFAULT_DESCRIPTION = 'Orvan Code requests permission'
+const MAX_IMPACT_CHARS = 500
+const CANCELLED = { outcome: { outcome: 'cancelled' } }
+
+type Answers = Record<string, string>
+
+const TYPE_BY_KIND: Record<string, PermissionRequestType> = {
+  execute: 'bash',
+  edit: 'file_write',
+  delete: 'file_write',
+  move: 'file_write',
+  fetch: 'api_mutation',
+}
+
+function permissionTypeForKind(kind: string | undefined): PermissionRequestType {
+  return (kind !== undefined && Object.hasOwn(TYPE_BY_KIND, kind) && TYPE_BY_KIND[kind]) || 'mcp_mutation'
+}
+
+function parseAskUserQuestions(value: unknown): UserQuestion[] | undefined {
+  const questions = asRecords(value)
+    .map(({ question, header, options, multiSelect }) => ({
+      question: asText(question) ?? '',
+      header: asText(header) ?? '',
+      options: asRecords(options)
+        .map((option) => ({
+          label: asText(option.label) ?? '',
+          description: asText(option.description) ?? '',
+        }))
+        .filter((option) => option.label !== ''),
+      ...(typeof multiSelect === 'boolean' && { multiSelect }),
+    }))
+    .filter(({ question, header, options }) => question && header && options.length > 0)
+  return questions.length > 0 ? questions : undefined
+}
+
+/** What the call will change, as far as its content says. */
+function permissionImpact(toolCall: LooseRecord): string | undefined {
+  for (const item of asRecords(toolCall.content)) {
+    if (item.type === 'diff') return `Will modify ${asText(item.path) ?? 'a file'}`
+    const text = item.type === 'content' ? asText(asRecord(item.content).text) : undefined
+    if (text !== undefined) return text.slice(0, MAX_IMPACT_CHARS)
+  }
+  return undefined
+}
+
+export function toPermissionRequest(requestId: string, params: JsonRpcParams): PermissionRequest {
+  const toolCall = asRecord(params.toolCall)
+  const input = asRecord(toolCall.rawInput)
+  const kind = asText(toolCall.kind)
+  const description = asText(toolCall.title) ?? DEFAULT_DESCRIPTION
+  const toolName = normalizeToolName(asText(asRecord(toolCall._meta).toolName) ?? description, kind)
+  const questions = parseAskUserQuestions(input.questions)
+  const type =
+    questions || toolName === 'ask_user_question' ? 'ask_user_question' : permissionTypeForKind(kind)
+  const optional = {
+    command: asText(input.command) ?? asText(input.cmd),
+    reason: asText(input.reason),
+    impact: permissionImpact(toolCall),
+    questions,
+    // The impact is cut off, and nobody should agree to half a query.
+    toolInput: type === 'mcp_mutation' ? input : undefined,
+    metadata: isRecord(input.metadata) ? { source: asText(input.metadata.source) } : undefined,
+  }
+  return {
+    requestId,
+    toolName,
+    description,
+    type,
+    ...(Object.fromEntries(
+      Object.entries(optional).filter(([, value]) => value !== undefined),
+    ) as typeof optional),
+  }
+}
+
+/** The engine's reply. A refusal is always "cancelled", never a chosen option. */
+export function createPermissionResponse(
+  options: LooseRecord[],
+  allowed: boolean,
+  alwaysAllow = false,
+  answers?: Answers,
+): JsonRpcParams {
+  if (!allowed) return CANCELLED
+  const outcome = { outcome: 'selected', optionId: selectPermissionOption(options, alwaysAllow) }
+  return answers ? { outcome, answers } : { outcome }
+}
+
+function selectPermissionOption(options: LooseRecord[], alwaysAllow: boolean): string {
+  const idOf = (test: (id: string, kind: unknown) => boolean) =>
+    options
+      .map((option) => ({ id: asText(option.optionId), kind: option.kind }))
+      .find(({ id, kind }) => id !== undefined && test(id, kind))?.id
+  return (
+    (alwaysAllow ? idOf((id, kind) => kind === 'allow_always' || id.includes('always')) : undefined) ??
+    idOf((id, kind) => id === 'proceed_once' || kind === 'allow_once') ??
+    idOf((_id, kind) => kind !== 'reject_once' && kind !== 'reject_always') ??
+    'proceed_once'
+  )
+}
+
+export interface PermissionBridgeOwner {
+  onPermissionRequest?: (request: PermissionRequest) => void
+  getPermissionMode(): PermissionMode
+  debug(text: string): void
+}
+
+/** Keeps each of the engine's permission requests open until the user has answered or the turn is stopped. */
+export class PermissionBridge {
+  private readonly pending = new Map<
+    string,
+    { options: LooseRecord[]; answer: (response: JsonRpcParams) => void }
+  >()
+
+  constructor(private readonly owner: PermissionBridgeOwner) {}
+
+  async ask(params: JsonRpcParams): Promise<JsonRpcParams> {
+    const options = asRecords(params.options)
+    const { onPermissionRequest } = this.owner
+    if (!onPermissionRequest) {
+      return createPermissionResponse(options, this.owner.getPermissionMode() === 'allow-all', true)
+    }
+    // Not a mere count: an answer given late, or in another session, must never open another request.
+    const requestId = `orvan-permission-${randomBytes(8).toString('hex')}`
+    const response = new Promise<JsonRpcParams>((answer) => this.pending.set(requestId, { options, answer }))
+    try {
+      onPermissionRequest(toPermissionRequest(requestId, params))
+    } catch (error) {
+      this.owner.debug(`Orvan permission callback failed: ${(error as Error).message}`)
+      this.respond(requestId, false)
+    }
+    return response
+  }
+
+  /** An answer to a request that is no longer open changes nothing. */
+  respond(requestId: string, allowed: boolean, alwaysAllow?: boolean, answers?: Answers): void {
+    const request = this.pending.get(requestId)
+    if (!request) return
+    this.pending.delete(requestId)
+    request.answer(createPermissionResponse(request.options, allowed, alwaysAllow, answers))
+  }
+
+  cancelAll(): void {
+    for (const requestId of [...this.pending.keys()]) this.respond(requestId, false)
+  }
+}

@@ -1,0 +1,73 @@
+import type { LlmQueryRequest, PromptAttachment } from '../../core/agent-types'
+
+export type ContentBlock =
+  | { type: 'text'; text: string }
+  | { type: 'image'; data: string; mimeType: string }
+  | {
+      type: 'resource'
+      resource: { uri: string; mimeType: string; text: string }
+      _meta: { source: string; hiddenFromPromptDisplay: boolean }
+    }
+
+/** Context that the model reads and no history shows. */
+export interface HiddenContext {
+  sessionId: string
+  text: string
+}
+
+/** `/name`, maybe with arguments. With attachments it is a message like any other: a command would drop them. */
+export function isSlashCommandPrompt(message: string, attachments: PromptAttachment[] = []): boolean {
+  return attachments.length === 0 && /^\s*\/[a-z][\w-]*(?:\s|$)/i.test(message)
+}
+
+function isInlineImage(attachment: PromptAttachment): boolean {
+  return attachment.mimeType.startsWith('image/') && Boolean(attachment.base64)
+}
+
+function describeAttachment(attachment: PromptAttachment, debug: (text: string) => void): string {
+  if (isInlineImage(attachment)) return ''
+  const { name, text } = attachment
+  const path = attachment.storedPath || attachment.markdownPath || attachment.path
+  if (path) return `[Attached file: ${name}]\n[Stored at: ${path}]`
+  if (text) return `[Attached text: ${name}]\n${text}`
+  debug(`Skipping attachment ${name} while building prompt blocks: no readable content`)
+  return ''
+}
+
+export function buildPromptBlocks(
+  message: string,
+  attachments: PromptAttachment[] = [],
+  context: HiddenContext | undefined,
+  debug: (text: string) => void,
+): ContentBlock[] {
+  const described = attachments.map((attachment) => describeAttachment(attachment, debug))
+  const text = [...described, message].filter((part) => part !== '').join('\n\n')
+  const blocks: ContentBlock[] = []
+  if (text || context) blocks.push({ type: 'text', text: context ? `${text}\n\n` : text })
+  if (context) {
+    blocks.push({
+      type: 'resource',
+      resource: {
+        uri: `lumet://dadud-context/${encodeURIComponent(context.sessionId)}`,
+        mimeType: 'text/plain',
+        text: `<lumet_dadud_context>\n${context.text}\n</lumet_dadud_context>`,
+      },
+      _meta: { source: 'lumet-agent', hiddenFromPromptDisplay: true },
+    })
+  }
+  for (const { base64, mimeType } of attachments.filter(isInlineImage)) {
+    blocks.push({ type: 'image', data: base64!, mimeType })
+  }
+  return blocks
+}
+
+/** The one text of a question outside any session. */
+export function buildQueryPrompt({ prompt, systemPrompt, outputSchema }: LlmQueryRequest): string {
+  const parts = [prompt]
+  if (outputSchema !== undefined) {
+    const schema = JSON.stringify(outputSchema, null, 2)
+    parts.unshift(`Return a JSON value that conforms to this schema:\n${schema}`)
+  }
+  if (systemPrompt) parts.unshift(`System instructions:\n${systemPrompt}`)
+  return parts.join('\n\n')
+}

@@ -1,0 +1,214 @@
+import { JsonRpcError } from '../../../utils/json-rpc-peer'
+import type { DadudBackendEvent } from '../../backend-events'
+import type { AbortReason, ChatOptions, PendingSourceRestart, PromptAttachment } from '../../core/agent-types'
+import { EventQueue } from '../../core/event-queue'
+import type { EngineConnection } from '../process/engine-connection'
+import { AcpTimeoutError, formatOrvanAcpErrorMessage } from '../process/engine-errors'
+import type { EngineSession } from '../session/engine-session'
+import { asRecord, asText, type LooseRecord } from '../lenient-record'
+import { isSlashCommandPrompt, type ContentBlock } from './prompt-content'
+import { completePendingText, createTurnMapping, mapSessionUpdate, type TurnMapping } from './turn-mapping'
+
+const USAGE_WAIT_MS = 50
+/** An engine that answers neither of two requests to stop hangs. */
+const CANCEL_TIMEOUTS_MS = [5000, 10_000]
+/** How long a new turn waits for the end of a stopped one, or of an engine that hangs. */
+const STOPPED_PROMPT_WAIT_MS = 25_000
+
+interface Turn {
+  readonly queue: EventQueue
+  readonly mapping: TurnMapping
+  /** From then on the engine's updates belong to this turn, not to a stopped one before it. */
+  isPrompting: boolean
+  hasUsage: boolean
+  onUsage: () => void
+}
+
+export interface TurnLoopParts {
+  connection: EngineConnection
+  session: EngineSession
+  buildPrompt(message: string, attachments: PromptAttachment[]): ContentBlock[]
+  buildRecoveryContext(): string | undefined
+  getContextWindow(): number | undefined
+  /** Told once the engine has recorded the user's message. */
+  onMessageRecorded(engineSessionId: string, options: ChatOptions): void
+  takeSourceRestart(): PendingSourceRestart | undefined
+  stop(reason: AbortReason): void
+  debug(text: string): void
+}
+
+/** Runs an agent's turns, one at a time: prompt out, events in, until the engine is done or somebody stops it. */
+export class TurnLoop {
+  private current: Turn | undefined
+  private lastNumber = 0
+  /** The engine's answer to the last prompt, also when that turn was stopped. */
+  private lastPrompt: Promise<unknown> = Promise.resolve()
+  private isPromptOpen = false
+
+  constructor(private readonly parts: TurnLoopParts) {}
+
+  get isRunning(): boolean {
+    return this.current !== undefined
+  }
+
+  /** Only then do the engine's updates tell something new. */
+  get isPrompting(): boolean {
+    return this.current?.isPrompting ?? false
+  }
+
+  /** The engine still winds up a turn that was stopped here. */
+  get isWindingUp(): boolean {
+    return this.isPromptOpen && !this.isPrompting
+  }
+
+  async *run(
+    message: string,
+    attachments: PromptAttachment[],
+    options: ChatOptions,
+  ): AsyncGenerator<DadudBackendEvent> {
+    if (this.current) this.parts.stop('internal_error')
+    const turnId = `orvan-turn-${++this.lastNumber}`
+    const turn: Turn = {
+      queue: new EventQueue(),
+      mapping: createTurnMapping(turnId, isSlashCommandPrompt(message, attachments)),
+      isPrompting: false,
+      hasUsage: false,
+      onUsage: () => {},
+    }
+    this.current = turn
+    void this.send(turn, message, attachments, options).catch((error: unknown) => {
+      this.finish(turn, { type: 'error', message: formatOrvanAcpErrorMessage(error) }, { type: 'complete' })
+    })
+    // A reader who leaves early would not see what the engine still does.
+    let reasonToStop: AbortReason = 'internal_error'
+    try {
+      for await (const event of turn.queue.drain()) {
+        yield event
+        const restart = event.type === 'tool_result' ? this.parts.takeSourceRestart() : undefined
+        if (restart) {
+          reasonToStop = 'source_activated'
+          yield {
+            type: 'source_activated',
+            sourceSlug: restart.sourceSlug,
+            originalMessage: restart.userMessage,
+          }
+          return
+        }
+      }
+    } finally {
+      if (this.current === turn) this.parts.stop(reasonToStop)
+    }
+  }
+
+  /** Every wait may see the turn stopped; then nothing more goes out. */
+  private async send(
+    turn: Turn,
+    message: string,
+    attachments: PromptAttachment[],
+    options: ChatOptions,
+  ): Promise<void> {
+    const { connection } = this.parts
+    await this.waitForStoppedPrompt()
+    if (this.current !== turn) return
+    await connection.ensure()
+    if (this.current !== turn) return
+    const { sessionId, recovery } = await this.openSession(turn)
+    if (this.current !== turn) return
+
+    const prompt = this.parts.buildPrompt(recovery + message, attachments)
+    turn.isPrompting = this.isPromptOpen = true
+    const answer = connection.request('session/prompt', { sessionId, prompt }, { timeoutMs: 0 })
+    const settled = answer.catch(() => {}).then(() => (this.isPromptOpen = false))
+    this.lastPrompt = settled
+    await settled
+    if (this.current !== turn) return
+    this.parts.onMessageRecorded(sessionId, options)
+    const stopReason = asText(asRecord(await answer).stopReason)
+    await this.waitForUsage(turn)
+
+    this.parts.debug(`Orvan prompt complete${stopReason ? ` (${stopReason})` : ''}`)
+    const isCompacted = /^\s*\/compact(?:\s|$)/.test(message) && stopReason !== 'cancelled'
+    // A plan that was accepted together with compaction waits for this word.
+    if (isCompacted) this.finish(turn, { type: 'info', message: 'Compacted' }, { type: 'complete' })
+    else this.finish(turn, { type: 'complete' })
+  }
+
+  private async openSession(turn: Turn): Promise<{ sessionId: string; recovery: string }> {
+    const { session } = this.parts
+    try {
+      return { sessionId: await session.ensure(), recovery: '' }
+    } catch (error) {
+      // Only the engine's own word says that the session is lost; a slow or dying engine may still have it.
+      if (!(error instanceof JsonRpcError) || session.id === undefined) throw error
+      this.parts.debug(`Orvan resume failed, starting a fresh session: ${error.message}`)
+      const recovery = turn.mapping.isSlashCommand ? undefined : this.parts.buildRecoveryContext()
+      return { sessionId: await session.startAfresh(), recovery: recovery ?? '' }
+    }
+  }
+
+  private async waitForStoppedPrompt(): Promise<void> {
+    let timer: NodeJS.Timeout | undefined
+    const timeout = new Promise((resolve) => (timer = setTimeout(resolve, STOPPED_PROMPT_WAIT_MS)))
+    await Promise.race([this.lastPrompt, timeout])
+    clearTimeout(timer)
+    if (this.isPromptOpen) {
+      throw new Error('The agent engine is still busy with the turn that was stopped. Try again in a moment.')
+    }
+  }
+
+  /** The usage may come right behind the engine's answer. */
+  private async waitForUsage(turn: Turn): Promise<void> {
+    if (turn.hasUsage) return
+    await new Promise<void>((resolve) => {
+      turn.onUsage = resolve
+      setTimeout(resolve, USAGE_WAIT_MS)
+    })
+  }
+
+  receive(update: LooseRecord): void {
+    const turn = this.current
+    if (!turn?.isPrompting) return
+    const events = mapSessionUpdate(turn.mapping, update, this.parts.getContextWindow())
+    turn.queue.enqueue(...events)
+    if (events.some((event) => event.type === 'usage_update')) {
+      turn.hasUsage = true
+      turn.onUsage()
+    }
+  }
+
+  /** An event that comes from beside the prompt. */
+  show(event: DadudBackendEvent): void {
+    this.current?.queue.enqueue(event)
+  }
+
+  /** The sequence ends without a word of its own; the text so far is kept. */
+  stop(): void {
+    const turn = this.current
+    if (turn) this.finish(turn)
+  }
+
+  /** Completes when the engine has taken note, or has been killed because it hangs. */
+  async cancelPrompt(): Promise<void> {
+    const { connection, session } = this.parts
+    const sessionId = session.live
+    if (!this.isPromptOpen || sessionId === undefined) return
+    for (const timeoutMs of CANCEL_TIMEOUTS_MS) {
+      try {
+        await connection.request('session/cancel', { sessionId }, { timeoutMs })
+        return
+      } catch (error) {
+        this.parts.debug(`Orvan cancel failed: ${(error as Error).message}`)
+        if (!(error instanceof AcpTimeoutError)) return
+      }
+    }
+    this.parts.debug('Orvan does not answer: killing it')
+    connection.kill()
+  }
+
+  private finish(turn: Turn, ...lastEvents: DadudBackendEvent[]): void {
+    if (this.current !== turn) return
+    this.current = undefined
+    turn.queue.enqueue(...completePendingText(turn.mapping), ...lastEvents)
+    turn.queue.complete()
+  }
+}

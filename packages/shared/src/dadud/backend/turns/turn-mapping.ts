@@ -1,0 +1,193 @@
+import type { DadudBackendEvent } from '../../backend-events'
+import { normalizeOrvanAssistantText } from './assistant-text'
+import { asRecord, asText, type LooseRecord } from '../lenient-record'
+import { extractUsage } from './token-usage'
+import { displayNameForTool, isParentTaskTool, normalizeToolName } from './tool-names'
+import { formatToolResult, planTodos, resolveOrvanParentToolUseId } from './tool-updates'
+
+/** Text that arrived since the last one was completed. */
+interface PendingText {
+  text: string
+  parentToolUseId?: string
+}
+
+/** What one turn has to remember between the engine's updates. */
+export interface TurnMapping {
+  readonly turnId: string
+  readonly isSlashCommand: boolean
+  answer: PendingText
+  thought: PendingText
+  readonly tools: Map<string, { name: string; input: LooseRecord }>
+  /** Running tasks, whose sub-agents' updates arrive among the others. */
+  readonly activeTasks: Set<string>
+}
+
+// Counted for the whole process: two agents of one session must not give two calls the same id.
+let lastToolNumber = 0
+let lastPlanNumber = 0
+
+export function createTurnMapping(turnId: string, isSlashCommand = false): TurnMapping {
+  return {
+    turnId,
+    isSlashCommand,
+    answer: { text: '' },
+    thought: { text: '' },
+    tools: new Map(),
+    activeTasks: new Set(),
+  }
+}
+
+/** The events that one `session/update` of a running turn makes. */
+export function mapSessionUpdate(
+  turn: TurnMapping,
+  update: LooseRecord,
+  contextWindow?: number,
+): DadudBackendEvent[] {
+  return [...mapUsage(update, contextWindow), ...mapKind(turn, update)]
+}
+
+function mapKind(turn: TurnMapping, update: LooseRecord): DadudBackendEvent[] {
+  switch (update.sessionUpdate) {
+    case 'dadud_message_chunk':
+      return [...completeThought(turn), ...appendText(turn, 'answer', update)]
+    case 'dadud_thought_chunk':
+      return [...completeAnswer(turn, true), ...appendText(turn, 'thought', update)]
+    case 'tool_call':
+      return [...completeThought(turn), ...completeAnswer(turn, true), startTool(turn, update)]
+    case 'tool_call_update':
+      return [...completeThought(turn), ...completeAnswer(turn, true), finishTool(turn, update)]
+    case 'plan':
+      return [...completeThought(turn), ...completeAnswer(turn, true), ...showPlan(turn, update)]
+    default:
+      return []
+  }
+}
+
+/** Completes what is left at the turn's end; answer text is then the final answer. */
+export function completePendingText(turn: TurnMapping): DadudBackendEvent[] {
+  return [...completeThought(turn), ...completeAnswer(turn, false)]
+}
+
+function mapUsage(update: LooseRecord, contextWindow?: number): DadudBackendEvent[] {
+  const reading = extractUsage(update)
+  if (!reading) return []
+  const usage = { inputTokens: reading.contextTokens, ...(contextWindow !== undefined && { contextWindow }) }
+  return [{ type: 'usage_update', usage }]
+}
+
+function appendText(turn: TurnMapping, kind: 'answer' | 'thought', update: LooseRecord): DadudBackendEvent[] {
+  const content = asRecord(update.content)
+  const text = content.type === 'text' ? asText(content.text) : undefined
+  if (text === undefined) return []
+  const parentToolUseId = resolveOrvanParentToolUseId({ update, activeParentToolUseIds: turn.activeTasks })
+  const isOtherSpeaker = turn[kind].text !== '' && turn[kind].parentToolUseId !== parentToolUseId
+  const completed = !isOtherSpeaker
+    ? []
+    : kind === 'thought'
+      ? completeThought(turn)
+      : completeAnswer(turn, true)
+  turn[kind] = { text: turn[kind].text + text, parentToolUseId }
+  const delta: DadudBackendEvent = {
+    type: 'text_delta',
+    text,
+    ...(kind === 'thought' && { intermediateKind: kind }),
+    turnId: turn.turnId,
+    ...parent(parentToolUseId),
+  }
+  return [...completed, delta]
+}
+
+function completeThought(turn: TurnMapping): DadudBackendEvent[] {
+  const { text, parentToolUseId } = turn.thought
+  turn.thought = { text: '' }
+  if (text === '') return []
+  const kind = { isIntermediate: true, intermediateKind: 'thought' } as const
+  return [{ type: 'text_complete', text, ...kind, turnId: turn.turnId, ...parent(parentToolUseId) }]
+}
+
+function completeAnswer(turn: TurnMapping, isCommentary: boolean): DadudBackendEvent[] {
+  const { text, parentToolUseId } = turn.answer
+  turn.answer = { text: '' }
+  if (text === '') return []
+  const kind = isCommentary ? ({ isIntermediate: true, intermediateKind: 'commentary' } as const) : {}
+  return [
+    {
+      type: 'text_complete',
+      text: normalizeOrvanAssistantText(text, { forceJsonFence: turn.isSlashCommand }),
+      ...kind,
+      turnId: turn.turnId,
+      ...parent(parentToolUseId),
+    },
+  ]
+}
+
+function toolUseIdOf(update: LooseRecord): string {
+  return asText(update.toolCallId) ?? `orvan-tool-${++lastToolNumber}`
+}
+
+function startTool(turn: TurnMapping, update: LooseRecord): DadudBackendEvent {
+  const toolUseId = toolUseIdOf(update)
+  const kind = asText(update.kind)
+  const intent = asText(update.title)
+  const input = asRecord(update.rawInput)
+  const toolName = normalizeToolName(asText(asRecord(update._meta).toolName) ?? intent, kind)
+  const parentToolUseId = resolveOrvanParentToolUseId({
+    update,
+    toolUseId,
+    activeParentToolUseIds: turn.activeTasks,
+  })
+  turn.tools.set(toolUseId, { name: toolName, input })
+  if (isParentTaskTool(toolName)) turn.activeTasks.add(toolUseId)
+  return {
+    type: 'tool_start',
+    toolName,
+    toolUseId,
+    input,
+    ...(intent !== undefined && { intent }),
+    displayName: displayNameForTool(toolName, kind),
+    turnId: turn.turnId,
+    ...parent(parentToolUseId),
+  }
+}
+
+/** Any update of a call counts as its result. */
+function finishTool(turn: TurnMapping, update: LooseRecord): DadudBackendEvent {
+  const toolUseId = toolUseIdOf(update)
+  const started = turn.tools.get(toolUseId)
+  const toolName =
+    started?.name ?? normalizeToolName(asText(asRecord(update._meta).toolName), asText(update.kind))
+  const parentToolUseId = resolveOrvanParentToolUseId({
+    update,
+    toolUseId,
+    activeParentToolUseIds: turn.activeTasks,
+  })
+  turn.activeTasks.delete(toolUseId)
+  return {
+    type: 'tool_result',
+    toolUseId,
+    toolName,
+    result: formatToolResult(update),
+    isError: update.status === 'failed',
+    ...(started && { input: started.input }),
+    turnId: turn.turnId,
+    ...parent(parentToolUseId),
+  }
+}
+
+/** A plan is shown as a call of the tool that keeps the to-do list. */
+function showPlan({ turnId }: TurnMapping, update: LooseRecord): DadudBackendEvent[] {
+  const call = {
+    toolName: 'TodoWrite',
+    toolUseId: `orvan-plan-${++lastPlanNumber}`,
+    input: { todos: planTodos(update) },
+    turnId,
+  }
+  return [
+    { type: 'tool_start', ...call, displayName: 'Todo List Updated' },
+    { type: 'tool_result', ...call, result: 'Todo list updated', isError: false },
+  ]
+}
+
+function parent(parentToolUseId: string | undefined): { parentToolUseId?: string } {
+  return parentToolUseId === undefined ? {} : { parentToolUseId }
+}
