@@ -42,8 +42,15 @@ module.exports = {
       name: 'engine-stands-alone',
       comment: 'The engine is a separate program.',
       severity: 'error',
-      from: { path: '^engine/' },
+      from: { path: '^engine(-channels)?/' },
       to: { path: '^(apps/|packages/(?!core/|shared/))' },
+    },
+    {
+      name: 'channels-apart-from-engine',
+      comment: 'The engine starts the channels; they reach it through its protocol only.',
+      severity: 'error',
+      from: { path: '^engine-channels/' },
+      to: { path: '^engine/' },
     },
   ],
   options: {

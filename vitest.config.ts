@@ -9,7 +9,7 @@ const MACHINE =
   /node:fs|homedir|tmpdir|child_process|LUMET_CONFIG|saveConfig|WsRpcServer|createTestContext|createHandlerCalls|startServer|startSessionServer|openAppPage|scoped-logger|performance-tracing/
 
 /** These tests share their processes: a process of its own takes longer than most of them. */
-const pure = ['packages', 'apps', 'engine']
+const pure = ['packages', 'apps', 'engine', 'engine-channels']
   .flatMap((top) =>
     readdirSync(folder(top), { recursive: true, encoding: 'utf8' }).map((path) => `${top}/${path}`),
   )
@@ -27,7 +27,7 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'machine',
-          include: ['{packages,apps,engine}/**/*.test.{ts,tsx}', 'lint-rules/*.test.js'],
+          include: ['{packages,apps,engine,engine-channels}/**/*.test.{ts,tsx}', 'lint-rules/*.test.js'],
           exclude: ['**/node_modules/**', '**/dist/**', ...pure],
         },
       },

@@ -24,7 +24,7 @@ const SOURCE_FILE = /\.(ts|tsx|mjs|js|cjs|json|css|html|py|toml|md|svg|png)$/
 const TARGETS = [
   {
     name: 'engine',
-    sources: ['engine', 'packages/core', 'packages/shared'],
+    sources: ['engine', 'engine-channels', 'packages/core', 'packages/shared'],
     output: 'vendor/orvan-code/dist/cli.js',
     run: async () => (await import('../engine/build.mjs')).build(),
   },

@@ -11,7 +11,7 @@ const STEPS = [
   { name: 'types', command: process.execPath, args: ['node_modules/typescript7/bin/tsc', '-p', '.'] },
   { name: 'lint', command: bin('eslint'), args: ['.', '--cache', '--cache-location', 'build/eslint-cache'] },
   { name: 'format', command: bin('prettier'), args: ['--check', '--log-level=warn', '.'] },
-  { name: 'layers', command: bin('depcruise'), args: ['packages', 'apps', 'engine'] },
+  { name: 'layers', command: bin('depcruise'), args: ['packages', 'apps', 'engine', 'engine-channels'] },
   {
     name: 'tests',
     command: bin('vitest'),

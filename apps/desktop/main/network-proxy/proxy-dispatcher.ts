@@ -17,7 +17,7 @@ export class ProtocolProxyDispatcher extends Dispatcher {
     this.#rules = parseNoProxyRules(noProxy)
   }
 
-  override dispatch(options: Dispatcher.DispatchOptions, handler: Dispatcher.DispatchHandlers): boolean {
+  override dispatch(options: Dispatcher.DispatchOptions, handler: Dispatcher.DispatchHandler): boolean {
     return this.#choose(options.origin?.toString()).dispatch(options, handler)
   }
 
