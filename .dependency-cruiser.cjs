@@ -7,6 +7,23 @@ const LAYERS = [
   '^apps/desktop/',
 ]
 
+/** The same within the page, but for tests. */
+const PAGE_LAYERS = [
+  'lib',
+  'event-processor',
+  'atoms',
+  'operations',
+  'contexts',
+  'hooks',
+  'navigation',
+  'actions',
+  'components',
+  'pages',
+  'app',
+  'main',
+  'playground',
+]
+
 const NODE_MODULES =
   '^(node:)?(assert|buffer|child_process|crypto|events|fs|http|https|module|net|os|path|process|readline|stream|timers|tls|tty|url|util|v8|vm|worker_threads|zlib)(/|$)'
 
@@ -24,6 +41,13 @@ module.exports = {
       severity: 'error',
       from: { path: layer },
       to: { path: LAYERS.slice(i + 1).join('|') },
+    })),
+    ...PAGE_LAYERS.slice(0, -1).map((layer, i) => ({
+      name: `page-${layer}`,
+      comment: 'A lower folder of the page must not import a higher one.',
+      severity: 'error',
+      from: { path: `^apps/desktop/renderer/${layer}/`, pathNot: '\\.test\\.tsx?$' },
+      to: { path: `^apps/desktop/renderer/(${PAGE_LAYERS.slice(i + 1).join('|')})/` },
     })),
     {
       name: 'middle-packages-apart',

@@ -1,6 +1,6 @@
 import { atom, useAtomValue, useStore } from 'jotai'
 import { useMemo } from 'react'
-import type { Store } from '@/root/root'
+import type { Store } from '@/operations/root'
 
 /** How long the second press may take. */
 const ESC_TIMEOUT_MS = 2000

@@ -1,6 +1,6 @@
 import { atom, useAtomValue, useStore } from 'jotai'
 import { useEffect, useMemo, useRef, type RefObject } from 'react'
-import type { Store } from '@/root/root'
+import type { Store } from '@/operations/root'
 import { getCurrentZone, setCurrentZone, type FocusZoneId } from './keybinding-context'
 
 /** Why the focus came into a zone. */

@@ -2,7 +2,7 @@ import { dismissibleLayers, modals } from '@lumet/ui/lib/window-layers'
 import { useStore } from 'jotai'
 import { useEffect } from 'react'
 import { closePanelAtom, focusedPanelIdAtom, panelStackAtom } from '@/navigation/panel-stack'
-import type { Store } from '@/root/root'
+import type { Store } from '@/operations/root'
 
 /** The close key closes what lies on top, one press after the other, and the window last. Its button closes it at once. */
 export function useWindowCloseHandler(): void {

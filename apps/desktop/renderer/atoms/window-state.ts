@@ -5,7 +5,7 @@ import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import type { SetupNeeds } from '@lumet/shared/protocol/app-requests'
 import type { CredentialRequest } from '@lumet/shared/protocol/session-events'
 import { atom } from 'jotai'
-import type { SessionOptions } from '@/contexts/session-options'
+import type { SessionOptions } from './session-options'
 import { windowWorkspaceIdAtom } from './sessions'
 
 export type AppState = 'loading' | 'onboarding' | 'reauth' | 'workspace-picker' | 'ready'

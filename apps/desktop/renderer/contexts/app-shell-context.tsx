@@ -19,7 +19,7 @@ import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { useAtomValue } from 'jotai'
 import { createContext, useContext, type ReactNode, type RefObject } from 'react'
 import { sessionAtomFamily } from '@/atoms/sessions'
-import type { SessionOptions, SessionOptionUpdates } from './session-options'
+import type { SessionOptions, SessionOptionUpdates } from '@/atoms/session-options'
 import type {
   ChatDisplayHandle,
   ChatMatchInfo,
@@ -27,7 +27,7 @@ import type {
   NewChatActionParams,
   OrvanCapabilitySnapshot,
   TestResult,
-} from './shell-types'
+} from '@/atoms/shell-types'
 
 /**
  * What every panel of a window needs. It carries no sessions: their messages would live on in every callback that

@@ -1,11 +1,7 @@
 import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import { useCallback, useMemo } from 'react'
 import { useAppShellContext } from '@/contexts/app-shell-context'
-import {
-  readSessionOptions,
-  type SessionOptions,
-  type SessionOptionUpdates,
-} from '@/contexts/session-options'
+import { readSessionOptions, type SessionOptions, type SessionOptionUpdates } from '@/atoms/session-options'
 
 export interface UseSessionOptionsResult {
   options: SessionOptions

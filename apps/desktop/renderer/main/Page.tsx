@@ -2,7 +2,7 @@ import { Toaster } from '@lumet/ui/controls/Toaster'
 import { useAtomValue } from 'jotai'
 import { windowWorkspaceIdAtom } from '@/atoms/sessions'
 import { ThemeProvider } from '@/contexts/theme/ThemeProvider'
-import { App } from '@/root/App'
+import { App } from '@/app/App'
 
 /** The window in its theme, which its workspace may choose. */
 export function Page() {

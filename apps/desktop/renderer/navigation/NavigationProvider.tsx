@@ -1,6 +1,6 @@
 import { useAtomValue } from 'jotai'
 import { useEffect, useMemo, useState, type ReactNode } from 'react'
-import type { Root } from '@/root/root'
+import type { Root } from '@/operations/root'
 import { navigationStateAtom, rightSidebarAtom } from './current-view'
 import { openDeepLink } from './deep-links'
 import { goToRoute } from './go-to-route'

@@ -1,5 +1,5 @@
 import { FEATURE_FLAGS } from '@lumet/shared/config/feature-flags'
-import type { Root } from '@/root/root'
+import type { Root } from '@/operations/root'
 import { runActionRoute } from './action-routes'
 import { rememberLastSession, resolveAutoSelection } from './auto-selection'
 import type { NavigateOptions, Route } from './navigate'

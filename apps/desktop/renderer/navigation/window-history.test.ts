@@ -3,7 +3,7 @@ import { createStore } from 'jotai'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { windowWorkspaceIdAtom } from '@/atoms/sessions'
 import { sessionsLoadedAtom, workspacesAtom } from '@/atoms/window-state'
-import type { Root } from '@/root/root'
+import type { Root } from '@/operations/root'
 import {
   panelStackAtom,
   pushPanelAtom,

@@ -2,8 +2,8 @@ import { atom } from 'jotai'
 import { windowWorkspaceIdAtom } from '@/atoms/sessions'
 import { sessionsLoadedAtom, windowWorkspaceAtom, workspacesAtom } from '@/atoms/window-state'
 import * as storage from '@/lib/local-storage'
-import type { Root } from '@/root/root'
-import { consumePendingWorkspaceSwitchRoute, selectWorkspace } from '@/root/switch-workspace'
+import type { Root } from '@/operations/root'
+import { consumePendingWorkspaceSwitchRoute, selectWorkspace } from '@/operations/switch-workspace'
 import {
   buildSemanticHistoryKey,
   needsLists,

@@ -3,7 +3,7 @@ import { useState, type ReactNode } from 'react'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { initializeSessionsAtom } from '@/atoms/session-writes'
 import { AppShellProvider, type AppShellContextType } from '@/contexts/app-shell-context'
-import { mergeSessionOptions } from '@/contexts/session-options'
+import { mergeSessionOptions } from '@/atoms/session-options'
 import { log } from './mock-log'
 import { PLAYGROUND_WORKSPACE_ID } from './mock-messaging'
 

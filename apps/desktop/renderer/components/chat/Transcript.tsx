@@ -12,7 +12,7 @@ import { memo, useEffect, useLayoutEffect, useRef, useState, type Ref } from 're
 import { useTranslation } from 'react-i18next'
 import { loadingOlderMessagesAtom } from '@/atoms/session-messages'
 import { useOptionalAppShellContext } from '@/contexts/app-shell-context'
-import type { ChatDisplayHandle, ChatMatchInfo } from '@/contexts/shell-types'
+import type { ChatDisplayHandle, ChatMatchInfo } from '@/atoms/shell-types'
 import { followEnd, scrollBehavior, type EndFollower } from './follow-end'
 import { ProcessingIndicator } from './ProcessingIndicator'
 import type { TurnActions } from './turn-actions'

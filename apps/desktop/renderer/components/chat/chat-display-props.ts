@@ -12,7 +12,7 @@ import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import type { Ref } from 'react'
 import type { RichTextInputHandle } from '@/components/composer/rich-text/rich-text-input-handle'
 import type { AppShellContextType } from '@/contexts/app-shell-context'
-import type { ChatDisplayHandle, ChatMatchInfo } from '@/contexts/shell-types'
+import type { ChatDisplayHandle, ChatMatchInfo } from '@/atoms/shell-types'
 
 export interface ChatDisplayProps {
   ref?: Ref<ChatDisplayHandle>

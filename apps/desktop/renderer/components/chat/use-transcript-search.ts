@@ -2,7 +2,7 @@ import { rangeOf, readElementText } from '@lumet/ui/chat/annotations/element-tex
 import { paintRanges } from '@lumet/ui/chat/annotations/paint-ranges'
 import type { Turn } from '@lumet/ui/chat/turn-types'
 import { useEffect, useImperativeHandle, useMemo, useRef, useState, type Ref, type RefObject } from 'react'
-import type { ChatDisplayHandle, ChatMatchInfo } from '@/contexts/shell-types'
+import type { ChatDisplayHandle, ChatMatchInfo } from '@/atoms/shell-types'
 import { findSearchMatches } from './search-matches'
 import './search-highlight.css'
 

@@ -8,7 +8,7 @@ import {
 import { Archive, CircleDashed } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Trans, useTranslation } from 'react-i18next'
-import { PanelHeader } from '@/components/app-shell/PanelHeader'
+import { PanelHeader } from '@/components/ui/PanelHeader'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { isMac } from '@/lib/platform'
 import { StatusMenuItems } from './StatusMenuItems'

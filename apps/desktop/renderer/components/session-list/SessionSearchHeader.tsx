@@ -3,7 +3,7 @@ import { Spinner } from '@lumet/ui/controls/Spinner'
 import { Search, X } from 'lucide-react'
 import type { ComponentProps, Ref } from 'react'
 import { useTranslation } from 'react-i18next'
-import { MAX_SEARCH_RESULTS } from '@/lib/session-search'
+import { MAX_SEARCH_RESULTS } from '@/navigation/session-search'
 
 export interface SessionSearchHeaderProps {
   query: string

@@ -3,11 +3,11 @@ import { useAtom, useAtomValue } from 'jotai'
 import { Check, FilterX, X } from 'lucide-react'
 import type { KeyboardEvent } from 'react'
 import { useTranslation } from 'react-i18next'
-import { sessionFilterAtom, viewFiltersAtom } from '@/atoms/session-list'
+import { sessionFilterAtom, viewFiltersAtom } from '@/navigation/session-list'
 import { StatusIcon } from '@/components/icons/StatusIcon'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { isMac } from '@/lib/platform'
-import type { FilterMode } from '@/lib/session-filter'
+import type { FilterMode } from '@/navigation/session-filter'
 import { getStatusLabel } from '@/lib/status-label'
 
 /** Narrows the list to some statuses, or to all but some. The menu stays open, as one often wants several. */

@@ -1,6 +1,6 @@
 import { getDateLocale, i18n } from '@lumet/shared/i18n/setup'
 import type { StatusConfig } from '@lumet/shared/statuses/status-types'
-import type { ChatGroupingMode } from '@/lib/session-groups'
+import type { ChatGroupingMode } from '@/navigation/session-groups'
 import { getStatusLabel } from '@/lib/status-label'
 import { findStatus } from './SessionStatusIcon'
 

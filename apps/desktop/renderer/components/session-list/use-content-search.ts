@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { searchLog } from '@/lib/renderer-log'
-import type { ContentSearchResults } from '@/lib/session-search'
+import type { ContentSearchResults } from '@/navigation/session-search'
 
 const SEARCH_DELAY_MS = 100
 

@@ -5,14 +5,14 @@ import {
   sessionFilterAtom,
   sessionSearchAtom,
   viewFiltersAtom,
-} from '@/atoms/session-list'
+} from '@/navigation/session-list'
 import { sessionMetaMapAtom } from '@/atoms/sessions'
 import { windowWorkspaceAtom } from '@/atoms/window-state'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { useViews } from '@/hooks/use-views'
-import { createSessionFilter } from '@/lib/session-filter'
-import { orderSessions } from '@/lib/session-groups'
-import { rankSearchResults } from '@/lib/session-search'
+import { createSessionFilter } from '@/navigation/session-filter'
+import { orderSessions } from '@/navigation/session-groups'
+import { rankSearchResults } from '@/navigation/session-search'
 import { useContentSearch } from './use-content-search'
 
 /** Shorter texts stand almost everywhere. */

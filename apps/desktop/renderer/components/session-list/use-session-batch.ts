@@ -2,10 +2,10 @@ import { i18n } from '@lumet/shared/i18n/setup'
 import { useAtomValue, useSetAtom } from 'jotai'
 import { toast } from 'sonner'
 import { sessionSelection } from '@/atoms/entity-selection'
-import { clearSessionSelectionAtom } from '@/atoms/session-list'
+import { clearSessionSelectionAtom } from '@/navigation/session-list'
 import { sessionMetaMapAtom } from '@/atoms/sessions'
 import { useAppShellContext } from '@/contexts/app-shell-context'
-import { getSessionStatus } from '@/lib/session-filter'
+import { getSessionStatus } from '@/navigation/session-filter'
 import { getSessionTitle } from '@/lib/session-title'
 
 /** What can be done with all selected sessions at once. */

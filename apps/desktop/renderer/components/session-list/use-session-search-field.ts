@@ -1,8 +1,8 @@
 import { useAtom, useSetAtom, useStore } from 'jotai'
 import { useRef } from 'react'
 import { useAction } from '@/actions/use-action'
-import { sessionFilterAtom, sessionSearchAtom } from '@/atoms/session-list'
-import { isCompactListShownAtom } from '@/components/app-shell/compact-list'
+import { sessionFilterAtom, sessionSearchAtom } from '@/navigation/session-list'
+import { isCompactListShownAtom } from '@/components/ui/compact-list'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 
 /** The search key opens the list's search field, or leads back to it. */

@@ -14,7 +14,7 @@ import type { RichTextInputHandle } from '@/components/composer/rich-text/rich-t
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { queuePendingFocusForSession } from '@/lib/focus-input-events'
 import { useNavigation } from '@/navigation/navigation-context'
-import type { Store } from '@/root/root'
+import type { Store } from '@/operations/root'
 
 export interface FirstSendOptions {
   createOptions: CreateSessionOptions

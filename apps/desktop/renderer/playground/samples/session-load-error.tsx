@@ -1,4 +1,4 @@
-import { SessionLoadErrorScreen } from '@/root/SessionLoadErrorScreen'
+import { SessionLoadErrorScreen } from '@/app/SessionLoadErrorScreen'
 import { CrashFallback } from '@/main/CrashBoundary'
 
 export default function SessionLoadError() {

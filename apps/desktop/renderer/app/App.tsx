@@ -1,0 +1,143 @@
+import { TooltipProvider } from '@lumet/ui/controls/Tooltip'
+import { PlatformProvider } from '@lumet/ui/lib/platform-actions'
+import { useAtomValue, useStore } from 'jotai'
+import { useMemo, useState } from 'react'
+import { ActionRegistryProvider } from '@/actions/ActionRegistryProvider'
+import { appStateAtom, sessionLoadErrorAtom } from '@/atoms/window-state'
+import { FilePreviewPanel } from '@/app/panels/FilePreviewPanel'
+import { shouldShowTransportConnectionBanner } from '@/app/shell/transport-banner'
+import { TransportConnectionBanner } from '@/app/shell/TransportConnectionBanner'
+import { FilePreviewRenderer } from '@/components/file-preview/FilePreviewRenderer'
+import { AppShell } from '@/app/shell/AppShell'
+import { useLinkInterceptor, type LinkInterceptorOptions } from '@/hooks/useLinkInterceptor'
+import { useTheme } from '@/hooks/use-theme'
+import { useTransportConnectionState } from '@/hooks/use-transport-connection-state'
+import { getFileManagerName } from '@/lib/platform'
+import { navigate, routes } from '@/navigation/navigate'
+import { NavigationProvider } from '@/navigation/NavigationProvider'
+import type { DesktopApi } from '../../transport/desktop-api'
+import { openUrlInBuiltInBrowser } from '@/operations/open-url'
+import { createPlatformActions } from '@/operations/platform-actions'
+import { isResetDialogOpenAtom, ResetDialog } from './ResetDialog'
+import type { Root } from '@/operations/root'
+import { SCREENS } from './screens'
+import { loadSessionsFromServer } from '@/operations/session-list'
+import { SessionLoadErrorScreen } from './SessionLoadErrorScreen'
+import { useRoot } from './use-root'
+import { useShellContext, type WindowOperations } from './use-shell-context'
+import { orSayWhyNot } from '@/operations/say-why-not'
+import { WindowKeys } from './WindowKeys'
+import { createWindowView } from './window-view'
+
+/** One window: what it shows first, and all that its panels share. */
+export function App() {
+  const store = useStore()
+  const [view] = useState(() => createWindowView(store))
+  const root = useRoot(view)
+  const appState = useAtomValue(appStateAtom)
+  if (appState === 'ready') return <ReadyWindow root={root} />
+  const Screen = SCREENS[appState]
+  return (
+    <>
+      <WindowKeys />
+      <ConnectionBanner />
+      <Screen root={root} />
+    </>
+  )
+}
+
+function ReadyWindow({ root }: { root: Root }) {
+  const { api } = root
+  const links = useLinkInterceptor(useMemo(() => createLinkOptions(api), [api]))
+  const { handleOpenFile, handleOpenUrl, openFileExternal, previewState } = links
+  const { platformActions, windowOperations } = useMemo(() => {
+    const onOpenUrl = (url: string) => void openUrlInBuiltInBrowser(api, url, handleOpenUrl)
+    const openers = {
+      onOpenFile: handleOpenFile,
+      onOpenFileExternal: openFileExternal,
+      onOpenUrl,
+      onOpenUrlExternal: handleOpenUrl,
+    }
+    const windowOperations: WindowOperations = {
+      onOpenFile: handleOpenFile,
+      onOpenUrl,
+      onOpenSettings: () => navigate(routes.view.settings()),
+      onOpenKeyboardShortcuts: () => navigate(routes.view.settings('shortcuts')),
+      onOpenStoredUserPreferences: () => navigate(routes.view.settings('preferences')),
+      onReset: () => root.store.set(isResetDialogOpenAtom, true),
+    }
+    return { windowOperations, platformActions: createPlatformActions(api, openers) }
+  }, [api, root, handleOpenFile, handleOpenUrl, openFileExternal])
+  const context = useShellContext(root, windowOperations)
+  const loadError = useAtomValue(sessionLoadErrorAtom)
+  const { isDark } = useTheme()
+
+  return (
+    <PlatformProvider actions={platformActions}>
+      <ActionRegistryProvider>
+        <TooltipProvider>
+          <NavigationProvider root={root}>
+            <WindowKeys />
+            <div className="flex h-dvh flex-col">
+              <ConnectionBanner />
+              <div className="flex min-h-0 flex-1">
+                {loadError === null ? (
+                  <AppShell
+                    contextValue={context}
+                    isFocusedMode={isFocusedWindow}
+                    isRightSidebarVisible={previewState !== null}
+                  />
+                ) : (
+                  <div className="flex-1">
+                    <SessionLoadErrorScreen
+                      message={loadError}
+                      onRetry={() => void loadSessionsFromServer(root)}
+                    />
+                  </div>
+                )}
+                {previewState && (
+                  <FilePreviewPanel>
+                    <FilePreviewRenderer
+                      embedded
+                      state={previewState}
+                      onClose={links.closePreview}
+                      loadDataUrl={links.readFileDataUrl}
+                      loadPdfData={links.readFileBinary}
+                      isDark={isDark}
+                    />
+                  </FilePreviewPanel>
+                )}
+              </div>
+            </div>
+            <ResetDialog root={root} />
+          </NavigationProvider>
+        </TooltipProvider>
+      </ActionRegistryProvider>
+    </PlatformProvider>
+  )
+}
+
+function ConnectionBanner() {
+  const state = useTransportConnectionState()
+  if (!state || !shouldShowTransportConnectionBanner(state)) return null
+  const reconnect = () => orSayWhyNot(window.desktopApi.reconnectTransport(), 'toast.reconnectFailed')
+  return <TransportConnectionBanner state={state} onRetry={() => void reconnect()} />
+}
+
+/** Asked for when the window was opened. */
+const isFocusedWindow = new URLSearchParams(window.location.search).has('focused')
+
+function createLinkOptions(api: DesktopApi): LinkInterceptorOptions {
+  return {
+    openFileExternal: (path) => orSayWhyNot(api.openFile(path), 'toast.failedToOpenFile'),
+    openUrl: (url) =>
+      orSayWhyNot(api.openUrl(url), 'toast.failedToOpenLink', {
+        hint: '. If this is a local path, use Open File instead.',
+      }),
+    showInFolder: (path) =>
+      orSayWhyNot(api.showInFolder(path), 'toast.failedToReveal', { fileManager: getFileManagerName() }),
+    readFile: (path) => api.readFile(path),
+    readFileDataUrl: (path) => api.readFileDataUrl(path),
+    readFileBinary: (path) => api.readFileBinary(path),
+  }
+}

@@ -1,0 +1,38 @@
+import { Spinner } from '@lumet/ui/controls/Spinner'
+import { Suspense, type ComponentType } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useNavigationState } from '@/navigation/navigation-context'
+import type { NavigationState } from '@/navigation/navigation-types'
+import { Panel } from './Panel'
+import { StoplightProvider } from '@/components/ui/stoplight'
+import { VIEWS } from '@/app/shell/views'
+
+export interface MainContentPanelProps {
+  /** The panel reaches to the window's left edge. */
+  isSidebarAndNavigatorHidden?: boolean
+  className?: string
+  /** Without it, the panel follows the focused one. */
+  navStateOverride?: NavigationState | null
+}
+
+/** The page of one place in the window. */
+export function MainContentPanel(props: MainContentPanelProps) {
+  const { isSidebarAndNavigatorHidden = false, className, navStateOverride } = props
+  const windowState = useNavigationState()
+  const state = navStateOverride ?? windowState
+  const Content = VIEWS[state.navigator]?.Content as ComponentType<{ state: NavigationState }> | undefined
+  return (
+    <StoplightProvider value={isSidebarAndNavigatorHidden}>
+      <Panel className={className}>
+        <Suspense fallback={<Spinner className="m-auto" />}>
+          {Content ? <Content state={state} /> : <EmptyState />}
+        </Suspense>
+      </Panel>
+    </StoplightProvider>
+  )
+}
+
+function EmptyState() {
+  const { t } = useTranslation()
+  return <p className="m-auto p-6 text-sm text-muted-foreground">{t('session.selectConversation')}</p>
+}

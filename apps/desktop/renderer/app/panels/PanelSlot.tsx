@@ -1,0 +1,110 @@
+import { cn } from '@lumet/ui/lib/cn'
+import { useSetAtom } from 'jotai'
+import { ChevronLeft, X } from 'lucide-react'
+import { memo, useMemo, type CSSProperties, type ReactNode } from 'react'
+import { useTranslation } from 'react-i18next'
+import { PanelHeaderCenterButton } from '@/components/ui/PanelHeaderCenterButton'
+import { AppShellProvider, useAppShellContext } from '@/contexts/app-shell-context'
+import { parseRouteToNavigationState } from '@/navigation/navigation-state'
+import { closePanelAtom, focusedPanelIdAtom, type PanelStackEntry } from '@/navigation/panel-stack'
+import { isCompactListShownAtom } from '@/components/ui/compact-list'
+import { MainContentPanel } from './MainContentPanel'
+import { PANEL_MIN_WIDTH, RADIUS_EDGE, RADIUS_INNER } from '@/components/ui/panel-layout'
+
+export interface PanelSlotProps {
+  entry: PanelStackEntry
+  isOnly: boolean
+  isFocusedPanel: boolean
+  isSidebarAndNavigatorHidden: boolean
+  isAtLeftEdge: boolean
+  isAtRightEdge: boolean
+  proportion: number
+  /** Stands just before the panel. */
+  sash?: ReactNode
+  isCompact?: boolean
+}
+
+/** Set back behind the panel that has the focus. */
+const DIMMED = {
+  '--background': 'var(--background-elevated)',
+  '--shadow-minimal': 'var(--shadow-minimal-flat)',
+  '--user-message-bubble': 'var(--user-message-bubble-dimmed)',
+} as CSSProperties
+
+/** One content panel: the page of its route, in a frame. */
+export function PanelSlot(props: PanelSlotProps) {
+  const { entry, isOnly, isFocusedPanel, isAtLeftEdge, isAtRightEdge, proportion, isCompact } = props
+  const focus = useSetAtom(focusedPanelIdAtom)
+  const isDimmed = !isOnly && !isFocusedPanel
+  const [left, right] = [isAtLeftEdge, isAtRightEdge].map((isEdge) => (isEdge ? RADIUS_EDGE : RADIUS_INNER))
+  return (
+    <>
+      {props.sash}
+      <div
+        data-focus-zone="chat"
+        data-panel={isFocusedPanel ? 'focused' : ''}
+        tabIndex={-1}
+        data-compact={isCompact || undefined}
+        className={cn(
+          'relative h-full bg-background outline-none',
+          isOnly || isDimmed ? 'shadow-middle' : 'z-local shadow-panel-focused',
+        )}
+        style={{
+          flex: `${isOnly ? 1 : proportion} 0 0px`,
+          minWidth: isOnly && isCompact ? 0 : PANEL_MIN_WIDTH,
+          borderRadius: `${RADIUS_INNER}px ${RADIUS_INNER}px ${right}px ${left}px`,
+          ...(isDimmed && DIMMED),
+        }}
+        onPointerDownCapture={isFocusedPanel ? undefined : () => focus(entry.id)}
+      >
+        <PanelPage
+          id={entry.id}
+          route={entry.route}
+          isFocusedPanel={isFocusedPanel}
+          isAtEdge={props.isSidebarAndNavigatorHidden || isAtLeftEdge}
+          isCompact={isCompact}
+          isClosable={!isOnly}
+        />
+      </div>
+    </>
+  )
+}
+
+interface PanelPageProps {
+  id: string
+  route: string
+  isFocusedPanel: boolean
+  isAtEdge: boolean
+  isCompact?: boolean
+  isClosable: boolean
+}
+
+/** Widths change without drawing it again. */
+const PanelPage = memo(function PanelPage(props: PanelPageProps) {
+  const { id, route, isFocusedPanel, isAtEdge, isCompact, isClosable } = props
+  const { t } = useTranslation()
+  const context = useAppShellContext()
+  const close = useSetAtom(closePanelAtom)
+  const showList = useSetAtom(isCompactListShownAtom)
+  const state = useMemo(() => parseRouteToNavigationState(route), [route])
+  const panelContext = useMemo(
+    () => ({
+      ...context,
+      isFocusedPanel,
+      rightSidebarButton: isClosable && (
+        <PanelHeaderCenterButton icon={<X />} tooltip={t('common.close')} onClick={() => close(id)} />
+      ),
+      leadingAction: isCompact && (
+        <PanelHeaderCenterButton icon={<ChevronLeft />} tooltip={t('common.backToList')} onClick={showList} />
+      ),
+    }),
+    [context, isFocusedPanel, isClosable, isCompact, id, close, showList, t],
+  )
+  return (
+    <AppShellProvider value={panelContext}>
+      <div className="@container/panel flex h-full flex-col overflow-clip rounded-[inherit]">
+        <MainContentPanel navStateOverride={state} isSidebarAndNavigatorHidden={isAtEdge} />
+      </div>
+    </AppShellProvider>
+  )
+})

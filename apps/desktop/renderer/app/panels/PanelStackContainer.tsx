@@ -1,0 +1,124 @@
+import { useAtomValue } from 'jotai'
+import { useEffect, useRef, useState, type ReactNode } from 'react'
+import { useTranslation } from 'react-i18next'
+import { focusedPanelIndexAtom, panelStackAtom } from '@/navigation/panel-stack'
+import { isCompactListShownAtom } from '@/components/ui/compact-list'
+import {
+  PANEL_EDGE_INSET,
+  PANEL_GAP,
+  PANEL_TRANSITION,
+  RADIUS_EDGE,
+  RADIUS_INNER,
+} from '@/components/ui/panel-layout'
+import { PanelResizeSash } from './PanelResizeSash'
+import { PanelSlot } from './PanelSlot'
+import { RowSlot } from './RowSlot'
+import { SlotSash } from './SlotSash'
+
+export interface PanelStackContainerProps {
+  sidebarSlot: ReactNode
+  /** In pixels; 0 hides it. */
+  sidebarWidth: number
+  onResizeSidebar: (width: number) => void
+  navigatorSlot: ReactNode
+  navigatorWidth: number
+  onResizeNavigator: (width: number) => void
+  isSidebarAndNavigatorHidden: boolean
+  isRightSidebarVisible?: boolean
+  /** Shows either the list or one panel. */
+  isCompact?: boolean
+}
+
+/** The window's row: sidebar, list and content panels. The panels scroll sideways when they don't fit. */
+export function PanelStackContainer(props: PanelStackContainerProps) {
+  const { sidebarWidth, navigatorWidth, isRightSidebarVisible, isCompact = false } = props
+  const { t } = useTranslation()
+  const stack = useAtomValue(panelStackAtom)
+  const focusedIndex = useAtomValue(focusedPanelIndexAtom)
+  const isListShown = useAtomValue(isCompactListShownAtom)
+  const scrollRef = useScrollToNewPanel(stack.length, isCompact)
+  const [isResizing, setResizing] = useState(false)
+
+  const isSidebarShown = sidebarWidth > 0
+  const isOnlyList = isCompact && isListShown && navigatorWidth > 0
+  const isNavigatorShown = isCompact ? isOnlyList : navigatorWidth > 0
+  const panels = isOnlyList ? [] : isCompact ? stack.slice(focusedIndex, focusedIndex + 1) : stack
+  const focused = stack[focusedIndex]
+  const isStill = isResizing || isCompact
+  const bottomLeft = isSidebarShown ? RADIUS_INNER : RADIUS_EDGE
+
+  return (
+    <div
+      className="flex min-w-0 flex-1"
+      style={{
+        gap: PANEL_GAP,
+        padding: PANEL_EDGE_INSET,
+        paddingLeft: isSidebarShown ? 0 : PANEL_EDGE_INSET,
+        transition: isStill ? undefined : `padding-left ${PANEL_TRANSITION}`,
+      }}
+    >
+      <RowSlot
+        width={sidebarWidth}
+        isStill={isStill}
+        sash={<SlotSash onResize={props.onResizeSidebar} onActive={setResizing} />}
+      >
+        {props.sidebarSlot}
+      </RowSlot>
+      <RowSlot
+        width={isNavigatorShown ? navigatorWidth : 0}
+        isStill={isStill}
+        isFilling={isCompact}
+        className="bg-navigator shadow-middle"
+        borderRadius={`${RADIUS_INNER}px ${RADIUS_INNER}px ${RADIUS_INNER}px ${bottomLeft}px`}
+        sash={!isCompact && <SlotSash onResize={props.onResizeNavigator} onActive={setResizing} />}
+      >
+        {props.navigatorSlot}
+      </RowSlot>
+      {!isOnlyList && (
+        <div
+          ref={scrollRef}
+          className="panel-scroll min-w-0 flex-1 overflow-y-hidden"
+          // Room for the shadows, which it would cut off.
+          style={{ margin: -PANEL_EDGE_INSET, padding: PANEL_EDGE_INSET }}
+        >
+          <div className="flex h-full min-w-full" style={{ gap: PANEL_GAP }}>
+            {panels.map((entry, i) => (
+              <PanelSlot
+                key={entry.id}
+                entry={entry}
+                isOnly={panels.length === 1}
+                isFocusedPanel={entry === focused}
+                isSidebarAndNavigatorHidden={props.isSidebarAndNavigatorHidden}
+                isAtLeftEdge={i === 0 && !isSidebarShown && !isNavigatorShown}
+                isAtRightEdge={i === panels.length - 1 && !isRightSidebarVisible}
+                proportion={entry.proportion}
+                isCompact={isCompact}
+                sash={i > 0 && <PanelResizeSash leftIndex={i - 1} rightIndex={i} />}
+              />
+            ))}
+            {panels.length === 0 && (
+              <p className="m-auto text-sm text-muted-foreground">{t('session.selectConversation')}</p>
+            )}
+          </div>
+        </div>
+      )}
+    </div>
+  )
+}
+
+function useScrollToNewPanel(count: number, isCompact: boolean) {
+  const ref = useRef<HTMLDivElement>(null)
+  const lastCount = useRef(count)
+  useEffect(() => {
+    const isNew = count > lastCount.current
+    lastCount.current = count
+    if (!isNew) return
+    requestAnimationFrame(() =>
+      ref.current?.scrollTo({
+        left: ref.current.scrollWidth,
+        behavior: isCompact ? 'instant' : 'smooth',
+      }),
+    )
+  }, [count, isCompact])
+  return ref
+}

@@ -1,0 +1,180 @@
+import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
+import { useAtomValue, useSetAtom } from 'jotai'
+import { useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { ensureSessionMessagesLoadedAtom } from '@/atoms/session-messages'
+import { sourcesAtom } from '@/atoms/page-cells'
+import { chatMatchInfoAtom, sessionSearchAtom } from '@/navigation/session-list'
+import { AppShellProvider, type AppShellContextType } from '@/contexts/app-shell-context'
+import type { ChatDisplayHandle } from '@/atoms/shell-types'
+import { useContainerWidth } from '@/hooks/use-container-width'
+import { focusedSessionIdAtom } from '@/navigation/panel-stack'
+import { useNavigationState } from '@/navigation/navigation-context'
+import { getListTitle } from './list-title'
+import { NavigatorPanel } from '@/app/panels/NavigatorPanel'
+import { PANEL_GAP, PANEL_MIN_WIDTH } from '@/components/ui/panel-layout'
+import { PanelStackContainer } from '@/app/panels/PanelStackContainer'
+import { ShellSidebar } from './ShellSidebar'
+import { SidebarOverlay } from '@/app/panels/SidebarOverlay'
+import { StoplightProvider } from '@/components/ui/stoplight'
+import { TopBar } from './TopBar'
+import { useChatZone } from './use-chat-zone'
+import { usePasteFiles } from './use-paste-files'
+import { useEngineOffers } from './use-engine-offers'
+import { useShellActions } from './use-shell-actions'
+import { useShellLayout } from './use-shell-layout'
+import { useSkills } from './use-skills'
+import { useWorkspaceLists } from './use-workspace-lists'
+import { VIEWS } from './views'
+
+/** Below it the window shows one thing at a time. */
+const COMPACT_WIDTH = 768
+
+export interface AppShellProps {
+  /** What the window's root offers to all panels; the shell adds what only it knows. */
+  contextValue: AppShellContextType
+  /** Only the content, in a window of its own. */
+  isFocusedMode?: boolean
+  /** Something stands right of the shell. */
+  isRightSidebarVisible?: boolean
+}
+
+/** The frame of a workspace's window: sidebar, list and content panels. */
+export function AppShell({ contextValue, isFocusedMode = false, isRightSidebarVisible }: AppShellProps) {
+  const { t } = useTranslation()
+  const ref = useRef<HTMLDivElement>(null)
+  // Not measured yet, it is as wide as the window.
+  const width = useContainerWidth(ref) || window.innerWidth
+  const isCompact = width < COMPACT_WIDTH
+  const layout = useShellLayout()
+  const [isOverlaid, setOverlaid] = useState(false)
+  const state = useNavigationState()
+  const lists = useWorkspaceLists(contextValue.activeWorkspaceId)
+  const context = useExtendedContext(contextValue, lists, isCompact)
+
+  const { List, ListActions } = VIEWS[state.navigator] ?? {}
+  const isHidden = layout.isFocusMode || isFocusedMode
+  const navigatorWidth = isHidden || !List ? 0 : layout.sessionListWidth
+  // Where it would push the content out of the window, the sidebar lies over it.
+  const besideSidebar = (navigatorWidth && navigatorWidth + PANEL_GAP) + PANEL_MIN_WIDTH + 2 * PANEL_GAP
+  const isOverlay = isCompact || width < layout.sidebarWidth + besideSidebar
+  const sidebarWidth = isHidden || isOverlay || !layout.isSidebarVisible ? 0 : layout.sidebarWidth
+
+  const toggleSidebar = isOverlay ? () => setOverlaid((isOpen) => !isOpen) : layout.toggleSidebar
+  const { isFocusMode, toggleFocusMode } = layout
+  const { startNewChat } = useShellActions(context, { toggleSidebar, isFocusMode, toggleFocusMode })
+  useMenuCommands(toggleSidebar, toggleFocusMode)
+  useChatZone()
+  usePasteFiles()
+  useMessagesAhead()
+
+  return (
+    <AppShellProvider value={context}>
+      <div ref={ref} className="@container/shell relative flex h-full min-w-0 flex-1 bg-foreground/4">
+        <TopBar
+          isCompact={isCompact}
+          isSidebarShown={sidebarWidth > 0 || (isOverlay && isOverlaid)}
+          onToggleSidebar={toggleSidebar}
+        />
+        <PanelStackContainer
+          sidebarSlot={!isOverlay && <ShellSidebar onNewChat={() => startNewChat()} />}
+          sidebarWidth={sidebarWidth}
+          onResizeSidebar={layout.resizeSidebar}
+          navigatorSlot={
+            <StoplightProvider value={sidebarWidth === 0}>
+              <NavigatorPanel
+                title={getListTitle(t, state, lists)}
+                headerActions={ListActions && <ListActions />}
+              >
+                {List && <List />}
+              </NavigatorPanel>
+            </StoplightProvider>
+          }
+          navigatorWidth={navigatorWidth}
+          onResizeNavigator={layout.resizeSessionList}
+          isSidebarAndNavigatorHidden={isHidden}
+          isRightSidebarVisible={isRightSidebarVisible}
+          isCompact={isCompact}
+        />
+        {isOverlay && isOverlaid && (
+          <SidebarOverlay onNewChat={() => startNewChat()} onClose={() => setOverlaid(false)} />
+        )}
+      </div>
+    </AppShellProvider>
+  )
+}
+
+function useMenuCommands(toggleSidebar: () => void, toggleFocusMode: () => void): void {
+  const commands = useStableCallbacks({ toggleSidebar, toggleFocusMode })
+  useEffect(() => {
+    const undos = [
+      window.desktopApi.onMenuToggleSidebar(commands.toggleSidebar),
+      window.desktopApi.onMenuToggleFocusMode(commands.toggleFocusMode),
+    ]
+    return () => undos.forEach((undo) => undo())
+  }, [commands])
+}
+
+/** The chat then finds them there. */
+function useMessagesAhead(): void {
+  const sessionId = useAtomValue(focusedSessionIdAtom)
+  const load = useSetAtom(ensureSessionMessagesLoadedAtom)
+  useEffect(() => {
+    if (!sessionId) return
+    load(sessionId).catch((error: unknown) => {
+      console.error(`[AppShell] Failed to pre-load messages for session ${sessionId}:`, error)
+    })
+  }, [sessionId, load])
+}
+
+function useExtendedContext(
+  context: AppShellContextType,
+  { statuses, labels, enabledModes }: ReturnType<typeof useWorkspaceLists>,
+  isCompactMode: boolean,
+): AppShellContextType {
+  const activeSessionId = useAtomValue(focusedSessionIdAtom)
+  const enabledSources = useAtomValue(sourcesAtom)
+  const { skills, reloadSkills, activeSessionWorkingDirectory } = useSkills(context.activeWorkspaceId)
+  const getOrvanCapabilitySnapshot = useEngineOffers(context.activeWorkspaceId)
+  const chatDisplayRef = useRef<ChatDisplayHandle>(null)
+  const { isActive: isSearchModeActive, query } = useAtomValue(sessionSearchAtom)
+  // The chats mark what is searched, but typing does not wait for them.
+  const sessionListSearchQuery = useDeferredValue(query) || undefined
+  const onChatMatchInfoChange = useSetAtom(chatMatchInfoAtom)
+  return useMemo(
+    () => ({
+      ...context,
+      activeSessionId,
+      activeOrvanSessionId: activeSessionId,
+      activeSessionWorkingDirectory,
+      enabledSources,
+      skills,
+      reloadSkills,
+      getOrvanCapabilitySnapshot,
+      sessionStatuses: statuses,
+      labels,
+      enabledModes,
+      isCompactMode,
+      chatDisplayRef,
+      isSearchModeActive,
+      sessionListSearchQuery,
+      onChatMatchInfoChange,
+    }),
+    [
+      context,
+      activeSessionId,
+      activeSessionWorkingDirectory,
+      enabledSources,
+      skills,
+      reloadSkills,
+      getOrvanCapabilitySnapshot,
+      statuses,
+      labels,
+      enabledModes,
+      isCompactMode,
+      isSearchModeActive,
+      sessionListSearchQuery,
+      onChatMatchInfoChange,
+    ],
+  )
+}

@@ -1,0 +1,126 @@
+import { DEEP_LINK_SCHEME } from '@lumet/shared/utils/external-url'
+import { useStore } from 'jotai'
+import { useCallback, useEffect } from 'react'
+import { flushSync } from 'react-dom'
+import { useEscapeInterrupt } from '@/actions/escape-interrupt'
+import { useFocusOperations } from '@/actions/focus-zones'
+import { useAction, useActionRegistry } from '@/actions/use-action'
+import { clearSessionSelectionAtom, sessionFilterAtom } from '@/navigation/session-list'
+import { sessionMetaMapAtom } from '@/atoms/sessions'
+import type { AppShellContextType } from '@/contexts/app-shell-context'
+import { readSessionOptions } from '@/atoms/session-options'
+import { useTheme } from '@/contexts/theme/theme-context'
+import { hasOpenOverlay } from '@/lib/open-overlays'
+import { getNextPermissionMode } from '@/lib/permission-mode-cycle'
+import { navigate, routes } from '@/navigation/navigate'
+import { useNavigation } from '@/navigation/navigation-context'
+import { focusedSessionIdAtom, focusNextPanelAtom, focusPrevPanelAtom } from '@/navigation/panel-stack'
+
+export interface ShellOperations {
+  isFocusMode: boolean
+  toggleSidebar: () => void
+  toggleFocusMode: () => void
+}
+
+/** What the window's shortcuts do. Gives back the operations that buttons need too. */
+export function useShellActions(context: AppShellContextType, shell: ShellOperations) {
+  const store = useStore()
+  const { focusZone, focusNextZone } = useFocusOperations()
+  const { goBack, goForward } = useNavigation()
+  const { execute } = useActionRegistry()
+  const { isDark, setMode } = useTheme()
+  const { onOpenSettings, onOpenKeyboardShortcuts } = context
+
+  const startNewChat = useCallback(
+    (newPanel = false) => {
+      // Drawn at once, so that the composer gets the very next key.
+      flushSync(() => {
+        navigate(routes.action.newSession(), { newPanel })
+        store.set(clearSessionSelectionAtom)
+      })
+      focusZone('chat')
+    },
+    [store, focusZone],
+  )
+
+  useAction('app.newChat', () => startNewChat())
+  useAction('app.newChatInPanel', () => startNewChat(true))
+  const showSessionList = () => {
+    flushSync(() => {
+      if (shell.isFocusMode) shell.toggleFocusMode()
+      if (store.get(sessionFilterAtom) === null) navigate(routes.view.allSessions())
+    })
+    // The list does it, now that it is there.
+    execute('app.search')
+  }
+  useAction('app.search', showSessionList, {
+    enabled: () => shell.isFocusMode || store.get(sessionFilterAtom) === null,
+  })
+  useAction('app.settings', onOpenSettings)
+  useAction('app.toggleTheme', () => setMode(isDark ? 'light' : 'dark'))
+  useAction('app.keyboardShortcuts', onOpenKeyboardShortcuts)
+  useAction('app.newWindow', openWindow)
+  useAction('app.quit', () => void window.desktopApi.menuQuit())
+
+  useAction('nav.focusSidebar', () => focusZone('sidebar', { intent: 'keyboard' }))
+  useAction('nav.focusNavigator', () => focusZone('navigator', { intent: 'keyboard' }))
+  useAction('nav.focusChat', () => focusZone('chat', { intent: 'keyboard' }))
+  useAction('nav.nextZone', focusNextZone, { enabled: isOutsideContent })
+  useAction('nav.goBack', goBack)
+  useAction('nav.goForward', goForward)
+  useAction('nav.goBackAlt', goBack)
+  useAction('nav.goForwardAlt', goForward)
+  const focusPanelBeside = (move: typeof focusNextPanelAtom) => {
+    flushSync(() => store.set(move))
+    focusZone('chat', { intent: 'keyboard' })
+  }
+  useAction('panel.focusNext', () => focusPanelBeside(focusNextPanelAtom))
+  useAction('panel.focusPrev', () => focusPanelBeside(focusPrevPanelAtom))
+  useAction('view.toggleSidebar', shell.toggleSidebar)
+  useAction('view.toggleFocusMode', shell.toggleFocusMode)
+
+  useStopProcessing()
+  const cycleMode = () => {
+    const sessionId = store.get(focusedSessionIdAtom)
+    if (!sessionId) return
+    const { sessionOptions, globalPermissionMode, enabledModes, onSessionOptionsChange } = context
+    const { permissionMode } = readSessionOptions(sessionOptions.get(sessionId), globalPermissionMode)
+    onSessionOptionsChange(sessionId, { permissionMode: getNextPermissionMode(permissionMode, enabledModes) })
+  }
+  // On other pages the key moves the focus back, as anywhere.
+  useAction('chat.cyclePermissionMode', cycleMode, {
+    enabled: () => store.get(focusedSessionIdAtom) !== null,
+  })
+  const { chatDisplayRef } = context
+  useAction('chat.nextSearchMatch', () => chatDisplayRef?.current?.goToNextMatch())
+  useAction('chat.prevSearchMatch', () => chatDisplayRef?.current?.goToPrevMatch())
+
+  return { startNewChat }
+}
+
+function openWindow(): void {
+  void window.desktopApi.openUrl(`${DEEP_LINK_SCHEME}://allSessions?window=full`)
+}
+
+/** In a page, Tab goes from one control to the next. */
+function isOutsideContent(): boolean {
+  const { activeElement, body } = document
+  return activeElement === body || activeElement?.closest('[data-focus-zone="chat"]') === null
+}
+
+/** Escape, pressed twice, stops the agent of the focused panel. */
+function useStopProcessing(): void {
+  const store = useStore()
+  const { handleEscapePress, dismissOverlay } = useEscapeInterrupt()
+  const isProcessing = () =>
+    store.get(sessionMetaMapAtom).get(store.get(focusedSessionIdAtom) ?? '')?.isProcessing === true
+  const stop = () => {
+    const sessionId = store.get(focusedSessionIdAtom)
+    if (!sessionId || !handleEscapePress()) return
+    window.desktopApi.cancelProcessing(sessionId).catch((error: unknown) => {
+      console.error(`[AppShell] Failed to stop session ${sessionId}:`, error)
+    })
+  }
+  useAction('chat.stopProcessing', stop, { enabled: () => isProcessing() && !hasOpenOverlay() })
+  useEffect(() => store.sub(focusedSessionIdAtom, dismissOverlay), [store, dismissOverlay])
+}

@@ -1,0 +1,18 @@
+import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
+import type { OrvanCapabilitySnapshot } from './shell-types'
+
+/** None without a workspace. A session without a folder has a key of its own. */
+export function getOrvanCapabilityCacheKey(
+  workspaceId?: string | null,
+  workingDirectory?: string | null,
+  connectionSlug?: string | null,
+): string | undefined {
+  if (!workspaceId) return undefined
+  return JSON.stringify([workspaceId, workingDirectory ?? null, connectionSlug ?? null])
+}
+
+/** Holds the given list itself, so that its owner can tell that it is the same. */
+export function orvanCapabilitiesFromSkills(skills: LoadedSkill[]): OrvanCapabilitySnapshot {
+  const ofEngine = skills.filter(({ source }) => source === 'provider')
+  return { availableCommands: [], availableSkills: ofEngine.map(({ slug }) => slug), skills }
+}

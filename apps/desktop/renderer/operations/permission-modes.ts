@@ -1,0 +1,83 @@
+import type { PermissionModeState } from '@lumet/shared/protocol/session-requests'
+import type { Session } from '@lumet/shared/sessions/session-projection'
+import { NEW_SESSION_DRAFT_ID } from '@/atoms/page-cells'
+import { globalPermissionModeAtom, sessionOptionsAtom } from '@/atoms/window-state'
+import {
+  mergeSessionOptions,
+  readSessionOptions,
+  type SessionOptions,
+  type SessionOptionUpdates,
+} from '@/atoms/session-options'
+import type { Root } from './root'
+
+/** A state that the server reports for a session holds for the whole app, unless an automation gave it one of its own. */
+export function applyPermissionModeState(
+  { store }: Root,
+  sessionId: string,
+  { permissionMode, modeVersion, changedBy }: PermissionModeState,
+): void {
+  const stored = store.get(sessionOptionsAtom).get(sessionId)
+  if (modeVersion !== undefined && modeVersion < (stored?.permissionModeVersion ?? -1)) return
+  const hasOwnPermissionMode = changedBy === 'automation'
+  if (!hasOwnPermissionMode) store.set(globalPermissionModeAtom, permissionMode)
+  storeOptions(store, sessionId, {
+    ...mergeSessionOptions(stored, { permissionMode, hasOwnPermissionMode }),
+    permissionModeVersion: modeVersion ?? stored?.permissionModeVersion,
+  })
+}
+
+export async function reconcilePermissionModeState(root: Root, sessionId: string): Promise<void> {
+  const state = await root.api.getSessionPermissionModeState(sessionId).catch(() => null)
+  if (state) applyPermissionModeState(root, sessionId, state)
+}
+
+/** Of a list, only the sessions with a mode of their own have something to tell. */
+export async function reconcileOwnPermissionModes(root: Root, sessions: Session[]): Promise<void> {
+  const globalMode = root.store.get(globalPermissionModeAtom)
+  const own = sessions.filter(({ permissionMode }) => permissionMode && permissionMode !== globalMode)
+  await Promise.all(own.map(({ id }) => reconcilePermissionModeState(root, id)))
+}
+
+/** The thinking level is the session's; its record is newer than what the page noted. */
+export function syncSessionOptionsFromSession({ store }: Root, { id, thinkingLevel }: Session): void {
+  const stored = store.get(sessionOptionsAtom).get(id)
+  const current = mergeSessionOptions(stored, {})
+  if (!thinkingLevel || thinkingLevel === current.thinkingLevel) return
+  storeOptions(store, id, { ...current, thinkingLevel })
+}
+
+export function changeSessionOptions(root: Root, sessionId: string, updates: SessionOptionUpdates): void {
+  const { api, store } = root
+  const stored = store.get(sessionOptionsAtom).get(sessionId)
+  const current = readSessionOptions(stored, store.get(globalPermissionModeAtom))
+  const { permissionMode, thinkingLevel } = updates
+  if (permissionMode) {
+    store.set(globalPermissionModeAtom, permissionMode)
+    // The session's own mode ends where the user picks one.
+    const saved = current.hasOwnPermissionMode
+      ? api.sessionCommand(sessionId, { type: 'setPermissionMode', mode: permissionMode })
+      : api.setGlobalPermissionMode(permissionMode)
+    saved.catch((error: unknown) => {
+      console.error('[App] Failed to persist global permission mode:', error)
+      return showStoredPermissionMode(root)
+    })
+  }
+  if (thinkingLevel && sessionId !== NEW_SESSION_DRAFT_ID) {
+    void api
+      .sessionCommand(sessionId, { type: 'setThinkingLevel', level: thinkingLevel })
+      .catch((error: unknown) => {
+        console.error('[App] Failed to set the thinking level:', error)
+      })
+  }
+  const own = permissionMode ? { hasOwnPermissionMode: false } : {}
+  storeOptions(store, sessionId, mergeSessionOptions(current, { ...updates, ...own }))
+}
+
+async function showStoredPermissionMode({ api, store }: Root): Promise<void> {
+  const mode = await api.getGlobalPermissionMode().catch(() => null)
+  if (mode) store.set(globalPermissionModeAtom, mode)
+}
+
+function storeOptions(store: Root['store'], sessionId: string, options: SessionOptions): void {
+  store.set(sessionOptionsAtom, new Map(store.get(sessionOptionsAtom)).set(sessionId, options))
+}

@@ -1,0 +1,352 @@
+import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
+import type { DadudEvent, SessionEvent } from '@lumet/shared/protocol/session-events'
+import type { Message } from '@lumet/shared/sessions/message-types'
+import type { Session } from '@lumet/shared/sessions/session-projection'
+import { createStore } from 'jotai'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { sessionAtomFamily, sessionMetaMapAtom, windowWorkspaceIdAtom } from '@/atoms/sessions'
+import {
+  appStateAtom,
+  globalPermissionModeAtom,
+  pendingPermissionsAtom,
+  sessionListLoadingAtom,
+  sessionLoadErrorAtom,
+  sessionOptionsAtom,
+  workspacesAtom,
+} from '@/atoms/window-state'
+import { readSessionOptions } from '@/atoms/session-options'
+import type { DesktopApi } from '../../transport/desktop-api'
+import { createRoot, startRoot } from './create-root'
+import { opensInBuiltInBrowser } from './open-url'
+import { respondToPermission } from './pending-requests'
+import { changeSessionOptions } from './permission-modes'
+import { recoverAfterReconnect } from './recovery'
+import type { Root, WindowView } from './root'
+import { sendMessage } from './send-message'
+import { createSessionActions } from './session-actions'
+import { loadSessionsFromServer } from './session-list'
+import { checkStart } from './start-up'
+import { selectWorkspace } from './switch-workspace'
+
+const session = (id: string, fields: Partial<Session> = {}): Session => ({
+  id,
+  workspaceId: 'w',
+  workspaceName: 'W',
+  workspaceRootPath: '/w',
+  messages: [],
+  isProcessing: false,
+  ...fields,
+})
+const user = (id: string, fields: Partial<Message> = {}): Message => ({
+  id,
+  role: 'user',
+  content: id,
+  timestamp: 1,
+  ...fields,
+})
+const workspace = (id: string, fields: Partial<Workspace> = {}) =>
+  ({ id, name: id, slug: id, rootPath: `/${id}`, createdAt: 1, ...fields }) satisfies Workspace
+
+let root: Root
+let api: ReturnType<typeof playServer>
+let push: (event: SessionEvent) => void
+let stop: () => void
+let selected: string | null
+const showSession = vi.fn()
+const showNewChat = vi.fn()
+
+/** Answers nothing of interest unless a test says so. */
+function playServer() {
+  const silent = () => () => {}
+  return {
+    getSessions: vi.fn(async () => [] as Session[]),
+    getSessionsForWorkspace: vi.fn(async (_id: string) => [] as Session[]),
+    getSessionMessages: vi.fn(async (_id: string): Promise<Session | null> => null),
+    getWorkspaces: vi.fn(async () => [workspace('w'), workspace('v')]),
+    getWindowWorkspace: vi.fn(async () => 'w'),
+    getSetupNeeds: vi.fn(async () => ({ isFullyConfigured: true })),
+    getGlobalPermissionMode: vi.fn(async () => 'safe'),
+    setGlobalPermissionMode: vi.fn(async () => ({ success: true })),
+    getSessionPermissionModeState: vi.fn(async () => null),
+    getTransportConnectionState: vi.fn(async () => ({ mode: 'local', status: 'connected' })),
+    getAllDrafts: vi.fn(async () => ({})),
+    setDraft: vi.fn(async () => {}),
+    switchWorkspace: vi.fn(async (_id: string) => null),
+    sessionCommand: vi.fn(async () => {}),
+    storeAttachment: vi.fn(async () => Promise.reject(new Error('Full'))),
+    sendMessage: vi.fn(async (..._args: unknown[]) => ({ started: true })),
+    respondToPermission: vi.fn(async () => false),
+    deleteSession: vi.fn(async () => {}),
+    showDeleteSessionConfirmation: vi.fn(async () => false),
+    isChannelAvailable: () => false,
+    onReconnected: silent,
+    onSessionsChanged: silent,
+    onSessionListRefreshStateChanged: silent,
+    onSessionEvent: (callback: typeof push) => {
+      push = callback
+      return () => {}
+    },
+  }
+}
+
+const held = (id: string) => root.store.get(sessionAtomFamily(id))
+const isListed = (id: string) => root.store.get(sessionMetaMapAtom).has(id)
+
+beforeEach(async () => {
+  vi.stubGlobal('window', new EventTarget())
+  for (const id of [...sessionAtomFamily.getParams()]) sessionAtomFamily.remove(id)
+  api = playServer()
+  selected = null
+  const view: WindowView = {
+    getSelectedSessionId: () => selected,
+    replaceSession: (id, newId) => (selected = selected === id ? newId : selected),
+    showSession,
+    showNewChat,
+  }
+  root = createRoot(createStore(), api as unknown as DesktopApi, view)
+  Object.assign(window, { desktopApi: api })
+  stop = startRoot(root)
+  await checkStart(root)
+  root.store.set(workspacesAtom, await api.getWorkspaces())
+})
+
+afterEach(() => {
+  stop()
+  vi.useRealTimers()
+})
+
+test('a window starts with what the server says, and shows the known sessions before all of them', async () => {
+  expect(root.store.get(appStateAtom)).toBe('ready')
+  expect(root.store.get(globalPermissionModeAtom)).toBe('safe')
+  let answer = (_sessions: Session[]) => {}
+  api.getSessions.mockReturnValue(new Promise((resolve) => (answer = resolve)))
+  api.getSessionsForWorkspace.mockResolvedValue([session('known')])
+  const load = loadSessionsFromServer(root)
+  await vi.waitFor(() => expect(isListed('known')).toBe(true))
+  expect(root.store.get(sessionListLoadingAtom)).toBe(true)
+  answer([session('known'), session('found', { thinkingLevel: 'high' })])
+  await load
+  expect(isListed('found')).toBe(true)
+  expect([...root.store.get(sessionOptionsAtom).keys()]).toEqual(['found'])
+
+  api.getSessions.mockRejectedValue(new Error('Broken'))
+  await loadSessionsFromServer(root)
+  expect(root.store.get(sessionLoadErrorAtom)).toBe('Broken')
+  expect(root.store.get(sessionListLoadingAtom)).toBe(false)
+})
+
+test('requests wait in their order, each once, until they are answered or the turn ends', async () => {
+  const ask = (requestId: string): SessionEvent =>
+    ({
+      type: 'permission_request',
+      sessionId: 's',
+      request: { requestId, toolName: 'Bash', description: '', type: 'bash' },
+    }) satisfies DadudEvent
+  const waiting = () =>
+    root.store
+      .get(pendingPermissionsAtom)
+      .get('s')
+      ?.map(({ requestId }) => requestId)
+  for (const id of ['a', 'b', 'a', 'c']) push(ask(id))
+  expect(waiting()).toEqual(['a', 'b', 'c'])
+  expect(isListed('s')).toBe(false)
+  await respondToPermission(root, 's', 'b', true, false)
+  expect(waiting()).toEqual(['a', 'c'])
+  push({ type: 'permission_answered', sessionId: 's', requestId: 'a' })
+  expect(waiting()).toEqual(['c'])
+  push({ type: 'complete', sessionId: 's' })
+  expect(waiting()).toBeUndefined()
+})
+
+test('a chat goes on under a new id, and a deleted one stays gone', async () => {
+  const messages = [user('m')]
+  api.getSessionMessages.mockImplementation(async (id) => session(id, { messages }))
+  push({ type: 'session_created', sessionId: 'old' })
+  await vi.waitFor(() => expect(held('old')?.messages).toEqual(messages))
+  selected = 'old'
+  root.drafts.setText('old', 'typed')
+  push({ type: 'session_id_changed', previousId: 'old', sessionId: 'new' })
+  push({ type: 'text_delta', delta: 'More', sessionId: 'new' })
+  expect(held('new')?.messages).toMatchObject([{ id: 'm' }, { content: 'More' }])
+  expect([selected, root.drafts.getText('new'), isListed('old')]).toEqual(['new', 'typed', false])
+
+  push({ type: 'session_deleted', sessionId: 'new' })
+  push({ type: 'complete', sessionId: 'new' })
+  expect([selected, isListed('new')]).toEqual([null, false])
+})
+
+test('a message shows at once, waits behind a running turn, and comes back when it can’t be sent', async () => {
+  const actions = createSessionActions(root)
+  Object.assign(api, { createSession: async () => session('s') })
+  await actions.onCreateSession('w')
+  const sent = sendMessage(root, 's', '/compact it')
+  await vi.waitFor(() => expect(held('s')?.messages).toMatchObject([{ isPending: true }]))
+  await sent
+  expect(held('s')?.isProcessing).toBe(true)
+  expect(api.sendMessage.mock.lastCall?.at(-1)).toMatchObject({
+    optimisticMessageId: held('s')!.messages[0]!.id,
+    textElements: [{ type: 'slash_command', placeholder: '/compact' }],
+  })
+
+  api.sendMessage.mockImplementationOnce(async () => {
+    expect(held('s')?.messages).toMatchObject([{}, { isQueued: true }])
+    throw new Error('Offline')
+  })
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  await sendMessage(root, 's', 'Next')
+  expect(held('s')).toMatchObject({ isProcessing: true, messages: [{}, { role: 'error' }] })
+  expect(root.drafts.getText('s')).toBe('Next')
+
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const file = { type: 'text', path: '/f', name: 'f', mimeType: 'text/plain', size: 1 } as const
+  api.sendMessage.mockClear()
+  await sendMessage(root, 's', 'With file', [file])
+  expect(api.sendMessage).not.toHaveBeenCalled()
+  expect(root.drafts.getText('s')).toBe('Next\n\nWith file')
+})
+
+test('a window waits for a server that is out of reach, and takes it for none that is new', async () => {
+  let connect = (_state: { status: string }) => {}
+  const onTransportConnectionStateChanged = (callback: typeof connect) => {
+    connect = callback
+    return () => {}
+  }
+  Object.assign(api, { onTransportConnectionStateChanged })
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  api.getTransportConnectionState.mockResolvedValue({ mode: 'remote', status: 'failed' })
+  api.getWindowWorkspace.mockRejectedValueOnce(new Error('Offline'))
+  root.store.set(appStateAtom, 'loading')
+  await checkStart(root)
+  expect(root.store.get(appStateAtom)).toBe('loading')
+  connect({ status: 'connected' })
+  await vi.waitFor(() => expect(root.store.get(appStateAtom)).toBe('ready'))
+})
+
+test('one mode for the whole app, but for what an automation started', () => {
+  const modeOf = (id: string) =>
+    readSessionOptions(root.store.get(sessionOptionsAtom).get(id), root.store.get(globalPermissionModeAtom))
+      .permissionMode
+  const tell = (
+    sessionId: string,
+    permissionMode: 'ask' | 'safe' | 'allow-all',
+    modeVersion: number,
+    by = {},
+  ) => push({ type: 'permission_mode_changed', sessionId, permissionMode, modeVersion, ...by })
+  tell('s', 'ask', 5)
+  tell('s', 'safe', 3)
+  expect([modeOf('s'), modeOf('t')]).toEqual(['ask', 'ask'])
+  tell('auto', 'allow-all', 1, { changedBy: 'automation' })
+  expect([modeOf('auto'), modeOf('s')]).toEqual(['allow-all', 'ask'])
+  changeSessionOptions(root, 's', { permissionMode: 'safe' })
+  expect([modeOf('auto'), modeOf('t')]).toEqual(['allow-all', 'safe'])
+  changeSessionOptions(root, 'auto', { permissionMode: 'ask' })
+  expect([modeOf('auto'), modeOf('t')]).toEqual(['ask', 'ask'])
+})
+
+test('drafts are saved once a pause, and at once when the window leaves their server or closes', async () => {
+  vi.useFakeTimers()
+  root.drafts.setText('s', 'a')
+  root.drafts.setText('s', 'ab')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(api.setDraft.mock.calls).toEqual([['s', { text: 'ab' }]])
+  root.drafts.setText('s', '')
+  api.switchWorkspace.mockImplementation(async () => {
+    expect(api.setDraft).toHaveBeenLastCalledWith('s', { text: '' })
+    return null
+  })
+  await selectWorkspace(root, 'v')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(api.setDraft).toHaveBeenCalledTimes(2)
+
+  root.drafts.leavePage()
+  root.drafts.setText('s', 'reported last')
+  expect(api.setDraft).toHaveBeenLastCalledWith('s', { text: 'reported last' })
+})
+
+test('the last of several switches counts, and a failed one leaves page and server together', async () => {
+  api.getSessionsForWorkspace.mockImplementation(async (id) => [session(`of-${id}`, { workspaceId: id })])
+  const shown = () => root.store.get(windowWorkspaceIdAtom)
+  await Promise.all([selectWorkspace(root, 'v'), selectWorkspace(root, 'w')])
+  expect(shown()).toBe('w')
+  await selectWorkspace(root, 'v')
+  expect([shown(), isListed('of-v')]).toEqual(['v', true])
+
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  api.switchWorkspace.mockClear()
+  let reachServer = () => {}
+  api.switchWorkspace.mockReturnValueOnce(new Promise((resolve) => (reachServer = () => resolve(null))))
+  const first = selectWorkspace(root, 'w')
+  await vi.waitFor(() => expect(api.switchWorkspace).toHaveBeenCalledWith('w'))
+  api.switchWorkspace.mockRejectedValueOnce(new Error('No'))
+  const second = selectWorkspace(root, 'x')
+  reachServer()
+  await Promise.all([first, second])
+  expect(shown()).toBe('v')
+  expect(api.switchWorkspace.mock.calls).toEqual([['w'], ['x'], ['v']])
+})
+
+test('back in a workspace, the sessions at work are read anew', async () => {
+  const working = session('s', { isProcessing: true, messageCount: 1 })
+  api.getSessionsForWorkspace.mockImplementation(async (id) => (id === 'w' ? [working, session('t')] : []))
+  api.getSessionMessages.mockResolvedValue({ ...working, messages: [user('m')] })
+  for (const [id, count] of [
+    ['v', 0],
+    ['w', 1],
+    ['v', 1],
+    ['w', 2],
+  ] as const) {
+    await selectWorkspace(root, id)
+    expect(api.getSessionMessages).toHaveBeenCalledTimes(count)
+  }
+})
+
+test('after lost events the open session and all at work are read anew, patiently', async () => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const working = session('s', { isProcessing: true, messageCount: 1 })
+  api.getSessions.mockResolvedValue([working, session('rest')])
+  await recoverAfterReconnect(root, false)
+  expect(api.getSessions).not.toHaveBeenCalled()
+  selected = 's'
+  api.getSessionMessages
+    .mockResolvedValueOnce(null)
+    .mockResolvedValue(session('s', { messages: [user('m')] }))
+  const recovery = recoverAfterReconnect(root, true)
+  await vi.advanceTimersByTimeAsync(2000)
+  await recovery
+  expect(api.getSessionMessages.mock.calls).toEqual([['s'], ['s']])
+  expect(held('s')).toMatchObject({ isProcessing: false, messages: [{ id: 'm' }] })
+})
+
+test('a session that is silent for two minutes of work is read anew', async () => {
+  stop()
+  vi.useFakeTimers()
+  stop = startRoot(root)
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  push({ type: 'text_delta', delta: 'a', sessionId: 's' })
+  api.getSessionMessages.mockResolvedValue(session('s', { messages: [user('m'), user('n')] }))
+  await vi.advanceTimersByTimeAsync(90_000)
+  expect(api.getSessionMessages).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(held('s')).toMatchObject({ isProcessing: false, messages: [{ id: 'm' }, { id: 'n' }] })
+})
+
+test('a deletion asks first, and leaves the deleted session only then', async () => {
+  const actions = createSessionActions(root)
+  selected = 's'
+  expect(await actions.onDeleteSession('s', false, 'Chat')).toBe(false)
+  expect([selected, api.deleteSession.mock.calls.length]).toEqual(['s', 0])
+  api.showDeleteSessionConfirmation.mockResolvedValue(true)
+  expect(await actions.onDeleteSession('s')).toBe(true)
+  expect(showNewChat).toHaveBeenCalled()
+})
+
+test.each([
+  ['HTTPS://example.com', true],
+  ['example.com:8080/x', true],
+  ['plain words', true],
+  ['ftp://example.com', false],
+  ['mailto:a@example.com', false],
+])('%s opens in the built-in browser: %s', (text, expected) => {
+  expect(opensInBuiltInBrowser(text)).toBe(expected)
+})

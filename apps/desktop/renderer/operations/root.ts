@@ -1,0 +1,42 @@
+import type { createStore } from 'jotai'
+import type { NewChatActionParams } from '@/atoms/shell-types'
+import type { DesktopApi } from '../../transport/desktop-api'
+import type { SessionDrafts } from './session-drafts'
+import type { StuckSessionWatch } from './stuck-sessions'
+
+export type Store = ReturnType<typeof createStore>
+
+/** How the root moves its window. */
+export interface WindowView {
+  getSelectedSessionId(): string | null
+  /** Every panel that shows the session goes on with the other one. Null: it is gone. */
+  replaceSession(sessionId: string, newId: string | null): void
+  /** Goes to the session, wherever the window is. */
+  showSession(sessionId: string): void
+  showNewChat(params?: NewChatActionParams): void
+}
+
+export interface WorkspaceSwitch {
+  count: number
+  /** Switches run one after the other. */
+  last: Promise<void>
+  /** Where the window is going. */
+  target?: string
+  /** Where the server has the window, once that was ever changed. */
+  serverWorkspaceId?: string
+  pendingRoute?: { workspaceId: string; route: string }
+}
+
+/** What lives as long as a window's page, and is handed to all that the root does. */
+export interface Root {
+  store: Store
+  api: DesktopApi
+  view: WindowView
+  drafts: SessionDrafts
+  /** Raised by each list load and workspace switch: the answer of an earlier one comes too late. */
+  listRequest: number
+  workspaceSwitch: WorkspaceSwitch
+  /** Sessions that were deleted or have another id now: late events must not bring them back. */
+  goneSessionIds: Set<string>
+  stuckSessions: StuckSessionWatch
+}
