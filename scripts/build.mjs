@@ -21,6 +21,21 @@ const THIS_FILE = fileURLToPath(import.meta.url)
 const STAMPS = join(ROOT, 'build', 'stamps')
 const SOURCE_FILE = /\.(ts|tsx|mjs|js|cjs|json|css|html|py|toml|md|svg|png)$/
 
+/** Builds the pages aside: somebody may be looking at the present ones. */
+async function buildPages(name, mode) {
+  const { build } = await import('vite')
+  const pages = join(ROOT, 'build', name)
+  const next = `${pages}-${process.pid}`
+  try {
+    const configFile = join(ROOT, 'apps/desktop/vite.config.ts')
+    await build({ configFile, mode, logLevel: 'warn', build: { outDir: next } })
+    rmSync(pages, { recursive: true, force: true })
+    renameSync(next, pages)
+  } finally {
+    rmSync(next, { recursive: true, force: true })
+  }
+}
+
 const TARGETS = [
   {
     name: 'engine',
@@ -66,20 +81,14 @@ const TARGETS = [
     name: 'pages',
     sources: ['apps/desktop', 'packages', 'resources'],
     output: 'build/pages/index.html',
-    run: async () => {
-      const { build } = await import('vite')
-      const pages = join(ROOT, 'build', 'pages')
-      // Built aside: somebody may be looking at the present ones.
-      const next = `${pages}-${process.pid}`
-      try {
-        const configFile = join(ROOT, 'apps/desktop/vite.config.ts')
-        await build({ configFile, logLevel: 'warn', build: { outDir: next } })
-        rmSync(pages, { recursive: true, force: true })
-        renameSync(next, pages)
-      } finally {
-        rmSync(next, { recursive: true, force: true })
-      }
-    },
+    run: () => buildPages('pages', 'production'),
+  },
+  {
+    name: 'gallery',
+    forTests: true,
+    sources: ['apps/desktop', 'packages', 'resources'],
+    output: 'build/gallery/playground.html',
+    run: () => buildPages('gallery', 'gallery'),
   },
 ]
 
@@ -118,9 +127,11 @@ async function buildTarget(target) {
   writeFileSync(join(STAMPS, target.name), stamp)
 }
 
-export async function buildChanged() {
+/** Builds the app and, for the tests, what only they and developers look at. */
+export async function buildChanged({ forTests = false } = {}) {
   mkdirSync(STAMPS, { recursive: true })
-  const names = TARGETS.filter(isOutdated).map((target) => target.name)
+  const wanted = TARGETS.filter((target) => forTests || !target.forTests)
+  const names = wanted.filter(isOutdated).map((target) => target.name)
   if (names.length === 0) return
   console.error('Building the app …')
   // Apart from the app, which would carry the bundlers along for as long as it runs.

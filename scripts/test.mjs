@@ -54,7 +54,7 @@ await runScript(async () => {
   const screen = process.platform === 'linux' ? ['screen', 'windowManager', 'keyboard'] : []
   setUp(['ripgrep', 'browser', 'postgres', ...screen])
   const { buildChanged } = await import('./build.mjs')
-  await buildChanged()
+  await buildChanged({ forTests: true })
   console.log('ok     build')
   mkdirSync(join(ROOT, 'build'), { recursive: true })
   rmSync(REPORT, { force: true })

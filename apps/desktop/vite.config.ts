@@ -5,7 +5,8 @@ import { defineConfig } from 'vite'
 
 const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
-export default defineConfig({
+/** The app's pages; in the mode "gallery" the developers' page, which would split the code of the others. */
+export default defineConfig(({ mode }) => ({
   root: folder('./renderer'),
   // The pages are served from a loopback address and must not depend on the path that they lie under.
   base: './',
@@ -27,10 +28,7 @@ export default defineConfig({
     // A data address for a script or a worker would break the pages' content policy.
     assetsInlineLimit: (file) => (/\.(png|svg|gif|webp)$/.test(file) ? undefined : false),
     rolldownOptions: {
-      input: {
-        index: folder('./renderer/index.html'),
-        playground: folder('./renderer/playground.html'),
-      },
+      input: folder(mode === 'gallery' ? './renderer/playground.html' : './renderer/index.html'),
     },
   },
-})
+}))

@@ -26,8 +26,8 @@ import { standInForShell, type MainAnswers, type ShellStandIn } from './shell-st
 export interface AppPageOptions {
   server: { url: string; token: string }
   workspaceId?: string
-  /** A file of the built pages. */
-  file?: string
+  /** Another page than the app's own. */
+  file?: 'playground.html'
   query?: Record<string, string>
   answers?: MainAnswers
   width?: number
@@ -43,6 +43,7 @@ export interface AppPage extends ShellStandIn {
 interface Stage {
   browser: Browser
   pageServer: PageServer
+  galleryServer: PageServer
   bridgeScript: string
 }
 
@@ -51,9 +52,10 @@ const stage = setStage()
 stage.catch(() => {})
 
 export async function openAppPage(options: AppPageOptions): Promise<AppPage> {
-  const { server, workspaceId, file = 'index.html', query = {}, answers = {} } = options
+  const { server, workspaceId, file, query = {}, answers = {} } = options
   const { width = 1400, height = 900 } = options
-  const { browser, pageServer, bridgeScript } = await stage
+  const { browser, bridgeScript, ...servers } = await stage
+  const pageServer = file ? servers.galleryServer : servers.pageServer
   const page = await browser.newPage({ viewport: { width, height } })
   page.setDefaultTimeout(90_000)
   const pageErrors: Error[] = []
@@ -66,15 +68,18 @@ export async function openAppPage(options: AppPageOptions): Promise<AppPage> {
     systemWarnings: { vcredistMissing: false },
   }
   const standIn = await standInForShell(page, pageServer, { bridgeScript, setup, answers })
-  await page.goto(`${pageServer.origin}/${file}?${new URLSearchParams(query)}`)
+  await page.goto(`${pageServer.origin}/${file ?? 'index.html'}?${new URLSearchParams(query)}`)
   return { page, pageErrors, ...standIn }
 }
 
 async function setStage(): Promise<Stage> {
-  const pages = process.env.PAGES === 'source' ? serveSourcePages() : serveBuiltPages()
+  const isSource = process.env.PAGES === 'source'
+  const pages = isSource ? serveSourcePages() : serveBuiltPages('pages')
+  const gallery = isSource ? pages : serveBuiltPages('gallery')
   const scriptFile = join(ROOT, 'build/bridge/bootstrap.js')
-  const [pageServer, browser] = await Promise.all([
+  const [pageServer, galleryServer, browser] = await Promise.all([
     pages,
+    gallery,
     chromium.launch({
       executablePath: findCommand(BROWSERS) ?? undefined,
       args: [
@@ -83,20 +88,20 @@ async function setStage(): Promise<Stage> {
       ],
     }),
   ])
-  return { browser, pageServer, bridgeScript: await readFile(scriptFile, 'utf8') }
+  return { browser, pageServer, galleryServer, bridgeScript: await readFile(scriptFile, 'utf8') }
 }
 
 afterAll(async () => {
-  const { browser, pageServer } = await stage
+  const { browser, pageServer, galleryServer } = await stage
   await browser.close()
-  pageServer.close()
+  for (const each of new Set([pageServer, galleryServer])) each.close()
 })
 
-function serveBuiltPages(): Promise<PageServer> {
-  const pagesFolder = join(ROOT, 'build', 'pages')
-  if (!existsSync(join(pagesFolder, 'index.html'))) {
+function serveBuiltPages(name: 'pages' | 'gallery'): Promise<PageServer> {
+  const pagesFolder = join(ROOT, 'build', name)
+  if (!existsSync(pagesFolder)) {
     throw new Error('The pages are not built yet: run `npm test`, or set PAGES=source.')
   }
   const iconFile = join(ROOT, 'resources', 'brands', 'orvan-code', 'icon.png')
-  return startPageServer({ pagesFolder, iconFile, portFile: join(homedir(), 'page-port') })
+  return startPageServer({ pagesFolder, iconFile, portFile: join(homedir(), `${name}-port`) })
 }
