@@ -26,7 +26,8 @@ const DADUD_EVENTS = [
   'Setup',
 ] as const
 
-export type AutomationEvent = (typeof APP_EVENTS)[number] | (typeof DADUD_EVENTS)[number]
+export type DadudEvent = (typeof DADUD_EVENTS)[number]
+export type AutomationEvent = (typeof APP_EVENTS)[number] | DadudEvent
 
 /** Names that older files use, and what they are called now. */
 export const DEPRECATED_EVENT_ALIASES = new Map<string, AutomationEvent>([
