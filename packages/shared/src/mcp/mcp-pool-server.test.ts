@@ -2,12 +2,31 @@ import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
 import { expect, test } from 'vitest'
 import { McpPoolServer } from './mcp-pool-server'
+import type { PoolToolResult, ToolPool } from './tool-pool'
 
-test('the engine sees the tools of all sources on one address, and nobody else does', async () => {
-  const server = new McpPoolServer({
-    getProxyToolDefs: () => [{ name: 'mcp__crm__find__one', inputSchema: { type: 'object' } }],
-    callTool: async (name, args) => ({ content: JSON.stringify({ name, args }), isError: 'wrong' in args }),
-  })
+function poolOf(names: string[], callTool: ToolPool['callTool']): ToolPool {
+  return {
+    getProxyToolDefs: () => names.map((name) => ({ name, inputSchema: { type: 'object' } })),
+    isProxyTool: (name) => names.includes(name),
+    callTool,
+  }
+}
+
+test('the engine sees the tools of all pools on one address, and nobody else does', async () => {
+  const picture = { type: 'image' as const, data: 'AAAA', mimeType: 'image/png' }
+  const app = poolOf(['mcp__session__look'], async () => ({
+    content: 'a picture',
+    images: [picture],
+    isError: false,
+  }))
+  const sources = poolOf(
+    ['mcp__session__look', 'mcp__crm__find__one'],
+    async (name, args): Promise<PoolToolResult> => ({
+      content: JSON.stringify({ name, args }),
+      isError: 'wrong' in args,
+    }),
+  )
+  const server = new McpPoolServer([app, sources])
   const url = await server.start()
   expect(await server.start()).toBe(url)
 
@@ -18,8 +37,9 @@ test('the engine sees the tools of all sources on one address, and nobody else d
       return client
     }),
   )
-  expect((await clients[0]!.listTools()).tools).toEqual([
-    { name: 'crm__find__one', inputSchema: { type: 'object' } },
+  expect((await clients[0]!.listTools()).tools.map(({ name }) => name)).toEqual([
+    'session__look',
+    'crm__find__one',
   ])
   const call = (client: Client, args: Record<string, unknown>) =>
     client.callTool({ name: 'crm__find__one', arguments: args })
@@ -28,10 +48,20 @@ test('the engine sees the tools of all sources on one address, and nobody else d
     content: [{ type: 'text', text: '{"name":"mcp__crm__find__one","args":{"id":1}}' }],
   })
   expect(second).toMatchObject({ isError: true })
+  expect(await clients[0]!.callTool({ name: 'session__look' })).toEqual({
+    content: [{ type: 'text', text: 'a picture' }, picture],
+  })
+  expect(await clients[0]!.callTool({ name: 'gone__x' })).toEqual({
+    content: [{ type: 'text', text: 'Unknown MCP proxy tool: mcp__gone__x' }],
+    isError: true,
+  })
 
   const post = (path: string, headers = {}) =>
     fetch(new URL(path, url), { method: 'POST', headers }).then(({ status }) => status)
-  expect([await post('/mcp/'), await post('/mcp?x', { origin: 'http://evil' })]).toEqual([404, 403])
+  const { search } = new URL(url)
+  expect(
+    await Promise.all([post('/mcp/'), post('/mcp'), post(`/mcp${search}`, { origin: 'http://evil' })]),
+  ).toEqual([404, 403, 403])
   await Promise.all(clients.map((client) => client.close()))
   await server.stop()
   await expect(post('/mcp')).rejects.toThrow()

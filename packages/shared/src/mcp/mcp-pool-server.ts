@@ -1,24 +1,25 @@
+import { randomBytes } from 'node:crypto'
 import { createServer, type IncomingMessage, type Server as HttpServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { Server } from '@modelcontextprotocol/sdk/server/index.js'
 import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js'
-import { CallToolRequestSchema, ListToolsRequestSchema, type Tool } from '@modelcontextprotocol/sdk/types.js'
-
-/** The tools of a session's sources, each named `mcp__<slug>__<tool>`. */
-export interface ToolPool {
-  getProxyToolDefs(): { name: string; description?: string; inputSchema: Tool['inputSchema'] }[]
-  /** A failure is a result too. */
-  callTool(name: string, args: Record<string, unknown>): Promise<{ content: string; isError: boolean }>
-}
+import {
+  CallToolRequestSchema,
+  ListToolsRequestSchema,
+  type CallToolResult,
+} from '@modelcontextprotocol/sdk/types.js'
+import type { PoolToolResult, ToolPool } from './tool-pool'
 
 const PREFIX = 'mcp__'
 
-/** Serves a pool to the agent engine as one MCP server on this machine. */
+/** Serves pools to the agent engine as one MCP server on this machine. Of two tools with one name, the first counts. */
 export class McpPoolServer {
   private http: HttpServer | undefined
+  /** Other users of this machine reach the port, too. */
+  private readonly key = randomBytes(24).toString('base64url')
 
   constructor(
-    private readonly pool: ToolPool,
+    private readonly pools: readonly ToolPool[],
     private readonly debug: (text: string) => void = () => {},
   ) {}
 
@@ -27,7 +28,7 @@ export class McpPoolServer {
   }
 
   get url(): string {
-    return `http://127.0.0.1:${this.port}/mcp`
+    return `http://127.0.0.1:${this.port}/mcp?key=${this.key}`
   }
 
   async start(): Promise<string> {
@@ -61,10 +62,12 @@ export class McpPoolServer {
 
   /** Each request has a protocol server of its own: one that is shared would send answers to the wrong caller. */
   private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const { pathname } = new URL(request.url ?? '/', this.url)
+    const { pathname, searchParams } = new URL(request.url ?? '/', this.url)
     if (pathname !== '/mcp') return void response.writeHead(404).end('Not Found')
     // A web page could reach this port, under a name of its own too; the engine sends no origin.
-    if (request.headers.host !== `127.0.0.1:${this.port}` || request.headers.origin !== undefined) {
+    const isFromPage =
+      request.headers.host !== `127.0.0.1:${this.port}` || request.headers.origin !== undefined
+    if (isFromPage || searchParams.get('key') !== this.key) {
       return void response.writeHead(403).end('Forbidden')
     }
     const server = this.createProtocolServer()
@@ -76,15 +79,25 @@ export class McpPoolServer {
 
   private createProtocolServer(): Server {
     const server = new Server({ name: 'lumet-pool-proxy', version: '1.0.0' }, { capabilities: { tools: {} } })
-    server.setRequestHandler(ListToolsRequestSchema, () => ({
-      tools: this.pool
-        .getProxyToolDefs()
-        .map(({ name, ...tool }) => ({ ...tool, name: name.slice(PREFIX.length) })),
-    }))
+    server.setRequestHandler(ListToolsRequestSchema, () => {
+      const tools = this.pools.flatMap((pool) => pool.getProxyToolDefs()).reverse()
+      const byName = new Map(tools.map((tool) => [tool.name, tool]))
+      return {
+        tools: [...byName.values()]
+          .reverse()
+          .map(({ name, ...tool }) => ({ ...tool, name: name.slice(PREFIX.length) })),
+      }
+    })
     server.setRequestHandler(CallToolRequestSchema, async ({ params }) => {
-      const { content, isError } = await this.pool.callTool(PREFIX + params.name, params.arguments ?? {})
-      return { content: [{ type: 'text', text: content }], ...(isError && { isError }) }
+      const name = PREFIX + params.name
+      const pool = this.pools.find((candidate) => candidate.isProxyTool(name))
+      if (!pool) return toAnswer({ content: `Unknown MCP proxy tool: ${name}`, isError: true })
+      return toAnswer(await pool.callTool(name, params.arguments ?? {}))
     })
     return server
   }
+}
+
+function toAnswer({ content, images = [], isError }: PoolToolResult): CallToolResult {
+  return { content: [{ type: 'text', text: content }, ...images], ...(isError && { isError }) }
 }

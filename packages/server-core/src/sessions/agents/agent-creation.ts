@@ -7,7 +7,7 @@ import {
 } from '@lumet/shared/dadud/backend/backend-factory'
 import type { Agent, DadudBackendConfig } from '@lumet/shared/dadud/core/agent-types'
 import { hydratePreviousPermissionMode, setPermissionMode } from '@lumet/shared/dadud/permission-mode-state'
-import { McpPoolServer, type ToolPool } from '@lumet/shared/mcp/mcp-pool-server'
+import { McpPoolServer } from '@lumet/shared/mcp/mcp-pool-server'
 import { getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { getBoundDataSource } from '../../warehouse/workspace-bindings'
 import { pushEvents } from '../event-push'
@@ -79,11 +79,6 @@ async function createAgent(context: SessionContext, managed: ManagedSession): Pr
   }
 }
 
-const NO_TOOLS: ToolPool = {
-  getProxyToolDefs: () => [],
-  callTool: async (name) => ({ content: `Unknown MCP proxy tool: ${name}`, isError: true }),
-}
-
 /** Also without sources: the engine takes a session with no server at all for one that only serves the app itself. */
 async function openSourcePool(
   { sourceRuntime, log }: SessionContext,
@@ -93,7 +88,7 @@ async function openSourcePool(
   managed.tokenRefreshManager ??= sourceRuntime?.createTokenRefresh()
   const workspaceRootPath = managed.workspace.rootPath
   managed.mcpPool = sourceRuntime?.createPool({ workspaceRootPath, sessionPath })
-  const server = new McpPoolServer(managed.mcpPool ?? NO_TOOLS, (text) => log.debug(text))
+  const server = new McpPoolServer(managed.mcpPool ? [managed.mcpPool] : [], (text) => log.debug(text))
   await server.start()
   managed.poolServer = server
 }

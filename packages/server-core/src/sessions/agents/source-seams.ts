@@ -1,5 +1,5 @@
 import type { AgentMcpPool, SourceMcpServer } from '@lumet/shared/dadud/core/agent-types'
-import type { ToolPool } from '@lumet/shared/mcp/mcp-pool-server'
+import type { ToolPool } from '@lumet/shared/mcp/tool-pool'
 import type { LoadedSource } from '@lumet/shared/sources/source-types'
 
 /** What a session keeps of its sources' MCP pool. */

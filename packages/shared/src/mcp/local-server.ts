@@ -1,0 +1,43 @@
+import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
+import type { CallToolResult, ToolAnnotations } from '@modelcontextprotocol/sdk/types.js'
+import type { z } from 'zod'
+
+/** A tool that runs in this process. */
+export interface LocalTool<Fields extends z.ZodRawShape = z.ZodRawShape> {
+  name: string
+  description: string
+  /** The fields of its arguments. */
+  inputSchema: Fields
+  handler: (args: z.infer<z.ZodObject<Fields>>) => Promise<CallToolResult>
+  annotations?: ToolAnnotations
+}
+
+export function localTool<Fields extends z.ZodRawShape>(
+  name: string,
+  description: string,
+  inputSchema: Fields,
+  handler: LocalTool<Fields>['handler'],
+  { annotations }: Pick<LocalTool, 'annotations'> = {},
+): LocalTool {
+  const tool = { name, description, inputSchema, handler, ...(annotations && { annotations }) }
+  // The server checks the arguments against the very schema that the handler's type comes from.
+  return tool as unknown as LocalTool
+}
+
+/** An MCP server without a process or a socket: whoever uses it connects a transport in memory. */
+export function createLocalMcpServer(options: {
+  name: string
+  version: string
+  tools: readonly LocalTool[]
+}): McpServer {
+  const { name: serverName, version, tools } = options
+  const server = new McpServer({ name: serverName, version })
+  for (const { name, description, inputSchema, handler, annotations } of tools) {
+    server.registerTool(
+      name,
+      { description, inputSchema, ...(annotations && { annotations }) },
+      (args: Record<string, unknown>) => handler(args),
+    )
+  }
+  return server
+}
