@@ -1,14 +1,15 @@
-import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import { SYSTEM } from '@lumet/shared/protocol/contracts/system'
+import { SYSTEM_GUI } from '@lumet/shared/protocol/contracts/system-gui'
 import type { RpcClient } from '@lumet/shared/protocol/rpc-contracts'
 
-const HELD_CHANNELS = [RPC_CHANNELS.deeplink.NAVIGATE, RPC_CHANNELS.notification.NAVIGATE]
+const HELD = [SYSTEM.onDeepLinkNavigate, SYSTEM_GUI.onNotificationNavigate]
 
 type Callback = (...args: unknown[]) => void
 
 /** A new window is told where to go before its page's scripts listen: the last such word waits for them. */
 export function holdNavigation(client: Pick<RpcClient, 'on'>): RpcClient['on'] {
   const held = new Map<string, { listeners: Set<Callback>; waiting?: unknown[] }>()
-  for (const channel of HELD_CHANNELS) {
+  for (const { channel } of HELD) {
     const state: { listeners: Set<Callback>; waiting?: unknown[] } = { listeners: new Set() }
     held.set(channel, state)
     client.on(channel, (...args) => {

@@ -1,6 +1,8 @@
+import { ALL_CONTRACTS } from '@lumet/shared/protocol/all-contracts'
+import { invoke } from '@lumet/shared/protocol/contract'
+import { ONBOARDING } from '@lumet/shared/protocol/contracts/onboarding'
 import type { PageLink } from '../shell/page/page-link'
 import { buildClientApi } from '../transport/build-client-api'
-import { CHANNEL_MAP } from '../transport/channel-map'
 import type { BridgeOperations, DesktopApi, SystemWarnings } from '../transport/desktop-api'
 import type { TransportClient } from '../transport/transport-client'
 import { answerServers } from './answer-servers'
@@ -21,7 +23,7 @@ export function openBridge(link: PageLink): { desktopApi: DesktopApi; forceCompo
     invoke: (channel: string, ...args: unknown[]) => client.invoke(channel, ...args),
     on: holdNavigation(client),
   }
-  const channels = buildClientApi(calls, CHANNEL_MAP, (channel) => client.isChannelAvailable(channel))
+  const channels = buildClientApi(calls, ALL_CONTRACTS, (channel) => client.isChannelAvailable(channel))
   Object.freeze(channels.browserPane)
   const desktopApi = { ...channels, ...bridgeOperations(client, main, systemWarnings) } as DesktopApi
   return { desktopApi, forceCompositorRefresh }
@@ -34,6 +36,7 @@ function bridgeOperations(
 ): BridgeOperations {
   return {
     getRuntimeEnvironment: () => 'desktop',
+    getSetupNeeds: async () => (await invoke(client, ONBOARDING.getAuthState)).setupNeeds,
     getTransportConnectionState: async () => client.getConnectionState(),
     onTransportConnectionStateChanged: (callback) => client.onConnectionStateChanged(callback),
     reconnectTransport: async () => client.reconnectNow(),

@@ -1,13 +1,9 @@
-import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import { invoke } from '@lumet/shared/protocol/contract'
+import { OAUTH, type OAuthFlow } from '@lumet/shared/protocol/contracts/oauth'
 import type { RpcClient } from '@lumet/shared/protocol/rpc-contracts'
 import type { OAuthRequest, OAuthResult } from '../transport/desktop-api'
 import { openExternal } from './answer-servers'
 import type { MainProcess } from './main-process'
-
-interface Flow {
-  flowId: string
-  state: string
-}
 
 /**
  * Signs the user in to a source. Browser and callback are on this machine, while the source may lie on another
@@ -19,31 +15,33 @@ export async function performOAuth(
   main: MainProcess,
 ): Promise<OAuthResult> {
   let callbackId: string | undefined
-  let flow: Flow | undefined
+  let flow: OAuthFlow | undefined
   try {
     const callback = await main.call('oauth:openCallback')
     callbackId = callback.id
     const callbackUrl = `${callback.url}/callback`
-    const started = (await client.invoke(RPC_CHANNELS.oauth.START, {
+    const started = await invoke(client, OAUTH.startOAuth, {
       sourceSlug,
       callbackUrl,
       sessionId,
       authRequestId,
-    })) as Flow & { authUrl: string }
+    })
     flow = { flowId: started.flowId, state: started.state }
     await openExternal(main, started.authUrl)
 
     const answer = await main.call('oauth:awaitCallback', callbackId)
     const refusal = refusalIn(answer, flow.state)
     if (refusal) {
-      await client.invoke(RPC_CHANNELS.oauth.CANCEL, flow)
+      await invoke(client, OAUTH.cancelOAuth, flow)
       return { success: false, error: refusal }
     }
-    const result = await client.invoke(RPC_CHANNELS.oauth.COMPLETE, { ...flow, code: answer.code })
-    const { success, error, email } = result as OAuthResult
+    const { success, error, email } = await invoke(client, OAUTH.completeOAuth, {
+      ...flow,
+      code: answer.code!,
+    })
     return { success, error, email }
   } catch (error) {
-    if (flow) client.invoke(RPC_CHANNELS.oauth.CANCEL, flow).catch(() => {})
+    if (flow) invoke(client, OAUTH.cancelOAuth, flow).catch(() => {})
     return { success: false, error: error instanceof Error ? error.message : 'OAuth flow failed' }
   } finally {
     if (callbackId) main.call('oauth:closeCallback', callbackId).catch(() => {})

@@ -56,6 +56,6 @@ export async function startLocalServer(host: LocalServerHost) {
   })
   const { port } = isDirect ? server : await openNetworkDoor(options, server.port)
   registerServerSettingsHandlers(server.wsServer, { ...options, port })
-  windows.setRpcEventSink((...event) => server.wsServer.push(...event))
+  windows.setRpcEventSink((push, target, ...args) => server.wsServer.push(push, target, ...args))
   return server
 }

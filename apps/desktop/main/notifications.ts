@@ -1,4 +1,4 @@
-import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import { SYSTEM_GUI } from '@lumet/shared/protocol/contracts/system-gui'
 import type { Shell } from '../shell/shell-types'
 import { mainLog } from './main-log'
 import type { WindowManager } from './window-manager'
@@ -36,5 +36,5 @@ export async function showSession(
 ): Promise<void> {
   if (!workspaceId) return windows.getLastActiveWindow()?.focus()
   const window = await windows.focusOrCreateWindow(workspaceId)
-  await windows.pushWhenReady(window, RPC_CHANNELS.notification.NAVIGATE, { workspaceId, sessionId })
+  await windows.pushWhenReady(window, SYSTEM_GUI.onNotificationNavigate, { workspaceId, sessionId })
 }

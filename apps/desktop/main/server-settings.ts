@@ -1,21 +1,22 @@
 import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { networkInterfaces } from 'node:os'
+import { registerHandlers } from '@lumet/server-core/handlers/register-handlers'
 import { validateTokenEntropy } from '@lumet/server-core/runtime/server-token'
 import { getServerConfig, setServerConfig } from '@lumet/shared/config/app-settings'
 import type { ServerConfig } from '@lumet/shared/config/config-types'
 import type { ServerStatus } from '@lumet/shared/protocol/app-requests'
-import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import { SERVER_SETTINGS } from '@lumet/shared/protocol/contracts/server-settings'
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import { isInsecureBind, type ServerOptions } from './server-options'
 
 /** `running` is what the server was started with, and the port that it got. */
 export function registerServerSettingsHandlers(server: RpcServer, running: ServerOptions): void {
-  server.handle(RPC_CHANNELS.settings.GET_SERVER_CONFIG, () => getServerConfig())
-  server.handle(RPC_CHANNELS.settings.SET_SERVER_CONFIG, (_ctx, config: ServerConfig) => {
-    storeServerConfig(config)
+  registerHandlers(server, SERVER_SETTINGS, {
+    getServerConfig: () => getServerConfig(),
+    setServerConfig: (_ctx, config) => storeServerConfig(config),
+    getServerStatus: () => describeServer(running, getServerConfig()),
   })
-  server.handle(RPC_CHANNELS.settings.GET_SERVER_STATUS, () => describeServer(running, getServerConfig()))
 }
 
 /** Takes effect at the next start. */

@@ -1,4 +1,7 @@
-import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import type { Push } from '@lumet/shared/protocol/contract'
+import { SYSTEM } from '@lumet/shared/protocol/contracts/system'
+import { SYSTEM_GUI } from '@lumet/shared/protocol/contracts/system-gui'
+import { WORKSPACE_GUI } from '@lumet/shared/protocol/contracts/workspace-gui'
 import type { EventSink } from '@lumet/shared/protocol/rpc-contracts'
 import type { Bounds, Shell, Win } from '../shell/shell-types'
 import { parseDeepLink, type DeepLinkTarget } from '@lumet/shared/protocol/deep-link'
@@ -45,7 +48,7 @@ export class WindowManager {
   constructor(shell: Shell, onAllClosed: () => void = () => {}) {
     this.#shell = shell
     this.#onAllClosed = onAllClosed
-    shell.onDark((dark) => this.#pushToAll(RPC_CHANNELS.theme.SYSTEM_CHANGED, dark))
+    shell.onDark((dark) => this.#pushToAll(SYSTEM.onSystemThemeChange, dark))
   }
 
   /** Until it is called, windows can't be told anything. */
@@ -68,8 +71,8 @@ export class WindowManager {
     })
     const window = await opening.finally(() => this.#openingCount--)
     this.#windows.set(window.id, { window, workspaceId, isFocusedMode })
-    window.on('focus', () => this.pushToWindow(window, RPC_CHANNELS.window.FOCUS_STATE, true))
-    window.on('blur', () => this.pushToWindow(window, RPC_CHANNELS.window.FOCUS_STATE, false))
+    window.on('focus', () => this.pushToWindow(window, SYSTEM_GUI.onWindowFocusChange, true))
+    window.on('blur', () => this.pushToWindow(window, SYSTEM_GUI.onWindowFocusChange, false))
     window.on('closeKey', () => this.#requestClose(window, 'keyboard-shortcut'))
     window.on('closed', () => this.#forget(window.id, workspaceId))
     windowLog.info(`Created window for workspace ${workspaceId} (focused: ${isFocusedMode})`)
@@ -173,20 +176,24 @@ export class WindowManager {
   }
 
   /** Tells the window's page alone; lost while the page is not connected. */
-  pushToWindow(window: Win, channel: string, ...args: unknown[]): void {
+  pushToWindow<Args extends unknown[]>(window: Win, push: Push<Args>, ...args: NoInfer<Args>): void {
     const clientId = this.clients.find(window.id)
-    if (clientId) this.#push?.(channel, { to: 'client', clientId }, ...args)
+    if (clientId) this.#push?.(push, { to: 'client', clientId }, ...args)
   }
 
   /** Like `pushToWindow`, but waits for the page of a window that has just been opened. */
-  async pushWhenReady(window: Win, channel: string, ...args: unknown[]): Promise<void> {
+  async pushWhenReady<Args extends unknown[]>(
+    window: Win,
+    push: Push<Args>,
+    ...args: NoInfer<Args>
+  ): Promise<void> {
     await this.clients.waitFor(window.id, CONNECT_LIMIT_MS)
-    this.pushToWindow(window, channel, ...args)
+    this.pushToWindow(window, push, ...args)
   }
 
   async navigate(window: Win, { view, action, actionParams }: DeepLinkTarget): Promise<void> {
     if (!view && !action) return
-    await this.pushWhenReady(window, RPC_CHANNELS.deeplink.NAVIGATE, { view, action, actionParams })
+    await this.pushWhenReady(window, SYSTEM.onDeepLinkNavigate, { view, action, actionParams })
   }
 
   #find(id: number): ManagedWindow | undefined {
@@ -194,13 +201,13 @@ export class WindowManager {
     return managed?.window.alive ? managed : undefined
   }
 
-  #pushToAll(channel: string, ...args: unknown[]): void {
-    for (const { window } of this.getAllWindows()) this.pushToWindow(window, channel, ...args)
+  #pushToAll<Args extends unknown[]>(push: Push<Args>, ...args: NoInfer<Args>): void {
+    for (const { window } of this.getAllWindows()) this.pushToWindow(window, push, ...args)
   }
 
   #requestClose(window: Win, source: CloseSource): void {
     if (this.#isAppQuitting) return window.destroy()
-    this.pushToWindow(window, RPC_CHANNELS.window.CLOSE_REQUESTED, { source })
+    this.pushToWindow(window, WORKSPACE_GUI.onCloseRequested, { source })
     this.cancelPendingClose(window.id)
     const timer = setTimeout(() => this.forceCloseWindow(window.id), CLOSE_ANSWER_MS)
     this.#closeTimers.set(window.id, timer)

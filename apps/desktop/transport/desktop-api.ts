@@ -1,23 +1,30 @@
+import type { ALL_CONTRACTS } from '@lumet/shared/protocol/all-contracts'
+import type { SetupNeeds } from '@lumet/shared/protocol/app-requests'
+import type { Push, AnyContract } from '@lumet/shared/protocol/contract'
 import type { TransportConnectionState } from '@lumet/shared/protocol/connection-state'
-import type { InvokeEntry, ListenerEntry } from './build-client-api'
-import type { CHANNEL_MAP } from './channel-map'
 
-type Map = typeof CHANNEL_MAP
+type Contracts = typeof ALL_CONTRACTS
 
-type Method<Entry> =
-  Entry extends InvokeEntry<infer Typed>
-    ? Typed
-    : Entry extends ListenerEntry<infer Args>
-      ? (callback: (...args: Args) => void) => () => void
+type Method<Contract> =
+  Contract extends Push<infer Args>
+    ? (callback: (...args: Args) => void) => () => void
+    : Contract extends AnyContract
+      ? NonNullable<Contract['type']>
       : never
 
 type PlainMethods = {
-  [Key in keyof Map as Key extends `${string}.${string}` ? never : Key]: Method<Map[Key]>
+  [Key in keyof Contracts as Key extends `${string}.${string}` ? never : Key]: Method<Contracts[Key]>
 }
 
 type Namespaces = {
-  [Name in keyof Map extends infer Key ? (Key extends `${infer Space}.${string}` ? Space : never) : never]: {
-    [Key in keyof Map as Key extends `${Name}.${infer Rest}` ? Rest : never]: Method<Map[Key]>
+  [
+    Name in keyof Contracts extends infer Key
+      ? Key extends `${infer Space}.${string}`
+        ? Space
+        : never
+      : never
+  ]: {
+    [Key in keyof Contracts as Key extends `${Name}.${infer Rest}` ? Rest : never]: Method<Contracts[Key]>
   }
 }
 
@@ -54,6 +61,7 @@ export interface SystemWarnings {
 /** What the window's bridge does itself. */
 export interface BridgeOperations {
   getRuntimeEnvironment: () => string
+  getSetupNeeds: () => Promise<SetupNeeds>
   getTransportConnectionState: () => Promise<TransportConnectionState>
   onTransportConnectionStateChanged: (callback: (state: TransportConnectionState) => void) => () => void
   reconnectTransport: () => Promise<void>

@@ -1,4 +1,5 @@
 import { WsRpcServer } from '@lumet/server-core/transport/rpc-server'
+import { push } from '@lumet/shared/protocol/contract'
 import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
 import type { WsRpcClient } from '@lumet/server-core/transport/rpc-client'
 import type { TransportConnectionState } from '@lumet/shared/protocol/connection-state'
@@ -6,6 +7,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { RoutedClient } from './routed-client'
 
 const AWAY = { url: 'away', token: '', remoteWorkspaceId: 'remote-1' }
+
+const EVENT = push<[string]>('session:event')
 
 let servers: Record<'home' | 'away', WsRpcServer>
 let calls: [server: string, channel: string, ...args: unknown[]][]
@@ -79,11 +82,11 @@ test('listeners follow too, once each, and learn that they missed what happened 
   await moveAway()
   await routed.invoke('sessions:get')
   end()
-  servers.home.push('session:event', { to: 'all' }, 'from home')
-  servers.away.push('session:event', { to: 'all' }, 'from away')
+  servers.home.push(EVENT, { to: 'all' }, 'from home')
+  servers.away.push(EVENT, { to: 'all' }, 'from away')
   await vi.waitFor(() => expect(heard).toEqual([{ isStale: true }, 'from away']))
   await moveHome()
-  servers.home.push('session:event', { to: 'all' }, 'home again')
+  servers.home.push(EVENT, { to: 'all' }, 'home again')
   await vi.waitFor(() => expect(heard.at(-1)).toBe('home again'))
   expect(heard).toHaveLength(3)
   expect(ended).toEqual([])

@@ -1,15 +1,10 @@
 import type { RemoteServerConfig } from '@lumet/shared/config/workspaces/workspace-types'
-import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
-import { isLocalOnly } from '@lumet/shared/protocol/channel-routing'
+import type { WorkspaceSwitchResult } from '@lumet/shared/protocol/app-requests'
+import { WORKSPACES } from '@lumet/shared/protocol/contracts/workspaces'
+import { isLocalOnly } from '@lumet/shared/protocol/all-contracts'
 import type { TransportConnectionState } from '@lumet/shared/protocol/connection-state'
 import type { ConnectionClient, TransportClient } from './transport-client'
 import { withWorkspaceId, type WorkspaceIdMapping } from './workspace-id-mapping'
-
-/** The answer of "window:switchWorkspace". */
-export interface WorkspaceSwitchResult {
-  workspaceId: string
-  remoteServer?: RemoteServerConfig | null
-}
 
 /** Makes a client that has not begun to connect. */
 export type WorkspaceClientFactory = (server: RemoteServerConfig) => ConnectionClient
@@ -57,7 +52,7 @@ export class RoutedClient implements TransportClient {
     const mapping = isLocalOnly(channel) ? undefined : this.workspaceIdMapping
     const sent = mapping ? args.map((arg) => withWorkspaceId(arg, mapping)) : args
     const result = await this.clientFor(channel).invoke(channel, ...sent)
-    if (channel === RPC_CHANNELS.window.SWITCH_WORKSPACE) {
+    if (channel === WORKSPACES.switchWorkspace.channel) {
       this.handleWorkspaceSwitch(result as WorkspaceSwitchResult | null | undefined)
     }
     return result

@@ -6,43 +6,13 @@ import {
   setDismissedUpdateVersion,
   setNotificationsEnabled,
 } from '@lumet/shared/config/app-settings'
-import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import { SYSTEM_GUI } from '@lumet/shared/protocol/contracts/system-gui'
 import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import type { EditCommand, Win } from '../../shell/shell-types'
 import { checkForUpdates, getUpdateInfo, installUpdate } from '../auto-update'
 import { showNotification } from '../notifications'
 import type { DesktopHost } from './desktop-host'
 import { findOwnWindow } from './own-window'
-
-const { update, badge, window, notification, menu } = RPC_CHANNELS
-
-export const GUI_HANDLED_CHANNELS = [
-  update.CHECK,
-  update.GET_INFO,
-  update.INSTALL,
-  update.DISMISS,
-  update.GET_DISMISSED,
-  badge.REFRESH,
-  badge.SET_ICON,
-  window.GET_FOCUS_STATE,
-  notification.SHOW,
-  notification.GET_ENABLED,
-  notification.SET_ENABLED,
-  menu.QUIT,
-  menu.NEW_WINDOW,
-  menu.MINIMIZE,
-  menu.MAXIMIZE,
-  menu.ZOOM_IN,
-  menu.ZOOM_OUT,
-  menu.ZOOM_RESET,
-  menu.TOGGLE_DEV_TOOLS,
-  menu.UNDO,
-  menu.REDO,
-  menu.CUT,
-  menu.COPY,
-  menu.PASTE,
-  menu.SELECT_ALL,
-] as const
 
 /** Updates, the signals of the desktop, and the menus that pages draw themselves. */
 export function registerSystemGuiHandlers(
@@ -56,25 +26,25 @@ export function registerSystemGuiHandlers(
   }
   const edit = (command: EditCommand) => onOwnWindow((own) => own.edit(command))
 
-  registerHandlers(server, GUI_HANDLED_CHANNELS, {
-    [update.CHECK]: () => checkForUpdates(),
-    [update.GET_INFO]: () => getUpdateInfo(),
-    [update.INSTALL]: () => installUpdate(),
-    [update.DISMISS]: (_ctx, version: string) => setDismissedUpdateVersion(version),
-    [update.GET_DISMISSED]: () => getDismissedUpdateVersion(),
+  registerHandlers(server, SYSTEM_GUI, {
+    checkForUpdates: () => checkForUpdates(),
+    getUpdateInfo: () => getUpdateInfo(),
+    installUpdate: () => installUpdate(),
+    dismissUpdate: (_ctx, version) => setDismissedUpdateVersion(version),
+    getDismissedUpdate: () => getDismissedUpdateVersion(),
 
-    [badge.REFRESH]: async () => {
+    refreshBadge: async () => {
       await sessionManager.waitForInit().catch(() => {})
       sessionManager.refreshBadge()
     },
     // The shell shows the number itself, so no page is ever asked to draw an icon.
-    [badge.SET_ICON]: () => {},
-    [window.GET_FOCUS_STATE]: () => shell.focused() !== null,
+    setDockIconWithBadge: () => {},
+    getWindowFocusState: () => shell.focused() !== null,
 
-    [notification.SHOW]: (_ctx, title: string, body: string, workspaceId: string, sessionId: string) =>
+    showNotification: (_ctx, title, body, workspaceId, sessionId) =>
       showNotification(shell, windows, { title, body, workspaceId, sessionId }),
-    [notification.GET_ENABLED]: () => getNotificationsEnabled(),
-    [notification.SET_ENABLED]: (_ctx, enabled: boolean) => {
+    getNotificationsEnabled: () => getNotificationsEnabled(),
+    setNotificationsEnabled: (_ctx, enabled) => {
       setNotificationsEnabled(enabled)
       if (!enabled) return
       const body = 'You will be notified when tasks complete.'
@@ -86,22 +56,22 @@ export function registerSystemGuiHandlers(
       })
     },
 
-    [menu.QUIT]: onOwnWindow(() => platform.quit?.()),
-    [menu.NEW_WINDOW]: onOwnWindow(async (own) => {
+    menuQuit: onOwnWindow(() => platform.quit?.()),
+    menuNewWindow: onOwnWindow(async (own) => {
       const workspaceId = windows.getWorkspaceForWindow(own.id)
       if (workspaceId) await windows.createWindow({ workspaceId })
     }),
-    [menu.MINIMIZE]: onOwnWindow((own) => own.minimize()),
-    [menu.MAXIMIZE]: onOwnWindow(async (own) => ((await own.isMaximized()) ? own.restore() : own.maximize())),
-    [menu.ZOOM_IN]: onOwnWindow((own) => own.zoom(1)),
-    [menu.ZOOM_OUT]: onOwnWindow((own) => own.zoom(-1)),
-    [menu.ZOOM_RESET]: onOwnWindow((own) => own.zoom(0)),
-    [menu.TOGGLE_DEV_TOOLS]: onOwnWindow((own) => own.devTools()),
-    [menu.UNDO]: edit('undo'),
-    [menu.REDO]: edit('redo'),
-    [menu.CUT]: edit('cut'),
-    [menu.COPY]: edit('copy'),
-    [menu.PASTE]: edit('paste'),
-    [menu.SELECT_ALL]: edit('selectAll'),
+    menuMinimize: onOwnWindow((own) => own.minimize()),
+    menuMaximize: onOwnWindow(async (own) => ((await own.isMaximized()) ? own.restore() : own.maximize())),
+    menuZoomIn: onOwnWindow((own) => own.zoom(1)),
+    menuZoomOut: onOwnWindow((own) => own.zoom(-1)),
+    menuZoomReset: onOwnWindow((own) => own.zoom(0)),
+    menuToggleDevTools: onOwnWindow((own) => own.devTools()),
+    menuUndo: edit('undo'),
+    menuRedo: edit('redo'),
+    menuCut: edit('cut'),
+    menuCopy: edit('copy'),
+    menuPaste: edit('paste'),
+    menuSelectAll: edit('selectAll'),
   })
 }

@@ -1,12 +1,8 @@
 import { registerHandlers } from '@lumet/server-core/handlers/register-handlers'
-import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import { WINDOW_DRAG } from '@lumet/shared/protocol/contracts/window-drag'
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import type { DesktopHost } from './desktop-host'
 import { findOwnWindow } from './own-window'
-
-const { window } = RPC_CHANNELS
-
-export const GUI_HANDLED_CHANNELS = [window.BEGIN_DRAG, window.MOVE_DRAG, window.END_DRAG] as const
 
 interface Point {
   x: number
@@ -18,8 +14,8 @@ export function registerWindowDragGuiHandlers(server: RpcServer, { windows }: De
   /** For each window, what has to be added to the pointer's place to get the window's. */
   const drags = new Map<number, Promise<Point>>()
 
-  registerHandlers(server, GUI_HANDLED_CHANNELS, {
-    [window.BEGIN_DRAG]: (ctx, x: number, y: number) => {
+  registerHandlers(server, WINDOW_DRAG, {
+    beginWindowDrag: (ctx, x, y) => {
       const own = findOwnWindow(windows, ctx)
       if (!own || !Number.isFinite(x) || !Number.isFinite(y)) return
       drags.set(
@@ -27,14 +23,14 @@ export function registerWindowDragGuiHandlers(server: RpcServer, { windows }: De
         own.bounds().then((bounds) => ({ x: bounds.x - x, y: bounds.y - y })),
       )
     },
-    [window.MOVE_DRAG]: async (ctx, x: number, y: number) => {
+    moveWindowDrag: async (ctx, x, y) => {
       const own = findOwnWindow(windows, ctx)
       const drag = own && drags.get(own.id)
       if (!drag || !Number.isFinite(x) || !Number.isFinite(y)) return
       const offset = await drag
       own.setBounds({ x: Math.round(offset.x + x), y: Math.round(offset.y + y) })
     },
-    [window.END_DRAG]: ({ webContentsId }) => {
+    endWindowDrag: ({ webContentsId }) => {
       if (webContentsId !== null) drags.delete(webContentsId)
     },
   })

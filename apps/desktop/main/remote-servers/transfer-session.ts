@@ -6,11 +6,12 @@ import {
 import type { SessionOperations } from '@lumet/server-core/sessions/session-operations'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
-import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
-import type { SessionBundle } from '@lumet/shared/sessions/session-bundle'
+import { invoke } from '@lumet/shared/protocol/contract'
+import { SESSIONS } from '@lumet/shared/protocol/contracts/sessions'
 import type { TransferredSession } from '../../transport/desktop-api'
 import { mainLog } from '../main-log'
 import { withRemoteServer } from './connect-to-remote'
+import type { SessionBundle } from '@lumet/shared/sessions/session-types'
 
 /** As long as a server works on a call: a slow import that is tried twice would make two sessions. */
 const REQUEST_TIMEOUT_MS = 150_000
@@ -36,7 +37,7 @@ export async function transferSession(
   const bundle = await exportBundle(localSessions, source, sessionId)
   const prepared = prepareChunkedPayload(bundle)
   mainLog.info(`[Transfer] Moving session ${sessionId} to ${target.url}: ${prepared.bytes.length} bytes`)
-  const channel = RPC_CHANNELS.sessions.IMPORT
+  const channel = SESSIONS.importSession.channel
   const args = [target.remoteWorkspaceId, bundle, 'fork']
   return withRemoteServer(connectionTo(target), async (client) => {
     if (prepared.bytes.length >= CHUNKED_TRANSFER_THRESHOLD) {
@@ -66,12 +67,10 @@ async function exportBundle(
       summarize: () => localSessions.exportRemoteSessionTransfer(sessionId, id),
     })
   }
-  const { EXPORT, EXPORT_REMOTE_TRANSFER } = RPC_CHANNELS.sessions
   return withRemoteServer(connectionTo(remoteServer), (client) =>
     exportWithSummary(sessionId, {
-      exportSession: () => client.invoke(EXPORT, sessionId) as Promise<SessionBundle | null>,
-      summarize: () =>
-        client.invoke(EXPORT_REMOTE_TRANSFER, sessionId) as Promise<{ summary?: string } | null>,
+      exportSession: () => invoke(client, SESSIONS.exportSession, sessionId),
+      summarize: () => invoke(client, SESSIONS.exportRemoteSessionTransfer, sessionId),
     }),
   )
 }

@@ -1,7 +1,11 @@
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import type { HandlerDeps, ServerHandlerContext } from './handler-deps'
+import { registerAppSettingsHandlers } from './rpc/app-settings'
 import { registerAuthHandlers } from './rpc/auth'
 import { registerTavrelDataSourcesHandlers } from './rpc/data-sources'
+import { registerDraftsHandlers } from './rpc/drafts'
+import { registerEngineMemoryHandlers } from './rpc/engine-memory'
+import { registerEngineSettingsHandlers } from './rpc/engine-settings'
 import { registerFilesHandlers } from './rpc/files'
 import { registerLabelsHandlers } from './rpc/labels'
 import { registerLlmConnectionsHandlers } from './rpc/llm-connections'
@@ -9,11 +13,11 @@ import { registerOnboardingHandlers } from './rpc/onboarding'
 import { registerResourcesHandlers } from './rpc/resources'
 import { registerServerHandlers } from './rpc/server-info'
 import { registerSessionsHandlers } from './rpc/sessions'
-import { registerSettingsHandlers } from './rpc/settings'
 import { registerStatusesHandlers } from './rpc/statuses'
 import { registerSystemCoreHandlers } from './rpc/system'
 import { registerThemesHandlers } from './rpc/themes'
 import { registerTransferHandlers } from './rpc/transfer'
+import { registerWorkspaceSettingsHandlers } from './rpc/workspace-settings'
 import { registerWorkspaceCoreHandlers } from './rpc/workspaces'
 
 /** Every family that all hosts serve. Called once, when the server has just begun to listen. */
@@ -22,19 +26,23 @@ export function registerCoreRpcHandlers(
   deps: HandlerDeps,
   serverContext?: ServerHandlerContext,
 ): void {
+  registerAppSettingsHandlers(server, deps)
   registerAuthHandlers(server, deps)
-  registerFilesHandlers(server, deps)
   registerTavrelDataSourcesHandlers(server, deps)
+  registerDraftsHandlers(server)
+  registerEngineMemoryHandlers(server, deps)
+  registerEngineSettingsHandlers(server, deps)
+  registerFilesHandlers(server, deps)
   registerLabelsHandlers(server, deps)
   registerLlmConnectionsHandlers(server, deps)
   registerOnboardingHandlers(server, deps)
   registerResourcesHandlers(server, deps)
   registerSessionsHandlers(server, deps)
   if (serverContext) registerServerHandlers(server, deps, serverContext)
-  registerSettingsHandlers(server, deps)
   registerStatusesHandlers(server)
   registerSystemCoreHandlers(server, deps)
   registerThemesHandlers(server)
   registerTransferHandlers(server)
+  registerWorkspaceSettingsHandlers(server, deps)
   registerWorkspaceCoreHandlers(server, deps)
 }

@@ -1,10 +1,13 @@
+import type { Call, ContractFamily, Handlers } from '@lumet/shared/protocol/contract'
 import type { HandlerFn, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 
-/** Registers a family's handlers; the compiler holds them to the family's list of channels. */
-export function registerHandlers<Channel extends string>(
+/** Serves a family's calls; the compiler holds the handlers to its contract. */
+export function registerHandlers<Family extends ContractFamily>(
   server: RpcServer,
-  channels: readonly Channel[],
-  handlers: Record<Channel, HandlerFn>,
+  family: Family,
+  handlers: Handlers<Family>,
 ): void {
-  for (const channel of channels) server.handle(channel, handlers[channel])
+  for (const [name, handler] of Object.entries<HandlerFn>(handlers)) {
+    server.handle((family[name] as Call).channel, handler)
+  }
 }

@@ -1,6 +1,6 @@
 import type { RequestListener } from 'node:http'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import { SERVER_INFO } from '@lumet/shared/protocol/contracts/server-info'
 import type { EventSink, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import { setBundledAssetsRoot } from '@lumet/shared/utils/shipped-resources'
 import type { HandlerDeps, ServerHandlerContext } from '../handlers/handler-deps'
@@ -126,7 +126,7 @@ export async function bootstrapServer<Manager>(
     startedAt: Date.now(),
   }
   options.registerAllRpcHandlers(wsServer, deps, serverHandlerContext)
-  options.setSessionEventSink(sessionManager, (...event) => wsServer.push(...event))
+  options.setSessionEventSink(sessionManager, (push, target, ...args) => wsServer.push(push, target, ...args))
   await options.initializeSessionManager(sessionManager)
   modelRefresh?.startAll()
   const { protocol } = wsServer
@@ -167,7 +167,7 @@ export async function bootstrapServer<Manager>(
 
 async function announceShutdown(server: WsRpcServer): Promise<void> {
   server.push(
-    RPC_CHANNELS.server.SHUTTING_DOWN,
+    SERVER_INFO.onServerShuttingDown,
     { to: 'all' },
     { reason: 'shutdown', graceMs: SHUTDOWN_GRACE_MS, timestamp: Date.now() },
   )

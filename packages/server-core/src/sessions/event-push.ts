@@ -1,4 +1,4 @@
-import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import { SESSIONS } from '@lumet/shared/protocol/contracts/sessions'
 import type { SessionEvent, SessionEventBody } from '@lumet/shared/protocol/session-events'
 import type { ManagedSession } from './managed-session'
 import type { SessionContext } from './session-context'
@@ -16,9 +16,9 @@ export function sendEvent(context: SessionContext, event: SessionEvent, workspac
   const pushed = { ...event, workspaceId }
   const clientId = originClients.get(event.sessionId)
   const target = { to: 'workspace', workspaceId } as const
-  if (!clientId) return eventSink(RPC_CHANNELS.sessions.EVENT, target, pushed)
-  eventSink(RPC_CHANNELS.sessions.EVENT, { ...target, exclude: clientId }, pushed)
-  eventSink(RPC_CHANNELS.sessions.EVENT, { to: 'client', clientId }, pushed)
+  if (!clientId) return eventSink(SESSIONS.onSessionEvent, target, pushed)
+  eventSink(SESSIONS.onSessionEvent, { ...target, exclude: clientId }, pushed)
+  eventSink(SESSIONS.onSessionEvent, { to: 'client', clientId }, pushed)
 }
 
 export function pushEvents(context: SessionContext, managed: ManagedSession, ...events: SessionEventBody[]) {

@@ -1,8 +1,8 @@
+import type { ActiveSessionInfo } from '@lumet/shared/protocol/session-requests'
 import { getSessionPath as getFolder } from '@lumet/shared/sessions/session-folders'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { isUnresolvedMirror } from './engine-sessions/mirrored-sessions'
 import type { SessionContext } from './session-context'
-import type { ActiveSessionInfo } from './session-operations'
 import { compareByActivity, managedToSession } from './session-projection'
 
 /** Without messages, the newest activity first. */

@@ -17,51 +17,26 @@ import type {
 } from '@lumet/shared/protocol/session-commands'
 import type { PermissionModeChangedBy } from '@lumet/shared/protocol/session-events'
 import type {
+  ActiveSessionInfo,
   CreateSessionOptions,
   CredentialResponse,
   MessageRange,
   PermissionModeState,
   PermissionResponseOptions,
   RefreshTitleResult,
+  RemoteSessionTransferPayload,
   SendMessageOptions,
   ShareResult,
+  UnreadSummary,
 } from '@lumet/shared/protocol/session-requests'
 import type { AnnotationV1 } from '@lumet/shared/sessions/annotation-types'
 import type { StoredAttachment } from '@lumet/shared/sessions/message-types'
-import type { SessionBundle } from '@lumet/shared/sessions/session-bundle'
 import type { Session } from '@lumet/shared/sessions/session-projection'
-import type { PendingPlanExecution } from '@lumet/shared/sessions/session-types'
+import type { PendingPlanExecution, SessionBundle } from '@lumet/shared/sessions/session-types'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import type { OutsideEdit } from './edits/outside-metadata'
 import type { ManagedSession } from './managed-session'
 import type { AuthResult } from './requests/auth-messages'
-
-export interface UnreadSummary {
-  totalUnreadSessions: number
-  byWorkspace: Record<string, number>
-  hasUnreadByWorkspace: Record<string, boolean>
-}
-
-/** A session's summary, with which another server goes on. */
-export interface RemoteSessionTransferPayload {
-  sourceSessionId: string
-  name?: string
-  sessionStatus?: string
-  labels?: string[]
-  permissionMode?: PermissionMode
-  summary: string
-}
-
-export interface ActiveSessionInfo {
-  sessionId: string
-  workspaceId: string
-  workspaceName: string
-  title?: string
-  /** "idle" once a stop was requested. */
-  status: 'processing' | 'idle'
-  triggeredBy?: { automationName: string; timestamp: number }
-  createdAt?: number
-}
 
 /** As the agent offers it, for one session. */
 type EngineSettingsOperation<Name extends keyof EngineCapabilities> = (

@@ -1,5 +1,14 @@
 import type { ThemeOverrides } from '@lumet/shared/config/appearance/themes'
-import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import type { Push } from '@lumet/shared/protocol/contract'
+import { AUTOMATIONS } from '@lumet/shared/protocol/contracts/automations'
+import { LABELS } from '@lumet/shared/protocol/contracts/labels'
+import { LLM_CONNECTIONS } from '@lumet/shared/protocol/contracts/llm-connections'
+import { PERMISSIONS } from '@lumet/shared/protocol/contracts/permissions'
+import { SESSIONS } from '@lumet/shared/protocol/contracts/sessions'
+import { SKILLS } from '@lumet/shared/protocol/contracts/skills'
+import { SOURCES } from '@lumet/shared/protocol/contracts/sources'
+import { STATUSES } from '@lumet/shared/protocol/contracts/statuses'
+import { THEMES } from '@lumet/shared/protocol/contracts/themes'
 import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
 import type { LoadedSource } from '@lumet/shared/sources/source-types'
 import type { SessionContext } from './session-context'
@@ -8,26 +17,31 @@ import type { SessionContext } from './session-context'
 
 type Context = Pick<SessionContext, 'eventSink'>
 
-function pushToWorkspace(context: Context, channel: string, workspaceId: string, ...args: unknown[]): void {
-  context.eventSink?.(channel, { to: 'workspace', workspaceId }, workspaceId, ...args)
+/** Every such push names its workspace first. */
+function pushToWorkspace<Args extends [workspaceId: string, ...unknown[]]>(
+  context: Context,
+  push: Push<Args>,
+  ...args: NoInfer<Args>
+): void {
+  context.eventSink?.(push, { to: 'workspace', workspaceId: args[0] }, ...args)
 }
 
-function pushToAll(context: Context, channel: string, ...args: unknown[]): void {
-  context.eventSink?.(channel, { to: 'all' }, ...args)
+function pushToAll<Args extends unknown[]>(context: Context, push: Push<Args>, ...args: NoInfer<Args>): void {
+  context.eventSink?.(push, { to: 'all' }, ...args)
 }
 
 /** Sessions came or went, or their order changed. */
 export function pushSessionListChanged(context: Context, workspaceId: string): void {
-  pushToWorkspace(context, RPC_CHANNELS.sessions.LIST_CHANGED, workspaceId)
+  pushToWorkspace(context, SESSIONS.onSessionsChanged, workspaceId)
 }
 
 export function pushListRefreshState(context: Context, workspaceId: string, isRefreshing: boolean): void {
-  pushToWorkspace(context, RPC_CHANNELS.sessions.LIST_REFRESH_STATE_CHANGED, workspaceId, isRefreshing)
+  pushToWorkspace(context, SESSIONS.onSessionListRefreshStateChanged, workspaceId, isRefreshing)
 }
 
 /** Whenever the read or archive state of a session changes, and when sessions come or go. */
 export function pushUnreadSummary(context: Pick<SessionContext, 'eventSink' | 'hooks' | 'operations'>): void {
-  pushToAll(context, RPC_CHANNELS.sessions.UNREAD_SUMMARY_CHANGED, context.operations.getUnreadSummary())
+  pushToAll(context, SESSIONS.onUnreadSummaryChanged, context.operations.getUnreadSummary())
   refreshBadge(context)
 }
 
@@ -37,33 +51,33 @@ export function refreshBadge({ hooks, operations }: Pick<SessionContext, 'hooks'
 }
 
 export function pushSourcesChanged(context: Context, workspaceId: string, sources: LoadedSource[]): void {
-  pushToWorkspace(context, RPC_CHANNELS.sources.CHANGED, workspaceId, sources)
+  pushToWorkspace(context, SOURCES.onSourcesChanged, workspaceId, sources)
 }
 
 export function pushSkillsChanged(context: Context, workspaceId: string, skills: LoadedSkill[]): void {
-  pushToWorkspace(context, RPC_CHANNELS.skills.CHANGED, workspaceId, skills)
+  pushToWorkspace(context, SKILLS.onSkillsChanged, workspaceId, skills)
 }
 
 export function pushStatusesChanged(context: Context, workspaceId: string): void {
-  pushToWorkspace(context, RPC_CHANNELS.statuses.CHANGED, workspaceId)
+  pushToWorkspace(context, STATUSES.onStatusesChanged, workspaceId)
 }
 
 export function pushLabelsChanged(context: Context, workspaceId: string): void {
-  pushToWorkspace(context, RPC_CHANNELS.labels.CHANGED, workspaceId)
+  pushToWorkspace(context, LABELS.onLabelsChanged, workspaceId)
 }
 
 export function pushAutomationsChanged(context: Context, workspaceId: string): void {
-  pushToWorkspace(context, RPC_CHANNELS.automations.CHANGED, workspaceId)
+  pushToWorkspace(context, AUTOMATIONS.onAutomationsChanged, workspaceId)
 }
 
 export function pushLlmConnectionsChanged(context: Context): void {
-  pushToAll(context, RPC_CHANNELS.llmConnections.CHANGED)
+  pushToAll(context, LLM_CONNECTIONS.onLlmConnectionsChanged)
 }
 
 export function pushAppThemeChanged(context: Context, theme: ThemeOverrides | null): void {
-  pushToAll(context, RPC_CHANNELS.theme.APP_CHANGED, theme)
+  pushToAll(context, THEMES.onAppThemeChange, theme)
 }
 
 export function pushDefaultPermissionsChanged(context: Context): void {
-  pushToAll(context, RPC_CHANNELS.permissions.DEFAULTS_CHANGED)
+  pushToAll(context, PERMISSIONS.onDefaultPermissionsChanged)
 }

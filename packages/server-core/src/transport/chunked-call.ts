@@ -1,6 +1,7 @@
 import { errorText } from '@lumet/core/error-text'
 import { createLogger } from '@lumet/core/scoped-logger'
-import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import { invoke } from '@lumet/shared/protocol/contract'
+import { TRANSFER } from '@lumet/shared/protocol/contracts/transfer'
 import { bytesToBase64 } from '@lumet/shared/protocol/envelope-codec'
 import type { RpcClient } from '@lumet/shared/protocol/rpc-contracts'
 import { createHash } from 'node:crypto'
@@ -53,14 +54,14 @@ export async function invokeChunked(call: ChunkedCall): Promise<unknown> {
     `[ChunkedRPC] Starting transfer: ${chunkCount} chunks, ${megabytes}MB, ` +
       `sha256: ${checksum.slice(0, 12)}..., channel: ${channel}`,
   )
-  const { transferId } = (await client.invoke(RPC_CHANNELS.transfer.START, {
+  const { transferId } = await invoke(client, TRANSFER.startTransfer, {
     totalBytes: bytes.length,
     chunkCount,
     channel,
     args: args.with(largeArgIndex, null),
     largeArgIndex,
     checksum,
-  })) as { transferId: string }
+  })
   log.info(`[ChunkedRPC] Transfer started: ${transferId}`)
   try {
     for (let index = 0; index < chunkCount; index++) {
@@ -71,11 +72,11 @@ export async function invokeChunked(call: ChunkedCall): Promise<unknown> {
       }
     }
     log.info('[ChunkedRPC] All chunks sent, committing...')
-    const result = await client.invoke(RPC_CHANNELS.transfer.COMMIT, { transferId })
+    const result = await invoke(client, TRANSFER.commitTransfer, { transferId })
     log.info('[ChunkedRPC] Transfer committed successfully')
     return result
   } catch (error) {
-    await client.invoke(RPC_CHANNELS.transfer.ABORT, { transferId }).catch(() => {})
+    await invoke(client, TRANSFER.abortTransfer, { transferId }).catch(() => {})
     throw error
   }
 }
@@ -90,7 +91,7 @@ async function sendChunk(
   const name = `Chunk ${index + 1}/${chunkCount} failed`
   for (let attempt = 1; ; attempt++) {
     try {
-      await client.invoke(RPC_CHANNELS.transfer.CHUNK, { transferId, index, data })
+      await invoke(client, TRANSFER.sendTransferChunk, { transferId, index, data })
       return
     } catch (error) {
       const reason = errorText(error)

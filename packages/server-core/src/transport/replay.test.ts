@@ -7,6 +7,8 @@ import { createNodeRpcClient } from './node-rpc-client'
 import type { WsRpcClient, WsRpcClientOptions } from './rpc-client'
 import { WsRpcServer } from './rpc-server'
 
+const TICK = { channel: 'tick' }
+
 let server: WsRpcServer
 let line: Server
 const sockets = new Set<Socket>()
@@ -57,7 +59,7 @@ const numbers = (count: number) => Array.from({ length: count }, (_, i) => i)
 test('pushes arrive once and in order, however often the line breaks', async () => {
   const { seen, returns } = await join()
   for (const i of numbers(400)) {
-    server.push('tick', { to: 'all' }, i)
+    server.push(TICK, { to: 'all' }, i)
     if (i % 60 === 30) cut()
     if (i % 10 === 0) await pause(1)
   }
@@ -69,13 +71,13 @@ test('pushes arrive once and in order, however often the line breaks', async () 
 
 test('beyond what the server keeps there is one notice, and then it goes on', async () => {
   const { client, seen, returns } = await join({ maxReconnectDelay: 300 })
-  server.push('tick', { to: 'all' }, 'before')
+  server.push(TICK, { to: 'all' }, 'before')
   await vi.waitFor(() => expect(seen).toEqual(['before']))
   cut()
   await vi.waitFor(() => expect(server.getConnectedClientCount()).toBe(0))
-  for (const i of numbers(510)) server.push('tick', { to: 'all' }, i)
+  for (const i of numbers(510)) server.push(TICK, { to: 'all' }, i)
   await vi.waitFor(() => expect(client.isConnected).toBe(true))
-  server.push('tick', { to: 'all' }, 'after')
+  server.push(TICK, { to: 'all' }, 'after')
   await vi.waitFor(() => expect(seen).toEqual(['before', 'after']))
   expect(returns).toEqual([true])
 
@@ -91,9 +93,9 @@ test('a push reaches the clients that it names, also those that are away', async
   )
   cut()
   await vi.waitFor(() => expect(server.getConnectedClientCount()).toBe(0))
-  server.push('tick', { to: 'workspace', workspaceId: 'a' }, 'for a')
-  server.push('tick', { to: 'workspace', workspaceId: 'b' }, 'for b')
-  server.push('tick', { to: 'client', clientId: 'nobody' }, 'for nobody')
+  server.push(TICK, { to: 'workspace', workspaceId: 'a' }, 'for a')
+  server.push(TICK, { to: 'workspace', workspaceId: 'b' }, 'for b')
+  server.push(TICK, { to: 'client', clientId: 'nobody' }, 'for nobody')
   await vi.waitFor(() => expect([a!.seen, b!.seen]).toEqual([['for a'], ['for b']]))
 })
 
@@ -103,7 +105,7 @@ test('another window cannot take over the events of one that is away', async () 
   const clientId = await client.invoke('id')
   client.destroy()
   await vi.waitFor(() => expect(server.getConnectedClientCount()).toBe(0))
-  server.push('tick', { to: 'all' }, 'private')
+  server.push(TICK, { to: 'all' }, 'private')
   const resume = async (webContentsId: number) => {
     const fields = { webContentsId, reconnectClientId: clientId, lastSeq: 0 }
     const { socket, received } = await openRawPeer(server.port, handshake(fields))

@@ -1,5 +1,6 @@
 import { errorText } from '@lumet/core/error-text'
-import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import { SERVER_INFO } from '@lumet/shared/protocol/contracts/server-info'
+import { WORKSPACES } from '@lumet/shared/protocol/contracts/workspaces'
 import {
   RECONNECTED_CHANNEL,
   type TransportCloseInfo,
@@ -402,7 +403,7 @@ export class WsRpcClient implements RpcClient {
     this.pending.delete(id)
     clearTimeout(call.timer)
     if (error) return call.reject(new CodedError(error.code, error.message, error.data))
-    if (call.channel === RPC_CHANNELS.window.SWITCH_WORKSPACE) this.followWorkspace(result)
+    if (call.channel === WORKSPACES.switchWorkspace.channel) this.followWorkspace(result)
     call.resolve(result)
   }
 
@@ -421,7 +422,7 @@ export class WsRpcClient implements RpcClient {
       this.lastSeenSeq = seq
     }
     if (!channel) return
-    if (channel === RPC_CHANNELS.server.SHUTTING_DOWN) {
+    if (channel === SERVER_INFO.onServerShuttingDown.channel) {
       this.permanentlyClosed = true
       this.setConnectionState({
         status: 'disconnected',

@@ -1,5 +1,6 @@
 import { errorText } from '@lumet/core/error-text'
 import { createLogger } from '@lumet/core/scoped-logger'
+import type { Push } from '@lumet/shared/protocol/contract'
 import {
   HANDLER_TIMEOUT_MS,
   HEARTBEAT_INTERVAL_MS,
@@ -132,7 +133,7 @@ export class WsRpcServer implements RpcServer {
     if (client) client.workspaceId = workspaceId
   }
 
-  push(channel: string, target: PushTarget, ...args: unknown[]): void {
+  push({ channel }: Pick<Push, 'channel'>, target: PushTarget, ...args: unknown[]): void {
     const now = Date.now()
     let event: string
     try {

@@ -2,7 +2,13 @@ import { errorText } from '@lumet/core/error-text'
 import { debug } from '@lumet/core/scoped-logger'
 import { getDefaultLlmConnection, getLlmConnection } from '../config/connections/llm-connections'
 import { credentialIdToAccount } from './credential-ids'
-import { LLM_CREDENTIAL_TYPES, type CredentialId, type StoredCredential } from './credential-types'
+import {
+  LLM_CREDENTIAL_TYPES,
+  type CredentialHealthIssue,
+  type CredentialHealthStatus,
+  type CredentialId,
+  type StoredCredential,
+} from './credential-types'
 import { SecureStorageBackend, type CredentialBackend, type CredentialFilter } from './secure-storage-backend'
 
 export interface LlmOAuthTokens {
@@ -37,19 +43,6 @@ export interface CloudCredentials {
   accessKeyId: string
   accessKeySecret: string
   regionId: string
-}
-
-export type CredentialHealthIssueType = 'decryption_failed' | 'file_corrupted' | 'no_default_credentials'
-
-export interface CredentialHealthIssue {
-  type: CredentialHealthIssueType
-  message: string
-  error?: string
-}
-
-export interface CredentialHealthStatus {
-  healthy: boolean
-  issues: CredentialHealthIssue[]
 }
 
 export const DEFAULT_CLOUD_REGION_ID = 'us-east-1'

@@ -39,3 +39,16 @@ export interface StoredCredential {
   gcpRegion?: string
   serviceAccountEmail?: string
 }
+
+export type CredentialHealthIssueType = 'decryption_failed' | 'file_corrupted' | 'no_default_credentials'
+
+export interface CredentialHealthIssue {
+  type: CredentialHealthIssueType
+  message: string
+  error?: string
+}
+
+export interface CredentialHealthStatus {
+  healthy: boolean
+  issues: CredentialHealthIssue[]
+}

@@ -10,12 +10,7 @@ import {
   getLabelDisplayName,
   isValidLabelIdFormat,
 } from './label-tree'
-import type { LabelConfig, LabelValueType } from './label-types'
-
-export interface CreateLabelInput extends Pick<LabelConfig, 'name' | 'color' | 'valueType'> {
-  /** None for a root label. */
-  parentId?: string
-}
+import type { CreateLabelInput, LabelConfig, LabelValueType } from './label-types'
 
 export interface LabelUpdate extends Partial<Pick<LabelConfig, 'name' | 'color'>> {
   /** An empty text or null makes it a plain label. */

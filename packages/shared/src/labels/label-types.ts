@@ -31,3 +31,8 @@ export interface WorkspaceLabelConfig {
   /** Saved views, which older versions kept here. */
   smartLabels?: unknown
 }
+
+export interface CreateLabelInput extends Pick<LabelConfig, 'name' | 'color' | 'valueType'> {
+  /** None for a root label. */
+  parentId?: string
+}

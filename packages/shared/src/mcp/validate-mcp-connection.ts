@@ -1,18 +1,6 @@
 import { LumetMcpClient } from './mcp-client'
-import {
-  describeInvalidToolProperties,
-  findInvalidToolProperties,
-  type InvalidToolProperty,
-} from './tool-schema-check'
-
-export interface McpValidationResult {
-  success: boolean
-  error?: string
-  errorType?: 'failed' | 'needs-auth' | 'pending' | 'invalid-schema' | 'unknown'
-  invalidProperties?: InvalidToolProperty[]
-  /** Their names. */
-  tools?: string[]
-}
+import type { McpValidationResult } from './mcp-validation-result'
+import { describeInvalidToolProperties, findInvalidToolProperties } from './tool-schema-check'
 
 export interface McpConnectionSettings {
   mcpUrl: string

@@ -1,22 +1,11 @@
 import { discoverOAuthMetadata } from './discover-metadata'
 import { createOAuthState, createPkcePair } from './pkce'
+import type { PreparedOAuthFlow } from './prepared-oauth-flow'
 
 const OAUTH_CALLBACK_PATH = '/oauth/callback'
 const OAUTH_CLIENT_NAME = 'Orvan Code'
 /** For servers that register nobody. */
 const FALLBACK_CLIENT_ID = 'lumet-agent'
-
-/** A sign-in that has begun: the user goes to `authUrl`, and the rest turns the returned code into tokens. */
-export interface PreparedOAuthFlow {
-  authUrl: string
-  state: string
-  codeVerifier: string
-  tokenEndpoint: string
-  clientId: string
-  clientSecret?: string
-  redirectUri: string
-  provider: string
-}
 
 interface RegisteredClient {
   client_id: string

@@ -1,5 +1,10 @@
 // What pages learn of the app, of its servers and of the machines that these run on.
-import type { Workspace, WorkspaceConfig, WorkspaceDefaults } from '../config/workspaces/workspace-types'
+import type {
+  RemoteServerConfig,
+  Workspace,
+  WorkspaceConfig,
+  WorkspaceDefaults,
+} from '../config/workspaces/workspace-types'
 
 /** How most changes answer. */
 export interface SuccessResult {
@@ -65,4 +70,40 @@ export interface GitBashStatus {
   path: string | null
   /** The server's, as Node names it. */
   platform: string
+}
+
+/** How a server is doing, for whoever runs it. */
+export interface ServerReport {
+  serverId: string
+  version: string
+  /** In seconds. */
+  uptime: number
+  connectedClients: number
+  workspaces: {
+    id: string
+    name: string
+    slug: string
+    activeSessions: number
+    automationCount: number
+    schedulerRunning: boolean
+  }[]
+  memory: { heapUsed: number; heapTotal: number; rss: number }
+}
+
+export interface HealthCheck {
+  status: 'ok' | 'unhealthy'
+  checks: { name: string; status: 'pass' | 'fail'; message: string }[]
+}
+
+/** Where a window goes on after a switch: without a remote server, on this one. */
+export interface WorkspaceSwitchResult {
+  workspaceId: string
+  remoteServer?: RemoteServerConfig | null
+}
+
+export interface CustomPetEntry {
+  id: string
+  displayName: string
+  description: string
+  spritesheetDataUrl: string
 }

@@ -1,3 +1,5 @@
+import type { Push } from './contract'
+
 /** Who asks: given to every handler call. */
 export interface RequestContext {
   clientId: string
@@ -14,12 +16,16 @@ export type PushTarget =
   | { to: 'workspace'; workspaceId: string; exclude?: string }
   | { to: 'client'; clientId: string }
 
-export type EventSink = (channel: string, target: PushTarget, ...args: unknown[]) => void
+export type EventSink = <Args extends unknown[]>(
+  push: Push<Args>,
+  target: PushTarget,
+  ...args: NoInfer<Args>
+) => void
 
 /** What handler families see of the RPC server. */
 export interface RpcServer {
   handle(channel: string, handler: HandlerFn): void
-  push(channel: string, target: PushTarget, ...args: unknown[]): void
+  push: EventSink
   invokeClient(clientId: string, channel: string, ...args: unknown[]): Promise<unknown>
   updateClientWorkspace?(clientId: string, workspaceId: string): void
   hasWorkspaceClients?(workspaceId: string): boolean

@@ -99,3 +99,30 @@ export interface SessionSearchResult {
   matchCount: number
   matches: SessionSearchMatch[]
 }
+
+export interface UnreadSummary {
+  totalUnreadSessions: number
+  byWorkspace: Record<string, number>
+  hasUnreadByWorkspace: Record<string, boolean>
+}
+
+/** A session's summary, with which another server goes on. */
+export interface RemoteSessionTransferPayload {
+  sourceSessionId: string
+  name?: string
+  sessionStatus?: string
+  labels?: string[]
+  permissionMode?: PermissionMode
+  summary: string
+}
+
+export interface ActiveSessionInfo {
+  sessionId: string
+  workspaceId: string
+  workspaceName: string
+  title?: string
+  /** "idle" once a stop was requested. */
+  status: 'processing' | 'idle'
+  triggeredBy?: { automationName: string; timestamp: number }
+  createdAt?: number
+}

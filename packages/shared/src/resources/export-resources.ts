@@ -18,23 +18,15 @@ import { SOURCE_SLUG_REGEX } from '../sources/source-slug'
 import type { FolderSourceConfig } from '../sources/source-types'
 import { collectDirectoryFiles, MAX_BUNDLE_SIZE_BYTES } from '../utils/bundle-files'
 import { readJsonFileSync } from '../utils/json-files'
-import type { AutomationEntry, ResourceBundle, SkillEntry, SourceEntry } from './resource-bundle'
-
-type Selection = 'all' | string[]
-
-/** A kind that is left out doesn't stand in the bundle. */
-export interface ExportResourcesOptions {
-  sources?: Selection
-  skills?: Selection
-  /** Ids or names. */
-  automations?: Selection | true
-}
-
-export interface ExportResult {
-  bundle: ResourceBundle
-  /** What was left out, and why. */
-  warnings: string[]
-}
+import type {
+  AutomationEntry,
+  ExportResourcesOptions,
+  ExportResult,
+  ResourceBundle,
+  Selection,
+  SkillEntry,
+  SourceEntry,
+} from './resource-types'
 
 /** Packs what was chosen, without secrets. Whatever can't be packed becomes a warning. */
 export function exportResources(rootPath: string, options: ExportResourcesOptions): ExportResult {

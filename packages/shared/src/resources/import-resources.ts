@@ -1,3 +1,10 @@
+import type { BundleFile } from '../utils/bundle-file'
+import type {
+  ImportBucketResult,
+  ResourceBundle,
+  ResourceImportMode,
+  ResourceImportResult,
+} from './resource-types'
 import { errorText } from '@lumet/core/error-text'
 import { randomUUID } from 'node:crypto'
 import { existsSync, mkdirSync, renameSync, rmSync } from 'node:fs'
@@ -6,12 +13,10 @@ import { validateSourceConfig } from '../config/validation/validate-source'
 import { getWorkspaceSkillsPath, getWorkspaceSourcesPath } from '../config/workspaces/workspace-paths'
 import { isFolderName } from '../skills/skill-folders'
 import { assertValidSourceSlug } from '../sources/source-slug'
-import { restoreFiles, type BundleFile } from '../utils/bundle-files'
+import { restoreFiles } from '../utils/bundle-files'
 import { importAutomations } from './import-automations'
-import { emptyBucketResult, type ImportBucketResult, type ResourceImportMode } from './import-result'
-import { findBundleErrors, type ResourceBundle } from './resource-bundle'
-
-export type ResourceImportResult = Record<'sources' | 'skills' | 'automations', ImportBucketResult>
+import { emptyBucketResult } from './import-result'
+import { findBundleErrors } from './resource-bundle'
 
 export interface ResourceImportDeps {
   /** Called before a source is replaced. */

@@ -1,13 +1,4 @@
-/** What happens to a resource that the workspace has already: it stays, or it is replaced. */
-export type ResourceImportMode = 'skip' | 'overwrite'
-
-export interface ImportBucketResult {
-  imported: string[]
-  skipped: string[]
-  failed: { id: string; error: string }[]
-  warnings: string[]
-}
-
+import type { ImportBucketResult } from './resource-types'
 export const emptyBucketResult = (): ImportBucketResult => ({
   imported: [],
   skipped: [],

@@ -1,37 +1,7 @@
 import { isRecord } from '@lumet/core/is-record'
 import { VALID_EVENTS } from '../automations/automation-events'
-import type { AutomationMatcher } from '../automations/automations-schema'
 import { isBuiltinSource } from '../sources/source-slug'
-import type { FolderSourceConfig } from '../sources/source-types'
-import { MAX_BUNDLE_SIZE_BYTES, validateBundleFile, type BundleFile } from '../utils/bundle-files'
-
-export interface SourceEntry {
-  slug: string
-  config: FolderSourceConfig
-  /** All but the configuration. */
-  files: BundleFile[]
-}
-
-export interface SkillEntry {
-  slug: string
-  files: BundleFile[]
-}
-
-export interface AutomationEntry {
-  id: string
-  name?: string
-  event: string
-  matcher: AutomationMatcher
-}
-
-/** Sources, skills and automations of one workspace on their way to another. Holds no secrets. */
-export interface ResourceBundle {
-  version: 1
-  exportedAt: number
-  /** Its name. */
-  sourceWorkspace?: string
-  resources: { sources?: SourceEntry[]; skills?: SkillEntry[]; automations?: AutomationEntry[] }
-}
+import { MAX_BUNDLE_SIZE_BYTES, validateBundleFile } from '../utils/bundle-files'
 
 /** What is wrong with a bundle from outside; nothing when it can be imported. */
 export function findBundleErrors(bundle: unknown): string[] {

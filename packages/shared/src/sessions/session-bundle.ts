@@ -1,29 +1,11 @@
 import { existsSync } from 'node:fs'
 import { debug } from '@lumet/core/scoped-logger'
-import {
-  collectDirectoryFiles,
-  MAX_BUNDLE_SIZE_BYTES,
-  measureDirectoryFiles,
-  type BundleFile,
-} from '../utils/bundle-files'
+import { collectDirectoryFiles, MAX_BUNDLE_SIZE_BYTES, measureDirectoryFiles } from '../utils/bundle-files'
 import { safeJsonParse } from '../utils/json-files'
 import type { StoredMessage } from './message-types'
 import { expandSessionPath, makeSessionPathPortable, readFirstLine, readSessionJsonl } from './session-file'
 import { getSessionFilePath, getSessionPath } from './session-folders'
-import type { SessionHeader, StoredSession } from './session-types'
-
-/** A whole session as one JSON record, to be copied into another workspace or moved to another server. */
-export interface SessionBundle {
-  version: 1
-  session: {
-    header: SessionHeader
-    /** Paths into the session's folder hold its token: see `expandBundleMessages`. */
-    messages: StoredMessage[]
-  }
-  files: BundleFile[]
-  /** Where the engine's conversation was branched off. */
-  branchInfo?: { sdkSessionId?: string; sdkTurnId?: string; sdkCwd?: string }
-}
+import type { SessionBundle, SessionHeader, StoredSession } from './session-types'
 
 const SIDE_FILES = {
   skipDirs: new Set(['tmp']),

@@ -1,4 +1,5 @@
 import type { ThinkingLevel } from '../dadud/thinking-level'
+import type { BundleFile } from '../utils/bundle-file'
 import type { MessageRole, StoredMessage } from './message-types'
 
 export interface TokenUsage {
@@ -91,4 +92,17 @@ export interface SessionMetadata extends Omit<
 > {
   sessionStatus: string
   readonly planCount?: number
+}
+
+/** A whole session as one JSON record, to be copied into another workspace or moved to another server. */
+export interface SessionBundle {
+  version: 1
+  session: {
+    header: SessionHeader
+    /** Paths into the session's folder hold its token: see `expandBundleMessages`. */
+    messages: StoredMessage[]
+  }
+  files: BundleFile[]
+  /** Where the engine's conversation was branched off. */
+  branchInfo?: { sdkSessionId?: string; sdkTurnId?: string; sdkCwd?: string }
 }

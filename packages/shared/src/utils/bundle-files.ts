@@ -2,16 +2,9 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSy
 import { dirname, join, resolve } from 'node:path'
 import { debug } from '@lumet/core/scoped-logger'
 import { isPathWithinDirectoryForCreation } from './path-containment'
+import type { BundleFile } from './bundle-file'
 
 export const MAX_BUNDLE_SIZE_BYTES = 100 * 1024 * 1024
-
-/** One file of a folder that travels to another place as JSON. */
-export interface BundleFile {
-  /** With "/" between its segments on every platform. */
-  relativePath: string
-  contentBase64: string
-  size: number
-}
 
 export interface CollectOptions {
   /** Names, at any depth. */

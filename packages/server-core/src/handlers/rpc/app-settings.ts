@@ -6,9 +6,9 @@ import {
   setDefaultThinkingLevel,
 } from '@lumet/shared/config/connections/llm-connections'
 import { getPreferencesPath } from '@lumet/shared/config/preferences/preferences'
-import { THINKING_LEVEL_IDS, type ThinkingLevel } from '@lumet/shared/dadud/thinking-level'
-import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
-import type { HandlerFn, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
+import { THINKING_LEVEL_IDS } from '@lumet/shared/dadud/thinking-level'
+import { APP_SETTINGS } from '@lumet/shared/protocol/contracts/app-settings'
+import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import { safeJsonParse, stripBom } from '@lumet/shared/utils/json-files'
 import { replaceJsonFileSync } from '@lumet/shared/utils/replaceable-json-file'
 import { resolveVoiceTransport } from '@lumet/shared/voice/voice-transport'
@@ -17,22 +17,21 @@ import { dirname } from 'node:path'
 import { requestClientOpenPath } from '../../transport/client-requests'
 import { answerFailure } from '../failure-answer'
 import type { HandlerDeps } from '../handler-deps'
-
-const { input, power, appearance, caching, tools, settings, preferences } = RPC_CHANNELS
+import { registerHandlers } from '../register-handlers'
 
 /** The settings that hold for the whole app, and the user's file about themselves. */
-export function createAppSettingsHandlers(server: RpcServer, { platform: { logger } }: HandlerDeps) {
-  return {
-    [input.GET_AUTO_CAPITALISATION]: () => appSettings.getAutoCapitalisation(),
-    [input.SET_AUTO_CAPITALISATION]: storing(appSettings.setAutoCapitalisation),
-    [input.GET_SEND_MESSAGE_KEY]: () => appSettings.getSendMessageKey(),
-    [input.SET_SEND_MESSAGE_KEY]: storing(appSettings.setSendMessageKey),
-    [input.GET_SPELL_CHECK]: () => appSettings.getSpellCheck(),
-    [input.SET_SPELL_CHECK]: storing(appSettings.setSpellCheck),
-    [input.GET_VOICE_ENABLED]: () => appSettings.getVoiceEnabled(),
-    [input.SET_VOICE_ENABLED]: storing(appSettings.setVoiceEnabled),
-    [input.GET_VOICE_MODEL]: () => appSettings.getVoiceModel(),
-    [input.SET_VOICE_MODEL]: (_ctx, model: string) => {
+export function registerAppSettingsHandlers(server: RpcServer, { platform: { logger } }: HandlerDeps): void {
+  registerHandlers(server, APP_SETTINGS, {
+    getAutoCapitalisation: () => appSettings.getAutoCapitalisation(),
+    setAutoCapitalisation: storing(appSettings.setAutoCapitalisation),
+    getSendMessageKey: () => appSettings.getSendMessageKey(),
+    setSendMessageKey: storing(appSettings.setSendMessageKey),
+    getSpellCheck: () => appSettings.getSpellCheck(),
+    setSpellCheck: storing(appSettings.setSpellCheck),
+    getVoiceEnabled: () => appSettings.getVoiceEnabled(),
+    setVoiceEnabled: storing(appSettings.setVoiceEnabled),
+    getVoiceModel: () => appSettings.getVoiceModel(),
+    setVoiceModel: (_ctx, model) => {
       if (resolveVoiceTransport(model) === 'unsupported') {
         throw new Error(`Unsupported voice model: ${model}`)
       }
@@ -40,22 +39,22 @@ export function createAppSettingsHandlers(server: RpcServer, { platform: { logge
     },
 
     // Switching it on or off also concerns the running app; the desktop does that.
-    [power.GET_KEEP_AWAKE]: () => appSettings.getKeepAwakeWhileRunning(),
-    [settings.GET_NETWORK_PROXY]: () => appSettings.getNetworkProxySettings() ?? { enabled: false },
+    getKeepAwakeWhileRunning: () => appSettings.getKeepAwakeWhileRunning(),
+    getNetworkProxySettings: () => appSettings.getNetworkProxySettings() ?? { enabled: false },
 
-    [appearance.GET_RICH_TOOL_DESCRIPTIONS]: () => appSettings.getRichToolDescriptions(),
-    [appearance.SET_RICH_TOOL_DESCRIPTIONS]: storing(appSettings.setRichToolDescriptions),
-    [appearance.GET_SELECTED_PET_ID]: () => appSettings.getSelectedPetId(),
-    [appearance.SET_SELECTED_PET_ID]: storing(appSettings.setSelectedPetId),
-    [appearance.GET_PET_SIZE]: () => appSettings.getPetSize(),
-    [appearance.SET_PET_SIZE]: storing(appSettings.setPetSize),
-    [appearance.GET_PET_ENABLED]: () => appSettings.getPetEnabled(),
-    [appearance.SET_PET_ENABLED]: (_ctx, isEnabled: boolean) => {
+    getRichToolDescriptions: () => appSettings.getRichToolDescriptions(),
+    setRichToolDescriptions: storing(appSettings.setRichToolDescriptions),
+    getSelectedPetId: () => appSettings.getSelectedPetId(),
+    setSelectedPetId: storing(appSettings.setSelectedPetId),
+    getPetSize: () => appSettings.getPetSize(),
+    setPetSize: storing(appSettings.setPetSize),
+    getPetEnabled: () => appSettings.getPetEnabled(),
+    setPetEnabled: (_ctx, isEnabled) => {
       appSettings.setPetEnabled(isEnabled)
-      server.push(appearance.PET_ENABLED_CHANGED, { to: 'all' }, isEnabled)
+      server.push(APP_SETTINGS.onPetEnabledChanged, { to: 'all' }, isEnabled)
     },
-    [appearance.LOAD_CUSTOM_PETS]: () => loadCustomPets(),
-    [appearance.OPEN_PETS_FOLDER]: async ({ clientId }) => {
+    loadCustomPets: () => loadCustomPets(),
+    openPetsFolder: async ({ clientId }) => {
       const folder = getPetsDir()
       mkdirSync(folder, { recursive: true })
       const { error } = await requestClientOpenPath(server, clientId, folder)
@@ -63,15 +62,15 @@ export function createAppSettingsHandlers(server: RpcServer, { platform: { logge
       return folder
     },
 
-    [caching.GET_EXTENDED_PROMPT_CACHE]: () => appSettings.getExtendedPromptCache(),
-    [caching.SET_EXTENDED_PROMPT_CACHE]: storing(appSettings.setExtendedPromptCache),
-    [caching.GET_ENABLE_1M_CONTEXT]: () => appSettings.getEnable1MContext(),
-    [caching.SET_ENABLE_1M_CONTEXT]: storing(appSettings.setEnable1MContext),
-    [tools.GET_BROWSER_TOOL_ENABLED]: () => appSettings.getBrowserToolEnabled(),
-    [tools.SET_BROWSER_TOOL_ENABLED]: storing(appSettings.setBrowserToolEnabled),
+    getExtendedPromptCache: () => appSettings.getExtendedPromptCache(),
+    setExtendedPromptCache: storing(appSettings.setExtendedPromptCache),
+    getEnable1MContext: () => appSettings.getEnable1MContext(),
+    setEnable1MContext: storing(appSettings.setEnable1MContext),
+    getBrowserToolEnabled: () => appSettings.getBrowserToolEnabled(),
+    setBrowserToolEnabled: storing(appSettings.setBrowserToolEnabled),
 
-    [settings.GET_DEFAULT_THINKING_LEVEL]: () => getDefaultThinkingLevel(),
-    [settings.SET_DEFAULT_THINKING_LEVEL]: (_ctx, level: ThinkingLevel) => {
+    getDefaultThinkingLevel: () => getDefaultThinkingLevel(),
+    setDefaultThinkingLevel: (_ctx, level) => {
       if (!THINKING_LEVEL_IDS.includes(level)) {
         const valid = THINKING_LEVEL_IDS.map((id) => `'${id}'`).join(', ')
         throw new Error(`Invalid thinking level: ${String(level)}. Valid values: ${valid}`)
@@ -80,13 +79,13 @@ export function createAppSettingsHandlers(server: RpcServer, { platform: { logge
       return { success: true }
     },
 
-    [preferences.READ]: () => {
+    readPreferences: () => {
       const path = getPreferencesPath()
       const exists = existsSync(path)
       return { content: exists ? stripBom(readFileSync(path, 'utf8')) : '{}', exists, path }
     },
     // Kept as the user wrote it.
-    [preferences.WRITE]: (_ctx, content: string) =>
+    writePreferences: (_ctx, content) =>
       answerFailure(logger, 'Failed to write the preferences', () => {
         safeJsonParse(content)
         const path = getPreferencesPath()
@@ -94,9 +93,9 @@ export function createAppSettingsHandlers(server: RpcServer, { platform: { logge
         replaceJsonFileSync(path, content, isRecord)
         return { success: true }
       }),
-  } satisfies Record<string, HandlerFn>
+  })
 }
 
-function storing<Value>(store: (value: Value) => void): HandlerFn {
-  return (_ctx, value: Value) => store(value)
+function storing<Value>(store: (value: Value) => void) {
+  return (_ctx: RequestContext, value: Value): void => store(value)
 }

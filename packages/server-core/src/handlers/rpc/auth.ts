@@ -2,20 +2,11 @@ import { rm } from 'node:fs/promises'
 import { getConfigPath } from '@lumet/shared/config/global-config'
 import { getCredentialManager } from '@lumet/shared/credentials/credential-manager'
 import { setupI18n } from '@lumet/shared/i18n/setup'
-import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import { AUTH } from '@lumet/shared/protocol/contracts/auth'
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import { requestClientConfirmDialog } from '../../transport/client-requests'
 import type { HandlerDeps } from '../handler-deps'
 import { registerHandlers } from '../register-handlers'
-
-const { auth: CHANNELS, credentials: CREDENTIAL_CHANNELS } = RPC_CHANNELS
-
-export const HANDLED_CHANNELS = [
-  CHANNELS.SHOW_LOGOUT_CONFIRMATION,
-  CHANNELS.SHOW_DELETE_SESSION_CONFIRMATION,
-  CHANNELS.LOGOUT,
-  CREDENTIAL_CHANNELS.HEALTH_CHECK,
-] as const
 
 /** Signing out, and the questions that the calling window asks before something is deleted. */
 export function registerAuthHandlers(server: RpcServer, { platform }: HandlerDeps): void {
@@ -28,15 +19,15 @@ export function registerAuthHandlers(server: RpcServer, { platform }: HandlerDep
     return (await requestClientConfirmDialog(server, clientId, spec)).response === 1
   }
 
-  registerHandlers(server, HANDLED_CHANNELS, {
-    [CHANNELS.SHOW_LOGOUT_CONFIRMATION]: ({ clientId }) =>
+  registerHandlers(server, AUTH, {
+    showLogoutConfirmation: ({ clientId }) =>
       confirm(clientId, {
         buttons: ['Cancel', 'Log Out'],
         title: 'Log Out',
         message: 'Are you sure you want to log out?',
         detail: 'All conversations will be deleted. This action cannot be undone.',
       }),
-    [CHANNELS.SHOW_DELETE_SESSION_CONFIRMATION]: ({ clientId }, name: string) => {
+    showDeleteSessionConfirmation: ({ clientId }, name) => {
       const { t } = setupI18n()
       return confirm(clientId, {
         buttons: [t('common.cancel'), t('common.delete')],
@@ -45,7 +36,7 @@ export function registerAuthHandlers(server: RpcServer, { platform }: HandlerDep
         detail: t('dialog.reset.cannotUndo'),
       })
     },
-    [CHANNELS.LOGOUT]: async () => {
+    logout: async () => {
       try {
         await getCredentialManager().clear()
         await rm(getConfigPath(), { force: true })
@@ -55,6 +46,6 @@ export function registerAuthHandlers(server: RpcServer, { platform }: HandlerDep
         throw error
       }
     },
-    [CREDENTIAL_CHANNELS.HEALTH_CHECK]: () => getCredentialManager().checkHealth(),
+    checkCredentialHealth: () => getCredentialManager().checkHealth(),
   })
 }

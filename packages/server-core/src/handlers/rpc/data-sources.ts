@@ -1,6 +1,6 @@
 import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
 import { getCredentialManager } from '@lumet/shared/credentials/credential-manager'
-import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import { DATA_SOURCES } from '@lumet/shared/protocol/contracts/data-sources'
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import type {
   CloudAccessKey,
@@ -35,29 +35,6 @@ import {
 import { getCallerWorkspaceId } from '../caller-workspace'
 import type { HandlerDeps } from '../handler-deps'
 import { registerHandlers } from '../register-handlers'
-
-const { tavrelDataSources: CHANNELS } = RPC_CHANNELS
-
-export const HANDLED_CHANNELS = [
-  CHANNELS.GET,
-  CHANNELS.LIST,
-  CHANNELS.CREATE,
-  CHANNELS.UPDATE,
-  CHANNELS.DELETE,
-  CHANNELS.TEST,
-  CHANNELS.BIND,
-  CHANNELS.UNBIND,
-  CHANNELS.GET_BOUND,
-  CHANNELS.SET_SESSION_DATA_SOURCE,
-  CHANNELS.GET_SESSION_DATA_SOURCE,
-  CHANNELS.EXECUTE_SQL,
-  CHANNELS.EXECUTE_SQL_BY_DATASOURCE,
-  CHANNELS.CALL_OPEN_API,
-  CHANNELS.GET_CLOUD_CREDENTIALS,
-  CHANNELS.SET_CLOUD_CREDENTIALS,
-  CHANNELS.DELETE_CLOUD_CREDENTIALS,
-  CHANNELS.CALL_CLOUD_TOOL,
-] as const
 
 /** An input without a password means the stored one of the same connection. */
 async function withStoredPassword(input: TavrelDataSourceConfig): Promise<TavrelDataSourceConfig> {
@@ -137,66 +114,54 @@ export function registerTavrelDataSourcesHandlers(server: RpcServer, deps: Handl
     logger.info(`Tavrel data source deleted: ${id}, unbound from ${bound.length} workspace(s)`)
   }
 
-  registerHandlers(server, HANDLED_CHANNELS, {
-    [CHANNELS.GET]: () => loadDataSources(),
-    [CHANNELS.LIST]: () => loadDataSources(),
-    [CHANNELS.CREATE]: async (_ctx, input: TavrelDataSourceConfig) => {
+  registerHandlers(server, DATA_SOURCES, {
+    getTavrelDataSources: () => loadDataSources(),
+    listTavrelDataSources: () => loadDataSources(),
+    createTavrelDataSource: async (_ctx, input) => {
       const record = await createDataSource(input)
       await writeEncryptedConfig()
       logger.info(`Tavrel data source created: ${record.id} (${record.name})`)
       return record
     },
-    [CHANNELS.UPDATE]: async (_ctx, id: string, changes: Partial<TavrelDataSourceConfig>) => {
+    updateTavrelDataSource: async (_ctx, id, changes) => {
       const record = await updateDataSource(id, changes)
       if (!record) return null
       logger.info(`Tavrel data source updated: ${id}`)
       await writeEncryptedConfig()
       return record
     },
-    [CHANNELS.DELETE]: (_ctx, id: string) => remove(id),
-    [CHANNELS.TEST]: async (_ctx, input: TavrelDataSourceConfig) =>
-      testTavrelConnection(await withStoredPassword(input)),
-    [CHANNELS.BIND]: (_ctx, workspaceId: string, dataSourceId: string) => bind(workspaceId, dataSourceId),
-    [CHANNELS.UNBIND]: (_ctx, workspaceId: string) => unbind(workspaceId),
-    [CHANNELS.GET_BOUND]: (_ctx, workspaceId: string) => findShownDataSource(workspaceId),
-    [CHANNELS.SET_SESSION_DATA_SOURCE]: async (
-      _ctx,
-      workspaceId: string,
-      sessionId: string,
-      dataSourceId: string,
-    ) => {
+    deleteTavrelDataSource: (_ctx, id) => remove(id),
+    testTavrelDataSource: async (_ctx, input) => testTavrelConnection(await withStoredPassword(input)),
+    bindTavrelDataSource: (_ctx, workspaceId, dataSourceId) => bind(workspaceId, dataSourceId),
+    unbindTavrelDataSource: (_ctx, workspaceId) => unbind(workspaceId),
+    getBoundTavrelDataSource: (_ctx, workspaceId) => findShownDataSource(workspaceId),
+    setSessionDataSource: async (_ctx, workspaceId, sessionId, dataSourceId) => {
       refreshTavrelGuideContext(workspaceId)
       await sessions.setSessionDataSource(sessionId, dataSourceId)
       return { success: true }
     },
-    [CHANNELS.GET_SESSION_DATA_SOURCE]: (_ctx, sessionId: string) => sessions.getSessionDataSource(sessionId),
-    [CHANNELS.EXECUTE_SQL]: (_ctx, workspaceId: string, sql: string, database?: string) =>
-      executeWorkspaceSql(workspaceId, sql, database),
-    [CHANNELS.EXECUTE_SQL_BY_DATASOURCE]: (ctx, dataSourceId: string, sql: string, database?: string) =>
+    getSessionDataSource: (_ctx, sessionId) => sessions.getSessionDataSource(sessionId),
+    executeTavrelSql: (_ctx, workspaceId, sql, database) => executeWorkspaceSql(workspaceId, sql, database),
+    executeTavrelSqlByDataSource: (ctx, dataSourceId, sql, database) =>
       loadDataSources().some(({ id }) => id === dataSourceId)
         ? executeDataSourceSql(getCallerWorkspaceId(ctx, deps) ?? undefined, dataSourceId, sql, database)
         : failure('Data source not found.'),
-    [CHANNELS.CALL_OPEN_API]: async (
-      _ctx,
-      dataSourceId: string,
-      tool: string,
-      args?: Record<string, unknown>,
-    ) => {
+    callTavrelOpenApi: async (_ctx, dataSourceId, tool, args) => {
       const pair = await findKeyPair(dataSourceId)
       return typeof pair === 'string' ? failure(pair) : callOpenApi(tool, args ?? {}, pair)
     },
-    [CHANNELS.GET_CLOUD_CREDENTIALS]: () => readCloudKey(),
-    [CHANNELS.SET_CLOUD_CREDENTIALS]: async (_ctx, accessKeyId: string, secret: string, regionId: string) => {
+    getCloudCredentials: () => readCloudKey(),
+    setCloudCredentials: async (_ctx, accessKeyId, secret, regionId) => {
       const credentials = getCredentialManager()
       const accessKeySecret = secret || (await credentials.getCloudCredentials())?.accessKeySecret || ''
       await credentials.setCloudCredentials({ accessKeyId, accessKeySecret, regionId })
       return { success: true }
     },
-    [CHANNELS.DELETE_CLOUD_CREDENTIALS]: async () => {
+    deleteCloudCredentials: async () => {
       await getCredentialManager().deleteCloudCredentials()
       return { success: true }
     },
-    [CHANNELS.CALL_CLOUD_TOOL]: async (_ctx, tool: string, args?: Record<string, unknown>) => {
+    callTavrelCloudTool: async (_ctx, tool, args) => {
       const pair = await getCredentialManager().getCloudCredentials()
       return pair?.accessKeyId
         ? callCloudTool(tool, args ?? {}, pair)

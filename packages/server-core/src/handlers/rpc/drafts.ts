@@ -4,18 +4,16 @@ import {
   getSessionDraft,
   setSessionDraft,
 } from '@lumet/shared/config/drafts/session-drafts'
-import type { SessionDraft } from '@lumet/shared/config/drafts/draft-types'
-import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
-import type { HandlerFn } from '@lumet/shared/protocol/rpc-contracts'
-
-const { drafts: CHANNELS } = RPC_CHANNELS
+import { DRAFTS } from '@lumet/shared/protocol/contracts/drafts'
+import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
+import { registerHandlers } from '../register-handlers'
 
 /** What stands in the composers, unsent. */
-export function createDraftHandlers() {
-  return {
-    [CHANNELS.GET]: (_ctx, sessionId: string) => getSessionDraft(sessionId),
-    [CHANNELS.SET]: (_ctx, sessionId: string, draft: SessionDraft) => setSessionDraft(sessionId, draft),
-    [CHANNELS.DELETE]: (_ctx, sessionId: string) => deleteSessionDraft(sessionId),
-    [CHANNELS.GET_ALL]: () => getAllSessionDrafts(),
-  } satisfies Record<string, HandlerFn>
+export function registerDraftsHandlers(server: RpcServer): void {
+  registerHandlers(server, DRAFTS, {
+    getDraft: (_ctx, sessionId) => getSessionDraft(sessionId),
+    setDraft: (_ctx, sessionId, draft) => setSessionDraft(sessionId, draft),
+    deleteDraft: (_ctx, sessionId) => deleteSessionDraft(sessionId),
+    getAllDrafts: () => getAllSessionDrafts(),
+  })
 }

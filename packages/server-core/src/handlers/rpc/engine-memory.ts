@@ -1,12 +1,11 @@
-import type { OrvanMemoryPathTarget, OrvanMemorySettings } from '@lumet/shared/config/engine-memory-settings'
+import type { OrvanMemoryPathTarget } from '@lumet/shared/config/engine-memory-settings'
 import { orvanSettingsViaAcp } from '@lumet/shared/dadud/backend/settings/engine-settings-client'
-import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
-import type { HandlerFn, RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
+import { ENGINE_MEMORY } from '@lumet/shared/protocol/contracts/engine-memory'
+import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import { requestClientOpenPath } from '../../transport/client-requests'
 import { getOrvanWorkspaceAcpOptions } from '../engine-call-options'
 import type { HandlerDeps } from '../handler-deps'
-
-const { memory: CHANNELS } = RPC_CHANNELS
+import { registerHandlers } from '../register-handlers'
 
 const PATH_BY_TARGET = {
   user: 'userMemoryFile',
@@ -15,19 +14,18 @@ const PATH_BY_TARGET = {
 } as const satisfies Record<OrvanMemoryPathTarget, string>
 
 /** What the agent keeps in mind from one session to the next. */
-export function createEngineMemoryHandlers(server: RpcServer, deps: HandlerDeps) {
+export function registerEngineMemoryHandlers(server: RpcServer, deps: HandlerDeps): void {
   const engineFor = (ctx: RequestContext, workspaceId?: string | null) =>
     orvanSettingsViaAcp(getOrvanWorkspaceAcpOptions(deps, ctx, workspaceId))
 
-  return {
-    [CHANNELS.GET_SETTINGS]: (ctx, workspaceId?: string | null) =>
-      engineFor(ctx, workspaceId).getMemorySettings(),
-    [CHANNELS.SET_SETTINGS]: (ctx, updates: Partial<OrvanMemorySettings>, workspaceId?: string | null) =>
+  registerHandlers(server, ENGINE_MEMORY, {
+    getOrvanMemorySettings: (ctx, workspaceId) => engineFor(ctx, workspaceId).getMemorySettings(),
+    setOrvanMemorySettings: (ctx, updates, workspaceId) =>
       engineFor(ctx, workspaceId).setMemorySettings(updates),
     // The user's own file, whichever workspace is asked from.
-    [CHANNELS.GET_SETTINGS_PATH]: (ctx) => engineFor(ctx, '').getSettingsPath(),
-    [CHANNELS.GET_PATHS]: (ctx, workspaceId?: string | null) => engineFor(ctx, workspaceId).getMemoryPaths(),
-    [CHANNELS.OPEN_PATH]: async (ctx, target: OrvanMemoryPathTarget, workspaceId?: string | null) => {
+    getOrvanMemorySettingsPath: (ctx) => engineFor(ctx, '').getSettingsPath(),
+    getOrvanMemoryPaths: (ctx, workspaceId) => engineFor(ctx, workspaceId).getMemoryPaths(),
+    openOrvanMemoryPath: async (ctx, target, workspaceId) => {
       if (!Object.hasOwn(PATH_BY_TARGET, target)) {
         throw new Error(`Invalid memory path target: ${String(target)}`)
       }
@@ -35,5 +33,5 @@ export function createEngineMemoryHandlers(server: RpcServer, deps: HandlerDeps)
       const { error } = await requestClientOpenPath(server, ctx.clientId, paths[PATH_BY_TARGET[target]])
       if (error) throw new Error(error)
     },
-  } satisfies Record<string, HandlerFn>
+  })
 }

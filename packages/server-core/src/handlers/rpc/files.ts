@@ -1,6 +1,6 @@
 import { errorText } from '@lumet/core/error-text'
 import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
-import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import { FILES } from '@lumet/shared/protocol/contracts/files'
 import type { FileDialogSpec } from '@lumet/shared/protocol/client-capabilities'
 import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import type { StoredAttachment } from '@lumet/shared/sessions/message-types'
@@ -19,22 +19,6 @@ import { getCallerWorkspaceId } from '../caller-workspace'
 import { getWorkspaceAllowedDirs, validateFilePath } from '../file-path-guard'
 import type { HandlerDeps } from '../handler-deps'
 import { registerHandlers } from '../register-handlers'
-
-const { file: CHANNELS, fs: FOLDER_CHANNELS } = RPC_CHANNELS
-
-export const HANDLED_CHANNELS = [
-  CHANNELS.READ,
-  CHANNELS.READ_DATA_URL,
-  CHANNELS.READ_PREVIEW_DATA_URL,
-  CHANNELS.READ_BINARY,
-  CHANNELS.OPEN_DIALOG,
-  CHANNELS.READ_ATTACHMENT,
-  CHANNELS.READ_USER_ATTACHMENT,
-  CHANNELS.STORE_ATTACHMENT,
-  CHANNELS.GENERATE_THUMBNAIL,
-  FOLDER_CHANNELS.SEARCH,
-  FOLDER_CHANNELS.LIST_DIRECTORY,
-] as const
 
 const USER_ATTACHMENT_MAX_BYTES = 50 * 1024 * 1024
 
@@ -92,24 +76,24 @@ export function registerFilesHandlers(server: RpcServer, deps: HandlerDeps): voi
     return thumbnail ? { ...attachment, thumbnailBase64: thumbnail.toString('base64') } : attachment
   }
 
-  registerHandlers(server, HANDLED_CHANNELS, {
-    [CHANNELS.READ]: reading('file', (path) => readFile(path, 'utf8')),
-    [CHANNELS.READ_DATA_URL]: reading('file as data URL', async (path) => {
+  registerHandlers(server, FILES, {
+    readFile: reading('file', (path) => readFile(path, 'utf8')),
+    readFileDataUrl: reading('file as data URL', async (path) => {
       const type = IMAGE_TYPES[extname(path).toLowerCase()] ?? 'application/octet-stream'
       return `data:${type};base64,${await readFile(path, 'base64')}`
     }),
-    [CHANNELS.READ_PREVIEW_DATA_URL]: reading('file preview', async (path, maxSize?: number) => {
+    readFilePreviewDataUrl: reading('file preview', async (path, maxSize?: number) => {
       const size = Number.isFinite(maxSize) ? Math.min(256, Math.max(16, Math.floor(maxSize!))) : 64
       const preview = await platform.imageProcessor.process(path, { resize: { width: size, height: size } })
       return `data:image/png;base64,${preview.toString('base64')}`
     }),
-    [CHANNELS.READ_BINARY]: reading('file as binary', (path) => readFile(path)),
+    readFileBinary: reading('file as binary', (path) => readFile(path)),
 
-    [CHANNELS.OPEN_DIALOG]: async ({ clientId }) => {
+    openFileDialog: async ({ clientId }) => {
       const { canceled, filePaths } = await requestClientOpenFileDialog(server, clientId, OPEN_DIALOG)
       return canceled ? [] : filePaths
     },
-    [CHANNELS.READ_ATTACHMENT]: async (ctx, path: string) => {
+    readFileAttachment: async (ctx, path) => {
       try {
         return await withThumbnail(readFileAttachment(await toAllowedPath(ctx, path)))
       } catch (error) {
@@ -118,7 +102,7 @@ export function registerFilesHandlers(server: RpcServer, deps: HandlerDeps): voi
       }
     },
     // Drafts name files that their user chose, and those lie anywhere on the user's own machine.
-    [CHANNELS.READ_USER_ATTACHMENT]: async (_ctx, path: unknown) => {
+    readUserAttachment: async (_ctx, path: unknown) => {
       if (typeof path !== 'string' || !isAbsolute(path)) return null
       try {
         const { size } = await stat(path)
@@ -129,13 +113,9 @@ export function registerFilesHandlers(server: RpcServer, deps: HandlerDeps): voi
       }
       return null
     },
-    [CHANNELS.GENERATE_THUMBNAIL]: async (_ctx, base64: string) =>
+    generateThumbnail: async (_ctx, base64) =>
       (await createThumbnail(platform, Buffer.from(base64, 'base64')))?.toString('base64') ?? null,
-    [CHANNELS.STORE_ATTACHMENT]: async (
-      ctx,
-      sessionId: string,
-      attachment: FileAttachment,
-    ): Promise<StoredAttachment> => {
+    storeAttachment: async (ctx, sessionId, attachment): Promise<StoredAttachment> => {
       try {
         const workspaceId = getCallerWorkspaceId(ctx, deps)
         if (!workspaceId) throw new Error('Cannot determine workspace for attachment storage')
@@ -153,7 +133,7 @@ export function registerFilesHandlers(server: RpcServer, deps: HandlerDeps): voi
       }
     },
 
-    [FOLDER_CHANNELS.SEARCH]: async (_ctx, basePath: string, query: string) => {
+    searchFiles: async (_ctx, basePath, query) => {
       try {
         return await searchFiles(basePath, query)
       } catch (error) {
@@ -161,6 +141,6 @@ export function registerFilesHandlers(server: RpcServer, deps: HandlerDeps): voi
         return []
       }
     },
-    [FOLDER_CHANNELS.LIST_DIRECTORY]: (_ctx, path: string) => listDirectory(path),
+    listServerDirectory: (_ctx, path) => listDirectory(path),
   })
 }

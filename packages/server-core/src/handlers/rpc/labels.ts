@@ -1,30 +1,26 @@
 import { getWorkspaceOrThrow } from '@lumet/shared/config/workspaces/workspace-registry'
 import { extractLabelId } from '@lumet/shared/labels/label-entry'
 import { listLabels } from '@lumet/shared/labels/label-file'
-import { createLabel, deleteLabel, type CreateLabelInput } from '@lumet/shared/labels/label-operations'
+import { createLabel, deleteLabel } from '@lumet/shared/labels/label-operations'
 import { getDescendantIds } from '@lumet/shared/labels/label-tree'
-import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import { LABELS } from '@lumet/shared/protocol/contracts/labels'
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import type { HandlerDeps } from '../handler-deps'
 import { registerHandlers } from '../register-handlers'
 
-const { labels: CHANNELS } = RPC_CHANNELS
-
-export const HANDLED_CHANNELS = [CHANNELS.LIST, CHANNELS.CREATE, CHANNELS.DELETE] as const
-
 export function registerLabelsHandlers(server: RpcServer, { sessionManager: sessions }: HandlerDeps): void {
   const pushChanged = (workspaceId: string): void =>
-    server.push(CHANNELS.CHANGED, { to: 'workspace', workspaceId }, workspaceId)
+    server.push(LABELS.onLabelsChanged, { to: 'workspace', workspaceId }, workspaceId)
 
-  registerHandlers(server, HANDLED_CHANNELS, {
-    [CHANNELS.LIST]: (_ctx, workspaceId: string) => listLabels(getWorkspaceOrThrow(workspaceId).rootPath),
-    [CHANNELS.CREATE]: (_ctx, workspaceId: string, input: CreateLabelInput) => {
+  registerHandlers(server, LABELS, {
+    listLabels: (_ctx, workspaceId) => listLabels(getWorkspaceOrThrow(workspaceId).rootPath),
+    createLabel: (_ctx, workspaceId, input) => {
       const { id, rootPath } = getWorkspaceOrThrow(workspaceId)
       const label = createLabel(rootPath, input)
       pushChanged(id)
       return label
     },
-    [CHANNELS.DELETE]: (_ctx, workspaceId: string, labelId: string) => {
+    deleteLabel: (_ctx, workspaceId, labelId) => {
       const { id, rootPath } = getWorkspaceOrThrow(workspaceId)
       const removed = [labelId, ...getDescendantIds(listLabels(rootPath), labelId)]
       const result = deleteLabel(rootPath, labelId)

@@ -18,43 +18,18 @@ import { getWorkspaceOrThrow } from '@lumet/shared/config/workspaces/workspace-r
 import { getCredentialManager } from '@lumet/shared/credentials/credential-manager'
 import { fetchBackendModels } from '@lumet/shared/dadud/backend/backend-factory'
 import { orvanSettingsViaAcp } from '@lumet/shared/dadud/backend/settings/engine-settings-client'
-import type {
-  OrvanProviderCatalog,
-  OrvanProviderConnectParams,
-} from '@lumet/shared/dadud/core/engine-settings-types'
-import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import type { OrvanProviderCatalog } from '@lumet/shared/dadud/core/engine-settings-types'
+import { LLM_CONNECTIONS } from '@lumet/shared/protocol/contracts/llm-connections'
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import { readEngineModelEntries, removeEngineModelEntry } from '../../services/models/engine-model-entries'
 import { MODEL_LIST_TIMEOUT_MS } from '../../services/models/model-fetchers'
-import { checkProviderEndpoint, type ProviderEndpoint } from '../../services/models/provider-endpoint'
+import { checkProviderEndpoint } from '../../services/models/provider-endpoint'
 import { getOrvanWorkspaceAcpOptions } from '../engine-call-options'
 import { answerFailure, type SuccessAnswer } from '../failure-answer'
 import type { HandlerDeps } from '../handler-deps'
 import { registerHandlers } from '../register-handlers'
 import { parseTestConnectionError } from './connection-test-error'
 import { ensureConfiguration } from './setup-needs'
-
-const { llmConnections: CHANNELS, settings: SETUP_CHANNELS } = RPC_CHANNELS
-
-export const HANDLED_CHANNELS = [
-  CHANNELS.LIST,
-  CHANNELS.LIST_WITH_STATUS,
-  CHANNELS.GET,
-  CHANNELS.GET_API_KEY,
-  CHANNELS.SAVE,
-  CHANNELS.DELETE,
-  CHANNELS.TEST,
-  CHANNELS.SET_DEFAULT,
-  CHANNELS.SET_WORKSPACE_DEFAULT,
-  CHANNELS.REFRESH_MODELS,
-  SETUP_CHANNELS.SETUP_LLM_CONNECTION,
-  SETUP_CHANNELS.TEST_LLM_CONNECTION_SETUP,
-  SETUP_CHANNELS.LIST_ORVAN_PROVIDERS,
-  SETUP_CHANNELS.CONNECT_ORVAN_PROVIDER,
-  SETUP_CHANNELS.TEST_ORVAN_PROVIDER_ENDPOINT,
-  'llm:get-model-providers',
-  'llm:remove-model-provider',
-] as const
 
 const NOT_FOUND: SuccessAnswer = { success: false, error: 'Connection not found' }
 
@@ -100,9 +75,9 @@ export function registerLlmConnectionsHandlers(server: RpcServer, deps: HandlerD
     }
   }
 
-  registerHandlers(server, HANDLED_CHANNELS, {
-    [CHANNELS.LIST]: () => getLlmConnections().map((connection) => models.attachModels(connection)),
-    [CHANNELS.LIST_WITH_STATUS]: () => {
+  registerHandlers(server, LLM_CONNECTIONS, {
+    listLlmConnections: () => getLlmConnections().map((connection) => models.attachModels(connection)),
+    listLlmConnectionsWithStatus: () => {
       const defaultSlug = getDefaultLlmConnection()
       return getLlmConnections().map((connection) =>
         models.attachModels({
@@ -112,28 +87,27 @@ export function registerLlmConnectionsHandlers(server: RpcServer, deps: HandlerD
         }),
       )
     },
-    [CHANNELS.GET]: (_ctx, slug: string) => {
+    getLlmConnection: (_ctx, slug) => {
       const connection = getLlmConnection(slug)
       return connection ? models.attachModels(connection) : null
     },
     // No client gets a stored key.
-    [CHANNELS.GET_API_KEY]: () => null,
-    [CHANNELS.SAVE]: (_ctx, connection: Partial<LlmConnection>) =>
+    getLlmConnectionApiKey: () => null,
+    saveLlmConnection: (_ctx, connection) =>
       answerFailure(logger, 'Failed to save Orvan connection', () => {
         saveConnection(connection)
         return { success: true }
       }),
-    [CHANNELS.DELETE]: (_ctx, slug: string) =>
+    deleteLlmConnection: (_ctx, slug) =>
       answerFailure(logger, 'Failed to delete Orvan connection', async () => {
         if (!deleteLlmConnection(slug)) return { success: false }
         models.stopConnection(slug)
         await getCredentialManager().deleteLlmCredentials(slug)
         return { success: true }
       }),
-    [CHANNELS.TEST]: (_ctx, slug: string) => (getLlmConnection(slug) ? test(slug) : NOT_FOUND),
-    [CHANNELS.SET_DEFAULT]: (_ctx, slug: string) =>
-      setDefaultLlmConnection(slug) ? { success: true } : NOT_FOUND,
-    [CHANNELS.SET_WORKSPACE_DEFAULT]: (_ctx, workspaceId: string, slug?: string) =>
+    testLlmConnection: (_ctx, slug) => (getLlmConnection(slug) ? test(slug) : NOT_FOUND),
+    setDefaultLlmConnection: (_ctx, slug) => (setDefaultLlmConnection(slug) ? { success: true } : NOT_FOUND),
+    setWorkspaceDefaultLlmConnection: (_ctx, workspaceId, slug) =>
       answerFailure(logger, 'Failed to set the default connection of a workspace', () => {
         const { rootPath } = getWorkspaceOrThrow(workspaceId)
         if (slug && !getLlmConnection(slug)) return NOT_FOUND
@@ -143,22 +117,22 @@ export function registerLlmConnectionsHandlers(server: RpcServer, deps: HandlerD
         })
         return isSaved ? { success: true } : { success: false, error: 'Failed to load workspace config' }
       }),
-    [CHANNELS.REFRESH_MODELS]: (_ctx, slug: string) =>
+    refreshLlmConnectionModels: (_ctx, slug) =>
       answerFailure(logger, `Failed to refresh Orvan models for ${slug}`, async () => {
         if (!getLlmConnection(slug)) return NOT_FOUND
         await models.refreshNow(slug)
         return { success: true }
       }),
 
-    [SETUP_CHANNELS.SETUP_LLM_CONNECTION]: () =>
+    setupLlmConnection: () =>
       answerFailure(logger, 'Failed to setup Orvan connection', async () => {
         await useEngineConnection('setup')
         return { success: true }
       }),
-    [SETUP_CHANNELS.TEST_LLM_CONNECTION_SETUP]: () => test(),
-    [SETUP_CHANNELS.LIST_ORVAN_PROVIDERS]: async (ctx) =>
+    testLlmConnectionSetup: () => test(),
+    listOrvanProviders: async (ctx) =>
       withoutKeys(await orvanSettingsViaAcp(getOrvanWorkspaceAcpOptions(deps, ctx)).listProviders()),
-    [SETUP_CHANNELS.CONNECT_ORVAN_PROVIDER]: (ctx, params: OrvanProviderConnectParams) =>
+    connectOrvanProvider: (ctx, params) =>
       answerFailure(logger, 'Failed to connect Orvan provider', async () => {
         const engine = orvanSettingsViaAcp(getOrvanWorkspaceAcpOptions(deps, ctx))
         // A provider is the user's, whichever workspace is open.
@@ -166,10 +140,9 @@ export function registerLlmConnectionsHandlers(server: RpcServer, deps: HandlerD
         if (result.success) await useEngineConnection('provider connect')
         return result
       }),
-    [SETUP_CHANNELS.TEST_ORVAN_PROVIDER_ENDPOINT]: (_ctx, endpoint: ProviderEndpoint) =>
-      checkProviderEndpoint(endpoint),
-    'llm:get-model-providers': () => ({ openai: readEngineModelEntries() }),
-    'llm:remove-model-provider': (_ctx, modelId: string) =>
+    testOrvanProviderEndpoint: (_ctx, endpoint) => checkProviderEndpoint(endpoint),
+    getModelProviders: () => ({ openai: readEngineModelEntries() }),
+    removeModelProvider: (_ctx, modelId) =>
       answerFailure(logger, 'Failed to remove a model provider', () => {
         removeEngineModelEntry(modelId)
         // An empty list is no news to a refresh, which keeps the models that it knows.

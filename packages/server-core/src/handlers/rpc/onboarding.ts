@@ -2,26 +2,17 @@ import { setSetupDeferred } from '@lumet/shared/config/app-settings'
 import { getActiveWorkspace } from '@lumet/shared/config/workspaces/workspace-registry'
 import { validateMcpConnection } from '@lumet/shared/mcp/validate-mcp-connection'
 import { prepareMcpOAuth } from '@lumet/shared/oauth/prepare-mcp-oauth'
-import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import { ONBOARDING } from '@lumet/shared/protocol/contracts/onboarding'
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import { answerFailure } from '../failure-answer'
 import type { HandlerDeps } from '../handler-deps'
 import { registerHandlers } from '../register-handlers'
 import { ensureConfiguration, getOrvanSetupNeeds } from './setup-needs'
 
-const { onboarding: CHANNELS } = RPC_CHANNELS
-
-export const HANDLED_CHANNELS = [
-  CHANNELS.GET_AUTH_STATE,
-  CHANNELS.VALIDATE_MCP,
-  CHANNELS.START_MCP_OAUTH,
-  CHANNELS.DEFER_SETUP,
-] as const
-
 /** Whether a window shows the set-up or the main screen. */
 export function registerOnboardingHandlers(server: RpcServer, { platform }: HandlerDeps): void {
-  registerHandlers(server, HANDLED_CHANNELS, {
-    [CHANNELS.GET_AUTH_STATE]: async () => {
+  registerHandlers(server, ONBOARDING, {
+    getAuthState: async () => {
       const active = getActiveWorkspace() ?? null
       return {
         authState: {
@@ -31,12 +22,12 @@ export function registerOnboardingHandlers(server: RpcServer, { platform }: Hand
         setupNeeds: await getOrvanSetupNeeds(platform),
       }
     },
-    [CHANNELS.VALIDATE_MCP]: (_ctx, mcpUrl: string, accessToken?: string) =>
+    validateMcp: (_ctx, mcpUrl, accessToken) =>
       answerFailure(platform.logger, 'Failed to validate an MCP server', () =>
         validateMcpConnection({ mcpUrl, mcpAccessToken: accessToken ?? undefined }),
       ),
     // The browser and the server that waits for its return are the client's.
-    [CHANNELS.START_MCP_OAUTH]: (_ctx, mcpUrl: string, callbackPort?: number) =>
+    startMcpOAuth: (_ctx, mcpUrl, callbackPort) =>
       answerFailure(platform.logger, '[Onboarding:Main] MCP OAuth prepare failed', async () => {
         if (!callbackPort) {
           throw new Error('callbackPort is required — client must run a local callback server')
@@ -50,7 +41,7 @@ export function registerOnboardingHandlers(server: RpcServer, { platform }: Hand
         })
         return { success: true, ...flow }
       }),
-    [CHANNELS.DEFER_SETUP]: () => {
+    deferSetup: () => {
       ensureConfiguration()
       setSetupDeferred(true)
       platform.logger.info('[Onboarding] User deferred setup')

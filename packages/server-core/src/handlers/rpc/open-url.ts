@@ -1,4 +1,4 @@
-import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import { SYSTEM } from '@lumet/shared/protocol/contracts/system'
 import { parseDeepLink } from '@lumet/shared/protocol/deep-link'
 import type { PushTarget, RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import { DEEP_LINK_SCHEME, isSafeExternalUrl } from '@lumet/shared/utils/external-url'
@@ -28,6 +28,6 @@ function navigateInApp(server: RpcServer, { clientId, workspaceId }: RequestCont
     if (!server.hasWorkspaceClients?.(linkedWorkspace)) return false
     receiver = { to: 'workspace', workspaceId: linkedWorkspace }
   }
-  server.push(RPC_CHANNELS.deeplink.NAVIGATE, receiver, view ? { view } : { action, actionParams })
+  server.push(SYSTEM.onDeepLinkNavigate, receiver, view ? { view } : { action, actionParams })
   return true
 }

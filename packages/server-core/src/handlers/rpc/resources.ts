@@ -1,23 +1,19 @@
 import { getWorkspaceOrThrow } from '@lumet/shared/config/workspaces/workspace-registry'
 import { getCredentialManager } from '@lumet/shared/credentials/credential-manager'
 import { SOURCE_CREDENTIAL_TYPES } from '@lumet/shared/credentials/credential-types'
-import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import { RESOURCES } from '@lumet/shared/protocol/contracts/resources'
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
-import { exportResources, type ExportResourcesOptions } from '@lumet/shared/resources/export-resources'
-import { importResources, type ResourceImportResult } from '@lumet/shared/resources/import-resources'
-import type { ResourceImportMode } from '@lumet/shared/resources/import-result'
+import { exportResources } from '@lumet/shared/resources/export-resources'
+import { importResources } from '@lumet/shared/resources/import-resources'
 import type { HandlerDeps } from '../handler-deps'
 import { registerHandlers } from '../register-handlers'
-
-const { resources: CHANNELS } = RPC_CHANNELS
-
-export const HANDLED_CHANNELS = [CHANNELS.EXPORT, CHANNELS.IMPORT] as const
+import type { ResourceImportResult } from '@lumet/shared/resources/resource-types'
 
 /** Moves sources, skills and automations between workspaces. */
 export function registerResourcesHandlers(server: RpcServer, deps: HandlerDeps): void {
   const { sessionManager, platform } = deps
-  registerHandlers(server, HANDLED_CHANNELS, {
-    [CHANNELS.EXPORT]: (_ctx, workspaceId: string, options: ExportResourcesOptions) => {
+  registerHandlers(server, RESOURCES, {
+    exportResources: (_ctx, workspaceId, options) => {
       const result = exportResources(getWorkspaceOrThrow(workspaceId).rootPath, options)
       const { sources = [], skills = [], automations = [] } = result.bundle.resources
       platform.logger.info(
@@ -25,7 +21,7 @@ export function registerResourcesHandlers(server: RpcServer, deps: HandlerDeps):
       )
       return result
     },
-    [CHANNELS.IMPORT]: async (_ctx, workspaceId: string, bundle: unknown, mode: ResourceImportMode) => {
+    importResources: async (_ctx, workspaceId, bundle: unknown, mode) => {
       if (mode !== 'skip' && mode !== 'overwrite') throw new Error(`Invalid import mode: ${String(mode)}`)
       const { rootPath } = getWorkspaceOrThrow(workspaceId)
       const result = await importResources(rootPath, bundle, mode, { clearSourceCredentials })

@@ -8,30 +8,14 @@ import {
 } from '@lumet/shared/config/workspaces/workspace-paths'
 import { addWorkspace, setActiveWorkspace } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
-import type { WorkspaceInfo } from '@lumet/shared/protocol/app-requests'
-import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import type { HealthCheck, WorkspaceInfo } from '@lumet/shared/protocol/app-requests'
+import { SERVER_INFO } from '@lumet/shared/protocol/contracts/server-info'
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import type { HandlerDeps, ServerHandlerContext } from '../handler-deps'
 import { registerHandlers } from '../register-handlers'
 
-const { server: CHANNELS } = RPC_CHANNELS
-
-export const HANDLED_CHANNELS = [
-  CHANNELS.GET_WORKSPACES,
-  CHANNELS.CREATE_WORKSPACE,
-  CHANNELS.GET_STATUS,
-  CHANNELS.GET_HEALTH,
-  CHANNELS.GET_ACTIVE_SESSIONS,
-  CHANNELS.HOME_DIR,
-] as const
-
 const GIB = 1024 ** 3
 const UNHEALTHY_HEAP_BYTES = 1.5 * GIB
-
-export interface HealthCheck {
-  status: 'ok' | 'unhealthy'
-  checks: { name: string; status: 'pass' | 'fail'; message: string }[]
-}
 
 /** What a client can learn of the server before it has chosen a workspace. */
 export function registerServerHandlers(
@@ -40,15 +24,15 @@ export function registerServerHandlers(
   serverContext: ServerHandlerContext,
 ): void {
   const { sessionManager: sessions, platform } = deps
-  registerHandlers(server, HANDLED_CHANNELS, {
-    [CHANNELS.GET_WORKSPACES]: () => {
+  registerHandlers(server, SERVER_INFO, {
+    getServerWorkspaces: () => {
       const workspaces = sessions.getWorkspaces().map(toWorkspaceInfo)
       const names = workspaces.map(({ id, name }) => ({ id, name }))
       platform.logger.info(`[server:getWorkspaces] returning ${names.length} workspaces:`, names)
       return workspaces
     },
-    [CHANNELS.CREATE_WORKSPACE]: (_ctx, name: unknown) => createServerWorkspace(deps, name),
-    [CHANNELS.GET_STATUS]: () => {
+    createServerWorkspace: (_ctx, name: unknown) => createServerWorkspace(deps, name),
+    getServerReport: () => {
       const { heapUsed, heapTotal, rss } = process.memoryUsage()
       return {
         serverId: serverContext.serverId,
@@ -65,9 +49,9 @@ export function registerServerHandlers(
         memory: { heapUsed, heapTotal, rss },
       }
     },
-    [CHANNELS.GET_HEALTH]: () => getHealthCheck(deps),
-    [CHANNELS.GET_ACTIVE_SESSIONS]: () => sessions.getActiveSessionsInfo(),
-    [CHANNELS.HOME_DIR]: () => homedir(),
+    getServerHealth: () => getHealthCheck(deps),
+    getActiveSessions: () => sessions.getActiveSessionsInfo(),
+    getServerHomeDir: () => homedir(),
   })
 }
 

@@ -1,18 +1,7 @@
-import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
-import type { HandlerFn, RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
-import type { SessionCommand } from '@lumet/shared/protocol/session-commands'
-import type { StoredAttachment } from '@lumet/shared/sessions/message-types'
-import type { SessionBundle } from '@lumet/shared/sessions/session-bundle'
-import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
+import { SESSIONS } from '@lumet/shared/protocol/contracts/sessions'
+import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
+import type { SessionBundle } from '@lumet/shared/sessions/session-types'
 import { perf } from '@lumet/shared/utils/performance-tracing'
-import type {
-  CreateSessionOptions,
-  CredentialResponse,
-  MessageRange,
-  PermissionResponseOptions,
-  SendMessageOptions,
-} from '@lumet/shared/protocol/session-requests'
-import type { RemoteSessionTransferPayload } from '../../sessions/session-operations'
 import { getCallerWorkspaceId } from '../caller-workspace'
 import type { HandlerDeps } from '../handler-deps'
 import { registerHandlers } from '../register-handlers'
@@ -22,37 +11,6 @@ import { readSessionNotes, scanSessionDirectory, writeSessionNotes } from './ses
 import { cleanupSessionFileWatchForClient, watchSessionFolder } from './session-folder-watch'
 import { waitForSessionListExternalRefresh } from './session-list-refresh'
 import { setTransferableHandler } from './transfer'
-
-const { sessions: CHANNELS, tasks: TASK_CHANNELS } = RPC_CHANNELS
-
-export const HANDLED_CHANNELS = [
-  CHANNELS.GET,
-  CHANNELS.GET_FOR_WORKSPACE,
-  CHANNELS.GET_UNREAD_SUMMARY,
-  CHANNELS.MARK_ALL_READ,
-  CHANNELS.CREATE,
-  CHANNELS.DELETE,
-  CHANNELS.GET_MESSAGES,
-  CHANNELS.SEND_MESSAGE,
-  CHANNELS.CANCEL,
-  CHANNELS.KILL_SHELL,
-  TASK_CHANNELS.GET_OUTPUT,
-  CHANNELS.RESPOND_TO_PERMISSION,
-  CHANNELS.RESPOND_TO_CREDENTIAL,
-  CHANNELS.COMMAND,
-  CHANNELS.GET_PENDING_PLAN_EXECUTION,
-  CHANNELS.GET_PERMISSION_MODE_STATE,
-  CHANNELS.SEARCH_CONTENT,
-  CHANNELS.GET_FILES,
-  CHANNELS.GET_NOTES,
-  CHANNELS.SET_NOTES,
-  CHANNELS.WATCH_FILES,
-  CHANNELS.UNWATCH_FILES,
-  CHANNELS.EXPORT,
-  CHANNELS.IMPORT,
-  CHANNELS.EXPORT_REMOTE_TRANSFER,
-  CHANNELS.IMPORT_REMOTE_TRANSFER,
-] as const
 
 /** Every client's door to the session manager. */
 export function registerSessionsHandlers(server: RpcServer, deps: HandlerDeps): void {
@@ -80,8 +38,8 @@ export function registerSessionsHandlers(server: RpcServer, deps: HandlerDeps): 
     return workspaceId
   }
 
-  const importSession: HandlerFn = async (
-    _ctx,
+  const importSession = async (
+    _ctx: RequestContext,
     workspaceId: unknown,
     bundle: SessionBundle,
     mode: unknown,
@@ -93,8 +51,8 @@ export function registerSessionsHandlers(server: RpcServer, deps: HandlerDeps): 
     return warnings?.length ? { sessionId, warnings } : { sessionId }
   }
 
-  registerHandlers(server, HANDLED_CHANNELS, {
-    [CHANNELS.GET]: async (ctx) => {
+  registerHandlers(server, SESSIONS, {
+    getSessions: async (ctx) => {
       const end = perf.start('rpc.getSessions')
       await settleInit('GET_SESSIONS')
       const workspaceId = getCallerWorkspaceId(ctx, deps)
@@ -103,11 +61,7 @@ export function registerSessionsHandlers(server: RpcServer, deps: HandlerDeps): 
       end()
       return list
     },
-    [CHANNELS.GET_FOR_WORKSPACE]: async (
-      _ctx,
-      workspaceId: string,
-      options?: { refreshExternal?: boolean },
-    ) => {
+    getSessionsForWorkspace: async (_ctx, workspaceId, options) => {
       const end = perf.start('rpc.getSessionsForWorkspace', { workspaceId })
       await settleInit('GET_SESSIONS_FOR_WORKSPACE')
       if (options?.refreshExternal !== false) await refreshList(workspaceId)
@@ -115,18 +69,18 @@ export function registerSessionsHandlers(server: RpcServer, deps: HandlerDeps): 
       end()
       return list
     },
-    [CHANNELS.GET_UNREAD_SUMMARY]: async () => {
+    getUnreadSummary: async () => {
       await settleInit('GET_UNREAD_SUMMARY')
       return sessions.getUnreadSummary()
     },
-    [CHANNELS.MARK_ALL_READ]: (_ctx, workspaceId: string) => sessions.markAllSessionsRead(workspaceId),
+    markAllSessionsRead: (_ctx, workspaceId) => sessions.markAllSessionsRead(workspaceId),
 
-    [CHANNELS.CREATE]: (_ctx, workspaceId: string, options?: CreateSessionOptions) =>
+    createSession: (_ctx, workspaceId, options) =>
       perf.measure('rpc.createSession', () => sessions.createSession(workspaceId, options ?? undefined), {
         workspaceId,
       }),
-    [CHANNELS.DELETE]: (_ctx, sessionId: string) => sessions.deleteSession(sessionId),
-    [CHANNELS.GET_MESSAGES]: async ({ clientId }, sessionId: string, range?: MessageRange) => {
+    deleteSession: (_ctx, sessionId) => sessions.deleteSession(sessionId),
+    getSessionMessages: async ({ clientId }, sessionId, range) => {
       const session = await perf.measure('rpc.getSessionMessages', () =>
         sessions.getSession(sessionId, range ?? undefined),
       )
@@ -135,14 +89,7 @@ export function registerSessionsHandlers(server: RpcServer, deps: HandlerDeps): 
     },
 
     // A turn outlives its request; what goes wrong before it runs reaches the caller as events.
-    [CHANNELS.SEND_MESSAGE]: (
-      { clientId, workspaceId },
-      sessionId: string,
-      message: string,
-      attachments?: FileAttachment[],
-      storedAttachments?: StoredAttachment[],
-      options?: SendMessageOptions,
-    ) => {
+    sendMessage: ({ clientId, workspaceId }, sessionId, message, attachments, storedAttachments, options) => {
       const send = async (): Promise<void> =>
         sessions.sendMessage(
           sessionId,
@@ -158,16 +105,14 @@ export function registerSessionsHandlers(server: RpcServer, deps: HandlerDeps): 
         const error = failure instanceof Error ? failure.message : 'Unknown error'
         const target = { to: 'client', clientId } as const
         const origin = { sessionId, workspaceId: workspaceId ?? undefined }
-        server.push(CHANNELS.EVENT, target, { type: 'error', error, ...origin })
-        server.push(CHANNELS.EVENT, target, { type: 'complete', ...origin })
+        server.push(SESSIONS.onSessionEvent, target, { type: 'error', error, ...origin })
+        server.push(SESSIONS.onSessionEvent, target, { type: 'complete', ...origin })
       })
       return { started: true }
     },
-    [CHANNELS.CANCEL]: (_ctx, sessionId: string, silent?: boolean) =>
-      sessions.cancelProcessing(sessionId, silent ?? undefined),
-    [CHANNELS.KILL_SHELL]: (_ctx, sessionId: string, shellId: string) =>
-      sessions.killShell(sessionId, shellId),
-    [TASK_CHANNELS.GET_OUTPUT]: async (_ctx, taskId: string) => {
+    cancelProcessing: (_ctx, sessionId, silent) => sessions.cancelProcessing(sessionId, silent ?? undefined),
+    killShell: (_ctx, sessionId, shellId) => sessions.killShell(sessionId, shellId),
+    getTaskOutput: async (_ctx, taskId) => {
       try {
         return await sessions.getTaskOutput(taskId)
       } catch (error) {
@@ -176,31 +121,18 @@ export function registerSessionsHandlers(server: RpcServer, deps: HandlerDeps): 
       }
     },
 
-    [CHANNELS.RESPOND_TO_PERMISSION]: (
-      _ctx,
-      sessionId: string,
-      requestId: string,
-      allowed: boolean,
-      alwaysAllow: boolean,
-      options?: PermissionResponseOptions,
-    ) => sessions.respondToPermission(sessionId, requestId, allowed, alwaysAllow, options ?? undefined),
-    [CHANNELS.RESPOND_TO_CREDENTIAL]: (
-      _ctx,
-      sessionId: string,
-      requestId: string,
-      response: CredentialResponse,
-    ) => sessions.respondToCredential(sessionId, requestId, response),
-    [CHANNELS.COMMAND]: (_ctx, sessionId: string, command?: SessionCommand) =>
-      runSessionCommand(deps, sessionId, command),
-    [CHANNELS.GET_PENDING_PLAN_EXECUTION]: (_ctx, sessionId: string) =>
-      sessions.getPendingPlanExecution(sessionId),
-    [CHANNELS.GET_PERMISSION_MODE_STATE]: (_ctx, sessionId: string) =>
-      sessions.getSessionPermissionModeState(sessionId),
+    respondToPermission: (_ctx, sessionId, requestId, allowed, alwaysAllow, options) =>
+      sessions.respondToPermission(sessionId, requestId, allowed, alwaysAllow, options ?? undefined),
+    respondToCredential: (_ctx, sessionId, requestId, response) =>
+      sessions.respondToCredential(sessionId, requestId, response),
+    sessionCommand: (_ctx, sessionId, command) => runSessionCommand(deps, sessionId, command),
+    getPendingPlanExecution: (_ctx, sessionId) => sessions.getPendingPlanExecution(sessionId),
+    getSessionPermissionModeState: (_ctx, sessionId) => sessions.getSessionPermissionModeState(sessionId),
 
-    [CHANNELS.SEARCH_CONTENT]: (_ctx, workspaceId: string, query: string, searchId?: string) =>
+    searchSessionContent: (_ctx, workspaceId, query, searchId) =>
       searchSessionContent(deps, workspaceId, query, searchId ?? undefined),
 
-    [CHANNELS.GET_FILES]: async (_ctx, sessionId: string) => {
+    getSessionFiles: async (_ctx, sessionId) => {
       const folder = sessions.getSessionPath(sessionId)
       if (!folder) return []
       try {
@@ -210,11 +142,11 @@ export function registerSessionsHandlers(server: RpcServer, deps: HandlerDeps): 
         return []
       }
     },
-    [CHANNELS.GET_NOTES]: (_ctx, sessionId: string) => {
+    getSessionNotes: (_ctx, sessionId) => {
       const folder = sessions.getSessionPath(sessionId)
       return folder ? readSessionNotes(folder) : ''
     },
-    [CHANNELS.SET_NOTES]: (_ctx, sessionId: string, content: string) => {
+    setSessionNotes: (_ctx, sessionId, content) => {
       const folder = sessions.getSessionPath(sessionId)
       if (!folder) throw new Error(`Session not found: ${sessionId}`)
       try {
@@ -224,40 +156,36 @@ export function registerSessionsHandlers(server: RpcServer, deps: HandlerDeps): 
         throw error
       }
     },
-    [CHANNELS.WATCH_FILES]: ({ clientId }, sessionId: string) => {
+    watchSessionFiles: ({ clientId }, sessionId) => {
       const folder = sessions.getSessionPath(sessionId)
       if (!folder) return cleanupSessionFileWatchForClient(clientId)
       watchSessionFolder(clientId, folder, {
-        change: () => server.push(CHANNELS.FILES_CHANGED, { to: 'client', clientId }, sessionId),
+        change: () => server.push(SESSIONS.onSessionFilesChanged, { to: 'client', clientId }, sessionId),
         error: (error) => logger.error('Session file watcher failed:', error),
       })
     },
-    [CHANNELS.UNWATCH_FILES]: ({ clientId }) => cleanupSessionFileWatchForClient(clientId),
+    unwatchSessionFiles: ({ clientId }) => cleanupSessionFileWatchForClient(clientId),
 
-    [CHANNELS.EXPORT]: async (ctx, sessionId: string) => {
+    exportSession: async (ctx, sessionId) => {
       await sessions.waitForInit()
       const bundle = await sessions.exportSession(sessionId, requireWorkspace(ctx))
       if (!bundle) throw new Error(`Failed to export session ${sessionId}`)
       return bundle
     },
-    [CHANNELS.IMPORT]: importSession,
-    [CHANNELS.EXPORT_REMOTE_TRANSFER]: async (ctx, sessionId: string) => {
+    importSession: importSession,
+    exportRemoteSessionTransfer: async (ctx, sessionId) => {
       await sessions.waitForInit()
       const payload = await sessions.exportRemoteSessionTransfer(sessionId, requireWorkspace(ctx))
       if (!payload) throw new Error(`Failed to export remote transfer for session ${sessionId}`)
       return payload
     },
-    [CHANNELS.IMPORT_REMOTE_TRANSFER]: async (
-      _ctx,
-      workspaceId: unknown,
-      payload: RemoteSessionTransferPayload,
-    ) => {
+    importRemoteSessionTransfer: async (_ctx, workspaceId: unknown, payload) => {
       await sessions.waitForInit()
       requireTarget(workspaceId)
       return sessions.importRemoteSessionTransfer(workspaceId, payload)
     },
   })
-  setTransferableHandler(CHANNELS.IMPORT, importSession)
+  setTransferableHandler(SESSIONS.importSession.channel, importSession)
 }
 
 function requireTarget(workspaceId: unknown): asserts workspaceId is string {

@@ -2,29 +2,14 @@ import { createHash, randomUUID } from 'node:crypto'
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import { TRANSFER, type TransferStart } from '@lumet/shared/protocol/contracts/transfer'
 import type { HandlerFn, RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import { CONSOLE_LOGGER, createScopedLogger } from '../../runtime/console-logger'
 import { registerHandlers } from '../register-handlers'
 
-const { transfer: CHANNELS } = RPC_CHANNELS
-
-export const HANDLED_CHANNELS = [CHANNELS.START, CHANNELS.CHUNK, CHANNELS.COMMIT, CHANNELS.ABORT] as const
-
 const log = createScopedLogger(CONSOLE_LOGGER, 'Transfer:server')
 
 const DEFAULT_TRANSFER_TTL_MS = 5 * 60 * 1000
-
-/** What the sender declares about a call whose one large argument follows in chunks. */
-interface TransferStart {
-  totalBytes: number
-  chunkCount: number
-  channel: string
-  /** All arguments of the call, with a placeholder for the large one. */
-  args: unknown[]
-  largeArgIndex: number
-  checksum?: string
-}
 
 interface CheckedStart extends TransferStart {
   handler: HandlerFn
@@ -48,11 +33,11 @@ export function setTransferableHandler(channel: string, handler: HandlerFn): voi
 }
 
 export function registerTransferHandlers(server: RpcServer): void {
-  registerHandlers(server, HANDLED_CHANNELS, {
-    [CHANNELS.START]: startTransfer,
-    [CHANNELS.CHUNK]: receiveChunk,
-    [CHANNELS.COMMIT]: commitTransfer,
-    [CHANNELS.ABORT]: abortTransfer,
+  registerHandlers(server, TRANSFER, {
+    startTransfer,
+    sendTransferChunk: receiveChunk,
+    commitTransfer,
+    abortTransfer,
   })
 }
 

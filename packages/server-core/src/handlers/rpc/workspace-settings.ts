@@ -16,13 +16,12 @@ import type {
   WorkspaceDefaults,
 } from '@lumet/shared/config/workspaces/workspace-types'
 import type { WorkspaceSettings } from '@lumet/shared/protocol/app-requests'
-import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
-import type { HandlerFn, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
+import { WORKSPACE_SETTINGS } from '@lumet/shared/protocol/contracts/workspace-settings'
+import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import { isValidWorkingDirectory } from '../../services/server-paths'
 import { requestClientOpenFileDialog } from '../../transport/client-requests'
 import type { HandlerDeps } from '../handler-deps'
-
-const { workspace: CHANNELS, sessions, dialog } = RPC_CHANNELS
+import { registerHandlers } from '../register-handlers'
 
 /** False when the workspace's configuration can't be read. */
 type Write = (rootPath: string, value: unknown) => boolean
@@ -59,17 +58,17 @@ const WRITES = {
 const FIXED_WHEN_PROTECTED = ['name', 'pinned', 'workingDirectory']
 
 /** What a workspace has of its own, and what one of its sessions is told to use. */
-export function createWorkspaceSettingsHandlers(server: RpcServer, deps: HandlerDeps) {
+export function registerWorkspaceSettingsHandlers(server: RpcServer, deps: HandlerDeps): void {
   const { sessionManager, platform } = deps
   const { logger } = platform
-  return {
-    [CHANNELS.SETTINGS_GET]: (_ctx, workspaceId: string) => {
+  registerHandlers(server, WORKSPACE_SETTINGS, {
+    getWorkspaceSettings: (_ctx, workspaceId) => {
       const workspace = getWorkspaceByNameOrId(workspaceId)
       if (workspace) return readSettings(workspace)
       logger.error(`Workspace not found: ${workspaceId}`)
       return null
     },
-    [CHANNELS.SETTINGS_UPDATE]: (_ctx, workspaceId: string, key: string, given: unknown) => {
+    updateWorkspaceSetting: (_ctx, workspaceId, key, given: unknown) => {
       const workspace = getWorkspaceOrThrow(workspaceId)
       const value = key === 'workingDirectory' && typeof given === 'string' ? given.trim() : given
       if (!isSettingKey(key)) {
@@ -82,28 +81,21 @@ export function createWorkspaceSettingsHandlers(server: RpcServer, deps: Handler
       logger.info(`Workspace setting updated: ${key} = ${JSON.stringify(value)}`)
     },
 
-    [sessions.GET_MODEL]: async (_ctx, sessionId: string) =>
-      (await sessionManager.getSession(sessionId))?.model ?? null,
-    [sessions.SET_MODEL]: async (
-      _ctx,
-      sessionId: string,
-      workspaceId: string,
-      model: string | null,
-      connection?: string | null,
-    ) => {
+    getSessionModel: async (_ctx, sessionId) => (await sessionManager.getSession(sessionId))?.model ?? null,
+    setSessionModel: async (_ctx, sessionId, workspaceId, model, connection) => {
       await sessionManager.updateSessionModel(sessionId, workspaceId, model, connection ?? undefined)
       const suffix = connection ? ` (connection: ${connection})` : ''
       logger.info(`Session ${sessionId} model updated to: ${model}${suffix}`)
     },
 
-    [dialog.OPEN_FOLDER]: async ({ clientId }) => {
+    openFolderDialog: async ({ clientId }) => {
       const { canceled, filePaths } = await requestClientOpenFileDialog(server, clientId, {
         title: 'Select Working Directory',
         properties: ['openDirectory', 'createDirectory'],
       })
       return (!canceled && filePaths[0]) || null
     },
-  } satisfies Record<string, HandlerFn>
+  })
 }
 
 function readSettings({ rootPath, kind, isProtected }: Workspace): WorkspaceSettings {

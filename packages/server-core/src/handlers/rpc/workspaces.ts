@@ -13,11 +13,11 @@ import {
 import type { RemoteServerConfig, Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { encodeIconToDataUrl } from '@lumet/shared/icons/icon-data-url'
 import { loadToolIcons } from '@lumet/shared/icons/tool-icons'
-import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import { LABELS } from '@lumet/shared/protocol/contracts/labels'
+import { WORKSPACES } from '@lumet/shared/protocol/contracts/workspaces'
 import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import { perf } from '@lumet/shared/utils/performance-tracing'
 import { getLogoUrl } from '@lumet/shared/utils/provider-logos'
-import type { ViewConfig } from '@lumet/shared/views/view-types'
 import { listViews, saveViews } from '@lumet/shared/views/views-file'
 import { createWorktree } from '../../services/git/create-worktree'
 import { isValidWorkspaceRootPath } from '../../services/server-paths'
@@ -25,25 +25,6 @@ import { readWorkspaceImage, writeWorkspaceImage } from '../../services/workspac
 import { getCallerWorkspaceId } from '../caller-workspace'
 import type { HandlerDeps } from '../handler-deps'
 import { registerHandlers } from '../register-handlers'
-
-const { workspaces: CHANNELS, window, workspace: IMAGES, views, toolIcons, logo } = RPC_CHANNELS
-
-export const CORE_HANDLED_CHANNELS = [
-  CHANNELS.GET,
-  CHANNELS.CREATE,
-  CHANNELS.CREATE_PERMANENT_WORKTREE,
-  CHANNELS.CHECK_SLUG,
-  CHANNELS.UPDATE_REMOTE,
-  window.GET_WORKSPACE,
-  window.GET_MODE,
-  window.SWITCH_WORKSPACE,
-  IMAGES.READ_IMAGE,
-  IMAGES.WRITE_IMAGE,
-  views.LIST,
-  views.SAVE,
-  toolIcons.GET_MAPPINGS,
-  logo.GET_URL,
-] as const
 
 /** The registered workspaces, which of them each window shows, and what belongs to one. */
 export function registerWorkspaceCoreHandlers(server: RpcServer, deps: HandlerDeps): void {
@@ -58,11 +39,11 @@ export function registerWorkspaceCoreHandlers(server: RpcServer, deps: HandlerDe
     return workspace
   }
 
-  registerHandlers(server, CORE_HANDLED_CHANNELS, {
-    [CHANNELS.GET]: () => sessionManager.getWorkspaces(),
-    [CHANNELS.CREATE]: (_ctx, folder: string, name: string, remoteServer?: RemoteServerConfig) =>
+  registerHandlers(server, WORKSPACES, {
+    getWorkspaces: () => sessionManager.getWorkspaces(),
+    createWorkspace: (_ctx, folder, name, remoteServer) =>
       register(requireRootPath(folder.trim()), name, remoteServer ?? undefined),
-    [CHANNELS.CREATE_PERMANENT_WORKTREE]: async (_ctx, workspaceId: string, givenBranch: string) => {
+    createPermanentWorktree: async (_ctx, workspaceId, givenBranch) => {
       const branch = givenBranch.trim()
       if (!branch) throw new Error('Branch name is required.')
       if (branch.startsWith('-')) throw new Error('Branch name must not start with "-".')
@@ -73,11 +54,11 @@ export function registerWorkspaceCoreHandlers(server: RpcServer, deps: HandlerDe
       const folder = loadWorkspaceConfig(workspace.rootPath)?.defaults?.workingDirectory || workspace.rootPath
       return register(await createWorktree(requireRootPath(folder), branch, logger), branch)
     },
-    [CHANNELS.CHECK_SLUG]: (_ctx, slug: string) => {
+    checkWorkspaceSlug: (_ctx, slug) => {
       const path = join(getDefaultWorkspacesDir(), slug)
       return { exists: existsSync(path), path }
     },
-    [CHANNELS.UPDATE_REMOTE]: (_ctx, workspaceId: string, remoteServer: RemoteServerConfig) => {
+    updateWorkspaceRemoteServer: (_ctx, workspaceId, remoteServer) => {
       if (!updateWorkspaceRemoteServer(workspaceId, remoteServer)) {
         throw new Error(`Workspace not found: ${workspaceId}`)
       }
@@ -85,13 +66,13 @@ export function registerWorkspaceCoreHandlers(server: RpcServer, deps: HandlerDe
       return { success: true }
     },
 
-    [window.GET_WORKSPACE]: (ctx) => {
+    getWindowWorkspace: (ctx) => {
       const workspaceId = getCallerWorkspaceId(ctx, deps)
       watchConfig(deps, workspaceId)
       return workspaceId
     },
-    [window.GET_MODE]: () => 'main',
-    [window.SWITCH_WORKSPACE]: (ctx, workspaceId: string) => {
+    getWindowMode: () => 'main',
+    switchWorkspace: (ctx, workspaceId) => {
       const end = perf.start('ipc.switchWorkspace', { workspaceId })
       server.updateClientWorkspace?.(ctx.clientId, workspaceId)
       moveWindow(deps, ctx, workspaceId)
@@ -100,31 +81,30 @@ export function registerWorkspaceCoreHandlers(server: RpcServer, deps: HandlerDe
       return { workspaceId, remoteServer: getWorkspaceByNameOrId(workspaceId)?.remoteServer ?? null }
     },
 
-    [IMAGES.READ_IMAGE]: (_ctx, workspaceId: string, path: string) =>
+    readWorkspaceImage: (_ctx, workspaceId, path) =>
       readWorkspaceImage(getWorkspaceOrThrow(workspaceId).rootPath, path),
-    [IMAGES.WRITE_IMAGE]: (_ctx, workspaceId: string, path: string, base64: string, mimeType: string) =>
+    writeWorkspaceImage: (_ctx, workspaceId, path, base64, mimeType) =>
       writeWorkspaceImage(
         getWorkspaceOrThrow(workspaceId).rootPath,
         path,
         { base64, mimeType },
         platform.imageProcessor,
       ),
-    [views.LIST]: (_ctx, workspaceId: string) => listViews(getWorkspaceOrThrow(workspaceId).rootPath),
+    listViews: (_ctx, workspaceId) => listViews(getWorkspaceOrThrow(workspaceId).rootPath),
     // Views are shown among the labels.
-    [views.SAVE]: (_ctx, workspaceId: string, changed: ViewConfig[]) => {
+    saveViews: (_ctx, workspaceId, changed) => {
       const { id, rootPath } = getWorkspaceOrThrow(workspaceId)
       saveViews(rootPath, changed)
-      server.push(RPC_CHANNELS.labels.CHANGED, { to: 'workspace', workspaceId: id }, id)
+      server.push(LABELS.onLabelsChanged, { to: 'workspace', workspaceId: id }, id)
     },
-    [toolIcons.GET_MAPPINGS]: () => {
+    getToolIconMappings: () => {
       const folder = getToolIconsDir()
       return loadToolIcons(folder).flatMap(({ id, displayName, icon, commands }) => {
         const iconDataUrl = encodeIconToDataUrl(join(folder, icon))
         return iconDataUrl ? [{ id, displayName, iconDataUrl, commands }] : []
       })
     },
-    [logo.GET_URL]: (_ctx, serviceUrl: string, provider?: string) =>
-      getLogoUrl(serviceUrl, provider ?? undefined) ?? null,
+    getLogoUrl: (_ctx, serviceUrl, provider) => getLogoUrl(serviceUrl, provider ?? undefined) ?? null,
   })
 }
 

@@ -1,7 +1,7 @@
 import { getWorkspaces } from '@lumet/shared/config/workspaces/workspace-registry'
+import type { UnreadSummary } from '@lumet/shared/protocol/session-requests'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { SessionContext } from '../session-context'
-import type { UnreadSummary } from '../session-operations'
 import { pushUnreadSummary } from '../workspace-pushes'
 
 export function getLastFinalAssistantMessageId(messages: readonly Message[]): string | undefined {

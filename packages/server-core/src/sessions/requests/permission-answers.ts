@@ -1,4 +1,4 @@
-import { RPC_CHANNELS } from '@lumet/shared/protocol/channel-names'
+import { SESSIONS } from '@lumet/shared/protocol/contracts/sessions'
 import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import type { PermissionResponseOptions } from '@lumet/shared/protocol/session-requests'
 import { pushEvents } from '../event-push'
@@ -79,7 +79,7 @@ export function pushOpenPermissionRequests(
       workspaceId: workspace.id,
       request,
     }
-    eventSink?.(RPC_CHANNELS.sessions.EVENT, { to: 'client', clientId }, event)
+    eventSink?.(SESSIONS.onSessionEvent, { to: 'client', clientId }, event)
   }
 }
 

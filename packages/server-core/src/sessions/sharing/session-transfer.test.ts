@@ -2,7 +2,7 @@ import { createWorkspaceAtPath } from '@lumet/shared/config/workspaces/workspace
 import { addWorkspace } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import type { StoredAttachment } from '@lumet/shared/sessions/message-types'
-import type { SessionBundle } from '@lumet/shared/sessions/session-bundle'
+import type { SessionBundle } from '@lumet/shared/sessions/session-types'
 import { existsSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'

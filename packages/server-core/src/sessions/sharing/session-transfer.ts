@@ -1,17 +1,13 @@
 import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
 import { generateConversationSummary } from '@lumet/shared/dadud/core/context-blocks'
 import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
+import type { RemoteSessionTransferPayload } from '@lumet/shared/protocol/session-requests'
 import { messageToStored, storedToMessage } from '@lumet/shared/sessions/message-mapping'
-import {
-  expandBundleMessages,
-  serializeSession,
-  validateBundle,
-  type SessionBundle,
-} from '@lumet/shared/sessions/session-bundle'
+import { expandBundleMessages, serializeSession, validateBundle } from '@lumet/shared/sessions/session-bundle'
 import { ensureSessionDir, getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { EMPTY_TOKEN_USAGE } from '@lumet/shared/sessions/session-header'
 import { generateSessionId } from '@lumet/shared/sessions/session-store'
-import type { SessionHeader } from '@lumet/shared/sessions/session-types'
+import type { SessionBundle, SessionHeader } from '@lumet/shared/sessions/session-types'
 import { loadWorkspaceSources } from '@lumet/shared/sources/source-folders'
 import { restoreFiles } from '@lumet/shared/utils/bundle-files'
 import { existsSync } from 'node:fs'
@@ -20,7 +16,6 @@ import { getContextMessages } from '../agents/agent-callbacks'
 import { createManagedSession, type ManagedSession, type SessionSource } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { registerSession } from '../session-creation'
-import type { RemoteSessionTransferPayload } from '../session-operations'
 import { flushManagedSession } from '../session-persistence'
 import { removeSession } from '../session-removal'
 

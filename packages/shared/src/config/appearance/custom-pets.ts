@@ -1,19 +1,13 @@
 import { existsSync, readdirSync, readFileSync, realpathSync, statSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { debug } from '@lumet/core/scoped-logger'
+import type { CustomPetEntry } from '../../protocol/app-requests'
 import { getEngineHome } from '../../utils/engine-home'
 import { getFileType, getMimeType } from '../../utils/file-attachments'
 import { readJsonFileSync } from '../../utils/json-files'
 import { isPathInsideOrEqual } from '../../utils/paths'
 
 export const MAX_SPRITESHEET_BYTES = 12 * 1024 * 1024
-
-export interface CustomPetEntry {
-  id: string
-  displayName: string
-  description: string
-  spritesheetDataUrl: string
-}
 
 export function getPetsDir(): string {
   return join(getEngineHome(), 'pets')

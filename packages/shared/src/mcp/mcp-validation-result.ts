@@ -1,0 +1,10 @@
+import type { InvalidToolProperty } from './tool-schema-check'
+
+export interface McpValidationResult {
+  success: boolean
+  error?: string
+  errorType?: 'failed' | 'needs-auth' | 'pending' | 'invalid-schema' | 'unknown'
+  invalidProperties?: InvalidToolProperty[]
+  /** Their names. */
+  tools?: string[]
+}

@@ -1,0 +1,27 @@
+import { localCall, localPush } from '../contract'
+
+export const BROWSER_PANE = {
+  'browserPane.create': localCall('browser-pane:create'),
+  'browserPane.destroy': localCall('browser-pane:destroy'),
+  'browserPane.list': localCall('browser-pane:list'),
+  'browserPane.navigate': localCall('browser-pane:navigate'),
+  'browserPane.goBack': localCall('browser-pane:go-back'),
+  'browserPane.goForward': localCall('browser-pane:go-forward'),
+  'browserPane.reload': localCall('browser-pane:reload'),
+  'browserPane.stop': localCall('browser-pane:stop'),
+  'browserPane.focus': localCall('browser-pane:focus'),
+  'browserPane.hide': localCall('browser-pane:hide'),
+  'browserPane.dock': localCall('browser-pane:dock'),
+  'browserPane.toggleDockExpanded': localCall('browser-pane:toggle-dock-expanded'),
+  'browserPane.snapshot': localCall('browser-pane:snapshot'),
+  'browserPane.click': localCall('browser-pane:click'),
+  'browserPane.fill': localCall('browser-pane:fill'),
+  'browserPane.select': localCall('browser-pane:select'),
+  'browserPane.screenshot': localCall('browser-pane:screenshot'),
+  'browserPane.evaluate': localCall('browser-pane:evaluate'),
+  'browserPane.scroll': localCall('browser-pane:scroll'),
+  'browserPane.emptyStateLaunch': localCall('browser-empty-state:launch'),
+  'browserPane.onStateChanged': localPush('browser-pane:state-changed'),
+  'browserPane.onRemoved': localPush('browser-pane:removed'),
+  'browserPane.onInteracted': localPush('browser-pane:interacted'),
+}

@@ -1,0 +1,23 @@
+import type { StoredAttachment } from '../../sessions/message-types'
+import type { FileAttachment } from '../../utils/file-attachments'
+import { call, localCall } from '../contract'
+import type { DirectoryListingResult, FileSearchResult } from '../file-requests'
+
+export const FILES = {
+  readFile: call<(path: string) => Promise<string>>('file:read'),
+  readFileDataUrl: call<(path: string) => Promise<string>>('file:readDataUrl'),
+  readFilePreviewDataUrl:
+    call<(path: string, maxSize?: number) => Promise<string>>('file:readPreviewDataUrl'),
+  readFileBinary: call<(path: string) => Promise<Uint8Array>>('file:readBinary'),
+  openFileDialog: localCall<() => Promise<string[]>>('file:openDialog'),
+  readFileAttachment: call<(path: string) => Promise<FileAttachment | null>>('file:readAttachment'),
+  readUserAttachment: localCall<(path: string) => Promise<FileAttachment | null>>('file:readUserAttachment'),
+  storeAttachment:
+    call<(sessionId: string, attachment: FileAttachment) => Promise<StoredAttachment>>(
+      'file:storeAttachment',
+    ),
+  generateThumbnail:
+    call<(base64: string, mimeType: string) => Promise<string | null>>('file:generateThumbnail'),
+  searchFiles: call<(folder: string, query: string) => Promise<FileSearchResult[]>>('fs:search'),
+  listServerDirectory: call<(folder: string) => Promise<DirectoryListingResult>>('fs:listDirectory'),
+}

@@ -1,0 +1,45 @@
+import type { UpdateInfo } from '../app-requests'
+import { localCall, localPush } from '../contract'
+
+export const SYSTEM_GUI = {
+  onWindowFocusChange: localPush<[isFocused: boolean]>('window:focusState'),
+  getWindowFocusState: localCall<() => Promise<boolean>>('window:getFocusState'),
+  checkForUpdates: localCall<() => Promise<UpdateInfo>>('update:check'),
+  getUpdateInfo: localCall<() => Promise<UpdateInfo>>('update:getInfo'),
+  installUpdate: localCall<() => Promise<void>>('update:install'),
+  dismissUpdate: localCall<(version: string) => Promise<void>>('update:dismiss'),
+  getDismissedUpdate: localCall<() => Promise<string | undefined>>('update:getDismissed'),
+  onUpdateAvailable: localPush<[info: UpdateInfo]>('update:available'),
+  onUpdateDownloadProgress: localPush<[percent: number]>('update:downloadProgress'),
+  onMenuNewChat: localPush<[]>('menu:newChat'),
+  menuNewWindow: localCall<() => Promise<void>>('menu:newWindow'),
+  onMenuOpenSettings: localPush<[]>('menu:openSettings'),
+  onMenuKeyboardShortcuts: localPush<[]>('menu:keyboardShortcuts'),
+  onMenuToggleFocusMode: localPush<[]>('menu:toggleFocusMode'),
+  onMenuToggleSidebar: localPush<[]>('menu:toggleSidebar'),
+  menuQuit: localCall<() => Promise<void>>('menu:quit'),
+  menuMinimize: localCall<() => Promise<void>>('menu:minimize'),
+  menuMaximize: localCall<() => Promise<void>>('menu:maximize'),
+  menuZoomIn: localCall<() => Promise<void>>('menu:zoomIn'),
+  menuZoomOut: localCall<() => Promise<void>>('menu:zoomOut'),
+  menuZoomReset: localCall<() => Promise<void>>('menu:zoomReset'),
+  menuToggleDevTools: localCall<() => Promise<void>>('menu:toggleDevTools'),
+  menuUndo: localCall<() => Promise<void>>('menu:undo'),
+  menuRedo: localCall<() => Promise<void>>('menu:redo'),
+  menuCut: localCall<() => Promise<void>>('menu:cut'),
+  menuCopy: localCall<() => Promise<void>>('menu:copy'),
+  menuPaste: localCall<() => Promise<void>>('menu:paste'),
+  menuSelectAll: localCall<() => Promise<void>>('menu:selectAll'),
+  showNotification:
+    localCall<(title: string, body: string, workspaceId: string, sessionId: string) => Promise<void>>(
+      'notification:show',
+    ),
+  onNotificationNavigate:
+    localPush<[target: { workspaceId: string; sessionId: string }]>('notification:navigate'),
+  getNotificationsEnabled: localCall<() => Promise<boolean>>('notification:getEnabled'),
+  setNotificationsEnabled: localCall<(enabled: boolean) => Promise<void>>('notification:setEnabled'),
+  refreshBadge: localCall<() => Promise<void>>('badge:refresh'),
+  setDockIconWithBadge: localCall<(dataUrl: string) => Promise<void>>('badge:setIcon'),
+  onBadgeDraw: localPush<[badge: { count: number; iconDataUrl: string }]>('badge:draw'),
+  onBadgeDrawWindows: localPush<[badge: { count: number }]>('badge:draw-windows'),
+}

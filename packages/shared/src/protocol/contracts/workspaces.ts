@@ -1,0 +1,38 @@
+import type { RemoteServerConfig, Workspace } from '../../config/workspaces/workspace-types'
+import type { ViewConfig } from '../../views/view-types'
+import type { SuccessResult, WorkspaceSwitchResult } from '../app-requests'
+import { call, localCall } from '../contract'
+
+export const WORKSPACES = {
+  getWorkspaces: localCall<() => Promise<Workspace[]>>('workspaces:get'),
+  createWorkspace:
+    localCall<(folder: string, name: string, remoteServer?: RemoteServerConfig) => Promise<Workspace>>(
+      'workspaces:create',
+    ),
+  createPermanentWorktree: localCall<(workspaceId: string, branch: string) => Promise<Workspace>>(
+    'workspaces:createPermanentWorktree',
+  ),
+  checkWorkspaceSlug:
+    localCall<(slug: string) => Promise<{ exists: boolean; path: string }>>('workspaces:checkSlug'),
+  updateWorkspaceRemoteServer:
+    localCall<(workspaceId: string, server: RemoteServerConfig) => Promise<SuccessResult>>(
+      'workspaces:updateRemote',
+    ),
+  getWindowWorkspace: localCall<() => Promise<string | null | undefined>>('window:getWorkspace'),
+  getWindowMode: localCall<() => Promise<string>>('window:getMode'),
+  switchWorkspace:
+    localCall<(workspaceId: string) => Promise<WorkspaceSwitchResult | null>>('window:switchWorkspace'),
+  readWorkspaceImage:
+    call<(workspaceId: string, path: string) => Promise<string | null>>('workspace:readImage'),
+  writeWorkspaceImage:
+    call<(workspaceId: string, path: string, base64: string, mediaType: string) => Promise<void>>(
+      'workspace:writeImage',
+    ),
+  listViews: call<(workspaceId: string) => Promise<ViewConfig[]>>('views:list'),
+  saveViews: call<(workspaceId: string, views: ViewConfig[]) => Promise<void>>('views:save'),
+  getToolIconMappings:
+    call<() => Promise<{ id: string; displayName: string; iconDataUrl: string; commands: string[] }[]>>(
+      'toolIcons:getMappings',
+    ),
+  getLogoUrl: call<(serviceUrl: string, provider?: string) => Promise<string | null>>('logo:getUrl'),
+}
