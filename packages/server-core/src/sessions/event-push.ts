@@ -1,8 +1,8 @@
 import { SESSIONS } from '@lumet/shared/protocol/contracts/sessions'
 import type { SessionEvent, SessionEventBody } from '@lumet/shared/protocol/session-events'
+import { foldEvent } from '@lumet/shared/sessions/fold-event'
 import type { ManagedSession } from './managed-session'
 import type { SessionContext } from './session-context'
-import type { MessageChange } from './turns/messages-from-agent-events'
 
 const DELTA_BATCH_INTERVAL_MS = 50
 
@@ -25,13 +25,10 @@ export function pushEvents(context: SessionContext, managed: ManagedSession, ...
   for (const event of events) context.sendEvent({ ...event, sessionId: managed.id }, managed.workspace.id)
 }
 
-export function applyMessageChange(
-  context: SessionContext,
-  managed: ManagedSession,
-  { messages, events }: MessageChange,
-): void {
-  managed.messages = messages
-  pushEvents(context, managed, ...events)
+/** Takes what happened into the session's messages. Pages build the same ones from the event that they are sent. */
+export function applyEvent(context: SessionContext, managed: ManagedSession, event: SessionEventBody): void {
+  managed.messages = foldEvent(managed.messages, event)
+  pushEvents(context, managed, event)
 }
 
 /** A model streams many small pieces; clients get them gathered. */

@@ -52,11 +52,12 @@ export type SessionEventBody =
       isIntermediate?: boolean
       intermediateKind?: IntermediateKind
       parentToolUseId?: string
-      timestamp?: number
-      messageId?: string
+      timestamp: number
+      messageId: string
     }
   | {
       type: 'tool_start'
+      messageId?: string
       toolUseId: string
       toolName: string
       toolInput?: Record<string, unknown>
@@ -69,25 +70,20 @@ export type SessionEventBody =
     }
   | {
       type: 'tool_result'
+      messageId?: string
       toolUseId: string
       toolName?: string
+      toolDisplayMeta?: ToolDisplayMeta
       result: string
       isError?: boolean
       turnId?: string
       parentToolUseId?: string
       timestamp?: number
     }
-  | { type: 'complete'; tokenUsage?: TokenUsage; hasUnread?: boolean }
-  | {
-      type: 'error'
-      error: string
-      code?: string
-      title?: string
-      details?: string
-      original?: string
-      timestamp?: number
-    }
-  | { type: 'typed_error'; error: TypedError; timestamp?: number }
+  /** The turn has ended; cut short, when it didn't end by itself. */
+  | { type: 'complete'; tokenUsage?: TokenUsage; hasUnread?: boolean; wasCutShort?: boolean }
+  | { type: 'error'; error: string; messageId?: string; timestamp?: number }
+  | { type: 'typed_error'; error: TypedError; messageId?: string; timestamp?: number }
   | { type: 'permission_request'; request: PermissionRequest }
   | { type: 'permission_answered'; requestId: string }
   | { type: 'credential_request'; request: CredentialRequest }
@@ -103,9 +99,17 @@ export type SessionEventBody =
       message: string
       statusType?: 'compaction_complete'
       level?: 'info' | 'warning' | 'error' | 'success'
+      messageId?: string
       timestamp?: number
     }
-  | { type: 'interrupted'; message?: Message; queuedMessages?: string[] }
+  | {
+      type: 'interrupted'
+      message?: Message
+      /** The texts of messages that waited, for the composer. */
+      queuedMessages?: string[]
+      /** All messages that waited, and now leave the conversation. */
+      withdrawn?: Message[]
+    }
   | { type: 'title_generated'; title: string; preview?: string }
   | { type: 'title_regenerating'; isRegenerating: boolean }
   | { type: 'async_operation'; isOngoing: boolean }
@@ -151,7 +155,15 @@ export type SessionEventBody =
   | { type: 'session_shared'; sharedUrl: string }
   | { type: 'session_unshared' }
   | { type: 'auth_request'; message: Message; request: AuthRequest }
-  | { type: 'auth_completed'; requestId: string; success: boolean; cancelled?: boolean; error?: string }
+  | {
+      type: 'auth_completed'
+      requestId: string
+      success: boolean
+      cancelled?: boolean
+      error?: string
+      email?: string
+      workspace?: string
+    }
   | { type: 'source_activated'; sourceSlug: string; originalMessage: string }
   | { type: 'usage_update'; tokenUsage: { inputTokens: number; contextWindow?: number } }
   | {
@@ -160,6 +172,8 @@ export type SessionEventBody =
       availableSkills?: string[]
       availableSkillDetails?: AvailableSkillDetail[]
     }
+
+export type EventOf<Type extends SessionEventBody['type']> = Extract<SessionEventBody, { type: Type }>
 
 /** The kinds that a page's event processor folds into its session state. */
 export type DadudEvent = SessionEventBody & { sessionId: string; workspaceId?: string }

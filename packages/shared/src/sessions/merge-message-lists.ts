@@ -59,14 +59,10 @@ function mergeById(held: readonly Message[], fetched: readonly Message[]): Messa
   return [...merged, ...fetched.filter((message) => !known.has(message))]
 }
 
-/**
- * Answers and user messages get the server's ids, but what else a page builds from events has ids of its own until the
- * session is read again. Only one text streams at once.
- */
-function keysOf({ id, role, toolUseId, isStreaming, timestamp, content }: Message): string[] {
+/** Only one text streams at once, under an id of the page's own; and a tool's call outlives the ids of messages. */
+function keysOf({ id, toolUseId, isStreaming }: Message): string[] {
   if (toolUseId) return [id, `tool ${toolUseId}`]
-  if (isStreaming) return [id, 'streaming']
-  return role === 'error' || role === 'info' ? [id, `${role} ${timestamp} ${content}`] : [id]
+  return isStreaming ? [id, 'streaming'] : [id]
 }
 
 function hasMoreStreamedText(held: Message, fresh: Message): boolean {

@@ -1,4 +1,5 @@
 import { toPortablePath } from '../utils/paths'
+import { getListedRole } from './listed-role'
 import type { MessageRole, StoredMessage } from './message-types'
 import type { PersistedSessionFields, SessionHeader, StoredSession } from './session-types'
 
@@ -116,11 +117,8 @@ function removeSpans(text: string, open: string, close: string): string {
   }
 }
 
-const ROLES_FOR_LISTS: readonly MessageRole[] = ['user', 'assistant', 'plan', 'tool', 'error']
-
 export function extractLastMessageRole(messages: readonly StoredMessage[]): MessageRole | undefined {
-  const type = messages.at(-1)?.type
-  return type && ROLES_FOR_LISTS.includes(type) ? type : undefined
+  return getListedRole(messages.at(-1)?.type)
 }
 
 export function extractLastFinalMessageId(messages: readonly StoredMessage[]): string | undefined {

@@ -6,18 +6,18 @@ import type {
 } from '@lumet/shared/dadud/core/agent-types'
 import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import type { AuthRequest } from '@lumet/shared/protocol/session-events'
+import { generatePlanMessageId } from '@lumet/shared/sessions/message-ids'
 import { readFile } from 'node:fs/promises'
 import { releaseBrowserPanes } from '../browser/browser-control'
 import { createBrowserPaneFns } from '../browser/browser-pane-functions'
-import { applyMessageChange, flushDelta, pushEvents } from '../event-push'
+import { applyEvent, flushDelta, pushEvents } from '../event-push'
 import { adoptEngineSession, leaveEngineSession, type ManagedSession } from '../managed-session'
 import { monotonic } from '../message-clock'
 import { hasActiveAdminRememberApproval } from '../requests/admin-approvals'
-import { addAuthRequest } from '../requests/auth-messages'
+import { buildAuthRequestMessage } from '../requests/auth-messages'
 import { followAgentPermissionMode } from '../requests/permission-mode'
 import type { SessionContext } from '../session-context'
 import { acknowledgeDrainedMessages } from '../turns/message-queue'
-import { addPlan } from '../turns/plan-messages'
 import { setProcessing } from '../turns/processing-state'
 import { updateOrvanConnectionModels } from './connection-models'
 import { activateSource } from './session-sources'
@@ -147,7 +147,7 @@ function handOver(context: SessionContext, managed: ManagedSession, agent: Agent
   flushDelta(context, managed)
   setProcessing(context, managed, false)
   void releaseBrowserPanes(context, managed.id)
-  pushEvents(context, managed, { type: 'complete', tokenUsage: managed.tokenUsage })
+  applyEvent(context, managed, { type: 'complete', tokenUsage: managed.tokenUsage })
 }
 
 async function submitPlan(
@@ -157,8 +157,9 @@ async function submitPlan(
   path: string,
 ): Promise<void> {
   try {
-    const text = await readFile(path, 'utf8')
-    applyMessageChange(context, managed, addPlan(managed.messages, { path, text }, monotonic()))
+    const content = await readFile(path, 'utf8')
+    const details = { id: generatePlanMessageId(), timestamp: monotonic(), planPath: path }
+    applyEvent(context, managed, { type: 'plan_submitted', message: { role: 'plan', content, ...details } })
   } catch (error) {
     return context.log.error('Failed to read plan file:', error)
   }
@@ -173,8 +174,8 @@ function requestAuth(
   agent: Agent,
   request: AuthRequest,
 ): void {
-  const change = addAuthRequest(managed.messages, request, monotonic())
+  const message = buildAuthRequestMessage(request, monotonic())
   handOver(context, managed, agent, 'auth_request')
-  applyMessageChange(context, managed, change)
+  applyEvent(context, managed, { type: 'auth_request', message, request })
   context.persist(managed)
 }

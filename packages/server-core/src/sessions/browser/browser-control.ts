@@ -1,7 +1,7 @@
 import type { ToolDisplayMeta } from '@lumet/shared/sessions/message-types'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
-import type { AgentEvent } from '../turns/messages-from-agent-events'
+import type { AgentEvent } from '../turns/translate-agent-events'
 
 /** They look after the window, or only ask; the agent does nothing in the page. */
 const COMMANDS_WITHOUT_OVERLAY = ['--help', '-h', 'help', 'open', 'release', 'close', 'hide']

@@ -1,12 +1,12 @@
 import type { AnnotationV1 } from '@lumet/shared/sessions/annotation-types'
+import type { EventOf } from '@lumet/shared/protocol/session-events'
 import type { Message } from '@lumet/shared/sessions/message-types'
-import type { MessageChange } from '../turns/messages-from-agent-events'
 
 const MAX_ANNOTATIONS_PER_MESSAGE = 200
 const MAX_ANNOTATION_JSON_BYTES = 32 * 1024
 
-/** The changed messages, or why nothing may change: a warning for the log. */
-export type AnnotationResult = MessageChange | { refusal: string }
+/** What changes, or why nothing may change: a warning for the log. */
+export type AnnotationResult = EventOf<'message_annotations_updated'> | { refusal: string }
 
 /** The message's new list of annotations, or a refusal. */
 type Change = (annotations: readonly AnnotationV1[]) => AnnotationV1[] | string
@@ -111,10 +111,7 @@ function changeAnnotations(
     ? change(message.annotations ?? [])
     : `message ${messageId} not found in session ${sessionId}`
   if (typeof annotations === 'string') return { refusal: `Cannot ${verb} annotation: ${annotations}` }
-  return {
-    messages: messages.map((each) => (each === message ? { ...each, annotations } : each)),
-    events: [{ type: 'message_annotations_updated', messageId, annotations }],
-  }
+  return { type: 'message_annotations_updated', messageId, annotations }
 }
 
 function refuseSize(annotation: AnnotationV1): string | undefined {

@@ -1,7 +1,7 @@
 import type { AnnotationV1 } from '@lumet/shared/sessions/annotation-types'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import { isOlderThanEngineSession } from '../engine-sessions/own-messages'
-import { applyMessageChange, pushEvents } from '../event-push'
+import { applyEvent } from '../event-push'
 import { markEngineHistoryCurrent, type ManagedSession } from '../managed-session'
 import { monotonic } from '../message-clock'
 import { findMessageForContentUpdate } from '../message-loading'
@@ -77,22 +77,23 @@ function replaceMessage(
   const isWaiting = ({ id }: Message): boolean => managed.messageQueue.some((entry) => entry.messageId === id)
   const waiting = managed.messages.filter(isWaiting)
   const timestamp = monotonic()
-  const said = managed.messages.filter((message) => !isWaiting(message))
-  const change = editUserMessage(said, messageId, content, timestamp)
-  applyMessageChange(context, managed, { ...change, messages: [...change.messages, ...waiting] })
-  // Clients have dropped all that stood behind the edited message.
-  for (const message of waiting)
-    pushEvents(context, managed, { type: 'user_message', message, status: 'queued' })
+  const { length } = managed.messages
+  const edited = editUserMessage(managed.messages, messageId, content, timestamp)
+  applyEvent(context, managed, edited)
+  const dropped = length - managed.messages.length - waiting.length
+  managed.lastFinalMessageId = getLastFinalAssistantMessageId(managed.messages)
+  // They stood behind the edited message, and went with all that did.
+  for (const message of waiting) {
+    applyEvent(context, managed, { type: 'user_message', message, status: 'queued' })
+  }
 
   managed.lastMessageRole = 'user'
-  managed.lastFinalMessageId = getLastFinalAssistantMessageId(change.messages)
   managed.lastMessageAt = timestamp
   markEngineHistoryCurrent(managed)
   context.persist(managed)
   void clearPendingPlanExecution(context, managed.id)
-  const dropped = said.length - change.messages.length
   context.log.info(`Updated message ${messageId} in session ${managed.id}; dropped ${dropped} stale messages`)
-  return change.messages.at(-1)!.content
+  return edited.message.content
 }
 
 export function addMessageAnnotation(
@@ -139,6 +140,6 @@ function annotate(
   if (!managed) return context.log.warn(`Cannot ${verb} annotation: session ${sessionId} not found`)
   const result = change(managed)
   if ('refusal' in result) return context.log.warn(result.refusal)
-  applyMessageChange(context, managed, result)
+  applyEvent(context, managed, result)
   context.persist(managed)
 }

@@ -1,10 +1,8 @@
 import type { AuthRequest } from '@lumet/shared/protocol/session-events'
-import { changeMessages } from '@lumet/shared/sessions/change-messages'
 import { generateMessageId } from '@lumet/shared/sessions/message-ids'
-import type { AuthStatus, Message } from '@lumet/shared/sessions/message-types'
-import type { MessageChange } from '../turns/messages-from-agent-events'
+import type { Message } from '@lumet/shared/sessions/message-types'
 
-export function addAuthRequest(messages: Message[], request: AuthRequest, timestamp: number): MessageChange {
+export function buildAuthRequestMessage(request: AuthRequest, timestamp: number): Message {
   const message: Message = {
     id: generateMessageId(),
     role: 'auth-request',
@@ -26,7 +24,7 @@ export function addAuthRequest(messages: Message[], request: AuthRequest, timest
     message.authSourceUrl = request.sourceUrl
     message.authPasswordRequired = request.passwordRequired
   }
-  return { messages: [...messages, message], events: [{ type: 'auth_request', message, request }] }
+  return message
 }
 
 function getAuthRequestDescription({ type, sourceName }: AuthRequest): string {
@@ -54,19 +52,6 @@ export interface AuthResult {
   error?: string
   email?: string
   workspace?: string
-}
-
-export function finishAuthRequest(messages: Message[], result: AuthResult): MessageChange {
-  const { requestId, success, cancelled, error, email, workspace } = result
-  const authStatus: AuthStatus = success ? 'completed' : cancelled ? 'cancelled' : 'failed'
-  return {
-    messages: changeMessages(
-      messages,
-      (message) => message.authRequestId === requestId && message.authStatus === 'pending',
-      () => ({ authStatus, authError: error, authEmail: email, authWorkspace: workspace }),
-    ),
-    events: [{ type: 'auth_completed', requestId, success, cancelled, error }],
-  }
 }
 
 /** Sent to the agent as a user message, so that it goes on. */

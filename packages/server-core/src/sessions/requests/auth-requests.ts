@@ -2,10 +2,10 @@ import type { CredentialResponse } from '@lumet/shared/protocol/session-requests
 import type { Message } from '@lumet/shared/sessions/message-types'
 import { getSourcesBySlugs } from '@lumet/shared/sources/source-lookup'
 import { connectSources } from '../agents/session-sources'
-import { applyMessageChange } from '../event-push'
+import { applyEvent } from '../event-push'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
-import { finishAuthRequest, formatAuthResultMessage, type AuthResult } from './auth-messages'
+import { formatAuthResultMessage, type AuthResult } from './auth-messages'
 
 // The message of an auth request is all there is of it, so that one from before a restart can still be answered.
 
@@ -73,12 +73,13 @@ export async function completeAuthRequest(
   const managed = context.sessions.get(sessionId)
   if (!managed) return log.warn(`Cannot complete auth request - session ${sessionId} not found`)
   await operations.ensureMessagesLoaded(managed)
-  const { requestId, sourceSlug, success } = result
+  const { requestId, sourceSlug, success, cancelled, error, email, workspace } = result
   const status = managed.messages.find((message) => message.authRequestId === requestId)?.authStatus
   // Only a late success is news to the agent.
   if (status === 'completed' || (status !== undefined && status !== 'pending' && !success)) return
 
-  applyMessageChange(context, managed, finishAuthRequest(managed.messages, result))
+  const outcome = { requestId, success, cancelled, error, email, workspace }
+  applyEvent(context, managed, { type: 'auth_completed', ...outcome })
   if (success && sourceSlug) await enableSource(context, managed, sourceSlug)
   context.persist(managed)
   operations

@@ -1,9 +1,8 @@
 import type { TypedError } from '@lumet/shared/dadud/backend-events'
 import { pushEvents } from '../event-push'
 import type { ManagedSession } from '../managed-session'
-import { monotonic } from '../message-clock'
 import type { SessionContext } from '../session-context'
-import { isAuthenticationError } from './messages-from-agent-events'
+import { isAuthenticationError, toInfoEvent } from './translate-agent-events'
 
 /**
  * After an authentication error the turn runs once more, with a new agent that reads the credentials afresh; `runTurn`
@@ -18,10 +17,6 @@ export function requestAuthRetry(
   context.log.info(`Auth error detected, attempting token refresh and retry for session ${managed.id}`)
   managed.authRetryAttempted = true
   managed.authRetryInProgress = true
-  pushEvents(context, managed, {
-    type: 'info',
-    message: 'Token expired, refreshing session…',
-    timestamp: monotonic(),
-  })
+  pushEvents(context, managed, toInfoEvent('Token expired, refreshing session…'))
   return true
 }

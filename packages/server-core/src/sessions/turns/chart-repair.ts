@@ -17,13 +17,11 @@ interface BrokenChart {
 }
 
 /** The charts that the user sees as an error; the agent doesn't see that by itself. */
-function findBrokenCharts(messages: readonly Message[]): BrokenChart[] {
-  return messages
-    .flatMap(({ content }) => extractChartCodeBlocks(content))
-    .flatMap((code, position) => {
-      const check = validateChartCode(code)
-      return check.ok ? [] : [{ index: position + 1, error: check.error, code }]
-    })
+function findBrokenCharts(texts: readonly string[]): BrokenChart[] {
+  return texts.flatMap(extractChartCodeBlocks).flatMap((code, position) => {
+    const check = validateChartCode(code)
+    return check.ok ? [] : [{ index: position + 1, error: check.error, code }]
+  })
 }
 
 /** Each code is reported once in a session. Gives the new ones, with the undo for when nobody could be told. */
@@ -67,12 +65,12 @@ function buildFeedback(charts: BrokenChart[], summary: (count: number) => string
 export function maybeEnqueueMidTurnChartRepair(
   context: SessionContext,
   managed: ManagedSession,
-  message: Message,
+  text: string,
 ): void {
   const agent = managed.dadud
   if (!agent?.enqueueMidTurnMessage) return
   try {
-    const { fresh, forget } = markReported(managed, findBrokenCharts([message]))
+    const { fresh, forget } = markReported(managed, findBrokenCharts([text]))
     if (fresh.length === 0) return
     const turns = managed.chartRepairTurns ?? 0
     if (turns >= CHART_REPAIR_MAX_TURNS) {
@@ -100,7 +98,7 @@ export function maybeSendChartRepairFeedback(
   try {
     const answers = findTurnAnswers(managed.messages, turnStartMessageCount)
     if (answers.length === 0) return
-    const broken = findBrokenCharts(answers)
+    const broken = findBrokenCharts(answers.map(({ content }) => content))
     if (broken.length === 0) {
       managed.chartRepairTurns = 0
       return

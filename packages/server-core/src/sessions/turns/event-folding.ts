@@ -1,29 +1,29 @@
 import type { DadudBackendEvent, TurnUsage } from '@lumet/shared/dadud/backend-events'
 import { markCompactionComplete } from '@lumet/shared/sessions/pending-plan'
 import { EMPTY_TOKEN_USAGE } from '@lumet/shared/sessions/session-header'
-import { applyBackgroundEvent } from '@lumet/shared/sessions/tool-result-rules'
+import type { EventOf } from '@lumet/shared/protocol/session-events'
+import { foldEvent } from '@lumet/shared/sessions/fold-event'
+import { isDeepStrictEqual } from 'node:util'
 import { applyAvailableCommandsSnapshot } from '../agents/available-commands'
 import { showBrowserControl } from '../browser/browser-control'
-import { applyMessageChange, flushDelta, pushEvents, queueDelta } from '../event-push'
+import { applyEvent, flushDelta, pushEvents, queueDelta } from '../event-push'
 import type { ManagedSession } from '../managed-session'
-import { monotonic } from '../message-clock'
 import type { SessionContext } from '../session-context'
 import { requestAuthRetry } from './auth-retry'
 import { maybeEnqueueMidTurnChartRepair } from './chart-repair'
-import {
-  addAssistantText,
-  addError,
-  addNotice,
-  addTypedError,
-  finishTool,
-  isCompactionNotice,
-  isExpectedAbort,
-  startTool,
-  statusEvent,
-  type AgentEvent,
-} from './messages-from-agent-events'
 import { resolveToolDisplayMeta } from './tool-display'
 import { prepareToolInput } from './tool-input'
+import {
+  isCompactionNotice,
+  isExpectedAbort,
+  toErrorEvent,
+  toInfoEvent,
+  toStatusEvent,
+  toTextEvent,
+  toToolResultEvent,
+  toToolStartEvent,
+  type AgentEvent,
+} from './translate-agent-events'
 
 const TASK_OUTPUT_LIFETIME_MS = 60 * 60 * 1000
 
@@ -47,7 +47,7 @@ export async function processEvent(
     case 'tool_result':
       return foldToolResult(context, managed, event)
     case 'status':
-      return pushEvents(context, managed, statusEvent(event.message))
+      return pushEvents(context, managed, toStatusEvent(event.message))
     case 'info':
       return foldInfo(context, managed, event.message)
     case 'error':
@@ -89,15 +89,14 @@ function foldText(
 ): void {
   flushDelta(context, managed)
   managed.streamingText = ''
-  const change = addAssistantText(managed.messages, event, monotonic())
-  managed.messages = change.messages
+  const text = toTextEvent(event)
+  applyEvent(context, managed, text)
   if (!event.isIntermediate) {
     managed.lastMessageRole = 'assistant'
-    managed.lastFinalMessageId = change.message.id
+    managed.lastFinalMessageId = text.messageId
   } else if (managed.systemPromptPreset !== 'mini') {
-    maybeEnqueueMidTurnChartRepair(context, managed, change.message)
+    maybeEnqueueMidTurnChartRepair(context, managed, event.text)
   }
-  pushEvents(context, managed, ...change.events)
   context.persist(managed)
 }
 
@@ -111,8 +110,7 @@ async function foldToolStart(
   const displayMeta = hasInput
     ? await resolveToolDisplayMeta(event.toolName, input, managed.workspace.rootPath)
     : undefined
-  const details = { input, displayMeta, timestamp: monotonic() }
-  applyMessageChange(context, managed, startTool(managed.messages, event, details))
+  applyToolEvent(context, managed, toToolStartEvent(event, input, displayMeta))
   showBrowserControl(context, managed, event, displayMeta)
 }
 
@@ -125,9 +123,20 @@ async function foldToolResult(
   const displayMeta = isStarted
     ? undefined
     : await resolveToolDisplayMeta(event.toolName ?? 'unknown', undefined, managed.workspace.rootPath)
-  const details = { displayMeta, timestamp: monotonic() }
-  applyMessageChange(context, managed, finishTool(managed.messages, event, details))
+  applyToolEvent(context, managed, toToolResultEvent(event, displayMeta))
   context.persist(managed)
+}
+
+/** Agents repeat what they have said of a tool already. */
+function applyToolEvent(
+  context: SessionContext,
+  managed: ManagedSession,
+  event: EventOf<'tool_start' | 'tool_result'>,
+): void {
+  const messages = foldEvent(managed.messages, event)
+  if (isDeepStrictEqual(messages, managed.messages)) return
+  managed.messages = messages
+  pushEvents(context, managed, event)
 }
 
 function foldInfo(context: SessionContext, managed: ManagedSession, text: string): void {
@@ -140,7 +149,7 @@ function foldInfo(context: SessionContext, managed: ManagedSession, text: string
       pushEvents(context, managed, { type: 'usage_update', tokenUsage: { inputTokens, contextWindow } })
     }
   }
-  applyMessageChange(context, managed, addNotice(managed.messages, text, monotonic()))
+  applyEvent(context, managed, toInfoEvent(text))
 }
 
 function foldError(
@@ -156,11 +165,7 @@ function foldError(
   }
   if (requestAuthRetry(context, managed, error)) return
   flushDelta(context, managed)
-  const change =
-    typeof error === 'string'
-      ? addError(managed.messages, error, monotonic())
-      : addTypedError(managed.messages, error, monotonic())
-  applyMessageChange(context, managed, change)
+  applyEvent(context, managed, toErrorEvent(error))
 }
 
 function foldBackgroundEvent(
@@ -168,12 +173,11 @@ function foldBackgroundEvent(
   managed: ManagedSession,
   event: AgentEvent<'task_backgrounded' | 'task_progress' | 'task_completed' | 'shell_backgrounded'>,
 ): void {
-  managed.messages = applyBackgroundEvent(managed.messages, event)
   if (event.type === 'task_completed') recordTaskOutput(context, managed, event)
   if (event.type === 'shell_backgrounded' && event.command) {
     managed.backgroundShellCommands.set(event.shellId, event.command)
   }
-  pushEvents(context, managed, event)
+  applyEvent(context, managed, event)
 }
 
 function recordTaskOutput(

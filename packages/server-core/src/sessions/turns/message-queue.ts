@@ -1,11 +1,11 @@
 import { changeMessages } from '@lumet/shared/sessions/change-messages'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
-import { applyMessageChange } from '../event-push'
+import { applyEvent } from '../event-push'
 import type { ManagedSession, QueuedMessageEntry } from '../managed-session'
 import { monotonic } from '../message-clock'
 import type { SessionContext } from '../session-context'
-import { addUserMessage, buildUserMessage, takeUpQueuedMessage } from './user-messages'
+import { buildUserMessage } from './user-messages'
 
 export type WaitingMessage = QueuedMessageEntry & { messageId: string }
 
@@ -42,10 +42,11 @@ export function addMessageOfEntry(
   isQueued?: boolean,
 ): WaitingMessage {
   const { optimisticMessageId, options } = entry
-  const added = buildMessageOfEntry(entry, isQueued)
-  applyMessageChange(context, managed, addUserMessage(managed.messages, added, optimisticMessageId))
+  const message = buildMessageOfEntry(entry, isQueued)
+  const status = isQueued ? 'queued' : 'accepted'
+  applyEvent(context, managed, { type: 'user_message', message, status, optimisticMessageId })
   if (!isQueued && !options?.hidden) managed.lastMessageRole = 'user'
-  return { ...entry, messageId: added.id }
+  return { ...entry, messageId: message.id }
 }
 
 /** Puts a message behind the running turn, and offers it to the agent for that turn. */
@@ -92,13 +93,26 @@ export function takeNextMessage(
   const entry = managed.messageQueue.shift()
   if (!entry) return undefined
   context.log.info(`Processing queued message for session ${managed.id}`)
-  const { messageId, optimisticMessageId } = entry
-  const isKnown = managed.messages.some((message) => message.id === messageId)
   // One that the agent took and gave back was never a message of its own.
-  if (!messageId || !isKnown) return addMessageOfEntry(context, managed, entry)
-  const taken = { status: 'processing', timestamp: monotonic(), optimisticMessageId } as const
-  applyMessageChange(context, managed, takeUpQueuedMessage(managed.messages, messageId, taken))
-  return { ...entry, messageId }
+  return takeUp(context, managed, entry, 'processing') ?? addMessageOfEntry(context, managed, entry)
+}
+
+/**
+ * The message waits no longer: the agent took it into the running turn, or it starts a turn of its own. Nothing when the
+ * conversation has no such message.
+ */
+function takeUp(
+  context: SessionContext,
+  managed: ManagedSession,
+  entry: QueuedMessageEntry,
+  status: 'accepted' | 'processing',
+): WaitingMessage | undefined {
+  const { optimisticMessageId } = entry
+  const waiting = managed.messages.find(({ id }) => id === entry.messageId)
+  if (!waiting) return undefined
+  const message: Message = { ...waiting, isQueued: false, timestamp: monotonic() }
+  applyEvent(context, managed, { type: 'user_message', message, status, optimisticMessageId })
+  return { ...entry, messageId: waiting.id }
 }
 
 /** The engine took these messages into the running turn, so they get none of their own. */
@@ -115,11 +129,7 @@ export function acknowledgeDrainedMessages(
     const matched = `${taken.length}/${ids.length}`
     context.log.warn(`Mid-turn drain acknowledgement matched ${matched} entries for session ${managed.id}`)
   }
-  for (const { messageId, optimisticMessageId } of taken) {
-    if (!messageId) continue
-    const accepted = { status: 'accepted', timestamp: monotonic(), optimisticMessageId } as const
-    applyMessageChange(context, managed, takeUpQueuedMessage(managed.messages, messageId, accepted))
-  }
+  for (const entry of taken) takeUp(context, managed, entry, 'accepted')
   if (taken.length > 0) context.persist(managed)
 }
 

@@ -1,9 +1,10 @@
+import { foldEvent } from '@lumet/shared/sessions/fold-event'
 import { pushEvents } from '../event-push'
 import { monotonic } from '../message-clock'
 import type { SessionContext } from '../session-context'
 import { writeAhead } from './message-queue'
 import { isCurrentTurn } from './processing-state'
-import { interruptTurn } from './user-messages'
+import { describeInterruption } from './user-messages'
 
 /** How long the agent's last words may take to come before the notice of the stop. */
 const LAST_WORDS_MS = 250
@@ -32,10 +33,11 @@ export async function cancelProcessing(
       clearTimeout(timer)
       managed.tellOfStop = undefined
       const options = { silent: silent || isRepeated, timestamp: monotonic() }
-      const { messages, events, returned } = interruptTurn(managed.messages, queue, options)
-      managed.messages = messages
+      const interrupted = describeInterruption(managed.messages, queue, options)
+      managed.messages = foldEvent(managed.messages, interrupted)
+      const returned = interrupted.withdrawn?.filter(({ isHidden }) => !isHidden) ?? []
       await writeAhead(context, managed, returned)
-      pushEvents(context, managed, ...events)
+      pushEvents(context, managed, interrupted)
       context.persist(managed)
       resolve(context.operations.flushSession(managed.id))
     }

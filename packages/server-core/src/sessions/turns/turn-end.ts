@@ -1,18 +1,17 @@
 import { getSessionPath } from '@lumet/shared/sessions/session-folders'
-import { failRunningTools, finishTools } from '@lumet/shared/sessions/tool-result-rules'
+import { foldEvent } from '@lumet/shared/sessions/fold-event'
 import { releaseBrowserPanes } from '../browser/browser-control'
 import { getLastFinalAssistantMessageId } from '../edits/read-state'
-import { applyMessageChange, flushDelta, pushEvents } from '../event-push'
+import { applyEvent, flushDelta, pushEvents } from '../event-push'
 import { markEngineHistoryCurrent, type ManagedSession } from '../managed-session'
-import { monotonic } from '../message-clock'
 import { clearPendingPermissionRequests } from '../requests/permission-answers'
 import type { SessionContext } from '../session-context'
 import type { ProcessingStopReason } from '../session-operations'
 import { pushUnreadSummary } from '../workspace-pushes'
 import { getLastApiError } from './api-error'
 import { maybeSendChartRepairFeedback } from './chart-repair'
-import { addTypedError, errorOfRefusedRequest } from './messages-from-agent-events'
 import { setProcessing } from './processing-state'
+import { errorOfRefusedRequest, toErrorEvent } from './translate-agent-events'
 
 /** What the end of the turn compares with. */
 export function noteTurnStart(managed: ManagedSession): void {
@@ -35,8 +34,8 @@ export async function onProcessingStopped(
   setProcessing(context, managed, false)
   managed.stopRequested = false
   managed.lastMessageAt = Date.now()
-  managed.messages =
-    reason === 'complete' ? finishTools(managed.messages) : failRunningTools(managed.messages, 'Interrupted')
+  const ended = { type: 'complete', wasCutShort: reason !== 'complete' } as const
+  managed.messages = foldEvent(managed.messages, ended)
   const { turnStartFinalMessageId, turnStartMessageCount } = managed
   const finalMessageId = getLastFinalAssistantMessageId(managed.messages)
   const hasNewAnswer = finalMessageId !== undefined && finalMessageId !== turnStartFinalMessageId
@@ -61,7 +60,7 @@ export async function onProcessingStopped(
   if (managed.messageQueue.length > 0) return context.operations.processNextQueuedMessage(sessionId)
   void releaseBrowserPanes(context, sessionId)
   const { tokenUsage, hasUnread } = managed
-  pushEvents(context, managed, { type: 'complete', tokenUsage, hasUnread })
+  pushEvents(context, managed, { ...ended, tokenUsage, hasUnread })
   context.originClients.delete(sessionId)
   if (reason === 'complete' && managed.systemPromptPreset !== 'mini') {
     maybeSendChartRepairFeedback(context, managed, turnStartMessageCount)
@@ -108,6 +107,5 @@ export function explainMissingAnswer(context: SessionContext, managed: ManagedSe
   )
   const refusal = getLastApiError(getSessionPath(managed.workspace.rootPath, managed.id))
   if (refusal?.status !== 400) return
-  const error = errorOfRefusedRequest(refusal.message)
-  applyMessageChange(context, managed, addTypedError(managed.messages, error, monotonic()))
+  applyEvent(context, managed, toErrorEvent(errorOfRefusedRequest(refusal.message)))
 }

@@ -8,9 +8,8 @@ import { perf, type PerfSpan } from '@lumet/shared/utils/performance-tracing'
 import { closeAgent } from '../agents/agent-creation'
 import { applySessionSources } from '../agents/session-sources'
 import { setInitialTitle } from '../edits/session-titles'
-import { applyMessageChange, flushDelta } from '../event-push'
+import { applyEvent, flushDelta } from '../event-push'
 import type { ManagedSession, QueuedMessageEntry } from '../managed-session'
-import { monotonic } from '../message-clock'
 import type { SessionContext } from '../session-context'
 import type { ProcessingStopReason } from '../session-operations'
 import { addAutoLabels } from './auto-labels'
@@ -23,10 +22,10 @@ import {
   writeAhead,
   type WaitingMessage,
 } from './message-queue'
-import { addError, isExpectedAbort } from './messages-from-agent-events'
 import { claimTurn, isCurrentTurn } from './processing-state'
 import { rehydrateStoredAttachments } from './stored-attachments'
 import { toolMetadataStore } from './tool-metadata-store'
+import { isExpectedAbort, toErrorEvent } from './translate-agent-events'
 import { explainMissingAnswer, noteTurnStart, onProcessingStopped } from './turn-end'
 
 /**
@@ -172,7 +171,7 @@ function showFailure(
     sessionId: managed.id,
   })
   flushDelta(context, managed)
-  applyMessageChange(context, managed, addError(managed.messages, text, monotonic()))
+  applyEvent(context, managed, toErrorEvent(text))
   return 'error'
 }
 

@@ -2,9 +2,40 @@ import type { DadudEvent } from '@lumet/shared/protocol/session-events'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { EMPTY_TOKEN_USAGE } from '@lumet/shared/sessions/token-usage'
 
+const AT_REST = { isProcessing: false, currentStatus: undefined }
+
 /** What an event says about the session itself; nothing for one that says something else. */
 export function getChangedFields(session: Session, event: DadudEvent): Partial<Session> | undefined {
   switch (event.type) {
+    case 'user_message': {
+      const said = { lastMessageAt: Date.now(), lastMessageRole: 'user' } as const
+      return event.status === 'queued' ? said : { ...said, isProcessing: true }
+    }
+    case 'message_content_updated':
+      return {
+        lastMessageAt: event.message.timestamp,
+        lastMessageRole: 'user',
+        isProcessing: true,
+        currentStatus: undefined,
+      }
+    case 'text_complete':
+      return event.isIntermediate ? undefined : { lastMessageAt: Date.now() }
+    case 'status':
+      return { currentStatus: { message: event.message, statusType: event.statusType } }
+    case 'info':
+      return event.statusType === 'compaction_complete' ? { currentStatus: undefined } : undefined
+    case 'auth_request':
+      // The agent waits for a sign-in; a new message lets it go on.
+      return { isProcessing: false }
+    case 'complete': {
+      const { tokenUsage = session.tokenUsage, hasUnread = session.hasUnread } = event
+      return { ...AT_REST, tokenUsage, hasUnread }
+    }
+    case 'error':
+    case 'typed_error':
+    case 'interrupted':
+      return AT_REST
+
     case 'title_generated':
       return { name: event.title, isRegeneratingTitle: false }
     case 'title_regenerating':

@@ -1,0 +1,45 @@
+import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
+import type { CredentialRequest, DadudEvent } from '@lumet/shared/protocol/session-events'
+import type { PermissionModeState } from '@lumet/shared/protocol/session-requests'
+import type { StoredAttachment } from '@lumet/shared/sessions/message-types'
+
+/** What an event asks for besides a new session record. */
+export type Effect =
+  | { type: 'permission_request'; request: PermissionRequest }
+  | { type: 'permission_answered'; requestId: string }
+  | { type: 'credential_request'; request: CredentialRequest }
+  | ({ type: 'permission_mode_changed'; sessionId: string } & PermissionModeState)
+  | { type: 'auto_retry'; sessionId: string; originalMessage: string; sourceSlug: string }
+  | { type: 'restore_input'; text: string; attachments: StoredAttachment[] }
+  | { type: 'toast_error'; message: string }
+
+export function getEffects(event: DadudEvent): Effect[] {
+  switch (event.type) {
+    case 'permission_request':
+      return [{ type: event.type, request: event.request }]
+    case 'credential_request':
+      return [{ type: event.type, request: event.request }]
+    case 'permission_answered':
+      return [{ type: event.type, requestId: event.requestId }]
+    case 'permission_mode_changed': {
+      const { workspaceId: _workspaceId, ...effect } = event
+      return [effect]
+    }
+    case 'source_activated': {
+      const { type: _type, workspaceId: _workspaceId, ...retry } = event
+      return [{ type: 'auto_retry', ...retry }]
+    }
+    case 'working_directory_error':
+      return [{ type: 'toast_error', message: event.error }]
+    case 'interrupted': {
+      const { queuedMessages = [], withdrawn = [] } = event
+      if (queuedMessages.length === 0) return []
+      const attachments = withdrawn.flatMap((message) =>
+        message.isHidden ? [] : (message.attachments ?? []),
+      )
+      return [{ type: 'restore_input', text: queuedMessages.join('\n\n'), attachments }]
+    }
+    default:
+      return []
+  }
+}

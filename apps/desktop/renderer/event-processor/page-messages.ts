@@ -1,0 +1,117 @@
+import type { DadudEvent, EventOf } from '@lumet/shared/protocol/session-events'
+import { changeMessages } from '@lumet/shared/sessions/change-messages'
+import { buildNote } from '@lumet/shared/sessions/fold-event'
+import { generateMessageId } from '@lumet/shared/sessions/message-ids'
+import type { Message } from '@lumet/shared/sessions/message-types'
+
+// What only a page has of a conversation: text that still streams in, a message just sent, and passing notes.
+
+/** Before an event is folded in: the message that it is about may stand here already, under an id of the page's own. */
+export function nameAsServer(messages: Message[], event: DadudEvent): Message[] {
+  if (event.type !== 'text_complete' && event.type !== 'user_message') return messages
+  const id = event.type === 'text_complete' ? event.messageId : event.message.id
+  const held = event.type === 'text_complete' ? findText(messages, event) : findSentMessage(messages, event)
+  if (!held) return messages
+  return changeMessages(
+    messages,
+    (message) => message === held,
+    () => ({ id, isPending: false, ...(held.isStreaming && { isStreaming: false }) }),
+  )
+}
+
+function findText(messages: Message[], { messageId, turnId }: EventOf<'text_complete'>): Message | undefined {
+  const known = messages.findLast(({ id }) => id === messageId) ?? findStreamingText(messages, turnId)
+  if (known || !turnId) return known
+  // A stop ends the streaming before the text is complete. What was said on the way to the answer stays as it is.
+  return messages.findLast(
+    (message) => message.role === 'assistant' && message.turnId === turnId && !message.isIntermediate,
+  )
+}
+
+function findStreamingText(messages: Message[], turnId?: string): Message | undefined {
+  const isStreaming = (message: Message) => message.role === 'assistant' && message.isStreaming === true
+  const inTurn = turnId && messages.findLast((each) => isStreaming(each) && each.turnId === turnId)
+  return inTurn || messages.findLast(isStreaming)
+}
+
+const SAME_TEXT_WITHIN_MS = 5000
+
+function findSentMessage(
+  messages: Message[],
+  { message, optimisticMessageId }: EventOf<'user_message'>,
+): Message | undefined {
+  const findUserMessage = (test: (each: Message) => boolean) =>
+    messages.findLast((each) => each.role === 'user' && test(each))
+  return (
+    findUserMessage(({ id }) => id === message.id) ??
+    (optimisticMessageId ? findUserMessage(({ id }) => id === optimisticMessageId) : undefined) ??
+    findUserMessage(
+      ({ isPending, content, timestamp }) =>
+        isPending === true &&
+        content === message.content &&
+        Math.abs(timestamp - message.timestamp) < SAME_TEXT_WITHIN_MS,
+    )
+  )
+}
+
+/** After an event was folded in. */
+export function addPageMessages(messages: Message[], event: DadudEvent): Message[] {
+  switch (event.type) {
+    case 'text_delta':
+      return addStreamedText(messages, event)
+    case 'status': {
+      const { message, statusType, timestamp = Date.now() } = event
+      const id = generateMessageId()
+      return [...messages, { id, role: 'status', content: message, timestamp, statusType }]
+    }
+    case 'info':
+      return event.statusType === 'compaction_complete'
+        ? dropStatus(messages, ({ statusType }) => statusType === 'compacting')
+        : [...messages, buildNote(event)]
+    case 'interrupted':
+      return endStreaming(dropStatus(messages))
+    case 'complete':
+    case 'error':
+    case 'typed_error':
+      return endStreaming(messages)
+    default:
+      return messages
+  }
+}
+
+function addStreamedText(messages: Message[], event: EventOf<'text_delta'>): Message[] {
+  const { delta, turnId, intermediateKind } = event
+  const streaming = findStreamingText(messages, turnId)
+  if (streaming) {
+    return messages.with(messages.lastIndexOf(streaming), {
+      ...streaming,
+      content: streaming.content + delta,
+    })
+  }
+  const message: Message = {
+    id: generateMessageId(),
+    role: 'assistant',
+    content: delta,
+    timestamp: Date.now(),
+    isStreaming: true,
+    isPending: true,
+    ...(intermediateKind && { isIntermediate: true, intermediateKind }),
+    turnId,
+  }
+  return [...messages, message]
+}
+
+function dropStatus(messages: Message[], test = (_message: Message) => true): Message[] {
+  const isDropped = (message: Message) => message.role === 'status' && test(message)
+  return messages.some(isDropped) ? messages.filter((message) => !isDropped(message)) : messages
+}
+
+/** No more text comes: what has arrived stays. */
+function endStreaming(messages: Message[]): Message[] {
+  return changeMessages(
+    messages,
+    ({ role, isPending, isStreaming }) =>
+      role === 'assistant' && (isPending === true || isStreaming === true),
+    () => ({ isPending: false, isStreaming: false }),
+  )
+}
