@@ -42,15 +42,8 @@ export interface AcpServer {
   stopAllTurns(): Promise<unknown>
 }
 
-export interface AcpServerOptions {
-  /** The desktop client opens sessions without servers for titles and drafts, which are not kept. */
-  isDesktop: boolean
-  /** The model of sessions that choose none. */
-  modelId?: string
-}
-
-/** Serves the sessions of one process. */
-export function createAcpServer(client: ClientRequests, options: AcpServerOptions): AcpServer {
+/** Serves the sessions of one process; those that choose no model get the given one. */
+export function createAcpServer(client: ClientRequests, modelId?: string): AcpServer {
   const sessions = new Map<string, EngineSession>()
 
   function requireSession(params: JsonRpcParams): EngineSession {
@@ -76,8 +69,9 @@ export function createAcpServer(client: ClientRequests, options: AcpServerOption
 
   function newSession(params: JsonRpcParams) {
     const place = readPlace(params)
-    const session = createSession(place, undefined, options.isDesktop && place.mcpServers.length === 0)
-    session.modelId = options.modelId
+    // The app opens sessions without servers for titles and drafts, which are not kept.
+    const session = createSession(place, undefined, client.isDesktop && place.mcpServers.length === 0)
+    session.modelId = modelId
     sessions.set(session.id, session)
     openTranscript(session).append(placeRecord(session.cwd))
     return { sessionId: session.id, ...presentSession(session) }

@@ -1,3 +1,4 @@
+import { getSessionToolConsent } from '@lumet/shared/dadud/session-tools'
 import type { EngineSession } from './sessions/session'
 import { findRule, rulesOf } from './settings/permission-rules'
 import { readMergedSettings } from './settings/settings-file'
@@ -13,11 +14,16 @@ function isChange(tool: Tool): boolean {
 
 /** What "always" covers: this command, this file, this host, or this tool of a server. */
 export function coverageKey(tool: Tool, args: ToolArguments, cwd: string): string {
-  return `${tool.kind}:${tool.target(args, cwd) ?? tool.name}`
+  return `${isFromServer(tool) ? tool.name : tool.kind}:${tool.target(args, cwd) ?? tool.name}`
 }
 
 /** Decides by the session's mode, the user's rules and earlier answers whether a call may run. */
-export function decideApproval(tool: Tool, args: ToolArguments, session: EngineSession): Approval {
+export function decideApproval(
+  tool: Tool,
+  args: ToolArguments,
+  session: EngineSession,
+  isDesktop: boolean,
+): Approval {
   const { cwd, mode } = session
   const target = tool.target(args, cwd)
   const rule = findRule(rulesOf(readMergedSettings(cwd)), {
@@ -26,14 +32,20 @@ export function decideApproval(tool: Tool, args: ToolArguments, session: EngineS
     isCommand: tool.kind === 'execute',
   })
   if (rule === 'deny') return { decision: 'refuse', reason: "The user's permission rules forbid this." }
-  if (mode === 'plan' && isChange(tool))
+  const consent = tool.isFromApp ? getSessionToolConsent(tool.name, args) : undefined
+  if (mode === 'plan' && (consent ? consent === 'change' : isChange(tool))) {
+    // The app knows which commands only read, and where plans are written.
+    if (isDesktop) return { decision: 'ask' }
     return {
       decision: 'refuse',
       reason: 'Nothing may be changed in plan mode. Finish the plan and call exit_plan_mode.',
     }
-  if (session.alwaysAllowed.has(coverageKey(tool, args, cwd))) return { decision: 'allow' }
+  }
+  // What is asked about each time may differ each time, though the call is the same.
+  if (consent !== 'ask' && session.alwaysAllowed.has(coverageKey(tool, args, cwd)))
+    return { decision: 'allow' }
   if (rule) return { decision: rule }
-  if (mode === 'yolo' || tool.isTrusted) return { decision: 'allow' }
+  if (mode === 'yolo' || tool.isTrusted || consent === 'free') return { decision: 'allow' }
   if (mode === 'auto-edit' && tool.kind === 'edit') return { decision: 'allow' }
   return { decision: isChange(tool) || tool.kind === 'fetch' || isFromServer(tool) ? 'ask' : 'allow' }
 }

@@ -25,13 +25,17 @@ export interface DrainedMessage {
 
 /** What the engine tells its client and asks of it. */
 export interface ClientRequests {
+  /** The app judges calls by rules of its own, and its user can answer questions. */
+  readonly isDesktop: boolean
   sendUpdate(sessionId: string, update: SessionUpdate): void
   askPermission(question: PermissionQuestion): Promise<UserAnswer>
   drainMessages(sessionId: string): Promise<DrainedMessage[]>
 }
 
-export function createClientRequests(peer: JsonRpcPeer): ClientRequests {
+export function createClientRequests(peer: JsonRpcPeer, isDesktop: boolean): ClientRequests {
   return {
+    isDesktop,
+
     sendUpdate(sessionId, update) {
       void peer.notify('session/update', { sessionId, update })
     },
@@ -53,12 +57,13 @@ export function createClientRequests(peer: JsonRpcPeer): ClientRequests {
           { optionId: 'cancel', name: 'No', kind: 'reject_once' },
         ],
       })
-      const { outcome, answers } = asRecord(await untilAborted(answer, signal))
+      const { outcome, answers, _meta } = asRecord(await untilAborted(answer, signal))
       const { outcome: kind, optionId } = asRecord(outcome)
       return {
         isAllowed: kind === 'selected' && optionId !== 'cancel',
         isAlways: kind === 'selected' && optionId === 'proceed_always',
         answers: asRecord(answers),
+        reason: optionalText(asRecord(_meta).reason),
       }
     },
 

@@ -281,7 +281,7 @@ test('sessions are listed from their first message on, renamed, rewound and dele
   expect(await list()).toEqual([])
 })
 
-test("a server's tools get the session's data source, and plan mode keeps to those that only read", async () => {
+test("a server's tools get the session's data source, and the model learns why the app refused one", async () => {
   const script = fileURLToPath(new URL('../../tests/mcp-server.mjs', import.meta.url))
   const warehouse = { name: 'tavrel', command: process.execPath, args: [script], env: [] }
   const { sessionId } = await engine.peer.request<{ sessionId: string }>('session/new', {
@@ -306,13 +306,14 @@ test("a server's tools get the session's data source, and plan mode keeps to tho
     },
     { toolCalls: [call('mcp__tavrel__drop_table', { query: 'wrong' })] },
   ]
-  engine.answers = [allow(), allow(), allow()]
+  const refusal = { outcome: { outcome: 'cancelled' }, _meta: { reason: 'Tables stay in Plan mode.' } }
+  engine.answers = [allow(), refusal, allow(), allow()]
   await say(engine, sessionId, 'Look and drop')
   expect(model.requests[0]!.tools!.map((tool) => tool.function.name)).toContain('mcp__tavrel__drop_table')
   const results = model.requests.at(-1)!.messages.filter(({ role }) => role === 'tool')
   expect(results.map(({ content }) => content)).toEqual([
     expect.stringContaining('{"query":"select 1","data_source_id":"ds-2"'),
-    expect.stringContaining('plan mode'),
+    'Tables stay in Plan mode.',
     expect.stringContaining('The user agrees'),
     expect.stringContaining('"query":"wrong"'),
   ])

@@ -24,10 +24,9 @@ const peer = openJsonRpcPeer({
   handlers,
   onProblem: (text) => console.error(text),
 })
-const server = createAcpServer(createClientRequests(peer), {
-  isDesktop: options.includes('--channel=desktop'),
-  modelId: options.includes('--model') ? options[options.indexOf('--model') + 1] : undefined,
-})
+const client = createClientRequests(peer, options.includes('--channel=desktop'))
+const modelId = options.includes('--model') ? options[options.indexOf('--model') + 1] : undefined
+const server = createAcpServer(client, modelId)
 Object.assign(handlers, server.handlers)
 closeIdleServers()
 

@@ -181,10 +181,13 @@ export async function killServers(): Promise<void> {
   }
 }
 
+/** The app's own server, with its own tools and those of all sources. */
+export const APP_SERVER_NAME = 'lumet_sources'
+
 /** Model endpoints take names of at most 64 letters, digits, underscores and hyphens. */
 export function toolNameFor(serverName: string, toolName: string): string {
-  // The app's own server of all sources has the source's name in its tools' names already.
-  const name = serverName === 'lumet_sources' ? `mcp__${toolName}` : `mcp__${serverName}__${toolName}`
+  // There, the source's name stands in the tool's name already.
+  const name = serverName === APP_SERVER_NAME ? `mcp__${toolName}` : `mcp__${serverName}__${toolName}`
   const clean = name.replace(/[^A-Za-z0-9_-]/g, '_')
   if (clean.length <= 64) return clean
   return `${clean.slice(0, 55)}_${createHash('sha256').update(name).digest('hex').slice(0, 8)}`

@@ -1,10 +1,17 @@
 import type { Tool as McpToolDefinition } from '@modelcontextprotocol/sdk/types.js'
-import { callServerTool, listServerTools, toMcpServer, toolNameFor, type McpServer } from '../mcp-clients'
+import {
+  APP_SERVER_NAME,
+  callServerTool,
+  listServerTools,
+  toMcpServer,
+  toolNameFor,
+  type McpServer,
+} from '../mcp-clients'
 import type { EngineSession } from '../sessions/session'
 import { readCoreSettings } from '../settings/core-settings'
 import { asRecord } from '../settings/settings-file'
 import { untilAborted } from '../until-aborted'
-import type { Tool, ToolArguments } from './tool'
+import type { Tool, ToolArguments, ToolOutput } from './tool'
 
 /** Only a guess, for servers that don't say which of their tools change nothing; the user is still asked. */
 const READING = /(^|[_-])(get|list|read|search|find|describe|show|select|query|explain|fetch)(?=[A-Z_-]|$)/
@@ -12,8 +19,15 @@ const READING = /(^|[_-])(get|list|read|search|find|describe|show|select|query|e
 /** A server may first have to install itself; it goes on with that for the next turn. */
 const WAIT_FOR_SERVER_MS = 20_000
 
-function resultText(result: Record<string, unknown>): string {
+function readResult(result: Record<string, unknown>): ToolOutput {
   const blocks = Array.isArray(result.content) ? result.content.map(asRecord) : []
+  const pictures = blocks.flatMap(({ type, data, mimeType }) =>
+    type === 'image' && typeof data === 'string' && typeof mimeType === 'string' ? [{ data, mimeType }] : [],
+  )
+  return { text: textOf(blocks, result.structuredContent), pictures }
+}
+
+function textOf(blocks: Record<string, unknown>[], structured: unknown): string {
   const texts = blocks.map((block) => {
     if (typeof block.text === 'string') return block.text
     const { text, uri } = asRecord(block.resource)
@@ -22,7 +36,7 @@ function resultText(result: Record<string, unknown>): string {
       : `[${String(block.type)}${typeof uri === 'string' ? ` ${uri}` : ''}]`
   })
   if (texts.length > 0) return texts.join('\n\n')
-  return result.structuredContent === undefined ? 'Done.' : JSON.stringify(result.structuredContent)
+  return structured === undefined ? 'Done.' : JSON.stringify(structured)
 }
 
 /** The warehouse's tools ask which data source they shall use; the session knows. */
@@ -39,24 +53,33 @@ function withDataSource(
   return { ...args, ...Object.fromEntries(added) }
 }
 
+/** Such a tool can do all that its service offers, so that only method and path tell what a call is about. */
+function describeRestCall(args: ToolArguments): string {
+  const method = typeof args.method === 'string' && args.method ? args.method.toUpperCase() : 'GET'
+  return typeof args.path === 'string' ? `${method} ${args.path}` : method
+}
+
 function toTool(server: McpServer, definition: McpToolDefinition): Tool {
   const name = toolNameFor(server.name, definition.name)
+  const isFromApp = server.name === APP_SERVER_NAME
+  const isRestTool = isFromApp && /^(.+)__api_\1$/.test(definition.name)
   return {
     name,
     description: definition.description ?? `Tool from ${server.name}`,
     kind: 'other',
     parameters: definition.inputSchema,
     ruleNames: [`mcp__${server.name}`],
-    title: () => name,
-    target: () => undefined,
+    title: (args) => (isRestTool ? `${name}: ${describeRestCall(args)}` : name),
+    target: (args) => (isRestTool ? describeRestCall(args) : undefined),
+    isFromApp,
     isTrusted: server.trust,
     isReadOnly: definition.annotations?.readOnlyHint ?? READING.test(definition.name),
     async run(args, { session, signal }) {
       const given = withDataSource(definition, args, session)
       const result = await callServerTool(server, definition.name, given, { signal })
-      const text = resultText(result)
-      if (result.isError) throw new Error(text)
-      return text
+      const output = readResult(result)
+      if (result.isError) throw new Error(output.text)
+      return output
     },
   }
 }

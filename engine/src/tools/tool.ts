@@ -16,6 +16,8 @@ export interface UserAnswer {
   /** The user chose the option that reaches beyond this one call. */
   isAlways: boolean
   answers: Record<string, unknown>
+  /** Why the client refused, in words for the model. */
+  reason?: string
 }
 
 export interface ToolContext {
@@ -24,6 +26,12 @@ export interface ToolContext {
   /** Asks the user about this very call; `always` words the wider option. */
   askUser: (always: string, preview?: PreviewItem[]) => Promise<UserAnswer>
   sendUpdate: (update: SessionUpdate) => void
+}
+
+export interface ToolOutput {
+  text: string
+  /** Base64, for the model to look at. */
+  pictures: { data: string; mimeType: string }[]
 }
 
 export interface Tool {
@@ -38,12 +46,14 @@ export interface Tool {
   /** What the call is about: the command, path or host that rules and "always" are held against. */
   target(args: ToolArguments, cwd: string): string | undefined
   preview?(args: ToolArguments, cwd: string): PreviewItem[]
+  /** Served by the app: its own tools and those of the workspace's sources. */
+  isFromApp?: boolean
   /** Passes without a question where tools of its kind would ask. */
   isTrusted?: boolean
   /** Changes nothing, as far as is known; kinds that tell it by themselves need no mark. */
   isReadOnly?: boolean
   /** Gives the text for the model; a failure's message is for the model as well. */
-  run(args: ToolArguments, context: ToolContext): Promise<string>
+  run(args: ToolArguments, context: ToolContext): Promise<string | ToolOutput>
 }
 
 interface ToolDefinition<Args> extends Omit<

@@ -13,7 +13,7 @@ export interface TranscriptPart {
   thought?: boolean
   functionCall?: { id: string; name: string; args: Record<string, unknown> }
   functionResponse?: { id: string; name: string; response: { output?: string; error?: string } }
-  /** An image of the user's message; its file lies in the session's folder of images. */
+  /** An image of the user's message or of a tool's result; its file lies in the session's folder of images. */
   image?: { file: string; mimeType: string }
 }
 

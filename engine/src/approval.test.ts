@@ -1,0 +1,53 @@
+import { homedir } from 'node:os'
+import { expect, test } from 'vitest'
+import { coverageKey, decideApproval } from './approval'
+import { createSession, type ApprovalMode } from './sessions/session'
+import { editTool } from './tools/edit'
+import type { Tool, ToolArguments } from './tools/tool'
+
+function appTool(name: string, fields: Partial<Tool> = {}): Tool {
+  return {
+    name,
+    description: '',
+    kind: 'other',
+    parameters: {},
+    ruleNames: [],
+    title: () => name,
+    target: () => undefined,
+    isFromApp: true,
+    run: () => Promise.resolve(''),
+    ...fields,
+  }
+}
+
+const ownTool = (name: string) => appTool(`mcp__session__${name}`)
+const edit = { path: 'a.txt', old_text: 'a', new_text: 'b' }
+
+test.each<[string, ApprovalMode, 'the app' | 'a terminal', string, Tool, ToolArguments?]>([
+  ['an edit', 'plan', 'a terminal', 'refuse', editTool, edit],
+  ['an edit', 'plan', 'the app', 'ask', editTool, edit],
+  ['an edit', 'auto-edit', 'the app', 'allow', editTool, edit],
+  ['a submitted plan', 'plan', 'the app', 'allow', ownTool('SubmitPlan')],
+  ['a submitted plan', 'default', 'the app', 'allow', ownTool('SubmitPlan')],
+  ['a new status', 'plan', 'a terminal', 'refuse', ownTool('set_session_status')],
+  ['a new status', 'auto-edit', 'the app', 'ask', ownTool('set_session_status')],
+  ['the test of a source', 'plan', 'the app', 'ask', ownTool('source_test')],
+  ['the test of a source', 'yolo', 'the app', 'allow', ownTool('source_test')],
+  // Another server can't borrow the rights of the app's tools by their names.
+  ['a false tool', 'default', 'the app', 'ask', { ...ownTool('SubmitPlan'), isFromApp: false }],
+])('%s in %s mode, in %s: %s', (_what, mode, place, decision, tool, args = {}) => {
+  const session = Object.assign(createSession({ cwd: homedir(), mcpServers: [] }), { mode })
+  expect(decideApproval(tool, args, session, place === 'the app')).toMatchObject({ decision })
+})
+
+test('"always" reaches neither into plan mode nor to the next test of a source', () => {
+  const session = createSession({ cwd: homedir(), mcpServers: [] })
+  const sourceTest = ownTool('source_test')
+  session.alwaysAllowed
+    .add(coverageKey(editTool, edit, session.cwd))
+    .add(coverageKey(sourceTest, {}, session.cwd))
+  expect(decideApproval(editTool, edit, session, true)).toEqual({ decision: 'allow' })
+  expect(decideApproval(sourceTest, {}, session, true)).toEqual({ decision: 'ask' })
+  session.mode = 'plan'
+  expect(decideApproval(editTool, edit, session, true)).toEqual({ decision: 'ask' })
+})
