@@ -1,8 +1,58 @@
+import type { PromptAction, WebhookAction } from '../../automations/automations-schema'
+import type { PermissionMode } from '../../dadud/permission-mode'
 import { call, push } from '../contract'
 
+export interface AutomationTestRequest {
+  workspaceId: string
+  /** Without it, no history is written. */
+  automationId?: string
+  automationName?: string
+  actions: (PromptAction | WebhookAction)[]
+  permissionMode?: PermissionMode
+  labels?: string[]
+}
+
+export interface WebhookResult {
+  type: 'webhook'
+  url: string
+  /** 0 when no answer came. */
+  statusCode: number
+  success: boolean
+  error?: string
+  durationMs?: number
+  responseBody?: string
+  attempts?: number
+}
+
+export type ActionTestResult = (
+  | WebhookResult
+  | { type: 'prompt'; success: true; sessionId: string }
+  | { type: 'prompt'; success: false; stderr: string }
+) & { duration: number }
+
+/** One run of an automation, as its history keeps it. */
+export interface AutomationHistoryEntry {
+  id: string
+  ts: number
+  ok: boolean
+  sessionId?: string
+  prompt?: string
+  error?: string
+  webhook?: {
+    method: string
+    url: string
+    statusCode: number
+    durationMs: number
+    attempts?: number
+    error?: string
+    responseBody?: string
+  }
+}
+
 export const AUTOMATIONS = {
-  getAutomations: call('automations:get'),
-  testAutomation: call('automations:test'),
+  getAutomations: call<(workspaceId: string) => Promise<unknown>>('automations:get'),
+  testAutomation:
+    call<(request: AutomationTestRequest) => Promise<{ actions: ActionTestResult[] }>>('automations:test'),
   setAutomationEnabled:
     call<(workspaceId: string, event: string, index: number, enabled: boolean) => Promise<void>>(
       'automations:setEnabled',
@@ -11,10 +61,20 @@ export const AUTOMATIONS = {
     call<(workspaceId: string, event: string, index: number) => Promise<void>>('automations:duplicate'),
   deleteAutomation:
     call<(workspaceId: string, event: string, index: number) => Promise<void>>('automations:delete'),
-  getAutomationHistory: call('automations:getHistory'),
+  getAutomationHistory:
+    call<(workspaceId: string, automationId: string, limit?: number) => Promise<AutomationHistoryEntry[]>>(
+      'automations:getHistory',
+    ),
   getAutomationLastExecuted: call<(workspaceId: string) => Promise<Record<string, number>>>(
     'automations:getLastExecuted',
   ),
-  replayAutomation: call('automations:replay'),
+  replayAutomation:
+    call<
+      (
+        workspaceId: string,
+        automationId: string,
+        event: string,
+      ) => Promise<{ results: (WebhookResult & { duration: number })[] }>
+    >('automations:replay'),
   onAutomationsChanged: push<[workspaceId: string]>('automations:changed'),
 }

@@ -1,3 +1,4 @@
+import type { SuccessResult } from '../app-requests'
 import { call, push } from '../contract'
 import type {
   MessagingBinding,
@@ -6,23 +7,46 @@ import type {
   WhatsAppUiEvent,
 } from '../messaging-types'
 
+export interface MessagingConfig {
+  enabled: boolean
+  platforms: Partial<Record<MessagingPlatform, Record<string, unknown>>>
+}
+
 export const MESSAGING = {
   onMessagingBindingChanged: push<[workspaceId: string]>('messaging:bindingChanged'),
   onMessagingPlatformStatus:
     push<[workspaceId: string, platform: MessagingPlatform, status: MessagingPlatformRuntimeInfo]>(
       'messaging:platformStatus',
     ),
-  getMessagingConfig: call('messaging:getConfig'),
-  updateMessagingConfig: call('messaging:updateConfig'),
-  testTelegramToken: call('messaging:testTelegram'),
-  saveTelegramToken: call('messaging:saveTelegram'),
-  disconnectMessagingPlatform: call('messaging:disconnect'),
-  forgetMessagingPlatform: call('messaging:forget'),
+  getMessagingConfig:
+    call<
+      () => Promise<MessagingConfig & { runtime: Record<MessagingPlatform, MessagingPlatformRuntimeInfo> }>
+    >('messaging:getConfig'),
+  updateMessagingConfig: call<(config: MessagingConfig) => Promise<SuccessResult>>('messaging:updateConfig'),
+  testTelegramToken:
+    call<
+      (
+        token: string,
+      ) => Promise<
+        { success: true; botName?: string; botUsername?: string } | { success: false; error: string }
+      >
+    >('messaging:testTelegram'),
+  saveTelegramToken: call<(token: string) => Promise<SuccessResult>>('messaging:saveTelegram'),
+  disconnectMessagingPlatform:
+    call<(platform: MessagingPlatform) => Promise<SuccessResult>>('messaging:disconnect'),
+  forgetMessagingPlatform: call<(platform: MessagingPlatform) => Promise<SuccessResult>>('messaging:forget'),
   getMessagingBindings: call<() => Promise<MessagingBinding[]>>('messaging:getBindings'),
-  generateMessagingPairingCode: call('messaging:generateCode'),
-  unbindMessagingSession: call('messaging:unbind'),
-  unbindMessagingBinding: call('messaging:unbindBinding'),
-  startWhatsAppConnect: call('messaging:wa:startConnect'),
-  submitWhatsAppPhone: call('messaging:wa:submitPhone'),
+  generateMessagingPairingCode:
+    call<
+      (
+        sessionId: string,
+        platform: MessagingPlatform,
+      ) => Promise<{ code: string; expiresAt: number; botUsername?: string }>
+    >('messaging:generateCode'),
+  unbindMessagingSession:
+    call<(sessionId: string, platform?: MessagingPlatform) => Promise<SuccessResult>>('messaging:unbind'),
+  unbindMessagingBinding: call<(bindingId: string) => Promise<SuccessResult>>('messaging:unbindBinding'),
+  startWhatsAppConnect: call<() => Promise<SuccessResult>>('messaging:wa:startConnect'),
+  submitWhatsAppPhone: call<(phone: string) => Promise<SuccessResult>>('messaging:wa:submitPhone'),
   onWhatsAppEvent: push<[notice: { workspaceId: string; event: WhatsAppUiEvent }]>('messaging:wa:uiEvent'),
 }

@@ -1,19 +1,111 @@
+import type { TavrelToolResult } from '../../warehouse/data-source-types'
 import { call, push } from '../contract'
 
+interface Failure {
+  success: false
+  error: string
+}
+
+/** Counts of what the ontology holds. */
+export interface OntologyStats {
+  concepts: number
+  tables: number
+  domains: number
+  metrics: number
+  business_logic: number
+  join_hints: number
+}
+
+export type OntologyStatsResult =
+  | { state: 'ok'; stats: OntologyStats }
+  | { state: 'needs_yaml'; message: string; yamlExists: boolean }
+  | { state: 'needs_init' | 'needs_build' | 'error'; message: string }
+
+export interface OntologyGraphNode {
+  id: string
+  label: string
+  type: 'domain' | 'table' | 'column' | 'concept' | 'metric' | 'business_logic'
+  [detail: string]: unknown
+}
+
+export interface OntologyGraph {
+  nodes: OntologyGraphNode[]
+  edges: { source: string; target: string; type: string }[]
+}
+
+/** One step of a run; later events of the same phase replace it. */
+export interface OntologyProgressEvent {
+  phase: string
+  status: 'running' | 'done' | 'error'
+  label?: string
+  detail?: string
+  count?: number
+  error?: string
+  /** The last event of the run. */
+  done?: boolean
+}
+
+export interface DbTable {
+  schemaname: string
+  tablename: string
+}
+
+export interface OntologyCompletenessResult {
+  total: number
+  done: number
+  semanticTotal: number
+  semanticDone: number
+  missing: DbTable[]
+}
+
 export const ONTOLOGY = {
-  getOntologyStats: call('ontology:getStats'),
-  listOntologyDomains: call('ontology:listDomains'),
-  listOntologyConcepts: call('ontology:listConcepts'),
-  getOntologyDomainOverview: call('ontology:getDomainOverview'),
-  getOntologyGraph: call('ontology:getGraph'),
-  initOntology: call('ontology:init'),
-  buildOntology: call('ontology:build'),
-  syncOntologyYaml: call('ontology:syncYaml'),
-  listOntologyDbTables: call('ontology:listDbTables'),
-  resolveOntologyWorkflow: call('ontology:resolveWorkflow'),
-  runOntologyWorkflow: call('ontology:runWorkflow'),
-  onOntologyBuildProgress: push('ontology:buildProgress'),
-  onOntologyInitProgress: push('ontology:initProgress'),
-  onOntologyWorkflowProgress: push('ontology:workflowProgress'),
-  checkOntologyCompleteness: call('ontology:checkCompleteness'),
+  getOntologyStats: call<(database?: string) => Promise<OntologyStatsResult>>('ontology:getStats'),
+  listOntologyDomains: call<(database?: string) => Promise<TavrelToolResult>>('ontology:listDomains'),
+  listOntologyConcepts:
+    call<(domain?: string, database?: string) => Promise<TavrelToolResult>>('ontology:listConcepts'),
+  getOntologyDomainOverview: call<(domain: string, database?: string) => Promise<TavrelToolResult>>(
+    'ontology:getDomainOverview',
+  ),
+  getOntologyGraph: call<(domain?: string, database?: string) => Promise<OntologyGraph>>('ontology:getGraph'),
+  initOntology:
+    call<
+      (
+        database?: string,
+      ) => Promise<
+        { success: boolean; executed: number; errors: number } | (Failure & { needsDbaScript?: true })
+      >
+    >('ontology:init'),
+  buildOntology:
+    call<
+      (
+        database?: string,
+      ) => Promise<
+        { success: true; tables: number; joins: number; metrics: number; domains: number } | Failure
+      >
+    >('ontology:build'),
+  syncOntologyYaml:
+    call<(database?: string, direction?: string) => Promise<{ success: true; result: unknown } | Failure>>(
+      'ontology:syncYaml',
+    ),
+  listOntologyDbTables:
+    call<(database?: string) => Promise<{ success: true; result: DbTable[] } | Failure>>(
+      'ontology:listDbTables',
+    ),
+  resolveOntologyWorkflow:
+    call<(name: string, args?: Record<string, unknown>) => Promise<string | null>>(
+      'ontology:resolveWorkflow',
+    ),
+  runOntologyWorkflow:
+    call<
+      (
+        name: string,
+        args?: Record<string, unknown>,
+      ) => Promise<{ success: true; sessionId: string } | Failure>
+    >('ontology:runWorkflow'),
+  checkOntologyCompleteness: call<(database?: string) => Promise<OntologyCompletenessResult>>(
+    'ontology:checkCompleteness',
+  ),
+  onOntologyBuildProgress: push<[progress: OntologyProgressEvent]>('ontology:buildProgress'),
+  onOntologyInitProgress: push<[progress: OntologyProgressEvent]>('ontology:initProgress'),
+  onOntologyWorkflowProgress: push<[progress: OntologyProgressEvent]>('ontology:workflowProgress'),
 }
