@@ -1,4 +1,5 @@
 import type { JsonRpcHandler, JsonRpcParams } from '@lumet/shared/utils/json-rpc-peer'
+import { installSkill } from './install-skill'
 import { callServerTool, toMcpServer } from './mcp-clients'
 import { describeModelsByEndpoint } from './model/model-entries'
 import { checkWorkspace, connectProvider, listProviders } from './model/providers'
@@ -7,7 +8,7 @@ import { getMemoryPaths, readMemorySettings, updateMemorySettings } from './sett
 import { isRuleType, readPermissionSettings, setPermissionRules } from './settings/permission-rules'
 import { optionalText, refuse, requireText } from './params'
 import { asRecord, getSettingsPath, type SettingsScope } from './settings/settings-file'
-import { deleteSkill, installSkill, setSkillEnabled } from './skills'
+import { deleteSkill, setSkillEnabled } from './skills'
 
 const folderOf = ({ cwd }: JsonRpcParams) => (typeof cwd === 'string' && cwd ? cwd : process.cwd())
 

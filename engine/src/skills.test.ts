@@ -1,17 +1,12 @@
-import { mkdtempSync } from 'node:fs'
+import { existsSync, mkdtempSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { SKILL_MARKETPLACE_DEFINITIONS } from '@lumet/shared/skills/skill-market'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import {
-  deleteSkill,
-  describeSkills,
-  findMentionedSkills,
-  installSkill,
-  listSkills,
-  setSkillEnabled,
-} from './skills'
+import { installSkill } from './install-skill'
+import { deleteSkill, describeSkills, findMentionedSkills, listSkills, setSkillEnabled } from './skills'
 
 let server: Server
 let address: string
@@ -56,4 +51,26 @@ test.each([
 ])('the skill %s from %s is refused and leaves nothing behind', async (slug, path, reason) => {
   await expect(installSkill(cwd, { slug, sourceUrl: address + path })).rejects.toThrow(reason)
   expect(listSkills(cwd)).toEqual([])
+})
+
+test('the skills of the app are listed and stay; the market installs its own', async () => {
+  process.env.LUMET_RESOURCES_BASE = join(import.meta.dirname, '../..')
+  try {
+    const shipped = listSkills(cwd)[0]!
+    expect(describeSkills(cwd).availableSkillDetails[0]).toMatchObject({
+      name: shipped.slug,
+      level: 'bundled',
+    })
+    expect(deleteSkill(cwd, { slug: shipped.slug })).toMatchObject({ deleted: false })
+    expect(existsSync(shipped.path)).toBe(true)
+
+    for (const { slug, sourceUrl } of SKILL_MARKETPLACE_DEFINITIONS) {
+      expect(await installSkill(cwd, { slug, sourceUrl })).toMatchObject({ slug, installed: true })
+      expect(deleteSkill(cwd, { slug })).toEqual({ slug, deleted: true })
+    }
+    const outside = { slug: 'evil', sourceUrl: `skill-market:../skills/${shipped.slug}` }
+    await expect(installSkill(cwd, outside)).rejects.toThrow('Not a skill name')
+  } finally {
+    delete process.env.LUMET_RESOURCES_BASE
+  }
 })

@@ -1,37 +1,35 @@
-import { execFile } from 'node:child_process'
-import {
-  cpSync,
-  existsSync,
-  lstatSync,
-  mkdirSync,
-  mkdtempSync,
-  readFileSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs'
-import { tmpdir } from 'node:os'
+import { rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { promisify } from 'node:util'
-import { parseSkillFile } from '@lumet/shared/skills/skill-file'
-import { invalidateSkillsCache, loadAllSkills } from '@lumet/shared/skills/skill-folders'
+import { invalidateSkillsCache, loadAllSkills, loadSkillsFromDir } from '@lumet/shared/skills/skill-folders'
 import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
-import { getEngineHome } from '@lumet/shared/utils/engine-home'
-import { isPathInsideOrEqual } from '@lumet/shared/utils/paths'
-import { describeFetchError, fetchUrl } from './http-fetch'
 import { asRecord, readMergedSettings, updateSettings } from './settings/settings-file'
-
-const INSTALL_TIMEOUT_MS = 110_000
 
 function disabledSkills(cwd: string): string[] {
   const { disabled } = asRecord(readMergedSettings(cwd).skills)
   return Array.isArray(disabled) ? disabled.filter((slug) => typeof slug === 'string') : []
 }
 
-export function listSkills(cwd: string): (LoadedSkill & { enabled: boolean })[] {
+/** One of the folders of skills that come with the app; none when the engine runs without it. */
+export function getShippedFolder(name: 'skills' | 'skill-market'): string | undefined {
+  const base = process.env.LUMET_RESOURCES_BASE
+  return base && join(base, 'resources', name)
+}
+
+/** Without a project folder, only the skills of the user and the workspace. */
+function loadInstalledSkills(cwd: string, projectRoot?: string): LoadedSkill[] {
   // Whoever installs a skill wants to use it at once.
   invalidateSkillsCache()
+  return loadAllSkills(process.env.LUMET_WORKSPACE_PATH || cwd, projectRoot)
+}
+
+/** A skill of the user's takes the place of a shipped one. */
+export function listSkills(cwd: string): (LoadedSkill & { enabled: boolean })[] {
   const disabled = disabledSkills(cwd)
-  const skills = loadAllSkills(process.env.LUMET_WORKSPACE_PATH || cwd, cwd)
+  const installed = loadInstalledSkills(cwd, cwd)
+  const shippedFolder = getShippedFolder('skills')
+  const shipped = shippedFolder ? loadSkillsFromDir(shippedFolder, 'provider') : []
+  const isHidden = ({ slug }: LoadedSkill) => installed.some((skill) => skill.slug === slug)
+  const skills = [...shipped.filter((skill) => !isHidden(skill)), ...installed]
   return skills.map((skill) => ({ ...skill, enabled: !disabled.includes(skill.slug) }))
 }
 
@@ -58,78 +56,30 @@ export function describeSkills(cwd: string) {
   }
 }
 
-function readSlug(skill: Record<string, unknown>): string {
+export function readSlug(skill: Record<string, unknown>): string {
   const { slug } = skill
   if (typeof slug !== 'string' || !/^[\p{L}\p{N}_-][\p{L}\p{N}_.-]*$/u.test(slug))
     throw new Error(`Not a skill name: ${String(slug)}`)
   return slug
 }
 
-function getInstallFolder(cwd: string, scope: unknown): string {
-  return scope === 'workspace' || scope === 'project'
-    ? join(cwd, '.orvan', 'skills')
-    : join(getEngineHome(), 'skills')
-}
-
-async function fetchSkillFile(url: string, folder: string) {
-  const response = await fetchUrl(url, { signal: AbortSignal.timeout(INSTALL_TIMEOUT_MS) })
-  if (!response.ok) throw new Error(`the server answered ${response.status}`)
-  writeFileSync(join(folder, 'SKILL.md'), await response.text())
-}
-
-/** Copies the skill's folder out of a repository; an address such as `.../tree/main/skills/x` names the folder. */
-async function cloneSkill(url: string, slug: string, folder: string) {
-  const [, repository = url, branch, path] = /^(.*?)\/tree\/([^/]+)\/?(.*)$/.exec(url) ?? []
-  const clone = mkdtempSync(join(tmpdir(), 'skill-clone-'))
-  try {
-    const options = ['--depth=1', '--quiet', ...(branch ? [`--branch=${branch}`] : [])]
-    await promisify(execFile)('git', ['clone', ...options, '--', repository, clone], {
-      timeout: INSTALL_TIMEOUT_MS,
-      env: { ...process.env, GIT_TERMINAL_PROMPT: '0' },
-    })
-    const places = path ? [path] : ['', join('skills', slug), slug]
-    const source = places
-      .map((place) => join(clone, place))
-      .find((place) => isPathInsideOrEqual(clone, place) && existsSync(join(place, 'SKILL.md')))
-    if (!source) throw new Error('no SKILL.md found there')
-    cpSync(source, folder, {
-      recursive: true,
-      // Links could lead to files of this machine.
-      filter: (file) => !lstatSync(file).isSymbolicLink() && !file.startsWith(join(clone, '.git')),
-    })
-  } finally {
-    rmSync(clone, { recursive: true, force: true })
-  }
-}
-
-export async function installSkill(cwd: string, skill: Record<string, unknown>) {
-  const slug = readSlug(skill)
-  const url = typeof skill.sourceUrl === 'string' ? skill.sourceUrl : ''
-  if (!/^https?:\/\//.test(url)) throw new Error(`The skill ${slug} has no web address to install from`)
-  const target = join(getInstallFolder(cwd, skill.scope), slug)
-  const fresh = mkdtempSync(join(tmpdir(), 'skill-'))
-  try {
-    const isFile = new URL(url).pathname.endsWith('.md')
-    await (isFile ? fetchSkillFile(url, fresh) : cloneSkill(url, slug, fresh))
-    if (!parseSkillFile(readFileSync(join(fresh, 'SKILL.md'), 'utf8')))
-      throw new Error('its SKILL.md has no name or no description')
-    rmSync(target, { recursive: true, force: true })
-    mkdirSync(target, { recursive: true })
-    cpSync(fresh, target, { recursive: true })
-  } catch (error) {
-    throw new Error(`The skill ${slug} could not be installed: ${describeFetchError(error)}`)
-  } finally {
-    rmSync(fresh, { recursive: true, force: true })
-  }
-  setDisabled(cwd, slug, false)
-  return { slug, installed: true, installedPath: target }
-}
-
+/** Leaves alone what belongs to a project, unless the project's scope is named. */
 export function deleteSkill(cwd: string, skill: Record<string, unknown>) {
   const slug = readSlug(skill)
-  const installed = listSkills(cwd).find((candidate) => candidate.slug === slug)
-  if (!installed) return { slug, deleted: false, message: `There is no skill ${slug}` }
-  rmSync(installed.path, { recursive: true })
+  const isInProject = skill.scope === 'workspace' || skill.scope === 'project'
+  const find = (skills: LoadedSkill[]) => skills.find((candidate) => candidate.slug === slug)
+  const own = find(loadInstalledSkills(cwd, isInProject ? cwd : undefined))
+  if (!own) {
+    const other = find(listSkills(cwd))?.source
+    const reason =
+      other === 'provider'
+        ? `The skill ${slug} comes with the app. It can only be switched off.`
+        : other
+          ? `The skill ${slug} belongs to the project in ${cwd}`
+          : `There is no skill ${slug}`
+    return { slug, deleted: false, message: reason }
+  }
+  rmSync(own.path, { recursive: true })
   setDisabled(cwd, slug, false)
   return { slug, deleted: true }
 }
@@ -143,7 +93,7 @@ export function setSkillEnabled(cwd: string, skill: Record<string, unknown>) {
   return { slug, enabled, installedPath: installed.path }
 }
 
-function setDisabled(cwd: string, slug: string, isDisabled: boolean) {
+export function setDisabled(cwd: string, slug: string, isDisabled: boolean) {
   if (disabledSkills(cwd).includes(slug) === isDisabled) return
   updateSettings('user', cwd, (settings) => {
     const skills = asRecord(settings.skills)

@@ -47,7 +47,7 @@ function loadSkillFromDir(skillsDir: string, slug: string, source: SkillSource):
   }
 }
 
-function loadSkillsFromDir(skillsDir: string, source: SkillSource): LoadedSkill[] {
+export function loadSkillsFromDir(skillsDir: string, source: SkillSource): LoadedSkill[] {
   try {
     if (!existsSync(skillsDir)) return []
     return readdirSync(skillsDir, { withFileTypes: true })
