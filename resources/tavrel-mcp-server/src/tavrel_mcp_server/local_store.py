@@ -2,18 +2,33 @@
 
 import os
 import sqlite3
+import threading
 from contextlib import contextmanager
 from pathlib import Path
 from typing import Iterator
+
+_making = threading.Lock()
+
+
+def _make_file(path: Path) -> None:
+    """Made with its mode, so that it is never readable for others.
+
+    A file that is there is never opened here: to close it would drop the locks that SQLite holds on it for the
+    other calls of this process, and two of them would write over each other.
+    """
+    with _making:
+        path.parent.mkdir(mode=0o700, parents=True, exist_ok=True)
+        try:
+            os.close(os.open(path, os.O_CREAT | os.O_EXCL | os.O_RDWR, 0o600))
+        except FileExistsError:
+            pass
 
 
 @contextmanager
 def open_store(path: Path, schema: str) -> Iterator[sqlite3.Connection]:
     """One transaction: kept when the block ends well, undone when it fails."""
-    path.parent.mkdir(mode=0o700, parents=True, exist_ok=True)
-    # Made with its mode, so that it is never readable for others.
-    os.close(os.open(path, os.O_CREAT | os.O_RDWR, 0o600))
-    connection = sqlite3.connect(path, timeout=20, isolation_level=None)
+    _make_file(path)
+    connection = sqlite3.connect(path, timeout=60, isolation_level=None)
     try:
         connection.row_factory = sqlite3.Row
         connection.execute("PRAGMA foreign_keys = ON")
