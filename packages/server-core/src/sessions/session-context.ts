@@ -48,6 +48,8 @@ export interface SessionContext {
   /** Every live session of every workspace, by its id. */
   sessions: SessionMap
   initGate: InitGate
+  /** The ids of those whose stored sessions are in the map. */
+  loadedWorkspaces: Set<string>
   /** Both by workspace root. */
   configWatchers: Map<string, ConfigWatcher>
   automationSystems: Map<string, SessionAutomations>

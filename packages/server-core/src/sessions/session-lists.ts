@@ -4,9 +4,11 @@ import type { Session } from '@lumet/shared/sessions/session-projection'
 import { isUnresolvedMirror } from './engine-sessions/mirrored-sessions'
 import type { SessionContext } from './session-context'
 import { compareByActivity, managedToSession } from './session-projection'
+import { loadNewWorkspaces } from './session-startup'
 
 /** Without messages, the newest activity first. */
 export function getSessions(context: SessionContext, workspaceId?: string): Session[] {
+  loadNewWorkspaces(context)
   const { unreachable } = context.engineMirror
   return [...context.sessions.values()]
     .filter(({ workspace }) => !workspaceId || workspace.id === workspaceId)

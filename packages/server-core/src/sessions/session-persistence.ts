@@ -60,11 +60,19 @@ function writeChangedFields(log: SessionContext['log'], managed: ManagedSession)
   )
   if (changed.length === 0) return
   managed.writtenFields = now
-  const changes = Object.fromEntries(changed.map((field) => [field, now[field as keyof SessionFields]]))
+  const changes = pickFields(now, changed)
   const write = changeStoredSession(managed.workspace.rootPath, managed.id, (session) => {
     if (!managed.isDeleted) Object.assign(session, changes)
-  }).catch((error: unknown) => log.error(`Failed to write session ${managed.id}:`, error))
+  }).catch((error: unknown) => {
+    log.error(`Failed to write session ${managed.id}:`, error)
+    // So that the next write takes them along.
+    managed.writtenFields = { ...managed.writtenFields, ...pickFields(before, changed) } as SessionFields
+  })
   managed.fieldWrites = Promise.allSettled([managed.fieldWrites, write])
+}
+
+function pickFields(fields: SessionFields, names: string[]): Partial<SessionFields> {
+  return Object.fromEntries(names.map((name) => [name, fields[name as keyof SessionFields]]))
 }
 
 /** The later write of a session whose messages aren't loaded compares with this. */

@@ -2,6 +2,7 @@ import { existsSync, readdirSync, realpathSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { isRecord } from '@lumet/core/is-record'
 import { migrateLegacyLlmConnectionsConfig } from '@lumet/shared/config/connections/connection-clean-up'
+import { loadStoredConfig } from '@lumet/shared/config/global-config'
 import { loadWorkspaceConfig } from '@lumet/shared/config/workspaces/workspace-folder'
 import { getWorkspaces } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
@@ -14,7 +15,7 @@ import type { SessionMetadata } from '@lumet/shared/sessions/session-types'
 import { getEngineHome } from '@lumet/shared/utils/engine-home'
 import { readJsonFileSync } from '@lumet/shared/utils/json-files'
 import { setupConfigWatcher } from './config-reactions'
-import { createManagedSession, getAutomationMetadata } from './managed-session'
+import { createManagedSession, getAutomationMetadata, type ManagedSession } from './managed-session'
 import type { SessionContext } from './session-context'
 import { copyPersistedFields } from './session-persistence'
 
@@ -23,11 +24,7 @@ export function initialize(context: SessionContext): Promise<void> {
   try {
     migrateLegacyLlmConnectionsConfig()
     context.globalPermissionMode = readStoredPermissionMode() ?? context.globalPermissionMode
-    const workspaces = getWorkspaces()
-    for (const { rootPath, id } of workspaces) setupConfigWatcher(context, rootPath, id)
-    const counts = workspaces.map((workspace) => loadSessionsOf(context, workspace))
-    const total = counts.reduce((sum, count) => sum + count, 0)
-    context.log.info(`Loaded ${total} sessions from disk (metadata only)`)
+    loadNewWorkspaces(context)
     context.initGate.markReady()
     context.operations.refreshBadge()
   } catch (error) {
@@ -49,6 +46,24 @@ function readStoredPermissionMode(): PermissionMode | undefined {
 
 export function waitForInit({ initGate }: SessionContext): Promise<void> {
   return initGate.wait()
+}
+
+/** Loads the stored sessions of each workspace that was registered since the last call. */
+export function loadNewWorkspaces(context: SessionContext): void {
+  const { loadedWorkspaces, configWatchers, log } = context
+  const isNew = ({ id }: Workspace): boolean => !loadedWorkspaces.has(id)
+  // Lists ask each time, and the registry's full answer takes longer than its file.
+  if (!loadStoredConfig()?.workspaces.some(isNew)) return
+  let total = 0
+  for (const workspace of getWorkspaces().filter(isNew)) {
+    loadedWorkspaces.add(workspace.id)
+    // One that was registered before is watched under its old id.
+    void configWatchers.get(workspace.rootPath)?.stop()
+    configWatchers.delete(workspace.rootPath)
+    setupConfigWatcher(context, workspace.rootPath, workspace.id)
+    total += loadSessionsOf(context, workspace)
+  }
+  log.info(`Loaded ${total} sessions from disk (metadata only)`)
 }
 
 /** One workspace that can't be read costs only its own sessions. */
@@ -75,20 +90,25 @@ function listFormerIds(workspaceRoot: string): [formerId: string, id: string][] 
   return links.map(({ name }) => [name, basename(realpathSync(join(folder, name)))])
 }
 
-function addListedSession(
+export function addListedSession(
   context: SessionContext,
   workspace: Workspace,
   metadata: SessionMetadata,
   defaultFolder?: string,
-): void {
+): ManagedSession | undefined {
   const { sessions, log, globalPermissionMode: permissionMode } = context
   const { id } = metadata
   const other = sessions.get(id)
+  if (other?.workspace.rootPath === workspace.rootPath) {
+    // The folder was a workspace before, and this session may be at work.
+    other.workspace = workspace
+    return other
+  }
   if (other) {
     log.warn(
       `Session ${id} of ${workspace.name} is hidden by the one of the same id in ${other.workspace.name}`,
     )
-    return
+    return undefined
   }
   const managed = createManagedSession(metadata, workspace, {
     permissionMode,
@@ -99,4 +119,5 @@ function addListedSession(
   sessions.set(id, managed)
   const automations = context.automationSystems.get(workspace.rootPath)
   automations?.setInitialSessionMetadata(id, getAutomationMetadata(managed))
+  return managed
 }

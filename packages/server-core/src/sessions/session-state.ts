@@ -11,6 +11,7 @@ export function createSessionState(
   return {
     sessions: new SessionMap(),
     initGate: new InitGate(),
+    loadedWorkspaces: new Set(),
     configWatchers: new Map(),
     automationSystems: new Map(),
     browserPanes: null,

@@ -72,10 +72,16 @@ function parseHeader(line: string, sessionFolder: string): SessionHeader {
   return normalizeSessionHeader(header)
 }
 
+/**
+ * Null for a file that is missing, or holds no session. Raises for one that can't be read at the moment: taken for empty,
+ * it would be written over.
+ */
 export function readSessionJsonl(path: string): StoredSession | null {
+  const text = readIfPresent(path)
+  if (text === undefined) return null
   try {
     const folder = dirname(path)
-    const [first, ...rest] = readFileSync(path, 'utf8').split('\n').filter(Boolean)
+    const [first, ...rest] = text.split('\n').filter(Boolean)
     if (first === undefined) return null
     const header = parseHeader(first, folder)
     const session: StoredSession = {
@@ -91,6 +97,15 @@ export function readSessionJsonl(path: string): StoredSession | null {
   } catch (error) {
     debug('[jsonl] Failed to read session:', path, error)
     return null
+  }
+}
+
+function readIfPresent(path: string): string | undefined {
+  try {
+    return readFileSync(path, 'utf8')
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined
+    throw error
   }
 }
 

@@ -1,4 +1,12 @@
-import { existsSync, mkdirSync, mkdtempSync, utimesSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  renameSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
@@ -40,11 +48,25 @@ test('sessions of one name get ids of their own, in all workspaces', async () =>
     createSession(root, { name: 'Sales' }),
   ])
   expect([one.id, two.id]).toEqual([`${taken.id}-2`, `${taken.id}-3`])
+  // A folder that took another name has left a link in its place.
+  renameSync(getSessionPath(root, two.id), getSessionPath(root, 'engine-id'))
+  symlinkSync(getSessionPath(root, 'engine-id'), getSessionPath(root, two.id))
+  expect((await createSession(root, { name: 'Sales' })).id).toBe(`${taken.id}-4`)
   expect(loadSession(root, one.id)).toMatchObject({
     name: 'Sales',
     sdkCwd: getSessionPath(root, one.id),
     messages: [],
   })
+})
+
+test('a session file that can’t be read now is not taken for an empty one', async () => {
+  const root = newRoot()
+  const { id } = await createSession(root, { name: 'Sales' })
+  const path = getSessionFilePath(root, id)
+  renameSync(path, `${path}.away`)
+  expect(loadSession(root, id)).toBeNull()
+  mkdirSync(path)
+  expect(() => loadSession(root, id)).toThrow('EISDIR')
 })
 
 test('no session is made in a workspace whose folder is away for now', async () => {

@@ -119,8 +119,7 @@ function withMinimalHeader(session: StoredSession): StoredSession {
 
 export function loadSession(workspaceRoot: string, id: string): StoredSession | null {
   const end = perf.start('session.loadSession', { sessionId: id })
-  const path = getSessionFilePath(workspaceRoot, id)
-  const session = existsSync(path) ? readSessionJsonl(path) : null
+  const session = readSessionJsonl(getSessionFilePath(workspaceRoot, id))
   end()
   // The file names the root of old when its workspace has moved; saved under that, the session would be split in two.
   return session && { ...session, workspaceRootPath: workspaceRoot }
@@ -242,6 +241,12 @@ function rememberStatuses(workspaceRoot: string): CheckStatus {
     if (valid === undefined) checked.set(status, (valid = validateSessionStatus(workspaceRoot, status)))
     return valid
   }
+}
+
+/** One session as `listSessions` gives it; null when it has no file, or one that can't be read. */
+export function readSessionMetadata(workspaceRoot: string, id: string): SessionMetadata | null {
+  const header = readSessionHeader(getSessionFilePath(workspaceRoot, id))
+  return header && headerToMetadata(header, workspaceRoot)
 }
 
 function headerToMetadata(

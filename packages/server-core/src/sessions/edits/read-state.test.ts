@@ -1,3 +1,4 @@
+import { createEmptyConfig, saveConfig } from '@lumet/shared/config/global-config'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createTestContext, type TestContext } from '../fixtures/test-context'
@@ -20,6 +21,7 @@ beforeEach(() => {
     flushSession: async () => {},
     getUnreadSummary: () => getUnreadSummary(context),
   })
+  saveConfig({ ...createEmptyConfig(), workspaces: [context.addSession('any').workspace] })
   context.hooks = { updateBadgeCount } as Partial<TestContext['hooks']> as TestContext['hooks']
 })
 
@@ -46,6 +48,9 @@ test('all read means all that count as unread, but for those at work', async () 
   for (const field of ['hidden', 'isArchived', 'isProcessing']) {
     context.addSession(field, { hasUnread: true, [field]: true })
   }
+  // Its workspace was removed.
+  const elsewhere = context.addSession('elsewhere', { hasUnread: true })
+  elsewhere.workspace = { ...elsewhere.workspace, id: 'removed' }
   expect(getUnreadSummary(context)).toEqual({
     totalUnreadSessions: 2,
     byWorkspace: { ws: 2 },
@@ -54,6 +59,6 @@ test('all read means all that count as unread, but for those at work', async () 
   await markAllSessionsRead(context, 'ws')
   await markAllSessionsRead(context, 'ws')
   const unread = [...context.sessions.values()].filter(({ hasUnread }) => hasUnread).map(({ id }) => id)
-  expect(unread).toEqual(['hidden', 'isArchived', 'isProcessing'])
+  expect(unread).toEqual(['hidden', 'isArchived', 'isProcessing', 'elsewhere'])
   expect(pushes()).toBe(1)
 })

@@ -48,9 +48,9 @@ export async function markAllSessionsRead(context: SessionContext, workspaceId: 
 export function getUnreadSummary({ sessions }: Pick<SessionContext, 'sessions'>): UnreadSummary {
   const byWorkspace = Object.fromEntries(getWorkspaces().map(({ id }) => [id, 0]))
   for (const { workspace, hidden, isArchived, hasUnread } of sessions.values()) {
-    if (hasUnread && !hidden && !isArchived) {
-      byWorkspace[workspace.id] = (byWorkspace[workspace.id] ?? 0) + 1
-    }
+    const count = byWorkspace[workspace.id]
+    // The sessions of a workspace that was removed are shown nowhere.
+    if (count !== undefined && hasUnread && !hidden && !isArchived) byWorkspace[workspace.id] = count + 1
   }
   const counts = Object.entries(byWorkspace)
   return {

@@ -1,12 +1,14 @@
 import { ensureConfigDir } from '@lumet/shared/config/config-defaults'
 import { createEmptyConfig, saveConfig } from '@lumet/shared/config/global-config'
 import { createWorkspaceAtPath } from '@lumet/shared/config/workspaces/workspace-folder'
-import { addWorkspace } from '@lumet/shared/config/workspaces/workspace-registry'
+import { addWorkspace, removeWorkspace } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { EngineSessionInfo, SessionHistory } from '@lumet/shared/dadud/core/agent-types'
 import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
-import type { Message } from '@lumet/shared/sessions/message-types'
+import type { Message, StoredMessage } from '@lumet/shared/sessions/message-types'
 import { getSessionPath } from '@lumet/shared/sessions/session-folders'
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { loadSession, saveSession } from '@lumet/shared/sessions/session-store'
+import { EMPTY_TOKEN_USAGE } from '@lumet/shared/sessions/token-usage'
+import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
@@ -24,6 +26,7 @@ beforeAll(() => {
 
 /** A server whose engine lists what the test says. */
 function openServer() {
+  rmSync(join(root, 'sessions'), { recursive: true, force: true })
   const engine = {
     listed: [] as EngineSessionInfo[],
     histories: {} as Record<string, Message[]>,
@@ -109,4 +112,34 @@ test('an engine session that was never used makes no session, and one without a 
   engine.listed = [listed('empty', ''), listed('untitled', ' ')]
   engine.histories.untitled = [{ id: 'm', role: 'user', content: 'Count  the rows', timestamp: 1 }]
   expect(await refresh()).toEqual(['untitled: Count the rows'])
+})
+
+test('the sessions of a folder that becomes a workspace are there at once, with all that was stored', async () => {
+  const { server, engine } = openServer()
+  await server.initialize()
+  const rootPath = join(homedir(), 'copied')
+  createWorkspaceAtPath(rootPath, 'Copied')
+  const session = {
+    id: 'kept',
+    sdkSessionId: 'kept',
+    workspaceRootPath: rootPath,
+    name: 'Mine',
+    labels: ['a'],
+  }
+  const note: StoredMessage = { id: 'e', type: 'error', content: 'Lost', timestamp: 1 }
+  await saveSession({ ...session, messages: [note], tokenUsage: EMPTY_TOKEN_USAGE })
+  const added = addWorkspace({ name: 'Copied', rootPath })
+  expect(server.getSessions(added.id)).toMatchObject([{ id: 'kept', name: 'Mine', labels: ['a'] }])
+
+  // As after a start at which the file could not be read.
+  server.context.sessions.delete('kept')
+  engine.listed = [{ ...listed('kept', 'Title of the engine'), cwd: rootPath }]
+  await server.refreshExternalSessions(added.id)
+  expect(loadSession(rootPath, 'kept')).toMatchObject({ labels: ['a'], messages: [note] })
+
+  await removeWorkspace(added.id)
+  const again = addWorkspace({ name: 'Copied', rootPath })
+  expect(again.id).not.toBe(added.id)
+  expect(server.getSessions(again.id)).toMatchObject([{ id: 'kept', labels: ['a'] }])
+  server.cleanup()
 })

@@ -10,6 +10,7 @@ import { existsSync } from 'node:fs'
 import { isEngineCanonical, type ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { removeSession } from '../session-removal'
+import { loadNewWorkspaces } from '../session-startup'
 import { pushListRefreshState, pushSessionListChanged } from '../workspace-pushes'
 import { getEngineSessionAgent } from './engine-session-agents'
 import { isBareMirror, isMirror, mirrorListedSession } from './mirrored-sessions'
@@ -20,6 +21,7 @@ const MAX_PAGES = 20
 
 /** Brings the engine's own list of sessions into that of a workspace, or of all. Never fails. */
 export async function refreshExternalSessions(context: SessionContext, workspaceId?: string): Promise<void> {
+  loadNewWorkspaces(context)
   const workspaces = getWorkspaces().filter(({ id }) => !workspaceId || id === workspaceId)
   await Promise.all(workspaces.map((workspace) => refreshWorkspace(context, workspace)))
 }

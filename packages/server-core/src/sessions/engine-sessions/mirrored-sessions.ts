@@ -2,10 +2,11 @@ import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import type { Agent, EngineSessionInfo, SessionHistory } from '@lumet/shared/dadud/core/agent-types'
 import { setPermissionMode } from '@lumet/shared/dadud/permission-mode-state'
 import { messageToStored } from '@lumet/shared/sessions/message-mapping'
-import { getSessionPath } from '@lumet/shared/sessions/session-folders'
+import { getSessionFilePath, getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { EMPTY_TOKEN_USAGE, extractPreview, pickSessionFields } from '@lumet/shared/sessions/session-header'
-import { loadSession, saveSession } from '@lumet/shared/sessions/session-store'
-import { readdirSync } from 'node:fs'
+import { loadSession, readSessionMetadata, saveSession } from '@lumet/shared/sessions/session-store'
+import type { StoredSession } from '@lumet/shared/sessions/session-types'
+import { existsSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import {
   createManagedSession,
@@ -17,6 +18,7 @@ import {
 import type { SessionContext } from '../session-context'
 import { flushManagedSession, withoutEngineFields } from '../session-persistence'
 import { removeSession } from '../session-removal'
+import { addListedSession } from '../session-startup'
 import { adoptEngineId, isBusy } from './engine-id-adoption'
 import { engineDeleteKey, syncExternalBackendTitleIfSupported } from './engine-session-changes'
 import { applyEngineHistory } from './history-merge'
@@ -85,7 +87,7 @@ export async function mirrorListedSession(context: SessionContext, listed: Liste
     title = extractPreview(history.messages.map(messageToStored)) ?? title
   }
   const managed = owner ?? (await addMirror(context, listed))
-  if (managed.isDeleted) return false
+  if (!managed || managed.isDeleted) return false
   takeOverListing(managed, listed, title)
   const { name } = managed
   if (name) void syncExternalBackendTitleIfSupported(context, managed, name)
@@ -128,8 +130,16 @@ async function inspect(
   }
 }
 
-async function addMirror(context: SessionContext, listed: ListedSession): Promise<ManagedSession> {
+async function addMirror(
+  context: SessionContext,
+  listed: ListedSession,
+): Promise<ManagedSession | undefined> {
   const { workspace, settings, info } = listed
+  if (existsSync(getSessionFilePath(workspace.rootPath, info.sessionId))) {
+    // It holds what only the app knows of the session. One that can't be read now may be readable at the next sync.
+    const metadata = readSessionMetadata(workspace.rootPath, info.sessionId)
+    return metadata ? addListedSession(context, workspace, metadata) : undefined
+  }
   const stored = withoutEngineFields({
     id: info.sessionId,
     sdkSessionId: info.sessionId,
@@ -189,7 +199,7 @@ const MIRROR_FIELDS = [
 export async function isBareMirror(managed: ManagedSession): Promise<boolean> {
   await flushManagedSession(managed)
   const { rootPath } = managed.workspace
-  const stored = loadSession(rootPath, managed.id)
+  const stored = tryLoad(managed)
   if (!stored || stored.messages.length > 0 || managed.messageQueue.length > 0) return false
   const isBareField = ([field, value]: [string, unknown]): boolean =>
     MIRROR_FIELDS.includes(field) || !value || (Array.isArray(value) && value.length === 0)
@@ -198,4 +208,12 @@ export async function isBareMirror(managed: ManagedSession): Promise<boolean> {
   return readdirSync(folder, { withFileTypes: true }).every((entry) =>
     entry.isDirectory() ? readdirSync(join(folder, entry.name)).length === 0 : entry.name === 'session.jsonl',
   )
+}
+
+function tryLoad({ workspace, id }: ManagedSession): StoredSession | null {
+  try {
+    return loadSession(workspace.rootPath, id)
+  } catch {
+    return null
+  }
 }

@@ -1,3 +1,4 @@
+import { SESSIONS } from '@lumet/shared/protocol/contracts/sessions'
 import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createTestContext, fakeAgent, type TestContext } from '../fixtures/test-context'
@@ -46,7 +47,7 @@ test('a page that comes late is shown what still waits for an answer', () => {
   respondToPermission(context, 'one', 'r2', false, false)
   pushOpenPermissionRequests(context, 'one', 'late')
   expect(context.eventSink).toHaveBeenCalledExactlyOnceWith(
-    'session:event',
+    SESSIONS.onSessionEvent,
     { to: 'client', clientId: 'late' },
     { type: 'permission_request', sessionId: 'one', workspaceId: 'ws', request: open },
   )
