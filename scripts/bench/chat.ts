@@ -45,6 +45,7 @@ export async function bench(): Promise<{ name: string; ratio: number; limit: num
       setup: {
         server: { kind: 'only', url: server.url, token: server.token, workspaceId },
         systemWarnings: { vcredistMissing: false },
+        isServerModeOffered: false,
       },
       answers: {},
     })

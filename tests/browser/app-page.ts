@@ -66,6 +66,7 @@ export async function openAppPage(options: AppPageOptions): Promise<AppPage> {
   const setup = {
     server: { kind: 'only' as const, url: server.url, token: server.token, workspaceId },
     systemWarnings: { vcredistMissing: false },
+    isServerModeOffered: true,
   }
   const standIn = await standInForShell(page, pageServer, { bridgeScript, setup, answers })
   await page.goto(`${pageServer.origin}/${file ?? 'index.html'}?${new URLSearchParams(query)}`)

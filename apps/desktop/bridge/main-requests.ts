@@ -69,6 +69,8 @@ export interface WindowNotices {
 export interface WindowSetup {
   server: LocalServer | OnlyServer
   systemWarnings: SystemWarnings
+  /** Whether the settings offer to open the app's server to other machines. */
+  isServerModeOffered: boolean
 }
 
 /** The server that runs in the main process, and beside it the one on which the window's workspace lives. */

@@ -3,20 +3,21 @@ import { invoke } from '@lumet/shared/protocol/contract'
 import { ONBOARDING } from '@lumet/shared/protocol/contracts/onboarding'
 import type { PageLink } from '../shell/page/page-link'
 import { buildClientApi } from '../transport/build-client-api'
-import type { BridgeOperations, DesktopApi, SystemWarnings } from '../transport/desktop-api'
+import type { BridgeOperations, DesktopApi } from '../transport/desktop-api'
 import type { TransportClient } from '../transport/transport-client'
 import { answerServers } from './answer-servers'
 import { connectWindow } from './connect-window'
 import { holdNavigation } from './hold-navigation'
 import type { MainProcess } from './main-process'
+import type { WindowSetup } from './main-requests'
 import { performOAuth } from './perform-oauth'
 import { reportTransportStatus } from './transport-status'
 
 /** Connects a window that has begun to load, and makes what its page's scripts see. */
 export function openBridge(link: PageLink): { desktopApi: DesktopApi; forceCompositorRefresh: () => void } {
   const main = link as MainProcess
-  const { server, systemWarnings } = main.ask('window:getSetup')
-  const client = connectWindow(server, main.windowId)
+  const setup = main.ask('window:getSetup')
+  const client = connectWindow(setup.server, main.windowId)
   answerServers(client, main)
   reportTransportStatus(client, main)
   const calls = {
@@ -25,14 +26,14 @@ export function openBridge(link: PageLink): { desktopApi: DesktopApi; forceCompo
   }
   const channels = buildClientApi(calls, ALL_CONTRACTS, (channel) => client.isChannelAvailable(channel))
   Object.freeze(channels.browserPane)
-  const desktopApi = { ...channels, ...bridgeOperations(client, main, systemWarnings) } as DesktopApi
+  const desktopApi = { ...channels, ...bridgeOperations(client, main, setup) } as DesktopApi
   return { desktopApi, forceCompositorRefresh }
 }
 
 function bridgeOperations(
   client: TransportClient,
   main: MainProcess,
-  systemWarnings: SystemWarnings,
+  { systemWarnings, isServerModeOffered }: WindowSetup,
 ): BridgeOperations {
   return {
     getRuntimeEnvironment: () => 'desktop',
@@ -57,6 +58,7 @@ function bridgeOperations(
         sessionCount,
       ),
     onTransferProgress: (callback) => main.on('transfer:progress', callback),
+    isServerModeOffered: () => isServerModeOffered,
     getSystemWarnings: async () => ({ ...systemWarnings }),
     changeLanguage: (language) => main.call('app:changeLanguage', language),
     getFilePath: (file) => main.getFilePath(file),

@@ -1,3 +1,4 @@
+import { FEATURE_FLAGS } from '@lumet/shared/config/feature-flags'
 import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { WindowSetup } from '../bridge/main-requests'
 import type { LocalServer } from './local-server'
@@ -8,6 +9,7 @@ export function describeLocalSetup({ port, token }: LocalServer, workspaceId: st
   return {
     server: { kind: 'local', port, token, workspaceId, remoteServer },
     systemWarnings: getSystemWarnings(),
+    isServerModeOffered: FEATURE_FLAGS.embeddedServer,
   }
 }
 
@@ -17,6 +19,7 @@ export function describeThinClientSetup(workspaceId: string): WindowSetup {
   return {
     server: { kind: 'only', url, token, workspaceId: LUMET_WORKSPACE_ID || workspaceId },
     systemWarnings: getSystemWarnings(),
+    isServerModeOffered: FEATURE_FLAGS.embeddedServer,
   }
 }
 

@@ -79,6 +79,8 @@ export interface BridgeOperations {
     sessionCount?: number,
   ) => Promise<TransferredSession>
   onTransferProgress: (callback: (progress: TransferProgress) => void) => () => void
+  /** Whether the settings offer to open the app's server to other machines. */
+  isServerModeOffered: () => boolean
   getSystemWarnings: () => Promise<SystemWarnings>
   changeLanguage: (language: string) => Promise<void>
   /** The path of a picked or dropped file; null for one that has none. */

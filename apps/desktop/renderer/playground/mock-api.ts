@@ -13,6 +13,7 @@ export const mockDesktopApi = {
   ...mockMessagingApi,
   isDebugMode: async () => true,
   getRuntimeEnvironment: () => 'desktop',
+  isServerModeOffered: () => true,
 
   async openFileDialog() {
     log('openFileDialog')

@@ -2,7 +2,6 @@ import { BRAND } from '@lumet/shared/config/branding'
 import {
   getShortcutDisplay,
   MENU_SECTIONS,
-  SETTINGS_ITEMS,
   type MenuItem,
   type MenuItemAction,
   type MenuRole,
@@ -28,9 +27,9 @@ import { SETTINGS_ICONS } from '@/components/icons/settings-icons'
 import { PanelHeaderCenterButton } from '@/components/ui/PanelHeaderCenterButton'
 import { isMac } from '@/lib/platform'
 import { navigate, routes } from '@/navigation/navigate'
+import { getSettingsItems } from '@/pages/settings/settings-items'
 import { AboutDialog } from './AboutDialog'
 import { MENU_ICONS } from './menu-icons'
-import { SETTINGS_PAGE_COMPONENTS } from '@/pages/settings/SettingsPage'
 import { VIEWS } from '@/app/shell/views'
 
 const ACTIONS: Record<MenuItemAction['id'], ActionId> = {
@@ -109,7 +108,7 @@ export function LogoMenu() {
             <Submenu icon={<Settings />} label={t('sidebar.settings')}>
               <ActionItem action="app.settings" label={t('menu.settings')} />
               <StyledDropdownMenuSeparator />
-              {SETTINGS_ITEMS.filter(({ id }) => SETTINGS_PAGE_COMPONENTS[id]).map(({ id, labelKey }) => {
+              {getSettingsItems().map(({ id, labelKey }) => {
                 const Icon = SETTINGS_ICONS[id]
                 return (
                   <StyledDropdownMenuItem key={id} onSelect={() => navigate(routes.view.settings(id))}>

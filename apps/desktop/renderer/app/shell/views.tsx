@@ -5,6 +5,7 @@ import { DataSourcesList } from '@/components/warehouse/DataSourcesList'
 import type { NavigationStateOf, NavigatorType } from '@/navigation/navigation-types'
 import { DataSourceDetailPage } from '@/pages/DataSourceDetailPage'
 import { SessionsPage } from '@/pages/SessionsPage'
+import { SettingsNavigator } from '@/pages/settings/SettingsNavigator'
 import { SettingsPage } from '@/pages/settings/SettingsPage'
 
 export interface View<Navigator extends NavigatorType> {
@@ -20,5 +21,5 @@ export interface View<Navigator extends NavigatorType> {
 export const VIEWS: { [Navigator in NavigatorType]?: View<Navigator> } = {
   dataSources: { Content: DataSourceDetailPage, List: DataSourcesList },
   sessions: { Content: SessionsPage, List: SessionList, ListActions: SessionListActions },
-  settings: { Content: SettingsPage },
+  settings: { Content: SettingsPage, List: SettingsNavigator },
 }

@@ -1,5 +1,5 @@
 import { cn } from '@lumet/ui/lib/cn'
-import { Children, Fragment, type ReactNode } from 'react'
+import { Children, Fragment, isValidElement, type ReactNode } from 'react'
 
 export interface SettingsCardProps {
   children: ReactNode
@@ -10,19 +10,24 @@ export interface SettingsCardProps {
 
 /** The container of rows. */
 export function SettingsCard({ children, divided = true, className }: SettingsCardProps) {
-  const shown = Children.toArray(children).filter((child) => child !== '')
   return (
-    <div className={cn('overflow-hidden rounded-xl bg-background shadow-minimal', className)}>
-      {divided
-        ? shown.map((child, place) => (
-            <Fragment key={place}>
-              {place > 0 && <div className="mx-4 h-px bg-border" />}
-              {child}
-            </Fragment>
-          ))
-        : children}
+    <div className={cn(SETTINGS_CARD, className)}>
+      {divided ? <DividedChildren>{children}</DividedChildren> : children}
     </div>
   )
+}
+
+export const SETTINGS_CARD = 'overflow-hidden rounded-xl bg-background shadow-minimal'
+
+/** Draws a line between those that show something. */
+export function DividedChildren({ children }: { children: ReactNode }) {
+  const shown = Children.toArray(children).filter((child) => child !== '')
+  return shown.map((child, place) => (
+    <Fragment key={isValidElement(child) ? child.key : place}>
+      {place > 0 && <div className="mx-4 h-px bg-border" />}
+      {child}
+    </Fragment>
+  ))
 }
 
 /** Gives other content the inner spacing of a row. */
@@ -33,7 +38,12 @@ export function SettingsCardContent({ children, className }: { children: ReactNo
 /** A strip for buttons at the foot of a card. */
 export function SettingsCardFooter({ children, className }: { children: ReactNode; className?: string }) {
   return (
-    <div className={cn('flex flex-wrap items-center justify-end gap-2 bg-foreground/2 px-4 py-3', className)}>
+    <div
+      className={cn(
+        'flex flex-wrap items-center justify-end gap-2 -mt-px border-t bg-foreground/2 px-4 py-3',
+        className,
+      )}
+    >
       {children}
     </div>
   )

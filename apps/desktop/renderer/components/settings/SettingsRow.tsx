@@ -16,6 +16,11 @@ export interface SettingsRowProps {
   className?: string
 }
 
+/** How every row lays out its title and its control. */
+export function settingsRowClass(inCard: boolean): string {
+  return cn('flex w-full items-center gap-4 text-left', inCard ? 'px-4 py-3.5' : 'py-3.5')
+}
+
 /** A title and its description, and at the right whatever the page puts there. */
 export function SettingsRow({
   label,
@@ -33,8 +38,7 @@ export function SettingsRow({
       onClick={onClick}
       data-layout="settings-row"
       className={cn(
-        'flex w-full items-center gap-4 text-left',
-        inCard ? 'px-4 py-3.5' : 'py-3.5',
+        settingsRowClass(inCard),
         onClick && 'cursor-pointer transition-colors hover:bg-foreground/3',
         className,
       )}
@@ -42,7 +46,10 @@ export function SettingsRow({
       <div className={cn('min-w-0 flex-1', settingsUI.labelGroup)}>
         <div className={settingsUI.label}>{label}</div>
         {description && (
-          <div className={cn('truncate', settingsUI.description, settingsUI.labelDescriptionGap)}>
+          <div
+            title={description}
+            className={cn('truncate', settingsUI.description, settingsUI.labelDescriptionGap)}
+          >
             {description}
           </div>
         )}
@@ -54,5 +61,33 @@ export function SettingsRow({
         </div>
       )}
     </Element>
+  )
+}
+
+export interface SettingsRowLabelProps {
+  label: ReactNode
+  description?: ReactNode
+  /** Of the field that a click on the title goes to. */
+  htmlFor?: string
+  className?: string
+}
+
+/** A title and its description, without a row around them. */
+export function SettingsRowLabel({ label, description, htmlFor, className }: SettingsRowLabelProps) {
+  const Title = htmlFor ? 'label' : 'div'
+  return (
+    <div className={cn('min-w-0', settingsUI.labelGroup, className)}>
+      <Title htmlFor={htmlFor} className={cn('block', settingsUI.label)}>
+        {label}
+      </Title>
+      {description && (
+        <div
+          id={htmlFor && `${htmlFor}-description`}
+          className={cn(settingsUI.description, settingsUI.labelDescriptionGap)}
+        >
+          {description}
+        </div>
+      )}
+    </div>
   )
 }

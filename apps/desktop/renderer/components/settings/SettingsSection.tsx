@@ -36,3 +36,27 @@ export function SettingsSection({
     </section>
   )
 }
+
+/** A heading over several sections. */
+export function SettingsGroup({
+  title,
+  children,
+  className,
+}: {
+  title: string
+  children: ReactNode
+  className?: string
+}) {
+  return (
+    <div className={cn('flex flex-col gap-6', className)}>
+      <h2 className="border-b px-1 pb-2 text-xs font-medium tracking-wide text-muted-foreground uppercase">
+        {title}
+      </h2>
+      {children}
+    </div>
+  )
+}
+
+export function SettingsDivider({ className }: { className?: string }) {
+  return <div className={cn('h-px w-full bg-border', className)} />
+}

@@ -11,7 +11,7 @@ import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { PanelHeaderCenterButton } from './PanelHeaderCenterButton'
 
-async function openInNewWindow(route: string): Promise<void> {
+export async function openInNewWindow(route: string): Promise<void> {
   const separator = route.includes('?') ? '&' : '?'
   try {
     await window.desktopApi.openUrl(`${DEEP_LINK_SCHEME}://${route}${separator}window=focused`)

@@ -1,14 +1,19 @@
 import type { SettingsSubpage } from '@lumet/shared/config/menus/settings-pages'
-import type { ComponentType } from 'react'
+import { lazy, type ComponentType } from 'react'
 import type { SettingsNavigationState } from '@/navigation/navigation-types'
-import { AiSettingsPage } from './AiSettingsPage'
 
-/** Every settings page, by its name. Menus offer those that stand here. */
+const page = (load: () => Promise<ComponentType>) => lazy(async () => ({ default: await load() }))
+
+/** Every settings page, by its name. Each is loaded once it is opened. */
 export const SETTINGS_PAGE_COMPONENTS: { [Page in SettingsSubpage]?: ComponentType } = {
-  ai: AiSettingsPage,
+  ai: page(async () => (await import('./AiSettingsPage')).AiSettingsPage),
+  input: page(async () => (await import('./InputSettingsPage')).InputSettingsPage),
+  memory: page(async () => (await import('./MemorySettingsPage')).MemorySettingsPage),
 }
 
+const FallbackPage = SETTINGS_PAGE_COMPONENTS.ai!
+
 export function SettingsPage({ state }: { state: SettingsNavigationState }) {
-  const Page = SETTINGS_PAGE_COMPONENTS[state.subpage] ?? AiSettingsPage
+  const Page = SETTINGS_PAGE_COMPONENTS[state.subpage] ?? FallbackPage
   return <Page />
 }

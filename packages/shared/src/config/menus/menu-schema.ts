@@ -1,6 +1,3 @@
-import { FEATURE_FLAGS } from '../feature-flags'
-import { isVisibleSettingsSubpage, SETTINGS_PAGES } from './settings-pages'
-
 export type MenuRole =
   | 'undo'
   | 'redo'
@@ -106,11 +103,6 @@ const WINDOW_MENU: MenuSection = {
 }
 
 export const MENU_SECTIONS: readonly MenuSection[] = [EDIT_MENU, VIEW_MENU, WINDOW_MENU]
-
-/** The settings pages that menus and the settings' own list offer. */
-export const SETTINGS_ITEMS = SETTINGS_PAGES.filter(
-  ({ id }) => isVisibleSettingsSubpage(id) && (id !== 'server' || FEATURE_FLAGS.embeddedServer),
-)
 
 export function getShortcutDisplay(item: MenuItemAction | MenuItemRole, isMac: boolean): string {
   return (isMac ? item.shortcutDisplayMac : item.shortcutDisplayOther) ?? ''

@@ -1,0 +1,44 @@
+import { useState, type ReactNode } from 'react'
+
+export interface SearchedListProps<Item> {
+  items: readonly Item[]
+  /** In which the search looks. */
+  textsOf: (item: Item) => (string | undefined)[]
+  /** Without one there is no search field. */
+  searchPlaceholder?: string
+  emptyText: string
+  children: (item: Item) => ReactNode
+}
+
+/** What a menu of options holds. The search begins anew whenever the menu opens. */
+export function SearchedList<Item>({
+  items,
+  textsOf,
+  searchPlaceholder,
+  emptyText,
+  children,
+}: SearchedListProps<Item>) {
+  const [query, setQuery] = useState('')
+  const wanted = query.trim() ? query.toLowerCase() : ''
+  const shown = items.filter((item) => textsOf(item).some((text) => text?.toLowerCase().includes(wanted)))
+  return (
+    <>
+      {searchPlaceholder && (
+        <input
+          autoFocus
+          value={query}
+          placeholder={searchPlaceholder}
+          aria-label={searchPlaceholder}
+          onChange={(event) => setQuery(event.target.value)}
+          className="h-9 w-full border-b bg-transparent px-3 text-sm outline-none placeholder:text-faint-foreground"
+        />
+      )}
+      <div className="max-h-72 overflow-y-auto p-1">
+        {shown.map(children)}
+        {shown.length === 0 && (
+          <p className="px-3 py-4 text-center text-sm text-muted-foreground">{emptyText}</p>
+        )}
+      </div>
+    </>
+  )
+}
