@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { ensureConfigDir } from '@lumet/shared/config/config-defaults'
 import {
   createEmptyConfig,
@@ -33,12 +33,24 @@ function clearUserFolders(): void {
   for (const folder of new Set([getConfigDir(), getHomeConfigDir()])) removeLeftoversSync(folder)
 }
 
+function getReadError(path: string): unknown {
+  try {
+    readFileSync(path)
+    return undefined
+  } catch (error) {
+    return error
+  }
+}
+
 export function ensureGlobalConfigExists({ logger }: PlatformServices): void {
   if (loadStoredConfig()) {
     logger.info('[bootstrap] Global config found')
     return
   }
   if (existsSync(getConfigPath())) {
+    const failure = getReadError(getConfigPath())
+    // Locked, perhaps, or on a drive that is away: it will be readable again.
+    if (failure) return logger.error("[bootstrap] Global config can't be read now:", failure)
     logger.error(`[bootstrap] Global config can't be read, moved to ${moveAsideSync(getConfigPath())}`)
   }
   saveConfig(createEmptyConfig())

@@ -46,6 +46,7 @@ export type SendMessageKey = 'enter' | 'cmd-enter'
 /** The global `config.json`. Keys that this type does not name are carried through every write. */
 export interface StoredConfig {
   workspaces: Workspace[]
+  unusableWorkspaces?: unknown[]
   activeWorkspaceId: string | null
   activeSessionId: string | null
   llmConnections?: LlmConnection[]

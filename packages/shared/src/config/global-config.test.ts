@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
@@ -47,6 +47,22 @@ test.each(['{ broken', '{"workspaces": {}}', 'null'])('an unreadable file is lef
   expect(loadStoredConfig()).toBeNull()
   expect(() => updateStoredConfig(() => {})).toThrow("can't be read")
   expect(readFileSync(getConfigPath(), 'utf8')).toBe(text)
+})
+
+test('one workspace that can’t be used costs no other its place', () => {
+  const loop = join(folder, 'loop')
+  symlinkSync(loop, loop)
+  const nameless = { id: 'n', name: 'No folder' }
+  const workspaces = [
+    { id: 'a', name: 'A', rootPath: folder },
+    nameless,
+    null,
+    { id: 'l', name: 'L', rootPath: loop },
+  ]
+  store({ workspaces, activeWorkspaceId: 'a' })
+  expect(updateStoredConfig((config) => void (config.spellCheck = true))).toBe(true)
+  expect(loadStoredConfig()?.workspaces.map(({ id }) => id)).toEqual(['a', 'l'])
+  expect(stored()).toMatchObject({ spellCheck: true, unusableWorkspaces: [nameless, null] })
 })
 
 test('reading repairs only what can be repaired without losing sight of sessions', () => {

@@ -1,7 +1,7 @@
 import { errorText } from '@lumet/core/error-text'
 import { createLogger } from '@lumet/core/scoped-logger'
 import { existsSync } from 'node:fs'
-import { join, resolve } from 'node:path'
+import { isAbsolute, join, resolve } from 'node:path'
 import { protectText, revealText } from '../credentials/protected-text'
 import { withFileLockSync } from '../utils/file-lock'
 import { atomicWriteFileSync, readJsonFileSync } from '../utils/json-files'
@@ -40,17 +40,30 @@ function readConfig(): StoredConfig | null {
   if (!existsSync(path)) return null
   const config = readJsonFileSync(path) as StoredConfig | null
   if (!Array.isArray(config?.workspaces)) return null
-  for (const workspace of config.workspaces) {
-    workspace.rootPath = expandPath(workspace.rootPath)
-    if (workspace.remoteServer?.token) {
-      workspace.remoteServer.token = revealText(workspace.remoteServer.token)
-    }
-  }
+  readEntries(config)
   if (config.serverConfig?.token) config.serverConfig.token = revealText(config.serverConfig.token)
   if (!config.workspaces.some((workspace) => workspace.id === config.activeWorkspaceId)) {
     config.activeWorkspaceId = config.workspaces[0]?.id ?? null
   }
   return config
+}
+
+/** One entry that no workspace can be made of costs no other its place. It is kept for whoever mends it. */
+function readEntries(config: StoredConfig): void {
+  const { unusableWorkspaces = [] } = config
+  config.workspaces = config.workspaces.filter((entry) => {
+    try {
+      entry.rootPath = expandPath(entry.rootPath)
+      if (!isAbsolute(entry.rootPath)) throw new Error('it names no folder')
+      if (entry.remoteServer?.token) entry.remoteServer.token = revealText(entry.remoteServer.token)
+      return true
+    } catch (error) {
+      log.warn(`A workspace in ${getConfigPath()} can't be used:`, errorText(error), entry)
+      unusableWorkspaces.push(entry)
+      return false
+    }
+  })
+  if (unusableWorkspaces.length > 0) config.unusableWorkspaces = unusableWorkspaces
 }
 
 function prepareWorkspaces(): StoredConfig | null {

@@ -42,7 +42,7 @@ function openServer() {
     dispose: () => {},
   })
   const server = new SessionManager()
-  server.context.engineMirror.agents = { get: () => agent } as never
+  server.context.engineMirror.agents = Object.assign(new Map(), { get: () => agent })
   const refresh = async () => {
     server.context.engineMirror.syncedAt.clear()
     await server.refreshExternalSessions()

@@ -1,3 +1,5 @@
+import { errorText } from '@lumet/core/error-text'
+import { createLogger } from '@lumet/core/scoped-logger'
 import { existsSync, mkdirSync, readdirSync, statSync } from 'node:fs'
 import { basename, join, resolve } from 'node:path'
 import { createWorkspaceAtPath, loadWorkspaceConfig, saveWorkspaceConfig } from './workspace-folder'
@@ -13,6 +15,8 @@ import {
   isValidWorkspace,
 } from './workspace-paths'
 import type { Workspace, WorkspaceConfig } from './workspace-types'
+
+const log = createLogger('config')
 
 const PROJECT_DIRECTORY_MARKERS = [
   '.git',
@@ -53,10 +57,18 @@ export function isUsedWorkspace(rootPath: string): boolean {
   return loadOwnConfig(rootPath) !== null && holdsSessions(rootPath)
 }
 
-/** A folder of the user's that is away or empty may come back, as one on a drive that is not mounted. */
+/**
+ * A folder of the user's that is away or empty may come back, as one on a drive that is not mounted. So may one that
+ * can't be examined now.
+ */
 export function needsPreparation({ rootPath }: Workspace): boolean {
-  if (isValidWorkspace(rootPath) || !isExistingDirectory(rootPath)) return false
-  return isManagedWorkspacePath(rootPath) || readdirSync(rootPath).length > 0
+  try {
+    if (isValidWorkspace(rootPath) || !isExistingDirectory(rootPath)) return false
+    return isManagedWorkspacePath(rootPath) || readdirSync(rootPath).length > 0
+  } catch (error) {
+    log.debug(`The workspace folder ${rootPath} can't be examined:`, errorText(error))
+    return false
+  }
 }
 
 /**
