@@ -1,4 +1,4 @@
-/** Secrets of the app's own surroundings, which no started MCP server inherits. */
+/** Secrets of the app's own surroundings, which no MCP server or script that it starts inherits. */
 export const BLOCKED_ENV_VARS: readonly string[] = [
   'LLM_API_KEY',
   'ORVAN_API_KEY',
@@ -10,4 +10,13 @@ export const BLOCKED_ENV_VARS: readonly string[] = [
   'GOOGLE_API_KEY',
   'STRIPE_SECRET_KEY',
   'NPM_TOKEN',
+  'LUMET_SERVER_TOKEN',
 ]
+
+/** The environment of a program that a source or a script starts; what is given wins. */
+export function getChildEnv(given: Record<string, string> = {}): Record<string, string> {
+  const inherited = Object.entries(process.env).filter(
+    (entry): entry is [string, string] => entry[1] !== undefined && !BLOCKED_ENV_VARS.includes(entry[0]),
+  )
+  return { ...Object.fromEntries(inherited), ...given }
+}

@@ -1,68 +1,129 @@
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
+import { SSEClientTransport } from '@modelcontextprotocol/sdk/client/sse.js'
 import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js'
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
-import type { Tool } from '@modelcontextprotocol/sdk/types.js'
-import { BLOCKED_ENV_VARS } from './blocked-env'
+import { errorText } from '@lumet/core/error-text'
+import { getChildEnv } from './blocked-env'
+import { createBoundedFetch } from './bounded-fetch'
+import { callTool, listTools, type McpTool, type McpToolResult } from './mcp-requests'
 
 export type McpClientConfig =
   | { transport: 'stdio'; command: string; args?: string[]; env?: Record<string, string> }
-  | { transport: 'http'; url: string; headers?: Record<string, string> }
+  | { transport: 'http' | 'sse'; url: string; headers?: Record<string, string> }
 
-/** One MCP server of a source: a program that it starts, or an address. Connects with the first call. */
+/**
+ * One MCP server of a source: a program that it starts, or an address. Connects with the first call, and anew when
+ * the server has ended since.
+ */
 export class LumetMcpClient {
-  private readonly client = new Client({ name: 'lumet-agent', version: '1.0.0' })
-  private readonly transport: Transport
-  private connected = false
+  private connection: Promise<Client> | undefined
+  /** Also while it still connects, so that a server that never answers can be left. */
+  private client: Client | undefined
 
   /** Fails for an address that is none. */
-  constructor(config: McpClientConfig) {
-    this.transport =
-      config.transport === 'stdio'
-        ? new StdioClientTransport({
-            command: config.command,
-            args: config.args,
-            env: { ...inheritedEnv(), ...config.env },
-          })
-        : new StreamableHTTPClientTransport(new URL(config.url), {
-            requestInit: { headers: config.headers },
-          })
+  constructor(
+    private readonly config: McpClientConfig,
+    private readonly onStderr?: (text: string) => void,
+  ) {
+    if (config.transport !== 'stdio') new URL(config.url)
   }
 
   async connect(): Promise<void> {
-    if (this.connected) return
-    await this.client.connect(this.transport)
-    try {
-      // Some servers greet everybody and then refuse every request.
-      await this.client.listTools()
-    } catch (error) {
-      await this.client.close()
-      const message = `MCP connection failed health check: ${(error as Error).message}`
-      throw new Error(message, { cause: error })
-    }
-    this.connected = true
+    await this.getClient()
   }
 
-  async listTools(): Promise<Tool[]> {
-    await this.connect()
-    return (await this.client.listTools()).tools
+  async listTools(): Promise<McpTool[]> {
+    return this.request(listTools)
   }
 
-  async callTool(name: string, args: Record<string, unknown>): Promise<unknown> {
-    await this.connect()
-    return this.client.callTool({ name, arguments: args })
+  async callTool(name: string, args: Record<string, unknown>): Promise<McpToolResult> {
+    return this.request((client) => callTool(client, name, args))
   }
 
   async close(): Promise<void> {
-    if (!this.connected) return
-    this.connected = false
-    await this.client.close()
+    const { client } = this
+    this.connection = undefined
+    this.client = undefined
+    await client?.close()
+  }
+
+  private async request<T>(send: (client: Client) => Promise<T>): Promise<T> {
+    const client = await this.getClient()
+    try {
+      return await send(client)
+    } catch (error) {
+      // A server that was started anew has forgotten its sessions, and has done nothing of what was asked.
+      const isRefused = [400, 404].includes(httpStatusOf(error) ?? 0)
+      if (!isRefused || client.transport?.sessionId === undefined) throw error
+      await this.close()
+      return send(await this.getClient())
+    }
+  }
+
+  private getClient(): Promise<Client> {
+    if (this.connection) return this.connection
+    const forget = () => {
+      if (this.connection === connection) this.connection = undefined
+    }
+    const connection = this.open(forget)
+    connection.catch(forget)
+    this.connection = connection
+    return connection
+  }
+
+  private async open(forget: () => void): Promise<Client> {
+    const { config } = this
+    if (config.transport === 'stdio') return this.openOver(this.startProgram(config), forget)
+    const url = new URL(config.url)
+    const options = { requestInit: { headers: config.headers }, fetch: createBoundedFetch() }
+    try {
+      return await this.openOver(new StreamableHTTPClientTransport(url, options), forget)
+    } catch (error) {
+      const status = httpStatusOf(error) ?? 0
+      if (config.transport !== 'sse' || status < 400 || status > 499) throw error
+      return this.openOver(new SSEClientTransport(url, options), forget)
+    }
+  }
+
+  private startProgram({ command, args, env }: Extract<McpClientConfig, { transport: 'stdio' }>): Transport {
+    const { onStderr } = this
+    const stderr = onStderr ? 'pipe' : 'ignore'
+    const transport = new StdioClientTransport({ command, args, env: getChildEnv(env), stderr })
+    transport.stderr?.on('data', (chunk: Buffer) => onStderr?.(chunk.toString()))
+    return transport
+  }
+
+  private async openOver(transport: Transport, onClose: () => void): Promise<Client> {
+    const client = new Client({ name: 'lumet-agent', version: '1.0.0' })
+    client.onclose = onClose
+    this.client = client
+    try {
+      await client.connect(transport)
+      await checkHealth(client)
+      return client
+    } catch (error) {
+      await client.close().catch(() => {})
+      throw error
+    }
   }
 }
 
-function inheritedEnv(): Record<string, string> {
-  const entries = Object.entries(process.env).filter(
-    (entry): entry is [string, string] => entry[1] !== undefined && !BLOCKED_ENV_VARS.includes(entry[0]),
-  )
-  return Object.fromEntries(entries)
+/** Some servers greet everybody and then refuse every request. */
+async function checkHealth(client: Client): Promise<void> {
+  try {
+    await listTools(client, { firstPageOnly: true })
+  } catch (error) {
+    throw new Error(`MCP connection failed health check: ${errorText(error)}`, { cause: error })
+  }
+}
+
+/** The status of the answer that made a request fail, where there was one. */
+export function httpStatusOf(error: unknown): number | undefined {
+  for (let current = error; current instanceof Error; current = current.cause) {
+    const { code } = current as { code?: unknown }
+    if (typeof code === 'number' && code >= 100 && code <= 599) return code
+    if (current.name === 'UnauthorizedError') return 401
+  }
+  return undefined
 }

@@ -7,4 +7,6 @@ export interface McpValidationResult {
   invalidProperties?: InvalidToolProperty[]
   /** Their names. */
   tools?: string[]
+  /** Of a program: its command and its arguments. */
+  serverInfo?: { name: string; version: string }
 }

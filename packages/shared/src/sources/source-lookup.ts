@@ -1,20 +1,31 @@
+import { basename } from 'node:path'
+import { getBuiltinSources, getDocsSource } from './builtin-sources'
 import { loadSource, loadWorkspaceSources } from './source-folders'
-import { SOURCE_SLUG_REGEX } from './source-slug'
+import { isBuiltinSource } from './source-slug'
 import type { LoadedSource } from './source-types'
 
 export function loadAllSources(workspaceRoot: string): LoadedSource[] {
-  return loadWorkspaceSources(workspaceRoot)
+  return [
+    ...loadWorkspaceSources(workspaceRoot),
+    ...getBuiltinSources(basename(workspaceRoot), workspaceRoot),
+  ]
 }
 
 /** In the given order; a slug without a source gives none. */
 export function getSourcesBySlugs(workspaceRoot: string, slugs: readonly string[]): LoadedSource[] {
   return slugs.flatMap((slug) =>
-    SOURCE_SLUG_REGEX.test(slug) ? (loadSource(workspaceRoot, slug) ?? []) : [],
+    isBuiltinSource(slug)
+      ? getDocsSource(basename(workspaceRoot), workspaceRoot)
+      : (loadSource(workspaceRoot, slug) ?? []),
   )
 }
 
 /** Whether the source may serve a session now: it is enabled, and needs no sign-in or has it. */
-export function isSourceUsable({ config }: LoadedSource): boolean {
+export function isSourceUsable({ config }: Pick<LoadedSource, 'config'>): boolean {
   const authType = config[config.type as 'mcp' | 'api']?.authType ?? 'none'
   return config.enabled && (authType === 'none' || config.isAuthenticated === true)
+}
+
+export function getEnabledSources(workspaceRoot: string): LoadedSource[] {
+  return loadWorkspaceSources(workspaceRoot).filter(isSourceUsable)
 }

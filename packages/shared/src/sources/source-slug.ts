@@ -5,9 +5,16 @@ export function assertValidSourceSlug(slug: string): void {
   if (!SOURCE_SLUG_REGEX.test(slug)) throw new Error(`Invalid source slug: ${JSON.stringify(slug)}`)
 }
 
-/** Sources that the app itself provides; no folder may take their place. */
-const BUILTIN_SOURCE_SLUGS = ['lumet-agents-docs']
+export const DOCS_SOURCE_SLUG = 'lumet-agents-docs'
 
+/** Sources that the app itself provides; no folder may take their place. */
 export function isBuiltinSource(slug: string): boolean {
-  return BUILTIN_SOURCE_SLUGS.includes(slug)
+  return slug === DOCS_SOURCE_SLUG
+}
+
+/** Names of the app's own servers: the tools of a source that goes by one would pass as the app's. */
+const RESERVED_SOURCE_SLUGS = ['session', DOCS_SOURCE_SLUG, 'tavrel']
+
+export function isReservedSourceSlug(slug: string): boolean {
+  return RESERVED_SOURCE_SLUGS.includes(slug)
 }

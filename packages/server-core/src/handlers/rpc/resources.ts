@@ -1,10 +1,9 @@
 import { getWorkspaceOrThrow } from '@lumet/shared/config/workspaces/workspace-registry'
-import { getCredentialManager } from '@lumet/shared/credentials/credential-manager'
-import { SOURCE_CREDENTIAL_TYPES } from '@lumet/shared/credentials/credential-types'
 import { RESOURCES } from '@lumet/shared/protocol/contracts/resources'
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import { exportResources } from '@lumet/shared/resources/export-resources'
 import { importResources } from '@lumet/shared/resources/import-resources'
+import { clearSourceCredentials } from '@lumet/shared/sources/source-credentials'
 import type { HandlerDeps } from '../handler-deps'
 import { registerHandlers } from '../register-handlers'
 import type { ResourceImportResult } from '@lumet/shared/resources/resource-types'
@@ -31,12 +30,6 @@ export function registerResourcesHandlers(server: RpcServer, deps: HandlerDeps):
       return result
     },
   })
-}
-
-async function clearSourceCredentials(workspaceId: string, sourceId: string): Promise<void> {
-  for (const type of SOURCE_CREDENTIAL_TYPES) {
-    await getCredentialManager().delete({ type, workspaceId, sourceId })
-  }
 }
 
 function getChangedFiles({ sources, skills, automations }: ResourceImportResult): string[] {

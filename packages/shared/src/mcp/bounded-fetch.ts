@@ -1,0 +1,37 @@
+import type { FetchLike } from '@modelcontextprotocol/sdk/shared/transport.js'
+
+const MAX_MESSAGE_SIZE = 100 * 1024 * 1024
+
+/** Ends an answer that grows without end: the client would keep all of it in memory. */
+export function createBoundedFetch(maxSize = MAX_MESSAGE_SIZE): FetchLike {
+  return async (url, init) => {
+    const response = await fetch(url, init)
+    if (!response.body) return response
+    const isEventStream = response.headers.get('content-type')?.startsWith('text/event-stream')
+    let size = 0
+    const body = response.body.pipeThrough(
+      new TransformStream<Uint8Array, Uint8Array>({
+        transform(chunk, controller) {
+          // A stream of events may be endless; one event may not.
+          size = isEventStream && endsEvent(chunk) ? 0 : size + chunk.length
+          if (size > maxSize) controller.error(new Error('The answer of the MCP server is too large'))
+          else controller.enqueue(chunk)
+        },
+      }),
+    )
+    const { status, statusText, headers } = response
+    const bounded = new Response(body, { status, statusText, headers })
+    // The transports tell by it whether they were led elsewhere.
+    Object.defineProperties(bounded, {
+      url: { value: response.url },
+      redirected: { value: response.redirected },
+      type: { value: response.type },
+    })
+    return bounded
+  }
+}
+
+function endsEvent(chunk: Uint8Array): boolean {
+  const text = Buffer.from(chunk.buffer, chunk.byteOffset, chunk.length)
+  return text.includes('\n\n') || text.includes('\r\n\r\n')
+}

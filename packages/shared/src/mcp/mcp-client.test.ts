@@ -1,0 +1,103 @@
+import { spawn } from 'node:child_process'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { createRequire } from 'node:module'
+import { expect, onTestFinished, test } from 'vitest'
+import { LumetMcpClient, type McpClientConfig } from './mcp-client'
+import { validateMcpConnection } from './validate-mcp-connection'
+import { validateStdioMcpConnection } from './validate-stdio-mcp-connection'
+
+const SERVER = createRequire(import.meta.url).resolve('@modelcontextprotocol/server-everything/dist/index.js')
+
+async function freePort(): Promise<number> {
+  const server = createServer()
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  const { port } = server.address() as AddressInfo
+  await new Promise((resolve) => server.close(resolve))
+  return port
+}
+
+async function startServer(kind: 'streamableHttp' | 'sse', port: number): Promise<() => Promise<unknown>> {
+  const child = spawn(process.execPath, [SERVER, kind], {
+    env: { ...process.env, PORT: String(port) },
+    stdio: 'ignore',
+  })
+  const ended = new Promise((resolve) => child.once('exit', resolve))
+  const stop = () => {
+    child.kill('SIGKILL')
+    return ended
+  }
+  onTestFinished(() => void stop())
+  await expect
+    .poll(() =>
+      fetch(`http://127.0.0.1:${port}/`).then(
+        () => true,
+        () => false,
+      ),
+    )
+    .toBe(true)
+  return stop
+}
+
+async function echo(client: LumetMcpClient): Promise<unknown> {
+  const { content } = await client.callTool('echo', { message: 'hello' })
+  return content
+}
+
+const ECHOED = [{ type: 'text', text: expect.stringContaining('hello') }]
+
+function connectTo(config: McpClientConfig): LumetMcpClient {
+  const client = new LumetMcpClient(config)
+  onTestFinished(() => client.close())
+  return client
+}
+
+test('a program is started anew after it has ended', async () => {
+  const client = connectTo({ transport: 'stdio', command: process.execPath, args: [SERVER, 'stdio'] })
+  expect((await client.listTools()).map(({ name }) => name)).toContain('echo')
+  expect(await echo(client)).toEqual(ECHOED)
+  const { transport } = (client as unknown as { client: { transport: { pid: number } } }).client
+  process.kill(transport.pid, 'SIGKILL')
+  await expect.poll(() => echo(client).catch(() => undefined)).toEqual(ECHOED)
+})
+
+test('a server that was started anew is greeted again', async () => {
+  const port = await freePort()
+  const stop = await startServer('streamableHttp', port)
+  const client = connectTo({ transport: 'http', url: `http://127.0.0.1:${port}/mcp` })
+  expect(await echo(client)).toEqual(ECHOED)
+  await stop()
+  await startServer('streamableHttp', port)
+  await expect.poll(() => echo(client).catch(() => undefined)).toEqual(ECHOED)
+})
+
+test('a server of the older kind is reached, too', async () => {
+  const port = await freePort()
+  await startServer('sse', port)
+  const client = connectTo({ transport: 'sse', url: `http://127.0.0.1:${port}/sse` })
+  expect(await echo(client)).toEqual(ECHOED)
+})
+
+test('what a test of a connection says', async () => {
+  const node = (script: string, timeout?: number) =>
+    validateStdioMcpConnection({ command: process.execPath, args: ['-e', script], timeout })
+  const good = await validateStdioMcpConnection({ command: process.execPath, args: [SERVER, 'stdio'] })
+  expect(good).toMatchObject({ success: true, tools: expect.arrayContaining(['echo']) })
+  expect(await validateStdioMcpConnection({ command: 'no-such-program' })).toEqual({
+    success: false,
+    errorType: 'failed',
+    error: 'Command not found: "no-such-program". Install the required dependency and try again.',
+  })
+  expect(await node('console.error("no licence\\nat x"); process.exit(3)')).toMatchObject({
+    error: 'Process error: no licence',
+  })
+  expect(await node('setInterval(() => {}, 1000)', 300)).toMatchObject({
+    error: 'Server startup timeout. The process may be hanging or waiting for input.',
+  })
+  const unreachable = await validateMcpConnection({ mcpUrl: `http://127.0.0.1:${await freePort()}/mcp` })
+  expect(unreachable).toEqual({
+    success: false,
+    errorType: 'failed',
+    error: 'Server unreachable - check the URL and your network.',
+  })
+})

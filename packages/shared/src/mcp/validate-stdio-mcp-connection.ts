@@ -1,0 +1,54 @@
+import { debug } from '@lumet/core/scoped-logger'
+import { errorText } from '@lumet/core/error-text'
+import { LumetMcpClient } from './mcp-client'
+import type { McpValidationResult } from './mcp-validation-result'
+import { checkTools } from './validate-mcp-connection'
+
+export interface StdioMcpSettings {
+  command: string
+  args?: string[]
+  env?: Record<string, string>
+  /** Milliseconds. */
+  timeout?: number
+}
+
+const MAX_STDERR_LENGTH = 10_000
+
+/** Whether a program is an MCP server that offers tools that a model can use. Never fails. */
+export async function validateStdioMcpConnection(settings: StdioMcpSettings): Promise<McpValidationResult> {
+  const { command, args = [], env, timeout = 30_000 } = settings
+  // The arguments may hold secrets.
+  debug(`[stdio-validation] Starting ${command} with ${args.length} arguments`)
+  let stderr = ''
+  const client = new LumetMcpClient({ transport: 'stdio', command, args, env }, (text) => {
+    stderr = (stderr + text).slice(-MAX_STDERR_LENGTH)
+  })
+  let timer: NodeJS.Timeout | undefined
+  const timedOut = new Promise<never>((_resolve, reject) => {
+    const text = `Timeout: Process did not respond within ${timeout}ms`
+    timer = setTimeout(() => reject(new Error(text)), timeout)
+  })
+  try {
+    const result = checkTools(await Promise.race([client.listTools(), timedOut]))
+    return result.success ? { ...result, serverInfo: { name: command, version: args.join(' ') } } : result
+  } catch (error) {
+    debug(`[stdio-validation] Error: ${errorText(error)}`)
+    return { success: false, errorType: 'failed', error: describeFailure(error, command, stderr.trim()) }
+  } finally {
+    clearTimeout(timer)
+    await client.close().catch(() => {})
+  }
+}
+
+function describeFailure(error: unknown, command: string, stderr: string): string {
+  const text = errorText(error)
+  const code = (error as NodeJS.ErrnoException).code
+  if (code === 'ENOENT') {
+    return `Command not found: "${command}". Install the required dependency and try again.`
+  }
+  if (code === 'EACCES') return `Permission denied running "${command}". Check file permissions.`
+  if (text.startsWith('Timeout')) {
+    return 'Server startup timeout. The process may be hanging or waiting for input.'
+  }
+  return stderr ? `Process error: ${stderr.split('\n')[0]!.trim()}` : text
+}

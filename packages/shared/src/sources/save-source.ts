@@ -1,0 +1,70 @@
+import { debug } from '@lumet/core/scoped-logger'
+import { mkdirSync, rmSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { validateSourceConfig } from '../config/validation/validate-source'
+import { atomicWriteFileSync } from '../utils/json-files'
+import { toPortablePath } from '../utils/paths'
+import { clearSourceCredentials } from './source-credentials'
+import { loadSourceConfig } from './source-folders'
+import { getSourcePath } from './source-paths'
+import type { FolderSourceConfig, SourceGuide } from './source-types'
+
+/** Throws, and writes nothing, when the record breaks the rules. */
+export function saveSourceConfig(workspaceRoot: string, config: FolderSourceConfig): void {
+  const issues = validateSourceConfig(config).errors.map(({ path, message }) => `${path}: ${message}`)
+  if (issues.length > 0) {
+    debug('[saveSourceConfig] Validation failed:', issues)
+    throw new Error(`Invalid source config: ${issues.join(', ')}`)
+  }
+  const folder = getSourcePath(workspaceRoot, config.slug)
+  const saved: FolderSourceConfig = { ...config, updatedAt: Date.now() }
+  if (config.type === 'local' && config.local) {
+    saved.local = { ...config.local, path: toPortablePath(config.local.path) }
+  }
+  mkdirSync(folder, { recursive: true })
+  atomicWriteFileSync(join(folder, 'config.json'), JSON.stringify(saved, null, 2))
+}
+
+export function saveSourceGuide(workspaceRoot: string, slug: string, guide: Pick<SourceGuide, 'raw'>): void {
+  const folder = getSourcePath(workspaceRoot, slug)
+  mkdirSync(folder, { recursive: true })
+  atomicWriteFileSync(join(folder, 'guide.md'), guide.raw)
+}
+
+/** False when there is no such source. */
+export function markSourceAuthenticated(workspaceRoot: string, slug: string): boolean {
+  const config = loadSourceConfig(workspaceRoot, slug)
+  if (!config) {
+    debug(`[markSourceAuthenticated] Source ${slug} not found`)
+    return false
+  }
+  saveSourceConfig(workspaceRoot, {
+    ...config,
+    isAuthenticated: true,
+    connectionStatus: 'connected',
+    connectionError: undefined,
+  })
+  return true
+}
+
+/** The user has to sign in again. The reason is shown; a source that can't be written keeps its state. */
+export function markSourceNeedsReauth(workspaceRoot: string, slug: string, reason: string): void {
+  try {
+    const config = loadSourceConfig(workspaceRoot, slug)
+    if (!config) return
+    saveSourceConfig(workspaceRoot, {
+      ...config,
+      isAuthenticated: false,
+      connectionStatus: 'needs_auth',
+      connectionError: reason,
+    })
+  } catch (error) {
+    debug(`[markSourceNeedsReauth] Failed to mark ${slug}:`, error)
+  }
+}
+
+/** With its secrets, which a later source of that name must not find. */
+export async function deleteSource(workspaceRoot: string, slug: string): Promise<void> {
+  rmSync(getSourcePath(workspaceRoot, slug), { recursive: true, force: true })
+  await clearSourceCredentials(basename(workspaceRoot), slug)
+}

@@ -1,0 +1,49 @@
+import type { LoadedSource } from './source-types'
+
+type Source = Pick<LoadedSource, 'config'>
+
+/** Services whose sign-in the app knows by itself. */
+const API_OAUTH_PROVIDERS = ['google', 'microsoft', 'slack'] as const
+
+export function isApiOAuthProvider(provider: string): provider is (typeof API_OAUTH_PROVIDERS)[number] {
+  return (API_OAUTH_PROVIDERS as readonly string[]).includes(provider)
+}
+
+export function isGenericOAuthSource({ config }: Source): boolean {
+  return config.type === 'api' && config.api?.authType === 'oauth' && !isApiOAuthProvider(config.provider)
+}
+
+export function isOAuthSource(source: Source): boolean {
+  const { type, mcp, provider } = source.config
+  if (type === 'mcp') return mcp?.authType === 'oauth'
+  return type === 'api' && (isApiOAuthProvider(provider) || isGenericOAuthSource(source))
+}
+
+export function hasRenewEndpoint({ config }: Source): boolean {
+  return config.type === 'api' && !!config.api?.renewEndpoint?.path
+}
+
+export function isRefreshableSource(source: Source): boolean {
+  return isOAuthSource(source) || hasRenewEndpoint(source)
+}
+
+/** By the flags in the configuration alone: the credential store isn't asked. */
+export function sourceNeedsAuthentication({ config }: Source): boolean {
+  if (config.isAuthenticated || config.type === 'local') return false
+  if (config.type === 'mcp' && config.mcp?.transport === 'stdio') return false
+  return (config[config.type]?.authType ?? 'none') !== 'none'
+}
+
+export function getSourcesNeedingAuth<T extends Source>(sources: readonly T[]): T[] {
+  return sources.filter((source) => source.config.enabled && sourceNeedsAuthentication(source))
+}
+
+/** The session tool with which the agent has the user sign in to the source. */
+export function getAuthToolName({ config }: Source): string | undefined {
+  const authType = config.type === 'local' ? undefined : config[config.type]?.authType
+  if (!authType || authType === 'none') return undefined
+  if (config.type === 'api' && isApiOAuthProvider(config.provider)) {
+    return `source_${config.provider}_oauth_trigger`
+  }
+  return authType === 'oauth' ? 'source_oauth_trigger' : 'source_credential_prompt'
+}

@@ -1,0 +1,119 @@
+import { debug } from '@lumet/core/scoped-logger'
+import { isRecord } from '@lumet/core/is-record'
+import { getCredentialManager } from '../credentials/credential-manager'
+import {
+  SOURCE_CREDENTIAL_TYPES,
+  type CredentialId,
+  type StoredCredential,
+} from '../credentials/credential-types'
+import { isApiOAuthProvider } from './source-auth'
+import type { LoadedSource } from './source-types'
+
+export interface BasicCredential {
+  username: string
+  password: string
+}
+
+/** Values by the names of the headers that carry them. */
+export type HeaderSet = Record<string, string>
+
+/** A token or key, or several values that go together. */
+export type ApiCredential = string | BasicCredential | HeaderSet
+
+type SourceRef = Pick<LoadedSource, 'config' | 'workspaceId'>
+
+const REFRESH_WINDOW_MS = 5 * 60_000
+
+export function isBasicCredential(value: unknown): value is BasicCredential {
+  return isRecord(value) && 'username' in value && 'password' in value
+}
+
+export function isMultiHeaderCredential(value: unknown): value is HeaderSet {
+  return isRecord(value) && !isBasicCredential(value)
+}
+
+function getCredentialType({ config }: Pick<LoadedSource, 'config'>): CredentialId['type'] {
+  const { type, mcp, api, provider } = config
+  if (type === 'mcp') return mcp?.authType === 'bearer' ? 'source_bearer' : 'source_oauth'
+  if (type !== 'api' || isApiOAuthProvider(provider)) return 'source_oauth'
+  if (api?.authType === 'oauth') return 'source_oauth'
+  if (api?.authType === 'bearer') return 'source_bearer'
+  return api?.authType === 'basic' ? 'source_basic' : 'source_apikey'
+}
+
+export function getCredentialId(source: SourceRef): CredentialId {
+  const { workspaceId, config } = source
+  return { type: getCredentialType(source), workspaceId, sourceId: config.slug }
+}
+
+/** Where a source's secret may lie, the likely place first: a remote MCP server takes a token of either kind. */
+function getCredentialIds(source: SourceRef): CredentialId[] {
+  const id = getCredentialId(source)
+  const { type, mcp } = source.config
+  if (type !== 'mcp' || mcp?.transport === 'stdio' || mcp?.authType === 'none') return [id]
+  return [id, { ...id, type: id.type === 'source_oauth' ? 'source_bearer' : 'source_oauth' }]
+}
+
+export async function saveSourceCredential(source: SourceRef, credential: StoredCredential): Promise<void> {
+  const id = getCredentialId(source)
+  await getCredentialManager().set(id, credential)
+  debug(`[Sources] Saved ${id.type} of ${source.config.slug}`)
+}
+
+export async function loadSourceCredential(source: SourceRef): Promise<StoredCredential | null> {
+  for (const id of getCredentialIds(source)) {
+    const credential = await getCredentialManager().get(id)
+    if (credential?.value) return credential
+  }
+  return null
+}
+
+/** True when there was one. */
+export async function deleteSourceCredential(source: SourceRef): Promise<boolean> {
+  const deleted = await Promise.all(getCredentialIds(source).map((id) => getCredentialManager().delete(id)))
+  return deleted.includes(true)
+}
+
+/** For a source that goes: its configuration may have changed since its secrets were saved. */
+export async function clearSourceCredentials(workspaceId: string, sourceId: string): Promise<void> {
+  for (const type of SOURCE_CREDENTIAL_TYPES) {
+    await getCredentialManager().delete({ type, workspaceId, sourceId })
+  }
+}
+
+export function isTokenExpired({ expiresAt }: StoredCredential): boolean {
+  return !!expiresAt && Date.now() > expiresAt
+}
+
+export function isTokenDue({ expiresAt }: StoredCredential): boolean {
+  return !!expiresAt && Date.now() > expiresAt - REFRESH_WINDOW_MS
+}
+
+/** The stored token as long as it holds. */
+export async function getSourceToken(source: SourceRef): Promise<string | null> {
+  const credential = await loadSourceCredential(source)
+  return credential && !isTokenExpired(credential) ? credential.value : null
+}
+
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
+/** The stored secret in the shape in which the source's requests carry it. */
+export async function getApiCredential(source: SourceRef): Promise<ApiCredential | null> {
+  const credential = await loadSourceCredential(source)
+  if (!credential) return null
+  const { api, mcp } = source.config
+  const headerNames = api?.headerNames ?? mcp?.headerNames ?? []
+  const parsed = parseJson(credential.value)
+  if (headerNames.length > 0 && isRecord(parsed) && headerNames.every((name) => name in parsed)) {
+    return parsed as HeaderSet
+  }
+  // Many APIs take a key as the user's name, and no password.
+  if (api?.authType === 'basic' && isBasicCredential(parsed) && parsed.username) return parsed
+  return credential.value
+}
