@@ -1,4 +1,4 @@
-import { unregisterSessionScopedToolCallbacks } from './agents/session-tool-callbacks'
+import { unregisterSessionScopedToolCallbacks } from '@lumet/session-tools-core/session-tool-callbacks'
 import type { SessionContext } from './session-context'
 
 /** For the end of the process. The host has all sessions written before. */

@@ -48,7 +48,7 @@ import { getTaskOutput, killShell } from './turns/background-work'
 import * as plans from './turns/plan-approval'
 import { cancelProcessing } from './turns/turn-cancel'
 import { onProcessingStopped } from './turns/turn-end'
-import { processNextQueuedMessage, sendMessage } from './turns/turn-runner'
+import { deliverMessage, processNextQueuedMessage, sendMessage } from './turns/turn-runner'
 import { refreshBadge } from './workspace-pushes'
 
 type Room<Args extends unknown[], Result> = (context: SessionContext, ...args: Args) => Result
@@ -91,6 +91,7 @@ export class SessionManager implements SessionOperations {
   syncExternalBackendTitleIfSupported = this.forward(syncExternalBackendTitleIfSupported)
 
   sendMessage = this.forward(sendMessage)
+  deliverMessage = this.forward(deliverMessage)
   processNextQueuedMessage = this.forward(processNextQueuedMessage)
   cancelProcessing = this.forward(cancelProcessing)
   onProcessingStopped = this.forward(onProcessingStopped)

@@ -90,6 +90,7 @@ export interface SessionOperations {
     existingMessageId?: string,
     eventClientId?: string,
   ): Promise<void>
+  deliverMessage(sessionId: string, message: string, attachments?: FileAttachment[]): Promise<void>
   cancelProcessing(sessionId: string, silent?: boolean): Promise<void>
   onProcessingStopped(sessionId: string, reason: ProcessingStopReason): Promise<void>
   /** Does nothing while a turn runs. */

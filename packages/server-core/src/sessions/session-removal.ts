@@ -4,7 +4,7 @@ import { deleteSession as deleteStoredSession } from '@lumet/shared/sessions/ses
 import { existsSync, readdirSync, unlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { closeAgent } from './agents/agent-creation'
-import { unregisterSessionScopedToolCallbacks } from './agents/session-tool-callbacks'
+import { unregisterSessionScopedToolCallbacks } from '@lumet/session-tools-core/session-tool-callbacks'
 import { dropDelta } from './event-push'
 import type { ManagedSession } from './managed-session'
 import type { SessionContext } from './session-context'

@@ -8,6 +8,7 @@ import {
 import type { Agent, DadudBackendConfig } from '@lumet/shared/dadud/core/agent-types'
 import { hydratePreviousPermissionMode, setPermissionMode } from '@lumet/shared/dadud/permission-mode-state'
 import { McpPoolServer } from '@lumet/shared/mcp/mcp-pool-server'
+import { createSessionToolPool } from '@lumet/session-tools-core/session-tool-pool'
 import { getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { getBoundDataSource } from '../../warehouse/workspace-bindings'
 import { pushEvents } from '../event-push'
@@ -52,7 +53,7 @@ async function createAgent(context: SessionContext, managed: ManagedSession): Pr
   const sessionPath = getSessionPath(workspace.rootPath, id)
   toolMetadataStore.setSessionDir(sessionPath)
   try {
-    await openSourcePool(context, managed, sessionPath)
+    await openToolPools(context, managed, sessionPath)
     const agent: Agent = createBackendFromResolvedContext({
       context: backend,
       coreConfig: buildAgentConfig(context, managed, backend),
@@ -79,8 +80,8 @@ async function createAgent(context: SessionContext, managed: ManagedSession): Pr
   }
 }
 
-/** Also without sources: the engine takes a session with no server at all for one that only serves the app itself. */
-async function openSourcePool(
+/** Serves the app's own tools and those of the session's sources to its agent. */
+async function openToolPools(
   { sourceRuntime, log }: SessionContext,
   managed: ManagedSession,
   sessionPath: string,
@@ -88,7 +89,11 @@ async function openSourcePool(
   managed.tokenRefreshManager ??= sourceRuntime?.createTokenRefresh()
   const workspaceRootPath = managed.workspace.rootPath
   managed.mcpPool = sourceRuntime?.createPool({ workspaceRootPath, sessionPath })
-  const server = new McpPoolServer(managed.mcpPool ? [managed.mcpPool] : [], (text) => log.debug(text))
+  const pools = [
+    createSessionToolPool(managed, workspaceRootPath),
+    ...(managed.mcpPool ? [managed.mcpPool] : []),
+  ]
+  const server = new McpPoolServer(pools, (text) => log.debug(text))
   await server.start()
   managed.poolServer = server
 }

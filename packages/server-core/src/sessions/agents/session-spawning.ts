@@ -2,10 +2,9 @@ import type { SpawnSessionRequest, SpawnSessionResult } from '@lumet/shared/dadu
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { readFileAttachment } from '@lumet/shared/utils/read-file-attachment'
 import { getWorkspaceAllowedDirs, validateFilePath } from '../../handlers/file-path-guard'
+import type { NamedFile } from '@lumet/session-tools-core/session-tool-callbacks'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
-
-type NamedFile = NonNullable<SpawnSessionRequest['attachments']>[number]
 
 /**
  * An agent opens a further session, which takes over what the request leaves out. Its permission mode is the app's,
@@ -44,7 +43,7 @@ export async function spawnSession(
   }
 }
 
-/** An agent writes to another session. */
+/** An agent writes to another session, and doesn't wait for its answer. */
 export async function sendDadudMessage(
   context: SessionContext,
   managed: ManagedSession,
@@ -53,7 +52,7 @@ export async function sendDadudMessage(
   attachments?: NamedFile[],
 ): Promise<void> {
   const files = await readAttachments(context, managed, attachments)
-  await context.operations.sendMessage(sessionId, message, files)
+  await context.operations.deliverMessage(sessionId, message, files)
 }
 
 /** Whatever may not be read, or isn't there, is left out. */

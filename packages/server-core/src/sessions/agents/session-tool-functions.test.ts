@@ -56,8 +56,8 @@ test('an agent finds sessions, a page at a time', () => {
 
 test('names stand for statuses, and a source that works runs the turn again', async () => {
   const { resolveStatusFn, activateSourceInSessionFn } = createSessionToolFunctions(context, managed, agent)
-  expect(resolveStatusFn('DONE').resolved).toBe('done')
-  expect(resolveStatusFn('nope')).toEqual({
+  expect(resolveStatusFn(undefined, 'DONE').resolved).toBe('done')
+  expect(resolveStatusFn(undefined, 'nope')).toEqual({
     resolved: undefined,
     available: expect.arrayContaining(['todo']),
   })

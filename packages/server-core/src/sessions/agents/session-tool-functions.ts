@@ -2,6 +2,13 @@ import type { Agent } from '@lumet/shared/dadud/core/agent-types'
 import { listLabels } from '@lumet/shared/labels/label-file'
 import { resolveSessionLabels } from '@lumet/shared/labels/label-resolution'
 import { listStatuses } from '@lumet/shared/statuses/status-file'
+import type {
+  SessionInfo,
+  SessionListOptions,
+  SessionPage,
+  SessionScopedToolCallbacks,
+  SourceActivation,
+} from '@lumet/session-tools-core/session-tool-callbacks'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { sendDadudMessage } from './session-spawning'
@@ -9,44 +16,27 @@ import { sendDadudMessage } from './session-spawning'
 const DEFAULT_PAGE_SIZE = 20
 const MAX_PAGE_SIZE = 100
 
-export interface SessionListOptions {
-  status?: string
-  label?: string
-  search?: string
-  /** "recent" when absent. */
-  sortBy?: string
-  limit?: number
-  offset?: number
-}
-
-export type SessionToolFunctions = ReturnType<typeof createSessionToolFunctions>
-
 /** By which an agent works with its own session and the others; without an id, its own is meant. */
 export function createSessionToolFunctions(context: SessionContext, managed: ManagedSession, agent: Agent) {
   const { operations, sessions } = context
-  const { rootPath } = managed.workspace
+  const rootOf = (sessionId = managed.id) => (sessions.get(sessionId) ?? managed).workspace.rootPath
   return {
-    setSessionLabelsFn: (sessionId: string | undefined, labels: string[]) =>
-      operations.setSessionLabels(sessionId ?? managed.id, labels),
-    setSessionStatusFn: (sessionId: string | undefined, status: string) =>
-      operations.setSessionStatus(sessionId ?? managed.id, status),
-    getSessionInfoFn: (sessionId?: string) => {
-      const session = sessions.get(sessionId ?? managed.id)
+    setSessionLabelsFn: (sessionId = managed.id, labels) => operations.setSessionLabels(sessionId, labels),
+    setSessionStatusFn: (sessionId = managed.id, status) => operations.setSessionStatus(sessionId, status),
+    getSessionInfoFn: (sessionId = managed.id) => {
+      const session = sessions.get(sessionId)
       return session && describeSession(session)
     },
-    listSessionsFn: (options?: SessionListOptions) => listSessions(context, managed, options),
-    resolveLabelsFn: (labels: string[]) => resolveSessionLabels(labels, listLabels(rootPath)),
-    resolveStatusFn: (status: string) => resolveStatus(rootPath, status),
-    sendDadudMessageFn: (
-      sessionId: string,
-      message: string,
-      attachments?: { path: string; name?: string }[],
-    ) => sendDadudMessage(context, managed, sessionId, message, attachments),
-    activateSourceInSessionFn: (slug: string) => activateSource(agent, slug),
-  }
+    listSessionsFn: (options) => listSessions(context, managed, options),
+    resolveLabelsFn: (sessionId, labels) => resolveSessionLabels(labels, listLabels(rootOf(sessionId))),
+    resolveStatusFn: (sessionId, status) => resolveStatus(rootOf(sessionId), status),
+    sendDadudMessageFn: (sessionId, message, attachments) =>
+      sendDadudMessage(context, managed, sessionId, message, attachments),
+    activateSourceInSessionFn: (slug) => activateSource(agent, slug),
+  } satisfies Partial<SessionScopedToolCallbacks>
 }
 
-function describeSession(managed: ManagedSession) {
+function describeSession(managed: ManagedSession): SessionInfo {
   const { id, name, labels = [], sessionStatus: status = 'todo', permissionMode = 'ask' } = managed
   const { createdAt = 0, workingDirectory, llmConnection, model, dadud } = managed
   const settings = { workingDirectory, llmConnection, model, isActive: dadud !== null }
@@ -56,15 +46,8 @@ function describeSession(managed: ManagedSession) {
 function listSessions(
   { operations }: SessionContext,
   { workspace }: ManagedSession,
-  {
-    status,
-    label,
-    search,
-    sortBy = 'recent',
-    limit = DEFAULT_PAGE_SIZE,
-    offset = 0,
-  }: SessionListOptions = {},
-) {
+  { status, label, search, sortBy = 'recent', limit = DEFAULT_PAGE_SIZE, offset = 0 }: SessionListOptions,
+): SessionPage {
   const matching = operations
     .getSessions(workspace.id)
     .filter((session) => !status || session.sessionStatus === status)
@@ -98,9 +81,7 @@ function resolveStatus(rootPath: string, text: string): { resolved?: string; ava
   return { resolved: found?.id, available: statuses.map(({ id }) => id) }
 }
 
-type Activation = { ok: true; availability: 'next-turn' } | { ok: false; reason: string }
-
-async function activateSource(agent: Agent, sourceSlug: string): Promise<Activation> {
+async function activateSource(agent: Agent, sourceSlug: string): Promise<SourceActivation> {
   if (!agent.onSourceActivationRequest) {
     return { ok: false, reason: 'Dadud has no activation callback wired' }
   }

@@ -6,7 +6,7 @@ import {
 import { ensureSessionDir, getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { existsSync, renameSync, symlinkSync } from 'node:fs'
 import { renameTavrelSession } from '../../warehouse/citations'
-import { renameSessionScopedToolCallbacks } from '../agents/session-tool-callbacks'
+import { renameSessionScopedToolCallbacks } from '@lumet/session-tools-core/session-tool-callbacks'
 import { getAutomationMetadata, isEngineCanonical, type ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { replaceFolder } from '../session-folder-paths'

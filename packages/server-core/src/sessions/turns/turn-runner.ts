@@ -42,10 +42,8 @@ export async function sendMessage(
   existingMessageId?: string,
   eventClientId?: string,
 ): Promise<void> {
-  const managed = context.sessions.get(sessionId)
-  if (!managed) throw new Error(`Session ${sessionId} not found`)
   const { optimisticMessageId } = options ?? {}
-  const entry: QueuedMessageEntry = {
+  const { managed, start } = await takeMessage(context, sessionId, {
     message,
     attachments,
     storedAttachments,
@@ -53,7 +51,28 @@ export async function sendMessage(
     messageId: existingMessageId,
     optimisticMessageId,
     eventClientId,
-  }
+  })
+  if (start) await runTurn(context, managed, start)
+}
+
+/** As `sendMessage`, but completes as soon as the session has the message, while its turn goes on. */
+export async function deliverMessage(
+  context: SessionContext,
+  sessionId: string,
+  message: string,
+  attachments?: FileAttachment[],
+): Promise<void> {
+  const { managed, start } = await takeMessage(context, sessionId, { message, attachments })
+  if (start) void runTurn(context, managed, start)
+}
+
+async function takeMessage(
+  context: SessionContext,
+  sessionId: string,
+  entry: QueuedMessageEntry,
+): Promise<{ managed: ManagedSession; start?: TurnStart }> {
+  const managed = context.sessions.get(sessionId)
+  if (!managed) throw new Error(`Session ${sessionId} not found`)
   // Before the first wait: of two messages at the same time, one starts the turn and the other waits behind it.
   const claimed = managed.isProcessing ? undefined : claimTurn(context, managed)
   if (claimed) managed.isTurnStarting = true
@@ -62,8 +81,7 @@ export async function sendMessage(
     acceptMessage(context, managed, entry, claimed),
   )
   managed.lastAcceptance = accepted.catch(() => {})
-  const start = await accepted
-  if (start) await runTurn(context, managed, start)
+  return { managed, start: await accepted }
 }
 
 interface TurnStart {

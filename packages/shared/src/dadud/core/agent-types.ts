@@ -1,5 +1,4 @@
 import type { Workspace } from '../../config/workspaces/workspace-types'
-import type { AuthRequest } from '../../protocol/session-events'
 import type { Message, MessageTextElement } from '../../sessions/message-types'
 import type { TokenUsage } from '../../sessions/session-types'
 import type { LoadedSource } from '../../sources/source-types'
@@ -197,8 +196,6 @@ export interface SpawnSessionResult {
 export interface AgentCallbacks {
   onPermissionRequest?: (request: PermissionRequest) => void
   onPermissionModeChange?: (mode: PermissionMode) => void
-  onPlanSubmitted?: (planPath: string) => void
-  onAuthRequest?: (request: AuthRequest) => void
   onSpawnSession?: (request: SpawnSessionRequest) => Promise<SpawnSessionResult>
   /** Called by the owner's own source activation, never by the agent. */
   onSourceActivationRequest?: (sourceSlug: string) => Promise<boolean>

@@ -30,8 +30,6 @@ export abstract class BaseDadud implements DadudBackend {
 
   onPermissionRequest?: AgentCallbacks['onPermissionRequest']
   onPermissionModeChange?: AgentCallbacks['onPermissionModeChange']
-  onPlanSubmitted?: AgentCallbacks['onPlanSubmitted']
-  onAuthRequest?: AgentCallbacks['onAuthRequest']
   onSpawnSession?: AgentCallbacks['onSpawnSession']
   onSourceActivationRequest?: AgentCallbacks['onSourceActivationRequest']
   onBackendAuthRequired?: AgentCallbacks['onBackendAuthRequired']

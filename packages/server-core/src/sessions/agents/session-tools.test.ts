@@ -1,0 +1,50 @@
+import { getSessionPlansPath } from '@lumet/shared/sessions/session-folders'
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { ScriptedAnswer } from '../../../../../tests/model-endpoint/model-endpoint'
+import { startSessionServer, type SessionServer } from '../fixtures/session-server'
+
+let server: SessionServer
+const answers: ScriptedAnswer[] = []
+
+beforeAll(async () => {
+  server = await startSessionServer(({ tools }) =>
+    tools ? (answers.shift() ?? { text: 'Fine.' }) : { text: 'A title' },
+  )
+})
+afterAll(() => server.close())
+
+const callTool = (name: string, args: Record<string, unknown>): ScriptedAnswer => ({
+  toolCalls: [{ name: `mcp__session__${name}`, arguments: args }],
+})
+
+test('an agent labels its own session, writes to another one, and hands over a plan', async () => {
+  const { manager, workspace, events } = server
+  const open = async (name: string) => {
+    const { id } = await manager.createSession(workspace.id, { name, permissionMode: 'allow-all' })
+    return manager.context.sessions.get(id)!
+  }
+  const [own, other] = [await open('Own'), await open('Other')]
+  answers.push({ text: 'Hello' })
+  await manager.sendMessage(own.id, 'Hi')
+  // The session has taken the engine's id by now, and its folders with it.
+  const planPath = join(getSessionPlansPath(workspace.rootPath, own.id), 'plan.md')
+  writeFileSync(planPath, '# The plan')
+  answers.push(
+    callTool('set_session_labels', { labels: ['Bug'] }),
+    callTool('send_dadud_message', { sessionId: other.id, message: 'Help me' }),
+  )
+  void manager.sendMessage(own.id, 'Label yourself, ask the other one, and plan')
+  await vi.waitFor(() => expect(other.messages).toHaveLength(2))
+  expect(own.labels).toEqual(['bug'])
+  expect(other.messages[0]!.content).toContain(`[Message from session "${own.id}" (Own)]`)
+  await vi.waitFor(() => expect(own.isProcessing).toBe(false))
+
+  answers.push(callTool('SubmitPlan', { planPath }), { text: 'This comes too late.' })
+  await manager.sendMessage(own.id, 'Now the plan')
+  await vi.waitFor(() => expect(events.some(({ type }) => type === 'plan_submitted')).toBe(true))
+  const { role, content } = own.messages.at(-1)!
+  expect({ role, content }).toEqual({ role: 'plan', content: '# The plan' })
+  expect(own.isProcessing).toBe(false)
+})

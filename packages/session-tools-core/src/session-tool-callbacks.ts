@@ -1,0 +1,102 @@
+import type {
+  LlmQueryRequest,
+  LlmQueryResult,
+  SpawnSessionRequest,
+  SpawnSessionResult,
+} from '@lumet/shared/dadud/core/agent-types'
+import type { LabelResolution } from '@lumet/shared/labels/label-resolution'
+import type { AuthRequest } from '@lumet/shared/protocol/session-events'
+
+export interface SessionInfo {
+  id: string
+  name: string
+  labels: string[]
+  status: string
+  permissionMode: string
+  createdAt: number
+  workingDirectory?: string
+  llmConnection?: string
+  model?: string
+  isActive: boolean
+}
+
+export interface SessionListOptions {
+  status?: string
+  label?: string
+  search?: string
+  /** "recent" when absent. */
+  sortBy?: 'recent' | 'name' | 'status'
+  limit?: number
+  offset?: number
+}
+
+export interface SessionPage {
+  total: number
+  returned: number
+  sessions: Pick<SessionInfo, 'id' | 'name' | 'labels' | 'status' | 'createdAt'>[]
+}
+
+export interface MessagingBinding {
+  platform: string
+  channelId: string
+  channelName?: string
+  enabled: boolean
+}
+
+export interface NamedFile {
+  path: string
+  name?: string
+}
+
+export type SourceActivation = { ok: true; availability: 'next-turn' } | { ok: false; reason: string }
+
+/** What an agent's session tools call. Where a session id may be left out, the agent's own session is meant. */
+export interface SessionScopedToolCallbacks {
+  onPlanSubmitted(planPath: string): void
+  onAuthRequest(request: AuthRequest): void
+  queryFn(request: LlmQueryRequest): Promise<LlmQueryResult>
+  /** With `help`, it only says what there is to choose from. */
+  spawnSessionFn(
+    request: Partial<SpawnSessionRequest> & { help?: boolean },
+  ): Promise<SpawnSessionResult | object>
+  /** Only where the app has browser windows. */
+  browserPaneFns: Record<string, (...args: never[]) => Promise<unknown>>
+  setSessionLabelsFn(sessionId: string | undefined, labels: string[]): void | Promise<void>
+  setSessionStatusFn(sessionId: string | undefined, status: string): Promise<void>
+  getSessionInfoFn(sessionId?: string): SessionInfo | undefined
+  listSessionsFn(options: SessionListOptions): SessionPage
+  /** By the labels and statuses of the workspace of that session. */
+  resolveLabelsFn(sessionId: string | undefined, labels: string[]): LabelResolution
+  resolveStatusFn(sessionId: string | undefined, status: string): { resolved?: string; available: string[] }
+  /** Completes once the other session has the message, not once it has answered. */
+  sendDadudMessageFn(sessionId: string, message: string, attachments?: NamedFile[]): Promise<void>
+  activateSourceInSessionFn(sourceSlug: string): Promise<SourceActivation>
+  getMessagingBindingsFn(sessionId: string): MessagingBinding[]
+  /** Gives the number removed. */
+  unbindMessagingChannelFn(sessionId: string, platform?: 'telegram' | 'whatsapp'): number
+}
+
+const callbacksOf = new Map<string, Partial<SessionScopedToolCallbacks>>()
+
+export function mergeSessionScopedToolCallbacks(
+  sessionId: string,
+  callbacks: Partial<SessionScopedToolCallbacks>,
+): void {
+  callbacksOf.set(sessionId, { ...callbacksOf.get(sessionId), ...callbacks })
+}
+
+/** To be looked up at each call, so that a tool always reaches the present agent. */
+export function getSessionScopedToolCallbacks(sessionId: string): Partial<SessionScopedToolCallbacks> {
+  return callbacksOf.get(sessionId) ?? {}
+}
+
+export function unregisterSessionScopedToolCallbacks(sessionId: string): void {
+  callbacksOf.delete(sessionId)
+}
+
+/** The session goes by another id now. */
+export function renameSessionScopedToolCallbacks(oldId: string, newId: string): void {
+  const callbacks = callbacksOf.get(oldId)
+  if (callbacks) callbacksOf.set(newId, callbacks)
+  callbacksOf.delete(oldId)
+}

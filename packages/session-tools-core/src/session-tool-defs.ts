@@ -1,0 +1,25 @@
+import { listMessagingChannels } from './messaging/list-messaging-channels'
+import { unbindMessagingChannel } from './messaging/unbind-messaging-channel'
+import { submitPlan } from './plans/submit-plan'
+import type { SessionToolDef } from './session-tool'
+import { getSessionInfo } from './sessions/get-session-info'
+import { listSessions } from './sessions/list-sessions'
+import { sendDadudMessage } from './sessions/send-dadud-message'
+import { setSessionLabels } from './sessions/set-session-labels'
+import { setSessionStatus } from './sessions/set-session-status'
+import { sendDeveloperFeedback } from './user/send-developer-feedback'
+import { updateUserPreferences } from './user/update-user-preferences'
+
+/** In the order in which the agent sees them. */
+export const SESSION_TOOL_DEFS: readonly SessionToolDef[] = [
+  submitPlan,
+  updateUserPreferences,
+  sendDeveloperFeedback,
+  setSessionLabels,
+  setSessionStatus,
+  getSessionInfo,
+  listSessions,
+  sendDadudMessage,
+  listMessagingChannels,
+  unbindMessagingChannel,
+]

@@ -1,0 +1,48 @@
+import { getBrowserToolEnabled } from '@lumet/shared/config/app-settings'
+import { FEATURE_FLAGS } from '@lumet/shared/config/feature-flags'
+import { SESSION_TOOL_PREFIX } from '@lumet/shared/dadud/session-tools'
+import type { PooledTool, ToolPool } from '@lumet/shared/mcp/tool-pool'
+import { z } from 'zod'
+import { createSessionToolContext, errorResponse, type SessionToolDef } from './session-tool'
+import { SESSION_TOOL_DEFS } from './session-tool-defs'
+
+const POOLED_TOOLS: ReadonlyMap<string, { tool: SessionToolDef; listing: PooledTool }> = new Map(
+  SESSION_TOOL_DEFS.map((tool) => [SESSION_TOOL_PREFIX + tool.name, { tool, listing: toListing(tool) }]),
+)
+
+function toListing({ name, description, inputSchema, readOnly }: SessionToolDef): PooledTool {
+  return {
+    name: SESSION_TOOL_PREFIX + name,
+    description,
+    inputSchema: z.toJSONSchema(inputSchema, { io: 'input' }) as PooledTool['inputSchema'],
+    ...(readOnly && { annotations: { readOnlyHint: true } }),
+  }
+}
+
+function isOffered({ name }: SessionToolDef): boolean {
+  if (name === 'send_developer_feedback') return FEATURE_FLAGS.developerFeedback
+  return name !== 'browser_tool' || getBrowserToolEnabled()
+}
+
+/** The app's own tools for the agent of one session, which may take another id at any time. */
+export function createSessionToolPool(session: { readonly id: string }, workspacePath: string): ToolPool {
+  return {
+    getProxyToolDefs: () =>
+      [...POOLED_TOOLS.values()].flatMap(({ tool, listing }) => (isOffered(tool) ? listing : [])),
+    // Whatever else bears the prefix is no tool of a source either.
+    isProxyTool: (name) => name.startsWith(SESSION_TOOL_PREFIX),
+    async callTool(name, args) {
+      const tool = POOLED_TOOLS.get(name)?.tool
+      if (!tool || !isOffered(tool)) return errorResponse(`Unknown tool: ${name}`)
+      const parsed = tool.inputSchema.safeParse(args)
+      if (!parsed.success) {
+        return errorResponse(`Wrong arguments for ${tool.name}: ${z.prettifyError(parsed.error)}`)
+      }
+      try {
+        return await tool.handler(createSessionToolContext(session.id, workspacePath), parsed.data)
+      } catch (error) {
+        return errorResponse(`${tool.failure}: ${(error as Error).message || 'Unknown error'}`)
+      }
+    },
+  }
+}

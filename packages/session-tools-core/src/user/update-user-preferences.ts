@@ -1,0 +1,43 @@
+import { updatePreferences } from '@lumet/shared/config/preferences/preferences'
+import { z } from 'zod'
+import { sessionTool, successResponse } from '../session-tool'
+
+const text = (description: string) => z.string().optional().describe(description)
+
+export const updateUserPreferences = sessionTool({
+  name: 'update_user_preferences',
+  description: `Store what you learned about the user for later conversations: name, time zone, location, preferred language, other notes.
+
+Only store facts that the user confirmed, never guesses.`,
+  inputSchema: z.object({
+    name: text('How the user wants to be addressed'),
+    timezone: text('Time zone in IANA format (e.g. "America/New_York", "Europe/London")'),
+    city: text("The user's city"),
+    region: text("The user's state, region or province"),
+    country: text("The user's country"),
+    language: text("The user's preferred language for responses"),
+    notes: text('Additional notes about the user. Replaces any existing notes.'),
+    includeCoAuthoredBy: z
+      .boolean()
+      .optional()
+      .describe("Whether to include 'Co-Authored-By: Orvan Code' trailer on git commits. Defaults to true."),
+  }),
+  failure: 'Failed to update preferences',
+  async handler(_context, { name, timezone, city, region, country, language, notes, includeCoAuthoredBy }) {
+    // An empty text stands for no answer: it never clears what is stored.
+    const own = keepGiven({ name, timezone, language, notes, includeCoAuthoredBy })
+    const location = keepGiven({ city, region, country })
+    const places = Object.keys(location).map((key) => `location.${key}`)
+    const fields = [...Object.keys(own), ...places]
+    if (fields.length === 0) {
+      return successResponse('No preferences were updated (no valid fields provided)')
+    }
+    updatePreferences({ ...own, ...(places.length > 0 && { location }) })
+    return successResponse(`Updated user preferences: ${fields.join(', ')}`)
+  },
+})
+
+function keepGiven<Fields extends object>(fields: Fields): Partial<Fields> {
+  const given = Object.entries(fields).filter(([, value]) => value !== undefined && value !== '')
+  return Object.fromEntries(given) as Partial<Fields>
+}
