@@ -16,6 +16,7 @@ export async function build(folder = join(ROOT, 'vendor/orvan-code/dist')) {
     target: 'node20',
     format: 'cjs',
     logLevel: 'warning',
+    define: { 'process.env.LUMET_BRAND': JSON.stringify(process.env.LUMET_BRAND ?? '') },
   })
   // Without it, the nearest package.json decides, and that of this repo says "module".
   writeFileSync(join(folder, 'package.json'), '{ "type": "commonjs" }\n')

@@ -1,6 +1,7 @@
 import { JsonRpcError, type JsonRpcHandler, type JsonRpcParams } from '@lumet/shared/utils/json-rpc-peer'
 import type { ClientRequests } from './client-requests'
 import { COMPACT_COMMAND, compactSession } from './compact'
+import { runHooks } from './hooks/run-hooks'
 import { toMcpServer } from './mcp-clients'
 import { describeModels, setDefaultModel } from './model/model-entries'
 import { optionalText, refuse, requireText } from './params'
@@ -38,8 +39,8 @@ function readPlace(params: JsonRpcParams): SessionPlace {
 
 export interface AcpServer {
   handlers: Record<string, JsonRpcHandler>
-  /** Completes when every turn has recorded how it was stopped. */
-  stopAllTurns(): Promise<unknown>
+  /** Completes when every turn has recorded how it was stopped, and the hooks were told. */
+  endAllSessions(): Promise<unknown>
 }
 
 /** Serves the sessions of one process; those that choose no model get the given one. */
@@ -67,23 +68,30 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
     }
   }
 
+  function beginSession(session: EngineSession, source: 'startup' | 'resume') {
+    const isNew = !sessions.has(session.id)
+    sessions.set(session.id, session)
+    const presented = presentSession(session)
+    const model = presented.models.currentModelId ?? undefined
+    if (isNew) void runHooks(session, 'SessionStart', { source, model })
+    return { sessionId: session.id, ...presented }
+  }
+
   function newSession(params: JsonRpcParams) {
     const place = readPlace(params)
     // The app opens sessions without servers for titles and drafts, which are not kept.
     const session = createSession(place, undefined, client.isDesktop && place.mcpServers.length === 0)
     session.modelId = modelId
-    sessions.set(session.id, session)
     openTranscript(session).append(placeRecord(session.cwd))
-    return { sessionId: session.id, ...presentSession(session) }
+    return beginSession(session, 'startup')
   }
 
   function loadSession(params: JsonRpcParams) {
     const id = requireText(params, 'sessionId')
     const place = readPlace(params)
-    const isOpen = sessions.has(id)
-    if (!isOpen && !hasTranscript(id)) throw new JsonRpcError(SESSION_NOT_FOUND, `Session not found: ${id}`)
-    const session = sessions.get(id) ?? createSession(place, id)
-    sessions.set(id, Object.assign(session, place))
+    if (!sessions.has(id) && !hasTranscript(id))
+      throw new JsonRpcError(SESSION_NOT_FOUND, `Session not found: ${id}`)
+    const session = Object.assign(sessions.get(id) ?? createSession(place, id), place)
 
     const transcript = openTranscript(session)
     const lastPlace = transcript.records.findLast(({ subtype }) => subtype === 'session_place')
@@ -92,7 +100,7 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
       transcript.append(placeRecord(session.cwd, transcript.records.at(-1)?.timestamp))
     }
     for (const update of buildHistoryUpdates(transcript.records)) client.sendUpdate(id, update)
-    return { sessionId: id, ...presentSession(session) }
+    return beginSession(session, 'resume')
   }
 
   async function prompt(params: JsonRpcParams) {
@@ -122,10 +130,18 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
     return {}
   }
 
+  async function endSession(session: EngineSession) {
+    await cancelPrompts(session)
+    await runHooks(session, 'SessionEnd')
+  }
+
   async function deleteSession(params: JsonRpcParams) {
     const id = requireText(params, 'sessionId')
     const session = sessions.get(id)
-    if (session) await cancelPrompts(session)
+    if (session) {
+      await cancelPrompts(session)
+      void runHooks(session, 'SessionEnd')
+    }
     sessions.delete(id)
     deleteTranscript(id)
     return { success: true }
@@ -196,6 +212,6 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
       'orvan/session/loadUpdates': loadUpdates,
       ...createSettingsHandlers(),
     },
-    stopAllTurns: () => Promise.all([...sessions.values()].map(cancelPrompts)),
+    endAllSessions: () => Promise.all([...sessions.values()].map(endSession)),
   }
 }

@@ -1,4 +1,5 @@
 import { getSessionToolConsent } from '@lumet/shared/dadud/session-tools'
+import { isOwnNote } from './auto-memory'
 import type { EngineSession } from './sessions/session'
 import { findRule, rulesOf } from './settings/permission-rules'
 import { readMergedSettings } from './settings/settings-file'
@@ -46,6 +47,7 @@ export function decideApproval(
     return { decision: 'allow' }
   if (rule) return { decision: rule }
   if (mode === 'yolo' || tool.isTrusted || consent === 'free') return { decision: 'allow' }
-  if (mode === 'auto-edit' && tool.kind === 'edit') return { decision: 'allow' }
+  if (tool.kind === 'edit' && (mode === 'auto-edit' || (isDesktop && isOwnNote(target, cwd))))
+    return { decision: 'allow' }
   return { decision: isChange(tool) || tool.kind === 'fetch' || isFromServer(tool) ? 'ask' : 'allow' }
 }

@@ -1,4 +1,5 @@
 import { askModel } from './ask-model'
+import { runHooks } from './hooks/run-hooks'
 import { buildChatMessages } from './sessions/chat-messages'
 import { untilStopped, type StopReason, type Turn } from './turn'
 
@@ -22,6 +23,7 @@ export async function compactSession(turn: Turn, rawCommand: string): Promise<St
   return untilStopped(turn, async () => {
     let text = 'There is nothing to sum up yet.'
     if (messages.length > 0) {
+      await runHooks(turn.session, 'PreCompact', {}, turn.signal)
       const summary = await summarize(turn, [...messages, { role: 'user', content: COMPACT_REQUEST }])
       transcript.append({ type: 'system', subtype: 'compaction', systemPayload: { summary } })
       text = 'The conversation was summed up. The agent goes on from the summary.'

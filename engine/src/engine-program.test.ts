@@ -334,3 +334,26 @@ test("a server's tools get the session's data source, and the model learns why t
   // The server that the session started serves this call too.
   expect(processOf(direct.result.content[0]!.text)).toBe(processOf(results[0]!.content))
 })
+
+test('hooks hear of a session from its start to its end, and can refuse a call', async () => {
+  const log = join(cwd, 'events.jsonl')
+  const note = [{ hooks: [{ type: 'command', command: `(cat; echo) >> '${log}'` }] }]
+  const refuse = { matcher: 'Write', hooks: [{ type: 'command', command: 'echo Not here; exit 1' }] }
+  const events = ['SessionStart', 'UserPromptSubmit', 'PostToolUse', 'Stop', 'SessionEnd']
+  const hooks = { ...Object.fromEntries(events.map((event) => [event, note])), PreToolUse: [refuse] }
+  writeEngineSettings(model.url, { tools: { approvalMode: 'yolo' }, hooks })
+  const other = startEngine()
+  const sessionId = await openSession(other)
+  await vi.waitFor(() => expect(existsSync(log)).toBe(true))
+  const write = { name: 'write_file', arguments: { path: 'a.txt', content: '' } }
+  model.answers = [{ toolCalls: [write, { name: 'list_directory', arguments: {} }] }]
+  await say(other, sessionId, 'Write')
+  await endEngine(other)
+
+  expect(existsSync(join(cwd, 'a.txt'))).toBe(false)
+  expect(model.requests.at(-1)!.messages.map(({ content }) => content)).toContain('Not here')
+  const lines = readFileSync(log, 'utf8').trim().split('\n')
+  expect(lines.map((line) => (JSON.parse(line) as { hook_event_name: string }).hook_event_name)).toEqual(
+    events,
+  )
+})

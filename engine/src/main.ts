@@ -37,7 +37,7 @@ async function end() {
   if (isEnding) return
   isEnding = true
   const timeout = new Promise((resolve) => setTimeout(resolve, STOP_TIMEOUT_MS))
-  await Promise.race([server.stopAllTurns(), timeout])
+  await Promise.race([server.endAllSessions(), timeout])
   killAllGroups()
   await killServers()
   process.exit(0)

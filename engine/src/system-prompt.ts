@@ -1,5 +1,8 @@
 import { existsSync, readFileSync } from 'node:fs'
+import { BRAND } from '@lumet/shared/config/branding'
+import { getCoAuthorPreference } from '@lumet/shared/config/preferences/preferences'
 import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
+import { describeNotes } from './auto-memory'
 import type { EngineSession } from './sessions/session'
 import { getMemoryPaths } from './settings/memory-settings'
 import { asRecord, readMergedSettings } from './settings/settings-file'
@@ -19,6 +22,18 @@ function readMemory(path: string): string {
   return `Notes that the user keeps in ${path}:\n\n${readFileSync(path, 'utf8').trim()}`
 }
 
+function attributionRules(session: EngineSession): string[] {
+  const { commit, pr } = asRecord(asRecord(readMergedSettings(session.cwd).general).gitCoAuthor)
+  return [
+    commit !== false && getCoAuthorPreference()
+      ? `End the message of each git commit that you make with an empty line and this one:\n${BRAND.coAuthorLine}`
+      : '',
+    pr !== false
+      ? `End the description of each pull request that you open with: Made with ${BRAND.productName}`
+      : '',
+  ]
+}
+
 function languageRule(session: EngineSession): string {
   const { outputLanguage } = asRecord(readMergedSettings(session.cwd).general)
   return typeof outputLanguage === 'string' && outputLanguage && outputLanguage !== 'auto'
@@ -27,6 +42,7 @@ function languageRule(session: EngineSession): string {
 }
 
 export interface PromptFacts {
+  isDesktop: boolean
   skills: LoadedSkill[]
   /** Names of tools that tool_search has yet to load. */
   unloadedTools: string[]
@@ -34,7 +50,7 @@ export interface PromptFacts {
 }
 
 export function buildSystemPrompt(session: EngineSession, facts: PromptFacts): string {
-  const { skills, unloadedTools, missingServers } = facts
+  const { isDesktop, skills, unloadedTools, missingServers } = facts
   const memory = getMemoryPaths(session.cwd)
   return [
     BASICS,
@@ -54,6 +70,9 @@ export function buildSystemPrompt(session: EngineSession, facts: PromptFacts): s
     missingServers.length > 0 ? `These tool servers could not be reached: ${missingServers.join(', ')}` : '',
     readMemory(memory.userMemoryFile),
     readMemory(memory.projectMemoryFile),
+    // Chats elsewhere have a memory of their own.
+    isDesktop ? describeNotes(session.cwd) : '',
+    ...attributionRules(session),
     languageRule(session),
     process.env.LUMET_EXTRA_SYSTEM_PROMPT ?? '',
   ]

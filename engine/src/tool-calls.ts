@@ -1,13 +1,10 @@
-import { errorText } from '@lumet/core/error-text'
-import { USER_INTERRUPT_TEXT, type TranscriptToolStatus } from '@lumet/shared/dadud/engine-transcript'
-import { coverageKey, decideApproval } from './approval'
+import { USER_INTERRUPT_TEXT } from '@lumet/shared/dadud/engine-transcript'
 import type { ModelAnswer } from './model/model-client'
 import { promptParts } from './prompt-blocks'
+import { runTool, type ToolOutcome } from './run-tool'
 import { toolCallUpdate, toolResultUpdate } from './sessions/history-updates'
 import { saveImage } from './sessions/transcript'
-import { shortenText } from './shorten-text'
-import { BUILT_IN_TOOLS } from './tools/built-in-tools'
-import type { ToolArguments, ToolContext, ToolOutput } from './tools/tool'
+import type { ToolArguments } from './tools/tool'
 import type { Turn } from './turn'
 
 /** Nothing for a text that is no JSON object. */
@@ -19,45 +16,6 @@ export function parseArguments(text: string): ToolArguments | undefined {
       : undefined
   } catch {
     return undefined
-  }
-}
-
-interface ToolOutcome {
-  status: TranscriptToolStatus
-  text: string
-  pictures?: ToolOutput['pictures']
-}
-
-/** Runs a call when the user lets it, and gives its result or what went wrong. */
-async function runTool(
-  turn: Turn,
-  id: string,
-  name: string,
-  args: ToolArguments | undefined,
-): Promise<ToolOutcome> {
-  const { session, client, signal, sendUpdate } = turn
-  try {
-    const tools = session.scratch ? [] : [...BUILT_IN_TOOLS, ...session.mcpTools]
-    const tool = tools.find((candidate) => candidate.name === name)
-    if (!tool) throw new Error(`There is no tool ${name}.`)
-    if (!args) throw new Error('The arguments are not a JSON object.')
-
-    const askUser: ToolContext['askUser'] = (always, preview = []) =>
-      client.askPermission({ session, id, tool, args, always, preview, signal })
-    const approval = decideApproval(tool, args, session, client.isDesktop)
-    if (approval.decision === 'refuse') throw new Error(approval.reason)
-    if (approval.decision === 'ask') {
-      const answer = await askUser('Always in this session', tool.preview?.(args, session.cwd))
-      if (!answer.isAllowed) throw new Error(answer.reason ?? 'The user did not allow this.')
-      if (answer.isAlways) session.alwaysAllowed.add(coverageKey(tool, args, session.cwd))
-    }
-    const output = await tool.run(args, { session, signal, askUser, sendUpdate })
-    signal.throwIfAborted()
-    const { text, pictures } = typeof output === 'string' ? { text: output } : output
-    return { status: 'completed', text: shortenText(text), pictures }
-  } catch (error) {
-    if (signal.aborted) return { status: 'cancelled', text: USER_INTERRUPT_TEXT }
-    return { status: 'failed', text: shortenText(errorText(error)) }
   }
 }
 

@@ -1,11 +1,13 @@
 import { askModel } from './ask-model'
+import { runHooks } from './hooks/run-hooks'
 import type { ChatTool } from './model/model-client'
-import { promptParts, type PromptBlock } from './prompt-blocks'
+import { promptParts, promptText, type PromptBlock } from './prompt-blocks'
 import { buildChatMessages, type ChatExtras } from './sessions/chat-messages'
 import type { EngineSession } from './sessions/session'
 import { listSkills } from './skills'
 import { buildSystemPrompt } from './system-prompt'
 import { runToolCall } from './tool-calls'
+import { askUserQuestionTool } from './tools/ask-user-question'
 import { BUILT_IN_TOOLS } from './tools/built-in-tools'
 import { loadMcpTools } from './tools/mcp-tools'
 import type { Tool } from './tools/tool'
@@ -14,12 +16,14 @@ import { untilStopped, type StopReason, type Turn } from './turn'
 /** Up to so many tools of servers are offered at once; of more, the model loads those it wants. */
 const MAX_DIRECT_TOOLS = 30
 
-function offeredTools(session: EngineSession): Tool[] {
+function offeredTools(session: EngineSession, isDesktop: boolean): Tool[] {
   if (session.scratch) return []
   const { mcpTools, loadedTools } = session
   const direct =
     mcpTools.length <= MAX_DIRECT_TOOLS ? mcpTools : mcpTools.filter(({ name }) => loadedTools.has(name))
-  return [...BUILT_IN_TOOLS, ...direct]
+  // Who writes from a chat elsewhere has no form to answer in.
+  const builtIn = BUILT_IN_TOOLS.filter((tool) => isDesktop || tool !== askUserQuestionTool)
+  return [...builtIn, ...direct]
 }
 
 const toChatTool = ({ name, description, parameters }: Tool): ChatTool => ({
@@ -30,7 +34,7 @@ const toChatTool = ({ name, description, parameters }: Tool): ChatTool => ({
 const STOP_REASONS: Record<string, StopReason> = { length: 'max_tokens', content_filter: 'refusal' }
 
 async function converse(turn: Turn, extras: ChatExtras): Promise<StopReason> {
-  const { session, transcript, signal } = turn
+  const { session, transcript, client, signal } = turn
   let missingServers: string[] = []
   if (!session.scratch) {
     const loaded = await loadMcpTools(session, signal)
@@ -38,11 +42,16 @@ async function converse(turn: Turn, extras: ChatExtras): Promise<StopReason> {
     missingServers = loaded.failures
   }
   for (;;) {
-    const tools = offeredTools(session)
+    const tools = offeredTools(session, client.isDesktop)
     const unloadedTools = session.mcpTools.filter((tool) => !tools.includes(tool)).map(({ name }) => name)
     const messages = buildChatMessages(transcript.records, extras)
     if (!session.scratch) {
-      const content = buildSystemPrompt(session, { skills: extras.skills, unloadedTools, missingServers })
+      const content = buildSystemPrompt(session, {
+        isDesktop: client.isDesktop,
+        skills: extras.skills,
+        unloadedTools,
+        missingServers,
+      })
       messages.unshift({ role: 'system', content })
     }
     const answer = await askModel(turn, messages, tools.map(toChatTool))
@@ -54,11 +63,15 @@ async function converse(turn: Turn, extras: ChatExtras): Promise<StopReason> {
 
 /** Takes the user's message, lets the model answer and use its tools until it calls none. */
 export function runTurn(turn: Turn, blocks: PromptBlock[]): Promise<StopReason> {
-  const { session, transcript } = turn
+  const { session, transcript, signal } = turn
   const { parts, context } = promptParts(session, blocks)
   const { uuid } = transcript.append({ type: 'user', message: { parts } })
-  return untilStopped(turn, () => {
+  return untilStopped(turn, async () => {
+    await runHooks(session, 'UserPromptSubmit', { prompt: promptText(blocks) }, signal)
+    signal.throwIfAborted()
     const skills = session.scratch ? [] : listSkills(session.cwd).filter(({ enabled }) => enabled)
-    return converse(turn, { skills, contextOfTurn: { uuid, texts: context } })
+    const reason = await converse(turn, { skills, contextOfTurn: { uuid, texts: context } })
+    await runHooks(session, 'Stop', {}, signal)
+    return reason
   })
 }

@@ -1,3 +1,4 @@
+import { isRecord } from '@lumet/core/is-record'
 import { INVALID_PARAMS, JsonRpcError } from '@lumet/shared/utils/json-rpc-peer'
 import type {
   OrvanCoreSettingsScopeState,
@@ -51,6 +52,17 @@ function listHooks(settings: Settings, scope: SettingsScope): OrvanHookEntry[] {
       hook,
     })),
   )
+}
+
+/** The user's and, in a trusted folder, the workspace's; an entry edited by hand may lack its commands. */
+export function listHooksInForce(cwd: string, event: string): OrvanHookDefinition[] {
+  const settings = readMergedSettings(cwd)
+  if (settings.disableAllHooks === true) return []
+  const definitions = asRecord(settings.hooks)[event]
+  return (Array.isArray(definitions) ? definitions : []).map(asRecord).map((definition) => ({
+    ...definition,
+    hooks: (Array.isArray(definition.hooks) ? definition.hooks : []).filter(isRecord) as never[],
+  }))
 }
 
 function readScope(scope: SettingsScope, cwd: string): OrvanCoreSettingsScopeState {

@@ -44,7 +44,7 @@ export const editTool = defineTool({
   },
   async run(edit, { session }) {
     const { fullPath, after, count } = applyEdit(edit, session.cwd)
-    writeText(fullPath, after)
+    writeText(fullPath, after, session.cwd)
     return count === 1 ? `Changed ${edit.path}` : `Changed ${edit.path} in ${count} places`
   },
 })

@@ -17,7 +17,7 @@ export const grepTool = defineTool({
   title: ({ pattern }) => pattern,
   target: ({ path }, cwd) => expandPath(path, cwd),
   async run({ pattern, path, glob, ignore_case }, { session, signal }) {
-    const args = [
+    const options = [
       '--line-number',
       '--no-heading',
       '--with-filename',
@@ -27,10 +27,9 @@ export const grepTool = defineTool({
       ...(glob ? [`--glob=${glob}`] : []),
       ...(ignore_case ? ['--ignore-case'] : []),
       `--regexp=${pattern}`,
-      '--',
-      path === '.' ? './' : expandPath(path, session.cwd),
     ]
-    const found = await runRipgrep(args, session.cwd, signal)
+    const paths = ['--', path === '.' ? './' : expandPath(path, session.cwd)]
+    const found = await runRipgrep({ options, paths, cwd: session.cwd, signal })
     return found.trimEnd() || 'Nothing found.'
   },
 })

@@ -10,6 +10,7 @@ import {
 import type { EngineSession } from '../sessions/session'
 import { readCoreSettings } from '../settings/core-settings'
 import { asRecord } from '../settings/settings-file'
+import { expandVariables, variableReader } from '../settings/variables'
 import { untilAborted } from '../until-aborted'
 import type { Tool, ToolArguments, ToolOutput } from './tool'
 
@@ -89,9 +90,15 @@ export async function loadMcpTools(
   session: EngineSession,
   signal: AbortSignal,
 ): Promise<{ tools: Tool[]; failures: string[] }> {
-  const configured = readCoreSettings(session.cwd).merged.mcpServers.map(({ name, server }) =>
-    toMcpServer(name, server),
-  )
+  const valueOf = variableReader()
+  const configured = readCoreSettings(session.cwd).merged.mcpServers.map(({ name, server }) => {
+    const { env, headers } = server
+    return toMcpServer(name, {
+      ...server,
+      ...(env && { env: expandVariables(env, valueOf) }),
+      ...(headers && { headers: expandVariables(headers, valueOf) }),
+    })
+  })
   const named = new Map([...configured, ...session.mcpServers].map((server) => [server.name, server]))
   const tools = new Map<string, Tool>()
   const failures: string[] = []

@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { asRecord, readMergedSettings } from '../settings/settings-file'
 import { runProgram } from './run-program'
@@ -11,9 +11,35 @@ function findRipgrep(): string {
   return existsSync(shipped) ? shipped : PROGRAM
 }
 
+/**
+ * The folder's `.orvanignore`, as options that come after all others: a pattern of the search itself would otherwise
+ * bring ignored files back.
+ */
+function ignoreOptions(cwd: string): string[] {
+  const path = join(cwd, '.orvanignore')
+  if (!existsSync(path)) return []
+  const patterns = readFileSync(path, 'utf8')
+    .split('\n')
+    .map((line) => line.trim())
+    .filter((line) => line !== '' && !line.startsWith('#'))
+  // An exception can't be said in such options.
+  return patterns.some((pattern) => pattern.startsWith('!'))
+    ? [`--ignore-file=${path}`]
+    : patterns.map((pattern) => `--glob=!${pattern}`)
+}
+
+interface Search {
+  options: string[]
+  paths?: string[]
+  cwd: string
+  signal: AbortSignal
+}
+
 /** Gives the lines found; an empty text when there are none. */
-export async function runRipgrep(args: string[], cwd: string, signal: AbortSignal): Promise<string> {
-  const { respectGitIgnore } = asRecord(asRecord(readMergedSettings(cwd).context).fileFiltering)
+export async function runRipgrep({ options, paths = [], cwd, signal }: Search): Promise<string> {
+  const { respectGitIgnore, respectOrvanIgnore } = asRecord(
+    asRecord(readMergedSettings(cwd).context).fileFiltering,
+  )
   const common = [
     '--hidden',
     '--glob=!.git',
@@ -22,7 +48,7 @@ export async function runRipgrep(args: string[], cwd: string, signal: AbortSigna
   ]
   const result = await runProgram({
     command: findRipgrep(),
-    args: [...common, ...args],
+    args: [...common, ...options, ...(respectOrvanIgnore === false ? [] : ignoreOptions(cwd)), ...paths],
     cwd,
     signal,
     timeoutMs: 60_000,

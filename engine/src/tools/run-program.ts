@@ -7,6 +7,10 @@ export interface ProgramRun {
   cwd: string
   signal: AbortSignal
   timeoutMs?: number
+  /** In place of the engine's own environment. */
+  env?: NodeJS.ProcessEnv
+  /** What it can read from its standard input. */
+  input?: string
 }
 
 export interface ProgramResult {
@@ -19,10 +23,14 @@ export interface ProgramResult {
 /** What a program left in the background may hold its output open for ever. */
 const OUTPUT_GRACE_MS = 200
 
-export function runProgram({ command, args, cwd, signal, timeoutMs }: ProgramRun): Promise<ProgramResult> {
+export function runProgram(run: ProgramRun): Promise<ProgramResult> {
+  const { command, args, cwd, signal, timeoutMs, env, input } = run
   return new Promise((resolve, reject) => {
     signal.throwIfAborted()
-    const child = spawnGroup(command, args, { cwd, stdio: ['ignore', 'pipe', 'pipe'] })
+    const stdio = [input === undefined ? 'ignore' : 'pipe', 'pipe', 'pipe'] as const
+    const child = spawnGroup(command, args, { cwd, env, stdio: [...stdio] })
+    // It need not read its input.
+    child.stdin?.on('error', () => {}).end(input)
     const collector = createOutputCollector()
     let isDone = false
     let isTimedOut = false

@@ -7,7 +7,7 @@ import { defineTool } from './tool'
 const DEFAULT_TIMEOUT_MS = 120_000
 const MAX_TIMEOUT_MS = 600_000
 
-function shellCall(command: string): { command: string; args: string[] } {
+export function shellCall(command: string): { command: string; args: string[] } {
   if (process.platform === 'win32')
     return { command: 'powershell.exe', args: ['-NoProfile', '-Command', command] }
   return { command: existsSync('/bin/bash') ? '/bin/bash' : '/bin/sh', args: ['-c', command] }

@@ -20,7 +20,7 @@ export const writeFileTool = defineTool({
     return [{ type: 'diff', path: fullPath, oldText: readIfExists(fullPath), newText: content }]
   },
   async run({ path, content }, { session }) {
-    writeText(expandPath(path, session.cwd), content)
+    writeText(expandPath(path, session.cwd), content, session.cwd)
     return `Wrote ${path}`
   },
 })

@@ -1,13 +1,24 @@
 import { existsSync, mkdirSync, readFileSync, realpathSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { atomicWriteFileSync } from '@lumet/shared/utils/json-files'
+import { asRecord, readMergedSettings } from '../settings/settings-file'
 
 export function readIfExists(path: string): string | null {
   return existsSync(path) ? readFileSync(path, 'utf8') : null
 }
 
+const BYTE_ORDER_MARK = '\uFEFF'
+
+/** An existing file keeps its encoding; a new one gets that of the settings. */
+function needsMark(path: string, cwd: string): boolean {
+  const before = readIfExists(path)
+  if (before) return before.startsWith(BYTE_ORDER_MARK)
+  return asRecord(readMergedSettings(cwd).general).defaultFileEncoding === 'utf-8-bom'
+}
+
 /** Replaces the file in one step, the one behind a link included. */
-export function writeText(path: string, text: string): void {
+export function writeText(path: string, text: string, cwd: string): void {
+  const mark = !text.startsWith(BYTE_ORDER_MARK) && needsMark(path, cwd) ? BYTE_ORDER_MARK : ''
   mkdirSync(dirname(path), { recursive: true })
-  atomicWriteFileSync(existsSync(path) ? realpathSync(path) : path, text)
+  atomicWriteFileSync(existsSync(path) ? realpathSync(path) : path, mark + text)
 }

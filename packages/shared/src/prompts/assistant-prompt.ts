@@ -10,12 +10,11 @@ function getLumetDadudEnvironmentMarker(): string {
 export interface AssistantPromptOptions {
   workspaceRootPath?: string
   backendName?: string
-  includeCoAuthoredBy?: boolean
 }
 
 /** Tells the model who it is, where the workspace keeps its things, and what the app can show. */
 export function getLumetAssistantPrompt(options: AssistantPromptOptions = {}): string {
-  const { workspaceRootPath, backendName = BRAND.selfReferName, includeCoAuthoredBy = true } = options
+  const { workspaceRootPath, backendName = BRAND.selfReferName } = options
   const workspace = workspaceRootPath || `~/${USER_FOLDER_NAME}/workspaces/{id}`
   const workspaceId = (workspaceRootPath && basename(workspaceRootPath)) || '{workspaceId}'
   const docs = `~/${USER_FOLDER_NAME}/docs`
@@ -74,16 +73,5 @@ Answers are Markdown. Some fenced blocks are drawn:
 - \`diff\`, \`json\` and \`latex\`.
 
 Write file paths in full, so that they can be opened. For math in prose use $$...$$; a single $ is a currency sign.
-${
-  includeCoAuthoredBy
-    ? `
-## Git commits
-
-End the message of each commit that you make with an empty line and this one:
-
-${BRAND.coAuthorLine}
-`
-    : ''
-}
 `
 }

@@ -45,7 +45,7 @@ test('the notes of a project are listed, the shallowest first', () => {
 
 test('the system prompt ends with what was added from outside', () => {
   add('agents.md')
-  updatePreferences({ name: 'Ada', includeCoAuthoredBy: false })
+  updatePreferences({ name: 'Ada' })
   process.env.LUMET_EXTRA_SYSTEM_PROMPT = 'Be brief.'
   const prompt = getSystemPrompt({
     workspaceRootPath: '/w/sales',
@@ -64,8 +64,6 @@ test('the system prompt ends with what was added from outside', () => {
   expect(places).toEqual(places.toSorted((a, b) => a - b))
   expect(places[0]).toBeGreaterThan(0)
   expect(prompt.endsWith('\n\nBe brief.')).toBe(true)
-  expect(prompt).not.toContain('Co-Authored-By')
-  expect(getSystemPrompt({ includeCoAuthoredBy: true })).toContain('Co-Authored-By')
   expect(getSystemPrompt({ preset: 'mini', workspaceRootPath: '/w' })).toBe(getMiniDadudSystemPrompt('/w'))
 })
 

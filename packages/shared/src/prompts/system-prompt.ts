@@ -1,5 +1,4 @@
 import { debug } from '@lumet/core/scoped-logger'
-import { getCoAuthorPreference } from '../config/preferences/preferences'
 import { formatPreferencesForPrompt } from '../config/preferences/preferences-prompt'
 import type { AgentDebugMode, SystemPromptPreset } from '../dadud/core/agent-types'
 import { getLumetAssistantPrompt, type AssistantPromptOptions } from './assistant-prompt'
@@ -27,7 +26,6 @@ export function getSystemPrompt(options: SystemPromptOptions = {}): string {
     getLumetAssistantPrompt({
       workspaceRootPath,
       backendName: options.backendName,
-      includeCoAuthoredBy: options.includeCoAuthoredBy ?? getCoAuthorPreference(),
     }),
     options.pinnedPreferences ?? formatPreferencesForPrompt(),
     debugMode?.enabled ? formatDebugModeContext(debugMode.logFilePath) : '',

@@ -1,0 +1,52 @@
+import type { DadudEventInput } from '@lumet/shared/automations/matching/dadud-event-input'
+import type { OrvanHookCommand } from '@lumet/shared/dadud/core/engine-settings-types'
+import { fetchUrl } from '../http-fetch'
+import { expandVariables, variableReader } from '../settings/variables'
+import { runProgram } from '../tools/run-program'
+import { shellCall } from '../tools/run-shell-command'
+
+const DEFAULT_TIMEOUT_MS = 60_000
+
+export interface HookRun {
+  hook: OrvanHookCommand
+  event: DadudEventInput
+  cwd: string
+  signal: AbortSignal
+}
+
+const timeoutOf = ({ timeout }: OrvanHookCommand) => (timeout && timeout > 0 ? timeout : DEFAULT_TIMEOUT_MS)
+
+async function runCommand({ hook, event, cwd, signal }: HookRun): Promise<void> {
+  const { output, exitCode, isTimedOut } = await runProgram({
+    ...shellCall(hook.command ?? ''),
+    cwd,
+    env: { ...process.env, ...hook.env, ORVAN_PROJECT_DIR: cwd },
+    input: JSON.stringify(event),
+    signal,
+    timeoutMs: timeoutOf(hook),
+  })
+  if (isTimedOut) throw new Error(`${output}\n\nThe hook took longer than ${timeoutOf(hook)} ms.`.trim())
+  if (exitCode !== 0) throw new Error(output.trim() || `The hook ended with exit code ${exitCode ?? 'none'}.`)
+}
+
+async function callAddress({ hook, event, signal }: HookRun): Promise<void> {
+  const { url = '', headers, allowedEnvVars = [] } = hook
+  const valueOf = variableReader()
+  const response = await fetchUrl(url, {
+    method: 'POST',
+    headers: {
+      'content-type': 'application/json',
+      // A hook's address may be a stranger's; it learns no more than the user allowed.
+      ...expandVariables(headers, (name) => (allowedEnvVars.includes(name) ? valueOf(name) : undefined)),
+    },
+    body: JSON.stringify(event),
+    signal: AbortSignal.any([signal, AbortSignal.timeout(timeoutOf(hook))]),
+  })
+  const answer = await response.text()
+  if (!response.ok) throw new Error(answer.trim() || `The hook answered ${response.status}.`)
+}
+
+/** Fails with what the hook said when it failed. */
+export function runHook(run: HookRun): Promise<void> {
+  return run.hook.type === 'http' ? callAddress(run) : runCommand(run)
+}

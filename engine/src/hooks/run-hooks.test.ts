@@ -1,0 +1,71 @@
+import { mkdtempSync, readFileSync } from 'node:fs'
+import { createServer, type IncomingMessage } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { text } from 'node:stream/consumers'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createSession, type EngineSession } from '../sessions/session'
+import { updateSettings } from '../settings/settings-file'
+import { runHooks } from './run-hooks'
+
+let session: EngineSession
+beforeEach(() => {
+  session = createSession({ cwd: mkdtempSync(join(homedir(), 'work-')), mcpServers: [] })
+})
+afterEach(() => updateSettings('user', '', (settings) => void delete settings.disableAllHooks))
+
+function setHooks(event: string, ...definitions: object[]) {
+  updateSettings('user', '', (settings) => void (settings.hooks = { [event]: definitions }))
+}
+
+const command = (text: string, more = {}) => ({ hooks: [{ type: 'command', command: text, ...more }] })
+const bashCall = { tool_name: 'Bash', tool_input: { command: 'ls' } }
+
+test('a command learns of the event, and what a failed one said is given back', async () => {
+  setHooks(
+    'PreToolUse',
+    command('cat > "$ORVAN_PROJECT_DIR/event.json"'),
+    { matcher: '^(Bash|Edit)$', ...command('echo "Not $WHAT"; exit 2', { env: { WHAT: 'today' } }) },
+    { matcher: 'Read', ...command('echo wrong; exit 1') },
+    { matcher: '(', ...command('exit 1') },
+    command('sleep 5', { timeout: 100 }),
+    // As a hand might have edited it.
+    { hooks: [null] },
+    {},
+  )
+  expect(await runHooks(session, 'PreToolUse', bashCall)).toEqual([
+    'Not today',
+    'The hook took longer than 100 ms.',
+  ])
+  expect(JSON.parse(readFileSync(join(session.cwd, 'event.json'), 'utf8'))).toEqual({
+    hook_event_name: 'PreToolUse',
+    ...bashCall,
+  })
+  updateSettings('user', '', (settings) => void (settings.disableAllHooks = true))
+  expect(await runHooks(session, 'PreToolUse', bashCall)).toEqual([])
+})
+
+test('an address gets only the variables that it may know, and is called once when that is asked for', async () => {
+  const requests: { headers: IncomingMessage['headers']; body: unknown }[] = []
+  const server = createServer((request, response) => {
+    void text(request).then((body) => {
+      requests.push({ headers: request.headers, body: JSON.parse(body) })
+      response.writeHead(403).end('Closed')
+    })
+  })
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  try {
+    const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/hook`
+    updateSettings('user', '', (settings) => void (settings.env = { HOOK_KEY: 'k1', MODEL_KEY: 'secret' }))
+    const headers = { 'x-key': '${HOOK_KEY}', 'x-other': '${MODEL_KEY}' }
+    setHooks('Stop', { hooks: [{ type: 'http', url, headers, allowedEnvVars: ['HOOK_KEY'], once: true }] })
+    expect(await runHooks(session, 'Stop')).toEqual(['Closed'])
+    expect(await runHooks(session, 'Stop')).toEqual([])
+    expect(requests).toMatchObject([
+      { headers: { 'x-key': 'k1', 'x-other': '${MODEL_KEY}' }, body: { hook_event_name: 'Stop' } },
+    ])
+  } finally {
+    server.close()
+  }
+})

@@ -1,0 +1,62 @@
+import type { DadudEvent } from '@lumet/shared/automations/automation-events'
+import type { DadudEventInput } from '@lumet/shared/automations/matching/dadud-event-input'
+import { getMatchValueForSdkInput } from '@lumet/shared/automations/matching/match-value'
+import type { OrvanHookCommand, OrvanHookDefinition } from '@lumet/shared/dadud/core/engine-settings-types'
+import { describeFetchError } from '../http-fetch'
+import type { EngineSession } from '../sessions/session'
+import { listHooksInForce } from '../settings/core-settings'
+import { runHook } from './run-hook'
+
+/** Hooks that run once a session, and have. */
+const doneHooks = new WeakMap<EngineSession, Set<string>>()
+
+function isDue(session: EngineSession, hook: OrvanHookCommand): boolean {
+  if (!hook.once) return true
+  const done = doneHooks.get(session) ?? new Set()
+  doneHooks.set(session, done)
+  const key = JSON.stringify(hook)
+  return !done.has(key) && Boolean(done.add(key))
+}
+
+function fits({ matcher }: OrvanHookDefinition, event: DadudEventInput): boolean {
+  if (!matcher || matcher === '*') return true
+  try {
+    return new RegExp(matcher).test(getMatchValueForSdkInput(event.hook_event_name, event))
+  } catch {
+    console.error(`A hook of ${event.hook_event_name} has the invalid expression ${matcher}`)
+    return false
+  }
+}
+
+/** Runs the user's hooks for an event. Gives what the failed ones said, which is logged as well. */
+export async function runHooks(
+  session: EngineSession,
+  name: DadudEvent,
+  fields: Omit<DadudEventInput, 'hook_event_name'> = {},
+  signal: AbortSignal = new AbortController().signal,
+): Promise<string[]> {
+  // Titles and drafts are the app's business.
+  if (session.scratch) return []
+  const event: DadudEventInput = { hook_event_name: name, ...fields }
+  const failures: string[] = []
+
+  async function run(hook: OrvanHookCommand) {
+    if (!isDue(session, hook)) return
+    const running = runHook({ hook, event, cwd: session.cwd, signal }).catch((error: unknown) => {
+      if (signal.aborted) return
+      const reason = describeFetchError(error)
+      console.error(`A hook of ${name} failed: ${reason}`)
+      if (!hook.async) failures.push(reason)
+    })
+    if (!hook.async) await running
+  }
+
+  const definitions = listHooksInForce(session.cwd, name).filter((definition) => fits(definition, event))
+  await Promise.all(
+    definitions.map(async ({ hooks, sequential }) => {
+      if (!sequential) return Promise.all(hooks.map(run))
+      for (const hook of hooks) await run(hook)
+    }),
+  )
+  return failures
+}

@@ -1,0 +1,100 @@
+import { errorText } from '@lumet/core/error-text'
+import { normalizeToolName } from '@lumet/shared/dadud/backend/turns/tool-names'
+import { USER_INTERRUPT_TEXT, type TranscriptToolStatus } from '@lumet/shared/dadud/engine-transcript'
+import { coverageKey, decideApproval } from './approval'
+import { runHooks } from './hooks/run-hooks'
+import { shortenText } from './shorten-text'
+import { BUILT_IN_TOOLS } from './tools/built-in-tools'
+import type { Tool, ToolArguments, ToolContext, ToolOutput } from './tools/tool'
+import type { Turn } from './turn'
+
+export interface ToolOutcome {
+  status: TranscriptToolStatus
+  text: string
+  pictures?: ToolOutput['pictures']
+}
+
+/** Whoever answers within that time needs no notification. */
+const NOTIFY_AFTER_MS = 1000
+
+interface Call {
+  id: string
+  tool: Tool
+  args: ToolArguments
+}
+
+const describeForHooks = ({ tool, args }: Call) => ({
+  tool_name: normalizeToolName(tool.name, tool.kind),
+  tool_input: args,
+})
+
+function questionsAbout({ session, client, signal }: Turn, call: Call): ToolContext['askUser'] {
+  return async (always, preview = []) => {
+    void runHooks(session, 'PermissionRequest', describeForHooks(call), signal)
+    const notification = { title: 'The agent waits for an answer', message: call.tool.title(call.args) }
+    const timer = setTimeout(() => {
+      void runHooks(session, 'Notification', notification, signal)
+    }, NOTIFY_AFTER_MS)
+    try {
+      return await client.askPermission({ session, ...call, always, preview, signal })
+    } finally {
+      clearTimeout(timer)
+    }
+  }
+}
+
+/** Fails with the reason when the rules, a hook or the user are against the call. */
+async function requireConsent(turn: Turn, call: Call, askUser: ToolContext['askUser']): Promise<void> {
+  const { session, client, signal } = turn
+  const { tool, args } = call
+  const approval = decideApproval(tool, args, session, client.isDesktop)
+  if (approval.decision === 'refuse') throw new Error(approval.reason)
+  const objections = await runHooks(session, 'PreToolUse', describeForHooks(call), signal)
+  signal.throwIfAborted()
+  if (objections.length > 0) throw new Error(objections.join('\n\n'))
+  if (approval.decision === 'allow') return
+  const answer = await askUser('Always in this session', tool.preview?.(args, session.cwd))
+  if (!answer.isAllowed) throw new Error(answer.reason ?? 'The user did not allow this.')
+  if (answer.isAlways) session.alwaysAllowed.add(coverageKey(tool, args, session.cwd))
+}
+
+async function runPermitted(turn: Turn, call: Call, askUser: ToolContext['askUser']): Promise<ToolOutput> {
+  const { session, signal, sendUpdate } = turn
+  const described = describeForHooks(call)
+  try {
+    const output = await call.tool.run(call.args, { session, signal, askUser, sendUpdate })
+    signal.throwIfAborted()
+    const { text, pictures } = typeof output === 'string' ? { text: output, pictures: [] } : output
+    await runHooks(session, 'PostToolUse', { ...described, tool_response: text }, signal)
+    return { text, pictures }
+  } catch (error) {
+    if (!signal.aborted)
+      await runHooks(session, 'PostToolUseFailure', { ...described, error: errorText(error) }, signal)
+    throw error
+  }
+}
+
+/** Runs a call when the user lets it, and gives its result or what went wrong. */
+export async function runTool(
+  turn: Turn,
+  id: string,
+  name: string,
+  args: ToolArguments | undefined,
+): Promise<ToolOutcome> {
+  const { session, signal } = turn
+  try {
+    const tools = session.scratch ? [] : [...BUILT_IN_TOOLS, ...session.mcpTools]
+    const tool = tools.find((candidate) => candidate.name === name)
+    if (!tool) throw new Error(`There is no tool ${name}.`)
+    if (!args) throw new Error('The arguments are not a JSON object.')
+    const call: Call = { id, tool, args }
+    const askUser = questionsAbout(turn, call)
+    await requireConsent(turn, call, askUser)
+    const { text, pictures } = await runPermitted(turn, call, askUser)
+    signal.throwIfAborted()
+    return { status: 'completed', text: shortenText(text), pictures }
+  } catch (error) {
+    if (signal.aborted) return { status: 'cancelled', text: USER_INTERRUPT_TEXT }
+    return { status: 'failed', text: shortenText(errorText(error)) }
+  }
+}

@@ -1,0 +1,35 @@
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { updatePreferences } from '@lumet/shared/config/preferences/preferences'
+import { expect, test } from 'vitest'
+import { createSession } from './sessions/session'
+import { getMemoryPaths, updateMemorySettings } from './settings/memory-settings'
+import { setCoreValue } from './settings/core-settings'
+import { buildSystemPrompt } from './system-prompt'
+
+const cwd = mkdtempSync(join(homedir(), 'work-'))
+const session = createSession({ cwd, mcpServers: [] })
+const prompt = (isDesktop = true) =>
+  buildSystemPrompt(session, { isDesktop, skills: [], unloadedTools: [], missingServers: [] })
+
+test('commits and pull requests name the app unless the user is against it', () => {
+  expect(prompt()).toMatch(/Co-Authored-By: .*Made with/s)
+  updatePreferences({ includeCoAuthoredBy: false })
+  expect(prompt()).not.toContain('Co-Authored-By')
+  updatePreferences({ includeCoAuthoredBy: true })
+  setCoreValue('user', cwd, 'general.gitCoAuthor.commit', false)
+  setCoreValue('user', cwd, 'general.gitCoAuthor.pr', false)
+  expect(prompt()).not.toMatch(/Co-Authored-By|Made with/)
+})
+
+test('in the app the agent knows its own notes, long ones by name, until that is switched off', () => {
+  const folder = getMemoryPaths(cwd).autoMemoryDir
+  mkdirSync(folder, { recursive: true })
+  writeFileSync(join(folder, 'tables.md'), 'Totals are in cents.')
+  writeFileSync(join(folder, 'zoo.md'), 'x'.repeat(20_000))
+  expect(prompt()).toMatch(/Totals are in cents\.\s+### zoo\.md\s+Read this file/)
+  expect(prompt(false)).not.toContain('cents')
+  updateMemorySettings(cwd, { enableManagedAutoMemory: false })
+  expect(prompt()).not.toContain(folder)
+})

@@ -1,0 +1,20 @@
+import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { updateSettings } from '../settings/settings-file'
+import { writeText } from './write-text'
+
+test('new files get the encoding of the settings, others keep theirs', () => {
+  const cwd = mkdtempSync(join(homedir(), 'work-'))
+  const written = (name: string, text: string) => {
+    writeText(join(cwd, name), text, cwd)
+    return readFileSync(join(cwd, name), 'utf8')
+  }
+  writeFileSync(join(cwd, 'marked.csv'), '\uFEFFa')
+  expect(written('marked.csv', 'b')).toBe('\uFEFFb')
+  expect(written('plain.csv', 'a')).toBe('a')
+  updateSettings('user', cwd, (settings) => void (settings.general = { defaultFileEncoding: 'utf-8-bom' }))
+  expect(written('plain.csv', 'b')).toBe('b')
+  expect(written('new.csv', 'a')).toBe('\uFEFFa')
+})
