@@ -50,10 +50,13 @@ const TARGETS = [
     run: async () => {
       const { bundleNode } = await import('./bundle-node.mjs')
       const programs = { desktop: 'apps/desktop/main/desktop.ts', headless: 'apps/desktop/main/headless.ts' }
-      const worker = 'packages/server-core/src/services/documents/document-worker.ts'
+      const workers = {
+        'document-worker': 'packages/server-core/src/services/documents/document-worker.ts',
+        'diagram-worker': 'packages/session-tools-core/src/validation/diagram-worker.ts',
+      }
       const written = await Promise.all([
         bundleNode(programs, 'build/main', { withLibraries: true }),
-        bundleNode({ 'document-worker': worker }, 'build/main'),
+        bundleNode(workers, 'build/main'),
       ])
       // Parts of programs are named by their content: old ones would pile up.
       for (const file of readdirSync(join(ROOT, 'build', 'main'))) {

@@ -8,11 +8,17 @@ import { sendDadudMessage } from './sessions/send-dadud-message'
 import { setSessionLabels } from './sessions/set-session-labels'
 import { setSessionStatus } from './sessions/set-session-status'
 import { sendDeveloperFeedback } from './user/send-developer-feedback'
+import { configValidate } from './validation/config-validate'
+import { mermaidValidate } from './validation/mermaid-validate'
+import { skillValidate } from './validation/skill-validate'
 import { updateUserPreferences } from './user/update-user-preferences'
 
 /** In the order in which the agent sees them. */
 export const SESSION_TOOL_DEFS: readonly SessionToolDef[] = [
   submitPlan,
+  configValidate,
+  skillValidate,
+  mermaidValidate,
   updateUserPreferences,
   sendDeveloperFeedback,
   setSessionLabels,

@@ -21,6 +21,19 @@ function getProjectSkillsDirs(projectRoot: string): string[] {
   return [join(projectRoot, '.orvan', 'skills'), join(projectRoot, '.agents', 'skills')]
 }
 
+/** Where a skill is looked for; the first place that has it wins. */
+export function listSkillsDirs(
+  workspaceRoot: string,
+  projectRoot?: string,
+): { dir: string; source: SkillSource }[] {
+  const places: [SkillSource, string[]][] = [
+    ['project', projectRoot ? getProjectSkillsDirs(projectRoot) : []],
+    ['workspace', [getWorkspaceSkillsPath(workspaceRoot)]],
+    ['global', getGlobalSkillsDirs()],
+  ]
+  return places.flatMap(([source, dirs]) => dirs.map((dir) => ({ dir, source })))
+}
+
 /** A slug is one folder name; anything else would reach outside the skills folder. */
 export function isFolderName(slug: string): boolean {
   return slug !== '' && slug !== '.' && slug !== '..' && !/[/\\]/.test(slug)

@@ -25,5 +25,5 @@ test('a document is read in a thread of its own, whose failure is told', async (
 
   const failing = (file: string, limits = {}) => convertOfficeFile(file, { program, ...limits })
   await expect(failing(join(homedir(), 'gone.docx'))).rejects.toThrow('ENOENT')
-  await expect(failing(path, { timeLimitMs: 1 })).rejects.toThrow('The conversion took too long')
+  await expect(failing(path, { timeLimitMs: 1 })).rejects.toThrow('It took too long')
 })

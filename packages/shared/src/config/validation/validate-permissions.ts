@@ -44,7 +44,7 @@ function getSourcePermissionsValidationFile(slug: string): string {
     : 'sources/<invalid>/permissions.json'
 }
 
-function validateSourcePermissions(workspaceRoot: string, sourceSlug: string): ValidationResult {
+export function validateSourcePermissions(workspaceRoot: string, sourceSlug: string): ValidationResult {
   const file = getSourcePermissionsValidationFile(sourceSlug)
   let path: string
   try {
