@@ -1,23 +1,46 @@
-// Builds the engine into the one file that the app starts.
-import { writeFileSync } from 'node:fs'
+// Builds the engine's programs: the one that the app starts, and beside it what is loaded only when it is needed.
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { build as bundle } from 'esbuild'
 
 const ROOT = fileURLToPath(new URL('..', import.meta.url))
+const source = (path) => join(ROOT, 'engine/src', path)
+
+const COMMON = {
+  bundle: true,
+  platform: 'node',
+  target: 'node20',
+  logLevel: 'warning',
+  define: { 'process.env.LUMET_BRAND': JSON.stringify(process.env.LUMET_BRAND ?? '') },
+}
 
 /** `folder` may be another one for tests, which run beside a started app. */
 export async function build(folder = join(ROOT, 'vendor/orvan-code/dist')) {
-  await bundle({
-    entryPoints: [join(ROOT, 'engine/src/main.ts')],
-    outfile: join(folder, 'cli.js'),
-    bundle: true,
-    platform: 'node',
-    target: 'node20',
-    format: 'cjs',
-    logLevel: 'warning',
-    define: { 'process.env.LUMET_BRAND': JSON.stringify(process.env.LUMET_BRAND ?? '') },
-  })
+  mkdirSync(folder, { recursive: true })
+  // Parts are named by their content: old ones would pile up.
+  rmSync(join(folder, 'channels'), { recursive: true, force: true })
+  await Promise.all([
+    bundle({
+      ...COMMON,
+      entryPoints: { cli: source('main.ts'), 'stall-watcher': source('stall-watch/stall-watcher.ts') },
+      outdir: folder,
+      format: 'cjs',
+    }),
+    bundle({
+      ...COMMON,
+      entryPoints: { commands: source('channels/commands.ts') },
+      outdir: join(folder, 'channels'),
+      outExtension: { '.js': '.mjs' },
+      splitting: true,
+      format: 'esm',
+      mainFields: ['module', 'main'],
+      // For libraries that are no modules themselves.
+      banner: {
+        js: "import { createRequire as makeRequire } from 'node:module'; const require = makeRequire(import.meta.url);",
+      },
+    }),
+  ])
   // Without it, the nearest package.json decides, and that of this repo says "module".
   writeFileSync(join(folder, 'package.json'), '{ "type": "commonjs" }\n')
 }

@@ -130,10 +130,12 @@ async function buildTarget(target) {
   writeFileSync(join(STAMPS, target.name), stamp)
 }
 
-/** Builds the app and, for the tests, what only they and developers look at. */
-export async function buildChanged({ forTests = false } = {}) {
+/** Builds the app, or only the named parts of it; for the tests, also what only they and developers look at. */
+export async function buildChanged({ forTests = false, only } = {}) {
   mkdirSync(STAMPS, { recursive: true })
-  const wanted = TARGETS.filter((target) => forTests || !target.forTests)
+  const wanted = TARGETS.filter(({ name, forTests: isForTests }) =>
+    only ? only.includes(name) : forTests || !isForTests,
+  )
   const names = wanted.filter(isOutdated).map((target) => target.name)
   if (names.length === 0) return
   console.error('Building the app …')

@@ -210,6 +210,7 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
       renameSession,
       rewindSession,
       'orvan/session/loadUpdates': loadUpdates,
+      'orvan/control/workspace/mcp/runtime-add': (params) => client.mcpServers.add(params),
       ...createSettingsHandlers(),
     },
     endAllSessions: () => Promise.all([...sessions.values()].map(endSession)),

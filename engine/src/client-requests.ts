@@ -1,4 +1,5 @@
 import type { JsonRpcPeer } from '@lumet/shared/utils/json-rpc-peer'
+import { createClientMcpServers, type ClientMcpServers } from './client-mcp-servers'
 import { optionalText } from './params'
 import { readPromptBlocks, type PromptBlock } from './prompt-blocks'
 import type { SessionUpdate } from './sessions/history-updates'
@@ -30,11 +31,13 @@ export interface ClientRequests {
   sendUpdate(sessionId: string, update: SessionUpdate): void
   askPermission(question: PermissionQuestion): Promise<UserAnswer>
   drainMessages(sessionId: string): Promise<DrainedMessage[]>
+  readonly mcpServers: ClientMcpServers
 }
 
 export function createClientRequests(peer: JsonRpcPeer, isDesktop: boolean): ClientRequests {
   return {
     isDesktop,
+    mcpServers: createClientMcpServers(peer),
 
     sendUpdate(sessionId, update) {
       void peer.notify('session/update', { sessionId, update })

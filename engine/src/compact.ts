@@ -34,7 +34,11 @@ export async function compactSession(turn: Turn, rawCommand: string): Promise<St
       parentUuid: invocation.uuid,
       systemPayload: { rawCommand, phase: 'result', outputHistoryItems: [{ type: 'info', text }] },
     })
-    sendUpdate({ sessionUpdate: 'dadud_message_chunk', content: { type: 'text', text } })
+    sendUpdate({
+      sessionUpdate: 'dadud_message_chunk',
+      content: { type: 'text', text },
+      _meta: { source: 'slash_command' },
+    })
     return 'end_turn'
   })
 }

@@ -1,47 +1,39 @@
-import { openJsonRpcPeer, type JsonRpcHandler } from '@lumet/shared/utils/json-rpc-peer'
-import { createAcpServer } from './acp-server'
-import { createClientRequests } from './client-requests'
-import { closeIdleServers, killServers } from './mcp-clients'
-import { killAllGroups } from './process-groups'
+import { dirname, join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import type * as ChannelCommands from './channels/commands'
+import { runAcp } from './run-acp'
 
-const STOP_TIMEOUT_MS = 1500
+const USAGE = `Usage:
+  cli.js --acp [--channel=desktop] [--model <id>]
+  cli.js channel start
+  cli.js channel pairing approve <channel> <code>
+  cli.js channel configure-weixin
+  cli.js serve`
 
-// Standard output belongs to the protocol; whatever a library prints goes to the log.
-console.log = console.info = console.debug = console.error
+/** The chat platforms' libraries are large, and most engines never need them. */
+function loadChannelCommands() {
+  const file = join(dirname(process.argv[1] ?? ''), 'channels', 'commands.mjs')
+  return import(pathToFileURL(file).href) as Promise<typeof ChannelCommands>
+}
+
+async function main(options: string[]) {
+  if (options.includes('--acp')) {
+    const modelId = options.includes('--model') ? options[options.indexOf('--model') + 1] : undefined
+    return runAcp({ isDesktop: options.includes('--channel=desktop'), modelId })
+  }
+  const [command, ...rest] = options
+  if (command === 'channel' || command === 'serve') {
+    const { runChannelCommand } = await loadChannelCommands()
+    if (await runChannelCommand(command, rest)) return
+  }
+  console.error(USAGE)
+  process.exitCode = 2
+}
+
 // One session's stray failure must not take the others down.
 process.on('unhandledRejection', (reason) => console.error('Unhandled failure:', reason))
 
-const options = process.argv.slice(2)
-if (!options.includes('--acp')) {
-  console.error('Usage: cli.js --acp [--channel=desktop] [--model <id>]')
-  process.exit(2)
-}
-
-const handlers: Record<string, JsonRpcHandler> = {}
-const peer = openJsonRpcPeer({
-  input: process.stdin,
-  output: process.stdout,
-  handlers,
-  onProblem: (text) => console.error(text),
+main(process.argv.slice(2)).catch((error: Error) => {
+  console.error(error.message)
+  process.exitCode = 1
 })
-const client = createClientRequests(peer, options.includes('--channel=desktop'))
-const modelId = options.includes('--model') ? options[options.indexOf('--model') + 1] : undefined
-const server = createAcpServer(client, modelId)
-Object.assign(handlers, server.handlers)
-closeIdleServers()
-
-let isEnding = false
-
-/** Nobody else ends what the tools started, so nothing may be left when this process is gone. */
-async function end() {
-  if (isEnding) return
-  isEnding = true
-  const timeout = new Promise((resolve) => setTimeout(resolve, STOP_TIMEOUT_MS))
-  await Promise.race([server.endAllSessions(), timeout])
-  killAllGroups()
-  await killServers()
-  process.exit(0)
-}
-
-void peer.closed.then(end)
-for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.on(signal, () => void end())

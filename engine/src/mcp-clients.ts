@@ -11,13 +11,15 @@ import { asRecord } from './settings/settings-file'
 /** One server, whoever named it: the client of the session, the settings, or a single call. */
 export interface McpServer {
   name: string
-  transport: 'stdio' | 'http' | 'sse'
+  transport: 'stdio' | 'http' | 'sse' | 'client'
   command?: string
   args?: string[]
   env?: Record<string, string>
   cwd?: string
   url?: string
   headers?: Record<string, string>
+  /** Of a server that lives in the client's process. */
+  openTransport?: () => Transport
   /** Milliseconds for one call. */
   timeout?: number
   trust?: boolean
@@ -59,6 +61,7 @@ export function toMcpServer(name: string, value: unknown): McpServer {
 }
 
 function createTransport(server: McpServer): Transport & { pid?: number | null } {
+  if (server.openTransport) return server.openTransport()
   if (server.transport === 'stdio') {
     if (!server.command) throw new Error('it has neither a command nor a URL')
     const proxies = Object.entries(process.env).filter(([name]) => PROXY_VARIABLES.test(name))

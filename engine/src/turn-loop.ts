@@ -37,7 +37,7 @@ async function converse(turn: Turn, extras: ChatExtras): Promise<StopReason> {
   const { session, transcript, client, signal } = turn
   let missingServers: string[] = []
   if (!session.scratch) {
-    const loaded = await loadMcpTools(session, signal)
+    const loaded = await loadMcpTools(session, client.mcpServers.listFor(session.id), signal)
     session.mcpTools = loaded.tools
     missingServers = loaded.failures
   }

@@ -19,8 +19,8 @@ import {
   type SettingsScope,
 } from './settings-file'
 
-/** Parts of the file with methods of their own; `env` and `modelProviders` lead to the keys. */
-const NOT_CORE = ['env', 'modelProviders', 'mcpServers', 'hooks', 'permissions', 'security']
+/** Parts of the file with methods of their own, or with secrets in them. */
+const NOT_CORE = ['env', 'modelProviders', 'channels', 'mcpServers', 'hooks', 'permissions', 'security']
 
 function flatten(settings: Record<string, unknown>, prefix = ''): [string, unknown][] {
   return Object.entries(settings).flatMap(([key, value]): [string, unknown][] => {

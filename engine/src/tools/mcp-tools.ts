@@ -85,9 +85,10 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
   }
 }
 
-/** Connects the session's servers and those of the settings. One that fails only lacks; the model is told. */
+/** Connects the session's servers, the client's own and those of the settings. One that fails only lacks; the model is told. */
 export async function loadMcpTools(
   session: EngineSession,
+  clientServers: McpServer[],
   signal: AbortSignal,
 ): Promise<{ tools: Tool[]; failures: string[] }> {
   const valueOf = variableReader()
@@ -99,7 +100,9 @@ export async function loadMcpTools(
       ...(headers && { headers: expandVariables(headers, valueOf) }),
     })
   })
-  const named = new Map([...configured, ...session.mcpServers].map((server) => [server.name, server]))
+  const named = new Map(
+    [...configured, ...session.mcpServers, ...clientServers].map((server) => [server.name, server]),
+  )
   const tools = new Map<string, Tool>()
   const failures: string[] = []
   await Promise.all(

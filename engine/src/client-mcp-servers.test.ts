@@ -1,0 +1,42 @@
+import { homedir } from 'node:os'
+import { PassThrough } from 'node:stream'
+import { openJsonRpcPeer, type JsonRpcParams } from '@lumet/shared/utils/json-rpc-peer'
+import { expect, test } from 'vitest'
+import { createClientMcpServers } from './client-mcp-servers'
+import { createSession } from './sessions/session'
+import { loadMcpTools } from './tools/mcp-tools'
+import type { ToolContext } from './tools/tool'
+
+const serverInfo = { name: 'channel_loop', version: '0.0.1' }
+const tools = [{ name: 'list', description: 'Lists', inputSchema: { type: 'object', properties: {} } }]
+
+/** A server as a client would host it: it tells who called. */
+function answer({ server, sessionId, payload }: JsonRpcParams) {
+  const { id, method } = payload as { id?: number; method: string }
+  const results: Record<string, object> = {
+    initialize: { protocolVersion: '2024-11-05', capabilities: { tools: {} }, serverInfo },
+    'tools/list': { tools },
+    'tools/call': { content: [{ type: 'text', text: `${String(server)} for ${String(sessionId)}` }] },
+  }
+  return { payload: { jsonrpc: '2.0', id: id ?? 0, result: results[method] ?? {} } }
+}
+
+test('a server in the client’s process serves each session by its name', async () => {
+  const [there, back] = [new PassThrough(), new PassThrough()]
+  const engine = openJsonRpcPeer({ input: back, output: there })
+  const handlers = { 'orvan/control/client_mcp/message': answer }
+  const client = openJsonRpcPeer({ input: there, output: back, handlers })
+  const servers = createClientMcpServers(engine)
+  expect(servers.add({ name: 'x', config: { command: 'x' } })).toMatchObject({ skipped: true })
+  expect(servers.add({ name: 'channel_loop', config: { type: 'sdk' } })).toEqual({})
+
+  const { signal } = new AbortController()
+  for (const id of ['one', 'two']) {
+    const session = createSession({ cwd: homedir(), mcpServers: [] }, id)
+    const loaded = await loadMcpTools(session, servers.listFor(id), signal)
+    expect(loaded.failures).toEqual([])
+    const context = { session, signal } as ToolContext
+    expect(await loaded.tools[0]!.run({}, context)).toMatchObject({ text: `channel_loop for ${id}` })
+  }
+  client.close()
+})

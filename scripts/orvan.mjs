@@ -1,0 +1,15 @@
+// The agent engine by itself, without the app: `npm run orvan channel start`.
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { ROOT, endWithNpm, runScript, setUp } from './setup.mjs'
+
+await runScript(async () => {
+  endWithNpm()
+  setUp(['ripgrep'])
+  const { buildChanged } = await import('./build.mjs')
+  await buildChanged({ only: ['engine'] })
+  const program = join(ROOT, 'vendor/orvan-code/dist/cli.js')
+  // The engine looks for its other parts beside the program that was started.
+  process.argv[1] = program
+  await import(pathToFileURL(program).href)
+})
