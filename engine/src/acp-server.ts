@@ -107,9 +107,12 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
     const session = requireSession(params)
     const blocks = readPromptBlocks(params.prompt)
     const text = promptText(blocks)
+    const messageId = optionalText(asRecord(params._meta).messageId)
     const stopReason = await enqueuePrompt(session, (signal) => {
       const turn = beginTurn(session, client, signal)
-      return /^\/compact(\s|$)/.test(text) ? compactSession(turn, text) : runTurn(turn, blocks)
+      return /^\/compact(\s|$)/.test(text)
+        ? compactSession(turn, text, messageId)
+        : runTurn(turn, blocks, messageId)
     })
     return { stopReason }
   }
@@ -158,13 +161,11 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
 
   async function rewindSession(params: JsonRpcParams) {
     const id = requireText(params, 'sessionId')
-    const { targetTurnIndex } = params
-    if (!Number.isInteger(targetTurnIndex) || (targetTurnIndex as number) < 0)
-      throw refuse('targetTurnIndex must be a non-negative integer')
+    const messageId = requireText(params, 'messageId')
     const session = sessions.get(id)
     if (session) await cancelPrompts(session)
-    rewindTranscript(id, targetTurnIndex as number)
-    return { success: true, targetTurnIndex }
+    rewindTranscript(id, messageId)
+    return { success: true }
   }
 
   function loadUpdates(params: JsonRpcParams) {

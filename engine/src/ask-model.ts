@@ -1,3 +1,5 @@
+import { getMessageId } from '@lumet/shared/dadud/engine-transcript'
+import { randomUUID } from 'node:crypto'
 import { chooseModel, type ModelEntry } from './model/model-entries'
 import { streamAnswer, type ChatMessage, type ChatTool, type ModelAnswer } from './model/model-client'
 import type { EngineSession } from './sessions/session'
@@ -15,12 +17,14 @@ function requireModel(session: EngineSession): ModelEntry {
 export async function askModel(turn: Turn, messages: ChatMessage[], tools: ChatTool[]): Promise<ModelAnswer> {
   const { session, transcript, signal, sendUpdate } = turn
   const answer: ModelAnswer = { parts: [], toolCalls: [] }
+  const uuid = randomUUID()
   let isWhole = false
   try {
     const onText = (text: string, isThought: boolean) =>
       sendUpdate({
         sessionUpdate: isThought ? 'dadud_thought_chunk' : 'dadud_message_chunk',
         content: { type: 'text', text },
+        _meta: { messageId: getMessageId({ sessionId: session.id, uuid }, answer.parts.length - 1) },
       })
     await streamAnswer({ model: requireModel(session), messages, tools, signal, onText }, answer)
     isWhole = true
@@ -33,7 +37,7 @@ export async function askModel(turn: Turn, messages: ChatMessage[], tools: ChatT
     const parts = [...answer.parts, ...calls]
     const { usage } = answer
     if (parts.length > 0)
-      transcript.append({ type: 'assistant', message: { parts }, ...(usage && { usage }) })
+      transcript.append({ uuid, type: 'assistant', message: { parts }, ...(usage && { usage }) })
     if (usage)
       sendUpdate({
         sessionUpdate: 'dadud_message_chunk',

@@ -22,6 +22,7 @@ interface PermissionQuestion {
 export interface DrainedMessage {
   blocks: PromptBlock[]
   displayText: string
+  messageId?: string
 }
 
 /** What the engine tells its client and asks of it. */
@@ -78,15 +79,19 @@ export function createClientRequests(peer: JsonRpcPeer, isDesktop: boolean): Cli
         }),
       )
       const texts: unknown[] = Array.isArray(reply.messages) ? reply.messages : []
+      const ids: unknown[] = Array.isArray(reply.messageIds) ? reply.messageIds : []
       const items: unknown[] = Array.isArray(reply.items) ? reply.items : []
       return [
-        ...texts
-          .filter((text) => typeof text === 'string')
-          .map((text) => ({ content: [{ type: 'text', text }], displayText: text })),
+        ...texts.flatMap((text, index) =>
+          typeof text === 'string'
+            ? [{ content: [{ type: 'text', text }], displayText: text, messageId: ids[index] }]
+            : [],
+        ),
         ...items.map(asRecord),
-      ].map(({ content, displayText }) => ({
+      ].map(({ content, displayText, messageId }) => ({
         blocks: readPromptBlocks(content),
         displayText: optionalText(displayText) ?? '',
+        messageId: optionalText(messageId),
       }))
     },
   }

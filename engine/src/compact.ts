@@ -12,12 +12,17 @@ export const COMPACT_COMMAND = {
 }
 
 /** Puts a summary in place of the conversation that the model gets to see; the user's history stays. */
-export async function compactSession(turn: Turn, rawCommand: string): Promise<StopReason> {
+export async function compactSession(
+  turn: Turn,
+  rawCommand: string,
+  messageId?: string,
+): Promise<StopReason> {
   const { transcript, sendUpdate } = turn
   const messages = buildChatMessages(transcript.records, { skills: [] })
   const invocation = transcript.append({
     type: 'system',
     subtype: 'slash_command',
+    messageId,
     systemPayload: { rawCommand, phase: 'invocation' },
   })
   return untilStopped(turn, async () => {

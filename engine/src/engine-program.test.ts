@@ -9,7 +9,11 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import { buildEngineProgram, writeEngineSettings } from '../../tests/engine-program'
 import { startModelEndpoint, type ModelEndpoint } from '../../tests/model-endpoint/model-endpoint'
 
-type Update = Record<string, never> & { sessionUpdate: string; content?: { text?: string } }
+type Update = Record<string, unknown> & {
+  sessionUpdate: string
+  content?: { text?: string }
+  _meta?: { messageId: string }
+}
 
 interface Engine {
   child: ChildProcess
@@ -269,14 +273,18 @@ test('sessions are listed from their first message on, renamed, rewound and dele
   expect(model.requests.at(-1)!.messages[1]!.content).toMatch(/^Summary .*Done\.$/s)
 
   await request('renameSession', { sessionId, title: 'Mine' })
-  await request('rewindSession', { sessionId, targetTurnIndex: 1 })
+  const { updates } = (await request('orvan/session/loadUpdates', { sessionId })) as { updates: Update[] }
+  const second = updates.findLast(({ sessionUpdate }) => sessionUpdate === 'user_message_chunk')
+  await request('rewindSession', { sessionId, messageId: 'never sent' })
+  await request('rewindSession', { sessionId, messageId: second?._meta?.messageId })
+  expect(await list()).toEqual([[sessionId, 'Mine']])
   await say(engine, sessionId, 'Other message')
   expect(
     model.requests
       .at(-1)!
       .messages.slice(1)
       .map(({ content }) => content),
-  ).toEqual(['First\nmessage', 'Done.', 'Other message'])
+  ).toEqual([expect.stringMatching(/^Summary/), 'Other message'])
   await request('deleteSession', { sessionId })
   expect(await list()).toEqual([])
 })

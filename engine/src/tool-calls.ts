@@ -48,11 +48,12 @@ export async function runToolCall(turn: Turn, call: ModelAnswer['toolCalls'][num
   if (isShown) sendUpdate(toolResultUpdate(id, name, status !== 'completed', text))
   if (signal.aborted) return
   // What the user wrote meanwhile reaches the model with its next request.
-  for (const { blocks, displayText } of await client.drainMessages(session.id)) {
+  for (const { blocks, displayText, messageId } of await client.drainMessages(session.id)) {
     const { parts } = promptParts(session, blocks)
     const hasText = parts.some((part) => part.text)
     transcript.append({
       type: 'user',
+      messageId,
       message: { parts: hasText ? parts : [{ text: displayText }, ...parts] },
     })
   }

@@ -61,11 +61,15 @@ async function converse(turn: Turn, extras: ChatExtras): Promise<StopReason> {
   }
 }
 
-/** Takes the user's message, lets the model answer and use its tools until it calls none. */
-export function runTurn(turn: Turn, blocks: PromptBlock[]): Promise<StopReason> {
+/**
+ * Takes the user's message, lets the model answer and use its tools until it calls none. A message that is here already
+ * is sent again because its turn has failed: that turn goes on.
+ */
+export function runTurn(turn: Turn, blocks: PromptBlock[], messageId?: string): Promise<StopReason> {
   const { session, transcript, signal } = turn
   const { parts, context } = promptParts(session, blocks)
-  const { uuid } = transcript.append({ type: 'user', message: { parts } })
+  const known = messageId && transcript.records.find((record) => record.messageId === messageId)
+  const { uuid } = known || transcript.append({ type: 'user', messageId, message: { parts } })
   return untilStopped(turn, async () => {
     await runHooks(session, 'UserPromptSubmit', { prompt: promptText(blocks) }, signal)
     signal.throwIfAborted()

@@ -1,4 +1,4 @@
-import type { TranscriptPart } from '@lumet/shared/dadud/engine-transcript'
+import { getMessageId, type TranscriptPart } from '@lumet/shared/dadud/engine-transcript'
 import { describeToolCall } from '../tools/describe-call'
 import { textOfRecord, type EngineRecord } from './transcript'
 
@@ -65,6 +65,7 @@ export function buildHistoryUpdates(records: EngineRecord[]): SessionUpdate[] {
       _meta: {
         ...update._meta,
         timestamp: start + index,
+        messageId: getMessageId(record, index),
         ...(record.usage && index === updates.length - 1 && { usage: record.usage }),
       },
     }))

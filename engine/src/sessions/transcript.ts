@@ -14,6 +14,7 @@ import {
 import { dirname, join } from 'node:path'
 import {
   API_ERROR_EVENT,
+  getMessageId,
   getTranscriptPath,
   USER_INTERRUPT_TEXT,
   type TranscriptRecord,
@@ -23,7 +24,8 @@ import type { TokenCounts } from '../model/model-client'
 
 /** A line as the engine itself writes it. */
 export type EngineRecord = TranscriptRecord & { usage?: TokenCounts }
-export type NewRecord = Omit<EngineRecord, 'sessionId' | 'timestamp' | 'uuid'> & { timestamp?: string }
+export type NewRecord = Omit<EngineRecord, 'sessionId' | 'timestamp' | 'uuid'> &
+  Partial<Pick<EngineRecord, 'timestamp' | 'uuid'>>
 
 export function parseTranscript(text: string): EngineRecord[] {
   return text.split('\n').flatMap((line): EngineRecord[] => {
@@ -132,12 +134,15 @@ export function isUserTurn(record: EngineRecord): boolean {
   return type === 'user' || (subtype === 'slash_command' && systemPayload?.phase === 'invocation')
 }
 
-/** Forgets the given turn and all after it. */
-export function rewindTranscript(sessionId: string, targetTurnIndex: number): void {
+/** Forgets the turn that the message began, and all after it. One that never got here leaves nothing to forget. */
+export function rewindTranscript(sessionId: string, messageId: string): void {
   const { records } = openFileTranscript(sessionId)
-  const target = records.filter(isUserTurn)[targetTurnIndex]
-  if (!target) throw new Error(`The session has no user turn ${targetTurnIndex}`)
-  const kept = records.slice(0, records.indexOf(target))
+  const target = records.findIndex((record) => isUserTurn(record) && getMessageId(record) === messageId)
+  if (target < 0) return
+  // What the session is called and where it works is no part of the conversation.
+  const kept = records.filter(
+    ({ subtype = '' }, index) => index < target || ['session_title', 'session_place'].includes(subtype),
+  )
   atomicWriteFileSync(
     getTranscriptPath(sessionId),
     kept.map((record) => `${JSON.stringify(record)}\n`).join(''),

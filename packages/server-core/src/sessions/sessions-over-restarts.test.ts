@@ -6,6 +6,7 @@ import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { mkdirSync, mkdtempSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { setImmediate } from 'node:timers/promises'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { buildEngineProgram, writeEngineSettings } from '../../../../tests/engine-program'
 import {
@@ -156,4 +157,43 @@ test('a message that waited when the server ended is sent by the next one, once'
   const messages = (await read(next, id))!.filter((message) => message.startsWith('user'))
   expect(messages).toEqual(['user: Before', 'user: Long work', 'user: Waiting'])
   expect(JSON.stringify(model.requests.at(-1)!.messages).split('Waiting')).toHaveLength(2)
+})
+
+test('an edit takes back its own turn only, whatever happened to the turns before', async () => {
+  let server = await startServer()
+  // Else the title would be asked for first.
+  const { id } = await server.createSession(workspace.id, { name: 'A name' })
+  model.answers = [{ status: 401, text: 'Authentication failed' }]
+  await say(server, id, 'One')
+  const brokenChart = '```chart\n{broken\n```'
+  const look = { name: 'list_directory', arguments: { path: '.' } }
+  model.answers = [{ text: brokenChart, toolCalls: [look] }]
+  await say(server, id, 'Two')
+  await server.renameSession(id, 'My name')
+  const stopped = server.sendMessage(id, 'Three')
+  // Before the engine has heard of it.
+  while (server.context.sessions.get(id)!.messages.at(-1)!.content !== 'Three') await setImmediate()
+  await server.cancelProcessing(id)
+  await stopped
+  await vi.waitFor(() => expect(server.context.sessions.get(id)!.isProcessing).toBe(false))
+  const shown = await read(server, id)
+
+  const { messages } = server.context.sessions.get(id)!
+  const third = messages.findLast(({ role }) => role === 'user')!
+  await server.updateMessageContent(id, third.id, 'Drei')
+  await vi.waitFor(() => expect(server.context.sessions.get(id)!.isProcessing).toBe(false))
+  const kept = shown!.slice(0, shown!.indexOf('user: Three'))
+  expect((await read(server, id))!.slice(0, kept.length + 1)).toEqual([...kept, 'user: Drei'])
+  expect(JSON.stringify(model.requests.map((request) => request.messages))).not.toContain('Three')
+  const ids = (await server.getSession(id))!.messages.map((message) => message.id)
+
+  server = await restart(server)
+  const session = (await server.getSession(id))!
+  expect(session.name).toBe('My name')
+  const isSaid = (text: string) => /^(user|assistant)/.test(text) && !text.includes('chart_render_error')
+  const said = (await read(server, id))!.filter(isSaid)
+  expect(said).toEqual([...kept.filter(isSaid), 'user: Drei', expect.stringMatching(/^assistant: Answer/)])
+  expect(said.filter((text) => text === 'user: One')).toHaveLength(1)
+  const lastId = session.messages.at(-1)!.id
+  expect(ids).toContain(lastId)
 })

@@ -51,6 +51,8 @@ export type DadudBackendEvent =
   | {
       type: 'text_complete'
       text: string
+      /** Under which the engine's history gives the text again. */
+      messageId?: string
       isIntermediate?: boolean
       intermediateKind?: IntermediateKind
       turnId?: string

@@ -26,11 +26,21 @@ export interface TranscriptRecord {
   timestamp: string
   uuid: string
   parentUuid?: string
+  /** Of a user's message: the id that the client gave it. */
+  messageId?: string
   message?: { parts: TranscriptPart[] }
   toolCallResult?: { callId: string; status: TranscriptToolStatus; resultDisplay: string }
   systemPayload?: Record<string, unknown>
   /** Written by the client, not by the engine. */
   textElements?: unknown
+}
+
+/** The id by which the app and the engine name a message: the client's own, or one that follows from the record. */
+export function getMessageId(
+  { sessionId, uuid, messageId }: Pick<TranscriptRecord, 'sessionId' | 'uuid' | 'messageId'>,
+  part = 0,
+): string {
+  return messageId ?? `orvan-${sessionId}-${uuid}-${part}`
 }
 
 /** Follows from the session id alone, so that a session keeps its transcript when its working folder changes. */

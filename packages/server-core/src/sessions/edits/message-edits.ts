@@ -1,6 +1,5 @@
 import type { AnnotationV1 } from '@lumet/shared/sessions/annotation-types'
 import type { Message } from '@lumet/shared/sessions/message-types'
-import { isOlderThanEngineSession } from '../engine-sessions/own-messages'
 import { applyEvent } from '../event-push'
 import { markEngineHistoryCurrent, type ManagedSession } from '../managed-session'
 import { monotonic } from '../message-clock'
@@ -51,7 +50,7 @@ export async function updateMessageContent(
   }
 }
 
-/** To before the message, which the engine may never have got. */
+/** To before the message. */
 async function rewindEngine(
   context: SessionContext,
   managed: ManagedSession,
@@ -59,12 +58,7 @@ async function rewindEngine(
 ): Promise<void> {
   const agent = await context.operations.getOrCreateDadud(managed)
   if (!agent.rewindToUserTurn) throw new Error('This session backend does not support editing sent messages')
-  if (!managed.sdkSessionId) return
-  const turns = managed.messages.filter(
-    (message) => message.role === 'user' && !isOlderThanEngineSession(managed, message),
-  )
-  const index = turns.findIndex(({ id }) => id === messageId)
-  if (index >= 0) await agent.rewindToUserTurn(index)
+  if (managed.sdkSessionId) await agent.rewindToUserTurn(messageId)
 }
 
 /** Gives the new text. */

@@ -32,8 +32,11 @@ export function applyEngineHistory(
 /** Messages from before the engine session first, then the engine's with what only the app knows of them. */
 function addOwnMessages(context: SessionContext, managed: ManagedSession, history: Message[]): Message[] {
   const own = selectOwnMessages(managed)
-  const older = own.filter((message) => isOlderThanEngineSession(managed, message))
-  const local = own.filter((message) => !isOlderThanEngineSession(managed, message))
+  const known = new Set(history.map(({ id }) => id))
+  const isOlder = (message: Message): boolean =>
+    isOlderThanEngineSession(managed, message) && !known.has(message.id)
+  const older = own.filter(isOlder)
+  const local = own.filter((message) => !isOlder(message))
   if (!own.some(hasLocalState)) {
     try {
       local.push(...findLegacyAttachments(managed, history))

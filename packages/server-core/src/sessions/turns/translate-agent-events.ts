@@ -14,7 +14,9 @@ export function nameMessage(): { messageId: string; timestamp: number } {
 
 export function toTextEvent(event: AgentEvent<'text_complete'>): EventOf<'text_complete'> {
   const { type, text, isIntermediate, intermediateKind, turnId, parentToolUseId } = event
-  return { type, text, isIntermediate, intermediateKind, turnId, parentToolUseId, ...nameMessage() }
+  const { messageId, timestamp } = nameMessage()
+  const origin = { turnId, parentToolUseId, messageId: event.messageId ?? messageId, timestamp }
+  return { type, text, isIntermediate, intermediateKind, ...origin }
 }
 
 /** `toolInput` is the input as people see it: see `prepareToolInput`. */

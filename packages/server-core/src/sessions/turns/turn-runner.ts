@@ -222,7 +222,8 @@ async function playTurn(
   managed.wasInterrupted = false
   const attachments = entry.attachments ?? rehydrateStoredAttachments(entry.storedAttachments)
   span.mark('chat.starting')
-  for await (const event of agent.chat(prompt, attachments, { textElements: entry.options?.textElements })) {
+  const options = { messageId: entry.messageId, textElements: entry.options?.textElements }
+  for await (const event of agent.chat(prompt, attachments, options)) {
     const isCurrent = isCurrentTurn(managed, turn)
     // What a turn that was given up still says is kept, but its failure would look like that of a newer one.
     if (isCurrent || !['error', 'typed_error'].includes(event.type)) {

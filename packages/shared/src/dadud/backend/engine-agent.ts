@@ -7,7 +7,6 @@ import type {
   EngineSessionPage,
   LlmQueryRequest,
   LlmQueryResult,
-  RewindResult,
   SessionHistory,
   SourceMcpServer,
 } from '../core/agent-types'
@@ -226,13 +225,11 @@ export abstract class EngineAgent
     return operations.changeStoredSession(this.connection, 'renameSession', { sessionId, title, cwd })
   }
 
-  async rewindToUserTurn(targetTurnIndex: number): Promise<RewindResult> {
-    if (!Number.isInteger(targetTurnIndex) || targetTurnIndex < 0) {
-      throw new Error('targetTurnIndex must be a non-negative integer')
-    }
+  /** To before the message. */
+  async rewindToUserTurn(messageId: string): Promise<void> {
     await this.connection.ensure()
     const sessionId = await this.session.ensure()
-    return operations.rewindToUserTurn(this.connection, { sessionId, cwd: this.getCwd(), targetTurnIndex })
+    await operations.rewindToUserTurn(this.connection, { sessionId, cwd: this.getCwd(), messageId })
   }
 
   async refreshAvailableCommands(): Promise<AvailableCommandsSnapshot | undefined> {

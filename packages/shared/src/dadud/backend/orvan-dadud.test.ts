@@ -239,7 +239,8 @@ test('engine sessions are listed, renamed, rewound and asked on the side', async
     expect.objectContaining({ sessionId, title: 'Mine', titleSource: 'manual' }),
   )
   expect(sessions.filter((session) => session.preview?.includes('How much'))).toEqual([])
-  await agent.rewindToUserTurn(1)
+  const second = (await agent.loadSessionMessages(sessionId)).messages[2]!
+  await agent.rewindToUserTurn(second.id)
   const { messages } = await agent.loadSessionMessages(sessionId)
   expect(messages.map((message) => message.content)).toEqual(['First', 'Done.'])
 

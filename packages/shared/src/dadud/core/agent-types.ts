@@ -168,6 +168,8 @@ export interface DadudBackendConfig {
 }
 
 export interface ChatOptions {
+  /** Names the message to the engine, which is later told by it where to go back to. */
+  messageId?: string
   textElements?: MessageTextElement[]
 }
 
@@ -265,12 +267,6 @@ export interface EngineSessionPage {
   nextCursor?: string
 }
 
-export interface RewindResult {
-  historyBeforeRewind?: unknown[]
-  targetTurnIndex?: number
-  apiTruncateIndex?: number
-}
-
 /** What every agent does for its owner. */
 export interface DadudBackend extends AgentCallbacks {
   readonly backendName: string
@@ -365,7 +361,7 @@ export interface EngineCapabilities {
   deleteBackendSession(engineSessionId: string, options?: { cwd?: string }): Promise<boolean>
   renameBackendSession(engineSessionId: string, title: string, options?: { cwd?: string }): Promise<boolean>
   /** Index 0 is the session's first user message. */
-  rewindToUserTurn(targetTurnIndex: number): Promise<RewindResult>
+  rewindToUserTurn(messageId: string): Promise<void>
   refreshAvailableCommands(): Promise<AvailableCommandsSnapshot | undefined>
 
   setExtraSystemPrompt(text: string): void

@@ -73,8 +73,9 @@ function readUpdate(build: Build, update: LooseRecord, timestamp: number): void 
   }
 }
 
-function addMessage(build: Build, fields: Omit<Message, 'id'>): void {
-  const message: Message = { id: `orvan-${build.engineSessionId}-${++build.counter}`, ...fields }
+function addMessage(build: Build, update: LooseRecord, fields: Omit<Message, 'id'>): void {
+  const given = asText(asRecord(update._meta).messageId)
+  const message: Message = { id: given ?? `orvan-${build.engineSessionId}-${++build.counter}`, ...fields }
   build.messages.push(message)
   if (message.toolUseId) build.toolsById.set(message.toolUseId, message)
 }
@@ -94,7 +95,7 @@ function appendText(build: Build, update: LooseRecord, fields: TextFields): void
       (field) => last[field] === fields[field],
     )
   if (isContinued) last.content = normalize(last.content + text)
-  else addMessage(build, { ...fields, content: normalize(text) })
+  else addMessage(build, update, { ...fields, content: normalize(text) })
 }
 
 /** An answer that goes on with a tool was a comment on the way. */
@@ -113,7 +114,7 @@ function addToolCall(build: Build, update: LooseRecord, timestamp: number): void
   const toolUseId = toolUseIdOf(build, update)
   const kind = asText(update.kind)
   const toolName = normalizeToolName(asText(asRecord(update._meta).toolName) ?? asText(update.title), kind)
-  addMessage(build, {
+  addMessage(build, update, {
     role: 'tool',
     content: `Running ${toolName}...`,
     timestamp,
@@ -159,7 +160,7 @@ function addToolResult(build: Build, update: LooseRecord, timestamp: number): vo
       parentToolUseId: tool.parentToolUseId ?? parentToolUseId,
     })
   } else {
-    addMessage(build, {
+    addMessage(build, update, {
       role: 'tool',
       content: '',
       timestamp,
@@ -172,13 +173,13 @@ function addToolResult(build: Build, update: LooseRecord, timestamp: number): vo
   build.activeTaskIds.delete(toolUseId)
   if (isInterrupted && !build.wasInterrupted) {
     build.wasInterrupted = true
-    addMessage(build, { role: 'info', content: ORVAN_RESPONSE_INTERRUPTED_MESSAGE, timestamp })
+    addMessage(build, {}, { role: 'info', content: ORVAN_RESPONSE_INTERRUPTED_MESSAGE, timestamp })
   }
 }
 
 function addPlan(build: Build, update: LooseRecord, timestamp: number): void {
   markCommentary(build)
-  addMessage(build, {
+  addMessage(build, update, {
     role: 'tool',
     content: 'Todo list updated',
     timestamp,

@@ -3,7 +3,6 @@ import type {
   EngineSessionPage,
   LlmQueryRequest,
   LlmQueryResult,
-  RewindResult,
 } from '../../core/agent-types'
 import type { EngineConnection } from '../process/engine-connection'
 import type { EngineSession } from './engine-session'
@@ -70,16 +69,10 @@ export async function changeStoredSession(
 
 export async function rewindToUserTurn(
   connection: EngineConnection,
-  params: { sessionId: string; cwd: string; targetTurnIndex: number },
-): Promise<RewindResult> {
+  params: { sessionId: string; cwd: string; messageId: string },
+): Promise<void> {
   const answer = asRecord(await connection.request('rewindSession', params, { label: 'ext/rewindSession' }))
   if (answer.success !== true) throw new Error('Orvan ACP rewindSession did not report success')
-  const result: RewindResult = {}
-  if (Array.isArray(answer.historyBeforeRewind)) result.historyBeforeRewind = answer.historyBeforeRewind
-  for (const field of ['targetTurnIndex', 'apiTruncateIndex'] as const) {
-    if (Number.isInteger(answer[field])) result[field] = answer[field] as number
-  }
-  return result
 }
 
 export interface QueryParts {

@@ -45,8 +45,14 @@ export class MidTurnQueue {
       .map((entry) => entry.messageId ?? entry.optimisticMessageId ?? (hasAttachments && entry.message))
       .filter((id) => typeof id === 'string')
     if (ids.length > 0) this.owner.onDrained?.(ids)
-    if (!hasAttachments) return { messages: taken.map((entry) => entry.message) }
-    const items = taken.map(({ message, attachments }) => ({
+    if (!hasAttachments) {
+      return {
+        messages: taken.map((entry) => entry.message),
+        messageIds: taken.map((entry) => entry.messageId ?? null),
+      }
+    }
+    const items = taken.map(({ message, attachments, messageId }) => ({
+      messageId,
       content: this.owner.buildBlocks(message, attachments),
       displayText: message || '[User message with attachments]',
     }))

@@ -75,18 +75,18 @@ test('waiting messages go out once, with a receipt', () => {
   const onDrained = vi.fn()
   const queue = new MidTurnQueue({ buildBlocks: build, onDrained, debug: () => {} })
   expect(queue.add({ message: ' ', attachments: [] })).toBe(false)
-  queue.add({ message: ' one ', attachments: [], optimisticMessageId: 'o1' })
+  queue.add({ message: ' one ', attachments: [], messageId: 'm1' })
   queue.add({ message: 'hint', attachments: [] })
-  expect(queue.drain()).toEqual({ messages: ['one', 'hint'] })
-  expect(queue.drain()).toEqual({ messages: [] })
+  expect(queue.drain()).toEqual({ messages: ['one', 'hint'], messageIds: ['m1', null] })
+  expect(queue.drain()).toEqual({ messages: [], messageIds: [] })
 
   queue.add({ message: '', attachments: [image], messageId: 'm2' })
   queue.add({ message: 'two', attachments: [] })
   expect(queue.drain()).toEqual({
     items: [
-      { content: build('', [image]), displayText: '[User message with attachments]' },
+      { messageId: 'm2', content: build('', [image]), displayText: '[User message with attachments]' },
       { content: [{ type: 'text', text: 'two' }], displayText: 'two' },
     ],
   })
-  expect(onDrained.mock.calls).toEqual([[['o1']], [['m2', 'two']]])
+  expect(onDrained.mock.calls).toEqual([[['m1']], [['m2', 'two']]])
 })

@@ -117,7 +117,8 @@ export class TurnLoop {
 
     const prompt = this.parts.buildPrompt(recovery + message, attachments)
     turn.isPrompting = this.isPromptOpen = true
-    const answer = connection.request('session/prompt', { sessionId, prompt }, { timeoutMs: 0 })
+    const _meta = { messageId: options.messageId }
+    const answer = connection.request('session/prompt', { sessionId, prompt, _meta }, { timeoutMs: 0 })
     const settled = answer.catch(() => {}).then(() => (this.isPromptOpen = false))
     this.lastPrompt = settled
     await settled

@@ -8,6 +8,7 @@ import { formatToolResult, planTodos, resolveOrvanParentToolUseId } from './tool
 /** Text that arrived since the last one was completed. */
 interface PendingText {
   text: string
+  messageId?: string
   parentToolUseId?: string
 }
 
@@ -20,6 +21,8 @@ export interface TurnMapping {
   readonly tools: Map<string, { name: string; input: LooseRecord }>
   /** Running tasks, whose sub-agents' updates arrive among the others. */
   readonly activeTasks: Set<string>
+  /** An update in the middle of a text makes two messages of it, and only the first can have its id. */
+  readonly namedTexts: Set<string>
 }
 
 // Counted for the whole process: two agents of one session must not give two calls the same id.
@@ -34,6 +37,7 @@ export function createTurnMapping(turnId: string, isSlashCommand = false): TurnM
     thought: { text: '' },
     tools: new Map(),
     activeTasks: new Set(),
+    namedTexts: new Set(),
   }
 }
 
@@ -86,7 +90,8 @@ function appendText(turn: TurnMapping, kind: 'answer' | 'thought', update: Loose
     : kind === 'thought'
       ? completeThought(turn)
       : completeAnswer(turn, true)
-  turn[kind] = { text: turn[kind].text + text, parentToolUseId }
+  const messageId = turn[kind].messageId ?? asText(asRecord(update._meta).messageId)
+  turn[kind] = { text: turn[kind].text + text, messageId, parentToolUseId }
   const delta: DadudBackendEvent = {
     type: 'text_delta',
     text,
@@ -98,15 +103,16 @@ function appendText(turn: TurnMapping, kind: 'answer' | 'thought', update: Loose
 }
 
 function completeThought(turn: TurnMapping): DadudBackendEvent[] {
-  const { text, parentToolUseId } = turn.thought
+  const { text, messageId, parentToolUseId } = turn.thought
   turn.thought = { text: '' }
   if (text === '') return []
   const kind = { isIntermediate: true, intermediateKind: 'thought' } as const
-  return [{ type: 'text_complete', text, ...kind, turnId: turn.turnId, ...parent(parentToolUseId) }]
+  const origin = { ...name(turn, messageId), turnId: turn.turnId, ...parent(parentToolUseId) }
+  return [{ type: 'text_complete', text, ...kind, ...origin }]
 }
 
 function completeAnswer(turn: TurnMapping, isCommentary: boolean): DadudBackendEvent[] {
-  const { text, parentToolUseId } = turn.answer
+  const { text, messageId, parentToolUseId } = turn.answer
   turn.answer = { text: '' }
   if (text === '') return []
   const kind = isCommentary ? ({ isIntermediate: true, intermediateKind: 'commentary' } as const) : {}
@@ -115,10 +121,17 @@ function completeAnswer(turn: TurnMapping, isCommentary: boolean): DadudBackendE
       type: 'text_complete',
       text: normalizeOrvanAssistantText(text, { forceJsonFence: turn.isSlashCommand }),
       ...kind,
+      ...name(turn, messageId),
       turnId: turn.turnId,
       ...parent(parentToolUseId),
     },
   ]
+}
+
+function name({ namedTexts }: TurnMapping, messageId: string | undefined): { messageId?: string } {
+  if (messageId === undefined || namedTexts.has(messageId)) return {}
+  namedTexts.add(messageId)
+  return { messageId }
 }
 
 function toolUseIdOf(update: LooseRecord): string {
