@@ -1,18 +1,7 @@
-import { useAtomValue } from 'jotai'
 import { useMemo } from 'react'
-import { windowWorkspaceIdAtom } from '@/atoms/sessions'
-import {
-  globalPermissionModeAtom,
-  llmConnectionsAtom,
-  pendingCredentialsAtom,
-  pendingPermissionsAtom,
-  sessionOptionsAtom,
-  windowWorkspaceAtom,
-  workspaceDefaultLlmConnectionAtom,
-  workspacesAtom,
-} from '@/atoms/window-state'
 import type { AppShellContextType } from '@/contexts/app-shell-context'
-import { refreshLlmConnections, showDefaultModel } from '@/operations/llm-connections'
+import { changeChatSettings } from '@/operations/chat-settings'
+import { refreshLlmConnections } from '@/operations/llm-connections'
 import { respondToCredential, respondToPermission } from '@/operations/pending-requests'
 import { changeSessionOptions } from '@/operations/permission-modes'
 import type { Root } from '@/operations/root'
@@ -32,46 +21,9 @@ export type WindowOperations = Pick<
   | 'onReset'
 >
 
-/** The base of the record that all panels read. It changes only with the data in it: give operations that stay the same. */
+/** The base of the record that all panels read. It stays the same for as long as the window's operations do. */
 export function useShellContext(root: Root, windowOperations: WindowOperations): AppShellContextType {
-  const workspaces = useAtomValue(workspacesAtom)
-  const activeWorkspaceId = useAtomValue(windowWorkspaceIdAtom)
-  const activeWorkspaceSlug = useAtomValue(windowWorkspaceAtom)?.slug ?? null
-  const llmConnections = useAtomValue(llmConnectionsAtom)
-  const workspaceDefaultLlmConnection = useAtomValue(workspaceDefaultLlmConnectionAtom)
-  const pendingPermissions = useAtomValue(pendingPermissionsAtom)
-  const pendingCredentials = useAtomValue(pendingCredentialsAtom)
-  const globalPermissionMode = useAtomValue(globalPermissionModeAtom)
-  const sessionOptions = useAtomValue(sessionOptionsAtom)
-  const operations = useMemo(() => createShellOperations(root), [root])
-  return useMemo(
-    () => ({
-      workspaces,
-      activeWorkspaceId,
-      activeWorkspaceSlug,
-      llmConnections,
-      workspaceDefaultLlmConnection,
-      pendingPermissions,
-      pendingCredentials,
-      globalPermissionMode,
-      sessionOptions,
-      ...operations,
-      ...windowOperations,
-    }),
-    [
-      workspaces,
-      activeWorkspaceId,
-      activeWorkspaceSlug,
-      llmConnections,
-      workspaceDefaultLlmConnection,
-      pendingPermissions,
-      pendingCredentials,
-      globalPermissionMode,
-      sessionOptions,
-      operations,
-      windowOperations,
-    ],
-  )
+  return useMemo(() => ({ ...createShellOperations(root), ...windowOperations }), [root, windowOperations])
 }
 
 function createShellOperations(root: Root) {
@@ -79,10 +31,9 @@ function createShellOperations(root: Root) {
   return {
     ...createSessionActions(root),
     refreshLlmConnections: () => refreshLlmConnections(root),
-    onOptimisticDefaultModelChange: (model, connectionSlug) => showDefaultModel(root, model, connectionSlug),
     getDraft: drafts.getText,
-    getDraftAttachmentRefs: drafts.getAttachmentRefs,
-    hydrateDraftAttachments: drafts.hydrateAttachments,
+    getDraftAttachments: drafts.getAttachments,
+    loadDraftAttachments: drafts.loadAttachments,
     onInputChange: drafts.setText,
     onAttachmentsChange: drafts.setAttachments,
     onSendMessage: (...message) => void sendMessage(root, ...message),
@@ -90,6 +41,7 @@ function createShellOperations(root: Root) {
     onRespondToCredential: (...answer) => respondToCredential(root, ...answer),
     onSelectWorkspace: (...choice) => selectWorkspace(root, ...choice),
     onRefreshWorkspaces: () => void refreshWorkspaces(root).catch(() => {}),
+    onChatSettingsChange: (sessionId, settings) => changeChatSettings(root, sessionId, settings),
     onSessionOptionsChange: (sessionId, updates) => changeSessionOptions(root, sessionId, updates),
     openNewChat: async (params) => view.showNewChat(params),
   } satisfies Partial<AppShellContextType>

@@ -1,3 +1,4 @@
+import { atom } from 'jotai'
 import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
 import type { OrvanCapabilitySnapshot } from './shell-types'
 
@@ -16,3 +17,6 @@ export function orvanCapabilitiesFromSkills(skills: LoadedSkill[]): OrvanCapabil
   const ofEngine = skills.filter(({ source }) => source === 'provider')
   return { availableCommands: [], availableSkills: ofEngine.map(({ slug }) => slug), skills }
 }
+
+/** What the agent engine offers where, as far as this window has seen it. */
+export const engineOffersAtom = atom<ReadonlyMap<string, OrvanCapabilitySnapshot>>(new Map())

@@ -1,6 +1,8 @@
 import type { Session } from '@lumet/shared/sessions/session-projection'
-import { atom } from 'jotai'
+import { atom, type SetStateAction, type WritableAtom } from 'jotai'
 import { atomFamily } from 'jotai-family'
+import { draftSessionAtom } from './draft-session'
+import { NEW_SESSION_DRAFT_ID } from './page-cells'
 import type { SessionMeta } from './session-meta'
 import {
   getWorkspaceSessionMetas,
@@ -18,8 +20,17 @@ export interface BackgroundTask {
   intent?: string
 }
 
-/** One cell a session: what streams into one redraws no view of another. */
-export const sessionAtomFamily = atomFamily((_id: string) => atom<Session | null>(null))
+type SessionAtom = WritableAtom<Session | null, [SetStateAction<Session | null>], void>
+
+/** One cell a session: what streams into one redraws no view of another. That of the unsent chat follows its draft. */
+export const sessionAtomFamily = atomFamily((id: string): SessionAtom =>
+  id === NEW_SESSION_DRAFT_ID
+    ? atom(
+        (get) => get(draftSessionAtom),
+        () => {},
+      )
+    : atom<Session | null>(null),
+)
 
 /** The list record of every held session, of all workspaces. */
 export const sessionMetaMapAtom = atom(new Map<string, SessionMeta>())
@@ -33,8 +44,6 @@ export const sessionIdsAtom = atom<string[]>([])
 export const loadedSessionsAtom = atom<ReadonlySet<string>>(new Set<string>())
 
 export const backgroundTasksAtomFamily = atomFamily((_id: string) => atom<BackgroundTask[]>([]))
-
-export const windowWorkspaceIdAtom = atom<string | null>(null)
 
 type WorkspaceMetas = Map<string, SessionMeta[]>
 export type WorkspaceSessionMetaCacheUpdate = WorkspaceMetas | ((current: WorkspaceMetas) => WorkspaceMetas)

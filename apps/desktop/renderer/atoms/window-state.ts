@@ -6,7 +6,6 @@ import type { SetupNeeds } from '@lumet/shared/protocol/app-requests'
 import type { CredentialRequest } from '@lumet/shared/protocol/session-events'
 import { atom } from 'jotai'
 import type { SessionOptions } from './session-options'
-import { windowWorkspaceIdAtom } from './sessions'
 
 export type AppState = 'loading' | 'onboarding' | 'reauth' | 'workspace-picker' | 'ready'
 
@@ -14,6 +13,7 @@ export const appStateAtom = atom<AppState>('loading')
 export const setupNeedsAtom = atom<SetupNeeds | null>(null)
 
 export const workspacesAtom = atom<Workspace[]>([])
+export const windowWorkspaceIdAtom = atom<string | null>(null)
 
 export const windowWorkspaceAtom = atom((get) => {
   const id = get(windowWorkspaceIdAtom)

@@ -1,10 +1,5 @@
 import type { ContentBadge } from '@lumet/core/text-elements'
-import type { LlmConnectionWithStatus } from '@lumet/shared/config/config-types'
-import type { DraftAttachmentRef } from '@lumet/shared/config/drafts/draft-types'
-import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
-import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
-import type { LabelConfig } from '@lumet/shared/labels/label-types'
 import type { CredentialRequest } from '@lumet/shared/protocol/session-events'
 import type {
   CreateSessionOptions,
@@ -12,65 +7,25 @@ import type {
   PermissionResponseOptions,
 } from '@lumet/shared/protocol/session-requests'
 import type { Session } from '@lumet/shared/sessions/session-projection'
-import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
-import type { LoadedSource } from '@lumet/shared/sources/source-types'
-import type { StatusConfig } from '@lumet/shared/statuses/status-types'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { useAtomValue } from 'jotai'
 import { createContext, useContext, type ReactNode, type RefObject } from 'react'
 import { sessionAtomFamily } from '@/atoms/sessions'
-import type { SessionOptions, SessionOptionUpdates } from '@/atoms/session-options'
-import type {
-  ChatDisplayHandle,
-  ChatMatchInfo,
-  ExecutionEntry,
-  NewChatActionParams,
-  OrvanCapabilitySnapshot,
-  TestResult,
-} from '@/atoms/shell-types'
+import type { SessionOptionUpdates } from '@/atoms/session-options'
+import type { ChatDisplayHandle, ExecutionEntry, NewChatActionParams } from '@/atoms/shell-types'
+import { pendingCredentialsAtom, pendingPermissionsAtom } from '@/atoms/window-state'
+import type { ChatSettings } from '@/operations/chat-settings'
 
-/**
- * What every panel of a window needs. It carries no sessions: their messages would live on in every callback that
- * has seen the record.
- */
+/** What the window does for its panels, and what each panel is. The data stands in the atoms: who shows some reads it there. */
 export interface AppShellContextType {
-  workspaces: Workspace[]
-  activeWorkspaceId: string | null
-  activeSessionId?: string | null
-  /** The session whose engine answers for skills, commands and the marketplace. */
-  activeOrvanSessionId?: string | null
-  activeWorkspaceSlug: string | null
-  llmConnections: LlmConnectionWithStatus[]
-  workspaceDefaultLlmConnection?: string
   refreshLlmConnections: () => Promise<void>
-  onOptimisticDefaultModelChange: (model: string, connectionSlug?: string) => void
-  /** Pages show the first of a session's requests. */
-  pendingPermissions: ReadonlyMap<string, PermissionRequest[]>
-  pendingCredentials: ReadonlyMap<string, CredentialRequest[]>
   getDraft: (sessionId: string) => string
-  getDraftAttachmentRefs: (sessionId: string) => DraftAttachmentRef[]
-  hydrateDraftAttachments: (sessionId: string) => Promise<FileAttachment[]>
-  enabledSources?: LoadedSource[]
-  skills?: LoadedSkill[]
+  getDraftAttachments: (sessionId: string) => FileAttachment[]
+  /** Reads those of a stored draft again. */
+  loadDraftAttachments: (sessionId: string) => Promise<void>
   reloadSkills?: (options?: { force?: boolean }) => void
-  installingMarketplaceSkillIds?: ReadonlySet<string>
   onMarketplaceSkillInstallStart?: (skillId: string) => void
   onMarketplaceSkillInstallFinish?: (skillId: string) => void
-  getOrvanCapabilitySnapshot?: (
-    workspaceId?: string | null,
-    workingDirectory?: string | null,
-    connectionSlug?: string | null,
-  ) => OrvanCapabilitySnapshot | undefined
-  activeSessionWorkingDirectory?: string
-  labels?: LabelConfig[]
-  onSessionLabelsChange?: (sessionId: string, labels: string[]) => void
-  /** Those through which Shift+Tab goes. */
-  enabledModes?: PermissionMode[]
-  globalPermissionMode: PermissionMode
-  sessionStatuses?: StatusConfig[]
-  /** Read them through `useSessionOptionsFor`. */
-  sessionOptions: ReadonlyMap<string, SessionOptions>
-
   onCreateSession: (workspaceId: string, options?: CreateSessionOptions) => Promise<Session>
   onSendMessage: (
     sessionId: string,
@@ -117,7 +72,7 @@ export interface AppShellContextType {
   onSessionOptionsChange: (sessionId: string, updates: SessionOptionUpdates) => void
   onInputChange: (sessionId: string, text: string) => void
   onAttachmentsChange: (sessionId: string, attachments: FileAttachment[]) => void
-  onSessionSourcesChange?: (sessionId: string, sourceSlugs: string[]) => void
+  onChatSettingsChange: (sessionId: string, settings: ChatSettings) => void
   openNewChat?: (params?: NewChatActionParams) => Promise<void>
 
   /** What page headers show at their right end: in a panel, its close button. */
@@ -126,17 +81,12 @@ export interface AppShellContextType {
   leadingAction?: ReactNode
   isFocusedPanel?: boolean
   isCompactMode?: boolean
-  sessionListSearchQuery?: string
-  /** True also while nothing is typed yet: the chat then leaves the focus where it is. */
-  isSearchModeActive?: boolean
   chatDisplayRef?: RefObject<ChatDisplayHandle | null>
-  onChatMatchInfoChange?: (info: ChatMatchInfo) => void
 
   onTestAutomation?: (automationId: string) => void
   onToggleAutomation?: (automationId: string) => void
   onDuplicateAutomation?: (automationId: string) => void
   onDeleteAutomation?: (automationId: string) => void
-  automationTestResults?: Record<string, TestResult>
   getAutomationHistory?: (automationId: string) => Promise<ExecutionEntry[]>
   onReplayAutomation?: (automationId: string, eventName: string) => void
 }
@@ -162,15 +112,11 @@ export function useSession(sessionId: string): Session | null {
   return useAtomValue(sessionAtomFamily(sessionId))
 }
 
-export function useActiveWorkspace(): Workspace | null {
-  const { workspaces, activeWorkspaceId } = useAppShellContext()
-  return workspaces.find(({ id }) => id === activeWorkspaceId) ?? null
-}
-
+/** The first of a session's requests is the one on show. */
 export function usePendingPermission(sessionId: string): PermissionRequest | undefined {
-  return useAppShellContext().pendingPermissions.get(sessionId)?.[0]
+  return useAtomValue(pendingPermissionsAtom).get(sessionId)?.[0]
 }
 
 export function usePendingCredential(sessionId: string): CredentialRequest | undefined {
-  return useAppShellContext().pendingCredentials.get(sessionId)?.[0]
+  return useAtomValue(pendingCredentialsAtom).get(sessionId)?.[0]
 }

@@ -1,7 +1,10 @@
 import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
+import { useAtomValue } from 'jotai'
 import { useCallback, useMemo } from 'react'
-import { useAppShellContext } from '@/contexts/app-shell-context'
+import { NEW_SESSION_DRAFT_ID, newSessionDraftAtom } from '@/atoms/page-cells'
 import { readSessionOptions, type SessionOptions, type SessionOptionUpdates } from '@/atoms/session-options'
+import { globalPermissionModeAtom, sessionOptionsAtom } from '@/atoms/window-state'
+import { useAppShellContext } from '@/contexts/app-shell-context'
 
 export interface UseSessionOptionsResult {
   options: SessionOptions
@@ -12,12 +15,16 @@ export interface UseSessionOptionsResult {
 }
 
 export function useSessionOptionsFor(sessionId: string): UseSessionOptionsResult {
-  const { sessionOptions, globalPermissionMode, onSessionOptionsChange } = useAppShellContext()
-  const stored = sessionOptions.get(sessionId)
-  const options = useMemo(
-    () => readSessionOptions(stored, globalPermissionMode),
-    [stored, globalPermissionMode],
-  )
+  const { onSessionOptionsChange, onChatSettingsChange } = useAppShellContext()
+  const stored = useAtomValue(sessionOptionsAtom).get(sessionId)
+  const globalPermissionMode = useAtomValue(globalPermissionModeAtom)
+  const { createOptions } = useAtomValue(newSessionDraftAtom)
+  // A link may have opened the unsent chat in a mode of its own.
+  const draftMode = sessionId === NEW_SESSION_DRAFT_ID ? createOptions.permissionMode : undefined
+  const options = useMemo(() => {
+    const options = readSessionOptions(stored, globalPermissionMode)
+    return draftMode ? { ...options, permissionMode: draftMode } : options
+  }, [stored, globalPermissionMode, draftMode])
   const setOptions = useCallback(
     (updates: SessionOptionUpdates) => onSessionOptionsChange(sessionId, updates),
     [sessionId, onSessionOptionsChange],
@@ -27,8 +34,8 @@ export function useSessionOptionsFor(sessionId: string): UseSessionOptionsResult
     [setOptions],
   )
   const setPermissionMode = useCallback(
-    (mode: PermissionMode) => setOption('permissionMode', mode),
-    [setOption],
+    (permissionMode: PermissionMode) => onChatSettingsChange(sessionId, { permissionMode }),
+    [sessionId, onChatSettingsChange],
   )
   const { permissionMode } = options
   const isSafeModeActive = useCallback(() => permissionMode === 'safe', [permissionMode])

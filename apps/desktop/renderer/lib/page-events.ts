@@ -1,7 +1,9 @@
+import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
+
 /** What the window's root tells the pages and composers that show a session. */
 export interface PageEvents {
-  /** The text is the whole new draft. */
-  'lumet:restore-input': { sessionId: string; text: string }
+  /** What a chat's composer holds has changed: this is the whole of it. */
+  'lumet:restore-input': { sessionId: string; text: string; attachments: FileAttachment[] }
   'lumet:compaction-complete': { sessionId: string }
   'lumet:focus-input': { sessionId?: string }
   'lumet:submit-input': { sessionId?: string }

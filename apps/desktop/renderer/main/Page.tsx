@@ -1,6 +1,6 @@
 import { Toaster } from '@lumet/ui/controls/Toaster'
 import { useAtomValue } from 'jotai'
-import { windowWorkspaceIdAtom } from '@/atoms/sessions'
+import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { ThemeProvider } from '@/contexts/theme/ThemeProvider'
 import { App } from '@/app/App'
 

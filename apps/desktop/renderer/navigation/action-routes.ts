@@ -1,9 +1,9 @@
 import type { ContentBadge } from '@lumet/core/text-elements'
 import { parsePermissionMode } from '@lumet/shared/dadud/permission-mode'
 import type { CreateSessionOptions } from '@lumet/shared/protocol/session-requests'
-import { newSessionDraftAtom } from '@/atoms/page-cells'
+import { NEW_SESSION_DRAFT_ID, newSessionDraftAtom } from '@/atoms/page-cells'
 import { updateSessionMetaAtom } from '@/atoms/session-writes'
-import { windowWorkspaceIdAtom } from '@/atoms/sessions'
+import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import type { Root } from '@/operations/root'
 import { sendMessage } from '@/operations/send-message'
 import { createSessionActions } from '@/operations/session-actions'
@@ -62,7 +62,7 @@ async function openNewSession(
   params: Record<string, string>,
   show: ShowRoute,
 ): Promise<void> {
-  const { api, store } = root
+  const { api, drafts, store } = root
   const { input, send, status, label, name } = params
   const createOptions = readCreateOptions(params)
   const badges = parseBadges(params.badges)
@@ -77,12 +77,11 @@ async function openNewSession(
     )
 
   if (!input || send !== 'true') {
-    const draft = store.get(newSessionDraftAtom)
     const fields = [input, name, status, label, params.mode, params.workdir, params.model]
     const isGiven = [...fields, params.systemPrompt, params.badges].some((field) => field !== undefined)
     if (isGiven) {
-      const nonce = draft.nonce + 1
-      store.set(newSessionDraftAtom, { nonce, input: input ?? draft.input, createOptions, badges })
+      if (input !== undefined) drafts.setText(NEW_SESSION_DRAFT_ID, input)
+      store.set(newSessionDraftAtom, { createOptions, badges })
     }
     return showSession()
   }

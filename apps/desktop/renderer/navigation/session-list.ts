@@ -9,7 +9,7 @@ import { focusedSessionIdAtom } from './panel-stack'
 import { isRecord } from '@lumet/core/is-record'
 import { atom } from 'jotai'
 import { sessionSelection } from '@/atoms/entity-selection'
-import { windowWorkspaceIdAtom } from '@/atoms/sessions'
+import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 
 export interface SessionSearch {
   /** The search field is open. */

@@ -1,8 +1,7 @@
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { createStore } from 'jotai'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { windowWorkspaceIdAtom } from '@/atoms/sessions'
-import { sessionsLoadedAtom, workspacesAtom } from '@/atoms/window-state'
+import { sessionsLoadedAtom, windowWorkspaceIdAtom, workspacesAtom } from '@/atoms/window-state'
 import type { Root } from '@/operations/root'
 import {
   panelStackAtom,

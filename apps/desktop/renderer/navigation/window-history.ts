@@ -1,6 +1,10 @@
 import { atom } from 'jotai'
-import { windowWorkspaceIdAtom } from '@/atoms/sessions'
-import { sessionsLoadedAtom, windowWorkspaceAtom, workspacesAtom } from '@/atoms/window-state'
+import {
+  sessionsLoadedAtom,
+  windowWorkspaceAtom,
+  windowWorkspaceIdAtom,
+  workspacesAtom,
+} from '@/atoms/window-state'
 import * as storage from '@/lib/local-storage'
 import type { Root } from '@/operations/root'
 import { consumePendingWorkspaceSwitchRoute, selectWorkspace } from '@/operations/switch-workspace'

@@ -5,8 +5,7 @@ import { SessionDrafts } from './session-drafts'
 import { dispatchSessionEvent } from './session-events'
 import { StuckSessionWatch } from './stuck-sessions'
 import { startNotifications } from './notifications'
-import { refreshingWorkspacesAtom } from '@/atoms/window-state'
-import { windowWorkspaceIdAtom } from '@/atoms/sessions'
+import { refreshingWorkspacesAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
 
 export function createRoot(store: Store, api: DesktopApi, view: WindowView): Root {
   const root: Root = {
@@ -28,7 +27,10 @@ export function startRoot(root: Root): () => void {
   window.addEventListener('pagehide', drafts.leavePage)
   const undos = [
     api.onSessionEvent((event) => dispatchSessionEvent(root, event)),
-    api.onReconnected((isStale) => void recoverAfterReconnect(root, isStale)),
+    api.onReconnected((isStale) => {
+      void drafts.flush()
+      void recoverAfterReconnect(root, isStale)
+    }),
     api.onSessionsChanged((workspaceId) => {
       if (workspaceId === store.get(windowWorkspaceIdAtom)) void refreshSessionListMetadata(root)
     }),

@@ -4,7 +4,6 @@ import { toast } from 'sonner'
 import { sessionAtomFamily } from '@/atoms/sessions'
 import { pendingCredentialsAtom, pendingPermissionsAtom } from '@/atoms/window-state'
 import type { Effect } from '@/event-processor/effects'
-import { dispatchPageEvent } from '@/lib/page-events'
 import { showSessionNotification } from './notifications'
 import { dropRequest, queueRequest } from './pending-requests'
 import { applyPermissionModeState, reconcilePermissionModeState } from './permission-modes'
@@ -39,18 +38,10 @@ export function runEffect(root: Root, sessionId: string, effect: Effect): void {
       )
     }
     case 'restore_input':
-      return restoreInput(root, sessionId, effect.text)
+      return root.drafts.add(sessionId, effect.text)
     case 'toast_error':
       toast.error(effect.message, { duration: 5000 })
   }
-}
-
-/** Gives text back to the composer, behind what was typed there meanwhile. */
-export function restoreInput({ drafts }: Root, sessionId: string, text: string): void {
-  const typed = drafts.getText(sessionId)
-  const draft = typed ? `${typed}\n\n${text}` : text
-  drafts.setText(sessionId, draft)
-  dispatchPageEvent('lumet:restore-input', { sessionId, text: draft })
 }
 
 function describeRequest({ type, toolName, appName }: PermissionRequest): string {

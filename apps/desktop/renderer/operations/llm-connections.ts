@@ -1,5 +1,8 @@
-import { windowWorkspaceIdAtom } from '@/atoms/sessions'
-import { llmConnectionsAtom, workspaceDefaultLlmConnectionAtom } from '@/atoms/window-state'
+import {
+  llmConnectionsAtom,
+  windowWorkspaceIdAtom,
+  workspaceDefaultLlmConnectionAtom,
+} from '@/atoms/window-state'
 import type { Root } from './root'
 
 /** Connections whose models the page asked the server to look up. */

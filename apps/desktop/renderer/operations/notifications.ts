@@ -1,7 +1,6 @@
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { findLastFinalMessage } from '@/atoms/session-meta'
-import { windowWorkspaceIdAtom } from '@/atoms/sessions'
-import { notificationsEnabledAtom } from '@/atoms/window-state'
+import { notificationsEnabledAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
 import type { Root } from './root'
 
 const MAX_BODY_CHARS = 100

@@ -1,6 +1,7 @@
 import type { SessionMeta } from '@/atoms/session-meta'
 import { refreshSessionsMetadataAtom } from '@/atoms/session-writes'
-import { loadedSessionsAtom, sessionMetaMapAtom, windowWorkspaceIdAtom } from '@/atoms/sessions'
+import { windowWorkspaceIdAtom } from '@/atoms/window-state'
+import { loadedSessionsAtom, sessionMetaMapAtom } from '@/atoms/sessions'
 import { holdSession } from './hold-session'
 import { reconcileOwnPermissionModes, syncSessionOptionsFromSession } from './permission-modes'
 import type { Root } from './root'

@@ -4,7 +4,7 @@ import type { Message } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { createStore } from 'jotai'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { sessionAtomFamily, sessionMetaMapAtom, windowWorkspaceIdAtom } from '@/atoms/sessions'
+import { sessionAtomFamily, sessionMetaMapAtom } from '@/atoms/sessions'
 import {
   appStateAtom,
   globalPermissionModeAtom,
@@ -12,6 +12,7 @@ import {
   sessionListLoadingAtom,
   sessionLoadErrorAtom,
   sessionOptionsAtom,
+  windowWorkspaceIdAtom,
   workspacesAtom,
 } from '@/atoms/window-state'
 import { readSessionOptions } from '@/atoms/session-options'

@@ -10,7 +10,6 @@ import { updateSessionAtom } from '@/atoms/session-writes'
 import { sessionAtomFamily } from '@/atoms/sessions'
 import { windowWorkspaceAtom } from '@/atoms/window-state'
 import { extractCommandBadges } from '@/lib/slash-command-badges'
-import { restoreInput } from './effects'
 import type { Root, Store } from './root'
 
 /** The one way by which a window sends a message. Shows it at once, and what went wrong in the transcript. */
@@ -24,7 +23,7 @@ export async function sendMessage(
 ): Promise<void> {
   const { api, store } = root
   const stored = await storeAttachments(root, sessionId, attachments)
-  if (attachments.length > 0 && stored.length === 0) return restoreInput(root, sessionId, text)
+  if (attachments.length > 0 && stored.length === 0) return root.drafts.add(sessionId, text, attachments)
 
   const badges = findBadges(store, text, skillSlugs, externalBadges)
   const message: Message = {
@@ -62,7 +61,7 @@ export async function sendMessage(
     changeSession(store, sessionId, ({ messages }) => ({
       messages: messages.filter(({ id }) => id !== optimisticMessageId),
     }))
-    restoreInput(root, sessionId, text)
+    root.drafts.add(sessionId, text, attachments)
   }
 }
 

@@ -3,7 +3,7 @@ import type { CreateSessionOptions } from '@lumet/shared/protocol/session-reques
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { findLastFinalMessageId } from '@/atoms/session-meta'
 import { updateSessionAtom } from '@/atoms/session-writes'
-import { windowWorkspaceIdAtom } from '@/atoms/sessions'
+import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { holdSession } from './hold-session'
 import type { Root } from './root'
 import { forgetSession } from './session-events'

@@ -1,28 +1,42 @@
 import type { DraftAttachmentRef, SessionDraft } from '@lumet/shared/config/drafts/draft-types'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
+import { NEW_SESSION_DRAFT_ID } from '@/atoms/page-cells'
 import { attachmentFromContentRef, toDraftRef } from '@/lib/drafts'
+import { coerceInputText } from '@/lib/input-text'
+import { dispatchPageEvent } from '@/lib/page-events'
 import type { DesktopApi } from '../../transport/desktop-api'
 
 const DRAFT_SAVE_DEBOUNCE_MS = 500
+const NO_FILES: FileAttachment[] = []
 
-/** What is typed and not sent, of all sessions. It lives outside the page's state: typing redraws nothing. */
+/**
+ * What is typed and attached and not sent, of all chats. It lives outside the page's state: typing redraws nothing but
+ * the composers that hear `lumet:restore-input`.
+ */
 export class SessionDrafts {
   private drafts = new Map<string, SessionDraft>()
+  /** The attachments themselves. The server keeps only what can be read again. */
+  private readonly files = new Map<string, FileAttachment[]>()
+  /** What the server doesn't have yet, or could not be told. */
+  private readonly unsaved = new Set<string>()
+  /** Chats whose composers show their attachments. */
+  private readonly wanted = new Set<string>()
   private readonly saveTimers = new Map<string, ReturnType<typeof setTimeout>>()
   private isPageLeaving = false
 
   constructor(private readonly api: Pick<DesktopApi, 'getAllDrafts' | 'readUserAttachment' | 'setDraft'>) {}
 
-  getText = (sessionId: string): string => this.drafts.get(sessionId)?.text ?? ''
+  getText = (sessionId: string): string => coerceInputText(this.drafts.get(sessionId)?.text)
 
-  getAttachmentRefs = (sessionId: string): DraftAttachmentRef[] =>
-    this.drafts.get(sessionId)?.attachments ?? []
+  /** Those that were read by now. */
+  getAttachments = (sessionId: string): FileAttachment[] => this.files.get(sessionId) ?? NO_FILES
 
   setText = (sessionId: string, text: string): void => {
     this.change(sessionId, { ...this.drafts.get(sessionId), text })
   }
 
   setAttachments = (sessionId: string, attachments: FileAttachment[]): void => {
+    this.files.set(sessionId, attachments)
     const refs = attachments.flatMap((attachment) => {
       const ref = toDraftRef(attachment)
       if (ref) return ref
@@ -33,28 +47,54 @@ export class SessionDrafts {
     this.change(sessionId, { text: this.getText(sessionId), ...(refs.length > 0 && { attachments: refs }) })
   }
 
-  /** Reads the files again. One that is gone is left out. */
-  hydrateAttachments = async (sessionId: string): Promise<FileAttachment[]> => {
-    const attachments = await Promise.all(this.getAttachmentRefs(sessionId).map((ref) => this.hydrate(ref)))
-    return attachments.flatMap((attachment) => attachment ?? [])
+  /** Puts text and files behind what is there already. */
+  add(sessionId: string, text: string, attachments: FileAttachment[] = NO_FILES): void {
+    this.setText(sessionId, [this.getText(sessionId), text].filter(Boolean).join('\n\n'))
+    if (attachments.length > 0) {
+      this.setAttachments(sessionId, [...this.getAttachments(sessionId), ...attachments])
+    }
   }
 
-  /** Takes over what the server keeps, but for what was typed since it was asked. */
+  /** Reads the files of a stored draft again. One that is gone is left out. */
+  loadAttachments = async (sessionId: string): Promise<void> => {
+    this.wanted.add(sessionId)
+    const refs = this.drafts.get(sessionId)?.attachments ?? []
+    if (this.files.has(sessionId) || refs.length === 0) return
+    const read = await Promise.all(refs.map((ref) => this.hydrate(ref)))
+    // Something else was attached meanwhile, or the message sent.
+    if (this.files.has(sessionId)) return
+    this.files.set(
+      sessionId,
+      read.flatMap((attachment) => attachment ?? []),
+    )
+    this.tell(sessionId)
+  }
+
+  /** Takes over what the server keeps, but for what it does not know yet. */
   async load(): Promise<void> {
-    const stored = await this.api.getAllDrafts()
-    const unsaved = [...this.drafts].filter(([sessionId]) => this.saveTimers.has(sessionId))
-    this.drafts = new Map([...Object.entries(stored), ...unsaved])
+    const stored = Object.entries(await this.api.getAllDrafts())
+    const own = [...this.drafts].filter(([sessionId]) => this.unsaved.has(sessionId))
+    this.drafts = new Map([...stored.filter(([sessionId]) => !this.unsaved.has(sessionId)), ...own])
+    for (const sessionId of this.drafts.keys()) {
+      this.tell(sessionId)
+      if (this.wanted.has(sessionId)) void this.loadAttachments(sessionId)
+    }
   }
 
   /** A session that got another id keeps its draft, unless there is one under the new id. */
   move(previousId: string, id: string): void {
     const draft = this.drafts.get(previousId)
     if (!draft) return
-    if (!this.drafts.has(id)) this.change(id, draft)
+    if (!this.drafts.has(id)) {
+      const files = this.files.get(previousId)
+      if (files) this.files.set(id, files)
+      this.change(id, draft)
+    }
+    this.files.delete(previousId)
     this.change(previousId, { text: '' })
   }
 
-  /** The page is soon gone: from now on everything is saved at once, also what a composer has yet to report. */
+  /** The page is soon gone: from now on everything is saved at once. */
   leavePage = (): void => {
     this.isPageLeaving = true
     void this.flush()
@@ -62,28 +102,45 @@ export class SessionDrafts {
 
   /** Saves at once what waits to be saved: the server of a workspace that is left is soon gone. */
   async flush(): Promise<void> {
-    await Promise.allSettled([...this.saveTimers.keys()].map((sessionId) => this.save(sessionId)))
+    await Promise.allSettled([...this.unsaved].map((sessionId) => this.save(sessionId)))
   }
 
   /** For a window that moved to another workspace, whose server may be another one too. */
   async replace(): Promise<void> {
-    this.drafts.clear()
+    for (const sessionId of [...this.drafts.keys(), ...this.files.keys()]) {
+      // The unsent chat comes along.
+      if (sessionId === NEW_SESSION_DRAFT_ID) continue
+      this.drafts.delete(sessionId)
+      this.files.delete(sessionId)
+      this.unsaved.delete(sessionId)
+    }
     await this.load()
   }
 
   private change(sessionId: string, draft: SessionDraft): void {
     if (draft.text || draft.attachments?.length) this.drafts.set(sessionId, draft)
     else this.drafts.delete(sessionId)
+    this.unsaved.add(sessionId)
+    this.tell(sessionId)
     clearTimeout(this.saveTimers.get(sessionId))
     const save = () => void this.save(sessionId).catch(() => {})
     if (this.isPageLeaving) save()
     else this.saveTimers.set(sessionId, setTimeout(save, DRAFT_SAVE_DEBOUNCE_MS))
   }
 
+  private tell(sessionId: string): void {
+    const [text, attachments] = [this.getText(sessionId), this.getAttachments(sessionId)]
+    dispatchPageEvent('lumet:restore-input', { sessionId, text, attachments })
+  }
+
   private async save(sessionId: string): Promise<void> {
     clearTimeout(this.saveTimers.get(sessionId))
     this.saveTimers.delete(sessionId)
-    await this.api.setDraft(sessionId, this.drafts.get(sessionId) ?? { text: '' })
+    // It has no session yet, and is kept in the page.
+    if (sessionId === NEW_SESSION_DRAFT_ID) return
+    const draft = this.drafts.get(sessionId)
+    await this.api.setDraft(sessionId, draft ?? { text: '' })
+    if (this.drafts.get(sessionId) === draft) this.unsaved.delete(sessionId)
   }
 
   private async hydrate(ref: DraftAttachmentRef): Promise<FileAttachment | null> {

@@ -2,7 +2,6 @@ import { DEFAULT_THINKING_LEVEL } from '@lumet/shared/dadud/thinking-level'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { ensureSessionMessagesLoadedAtom } from '@/atoms/session-messages'
 import { initializeSessionsAtom, initializeWorkspaceSessionsAtom } from '@/atoms/session-writes'
-import { windowWorkspaceIdAtom } from '@/atoms/sessions'
 import {
   globalPermissionModeAtom,
   sessionListLoadingAtom,
@@ -10,6 +9,7 @@ import {
   sessionOptionsAtom,
   sessionsLoadedAtom,
   windowWorkspaceAtom,
+  windowWorkspaceIdAtom,
   workspacesAtom,
 } from '@/atoms/window-state'
 import { mergeSessionOptions } from '@/atoms/session-options'

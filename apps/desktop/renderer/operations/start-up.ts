@@ -1,11 +1,11 @@
 import type { SetupNeeds } from '@lumet/shared/protocol/app-requests'
 import { initializeSessionsAtom } from '@/atoms/session-writes'
-import { windowWorkspaceIdAtom } from '@/atoms/sessions'
 import {
   appStateAtom,
   globalPermissionModeAtom,
   notificationsEnabledAtom,
   setupNeedsAtom,
+  windowWorkspaceIdAtom,
   workspacesAtom,
 } from '@/atoms/window-state'
 import { rendererPerf } from '@/lib/renderer-perf'

@@ -1,12 +1,13 @@
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { sessionFromMeta } from '@/atoms/session-meta'
-import { loadedSessionsAtom, windowWorkspaceIdAtom, workspaceSessionsAtom } from '@/atoms/sessions'
+import { loadedSessionsAtom, workspaceSessionsAtom } from '@/atoms/sessions'
 import {
   pendingCredentialsAtom,
   pendingPermissionsAtom,
   sessionListLoadingAtom,
   sessionLoadErrorAtom,
   sessionsLoadedAtom,
+  windowWorkspaceIdAtom,
   workspacesAtom,
 } from '@/atoms/window-state'
 import { getWorkspaceSessionMetas } from '@/atoms/workspace-sessions'

@@ -1,6 +1,6 @@
 import { Button } from '@lumet/ui/controls/Button'
 import { CircleAlert, Flag } from 'lucide-react'
-import { memo, useCallback, useEffect, useLayoutEffect, useState } from 'react'
+import { memo, useEffect, useLayoutEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { SessionMeta } from '@/atoms/session-meta'
 import { PanelHeader } from '@/components/ui/PanelHeader'
@@ -8,24 +8,13 @@ import { ChatDisplay } from '@/components/chat/ChatDisplay'
 import { SqlConsole } from '@/components/chat/SqlConsole'
 import { RenameSessionDialog } from '@/components/session-list/RenameSessionDialog'
 import { SessionMenu } from '@/components/session-list/SessionMenu'
-import {
-  useActiveWorkspace,
-  useAppShellContext,
-  usePendingCredential,
-  usePendingPermission,
-} from '@/contexts/app-shell-context'
-import { useQueuedMessages } from '@/hooks/use-queued-messages'
-import { useSessionOptionsFor } from '@/hooks/use-session-options'
+import { useAppShellContext } from '@/contexts/app-shell-context'
+import { useShownSession } from '@/hooks/use-shown-session'
 import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
 import { getConversationKey } from '@/lib/renamed-sessions'
 import { rendererPerf } from '@/lib/renderer-perf'
 import { getSessionTitle } from '@/lib/session-title'
-import { openSessionFile } from './chat/open-session-file'
-import { useEngineCapabilities } from './chat/use-engine-capabilities'
 import { useMessageLoading } from './chat/use-message-loading'
-import { useSessionDraft } from './chat/use-session-draft'
-import { useSessionModel } from './chat/use-session-model'
-import { useShownSession, type ShownSession } from './chat/use-shown-session'
 import { useViewingReport } from './chat/use-viewing-report'
 
 export interface ChatPageProps {
@@ -60,7 +49,7 @@ function SessionPage({ sessionId }: ChatPageProps) {
           <Button onClick={loading.retry}>{t('common.retry')}</Button>
         </Notice>
       ) : session ? (
-        <SessionChat sessionId={sessionId} shown={shown} />
+        <SessionChat sessionId={sessionId} />
       ) : (
         shown.isMissing && <Notice title={t('chat.sessionNoLongerExists')} />
       )}
@@ -105,74 +94,15 @@ const SessionHeader = memo(function SessionHeader({ title, isFlagged, isBusy, me
   )
 })
 
-function SessionChat({ sessionId, shown }: { sessionId: string; shown: ShownSession }) {
+function SessionChat({ sessionId }: ChatPageProps) {
   const { t } = useTranslation()
-  const shell = useAppShellContext()
-  const { activeWorkspaceId, isFocusedPanel, isSearchModeActive } = shell
-  const { full, session } = shown
-  const workspace = useActiveWorkspace()
-  const draft = useSessionDraft(sessionId)
-  const { options, setOption, setPermissionMode } = useSessionOptionsFor(sessionId)
-  const model = useSessionModel(sessionId, full)
-  const workingDirectory = session?.workingDirectory
-  const displaySession = useEngineCapabilities(session, workingDirectory, model.connectionSlug)
-  useViewingReport(sessionId, full !== null)
-
-  const openFile = useCallback(
-    (path: string) =>
-      void openSessionFile(
-        window.desktopApi,
-        path,
-        workingDirectory || workspace?.rootPath,
-        shell.onOpenFile,
-      ),
-    [workingDirectory, workspace?.rootPath, shell.onOpenFile],
-  )
+  const { onSendMessage, isCompactMode } = useAppShellContext()
+  useViewingReport(sessionId)
   return (
     <ChatDisplay
-      ref={isFocusedPanel === false ? undefined : shell.chatDisplayRef}
-      session={displaySession}
-      onSendMessage={(...message) => shell.onSendMessage(sessionId, ...message)}
-      onOpenFile={openFile}
-      onOpenUrl={shell.onOpenUrl}
-      currentModel={model.model}
-      onModelChange={model.changeModel}
-      onConnectionChange={model.changeConnection}
-      pendingPermission={usePendingPermission(sessionId)}
-      onRespondToPermission={shell.onRespondToPermission}
-      pendingCredential={usePendingCredential(sessionId)}
-      onRespondToCredential={shell.onRespondToCredential}
-      thinkingLevel={options.thinkingLevel}
-      onThinkingLevelChange={(level) => setOption('thinkingLevel', level)}
-      permissionMode={options.permissionMode}
-      onPermissionModeChange={setPermissionMode}
-      enabledModes={shell.enabledModes}
-      inputValue={draft.text}
-      onInputChange={draft.changeText}
-      queuedInputMessages={useQueuedMessages(sessionId)}
-      attachmentsValue={draft.attachments}
-      onAttachmentsChange={draft.changeAttachments}
-      sources={shell.enabledSources}
-      onSourcesChange={(slugs) => shell.onSessionSourcesChange?.(sessionId, slugs)}
-      skills={shell.skills}
-      labels={shell.labels}
-      onLabelsChange={(labels) => shell.onSessionLabelsChange?.(sessionId, labels)}
-      sessionStatuses={shell.sessionStatuses}
-      onSessionStatusChange={(status) => shell.onSessionStatusChange(sessionId, status)}
-      workspaceId={activeWorkspaceId ?? undefined}
-      workingDirectory={workingDirectory}
-      onWorkingDirectoryChange={(dir) => {
-        if (full) void window.desktopApi.sessionCommand(sessionId, { type: 'updateWorkingDirectory', dir })
-      }}
-      sessionFolderPath={full?.sessionFolderPath}
-      messagesLoading={shown.isLoading}
-      // Otherwise the text would be gone and nothing sent.
-      disableSend={!full || !activeWorkspaceId}
-      searchQuery={shell.sessionListSearchQuery}
-      isSearchModeActive={isSearchModeActive}
-      onMatchInfoChange={shell.onChatMatchInfoChange}
-      connectionUnavailable={model.isUnavailable}
-      compactMode={shell.isCompactMode}
+      sessionId={sessionId}
+      sendMessage={(...message) => onSendMessage(sessionId, ...message)}
+      isCompact={isCompactMode}
       emptyStateLabel={t('chat.emptyTitle')}
     />
   )

@@ -1,20 +1,16 @@
-import type { Session } from '@lumet/shared/sessions/session-projection'
-import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
-import { useAtom, useAtomValue } from 'jotai'
-import { useMemo, useRef, useState } from 'react'
+import type { CreateSessionOptions } from '@lumet/shared/protocol/session-requests'
+import { useAtomValue, useSetAtom } from 'jotai'
+import { useEffect, useLayoutEffect, useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
-import { NEW_SESSION_DRAFT_ID, newSessionDraftAtom } from '@/atoms/page-cells'
-import { PanelHeader } from '@/components/ui/PanelHeader'
+import { draftPlaceAtom } from '@/atoms/draft-session'
+import { NEW_SESSION_DRAFT_ID, workspaceSettingsAtom } from '@/atoms/page-cells'
+import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { ChatDisplay } from '@/components/chat/ChatDisplay'
 import { SqlConsole } from '@/components/chat/SqlConsole'
-import type { RichTextInputHandle } from '@/components/composer/rich-text/rich-text-input-handle'
-import { useActiveWorkspace, useAppShellContext } from '@/contexts/app-shell-context'
-import { useSteady } from '@/hooks/use-steady'
-import { orvanCapabilitiesFromSkills } from '@/atoms/orvan-capability-cache'
+import { PanelHeader } from '@/components/ui/PanelHeader'
+import { useAppShellContext } from '@/contexts/app-shell-context'
 import type { SessionFilter } from '@/navigation/navigation-types'
-import { useEngineCapabilities } from './chat/use-engine-capabilities'
 import { useFirstSend } from './chat/use-first-send'
-import { useNewSessionChoices } from './chat/use-new-session-choices'
 
 export interface DraftChatPageProps {
   /** Of the list beside it: the new session shall stand in it. */
@@ -24,8 +20,9 @@ export interface DraftChatPageProps {
 /** The page of a chat that begins with its first message. Until then there is no session. */
 export function DraftChatPage({ filter }: DraftChatPageProps) {
   const { t } = useTranslation()
-  const { leadingAction, rightSidebarButton } = useAppShellContext()
-  const { nonce } = useAtomValue(newSessionDraftAtom)
+  const { leadingAction, rightSidebarButton, isCompactMode } = useAppShellContext()
+  useDraftPlace(filter)
+  useFreshDefaults()
   return (
     <>
       <PanelHeader
@@ -33,99 +30,41 @@ export function DraftChatPage({ filter }: DraftChatPageProps) {
         leadingAction={leadingAction}
         rightSidebarButton={rightSidebarButton}
       />
-      <DraftChat key={JSON.stringify([nonce, filter])} filter={filter} />
+      <ChatDisplay
+        sessionId={NEW_SESSION_DRAFT_ID}
+        sendMessage={useFirstSend()}
+        isCompact={isCompactMode}
+        emptyStateLabel={t('chat.emptyTitle')}
+      />
       <SqlConsole />
     </>
   )
 }
 
-function DraftChat({ filter }: DraftChatPageProps) {
-  const { t } = useTranslation()
-  const shell = useAppShellContext()
-  const { activeWorkspaceId } = shell
-  const [{ input, nonce }, setDraft] = useAtom(newSessionDraftAtom)
-  const [attachments, setAttachments] = useState<FileAttachment[]>([])
-  const { options, shown, connectionSlug, choose } = useNewSessionChoices(filter)
-  const field = useRef<RichTextInputHandle>(null)
-  const { message, send } = useFirstSend({ createOptions: options, field, setAttachments })
-  const session = useDraftSession(
-    { ...shown, isProcessing: message !== undefined },
-    useMemo(() => (message ? [message] : []), [message]),
-    connectionSlug,
-  )
-
-  const changeModel = (model: string, llmConnection = connectionSlug) => {
-    choose({ model, llmConnection })
-    shell.onOptimisticDefaultModelChange(model, llmConnection)
-    if (!activeWorkspaceId) return
-    const { debugLog, setSessionModel } = window.desktopApi
-    setSessionModel(NEW_SESSION_DRAFT_ID, activeWorkspaceId, model, llmConnection).catch((error: unknown) =>
-      debugLog('[DraftChatPage] Failed to persist draft model selection:', String(error)),
-    )
-  }
-  return (
-    <ChatDisplay
-      session={session}
-      onSendMessage={(...message) => void send(...message)}
-      onOpenFile={shell.onOpenFile}
-      onOpenUrl={shell.onOpenUrl}
-      currentModel={shown.model}
-      onModelChange={changeModel}
-      onConnectionChange={(llmConnection) => choose({ llmConnection })}
-      thinkingLevel={shown.thinkingLevel}
-      onThinkingLevelChange={(thinkingLevel) => choose({ thinkingLevel })}
-      permissionMode={shown.permissionMode}
-      onPermissionModeChange={(permissionMode) => {
-        choose({ permissionMode })
-        shell.onSessionOptionsChange(NEW_SESSION_DRAFT_ID, { permissionMode })
-      }}
-      enabledModes={shell.enabledModes}
-      inputValue={input}
-      // A composer that goes says its last word, which belongs to no new draft.
-      onInputChange={(input) => setDraft((draft) => (draft.nonce === nonce ? { ...draft, input } : draft))}
-      textareaRef={field}
-      attachmentsValue={attachments}
-      onAttachmentsChange={setAttachments}
-      sources={shell.enabledSources}
-      onSourcesChange={(enabledSourceSlugs) => choose({ enabledSourceSlugs })}
-      skills={shell.skills}
-      labels={shell.labels}
-      onLabelsChange={(labels) => choose({ labels })}
-      workspaceId={activeWorkspaceId ?? undefined}
-      workingDirectory={shown.workingDirectory}
-      onWorkingDirectoryChange={(workingDirectory) => choose({ workingDirectory })}
-      disableSend={message !== undefined || !activeWorkspaceId}
-      compactMode={shell.isCompactMode}
-      emptyStateLabel={t('chat.emptyTitle')}
-    />
-  )
+function useDraftPlace(filter: SessionFilter | undefined): void {
+  const setPlace = useSetAtom(draftPlaceAtom)
+  const place = useMemo((): CreateSessionOptions => {
+    if (filter?.kind === 'state') return { sessionStatus: filter.stateId }
+    return filter?.kind === 'label' && filter.labelId !== '__all__' ? { labels: [filter.labelId] } : {}
+  }, [filter])
+  useLayoutEffect(() => setPlace(place), [place, setPlace])
 }
 
-/** The chat as a session that does not exist yet. */
-function useDraftSession(
-  fields: Partial<Session> & Pick<Session, 'isProcessing'>,
-  messages: Session['messages'],
-  connectionSlug: string | undefined,
-): Session | null {
-  const { activeWorkspaceId, llmConnections, skills } = useAppShellContext()
-  const workspace = useActiveWorkspace()
-  const session: Session = useSteady({
-    ...fields,
-    id: NEW_SESSION_DRAFT_ID,
-    workspaceId: activeWorkspaceId ?? '',
-    workspaceName: workspace?.name ?? '',
-    workspaceRootPath: workspace?.rootPath ?? '',
-    messages,
-  })
-  const known = useEngineCapabilities(session, session.workingDirectory, connectionSlug)
-  const isEngine = llmConnections.some(
-    ({ slug, providerType }) => slug === connectionSlug && providerType === 'orvan',
-  )
-  return useMemo(
-    () =>
-      known === session && isEngine && skills
-        ? { ...session, availableSkills: orvanCapabilitiesFromSkills(skills).availableSkills }
-        : known,
-    [known, session, isEngine, skills],
-  )
+/** The workspace's defaults may have changed since the window read them. */
+function useFreshDefaults(): void {
+  const workspaceId = useAtomValue(windowWorkspaceIdAtom)
+  const setSettings = useSetAtom(workspaceSettingsAtom)
+  useEffect(() => {
+    if (!workspaceId) return
+    let isCurrent = true
+    window.desktopApi.getWorkspaceSettings(workspaceId).then(
+      (settings) => isCurrent && setSettings(settings),
+      (error: unknown) => {
+        void window.desktopApi.debugLog('[DraftChatPage] Failed to load workspace settings:', String(error))
+      },
+    )
+    return () => {
+      isCurrent = false
+    }
+  }, [workspaceId, setSettings])
 }

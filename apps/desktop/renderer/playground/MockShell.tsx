@@ -1,47 +1,93 @@
+import type { LlmConnectionWithStatus } from '@lumet/shared/config/config-types'
+import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
+import type { Session } from '@lumet/shared/sessions/session-projection'
 import { Provider, createStore } from 'jotai'
 import { useState, type ReactNode } from 'react'
-import type { Session } from '@lumet/shared/sessions/session-projection'
-import { initializeSessionsAtom } from '@/atoms/session-writes'
+import { initializeSessionsAtom, updateSessionAtom } from '@/atoms/session-writes'
+import {
+  globalPermissionModeAtom,
+  llmConnectionsAtom,
+  windowWorkspaceIdAtom,
+  workspacesAtom,
+} from '@/atoms/window-state'
 import { AppShellProvider, type AppShellContextType } from '@/contexts/app-shell-context'
-import { mergeSessionOptions } from '@/atoms/session-options'
+import type { Store } from '@/operations/root'
+import { SessionDrafts } from '@/operations/session-drafts'
 import { log } from './mock-log'
 import { PLAYGROUND_WORKSPACE_ID } from './mock-messaging'
+
+const workspace: Workspace = {
+  id: PLAYGROUND_WORKSPACE_ID,
+  name: 'Playground',
+  slug: 'playground',
+  rootPath: '/mock',
+  createdAt: 0,
+}
+const connection: LlmConnectionWithStatus = {
+  slug: 'playground-model',
+  name: 'Playground',
+  providerType: 'orvan',
+  authType: 'none',
+  createdAt: 0,
+  defaultModel: 'sample-large',
+  models: [
+    { id: 'sample-large', name: 'Sample Large' },
+    { id: 'sample-small', name: 'Sample Small' },
+  ],
+  isAuthenticated: true,
+  isDefault: true,
+}
 
 /** Puts pages and panels into a shell whose operations only say that they were called. */
 export function MockShell({
   sessions = [],
+  prepare,
   context,
   children,
 }: {
   sessions?: Session[]
+  /** Fills the atoms before anything is drawn. */
+  prepare?: (store: Store) => void
   context?: Partial<AppShellContextType>
   children: ReactNode
 }) {
-  const [store] = useState(() => {
+  const [{ store, operations }] = useState(() => {
     const store = createStore()
+    store.set(workspacesAtom, [workspace])
+    store.set(windowWorkspaceIdAtom, workspace.id)
+    store.set(llmConnectionsAtom, [connection])
     store.set(initializeSessionsAtom, sessions)
-    return store
+    prepare?.(store)
+    return { store, operations: createOperations(store) }
   })
-  const [sessionOptions, setSessionOptions] = useState<AppShellContextType['sessionOptions']>(new Map())
-  const [globalPermissionMode, setMode] = useState<AppShellContextType['globalPermissionMode']>('ask')
-  const value: AppShellContextType = {
-    ...mockShellContext,
-    sessionOptions,
-    globalPermissionMode,
-    onSessionOptionsChange(sessionId, updates) {
-      log('onSessionOptionsChange', sessionId, updates)
-      setSessionOptions((all) =>
-        new Map(all).set(sessionId, mergeSessionOptions(all.get(sessionId), updates)),
-      )
-      if (updates.permissionMode) setMode(updates.permissionMode)
-    },
-    ...context,
-  }
   return (
     <Provider store={store}>
-      <AppShellProvider value={value}>{children}</AppShellProvider>
+      <AppShellProvider value={{ ...mockShellContext, ...operations, ...context }}>
+        {children}
+      </AppShellProvider>
     </Provider>
   )
+}
+
+/** What a composer needs to work. */
+function createOperations(store: Store) {
+  const drafts = new SessionDrafts({
+    getAllDrafts: async () => ({}),
+    readUserAttachment: async () => null,
+    setDraft: async () => {},
+  })
+  return {
+    getDraft: drafts.getText,
+    getDraftAttachments: drafts.getAttachments,
+    loadDraftAttachments: drafts.loadAttachments,
+    onInputChange: drafts.setText,
+    onAttachmentsChange: drafts.setAttachments,
+    onChatSettingsChange(sessionId, settings) {
+      log('onChatSettingsChange', sessionId, settings)
+      if (settings.permissionMode) store.set(globalPermissionModeAtom, settings.permissionMode)
+      store.set(updateSessionAtom, sessionId, (session) => session && { ...session, ...settings })
+    },
+  } satisfies Partial<AppShellContextType>
 }
 
 const say =
@@ -49,37 +95,8 @@ const say =
   (...args: unknown[]) =>
     log(name, ...args)
 
-const mockShellContext: AppShellContextType = {
-  workspaces: [
-    { id: PLAYGROUND_WORKSPACE_ID, name: 'Playground', slug: 'playground', rootPath: '/mock', createdAt: 0 },
-  ],
-  activeWorkspaceId: PLAYGROUND_WORKSPACE_ID,
-  activeWorkspaceSlug: 'playground',
-  llmConnections: [
-    {
-      slug: 'playground-model',
-      name: 'Playground',
-      providerType: 'orvan',
-      authType: 'none',
-      createdAt: 0,
-      defaultModel: 'sample-large',
-      models: [
-        { id: 'sample-large', name: 'Sample Large' },
-        { id: 'sample-small', name: 'Sample Small' },
-      ],
-      isAuthenticated: true,
-      isDefault: true,
-    },
-  ],
+const mockShellContext: Omit<AppShellContextType, keyof ReturnType<typeof createOperations>> = {
   refreshLlmConnections: async () => log('refreshLlmConnections'),
-  onOptimisticDefaultModelChange: say('onOptimisticDefaultModelChange'),
-  pendingPermissions: new Map(),
-  pendingCredentials: new Map(),
-  getDraft: () => '',
-  getDraftAttachmentRefs: () => [],
-  hydrateDraftAttachments: async () => [],
-  globalPermissionMode: 'ask',
-  sessionOptions: new Map(),
   onCreateSession: async (workspaceId, options) => {
     log('onCreateSession', workspaceId, options)
     return {
@@ -119,7 +136,5 @@ const mockShellContext: AppShellContextType = {
   onOpenStoredUserPreferences: say('onOpenStoredUserPreferences'),
   onReset: say('onReset'),
   onSessionOptionsChange: say('onSessionOptionsChange'),
-  onInputChange: say('onInputChange'),
-  onAttachmentsChange: say('onAttachmentsChange'),
   openNewChat: async (params) => log('openNewChat', params),
 }

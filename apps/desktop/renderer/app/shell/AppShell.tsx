@@ -1,16 +1,14 @@
 import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
 import { useAtomValue, useSetAtom } from 'jotai'
-import { useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
-import { useTranslation } from 'react-i18next'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { ensureSessionMessagesLoadedAtom } from '@/atoms/session-messages'
-import { sourcesAtom } from '@/atoms/page-cells'
-import { chatMatchInfoAtom, sessionSearchAtom } from '@/navigation/session-list'
 import { AppShellProvider, type AppShellContextType } from '@/contexts/app-shell-context'
 import type { ChatDisplayHandle } from '@/atoms/shell-types'
+import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { useContainerWidth } from '@/hooks/use-container-width'
 import { focusedSessionIdAtom } from '@/navigation/panel-stack'
 import { useNavigationState } from '@/navigation/navigation-context'
-import { getListTitle } from './list-title'
+import { useListTitle } from './list-title'
 import { NavigatorPanel } from '@/app/panels/NavigatorPanel'
 import { PANEL_GAP, PANEL_MIN_WIDTH } from '@/components/ui/panel-layout'
 import { PanelStackContainer } from '@/app/panels/PanelStackContainer'
@@ -31,7 +29,7 @@ import { VIEWS } from './views'
 const COMPACT_WIDTH = 768
 
 export interface AppShellProps {
-  /** What the window's root offers to all panels; the shell adds what only it knows. */
+  /** What the window's root offers to all panels; the shell adds what only it can do. */
   contextValue: AppShellContextType
   /** Only the content, in a window of its own. */
   isFocusedMode?: boolean
@@ -41,7 +39,6 @@ export interface AppShellProps {
 
 /** The frame of a workspace's window: sidebar, list and content panels. */
 export function AppShell({ contextValue, isFocusedMode = false, isRightSidebarVisible }: AppShellProps) {
-  const { t } = useTranslation()
   const ref = useRef<HTMLDivElement>(null)
   // Not measured yet, it is as wide as the window.
   const width = useContainerWidth(ref) || window.innerWidth
@@ -49,8 +46,11 @@ export function AppShell({ contextValue, isFocusedMode = false, isRightSidebarVi
   const layout = useShellLayout()
   const [isOverlaid, setOverlaid] = useState(false)
   const state = useNavigationState()
-  const lists = useWorkspaceLists(contextValue.activeWorkspaceId)
-  const context = useExtendedContext(contextValue, lists, isCompact)
+  const workspaceId = useAtomValue(windowWorkspaceIdAtom)
+  useWorkspaceLists(workspaceId)
+  useEngineOffers(workspaceId)
+  const context = useExtendedContext(contextValue, workspaceId, isCompact)
+  const listTitle = useListTitle()
 
   const { List, ListActions } = VIEWS[state.navigator] ?? {}
   const isHidden = layout.isFocusMode || isFocusedMode
@@ -82,10 +82,7 @@ export function AppShell({ contextValue, isFocusedMode = false, isRightSidebarVi
           onResizeSidebar={layout.resizeSidebar}
           navigatorSlot={
             <StoplightProvider value={sidebarWidth === 0}>
-              <NavigatorPanel
-                title={getListTitle(t, state, lists)}
-                headerActions={ListActions && <ListActions />}
-              >
+              <NavigatorPanel title={listTitle} headerActions={ListActions && <ListActions />}>
                 {List && <List />}
               </NavigatorPanel>
             </StoplightProvider>
@@ -129,52 +126,13 @@ function useMessagesAhead(): void {
 
 function useExtendedContext(
   context: AppShellContextType,
-  { statuses, labels, enabledModes }: ReturnType<typeof useWorkspaceLists>,
+  workspaceId: string | null,
   isCompactMode: boolean,
 ): AppShellContextType {
-  const activeSessionId = useAtomValue(focusedSessionIdAtom)
-  const enabledSources = useAtomValue(sourcesAtom)
-  const { skills, reloadSkills, activeSessionWorkingDirectory } = useSkills(context.activeWorkspaceId)
-  const getOrvanCapabilitySnapshot = useEngineOffers(context.activeWorkspaceId)
+  const reloadSkills = useSkills(workspaceId)
   const chatDisplayRef = useRef<ChatDisplayHandle>(null)
-  const { isActive: isSearchModeActive, query } = useAtomValue(sessionSearchAtom)
-  // The chats mark what is searched, but typing does not wait for them.
-  const sessionListSearchQuery = useDeferredValue(query) || undefined
-  const onChatMatchInfoChange = useSetAtom(chatMatchInfoAtom)
   return useMemo(
-    () => ({
-      ...context,
-      activeSessionId,
-      activeOrvanSessionId: activeSessionId,
-      activeSessionWorkingDirectory,
-      enabledSources,
-      skills,
-      reloadSkills,
-      getOrvanCapabilitySnapshot,
-      sessionStatuses: statuses,
-      labels,
-      enabledModes,
-      isCompactMode,
-      chatDisplayRef,
-      isSearchModeActive,
-      sessionListSearchQuery,
-      onChatMatchInfoChange,
-    }),
-    [
-      context,
-      activeSessionId,
-      activeSessionWorkingDirectory,
-      enabledSources,
-      skills,
-      reloadSkills,
-      getOrvanCapabilitySnapshot,
-      statuses,
-      labels,
-      enabledModes,
-      isCompactMode,
-      isSearchModeActive,
-      sessionListSearchQuery,
-      onChatMatchInfoChange,
-    ],
+    () => ({ ...context, reloadSkills, isCompactMode, chatDisplayRef }),
+    [context, reloadSkills, isCompactMode],
   )
 }

@@ -2,13 +2,14 @@ import { Button } from '@lumet/ui/controls/Button'
 import { Tooltip, TooltipContent, TooltipTrigger } from '@lumet/ui/controls/Tooltip'
 import { useState, type KeyboardEvent } from 'react'
 import { useTranslation } from 'react-i18next'
+import { useAtomValue } from 'jotai'
+import { windowWorkspaceAtom } from '@/atoms/window-state'
 import { useFocusOperations, useFocusZone } from '@/actions/focus-zones'
 import { useHotkeyLabel } from '@/actions/use-action'
 import { SquarePenRounded } from '@/components/icons/line-icons'
 import { WorkspaceDataSourceMenu } from '@/components/warehouse/WorkspaceDataSourceMenu'
 import { WorkspaceList } from '@/components/workspace/WorkspaceList'
 import { getWorkspaceDisplayName } from '@/components/workspace/workspace-name'
-import { useAppShellContext } from '@/contexts/app-shell-context'
 import { navigate } from '@/navigation/navigate'
 import { useNavigationState } from '@/navigation/navigation-context'
 import { LeftSidebar } from './LeftSidebar'
@@ -24,8 +25,7 @@ export interface ShellSidebarProps {
 export function ShellSidebar({ onNewChat, onViewChosen }: ShellSidebarProps) {
   const { t } = useTranslation()
   const state = useNavigationState()
-  const { workspaces, activeWorkspaceId } = useAppShellContext()
-  const workspace = workspaces.find(({ id }) => id === activeWorkspaceId)
+  const workspace = useAtomValue(windowWorkspaceAtom)
   const newChatKey = useHotkeyLabel('app.newChat')
   const active = SIDEBAR_ENTRIES.find((entry) => isEntryActive(entry, state))
   const [focusedId, setFocusedId] = useState<string | null>(null)

@@ -1,13 +1,17 @@
 import { FEATURE_FLAGS } from '@lumet/shared/config/feature-flags'
 import type { TFunction } from 'i18next'
+import { useAtomValue } from 'jotai'
+import { useTranslation } from 'react-i18next'
+import { labelsAtom, sessionStatusesAtom } from '@/atoms/page-cells'
 import type { LabelConfig } from '@lumet/shared/labels/label-types'
 import type { StatusConfig } from '@lumet/shared/statuses/status-types'
 import { getStatusLabel } from '@/lib/status-label'
+import { useNavigationState } from '@/navigation/navigation-context'
 import type { NavigationState, SessionFilter } from '@/navigation/navigation-types'
 
-export interface ListNames {
-  statuses?: StatusConfig[]
-  labels?: LabelConfig[]
+interface ListNames {
+  statuses: StatusConfig[]
+  labels: LabelConfig[]
 }
 
 const KEYS = {
@@ -28,7 +32,13 @@ const AUTOMATION_KEYS = {
 }
 
 /** Stands over the list column. */
-export function getListTitle(t: TFunction, state: NavigationState, names: ListNames): string {
+export function useListTitle(): string {
+  const { t } = useTranslation()
+  const names = { statuses: useAtomValue(sessionStatusesAtom), labels: useAtomValue(labelsAtom) }
+  return getListTitle(t, useNavigationState(), names)
+}
+
+function getListTitle(t: TFunction, state: NavigationState, names: ListNames): string {
   if (state.navigator === 'sessions') return getSessionListTitle(t, state.filter, names)
   if (state.navigator === 'automations') {
     return t(state.filter ? AUTOMATION_KEYS[state.filter.automationType] : 'sidebar.allAutomations')
@@ -42,7 +52,7 @@ function getSessionListTitle(t: TFunction, filter: SessionFilter, { statuses, la
     case 'archived':
       return t(`sidebar.${filter.kind}`)
     case 'state': {
-      const status = statuses?.find(({ id }) => id === filter.stateId)
+      const status = statuses.find(({ id }) => id === filter.stateId)
       return status ? getStatusLabel(status) : t('sidebar.allSessions')
     }
     case 'label':

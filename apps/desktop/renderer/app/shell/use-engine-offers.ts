@@ -1,12 +1,12 @@
 import { resolveEffectiveConnectionSlug } from '@lumet/shared/config/connections/connection-choice'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { providerSkillsFromAvailableCommands } from '@lumet/shared/skills/provider-skills'
-import { atom, useAtomValue } from 'jotai'
-import { useCallback, useEffect, useState } from 'react'
+import { atom, useAtomValue, useSetAtom } from 'jotai'
+import { useEffect } from 'react'
 import { sessionAtomFamily } from '@/atoms/sessions'
 import { llmConnectionsAtom, workspaceDefaultLlmConnectionAtom } from '@/atoms/window-state'
 import type { OrvanCapabilitySnapshot } from '@/atoms/shell-types'
-import { getOrvanCapabilityCacheKey } from '@/atoms/orvan-capability-cache'
+import { engineOffersAtom, getOrvanCapabilityCacheKey } from '@/atoms/orvan-capability-cache'
 import { focusedSessionIdAtom } from '@/navigation/panel-stack'
 
 /** One field of the shown session: what streams into the others redraws nothing. */
@@ -39,26 +39,13 @@ const connectionSlugAtom = atom((get) =>
 )
 
 /** Remembers what the agent engine offers where, so that a new chat in the same place need not start one to ask. */
-export function useEngineOffers(workspaceId: string | null) {
+export function useEngineOffers(workspaceId: string | null): void {
   const offer = useAtomValue(offerAtom)
   const folder = useAtomValue(folderAtom)
   const connectionSlug = useAtomValue(connectionSlugAtom)
-  const [offers, setOffers] = useState<ReadonlyMap<string, OrvanCapabilitySnapshot>>(new Map())
-
+  const setOffers = useSetAtom(engineOffersAtom)
   useEffect(() => {
     const key = getOrvanCapabilityCacheKey(workspaceId, folder, connectionSlug)
     if (offer && key) setOffers((all) => new Map(all).set(key, offer))
-  }, [workspaceId, folder, connectionSlug, offer])
-
-  return useCallback(
-    (id?: string | null, askedFolder?: string | null, slug?: string | null) => {
-      const read = (where?: string | null) => offers.get(getOrvanCapabilityCacheKey(id, where, slug) ?? '')
-      const exact = read(askedFolder)
-      if (exact || id !== workspaceId) return exact
-      // A chat that names no folder works where the shown one does.
-      if (!askedFolder?.trim()) return read(folder)
-      return askedFolder.trim() === folder?.trim() ? read(null) : undefined
-    },
-    [offers, workspaceId, folder],
-  )
+  }, [workspaceId, folder, connectionSlug, offer, setOffers])
 }

@@ -2,6 +2,8 @@ import { DEEP_LINK_SCHEME } from '@lumet/shared/utils/external-url'
 import { useStore } from 'jotai'
 import { useCallback, useEffect } from 'react'
 import { flushSync } from 'react-dom'
+import { workspaceSettingsAtom } from '@/atoms/page-cells'
+import { globalPermissionModeAtom, sessionOptionsAtom } from '@/atoms/window-state'
 import { useEscapeInterrupt } from '@/actions/escape-interrupt'
 import { useFocusOperations } from '@/actions/focus-zones'
 import { useAction, useActionRegistry } from '@/actions/use-action'
@@ -83,9 +85,14 @@ export function useShellActions(context: AppShellContextType, shell: ShellOperat
   const cycleMode = () => {
     const sessionId = store.get(focusedSessionIdAtom)
     if (!sessionId) return
-    const { sessionOptions, globalPermissionMode, enabledModes, onSessionOptionsChange } = context
-    const { permissionMode } = readSessionOptions(sessionOptions.get(sessionId), globalPermissionMode)
-    onSessionOptionsChange(sessionId, { permissionMode: getNextPermissionMode(permissionMode, enabledModes) })
+    const { permissionMode } = readSessionOptions(
+      store.get(sessionOptionsAtom).get(sessionId),
+      store.get(globalPermissionModeAtom),
+    )
+    const enabledModes = store.get(workspaceSettingsAtom)?.cyclablePermissionModes
+    context.onChatSettingsChange(sessionId, {
+      permissionMode: getNextPermissionMode(permissionMode, enabledModes),
+    })
   }
   // On other pages the key moves the focus back, as anywhere.
   useAction('chat.cyclePermissionMode', cycleMode, {

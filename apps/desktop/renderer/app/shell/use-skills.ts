@@ -1,4 +1,4 @@
-import { atom, useAtom, useAtomValue, useStore } from 'jotai'
+import { atom, useAtomValue, useSetAtom, useStore } from 'jotai'
 import { useCallback, useEffect, useRef } from 'react'
 import { skillsAtom } from '@/atoms/page-cells'
 import { sessionMetaMapAtom } from '@/atoms/sessions'
@@ -13,10 +13,10 @@ const activeFolderAtom = atom((get) => {
   return sessionId ? get(sessionMetaMapAtom).get(sessionId)?.workingDirectory : undefined
 })
 
-/** Keeps the skills of the workspace, as the agent has them where the shown session works. */
+/** Keeps the skills of the workspace, as the agent has them where the shown session works. Gives what reads them anew. */
 export function useSkills(workspaceId: string | null) {
   const store = useStore()
-  const [skills, setSkills] = useAtom(skillsAtom)
+  const setSkills = useSetAtom(skillsAtom)
   const activeSessionWorkingDirectory = useAtomValue(activeFolderAtom)
   const shouldLoad = shouldLoadWorkspaceSkills({
     isSkillsNavigation: useNavigationState().navigator === 'skills',
@@ -46,5 +46,5 @@ export function useSkills(workspaceId: string | null) {
       }),
     [workspaceId, reloadSkills],
   )
-  return { skills, reloadSkills, activeSessionWorkingDirectory }
+  return reloadSkills
 }

@@ -1,27 +1,16 @@
-import type { LabelConfig } from '@lumet/shared/labels/label-types'
-import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
-import type { StatusConfig } from '@lumet/shared/statuses/status-types'
-import { useSetAtom } from 'jotai'
-import { useEffect, useState } from 'react'
-import { sourcesAtom } from '@/atoms/page-cells'
+import type { LoadedSource } from '@lumet/shared/sources/source-types'
+import { useStore } from 'jotai'
+import { useEffect } from 'react'
+import { labelsAtom, sessionStatusesAtom, sourcesAtom, workspaceSettingsAtom } from '@/atoms/page-cells'
 
-interface WorkspaceLists {
-  statuses: StatusConfig[]
-  labels: LabelConfig[]
-  /** The permission modes through which Shift+Tab goes. */
-  enabledModes?: PermissionMode[]
-}
-
-const NOTHING: WorkspaceLists = { statuses: [], labels: [] }
-
-/** Keeps what the workspace has beside its sessions: sources in their atom, the rest as the result. */
-export function useWorkspaceLists(workspaceId: string | null) {
-  const setSources = useSetAtom(sourcesAtom)
-  const [lists, setLists] = useState(NOTHING)
-
+/** Keeps what the workspace has beside its sessions, in the atoms of its lists. */
+export function useWorkspaceLists(workspaceId: string | null): void {
+  const store = useStore()
   useEffect(() => {
-    setSources([])
-    setLists(NOTHING)
+    store.set(sourcesAtom, [])
+    store.set(sessionStatusesAtom, [])
+    store.set(labelsAtom, [])
+    store.set(workspaceSettingsAtom, null)
     if (!workspaceId) return
     const api = window.desktopApi
     let isShown = true
@@ -30,24 +19,25 @@ export function useWorkspaceLists(workspaceId: string | null) {
         (value) => isShown && show(value),
         (error: unknown) => console.error(`[AppShell] Failed to load ${what}:`, error),
       )
+    const showSources = (sources: LoadedSource[]) => store.set(sourcesAtom, sources)
     const loadStatuses = () =>
-      load('statuses', api.listStatuses(workspaceId), (statuses) => setLists((all) => ({ ...all, statuses })))
+      load('statuses', api.listStatuses(workspaceId), (statuses) => store.set(sessionStatusesAtom, statuses))
     const loadLabels = () =>
-      load('labels', api.listLabels(workspaceId), (labels) => setLists((all) => ({ ...all, labels })))
+      load('labels', api.listLabels(workspaceId), (labels) => store.set(labelsAtom, labels))
     const ofThis =
       <Args extends unknown[]>(change: (...args: Args) => void) =>
       (id: string, ...args: Args) => {
         if (id === workspaceId) change(...args)
       }
 
-    void load('sources', api.getSources(workspaceId), setSources)
+    void load('sources', api.getSources(workspaceId), showSources)
     void load('settings', api.getWorkspaceSettings(workspaceId), (settings) =>
-      setLists((all) => ({ ...all, enabledModes: settings?.cyclablePermissionModes })),
+      store.set(workspaceSettingsAtom, settings),
     )
     void loadStatuses()
     void loadLabels()
     const undos = [
-      api.onSourcesChanged(ofThis(setSources)),
+      api.onSourcesChanged(ofThis(showSources)),
       api.onStatusesChanged(ofThis(() => void loadStatuses())),
       api.onLabelsChanged(ofThis(() => void loadLabels())),
     ]
@@ -55,6 +45,5 @@ export function useWorkspaceLists(workspaceId: string | null) {
       isShown = false
       undos.forEach((undo) => undo())
     }
-  }, [workspaceId, setSources])
-  return lists
+  }, [workspaceId, store])
 }

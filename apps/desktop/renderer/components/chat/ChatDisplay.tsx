@@ -2,89 +2,117 @@ import type { AnnotationV1 } from '@lumet/shared/sessions/annotation-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { cn } from '@lumet/ui/lib/cn'
-import { lazy, Suspense, useState } from 'react'
-import type { FollowUpInputItem } from '@/components/composer/composer-props'
+import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
+import { lazy, Suspense, useMemo, useState } from 'react'
 import { useInputPreferences } from '@/components/composer/use-input-preferences'
+import { useAppShellContext, usePendingCredential, usePendingPermission } from '@/contexts/app-shell-context'
+import {
+  ChatProvider,
+  type ChatProps,
+  type FollowUpInputItem,
+  type SendMessage,
+} from '@/contexts/chat-context'
+import { useShownSession } from '@/hooks/use-shown-session'
 import { getConversationKey } from '@/lib/renamed-sessions'
-import type { ChatDisplayProps } from './chat-display-props'
-import { EmptyChat } from './EmptyChat'
+import { EmptyChat, type EmptyChatProps } from './EmptyChat'
 import { ChatInputZone } from './input-zone/ChatInputZone'
 import type { OverlayState } from './overlay-state'
 import { ProcessingIndicator } from './ProcessingIndicator'
 import { Transcript, type WantedAnswer } from './Transcript'
 import { useFollowUps } from './use-follow-ups'
-import { useInputZoneProps } from './use-input-zone-props'
+import { useOpenSessionFile } from './use-open-session-file'
 import { useTurnActions } from './use-turn-actions'
 
 const TranscriptOverlay = lazy(() => import('./TranscriptOverlay'))
 
-/** One session's conversation with its composer. It holds nothing of the session: all comes from its caller. */
-export function ChatDisplay({ session, ...props }: ChatDisplayProps) {
-  return session && <Conversation key={getConversationKey(session.id)} session={session} {...props} />
+export type ChatDisplayProps = Omit<ChatProps, 'followUps'> & EmptyChatProps
+
+/** One session's conversation with its composer. */
+export function ChatDisplay(props: ChatDisplayProps) {
+  const { session, isLoading } = useShownSession(props.sessionId)
+  return (
+    session && (
+      <Conversation key={getConversationKey(session.id)} session={session} isLoading={isLoading} {...props} />
+    )
+  )
 }
 
-function Conversation({ session, ...props }: Omit<ChatDisplayProps, 'session'> & { session: Session }) {
-  const { compactMode, messagesLoading, onOpenFile, onOpenUrl, onSendMessage } = props
+function Conversation({
+  session,
+  isLoading,
+  sendMessage,
+  emptyStateTitle,
+  emptyStateLabel,
+  ...chat
+}: ChatDisplayProps & { session: Session; isLoading: boolean }) {
   const { id: sessionId, messages, isProcessing, currentStatus } = session
+  const { onOpenUrl, onRespondToCredential } = useAppShellContext()
   const { sendKey } = useInputPreferences()
-  const followUps = useFollowUps(session)
+  const { items, takeAlong } = useFollowUps(session)
   const [overlay, setOverlay] = useState<OverlayState>()
   const [wantedAnswer, setWantedAnswer] = useState<WantedAnswer>()
-
+  const onOpenFile = useOpenSessionFile(session)
   const actions = useTurnActions(session, {
-    onSendMessage,
+    onSendMessage: sendMessage,
     onOpenFile,
     onOpenUrl,
     onOpenOverlay: setOverlay,
     onSaveAndSendFollowUp: (_messageId: string, annotation: AnnotationV1) =>
-      onSendMessage(followUps.takeAlong('', annotation)),
-    onRespondToCredential: props.onRespondToCredential,
+      sendMessage(takeAlong('', annotation)),
+    onRespondToCredential,
   })
-  const inputZone = useInputZoneProps(session, props, {
-    onSubmit: (message, ...more) => onSendMessage(followUps.takeAlong(message), ...more),
-    followUpItems: followUps.items,
-    onShowFollowUp: (item, anchor) => setWantedAnswer((last) => wantAnswerOf(item, anchor, last)),
+  const stable = useStableCallbacks({
+    send: ((text, ...more) => sendMessage(takeAlong(text), ...more)) satisfies SendMessage,
   })
+  const followUps = useMemo(
+    () => ({
+      items,
+      show: (item: FollowUpInputItem, anchor?: { x: number; y: number }) =>
+        setWantedAnswer((last) => wantAnswerOf(item, anchor, last)),
+    }),
+    [items],
+  )
 
-  const isEmpty = messages.length === 0 && !isProcessing && !inputZone.inputProps.structuredInput
-  const isCentred = isEmpty && !messagesLoading && !compactMode
+  const hasPermissionRequest = usePendingPermission(sessionId) !== undefined
+  const isAsked = usePendingCredential(sessionId) !== undefined || hasPermissionRequest
+  const isEmpty = messages.length === 0 && !isProcessing && !isAsked
+  const isCentred = isEmpty && !isLoading && !chat.isCompact
   return (
-    <div className={cn('flex min-h-0 flex-1 flex-col', isCentred && 'justify-center pb-[12vh]')}>
-      {messagesLoading ? (
-        <div aria-busy className="flex min-h-0 flex-1 flex-col px-4 pb-8">
-          <Spinner className="m-auto size-5 text-muted-foreground" />
-          {isProcessing && <ProcessingIndicator statusMessage={currentStatus?.message} />}
-        </div>
-      ) : isEmpty ? (
-        <EmptyChat {...props} />
-      ) : (
-        <Transcript
-          messages={messages}
-          isProcessing={isProcessing}
-          statusMessage={currentStatus?.message}
-          sessionId={sessionId}
-          sessionFolderPath={session.sessionFolderPath}
-          compactMode={compactMode}
-          sendMessageKey={sendKey}
-          actions={actions}
-          wantedAnswer={wantedAnswer}
-          searchQuery={props.isSearchModeActive ? props.searchQuery : undefined}
-          searchHandle={props.ref}
-          onMatchInfoChange={props.onMatchInfoChange}
-        />
-      )}
-      <ChatInputZone {...inputZone} />
-      {overlay && (
-        <Suspense>
-          <TranscriptOverlay
-            overlay={overlay}
-            onClose={() => setOverlay(undefined)}
-            onOpenFile={onOpenFile}
-            onOpenUrl={onOpenUrl}
+    <ChatProvider {...chat} sendMessage={stable.send} followUps={followUps}>
+      <div className={cn('flex min-h-0 flex-1 flex-col', isCentred && 'justify-center pb-[12vh]')}>
+        {isLoading ? (
+          <div aria-busy className="flex min-h-0 flex-1 flex-col px-4 pb-8">
+            <Spinner className="m-auto size-5 text-muted-foreground" />
+            {isProcessing && <ProcessingIndicator statusMessage={currentStatus?.message} />}
+          </div>
+        ) : isEmpty ? (
+          <EmptyChat emptyStateTitle={emptyStateTitle} emptyStateLabel={emptyStateLabel} />
+        ) : (
+          <Transcript
+            messages={messages}
+            isProcessing={isProcessing}
+            statusMessage={currentStatus?.message}
+            sessionId={sessionId}
+            sessionFolderPath={session.sessionFolderPath}
+            compactMode={chat.isCompact}
+            sendMessageKey={sendKey}
+            actions={actions}
+            wantedAnswer={wantedAnswer}
           />
-        </Suspense>
-      )}
-    </div>
+        )}
+        <ChatInputZone />
+        {overlay && (
+          <Suspense>
+            <TranscriptOverlay
+              overlay={overlay}
+              onClose={() => setOverlay(undefined)}
+              onOpenFile={onOpenFile}
+              onOpenUrl={onOpenUrl}
+            />
+          </Suspense>
+        )}
+      </div>
+    </ChatProvider>
   )
 }
 

@@ -1,12 +1,18 @@
 import { useTranslation } from 'react-i18next'
-import type { ChatDisplayProps } from './chat-display-props'
+import { useChat } from '@/contexts/chat-context'
 
-type EmptyChatProps = Pick<ChatDisplayProps, 'compactMode' | 'emptyStateTitle' | 'emptyStateLabel'>
+export interface EmptyChatProps {
+  /** The heading; null for none. */
+  emptyStateTitle?: string | null
+  /** In place of the hint that a compact chat shows. */
+  emptyStateLabel?: string
+}
 
 /** What stands above the composer until something was said. */
-export function EmptyChat({ compactMode, emptyStateTitle, emptyStateLabel }: EmptyChatProps) {
+export function EmptyChat({ emptyStateTitle, emptyStateLabel }: EmptyChatProps) {
   const { t } = useTranslation()
-  if (!compactMode) {
+  const { isCompact } = useChat()
+  if (!isCompact) {
     return (
       emptyStateTitle !== null && (
         <h2 className="animate-rise-in px-6 pb-6 text-center text-2xl font-semibold tracking-tight text-balance select-none">

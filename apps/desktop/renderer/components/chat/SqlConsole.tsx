@@ -1,4 +1,6 @@
 import { lazy, Suspense, useState } from 'react'
+import { useAtomValue } from 'jotai'
+import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { usePageEvent } from '@/hooks/use-page-event'
 
@@ -8,7 +10,8 @@ const SqlEditorDialog = lazy(async () => ({
 
 /** Opens when the composer asks for it: of several chats side by side, in the focused one. */
 export function SqlConsole() {
-  const { activeWorkspaceId, isFocusedPanel } = useAppShellContext()
+  const { isFocusedPanel } = useAppShellContext()
+  const activeWorkspaceId = useAtomValue(windowWorkspaceIdAtom)
   const [openFor, setOpenFor] = useState<string>()
   const [isOpen, setIsOpen] = useState(false)
   usePageEvent('open-sql-editor', ({ workspaceId }) => {

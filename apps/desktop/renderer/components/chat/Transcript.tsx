@@ -8,11 +8,10 @@ import { Spinner } from '@lumet/ui/controls/Spinner'
 import { cn } from '@lumet/ui/lib/cn'
 import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
 import { useAtomValue } from 'jotai'
-import { memo, useEffect, useLayoutEffect, useRef, useState, type Ref } from 'react'
+import { memo, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { loadingOlderMessagesAtom } from '@/atoms/session-messages'
-import { useOptionalAppShellContext } from '@/contexts/app-shell-context'
-import type { ChatDisplayHandle, ChatMatchInfo } from '@/atoms/shell-types'
+import { useAppShellContext } from '@/contexts/app-shell-context'
 import { followEnd, scrollBehavior, type EndFollower } from './follow-end'
 import { ProcessingIndicator } from './ProcessingIndicator'
 import type { TurnActions } from './turn-actions'
@@ -34,9 +33,6 @@ export interface TranscriptProps {
   actions: TurnActions
   /** An answer to scroll to or, with a request, to open one of its annotations. */
   wantedAnswer?: WantedAnswer
-  searchQuery?: string
-  searchHandle?: Ref<ChatDisplayHandle>
-  onMatchInfoChange?: (info: ChatMatchInfo) => void
 }
 
 export interface WantedAnswer {
@@ -53,13 +49,10 @@ export const Transcript = memo(function Transcript({
   statusMessage,
   actions,
   wantedAnswer,
-  searchQuery = '',
-  searchHandle,
-  onMatchInfoChange,
   ...settings
 }: TranscriptProps) {
   const { sessionId, compactMode } = settings
-  const isPanelFocused = useOptionalAppShellContext()?.isFocusedPanel !== false
+  const isPanelFocused = useAppShellContext().isFocusedPanel !== false
   const viewport = useRef<HTMLDivElement>(null)
   // One that was begun just now stands there already.
   const [fadesIn] = useState(messages.length > 1)
@@ -104,14 +97,11 @@ export const Transcript = memo(function Transcript({
   })
 
   const search = useTranscriptSearch({
-    query: searchQuery,
     sessionId,
     turns,
     start,
     showFrom: shown.showFrom,
     content: viewport,
-    handle: searchHandle,
-    onMatchInfoChange,
   })
   const lastUserTurn = turns.findLastIndex(({ type }) => type === 'user')
   const lastUserMessage = messages.findLast(({ role, isQueued }) => role === 'user' && !isQueued)

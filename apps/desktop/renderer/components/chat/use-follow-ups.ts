@@ -3,7 +3,7 @@ import type { Message } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { isPendingFollowUp, noteOf, quoteOf } from '@lumet/ui/chat/annotations/follow-ups'
 import { useEffect, useMemo, useState } from 'react'
-import type { FollowUpInputItem } from '@/components/composer/composer-props'
+import type { FollowUpInputItem } from '@/contexts/chat-context'
 import { useSteady } from '@/hooks/use-steady'
 import { joinFollowUps, truncateForChipTooltip } from './follow-up-section'
 

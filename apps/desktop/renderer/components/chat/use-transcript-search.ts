@@ -1,8 +1,18 @@
 import { rangeOf, readElementText } from '@lumet/ui/chat/annotations/element-text'
 import { paintRanges } from '@lumet/ui/chat/annotations/paint-ranges'
 import type { Turn } from '@lumet/ui/chat/turn-types'
-import { useEffect, useImperativeHandle, useMemo, useRef, useState, type Ref, type RefObject } from 'react'
-import type { ChatDisplayHandle, ChatMatchInfo } from '@/atoms/shell-types'
+import { useAtomValue, useSetAtom } from 'jotai'
+import {
+  useDeferredValue,
+  useEffect,
+  useImperativeHandle,
+  useMemo,
+  useRef,
+  useState,
+  type RefObject,
+} from 'react'
+import { useAppShellContext } from '@/contexts/app-shell-context'
+import { chatMatchInfoAtom, sessionSearchAtom } from '@/navigation/session-list'
 import { findSearchMatches } from './search-matches'
 import './search-highlight.css'
 
@@ -13,19 +23,21 @@ const EDGE = 128
 const TURNS_BEFORE = 5
 
 export interface TranscriptSearchOptions {
-  query: string
   sessionId: string
   turns: readonly Turn[]
   start: number
   showFrom: (index: number) => void
   content: RefObject<HTMLElement | null>
-  handle?: Ref<ChatDisplayHandle>
-  onMatchInfoChange?: (info: ChatMatchInfo) => void
 }
 
 /** Marks the searched text in the shown turns, and goes from one place to the next. */
 export function useTranscriptSearch(options: TranscriptSearchOptions) {
-  const { query, sessionId, turns, start, showFrom, content, handle, onMatchInfoChange } = options
+  const { sessionId, turns, start, showFrom, content } = options
+  const { isActive, query: typed } = useAtomValue(sessionSearchAtom)
+  // Typing does not wait for the chats that mark what is searched.
+  const query = useDeferredValue(isActive ? typed : '')
+  const { isFocusedPanel, chatDisplayRef } = useAppShellContext()
+  const setMatchInfo = useSetAtom(chatMatchInfoAtom)
   const matches = useMemo(() => findSearchMatches(turns, query), [turns, query])
   const isHighlighting = query.trim() !== ''
   const [step, setStep] = useState({ query, index: -1 })
@@ -36,7 +48,7 @@ export function useTranscriptSearch(options: TranscriptSearchOptions) {
   const go = (by: number) => {
     if (matches.length > 0) setStep({ query, index: (index + by + matches.length) % matches.length })
   }
-  useImperativeHandle(handle, () => ({
+  useImperativeHandle(isFocusedPanel === false ? undefined : chatDisplayRef, () => ({
     goToNextMatch: () => go(1),
     goToPrevMatch: () => go(-1),
     matchCount: matches.length,
@@ -45,8 +57,8 @@ export function useTranscriptSearch(options: TranscriptSearchOptions) {
   }))
   const count = matches.length
   useEffect(() => {
-    onMatchInfoChange?.({ sessionId, count, index, isHighlighting })
-  }, [onMatchInfoChange, sessionId, count, index, isHighlighting])
+    setMatchInfo({ sessionId, count, index, isHighlighting })
+  }, [setMatchInfo, sessionId, count, index, isHighlighting])
 
   const shownMatch = useRef<string>(undefined)
   const target = current && `${query} ${current.matchId}`

@@ -2,14 +2,11 @@ import { Tooltip, TooltipContent, TooltipTrigger } from '@lumet/ui/controls/Tool
 import { AnimatePresence, motion } from 'motion/react'
 import { memo, type KeyboardEvent, type MouseEvent } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { FollowUpInputItem, FreeFormInputProps } from './composer-props'
-
-type FollowUpChipsProps = Pick<FreeFormInputProps, 'onFollowUpClick' | 'onFollowUpIndexClick'> & {
-  items: FollowUpInputItem[]
-}
+import { useChat, type ChatFollowUps, type FollowUpInputItem } from '@/contexts/chat-context'
 
 /** The user's notes on passages of answers, which go along with the next message. */
-export const FollowUpChips = memo(function FollowUpChips({ items, ...handlers }: FollowUpChipsProps) {
+export const FollowUpChips = memo(function FollowUpChips() {
+  const { items, show } = useChat().followUps
   return (
     <AnimatePresence initial={false}>
       {items.length > 0 && (
@@ -28,7 +25,7 @@ export const FollowUpChips = memo(function FollowUpChips({ items, ...handlers }:
               transition={{ duration: 0.16 }}
               className="max-w-full"
             >
-              <FollowUpChip item={item} number={item.index ?? index + 1} {...handlers} />
+              <FollowUpChip item={item} number={item.index ?? index + 1} show={show} />
             </motion.li>
           ))}
         </motion.ul>
@@ -40,20 +37,19 @@ export const FollowUpChips = memo(function FollowUpChips({ items, ...handlers }:
 function FollowUpChip({
   item,
   number,
-  onFollowUpClick,
-  onFollowUpIndexClick,
-}: Omit<FollowUpChipsProps, 'items'> & { item: FollowUpInputItem; number: number }) {
+  show,
+}: Pick<ChatFollowUps, 'show'> & { item: FollowUpInputItem; number: number }) {
   const { t } = useTranslation()
   const selectedText = t('chat.selectedText')
 
   const open = ({ currentTarget }: MouseEvent<HTMLElement>) => {
     const { left, width, top } = currentTarget.getBoundingClientRect()
-    onFollowUpClick?.(item, { x: left + width / 2, y: top - 8 })
+    show(item, { x: left + width / 2, y: top - 8 })
   }
   const openIndex = (event: MouseEvent | KeyboardEvent) => {
     event.preventDefault()
     event.stopPropagation()
-    onFollowUpIndexClick?.(item)
+    show(item)
   }
 
   return (

@@ -1,8 +1,22 @@
 import { parseMentions } from '@lumet/shared/mentions/bracket-mentions'
+import type { Session } from '@lumet/shared/sessions/session-projection'
 import { cn } from '@lumet/ui/lib/cn'
 import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
-import { useImperativeHandle, useRef, type FormEvent, type KeyboardEvent } from 'react'
-import { useOptionalAppShellContext } from '@/contexts/app-shell-context'
+import { useAtomValue } from 'jotai'
+import { useRef, type FormEvent, type KeyboardEvent } from 'react'
+import {
+  NEW_SESSION_DRAFT_ID,
+  newSessionDraftAtom,
+  skillsAtom,
+  sourcesAtom,
+  workspaceSettingsAtom,
+} from '@/atoms/page-cells'
+import { windowWorkspaceAtom } from '@/atoms/window-state'
+import { useAppShellContext } from '@/contexts/app-shell-context'
+import { useChat } from '@/contexts/chat-context'
+import { useChatModel } from '@/hooks/use-chat-model'
+import { useSessionField, useSessionValue } from '@/hooks/use-session-field'
+import { useSessionOptionsFor } from '@/hooks/use-session-options'
 import { shouldHandleScopedInputEvent } from '@/lib/input-event-guards'
 import { hasOpenOverlay } from '@/lib/open-overlays'
 import { getNextPermissionMode } from '@/lib/permission-mode-cycle'
@@ -12,7 +26,6 @@ import { AttachmentPreview } from './attachments/AttachmentPreview'
 import { useAttachments } from './attachments/use-attachments'
 import { useFileDrop } from './attachments/use-file-drop'
 import { findKeyAction, type InlineMenuState } from './composer-keys'
-import type { FreeFormInputProps } from './composer-props'
 import { FollowUpChips } from './FollowUpChips'
 import { QueuedMessages } from './QueuedMessages'
 import type { RichTextInputHandle } from './rich-text/rich-text-input-handle'
@@ -23,110 +36,56 @@ import { useSlashMenu } from './slash-menu/use-slash-menu'
 import { ComposerToolbar } from './toolbar/ComposerToolbar'
 import { useComposerRequests } from './use-composer-requests'
 import { useEnabledSources } from './use-enabled-sources'
-import { useHeightReports } from './use-height-reports'
 import { useInputPreferences } from './use-input-preferences'
 import { useInputText } from './use-input-text'
 import { usePlaceholderHints } from './use-placeholder-hints'
 import { usePlanApproval } from './use-plan-approval'
 
-const NONE: never[] = []
-
 /** Where a message is written. Each session has a composer of its own: nothing of one, not even undoing, gets to another. */
-export function FreeFormInput(props: FreeFormInputProps) {
-  return <Composer key={props.sessionId && getConversationKey(props.sessionId)} {...props} />
+export function FreeFormInput() {
+  return <Composer key={getConversationKey(useChat().sessionId)} />
 }
 
-function Composer({
-  placeholder,
-  disabled = false,
-  isProcessing = false,
-  onSubmit,
-  onStop,
-  inputRef,
-  currentModel,
-  onModelChange,
-  thinkingLevel,
-  permissionMode = 'ask',
-  onPermissionModeChange,
-  enabledModes,
-  inputValue,
-  onInputChange,
-  queuedInputMessages = NONE,
-  attachmentsValue = NONE,
-  onAttachmentsChange,
-  unstyled = false,
-  onHeightChange,
-  onFocusChange,
-  sources = NONE,
-  enabledSourceSlugs = NONE,
-  onSourcesChange,
-  skills = NONE,
-  workspaceId,
-  workingDirectory,
-  onWorkingDirectoryChange,
-  sessionId,
-  disableSend = false,
-  isEmptySession = false,
-  followUpItems = NONE,
-  onFollowUpClick,
-  onFollowUpIndexClick,
-  compactMode = false,
-  currentConnection,
-  connectionUnavailable = false,
-  availableCommands = NONE,
-  availableSkills = NONE,
-  dataSourceControl,
-}: FreeFormInputProps) {
-  const shell = useOptionalAppShellContext()
-  const isFocusedPanel = shell?.isFocusedPanel ?? false
+function Composer() {
+  const { sessionId, sendMessage, changeSettings, followUps, isCompact, isDisabled, placeholder } = useChat()
+  const { isFocusedPanel = false } = useAppShellContext()
+  const isProcessing = useSessionField(sessionId, 'isProcessing') === true
+  const skills = useAtomValue(skillsAtom)
+  const sources = useAtomValue(sourcesAtom)
+  const workspace = useAtomValue(windowWorkspaceAtom)
+  const { options, setPermissionMode } = useSessionOptionsFor(sessionId)
+  const { permissionMode } = options
+  const enabledModes = useAtomValue(workspaceSettingsAtom)?.cyclablePermissionModes
+  const canSendNow = useCanSend()
   const { sendKey, spellCheck } = useInputPreferences()
   const hints = usePlaceholderHints()
-
-  const areaRef = useRef<HTMLFormElement>(null)
   const fieldRef = useRef<RichTextInputHandle>(null)
-  const hasField = !(compactMode && isProcessing)
-  useImperativeHandle(inputRef, () => fieldRef.current!)
-
-  const input = useInputText(inputValue, onInputChange)
-  const files = useAttachments(attachmentsValue, onAttachmentsChange)
-  const enabledSources = useEnabledSources(sources, enabledSourceSlugs, onSourcesChange)
+  const hasField = !(isCompact && isProcessing)
+  const input = useInputText()
+  const files = useAttachments()
+  const enabledSources = useEnabledSources()
   const { isDraggingOver, handlers: dropHandlers } = useFileDrop((dropped) => {
-    if (!disabled) void files.add(dropped)
+    if (!isDisabled) void files.add(dropped)
   })
-  const slash = useSlashMenu({
-    fieldRef,
-    known: { commands: availableCommands, skills: availableSkills },
-    sessionId,
-    session: {
-      workspaceId,
-      workingDirectory,
-      llmConnection: currentConnection,
-      model: currentModel,
-      permissionMode,
-      thinkingLevel,
-      enabledSourceSlugs,
-    },
-    canChangeFolder: !!onWorkingDirectoryChange,
-  })
-  useHeightReports(areaRef, onHeightChange, hasField)
+  const slash = useSlashMenu(fieldRef)
 
-  const hasContent = input.text.trim() !== '' || files.attachments.length > 0 || followUpItems.length > 0
-  const canSend = hasContent && !disabled && !disableSend
+  const hasContent = input.text.trim() !== '' || files.attachments.length > 0 || followUps.items.length > 0
+  const canSend = hasContent && canSendNow
 
   const submitMessage = () => {
     const text = input.latest
     const attachments = files.latest
-    const isEmpty = !text.trim() && attachments.length === 0 && followUpItems.length === 0
-    if (isEmpty || disabled || disableSend) return
+    const isEmpty = !text.trim() && attachments.length === 0 && followUps.items.length === 0
+    if (isEmpty || !canSendNow) return
     enabledSources.enableMentioned(text)
     const slugs = skills.map(({ slug }) => slug)
     const mentioned = parseMentions(text, slugs, []).skills
-    onSubmit(
+    sendMessage(
       text.trim(),
       attachments.length > 0 ? attachments : undefined,
       mentioned.length > 0 ? mentioned : undefined,
     )
-    input.changeNow('')
+    input.change('')
     files.clear()
     slash.close()
     requestAnimationFrame(() => fieldRef.current?.focus())
@@ -146,7 +105,7 @@ function Composer({
   const pickSlashItem = (item: SlashItem) => {
     const { text, cursor } = slash.pick(item)
     replaceText(text, cursor)
-    if (item.type === 'folder') onWorkingDirectoryChange?.(item.id)
+    if (item.type === 'folder') changeSettings({ workingDirectory: item.id })
   }
 
   const handleRichInput = (text: string, cursor: number, inputType: string) => {
@@ -166,7 +125,7 @@ function Composer({
     const isComposing = nativeEvent.isComposing || nativeEvent.keyCode === 229
     const action = findKeyAction(
       { key, shiftKey, metaKey, ctrlKey, altKey, isComposing },
-      { menus, sendKey, canChangeMode: !!onPermissionModeChange, hasOpenOverlay },
+      { menus, sendKey, hasOpenOverlay },
     )
     if (!action) return
     if (action === 'blur') {
@@ -177,7 +136,7 @@ function Composer({
     if (action === 'send') submitMessage()
     else if (action === 'next-mode') {
       event.stopPropagation()
-      onPermissionModeChange?.(getNextPermissionMode(permissionMode, enabledModes))
+      setPermissionMode(getNextPermissionMode(permissionMode, enabledModes))
     } else action.close.close()
   }
 
@@ -187,10 +146,10 @@ function Composer({
     sessionId,
     isForThis,
     permissionMode,
-    onPermissionModeChange,
-    onSubmit,
+    setPermissionMode,
+    sendMessage,
     getDraft: () => input.latest,
-    clearDraft: () => input.changeNow(''),
+    clearDraft: () => input.change(''),
   })
   useComposerRequests({
     sessionId,
@@ -198,32 +157,25 @@ function Composer({
     fieldRef,
     hasField,
     submit: submitMessage,
-    attach: async (pasted) => void (disabled || (await files.addPasted(pasted))),
+    attach: async (pasted) => void (isDisabled || (await files.addPasted(pasted))),
   })
 
   const stable = useStableCallbacks({
-    onModelChange,
-    onPermissionModeChange,
-    onFollowUpClick,
-    onFollowUpIndexClick,
     onFiles: (chosen: File[]) => {
       void files.add(chosen)
       fieldRef.current?.focus()
     },
     onRemove: (index: number) => files.remove(index),
-    onStop: () => onStop?.(),
   })
 
   return (
     <form
-      ref={areaRef}
       onSubmit={(event: FormEvent) => {
         event.preventDefault()
         submitMessage()
       }}
       className={cn(
         'relative',
-        !unstyled && 'rounded-[16px] bg-input shadow-middle',
         isDraggingOver && 'rounded-[inherit] bg-accent/5 ring-2 ring-accent/60 ring-inset',
       )}
       {...dropHandlers}
@@ -233,14 +185,10 @@ function Composer({
         attachments={files.attachments}
         loadingCount={files.loadingCount}
         onRemove={stable.onRemove}
-        disabled={disabled}
+        disabled={isDisabled}
       />
-      <FollowUpChips
-        items={followUpItems}
-        onFollowUpClick={stable.onFollowUpClick}
-        onFollowUpIndexClick={stable.onFollowUpIndexClick}
-      />
-      <QueuedMessages messages={queuedInputMessages} />
+      <FollowUpChips />
+      <QueuedMessages />
       {hasField && (
         <RichTextInput
           ref={fieldRef}
@@ -248,43 +196,45 @@ function Composer({
           onChange={changeText}
           onInput={handleRichInput}
           onKeyDown={handleKeyDown}
-          onPaste={(event) => !disabled && void files.addPasted(event.clipboardData.files)}
+          onPaste={(event) => !isDisabled && void files.addPasted(event.clipboardData.files)}
           onLongTextPaste={(text) => {
             files.addText(text)
             fieldRef.current?.focus()
           }}
-          onFocus={() => onFocusChange?.(true)}
-          onBlur={() => onFocusChange?.(false)}
           placeholder={placeholder ?? hints}
-          disabled={disabled}
+          disabled={isDisabled}
           skills={skills}
           sources={sources}
           slashCommandNames={slash.commandNames}
-          workspaceId={shell?.activeWorkspaceSlug ?? undefined}
+          workspaceId={workspace?.slug}
           spellCheck={spellCheck}
           data-tutorial="chat-input"
-          className={cn('max-h-[min(40vh,400px)] overflow-y-auto px-4 py-3', !compactMode && 'min-h-[88px]')}
+          className={cn('max-h-[min(40vh,400px)] overflow-y-auto px-4 py-3', !isCompact && 'min-h-[88px]')}
         />
       )}
       <ComposerToolbar
-        compactMode={compactMode}
-        connectionUnavailable={connectionUnavailable}
-        currentConnection={currentConnection}
-        currentModel={currentModel}
-        dataSourceControl={dataSourceControl}
-        disabled={disabled}
-        isEmptySession={isEmptySession}
-        isProcessing={isProcessing}
-        permissionMode={permissionMode}
-        sessionId={sessionId}
-        workspaceId={workspaceId}
         attachmentCount={files.attachments.length}
         canSend={canSend}
-        onModelChange={stable.onModelChange}
-        onPermissionModeChange={stable.onPermissionModeChange}
         onFiles={stable.onFiles}
-        onStop={stable.onStop}
       />
     </form>
+  )
+}
+
+const isHeld = (session: Session | null) => session !== null
+
+/** Not without the session's record: the text would be gone and nothing sent. Nor twice, while one is being made. */
+function useCanSend(): boolean {
+  const { sessionId, isDisabled } = useChat()
+  const hasSession = useSessionValue(sessionId, isHeld)
+  const isMakingSession = useAtomValue(newSessionDraftAtom).message !== undefined
+  const hasWorkspace = useAtomValue(windowWorkspaceAtom) !== null
+  const { isUnavailable } = useChatModel(sessionId)
+  return (
+    hasSession &&
+    hasWorkspace &&
+    !isDisabled &&
+    !isUnavailable &&
+    !(sessionId === NEW_SESSION_DRAFT_ID && isMakingSession)
   )
 }

@@ -1,10 +1,12 @@
-import type { Message } from '@lumet/shared/sessions/message-types'
 import { CornerDownRight } from 'lucide-react'
 import { AnimatePresence, motion } from 'motion/react'
 import { memo } from 'react'
+import { useChat } from '@/contexts/chat-context'
+import { useQueuedMessages } from '@/hooks/use-queued-messages'
 
 /** What was sent while the agent still works, and waits for its turn. */
-export const QueuedMessages = memo(function QueuedMessages({ messages }: { messages: Message[] }) {
+export const QueuedMessages = memo(function QueuedMessages() {
+  const messages = useQueuedMessages(useChat().sessionId)
   return (
     <AnimatePresence initial={false}>
       {messages.length > 0 && (

@@ -17,7 +17,7 @@ function press(keys: string, context: Partial<ComposerKeyContext> = {}) {
       altKey: parts.includes('Alt'),
       isComposing: parts.includes('ime'),
     },
-    { menus: [], sendKey: 'enter', canChangeMode: true, hasOpenOverlay: () => false, ...context },
+    { menus: [], sendKey: 'enter', hasOpenOverlay: () => false, ...context },
   )
 }
 

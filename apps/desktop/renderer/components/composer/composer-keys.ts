@@ -22,7 +22,6 @@ export interface ComposerKeyContext {
   /** In the order in which they take keys. */
   menus: InlineMenuState[]
   sendKey: SendMessageKey
-  canChangeMode: boolean
   hasOpenOverlay: () => boolean
 }
 
@@ -33,7 +32,7 @@ const MENU_KEYS = ['Enter', 'Tab', 'ArrowUp', 'ArrowDown']
 /** What a key does in the text field, if not what it does in any. */
 export function findKeyAction(
   press: ComposerKeyPress,
-  { menus, sendKey, canChangeMode, hasOpenOverlay }: ComposerKeyContext,
+  { menus, sendKey, hasOpenOverlay }: ComposerKeyContext,
 ): ComposerKeyAction | undefined {
   const { key, shiftKey, altKey } = press
   const withCommand = press.metaKey || press.ctrlKey
@@ -45,7 +44,7 @@ export function findKeyAction(
     if (open[0]) return { close: open[0] }
     return hasOpenOverlay() ? undefined : 'blur'
   }
-  if (key === 'Tab' && shiftKey && !withCommand && !altKey && canChangeMode) return 'next-mode'
+  if (key === 'Tab' && shiftKey && !withCommand && !altKey) return 'next-mode'
   if (key !== 'Enter') return undefined
   return withCommand || (sendKey === 'enter' && !shiftKey) ? 'send' : undefined
 }

@@ -1,6 +1,9 @@
 import { parseMentions } from '@lumet/shared/mentions/bracket-mentions'
-import type { LoadedSource } from '@lumet/shared/sources/source-types'
+import { useAtomValue } from 'jotai'
 import { useLayoutEffect, useRef } from 'react'
+import { sourcesAtom } from '@/atoms/page-cells'
+import { useChat } from '@/contexts/chat-context'
+import { useSessionField } from '@/hooks/use-session-field'
 
 interface EnabledSources {
   /** Each source that the text mentions becomes one of the session's. */
@@ -9,14 +12,13 @@ interface EnabledSources {
   disableRemoved(before: string, after: string): void
 }
 
-/** Keeps a list of its own, so that changes in a row build on each other before the owner's list arrives. */
-export function useEnabledSources(
-  sources: LoadedSource[],
-  enabledSlugs: string[],
-  onChange: ((slugs: string[]) => void) | undefined,
-): EnabledSources {
-  const enabled = useRef(enabledSlugs)
-  const key = enabledSlugs.join()
+/** Keeps a list of its own, so that changes in a row build on each other before the session has them. */
+export function useEnabledSources(): EnabledSources {
+  const { sessionId, changeSettings } = useChat()
+  const sources = useAtomValue(sourcesAtom)
+  const enabledSlugs = useSessionField(sessionId, 'enabledSourceSlugs')
+  const enabled = useRef<string[]>([])
+  const key = enabledSlugs?.join()
   useLayoutEffect(() => {
     enabled.current = key ? key.split(',') : []
   }, [key])
@@ -31,16 +33,15 @@ export function useEnabledSources(
       : []
   const change = (slugs: string[]) => {
     enabled.current = slugs
-    onChange?.(slugs)
+    changeSettings({ enabledSourceSlugs: slugs })
   }
 
   return {
     enableMentioned(text) {
       const added = mentionedIn(text).filter((slug) => !enabled.current.includes(slug))
-      if (onChange && added.length > 0) change([...enabled.current, ...added])
+      if (added.length > 0) change([...enabled.current, ...added])
     },
     disableRemoved(before, after) {
-      if (!onChange) return
       const left = mentionedIn(after)
       const removed = mentionedIn(before).filter((slug) => !left.includes(slug))
       if (removed.length > 0) change(enabled.current.filter((slug) => !removed.includes(slug)))

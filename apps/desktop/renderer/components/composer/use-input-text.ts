@@ -1,74 +1,34 @@
-import { useEffect, useInsertionEffect, useLayoutEffect, useRef, useState } from 'react'
-import { coerceInputText } from '@/lib/input-text'
-
-const REPORT_DELAY_MS = 250
+import { useRef, useState } from 'react'
+import { useChat } from '@/contexts/chat-context'
+import { usePageEvent } from '@/hooks/use-page-event'
 
 export interface InputText {
   text: string
   /** Newer than what is drawn. */
   readonly latest: string
-  change(text: string): void
-  /** Tells the owner at once. */
-  changeNow(text: string): void
+  change: (text: string) => void
 }
 
-/** The composer's own copy of its text: the owner hears of changes once typing pauses, and may hand in another text. */
-export function useInputText(
-  ownersValue: string | undefined,
-  onReport: ((text: string) => void) | undefined,
-): InputText {
-  const [text, setText] = useState(() => coerceInputText(ownersValue))
-  const latestText = useRef(text)
-  /** What the owner was told last, or has said. */
-  const agreed = useRef(text)
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
-  const latestReport = useRef(onReport)
-  useInsertionEffect(() => {
-    latestReport.current = onReport
-  })
-
-  const set = (next: string) => {
-    clearTimeout(timer.current)
-    timer.current = undefined
-    latestText.current = next
+/** What is typed in a chat's composer: its draft, which others change too. */
+export function useInputText(): InputText {
+  const { sessionId, draft } = useChat()
+  const [text, setText] = useState(draft.getText)
+  const latest = useRef(text)
+  const show = (next: string) => {
+    latest.current = next
     setText(next)
   }
-  const report = () => {
-    clearTimeout(timer.current)
-    timer.current = undefined
-    agreed.current = latestText.current
-    latestReport.current?.(latestText.current)
-  }
-
-  useLayoutEffect(() => {
-    const given = coerceInputText(ownersValue)
-    if (ownersValue === undefined || given === agreed.current) return
-    agreed.current = given
-    set(given)
-  }, [ownersValue])
-
-  // What was typed right before the composer or its window goes must not be lost.
-  useEffect(() => {
-    const reportRest = () => void (timer.current && report())
-    window.addEventListener('pagehide', reportRest)
-    return () => {
-      window.removeEventListener('pagehide', reportRest)
-      reportRest()
-    }
-  }, [])
-
+  usePageEvent('lumet:restore-input', (restored) => {
+    if (restored.sessionId === sessionId && restored.text !== latest.current) show(restored.text)
+  })
   return {
     text,
     get latest() {
-      return latestText.current
+      return latest.current
     },
     change(next) {
-      set(next)
-      timer.current = setTimeout(report, REPORT_DELAY_MS)
-    },
-    changeNow(next) {
-      set(next)
-      report()
+      show(next)
+      draft.setText(next)
     },
   }
 }

@@ -11,8 +11,8 @@ interface PlanApprovalOptions {
   sessionId: string | undefined
   isForThis: (approval: PlanApproval) => boolean
   permissionMode: PermissionMode
-  onPermissionModeChange: ((mode: PermissionMode) => void) | undefined
-  onSubmit: (message: string) => void
+  setPermissionMode: (mode: PermissionMode) => void
+  sendMessage: (message: string) => void
   getDraft: () => string
   clearDraft: () => void
 }
@@ -25,14 +25,14 @@ export function usePlanApproval({
   sessionId,
   isForThis,
   permissionMode,
-  onPermissionModeChange,
-  onSubmit,
+  setPermissionMode,
+  sendMessage,
   getDraft,
   clearDraft,
 }: PlanApprovalOptions): void {
   const { t } = useTranslation()
   const { send } = useStableCallbacks({
-    send: (draft?: string) => onSubmit(buildPlanApprovalMessage(t, draft)),
+    send: (draft?: string) => sendMessage(buildPlanApprovalMessage(t, draft)),
   })
 
   const take = (approval: PlanApproval): boolean => {
@@ -42,7 +42,7 @@ export function usePlanApproval({
   }
   const draftOf = (approval: PlanApproval) => (approval.includeDraftInput === false ? '' : getDraft())
   // In plan mode nothing could be carried out.
-  const leavePlanMode = () => permissionMode === 'safe' && onPermissionModeChange?.('allow-all')
+  const leavePlanMode = () => permissionMode === 'safe' && setPermissionMode('allow-all')
 
   usePageEvent('lumet:approve-plan', (approval) => {
     if (!take(approval)) return
@@ -71,7 +71,7 @@ export function usePlanApproval({
       })
     }
     if (draft && getDraft() === draft) clearDraft()
-    onSubmit('/compact')
+    sendMessage('/compact')
   }
   usePageEvent('lumet:approve-plan-with-compact', (approval) => {
     if (take(approval)) approveWithCompaction(approval).catch(console.error)

@@ -8,22 +8,16 @@ import {
 import { cn } from '@lumet/ui/lib/cn'
 import { Check, ChevronDown } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
+import { useChat } from '@/contexts/chat-context'
+import { useSessionOptionsFor } from '@/hooks/use-session-options'
 import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
 import { PERMISSION_MODE_LOOKS } from './permission-mode-looks'
 
-export interface PermissionModeDropdownProps {
-  permissionMode: PermissionMode
-  onPermissionModeChange?: (mode: PermissionMode) => void
-  /** Its composer has the focus again when the menu closes. */
-  sessionId?: string
-}
-
 /** What the agent may do without asking: shown in the mode's colour, and changed here. */
-export function PermissionModeDropdown({
-  permissionMode,
-  onPermissionModeChange,
-  sessionId,
-}: PermissionModeDropdownProps) {
+export function PermissionModeDropdown() {
+  const { sessionId } = useChat()
+  const { options, setPermissionMode } = useSessionOptionsFor(sessionId)
+  const { permissionMode } = options
   const { t } = useTranslation()
   const { icon: Icon, nameKey, text, background } = PERMISSION_MODE_LOOKS[permissionMode]
   return (
@@ -57,7 +51,7 @@ export function PermissionModeDropdown({
             key={mode}
             mode={mode}
             isCurrent={mode === permissionMode}
-            onSelect={() => onPermissionModeChange?.(mode)}
+            onSelect={() => setPermissionMode(mode)}
           />
         ))}
       </StyledDropdownMenuContent>

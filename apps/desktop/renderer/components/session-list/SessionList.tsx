@@ -4,6 +4,8 @@ import { useAtomValue } from 'jotai'
 import { SearchX } from 'lucide-react'
 import { useMemo, useState, type KeyboardEvent } from 'react'
 import { useTranslation } from 'react-i18next'
+import { sessionStatusesAtom } from '@/atoms/page-cells'
+import { pendingCredentialsAtom, pendingPermissionsAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { sessionSelection } from '@/atoms/entity-selection'
 import { chatMatchInfoAtom } from '@/navigation/session-list'
 import type { SessionMeta } from '@/atoms/session-meta'
@@ -35,7 +37,9 @@ const getId = ({ id }: SessionMeta) => id
 /** The sessions of the window's workspace: the list beside its chats. */
 export function SessionList() {
   const { t } = useTranslation()
-  const { isCompactMode = false, pendingPermissions, pendingCredentials } = useAppShellContext()
+  const { isCompactMode = false } = useAppShellContext()
+  const pendingPermissions = useAtomValue(pendingPermissionsAtom)
+  const pendingCredentials = useAtomValue(pendingCredentialsAtom)
   const sessions = useListedSessions()
   const { found, query, content, filter } = sessions
   const { groups, ...folding } = useGroups(sessions)
@@ -136,7 +140,8 @@ export function SessionList() {
 /** The groups of the list, or the results of a search. */
 function useGroups({ listed, found, groupingMode, filter }: ListedSessions) {
   const { t, i18n } = useTranslation()
-  const { activeWorkspaceId, sessionStatuses } = useAppShellContext()
+  const activeWorkspaceId = useAtomValue(windowWorkspaceIdAtom)
+  const sessionStatuses = useAtomValue(sessionStatusesAtom)
   const [collapsed, collapse] = useCollapsedGroups(getCollapseScope(activeWorkspaceId, filter, groupingMode))
   const groups = useMemo((): EntityListGroup<SessionMeta>[] => {
     if (found) {
@@ -200,7 +205,9 @@ function useRowActions(rename: (session: SessionMeta) => void) {
 
 /** It stays the same while sessions come and go. */
 function useRowContext(onRename: (session: SessionMeta) => void) {
-  const { activeWorkspaceId, sessionStatuses, onSessionStatusChange } = useAppShellContext()
+  const { onSessionStatusChange } = useAppShellContext()
+  const workspaceId = useAtomValue(windowWorkspaceIdAtom)
+  const statuses = useAtomValue(sessionStatusesAtom)
   const { handleArchiveWithToast, handleUnarchiveWithToast } = useShellSessionActions()
   const operations = useStableCallbacks({
     onRename,
@@ -208,8 +215,5 @@ function useRowContext(onRename: (session: SessionMeta) => void) {
     onArchive: handleArchiveWithToast,
     onUnarchive: handleUnarchiveWithToast,
   })
-  return useMemo(
-    () => ({ ...operations, workspaceId: activeWorkspaceId, statuses: sessionStatuses ?? [] }),
-    [operations, activeWorkspaceId, sessionStatuses],
-  )
+  return useMemo(() => ({ ...operations, workspaceId, statuses }), [operations, workspaceId, statuses])
 }

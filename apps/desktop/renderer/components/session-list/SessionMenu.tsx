@@ -16,6 +16,9 @@ import {
   Trash2,
 } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
+import { useAtomValue } from 'jotai'
+import { sessionStatusesAtom } from '@/atoms/page-cells'
+import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import type { SessionMeta } from '@/atoms/session-meta'
 import { StatusIcon } from '@/components/icons/StatusIcon'
 import { useAppShellContext } from '@/contexts/app-shell-context'
@@ -43,10 +46,12 @@ export interface SessionMenuProps {
 export function SessionMenu({ session, onRename, ...hidden }: SessionMenuProps) {
   const { t } = useTranslation()
   const { MenuItem, Separator, Sub, SubTrigger, SubContent } = useMenuComponents()
-  const { sessionStatuses = [], activeWorkspaceId, ...shell } = useAppShellContext()
+  const shell = useAppShellContext()
+  const statuses = useAtomValue(sessionStatusesAtom)
+  const workspaceId = useAtomValue(windowWorkspaceIdAtom)
   const actions = useShellSessionActions()
   const { id, sharedUrl, isFlagged, isArchived } = session
-  const status = findStatus(sessionStatuses, getSessionStatus(session))
+  const status = findStatus(statuses, getSessionStatus(session))
   const isShareShown = !hidden.hideMetadataActions && !hidden.hideShareAction
   const isStatusShown = !hidden.hideMetadataActions && !hidden.hideStatusAction
   return (
@@ -70,7 +75,7 @@ export function SessionMenu({ session, onRename, ...hidden }: SessionMenuProps) 
       {isStatusShown && (
         <Sub>
           <SubTrigger>
-            <StatusIcon status={status} workspaceId={activeWorkspaceId} /> {t('sessionMenu.status')}
+            <StatusIcon status={status} workspaceId={workspaceId} /> {t('sessionMenu.status')}
           </SubTrigger>
           <SubContent>
             <StatusMenuItems

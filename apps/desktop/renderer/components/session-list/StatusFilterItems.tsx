@@ -3,9 +3,10 @@ import { useAtom, useAtomValue } from 'jotai'
 import { Check, FilterX, X } from 'lucide-react'
 import type { KeyboardEvent } from 'react'
 import { useTranslation } from 'react-i18next'
+import { sessionStatusesAtom } from '@/atoms/page-cells'
+import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { sessionFilterAtom, viewFiltersAtom } from '@/navigation/session-list'
 import { StatusIcon } from '@/components/icons/StatusIcon'
-import { useAppShellContext } from '@/contexts/app-shell-context'
 import { isMac } from '@/lib/platform'
 import type { FilterMode } from '@/navigation/session-filter'
 import { getStatusLabel } from '@/lib/status-label'
@@ -13,7 +14,8 @@ import { getStatusLabel } from '@/lib/status-label'
 /** Narrows the list to some statuses, or to all but some. The menu stays open, as one often wants several. */
 export function StatusFilterItems() {
   const { t } = useTranslation()
-  const { sessionStatuses = [], activeWorkspaceId } = useAppShellContext()
+  const sessionStatuses = useAtomValue(sessionStatusesAtom)
+  const workspaceId = useAtomValue(windowWorkspaceIdAtom)
   const place = useAtomValue(sessionFilterAtom)
   const [{ statuses: filter }, change] = useAtom(viewFiltersAtom)
   const toggle = (id: string, mode: FilterMode) =>
@@ -44,7 +46,7 @@ export function StatusFilterItems() {
             onKeyDown={(event) => excludeByKey(event, status.id)}
             onSelect={(event) => event.preventDefault()}
           >
-            <StatusIcon status={status} workspaceId={activeWorkspaceId} />
+            <StatusIcon status={status} workspaceId={workspaceId} />
             {getStatusLabel(status)}
             {mode === 'include' && <Check className="ml-auto" aria-label={t('filter.include')} />}
             {mode === 'exclude' && (

@@ -1,6 +1,8 @@
 import { useMenuComponents } from '@lumet/ui/controls/menu-components'
+import { useAtomValue } from 'jotai'
+import { sessionStatusesAtom } from '@/atoms/page-cells'
+import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { StatusIcon } from '@/components/icons/StatusIcon'
-import { useAppShellContext } from '@/contexts/app-shell-context'
 import { getStatusLabel } from '@/lib/status-label'
 
 export interface StatusMenuItemsProps {
@@ -12,15 +14,16 @@ export interface StatusMenuItemsProps {
 /** An item for each status of the workspace. */
 export function StatusMenuItems({ activeStatusId, onSelect }: StatusMenuItemsProps) {
   const { MenuItem } = useMenuComponents()
-  const { sessionStatuses, activeWorkspaceId } = useAppShellContext()
-  return sessionStatuses?.map((status) => (
+  const statuses = useAtomValue(sessionStatusesAtom)
+  const workspaceId = useAtomValue(windowWorkspaceIdAtom)
+  return statuses.map((status) => (
     <MenuItem
       key={status.id}
       aria-current={status.id === activeStatusId || undefined}
       className={status.id === activeStatusId ? 'bg-foreground/5' : undefined}
       onClick={() => onSelect(status.id)}
     >
-      <StatusIcon status={status} workspaceId={activeWorkspaceId} />
+      <StatusIcon status={status} workspaceId={workspaceId} />
       {getStatusLabel(status)}
     </MenuItem>
   ))

@@ -6,9 +6,9 @@ import {
   sessionSearchAtom,
   viewFiltersAtom,
 } from '@/navigation/session-list'
+import { labelsAtom, sessionStatusesAtom } from '@/atoms/page-cells'
 import { sessionMetaMapAtom } from '@/atoms/sessions'
 import { windowWorkspaceAtom } from '@/atoms/window-state'
-import { useAppShellContext } from '@/contexts/app-shell-context'
 import { useViews } from '@/hooks/use-views'
 import { createSessionFilter } from '@/navigation/session-filter'
 import { orderSessions } from '@/navigation/session-groups'
@@ -28,7 +28,8 @@ export function useListedSessions() {
   const { statuses, labels: labelFilter } = useAtomValue(viewFiltersAtom)
   const groupingMode = useAtomValue(chatGroupingModeAtom)
   const search = useAtomValue(sessionSearchAtom)
-  const { labels, sessionStatuses } = useAppShellContext()
+  const labels = useAtomValue(labelsAtom)
+  const sessionStatuses = useAtomValue(sessionStatusesAtom)
   const { evaluateSession } = useViews(workspace?.id ?? null)
 
   const sessions = useMemo(() => {
@@ -37,7 +38,7 @@ export function useListedSessions() {
     return orderSessions(
       own,
       groupingMode,
-      sessionStatuses?.map(({ id }) => id),
+      sessionStatuses.map(({ id }) => id),
     )
   }, [metas, workspace, groupingMode, sessionStatuses])
 

@@ -1,31 +1,47 @@
 import { getDefaultStatusColor, resolveEntityColor } from '@lumet/shared/colors/resolve-color'
+import { FALLBACK_STATUS_ID } from '@lumet/shared/statuses/default-statuses'
 import type { StatusConfig } from '@lumet/shared/statuses/status-types'
 import { Popover, PopoverContent, PopoverTrigger } from '@lumet/ui/controls/Popover'
+import { useAtomValue } from 'jotai'
 import { ChevronDown } from 'lucide-react'
 import { useState, type CSSProperties } from 'react'
 import { useTranslation } from 'react-i18next'
+import { NEW_SESSION_DRAFT_ID, sessionStatusesAtom } from '@/atoms/page-cells'
+import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { StatusIcon } from '@/components/icons/StatusIcon'
 import { SessionStatusMenu } from '@/components/session-list/SessionStatusMenu'
+import { useChat } from '@/contexts/chat-context'
 import { useTheme } from '@/contexts/theme/theme-context'
+import { useSessionField } from '@/hooks/use-session-field'
 import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
 import { getStatusLabel } from '@/lib/status-label'
 
-export interface StateBadgeProps {
-  state: StatusConfig
-  sessionStatuses: StatusConfig[]
-  onSessionStatusChange?: (statusId: string) => void
-  sessionId: string
-  workspaceId: string | null
+/** A session's status in its colour, and the others to choose from. The unsent chat has none to choose. */
+export function StateBadge() {
+  const { sessionId, changeSettings } = useChat()
+  const statuses = useAtomValue(sessionStatusesAtom)
+  const currentId = useSessionField(sessionId, 'sessionStatus') || FALLBACK_STATUS_ID
+  const state = statuses.find(({ id }) => id === currentId)
+  if (!state || sessionId === NEW_SESSION_DRAFT_ID) return null
+  return (
+    <StatusPopover
+      state={state}
+      statuses={statuses}
+      sessionId={sessionId}
+      onSelect={(sessionStatus) => changeSettings({ sessionStatus })}
+    />
+  )
 }
 
-/** A session's status in its colour, and the others to choose from. */
-export function StateBadge({
-  state,
-  sessionStatuses,
-  onSessionStatusChange,
-  sessionId,
-  workspaceId,
-}: StateBadgeProps) {
+interface StatusPopoverProps {
+  state: StatusConfig
+  statuses: StatusConfig[]
+  sessionId: string
+  onSelect: (statusId: string) => void
+}
+
+function StatusPopover({ state, statuses, sessionId, onSelect }: StatusPopoverProps) {
+  const workspaceId = useAtomValue(windowWorkspaceIdAtom)
   const { t } = useTranslation()
   const { isDark } = useTheme()
   const [isOpen, setIsOpen] = useState(false)
@@ -53,12 +69,12 @@ export function StateBadge({
         }}
       >
         <SessionStatusMenu
-          statuses={sessionStatuses}
+          statuses={statuses}
           activeStatusId={state.id}
           workspaceId={workspaceId}
           onSelect={(statusId) => {
             setIsOpen(false)
-            onSessionStatusChange?.(statusId)
+            onSelect(statusId)
           }}
         />
       </PopoverContent>

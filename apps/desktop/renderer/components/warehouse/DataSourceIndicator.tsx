@@ -5,9 +5,13 @@ import {
   StyledDropdownMenuItem,
 } from '@lumet/ui/controls/StyledDropdown'
 import { cn } from '@lumet/ui/lib/cn'
+import { useAtomValue } from 'jotai'
 import { Database } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
+import { windowWorkspaceIdAtom } from '@/atoms/window-state'
+import { useChat } from '@/contexts/chat-context'
 import { useDataSources } from '@/hooks/use-data-sources'
+import { useSessionField } from '@/hooks/use-session-field'
 import { useSessionDataSource, type SessionDataSourceOptions } from './use-session-data-source'
 
 function DataSourceName({ name }: { name: string | undefined }) {
@@ -66,9 +70,17 @@ function FixedDataSource({ id }: { id: string }) {
 }
 
 /** Shows the data source of a chat in its composer, and lets the user choose another one, unless it is fixed. */
-export function DataSourceIndicator({
-  fixedDataSourceId,
-  ...options
-}: SessionDataSourceOptions & { fixedDataSourceId?: string }) {
-  return fixedDataSourceId ? <FixedDataSource id={fixedDataSourceId} /> : <SessionDataSource {...options} />
+export function DataSourceIndicator() {
+  const { sessionId, fixedDataSourceId } = useChat()
+  const workspaceId = useAtomValue(windowWorkspaceIdAtom)
+  const sessionDataSourceId = useSessionField(sessionId, 'dataSourceId')
+  if (!workspaceId) return null
+  if (fixedDataSourceId) return <FixedDataSource id={fixedDataSourceId} />
+  return (
+    <SessionDataSource
+      workspaceId={workspaceId}
+      sessionId={sessionId}
+      sessionDataSourceId={sessionDataSourceId}
+    />
+  )
 }

@@ -7,6 +7,8 @@ import { Folder, FolderPlus, MessagesSquare } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
+import { useAtomValue } from 'jotai'
+import { windowWorkspaceIdAtom, workspacesAtom } from '@/atoms/window-state'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { WorkspaceCreationScreen } from './WorkspaceCreationScreen'
 import { getWorkspaceDisplayName } from './workspace-name'
@@ -14,7 +16,9 @@ import { getWorkspaceDisplayName } from './workspace-name'
 /** The workspaces that the window can show. The one for chats without a project comes last. */
 export function WorkspaceList({ onChosen }: { onChosen?: () => void }) {
   const { t } = useTranslation()
-  const { workspaces, activeWorkspaceId, onSelectWorkspace, onRefreshWorkspaces } = useAppShellContext()
+  const { onSelectWorkspace, onRefreshWorkspaces } = useAppShellContext()
+  const workspaces = useAtomValue(workspacesAtom)
+  const activeWorkspaceId = useAtomValue(windowWorkspaceIdAtom)
   const [isAdding, setIsAdding] = useState(false)
   const isOwn = (workspace: Workspace) => !isProtectedWorkspace(workspace)
   const shown = [...workspaces.filter(isOwn), ...workspaces.filter(isProtectedWorkspace)]

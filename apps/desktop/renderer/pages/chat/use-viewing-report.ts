@@ -1,8 +1,9 @@
 import { useEffect, useState } from 'react'
-import { useAppShellContext } from '@/contexts/app-shell-context'
+import { useAppShellContext, useSession } from '@/contexts/app-shell-context'
 
 /** Tells that the session is looked at, which marks it as read: only in the focused panel of a focused window. */
-export function useViewingReport(sessionId: string, isPresent: boolean): void {
+export function useViewingReport(sessionId: string): void {
+  const isPresent = useSession(sessionId) !== null
   const { onSetActiveViewingSession, isFocusedPanel } = useAppShellContext()
   const isWindowFocused = useWindowFocus()
   const isViewed = isPresent && isWindowFocused && isFocusedPanel !== false

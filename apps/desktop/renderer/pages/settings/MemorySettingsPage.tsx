@@ -4,8 +4,10 @@ import type {
   OrvanMemorySettings,
 } from '@lumet/shared/config/engine-memory-settings'
 import { Button } from '@lumet/ui/controls/Button'
+import { useAtomValue } from 'jotai'
 import { useCallback } from 'react'
 import { useTranslation } from 'react-i18next'
+import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { SettingsCard } from '@/components/settings/SettingsCard'
 import { SettingsLoading } from '@/components/settings/SettingsLoading'
 import { SettingsPageFrame } from '@/components/settings/SettingsPageFrame'
@@ -13,7 +15,6 @@ import { SettingsRow } from '@/components/settings/SettingsRow'
 import { SettingsSection } from '@/components/settings/SettingsSection'
 import { SettingsToggle } from '@/components/settings/SettingsToggle'
 import { useStoredSettings } from '@/components/settings/use-stored-settings'
-import { useAppShellContext } from '@/contexts/app-shell-context'
 import { orSayWhyNot } from '@/operations/say-why-not'
 
 type Memory = OrvanMemorySettings & OrvanMemoryPaths
@@ -21,7 +22,7 @@ type Memory = OrvanMemorySettings & OrvanMemoryPaths
 /** What the agent keeps in mind from one chat to the next. */
 export function MemorySettingsPage() {
   const { t } = useTranslation()
-  const workspaceId = useAppShellContext().activeWorkspaceId ?? undefined
+  const workspaceId = useAtomValue(windowWorkspaceIdAtom) ?? undefined
   const load = useCallback(async (): Promise<Memory> => {
     const api = window.desktopApi
     const [settings, paths] = await Promise.all([

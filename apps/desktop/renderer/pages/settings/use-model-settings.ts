@@ -1,10 +1,13 @@
 import { useCallback, useEffect, useState } from 'react'
+import { useAtomValue } from 'jotai'
+import { llmConnectionsAtom } from '@/atoms/window-state'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { groupProviders, type ProviderGroup, type ProviderModel } from './provider-groups'
 
 /** The connection to the engine with its models, and the providers that these come from. */
 export function useModelSettings() {
-  const { llmConnections, refreshLlmConnections } = useAppShellContext()
+  const { refreshLlmConnections } = useAppShellContext()
+  const llmConnections = useAtomValue(llmConnectionsAtom)
   const [providerModels, setProviderModels] = useState<ProviderModel[]>([])
   const connection = llmConnections.find(({ providerType }) => providerType === 'orvan') ?? llmConnections[0]
   const models = connection?.models ?? []

@@ -1,6 +1,7 @@
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { getDefaultStatusConfig } from '@lumet/shared/statuses/default-statuses'
+import { sessionStatusesAtom } from '@/atoms/page-cells'
 import { MockShell } from '../MockShell'
 import { ChatPage } from '@/pages/ChatPage'
 
@@ -109,7 +110,11 @@ export default function Chat() {
   const query = new URLSearchParams(window.location.search)
   const isCompactMode = window.innerWidth < 768
   return (
-    <MockShell sessions={sessions} context={{ isFocusedPanel: true, isCompactMode, sessionStatuses }}>
+    <MockShell
+      sessions={sessions}
+      prepare={(store) => store.set(sessionStatusesAtom, sessionStatuses)}
+      context={{ isFocusedPanel: true, isCompactMode }}
+    >
       <div className="flex h-screen flex-col bg-background">
         <ChatPage sessionId={query.get('chat') ?? 'answered'} />
       </div>

@@ -1,15 +1,18 @@
-import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import type { Message } from '@lumet/shared/sessions/message-types'
+import type { Session } from '@lumet/shared/sessions/session-projection'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { TooltipProvider } from '@lumet/ui/controls/Tooltip'
-import { useState } from 'react'
-import type { FreeFormInputProps } from '@/components/composer/composer-props'
+import { useEffect, useMemo, useState } from 'react'
+import { skillsAtom, sourcesAtom } from '@/atoms/page-cells'
 import { FreeFormInput } from '@/components/composer/FreeFormInput'
+import { useAppShellContext } from '@/contexts/app-shell-context'
+import { ChatProvider, type FollowUpInputItem } from '@/contexts/chat-context'
+import { PLAYGROUND_WORKSPACE_ID } from '../mock-messaging'
 import { mockSkills, mockSources, sampleImageAttachment, samplePdfAttachment } from '../mock-records'
 import { MockShell } from '../MockShell'
 
 const queued: Message[] = [
-  { id: 'q1', role: 'user', content: 'And then compare it with last year.', timestamp: 1 },
+  { id: 'q1', role: 'user', content: 'And then compare it with last year.', timestamp: 1, isQueued: true },
 ]
 
 const followUps = [
@@ -23,26 +26,43 @@ const followUps = [
   { id: 'f2', messageId: 'm', annotationId: 'b', selectedText: 'rose in March', noteLabel: '' },
 ]
 
-/** Plays a chat around the composer, and shows what it was told. */
+const attachments: FileAttachment[] = [sampleImageAttachment, samplePdfAttachment]
+const draft = 'Compare [source:github-api] with [file:reports/2026 plan.md] and '
+
+const chat = (id: string, fields: Partial<Session> = {}): Session => ({
+  id,
+  workspaceId: PLAYGROUND_WORKSPACE_ID,
+  workspaceName: 'Playground',
+  workspaceRootPath: '/mock',
+  isProcessing: false,
+  messages: [],
+  ...fields,
+})
+const sessions = [
+  chat('empty'),
+  chat('full', { isProcessing: true, messages: queued }),
+  chat('compact'),
+  chat('compact at work', { isProcessing: true, llmConnection: 'gone' }),
+]
+
+/** Composers of several chats, each with what it was told to send. */
 export default function ComposerSample() {
-  const [text, setText] = useState('Compare [source:github-api] with [file:reports/2026 plan.md] and ')
   return (
-    <MockShell context={{ isFocusedPanel: true }}>
+    <MockShell
+      sessions={sessions}
+      prepare={(store) => {
+        store.set(skillsAtom, mockSkills)
+        store.set(sourcesAtom, mockSources)
+      }}
+      context={{ isFocusedPanel: true }}
+    >
       <TooltipProvider>
         <main className="mx-auto flex max-w-[760px] flex-col gap-6 p-6">
-          <Chat label="empty" isEmptySession />
-          <Chat
-            label="full"
-            inputValue={text}
-            onInputChange={setText}
-            attachmentsValue={attachments}
-            followUpItems={followUps}
-            queuedInputMessages={queued}
-            isProcessing
-          />
+          <Chat sessionId="empty" />
+          <FilledChat />
           <div className="grid max-w-[360px] gap-4">
-            <Chat label="compact" compactMode />
-            <Chat label="compact at work" compactMode isProcessing connectionUnavailable />
+            <Chat sessionId="compact" isCompact />
+            <Chat sessionId="compact at work" isCompact />
           </div>
         </main>
       </TooltipProvider>
@@ -50,37 +70,42 @@ export default function ComposerSample() {
   )
 }
 
-const attachments: FileAttachment[] = [sampleImageAttachment, samplePdfAttachment]
+function FilledChat() {
+  const { onInputChange, onAttachmentsChange } = useAppShellContext()
+  useEffect(() => {
+    onInputChange('full', draft)
+    onAttachmentsChange('full', attachments)
+  }, [onInputChange, onAttachmentsChange])
+  return <Chat sessionId="full" items={followUps} />
+}
 
-function Chat({ label, ...props }: Partial<FreeFormInputProps> & { label: string }) {
+interface ChatProps {
+  sessionId: string
+  items?: FollowUpInputItem[]
+  isCompact?: boolean
+}
+
+const NO_ITEMS: FollowUpInputItem[] = []
+
+function Chat({ sessionId, items = NO_ITEMS, isCompact }: ChatProps) {
   const [said, setSaid] = useState<string[]>([])
-  const [mode, setMode] = useState<PermissionMode>('ask')
-  const [model, setModel] = useState('sample-large')
-  const say = (name: string, ...args: unknown[]) =>
-    setSaid((all) => [...all, `${name} ${args.map((arg) => JSON.stringify(arg)).join(' ')}`])
+  const [sendMessage] = useState(() => (text: string, files?: FileAttachment[], skills?: string[]) => {
+    const args = [text, files?.map(({ name }) => name), skills].map((arg) => JSON.stringify(arg))
+    setSaid((all) => [...all, `submit ${args.join(' ')}`])
+  })
+  const followUps = useMemo(() => ({ items, show: () => {} }), [items])
   return (
-    <section aria-label={label}>
-      <FreeFormInput
-        sessionId={label}
-        workspaceId="playground"
-        currentModel={model}
-        onModelChange={setModel}
-        permissionMode={mode}
-        onPermissionModeChange={setMode}
-        skills={mockSkills}
-        sources={mockSources}
-        onWorkingDirectoryChange={(path) => say('folder', path)}
-        onSourcesChange={(slugs) => say('sources', slugs)}
-        onSubmit={(message, files, skills) =>
-          say(
-            'submit',
-            message,
-            files?.map(({ name }) => name),
-            skills,
-          )
-        }
-        {...props}
-      />
+    <section aria-label={sessionId}>
+      <ChatProvider
+        sessionId={sessionId}
+        sendMessage={sendMessage}
+        followUps={followUps}
+        isCompact={isCompact}
+      >
+        <div className="rounded-[16px] bg-input shadow-middle">
+          <FreeFormInput />
+        </div>
+      </ChatProvider>
       <output className="block px-4 pt-1 text-xs whitespace-pre-wrap text-faint-foreground">
         {said.join('\n')}
       </output>

@@ -4,6 +4,7 @@ import { useStore } from 'jotai'
 import type { RefObject } from 'react'
 import type { ChatDisplayHandle } from '@/atoms/shell-types'
 import { ChatPage } from '@/pages/ChatPage'
+import { sessionSearchAtom } from '@/navigation/session-list'
 import { updateSessionAtom } from '@/atoms/session-writes'
 import { MockShell } from '../MockShell'
 
@@ -74,12 +75,8 @@ export default function LongChatSample() {
   return (
     <MockShell
       sessions={[session]}
-      context={{
-        isFocusedPanel: true,
-        chatDisplayRef: chat.search,
-        isSearchModeActive: searched !== '',
-        sessionListSearchQuery: searched,
-      }}
+      prepare={(store) => store.set(sessionSearchAtom, { isActive: searched !== '', query: searched })}
+      context={{ isFocusedPanel: true, chatDisplayRef: chat.search }}
     >
       <div className="flex h-screen flex-col bg-background">
         <Page />

@@ -1,12 +1,15 @@
 import type { PermissionRequest, UserQuestion } from '@lumet/shared/dadud/permission-request'
 import type { CredentialRequest } from '@lumet/shared/protocol/session-events'
 import type { Message } from '@lumet/shared/sessions/message-types'
+import type { Session } from '@lumet/shared/sessions/session-projection'
 import { Toaster } from '@lumet/ui/controls/Toaster'
-import { useState, type ReactNode } from 'react'
+import { useCallback, useState, type ReactNode } from 'react'
 import { AuthRequestCard } from '@/components/requests/AuthRequestCard'
 import { InputContainer } from '@/components/chat/input-zone/InputContainer'
 import type { StructuredInputState } from '@/components/chat/input-zone/structured-input'
+import { ChatProvider } from '@/contexts/chat-context'
 import { log } from '../mock-log'
+import { PLAYGROUND_WORKSPACE_ID } from '../mock-messaging'
 import { MockShell } from '../MockShell'
 
 const ask = (requestId: string, fields: Partial<PermissionRequest>): PermissionRequest => ({
@@ -168,11 +171,20 @@ const signIns = [
   }),
 ]
 
+const session: Session = {
+  id: 'session-1',
+  workspaceId: PLAYGROUND_WORKSPACE_ID,
+  workspaceName: 'Playground',
+  workspaceRootPath: '/mock',
+  isProcessing: false,
+  messages: [],
+}
+
 /** `&card=` names those to show, with commas between; `&card=sign-in` shows the requests in a conversation. */
 export default function Requests() {
   const card = new URLSearchParams(window.location.search).get('card')
   return (
-    <MockShell context={{ isFocusedPanel: true }}>
+    <MockShell sessions={[session]} context={{ isFocusedPanel: true }}>
       <main className="mx-auto grid max-w-[760px] gap-6 p-4">
         {card !== 'sign-in' &&
           Object.entries(requests)
@@ -208,23 +220,24 @@ function SignIn({ message, isInteractive }: { message: Message; isInteractive?: 
   )
 }
 
+const NO_FOLLOW_UPS = { items: [], show: () => {} }
+
 /** The composer with a request that can be brought up, and goes once it is answered. */
 function Zone({ name, request }: { name: string; request: StructuredInputState }) {
   const [isAsked, setIsAsked] = useState(true)
   const [answers, setAnswers] = useState<string[]>([])
+  const askAgain = useCallback(() => setIsAsked(true), [])
   return (
     <section aria-label={name}>
-      <InputContainer
-        sessionId="session-1"
-        currentModel="sample-large"
-        onModelChange={() => {}}
-        onSubmit={() => setIsAsked(true)}
-        structuredInput={isAsked ? request : undefined}
-        onStructuredResponse={(response) => {
-          setAnswers([...answers, JSON.stringify(response)])
-          setIsAsked(false)
-        }}
-      />
+      <ChatProvider sessionId="session-1" sendMessage={askAgain} followUps={NO_FOLLOW_UPS}>
+        <InputContainer
+          request={isAsked ? request : undefined}
+          onResponse={(response) => {
+            setAnswers([...answers, JSON.stringify(response)])
+            setIsAsked(false)
+          }}
+        />
+      </ChatProvider>
       <output className="mt-1 block text-xs text-muted-foreground">{answers.join('\n')}</output>
     </section>
   )

@@ -5,8 +5,8 @@ import { useEffect, useState, type ReactNode } from 'react'
 import { ActionRegistryProvider } from '@/actions/ActionRegistryProvider'
 import { sessionSelection } from '@/atoms/entity-selection'
 import { chatGroupingModeAtom, sessionSearchAtom } from '@/navigation/session-list'
-import { windowWorkspaceIdAtom } from '@/atoms/sessions'
-import { sessionsLoadedAtom, workspacesAtom } from '@/atoms/window-state'
+import { sessionStatusesAtom } from '@/atoms/page-cells'
+import { pendingPermissionsAtom, sessionsLoadedAtom } from '@/atoms/window-state'
 import { SessionList } from '@/components/session-list/SessionList'
 import { SessionListActions } from '@/components/session-list/SessionListActions'
 import { SessionMultiSelectPanel } from '@/components/session-list/SessionMultiSelectPanel'
@@ -109,11 +109,11 @@ function ListState({ label, isSelected, isCompactMode, ...state }: ListStateProp
   return (
     <MockShell
       sessions={state.sessions ?? sessions}
-      context={{
-        isCompactMode,
-        sessionStatuses: getDefaultStatusConfig().statuses,
-        pendingPermissions: new Map([['s2', []]]),
+      prepare={(store) => {
+        store.set(sessionStatusesAtom, getDefaultStatusConfig().statuses)
+        store.set(pendingPermissionsAtom, new Map([['s2', []]]))
       }}
+      context={{ isCompactMode }}
     >
       <InState {...state} isSelected={isSelected}>
         <section className="flex h-105 w-70 flex-col rounded-lg bg-navigator shadow-middle">
@@ -141,9 +141,6 @@ function InState({
 }: Omit<ListStateProps, 'label'> & { children: ReactNode }) {
   const store = useStore()
   useState(() => {
-    const id = PLAYGROUND_WORKSPACE_ID
-    store.set(workspacesAtom, [{ id, name: 'Playground', slug: 'playground', rootPath: '/', createdAt: 0 }])
-    store.set(windowWorkspaceIdAtom, id)
     store.set(sessionsLoadedAtom, !isLoading)
     store.set(chatGroupingModeAtom, grouping)
     if (query) store.set(sessionSearchAtom, { isActive: true, query })

@@ -1,46 +1,27 @@
 import { CHAT_LAYOUT } from '@lumet/ui/chat/chat-layout'
 import { cn } from '@lumet/ui/lib/cn'
-import { memo, type ReactNode } from 'react'
-import { InputContainer, type InputContainerProps } from './InputContainer'
+import { memo } from 'react'
+import { ActiveOptionBadges } from '@/components/session-options/ActiveOptionBadges'
+import { useChat } from '@/contexts/chat-context'
+import { InputContainer } from './InputContainer'
 import { InputErrorBoundary } from './InputErrorBoundary'
-
-export interface ChatInputZoneProps {
-  sessionId: string
-  compactMode?: boolean
-  /** The row above the composer that shows what is set for the session. */
-  optionBadges?: ReactNode
-  className?: string
-  inputProps: InputContainerProps
-}
+import { usePendingRequest } from './use-pending-request'
 
 /** The band below a conversation in which one writes, or answers what the agent asks. */
-export const ChatInputZone = memo(function ChatInputZone({
-  sessionId,
-  compactMode,
-  optionBadges,
-  className,
-  inputProps,
-}: ChatInputZoneProps) {
-  const { structuredInput, onInputChange, onAttachmentsChange } = inputProps
+export const ChatInputZone = memo(function ChatInputZone() {
+  const { sessionId, isCompact, draft } = useChat()
+  const { request, answer } = usePendingRequest()
   const clearDraft = () => {
-    onInputChange?.('')
-    onAttachmentsChange?.([])
+    draft.setText('')
+    draft.setAttachments([])
   }
   return (
     <div
-      className={cn(
-        'mx-auto w-full shrink-0',
-        CHAT_LAYOUT.maxWidth,
-        compactMode ? 'px-3 pb-3' : 'px-4 pb-4',
-        className,
-      )}
+      className={cn('mx-auto w-full shrink-0', CHAT_LAYOUT.maxWidth, isCompact ? 'px-3 pb-3' : 'px-4 pb-4')}
     >
-      {optionBadges}
-      <InputErrorBoundary
-        resetKey={`${sessionId}::${structuredInput?.type ?? 'freeform'}`}
-        onClearDraft={clearDraft}
-      >
-        <InputContainer {...inputProps} sessionId={sessionId} compactMode={compactMode} />
+      {!isCompact && <ActiveOptionBadges />}
+      <InputErrorBoundary resetKey={`${sessionId}::${request?.type ?? 'freeform'}`} onClearDraft={clearDraft}>
+        <InputContainer request={request} onResponse={answer} />
       </InputErrorBoundary>
     </div>
   )

@@ -1,31 +1,27 @@
 import { cn } from '@lumet/ui/lib/cn'
 import { AnimatePresence, motion, useIsPresent } from 'motion/react'
-import { useLayoutEffect, useRef, useState, type ReactNode, type Ref } from 'react'
-import type { FreeFormInputProps } from '@/components/composer/composer-props'
+import { useLayoutEffect, useRef, useState, type ReactNode } from 'react'
 import { FreeFormInput } from '@/components/composer/FreeFormInput'
-import type { RichTextInputHandle } from '@/components/composer/rich-text/rich-text-input-handle'
-import { useOptionalAppShellContext } from '@/contexts/app-shell-context'
+import { useAppShellContext } from '@/contexts/app-shell-context'
+import { useChat } from '@/contexts/chat-context'
+import { useSessionField } from '@/hooks/use-session-field'
 import type { StructuredInputState, StructuredResponse } from './structured-input'
 import { StructuredInput } from './StructuredInput'
 import { useHeightTransition } from './use-height-transition'
 
-export interface InputContainerProps extends Omit<FreeFormInputProps, 'inputRef'> {
+export interface InputContainerProps {
   /** While there is one, its card stands in the composer's place. */
-  structuredInput?: StructuredInputState
-  onStructuredResponse?: (response: StructuredResponse) => unknown
-  textareaRef?: Ref<RichTextInputHandle>
+  request: StructuredInputState | undefined
+  onResponse: (response: StructuredResponse) => unknown
 }
 
-export function InputContainer({
-  structuredInput: request,
-  onStructuredResponse,
-  textareaRef,
-  ...composer
-}: InputContainerProps) {
+export function InputContainer({ request, onResponse }: InputContainerProps) {
+  const { sessionId, isCompact } = useChat()
   const frame = useRef<HTMLDivElement>(null)
-  const isPanelFocused = useOptionalAppShellContext()?.isFocusedPanel !== false
+  const isPanelFocused = useAppShellContext().isFocusedPanel !== false
+  const isProcessing = useSessionField(sessionId, 'isProcessing') === true
   const content = request ? `structured-${request.type}` : 'freeform'
-  useHeightTransition(frame, `${content} ${!!composer.compactMode && !!composer.isProcessing}`)
+  useHeightTransition(frame, `${content} ${isCompact && isProcessing}`)
   return (
     <div
       ref={frame}
@@ -37,13 +33,9 @@ export function InputContainer({
       <AnimatePresence initial={false}>
         <FadingContent key={content}>
           {request ? (
-            <RequestCard
-              key={request.data.requestId}
-              request={request}
-              onResponse={(response) => onStructuredResponse?.(response)}
-            />
+            <RequestCard key={request.data.requestId} request={request} onResponse={onResponse} />
           ) : (
-            <FreeFormInput {...composer} inputRef={textareaRef} unstyled />
+            <FreeFormInput />
           )}
         </FadingContent>
       </AnimatePresence>

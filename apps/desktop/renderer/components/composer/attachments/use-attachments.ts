@@ -1,39 +1,32 @@
 import { utf8ByteLength } from '@lumet/core/text-elements'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
-import { useInsertionEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
+import { useEffect, useRef, useState } from 'react'
+import { useChat } from '@/contexts/chat-context'
+import { usePageEvent } from '@/hooks/use-page-event'
 import { getNextPastedNumber, namePastedFiles, sortFilesForAttachmentInput } from '@/lib/attachment-files'
 import { readFileAsAttachment } from './read-file-attachment'
 
-const NONE: FileAttachment[] = []
-
-/** The files that go with the next message. The owner hears of the user's own changes, not of lists that it gave. */
-export function useAttachments(
-  ownersList: FileAttachment[] = NONE,
-  onChange: ((attachments: FileAttachment[]) => void) | undefined,
-) {
-  const [attachments, setAttachments] = useState(ownersList)
+/** The files that go with a chat's next message: its draft's, which others change too. */
+export function useAttachments() {
+  const { sessionId, draft } = useChat()
+  const [attachments, setAttachments] = useState(draft.getAttachments)
   const [loadingCount, setLoadingCount] = useState(0)
-  const latest = useRef(ownersList)
-  const given = useRef(ownersList)
-  const latestReport = useRef(onChange)
-  useInsertionEffect(() => {
-    latestReport.current = onChange
-  })
-
-  const set = (list: FileAttachment[]) => {
+  const latest = useRef(attachments)
+  // While a file is read, the session may get another id.
+  const { setDraft } = useStableCallbacks({ setDraft: draft.setAttachments })
+  const show = (list: FileAttachment[]) => {
     latest.current = list
     setAttachments(list)
   }
   const change = (list: FileAttachment[]) => {
-    set(list)
-    latestReport.current?.(list)
+    show(list)
+    setDraft(list)
   }
-
-  useLayoutEffect(() => {
-    const isSame = isSameList(ownersList, given.current) || isSameList(ownersList, latest.current)
-    given.current = ownersList
-    if (!isSame) set(ownersList)
-  }, [ownersList])
+  usePageEvent('lumet:restore-input', (restored) => {
+    if (restored.sessionId === sessionId) show(restored.attachments)
+  })
+  useEffect(() => void draft.loadAttachments(), [draft])
 
   /** One after the other; each is there as soon as it is read. */
   const add = async (files: File[], names: string[] = files.map(({ name }) => name)) => {
@@ -69,6 +62,3 @@ export function useAttachments(
     clear: () => latest.current.length > 0 && change([]),
   }
 }
-
-const isSameList = (a: FileAttachment[], b: FileAttachment[]) =>
-  a.length === b.length && a.every((attachment, index) => attachment === b[index])

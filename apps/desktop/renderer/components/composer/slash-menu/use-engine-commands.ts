@@ -3,8 +3,14 @@ import type {
   AvailableCommandsOptions,
   AvailableCommandsResult,
 } from '@lumet/shared/protocol/session-commands'
+import { useStore } from 'jotai'
 import { useState } from 'react'
+import { sessionAtomFamily } from '@/atoms/sessions'
+import { useChat } from '@/contexts/chat-context'
+import { useChatModel } from '@/hooks/use-chat-model'
+import { useSessionOptionsFor } from '@/hooks/use-session-options'
 import { rendererLog } from '@/lib/renderer-log'
+import { useKnownCommands } from './use-known-commands'
 
 export interface EngineCommands {
   commands: AvailableSlashCommand[]
@@ -16,21 +22,24 @@ const NONE: EngineCommands = { commands: [], skills: [] }
 /** By session, connection and folder, for as long as the page lives: asking may start an engine. */
 const requests = new Map<string, Promise<EngineCommands>>()
 
-/**
- * What the engine offers after a slash: as the owner was told, else as the engine answers when it is first asked for.
- */
-export function useEngineCommands(
-  known: EngineCommands,
-  sessionId: string | undefined,
-  options: AvailableCommandsOptions,
-): EngineCommands & { request: () => void } {
+/** What the engine offers after a slash: as it has said before, else as it answers when it is first asked for. */
+export function useEngineCommands(): EngineCommands & { request: () => void } {
+  const { sessionId } = useChat()
+  const known = useKnownCommands()
   const [found, setFound] = useState(NONE)
   const isKnown = known.commands.length > 0 || known.skills.length > 0
+  const store = useStore()
+  const { model } = useChatModel(sessionId)
+  const { permissionMode, thinkingLevel } = useSessionOptionsFor(sessionId).options
 
   const request = () => {
-    if (isKnown || !sessionId || !window.desktopApi?.sessionCommand) return
-    const key = [sessionId, options.llmConnection, options.workingDirectory].join(':')
-    const answer = requests.get(key) ?? requestCommands(sessionId, options)
+    const session = store.get(sessionAtomFamily(sessionId))
+    if (isKnown || !session) return
+    const { workspaceId, workingDirectory, llmConnection, enabledSourceSlugs } = session
+    const key = [sessionId, llmConnection, workingDirectory].join(':')
+    const place = { workspaceId, workingDirectory, llmConnection, enabledSourceSlugs }
+    const answer =
+      requests.get(key) ?? requestCommands(sessionId, { ...place, model, permissionMode, thinkingLevel })
     requests.set(key, answer)
     void answer.then(setFound)
   }

@@ -1,17 +1,19 @@
 import type { AvailableSlashCommand } from '@lumet/shared/dadud/backend-events'
+import { useAtomValue } from 'jotai'
 import { useEffect, useMemo, useState } from 'react'
+import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { getRecentWorkingDirs } from '@/lib/working-directory-history'
 import { createFolderSection, createOrvanSlashSections, type SlashSection } from './slash-items'
 
-export function useSlashSections(
-  { commands, skills }: { commands: AvailableSlashCommand[]; skills: string[] },
-  workspaceId: string | undefined,
-  canChangeFolder: boolean,
-): SlashSection[] {
-  const folders = useMemo(
-    () => (canChangeFolder ? getRecentWorkingDirs(workspaceId) : []),
-    [canChangeFolder, workspaceId],
-  )
+export function useSlashSections({
+  commands,
+  skills,
+}: {
+  commands: AvailableSlashCommand[]
+  skills: string[]
+}): SlashSection[] {
+  const workspaceId = useAtomValue(windowWorkspaceIdAtom)
+  const folders = useMemo(() => (workspaceId ? getRecentWorkingDirs(workspaceId) : []), [workspaceId])
   const [homeDir, setHomeDir] = useState<string>()
   const hasFolders = folders.length > 0
   useEffect(() => {

@@ -1,20 +1,25 @@
+import type { Session } from '@lumet/shared/sessions/session-projection'
 import { Paperclip } from 'lucide-react'
 import { useRef } from 'react'
 import { useTranslation } from 'react-i18next'
+import { useChat } from '@/contexts/chat-context'
+import { useSessionValue } from '@/hooks/use-session-field'
 import { FreeFormInputContextBadge } from './ContextBadge'
+
+const hasNoMessages = (session: Session | null) => !session?.messages.length
 
 export interface AttachButtonProps {
   count: number
   onFiles: (files: File[]) => void
-  disabled?: boolean
-  compact?: boolean
-  isExpanded?: boolean
 }
 
-export function AttachButton({ count, onFiles, disabled, compact, isExpanded }: AttachButtonProps) {
+/** In a chat without messages it shows its name. */
+export function AttachButton({ count, onFiles }: AttachButtonProps) {
   const { t } = useTranslation()
+  const { sessionId, isCompact, isDisabled } = useChat()
+  const isEmpty = useSessionValue(sessionId, hasNoMessages)
   const picker = useRef<HTMLInputElement>(null)
-  const invitation = compact ? t('chat.attach') : t('chat.attachFiles')
+  const invitation = isCompact ? t('chat.attach') : t('chat.attachFiles')
   return (
     <>
       <input
@@ -33,8 +38,8 @@ export function AttachButton({ count, onFiles, disabled, compact, isExpanded }: 
         label={count > 0 ? t('chat.filesCount', { count }) : invitation}
         tooltip={t('chat.attachFilesTooltip')}
         hasSelection={count > 0}
-        isExpanded={isExpanded}
-        disabled={disabled}
+        isExpanded={isEmpty && !isCompact}
+        disabled={isDisabled}
         onClick={() => picker.current?.click()}
       />
     </>

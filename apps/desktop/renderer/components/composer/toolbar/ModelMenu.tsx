@@ -1,5 +1,4 @@
 import type { LlmModel } from '@lumet/shared/config/config-types'
-import { resolveEffectiveConnectionSlug } from '@lumet/shared/config/connections/connection-choice'
 import { getModelDisplayName } from '@lumet/shared/config/connections/model-registry'
 import {
   DropdownMenu,
@@ -12,27 +11,16 @@ import { Tooltip, TooltipContent, TooltipTrigger } from '@lumet/ui/controls/Tool
 import { Check, ChevronDown, Plus, TriangleAlert } from 'lucide-react'
 import { memo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { useOptionalAppShellContext } from '@/contexts/app-shell-context'
+import { useChat } from '@/contexts/chat-context'
+import { useChatModel } from '@/hooks/use-chat-model'
 import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
 import { navigate, routes } from '@/navigation/navigate'
 
-export interface ModelMenuProps {
-  currentModel: string
-  onModelChange: (model: string, connectionSlug?: string) => void
-  /** The session's connection; without one the workspace's counts. */
-  connectionSlug?: string
-  connectionUnavailable?: boolean
-}
-
-export const ModelMenu = memo(function ModelMenu({
-  currentModel,
-  onModelChange,
-  connectionSlug,
-  connectionUnavailable,
-}: ModelMenuProps) {
+export const ModelMenu = memo(function ModelMenu() {
   const { t } = useTranslation()
   const [isOpen, setOpen] = useState(false)
-  const connection = useConnection(connectionSlug)
+  const { sessionId, changeSettings } = useChat()
+  const { connection, isUnavailable, model: currentModel } = useChatModel(sessionId)
   const models = connection?.models ?? []
   const nameOf = (id: string) => models.find((model) => model.id === id)?.name ?? getModelDisplayName(id)
   const describe = ({ descriptionKey, description }: LlmModel) => {
@@ -48,7 +36,7 @@ export const ModelMenu = memo(function ModelMenu({
             type="button"
             className="flex h-7 max-w-44 items-center gap-1 rounded-md px-2 text-sm text-foreground/80 hover:bg-foreground/6"
           >
-            {connectionUnavailable ? (
+            {isUnavailable ? (
               <span className="flex min-w-0 items-center gap-1.5 text-destructive-text">
                 <TriangleAlert className="size-3.5 shrink-0" />
                 <span className="truncate">{t('common.unavailable')}</span>
@@ -71,13 +59,16 @@ export const ModelMenu = memo(function ModelMenu({
         className="max-w-[360px]"
         onCloseAutoFocus={(event) => {
           event.preventDefault()
-          dispatchFocusInputEvent()
+          dispatchFocusInputEvent({ sessionId })
         }}
       >
-        {connectionUnavailable && <UnavailableNotice />}
-        {!connectionUnavailable &&
+        {isUnavailable && <UnavailableNotice />}
+        {!isUnavailable &&
           models.map((model) => (
-            <StyledDropdownMenuItem key={model.id} onSelect={() => onModelChange(model.id, connection?.slug)}>
+            <StyledDropdownMenuItem
+              key={model.id}
+              onSelect={() => changeSettings({ model: model.id, llmConnection: connection?.slug })}
+            >
               <span className="min-w-0 flex-1">
                 <span className="block truncate">{nameOf(model.id)}</span>
                 <span className="block truncate text-xs text-muted-foreground empty:hidden">
@@ -87,7 +78,7 @@ export const ModelMenu = memo(function ModelMenu({
               {model.id === currentModel && <Check className="size-4! text-foreground!" />}
             </StyledDropdownMenuItem>
           ))}
-        {(connectionUnavailable || models.length > 0) && <StyledDropdownMenuSeparator />}
+        {(isUnavailable || models.length > 0) && <StyledDropdownMenuSeparator />}
         <StyledDropdownMenuItem onSelect={() => navigate(routes.view.settings('ai'))}>
           <Plus />
           {t('providerConnect.title')}
@@ -106,11 +97,4 @@ function UnavailableNotice() {
       <span className="text-xs text-muted-foreground">{t('chat.connectionUnavailableDescription')}</span>
     </div>
   )
-}
-
-function useConnection(sessionSlug: string | undefined) {
-  const shell = useOptionalAppShellContext()
-  const connections = shell?.llmConnections ?? []
-  const slug = resolveEffectiveConnectionSlug(sessionSlug, shell?.workspaceDefaultLlmConnection, connections)
-  return connections.find((connection) => connection.slug === slug)
 }

@@ -1,6 +1,7 @@
 import { cn } from '@lumet/ui/lib/cn'
 import { ArrowUp, Square } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
+import { useChat } from '@/contexts/chat-context'
 
 const ROUND = 'flex size-8 shrink-0 items-center justify-center rounded-full transition-colors'
 
@@ -24,13 +25,14 @@ export function SendButton({ disabled }: { disabled: boolean }) {
   )
 }
 
-export function StopButton({ onStop }: { onStop: () => void }) {
+export function StopButton() {
   const { t } = useTranslation()
+  const { sessionId } = useChat()
   return (
     <button
       type="button"
       aria-label={t('chat.stopResponse')}
-      onClick={onStop}
+      onClick={() => void window.desktopApi.cancelProcessing(sessionId, false)}
       className={cn(ROUND, 'bg-foreground text-background hover:bg-foreground/85')}
     >
       <Square className="size-3 fill-current" />

@@ -1,0 +1,14 @@
+import type { Session } from '@lumet/shared/sessions/session-projection'
+import { useCallback } from 'react'
+import { useAppShellContext } from '@/contexts/app-shell-context'
+import { openSessionFile } from './open-session-file'
+
+/** Opens what a chat names, from where its agent works. */
+export function useOpenSessionFile({ workingDirectory, workspaceRootPath }: Session): (path: string) => void {
+  const { onOpenFile } = useAppShellContext()
+  const folder = workingDirectory || workspaceRootPath
+  return useCallback(
+    (path) => void openSessionFile(window.desktopApi, path, folder, onOpenFile),
+    [folder, onOpenFile],
+  )
+}

@@ -1,0 +1,58 @@
+import { atom, useAtomValue } from 'jotai'
+import { useMemo } from 'react'
+import {
+  engineOffersAtom,
+  getOrvanCapabilityCacheKey,
+  orvanCapabilitiesFromSkills,
+} from '@/atoms/orvan-capability-cache'
+import { NEW_SESSION_DRAFT_ID, skillsAtom } from '@/atoms/page-cells'
+import { sessionAtomFamily } from '@/atoms/sessions'
+import type { OrvanCapabilitySnapshot } from '@/atoms/shell-types'
+import { windowWorkspaceIdAtom } from '@/atoms/window-state'
+import { useChat } from '@/contexts/chat-context'
+import { useChatModel } from '@/hooks/use-chat-model'
+import { useSessionField } from '@/hooks/use-session-field'
+import { focusedSessionIdAtom } from '@/navigation/panel-stack'
+import type { EngineCommands } from './use-engine-commands'
+
+/** What the engine has said that it offers in this chat, or in another one that works in the same place. */
+export function useKnownCommands(): EngineCommands {
+  const { sessionId } = useChat()
+  const commands = useSessionField(sessionId, 'availableCommands')
+  const skills = useSessionField(sessionId, 'availableSkills')
+  const folder = useSessionField(sessionId, 'workingDirectory')
+  const { connection, connectionSlug } = useChatModel(sessionId)
+  const offer = useEngineOffer(folder, connectionSlug)
+  const workspaceSkills = useAtomValue(skillsAtom)
+  const isUnsentToEngine = sessionId === NEW_SESSION_DRAFT_ID && connection?.providerType === 'orvan'
+  return useMemo(() => {
+    const ofWorkspace = isUnsentToEngine
+      ? orvanCapabilitiesFromSkills(workspaceSkills).availableSkills
+      : undefined
+    return {
+      commands: offer?.availableCommands.length ? offer.availableCommands : (commands ?? []),
+      skills: offer?.availableSkills ?? skills ?? ofWorkspace ?? [],
+    }
+  }, [offer, commands, skills, isUnsentToEngine, workspaceSkills])
+}
+
+const shownFolderAtom = atom((get) => {
+  const sessionId = get(focusedSessionIdAtom)
+  return sessionId ? get(sessionAtomFamily(sessionId))?.workingDirectory : undefined
+})
+
+function useEngineOffer(
+  folder: string | undefined,
+  connectionSlug: string | undefined,
+): OrvanCapabilitySnapshot | undefined {
+  const offers = useAtomValue(engineOffersAtom)
+  const workspaceId = useAtomValue(windowWorkspaceIdAtom)
+  const shownFolder = useAtomValue(shownFolderAtom)
+  const read = (where?: string | null) =>
+    offers.get(getOrvanCapabilityCacheKey(workspaceId, where, connectionSlug) ?? '')
+  const exact = read(folder)
+  if (exact) return exact
+  // A chat that names no folder works where the shown one does.
+  if (!folder?.trim()) return read(shownFolder)
+  return folder.trim() === shownFolder?.trim() ? read(null) : undefined
+}

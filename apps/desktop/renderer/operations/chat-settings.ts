@@ -1,0 +1,57 @@
+import type { CreateSessionOptions } from '@lumet/shared/protocol/session-requests'
+import { NEW_SESSION_DRAFT_ID, newSessionDraftAtom } from '@/atoms/page-cells'
+import { windowWorkspaceIdAtom } from '@/atoms/window-state'
+import { showDefaultModel } from './llm-connections'
+import { changeSessionOptions } from './permission-modes'
+import type { Root } from './root'
+import { createSessionActions } from './session-actions'
+
+/** What the user sets for a chat in its composer. A model comes with its connection. */
+export type ChatSettings = Pick<
+  CreateSessionOptions,
+  | 'permissionMode'
+  | 'model'
+  | 'llmConnection'
+  | 'workingDirectory'
+  | 'enabledSourceSlugs'
+  | 'sessionStatus'
+  | 'labels'
+>
+
+/** The unsent chat keeps what is chosen for the session that its first message makes. */
+export function changeChatSettings(root: Root, sessionId: string, settings: ChatSettings): void {
+  const { api, store } = root
+  const { permissionMode, model, llmConnection } = settings
+  if (permissionMode) changeSessionOptions(root, sessionId, { permissionMode })
+  if (model) {
+    showDefaultModel(root, model, llmConnection)
+    const workspaceId = store.get(windowWorkspaceIdAtom)
+    if (workspaceId) {
+      api.setSessionModel(sessionId, workspaceId, model, llmConnection).catch((error: unknown) => {
+        console.error('[App] Failed to set the model:', error)
+      })
+    }
+  }
+  if (sessionId === NEW_SESSION_DRAFT_ID) {
+    store.set(newSessionDraftAtom, (draft) => ({
+      ...draft,
+      // The mode is the whole app's from now on.
+      createOptions: {
+        ...draft.createOptions,
+        ...settings,
+        ...(permissionMode && { permissionMode: undefined }),
+      },
+    }))
+    return
+  }
+  const actions = createSessionActions(root)
+  const { workingDirectory, enabledSourceSlugs, sessionStatus, labels } = settings
+  if (workingDirectory) {
+    api
+      .sessionCommand(sessionId, { type: 'updateWorkingDirectory', dir: workingDirectory })
+      .catch((error: unknown) => console.error('[App] Failed to change the working folder:', error))
+  }
+  if (enabledSourceSlugs) actions.onSessionSourcesChange(sessionId, enabledSourceSlugs)
+  if (sessionStatus) actions.onSessionStatusChange(sessionId, sessionStatus)
+  if (labels) actions.onSessionLabelsChange(sessionId, labels)
+}
