@@ -1,4 +1,5 @@
 import type {
+  EngineModel,
   LlmQueryRequest,
   LlmQueryResult,
   SpawnSessionRequest,
@@ -55,6 +56,8 @@ export interface SessionScopedToolCallbacks {
   onPlanSubmitted(planPath: string): void
   onAuthRequest(request: AuthRequest): void
   queryFn(request: LlmQueryRequest): Promise<LlmQueryResult>
+  /** The models of the session's connection. */
+  listModelsFn(): Pick<EngineModel, 'id' | 'name' | 'shortName'>[]
   /** With `help`, it only says what there is to choose from. */
   spawnSessionFn(
     request: Partial<SpawnSessionRequest> & { help?: boolean },

@@ -1,6 +1,8 @@
 import { listMessagingChannels } from './messaging/list-messaging-channels'
 import { unbindMessagingChannel } from './messaging/unbind-messaging-channel'
 import { submitPlan } from './plans/submit-plan'
+import { callLlm } from './models/call-llm'
+import { spawnSession } from './sessions/spawn-session'
 import type { SessionToolDef } from './session-tool'
 import { getSessionInfo } from './sessions/get-session-info'
 import { listSessions } from './sessions/list-sessions'
@@ -28,4 +30,6 @@ export const SESSION_TOOL_DEFS: readonly SessionToolDef[] = [
   sendDadudMessage,
   listMessagingChannels,
   unbindMessagingChannel,
+  callLlm,
+  spawnSession,
 ]

@@ -39,6 +39,12 @@ export const errorResponse = (message: string): SessionToolResult => ({
   isError: true,
 })
 
+/** As `errorResponse`, in the words of the tools that hand their work to the agent itself. */
+export const plainErrorResponse = (message: string): SessionToolResult => ({
+  content: `Error: ${message}`,
+  isError: true,
+})
+
 /** One of the app's own tools for the agent. Whether Plan mode allows it is said beside the tools' names. */
 export interface SessionToolDef<Args extends z.ZodObject = z.ZodObject> {
   name: SessionToolName

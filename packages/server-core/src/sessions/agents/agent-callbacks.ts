@@ -4,7 +4,6 @@ import type {
   ContextMessage,
   DadudBackendConfig,
 } from '@lumet/shared/dadud/core/agent-types'
-import { spawnFurtherSession } from '@lumet/shared/dadud/core/spawn-further-session'
 import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import type { AuthRequest } from '@lumet/shared/protocol/session-events'
 import { generatePlanMessageId } from '@lumet/shared/sessions/message-ids'
@@ -23,6 +22,7 @@ import { setProcessing } from '../turns/processing-state'
 import { updateOrvanConnectionModels } from './connection-models'
 import { activateSource } from './session-sources'
 import { spawnSession } from './session-spawning'
+import { describeSpawnChoices, listConnectionModels } from './spawn-choices'
 import { mergeSessionScopedToolCallbacks } from '@lumet/session-tools-core/session-tool-callbacks'
 import { createSessionToolFunctions } from './session-tool-functions'
 
@@ -97,14 +97,15 @@ export function wireAgent(context: SessionContext, managed: ManagedSession, agen
       log.error('Failed to apply agent permission mode globally', { sessionId: managed.id, mode, error }),
     )
   }
-  agent.onSpawnSession = (request) => spawnSession(context, managed, request)
   agent.onSourceActivationRequest = (slug) => activateSource(context, managed, agent, slug)
   const { browserPanes } = context
   mergeSessionScopedToolCallbacks(managed.id, {
     onPlanSubmitted: (path) => void submitPlan(context, managed, agent, path),
     onAuthRequest: (request) => requestAuth(context, managed, agent, request),
     queryFn: (request) => agent.queryLlm(request),
-    spawnSessionFn: (request) => spawnFurtherSession(agent, request),
+    listModelsFn: () => listConnectionModels(context, managed.llmConnection ?? ''),
+    spawnSessionFn: async ({ help, ...request }) =>
+      help ? describeSpawnChoices(context, agent) : spawnSession(context, managed, request),
     ...createSessionToolFunctions(context, managed, agent),
     ...(browserPanes && { browserPaneFns: createBrowserPaneFns(browserPanes, managed, log) }),
   })

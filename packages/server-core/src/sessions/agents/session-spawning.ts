@@ -1,5 +1,6 @@
 import type { SpawnSessionRequest, SpawnSessionResult } from '@lumet/shared/dadud/core/agent-types'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
+import { expandPath } from '@lumet/shared/utils/paths'
 import { readFileAttachment } from '@lumet/shared/utils/read-file-attachment'
 import { getWorkspaceAllowedDirs, validateFilePath } from '../../handlers/file-path-guard'
 import type { NamedFile } from '@lumet/session-tools-core/session-tool-callbacks'
@@ -13,10 +14,14 @@ import type { SessionContext } from '../session-context'
 export async function spawnSession(
   context: SessionContext,
   managed: ManagedSession,
-  request: SpawnSessionRequest,
+  request: Partial<SpawnSessionRequest>,
 ): Promise<SpawnSessionResult> {
   const { operations, log } = context
-  const { name, prompt, workingDirectory, attachments } = request
+  const { name, prompt, attachments } = request
+  if (!prompt?.trim()) {
+    throw new Error('prompt is required when not in help mode. Call with help=true to see available options.')
+  }
+  const workingDirectory = request.workingDirectory && expandPath(request.workingDirectory)
   log.info(`Session ${managed.id} spawns a session: ${name ?? '(unnamed)'}`)
   const { id } = await operations.createSession(managed.workspace.id, {
     name,

@@ -41,6 +41,7 @@ test('a spawned session takes over what the agent leaves out, but neither a mode
   expect(options[1]).toMatchObject({ model: 'm', labels: [] })
   expect(options[1]).not.toHaveProperty('permissionMode')
   expect(sendMessage).toHaveBeenCalledWith('new', 'Look', [expect.objectContaining({ name: 'notes.txt' })])
+  await expect(spawnSession(context, managed, { prompt: ' ' })).rejects.toThrow('prompt is required')
   expect(context.events).toMatchObject([{ type: 'session_created', sessionId: 'new' }])
 })
 

@@ -198,7 +198,6 @@ export interface SpawnSessionResult {
 export interface AgentCallbacks {
   onPermissionRequest?: (request: PermissionRequest) => void
   onPermissionModeChange?: (mode: PermissionMode) => void
-  onSpawnSession?: (request: SpawnSessionRequest) => Promise<SpawnSessionResult>
   /** Called by the owner's own source activation, never by the agent. */
   onSourceActivationRequest?: (sourceSlug: string) => Promise<boolean>
   onBackendAuthRequired?: (reason: string) => void
@@ -232,6 +231,8 @@ export interface LlmQueryRequest {
 
 export interface LlmQueryResult {
   text: string
+  /** Why the answer ended early. */
+  warning?: string
   model?: string
   inputTokens?: number
   outputTokens?: number

@@ -30,7 +30,6 @@ export abstract class BaseDadud implements DadudBackend {
 
   onPermissionRequest?: AgentCallbacks['onPermissionRequest']
   onPermissionModeChange?: AgentCallbacks['onPermissionModeChange']
-  onSpawnSession?: AgentCallbacks['onSpawnSession']
   onSourceActivationRequest?: AgentCallbacks['onSourceActivationRequest']
   onBackendAuthRequired?: AgentCallbacks['onBackendAuthRequired']
   onDebug?: AgentCallbacks['onDebug']

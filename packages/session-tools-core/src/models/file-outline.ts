@@ -1,0 +1,24 @@
+const CHUNKS = 4
+
+const KINDS: [string, RegExp][] = [
+  ['imports', /^(import|from|require|use)\b/],
+  ['exports', /^export\b/],
+  ['functions', /^(async\s+)?(function|const\s+\w+\s*=.*=>|def\s|fn\s)/],
+  ['classes', /^(class|struct|interface|type)\s/],
+  ['tests', /^((describe|it|test)\b|def test_)/],
+  ['comments', /^(\/\/|\/\*|#|"""|''')/],
+  ['config', /^['"]?\w+['"]?\s*[:=]/],
+]
+
+/** Tells roughly what stands where in a long file, so that the right lines can be asked for. */
+export function outlineLines(lines: string[]): string {
+  const size = Math.ceil(lines.length / CHUNKS)
+  const outline = [`File structure (${lines.length} lines total):`]
+  for (let start = 0; start < lines.length; start += size) {
+    const chunk = lines.slice(start, start + size)
+    const kinds = KINDS.filter(([, pattern]) => chunk.some((line) => pattern.test(line.trim())))
+    const summary = kinds.map(([name]) => name).join(', ') || 'code/text'
+    outline.push(`  Lines ${start + 1}-${start + chunk.length}: ${summary}`)
+  }
+  return outline.join('\n')
+}
