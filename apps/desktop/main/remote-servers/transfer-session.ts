@@ -1,17 +1,13 @@
-import {
-  CHUNKED_TRANSFER_THRESHOLD,
-  invokeChunked,
-  prepareChunkedPayload,
-} from '@lumet/server-core/transport/chunked-call'
 import type { SessionOperations } from '@lumet/server-core/sessions/session-operations'
+import { invokeChunked } from '@lumet/server-core/transport/chunked-call'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
 import { invoke } from '@lumet/shared/protocol/contract'
 import { SESSIONS } from '@lumet/shared/protocol/contracts/sessions'
+import type { SessionBundle } from '@lumet/shared/sessions/session-types'
 import type { TransferredSession } from '../../transport/desktop-api'
 import { mainLog } from '../main-log'
 import { withRemoteServer } from './connect-to-remote'
-import type { SessionBundle } from '@lumet/shared/sessions/session-types'
 
 /** As long as a server works on a call: a slow import that is tried twice would make two sessions. */
 const REQUEST_TIMEOUT_MS = 150_000
@@ -35,18 +31,12 @@ export async function transferSession(
   if (!source) throw new Error(`Source workspace ${sourceWorkspaceId} not found`)
 
   const bundle = await exportBundle(localSessions, source, sessionId)
-  const prepared = prepareChunkedPayload(bundle)
-  mainLog.info(`[Transfer] Moving session ${sessionId} to ${target.url}: ${prepared.bytes.length} bytes`)
+  mainLog.info(`[Transfer] Moving session ${sessionId} to ${target.url}`)
   const channel = SESSIONS.importSession.channel
   const args = [target.remoteWorkspaceId, bundle, 'fork']
+  // Also for a small one: when the line is cut at the end, only such a call still gets its answer.
   return withRemoteServer(connectionTo(target), async (client) => {
-    if (prepared.bytes.length >= CHUNKED_TRANSFER_THRESHOLD) {
-      const imported = await invokeChunked({ client, channel, args, largeArgIndex: 1, prepared, onProgress })
-      return imported as TransferredSession
-    }
-    onProgress(0, 1)
-    const imported = await client.invoke(channel, ...args)
-    onProgress(1, 1)
+    const imported = await invokeChunked({ client, channel, args, largeArgIndex: 1, onProgress })
     return imported as TransferredSession
   })
 }

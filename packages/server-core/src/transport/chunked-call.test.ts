@@ -13,9 +13,13 @@ async function sendOver(losses: number) {
       return { transferId: 't' }
     },
   }
-  const payload = { bytes: new Uint8Array(5 * 1024 * 1024), checksum: '', chunkCount: 3 }
   const progress = vi.fn()
-  const call = { client, channel: 'sessions:import', args: [0, 1], largeArgIndex: 1, prepared: payload }
+  const call = {
+    client,
+    channel: 'sessions:import',
+    args: [0, 'x'.repeat(5 * 1024 * 1024)],
+    largeArgIndex: 1,
+  }
   const outcome = await invokeChunked({ ...call, onProgress: progress }).catch(
     (error: Error) => error.message,
   )

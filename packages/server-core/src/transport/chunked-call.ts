@@ -3,18 +3,17 @@ import { createLogger } from '@lumet/core/scoped-logger'
 import { invoke } from '@lumet/shared/protocol/contract'
 import { TRANSFER } from '@lumet/shared/protocol/contracts/transfer'
 import { bytesToBase64 } from '@lumet/shared/protocol/envelope-codec'
-import type { RpcClient } from '@lumet/shared/protocol/rpc-contracts'
+import { CodedError, type RpcClient } from '@lumet/shared/protocol/rpc-contracts'
 import { createHash } from 'node:crypto'
 import { setTimeout as pause } from 'node:timers/promises'
 
 export const CHUNK_SIZE = 2 * 1024 * 1024
-/** From this serialised size on a caller sends in chunks. */
-export const CHUNKED_TRANSFER_THRESHOLD = 5 * 1024 * 1024
 const MAX_CHUNK_RETRIES = 3
+const MAX_COMMIT_ATTEMPTS = 30
 const CHUNK_RETRY_DELAY = 1000
 
 /** A large argument as it travels: the bytes of its JSON text. */
-export interface PreparedChunkedPayload {
+interface Payload {
   bytes: Uint8Array
   /** SHA-256 of the bytes, in lowercase hexadecimal digits. */
   checksum: string
@@ -27,7 +26,7 @@ function getChunkCount(totalBytes: number): number {
   return Math.ceil(totalBytes / CHUNK_SIZE)
 }
 
-export function prepareChunkedPayload(value: unknown): PreparedChunkedPayload {
+function preparePayload(value: unknown): Payload {
   const bytes = new TextEncoder().encode(JSON.stringify(value))
   const checksum = createHash('sha256').update(bytes).digest('hex')
   return { bytes, checksum, chunkCount: getChunkCount(bytes.length) }
@@ -40,14 +39,12 @@ export interface ChunkedCall {
   /** Which argument travels in chunks. */
   largeArgIndex: number
   onProgress?: (sentChunks: number, chunkCount: number) => void
-  /** The large argument, when the caller has serialised it already. */
-  prepared?: PreparedChunkedPayload
 }
 
 /** Calls a channel whose one argument is too large for a single message; gives what a direct call would give. */
 export async function invokeChunked(call: ChunkedCall): Promise<unknown> {
   const { client, channel, args, largeArgIndex } = call
-  const payload = call.prepared ?? prepareChunkedPayload(args[largeArgIndex])
+  const payload = preparePayload(args[largeArgIndex])
   const { bytes, checksum, chunkCount } = payload
   const megabytes = (bytes.length / (1024 * 1024)).toFixed(1)
   log.info(
@@ -72,7 +69,7 @@ export async function invokeChunked(call: ChunkedCall): Promise<unknown> {
       }
     }
     log.info('[ChunkedRPC] All chunks sent, committing...')
-    const result = await invoke(client, TRANSFER.commitTransfer, { transferId })
+    const result = await commit(client, transferId)
     log.info('[ChunkedRPC] Transfer committed successfully')
     return result
   } catch (error) {
@@ -81,10 +78,27 @@ export async function invokeChunked(call: ChunkedCall): Promise<unknown> {
   }
 }
 
+/** When the line is cut, the server still has the answer: reporting a failure would make the user try a second time. */
+async function commit(client: ChunkedCall['client'], transferId: string): Promise<unknown> {
+  let cut: unknown
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return await invoke(client, TRANSFER.commitTransfer, { transferId })
+    } catch (error) {
+      const isAnswer = error instanceof CodedError
+      if (isAnswer) throw cut && error.message.startsWith('Unknown transfer') ? cut : error
+      cut ??= error
+      if (attempt === MAX_COMMIT_ATTEMPTS) throw cut
+      log.warn(`[ChunkedRPC] No answer to the commit (attempt ${attempt}): ${errorText(error)}`)
+      await pause(CHUNK_RETRY_DELAY)
+    }
+  }
+}
+
 async function sendChunk(
   client: ChunkedCall['client'],
   transferId: string,
-  { bytes, chunkCount }: PreparedChunkedPayload,
+  { bytes, chunkCount }: Payload,
   index: number,
 ): Promise<void> {
   const data = bytesToBase64(bytes.subarray(index * CHUNK_SIZE, (index + 1) * CHUNK_SIZE))

@@ -22,6 +22,7 @@ afterAll(() => {
 })
 
 const deep = '['.repeat(100_000) + ']'.repeat(100_000)
+const empties = `[${'{},'.repeat(7_000_000)}{}]`
 const admitted = handshake({ token: 'right' })
 
 test.each<[string, (string | object)[], number, string?]>([
@@ -37,6 +38,11 @@ test.each<[string, (string | object)[], number, string?]>([
   ['no token', [handshake()], 4005, 'Token required'],
   ['a token that is no text', [handshake({ token: { right: true } })], 4005, 'Invalid token'],
   ['a handshake without end', [`"${'x'.repeat(2_000_000)}`], 1006],
+  [
+    'millions of empty values',
+    [admitted, `{"id":"1","type":"request","channel":"echo","args":${empties}}`],
+    1009,
+  ],
   ['a value without bottom', [admitted, `{"id":"1","type":"request","channel":"echo","args":${deep}}`], 4002],
 ])('%s ends the connection', async (_name, frames, code, message) => {
   const { received, closed } = await openRawPeer(server.port, ...frames)

@@ -5,7 +5,11 @@ import { isPrivateLine } from './private-line'
 import { WsRpcClient, type WsRpcClientOptions } from './rpc-client'
 
 // Else a closing connection waits half a minute for a peer that may be gone. (The types lack the option.)
-const SOCKET_OPTIONS: ClientOptions & { closeTimeout: number } = { closeTimeout: 2000 }
+const SOCKET_OPTIONS: ClientOptions & { closeTimeout: number } = {
+  closeTimeout: 2000,
+  // An exported session holds up to 100 MiB of files, which travel as longer texts.
+  maxPayload: 256 * 1024 * 1024,
+}
 
 /**
  * Masks keep proxies that read the line from taking a message's content for requests. Where nobody reads it, an empty

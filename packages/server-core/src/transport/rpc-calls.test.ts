@@ -106,3 +106,10 @@ test('the server asks a client only for what it offers', async () => {
   window.destroy()
   await pending
 })
+
+test('a message that the server would not take fails alone', async () => {
+  const waiting = client().invoke('wait', 200)
+  const tooLarge = new Uint8Array(80 * 1024 * 1024)
+  await expect(client().invoke('echo', tooLarge)).rejects.toThrow('Too large to send in one message: echo')
+  expect(await waiting).toBe(200)
+})

@@ -8,6 +8,7 @@ import {
   type TransportMode,
 } from '@lumet/shared/protocol/connection-state'
 import {
+  MAX_REQUEST_BYTES,
   PROTOCOL_VERSION,
   REQUEST_TIMEOUT_MS,
   SEQUENCE_ACK_INTERVAL_MS,
@@ -225,6 +226,8 @@ export class WsRpcClient implements RpcClient {
     return new Promise((resolve, reject) => {
       const id = crypto.randomUUID()
       const request = this.codec.encode({ id, type: 'request', channel, args })
+      // The server would end the connection, and all other calls with it.
+      if (exceedsLimit(request)) return reject(new Error(`Too large to send in one message: ${channel}`))
       if (!this.trySend(request)) return reject(notConnected(channel))
       const { requestTimeout = REQUEST_TIMEOUT_MS } = this.options
       const timer = setTimeout(() => {
@@ -527,6 +530,13 @@ export class WsRpcClient implements RpcClient {
     this.connectionState = merged
     callEach(this.connectionStateListeners, this.getConnectionState())
   }
+}
+
+function exceedsLimit(message: string | Uint8Array): boolean {
+  if (message.length > MAX_REQUEST_BYTES) return true
+  // A character takes up to three bytes.
+  if (typeof message !== 'string' || message.length * 3 <= MAX_REQUEST_BYTES) return false
+  return new TextEncoder().encode(message).length > MAX_REQUEST_BYTES
 }
 
 function notConnected(channel: string): Error {

@@ -5,6 +5,7 @@ import {
   HANDLER_TIMEOUT_MS,
   HEARTBEAT_INTERVAL_MS,
   HEARTBEAT_MAX_MISSED,
+  MAX_REQUEST_BYTES,
   PROTOCOL_VERSION,
   type MessageEnvelope,
   type WireError,
@@ -32,6 +33,7 @@ import { accepts, versionRefusal, type Validator } from './handshake-checks'
 import { PendingInvokes } from './pending-invokes'
 import { dropAcknowledged, evictEvents, missedEvents } from './replay-buffer'
 import { RetainedClients } from './retained-clients'
+import { holdsTooManyValues } from './value-count'
 
 export interface WsRpcTlsOptions {
   cert: string | Buffer
@@ -71,7 +73,7 @@ export class WsRpcServer implements RpcServer {
   private readonly handlers = new Map<string, HandlerFn>()
   private readonly pendingInvokes = new PendingInvokes()
   private readonly disconnectedClients = new RetainedClients()
-  private readonly sockets = new WebSocketServer({ noServer: true })
+  private readonly sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_REQUEST_BYTES })
   private http?: Server
   private heartbeat?: NodeJS.Timeout
   private closed = false
@@ -203,6 +205,7 @@ export class WsRpcServer implements RpcServer {
     socket.on('message', (data: Buffer) => {
       // A peer may go on talking after it was refused.
       if (socket.readyState !== WebSocket.OPEN) return
+      if (holdsTooManyValues(data)) return socket.close(1009, 'Too many values')
       const envelope = decode(data)
       if (!envelope) socket.close(4002, 'Invalid JSON')
       else if (client) this.receive(client, socket, envelope)

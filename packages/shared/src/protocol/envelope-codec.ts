@@ -114,8 +114,9 @@ function writeJson(
   const bytes = asBytes(value)
   if (bytes) return `${BYTES_OPENING}${writeBytes(bytes)}"}`
   if (depth > 2) return JSON.stringify(encodeWireValue(value))
+  // `map` would leave out the gaps of a list.
   if (Array.isArray(value))
-    return `[${value.map((element) => writeJson(element, depth + 1, writeBytes) ?? 'null').join()}]`
+    return `[${Array.from(value, (element) => writeJson(element, depth + 1, writeBytes) ?? 'null').join()}]`
   let fields = ''
   for (const key of Object.keys(value)) {
     const field = writeJson((value as Fields)[key], depth + 1, writeBytes)

@@ -4,6 +4,8 @@ export const HEARTBEAT_MAX_MISSED = 2
 export const REQUEST_TIMEOUT_MS = 30_000
 /** How long a server lets a handler work. Callers that must not give up before it use the same. */
 export const HANDLER_TIMEOUT_MS = 150_000
+/** A server ends a connection that sends it more in one message. */
+export const MAX_REQUEST_BYTES = 100 * 1024 * 1024
 export const EVENT_BUFFER_MAX_SIZE = 500
 export const EVENT_BUFFER_TTL_MS = 30_000
 export const DISCONNECTED_CLIENT_TTL_MS = 60_000

@@ -1,8 +1,11 @@
-import { readdirSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, rmSync, utimesSync } from 'node:fs'
 import { homedir } from 'node:os'
-import type { HandlerFn } from '@lumet/shared/protocol/rpc-contracts'
+import { join } from 'node:path'
+import { CodedError, type HandlerFn } from '@lumet/shared/protocol/rpc-contracts'
 import { afterEach, expect, test, vi } from 'vitest'
 import { CHUNK_SIZE, invokeChunked } from '../../transport/chunked-call'
+import { createNodeRpcClient } from '../../transport/node-rpc-client'
+import { WsRpcServer } from '../../transport/rpc-server'
 import { registerTransferHandlers, setTransferableHandler } from './transfer'
 
 // Other runs of the tests use the machine's own at the same time.
@@ -20,8 +23,13 @@ const imported = vi.fn((_ctx: unknown, workspace: string, bundle: string, mode: 
 setTransferableHandler('sessions:import', imported)
 
 const clientOf = (clientId: string) => ({
-  invoke: async (channel: string, ...args: unknown[]): Promise<unknown> =>
-    handlers.get(channel)!({ clientId, workspaceId: null, webContentsId: null }, ...args),
+  invoke: async (channel: string, ...args: unknown[]): Promise<unknown> => {
+    try {
+      return await handlers.get(channel)!({ clientId, workspaceId: null, webContentsId: null }, ...args)
+    } catch (error) {
+      throw new CodedError('HANDLER_ERROR', (error as Error).message)
+    }
+  },
 })
 const ana = clientOf('ana')
 
@@ -58,7 +66,7 @@ test('a large argument arrives whole, whatever its text, and leaves nothing behi
   await expect(invokeChunked({ ...call, args: ['x', {}] })).rejects.toThrow('No such workspace')
 })
 
-test('missing chunks may follow, and of two commits one runs the call', async () => {
+test('missing chunks may follow, and two commits run the call once', async () => {
   const { transferId } = await open({ chunkCount: 12, totalBytes: 12 })
   const send = (index: number, data: string) =>
     ana.invoke('transfer:chunk', { transferId, index, data: chunk(data) })
@@ -67,13 +75,47 @@ test('missing chunks may follow, and of two commits one runs the call', async ()
   await expect(commit()).rejects.toThrow('Missing 11 chunk(s): [0, 1, 2, 3, 4, 5, 6, 7, 8, 9...]')
   for (let index = 0; index < 11; index++) await send(index, index === 0 ? '"' : 'x')
   await send(3, 'y')
-  const outcomes = await Promise.allSettled([commit(), commit()])
-  expect(outcomes.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected'])
+  expect(await Promise.all([commit(), commit()])).toEqual([
+    ['ws', 10, undefined],
+    ['ws', 10, undefined],
+  ])
   expect(imported.mock.calls.map((call) => call[2])).toEqual(['xxyxxxxxxx'])
+})
+
+test('a line that is cut at the last step costs neither the answer nor a second call', async () => {
+  const server = new WsRpcServer()
+  registerTransferHandlers(server)
+  await server.listen()
+  const client = createNodeRpcClient(`ws://127.0.0.1:${server.port}`)
+  imported.mockImplementationOnce(async () => {
+    const cut = new Promise<void>((resolve) => {
+      client.onConnectionStateChanged(({ status }) => status !== 'connected' && resolve())
+    })
+    client.reconnectNow()
+    await cut
+    return ['done']
+  })
+  const call = { client, channel: 'sessions:import', args: ['ws', 'bundle'], largeArgIndex: 1 }
+  expect(await invokeChunked(call)).toEqual(['done'])
+  expect(imported).toHaveBeenCalledOnce()
+  client.destroy()
+  server.close()
+})
+
+test('chunks that a server left behind are removed at the next start', async () => {
+  const [old, fresh] = ['old', 'fresh'].map((name) => join(homedir(), `lumet-transfer-${name}`))
+  for (const folder of [old!, fresh!]) mkdirSync(folder)
+  utimesSync(old!, 0, 0)
+  registerTransferHandlers({ handle() {}, push() {}, invokeClient: () => Promise.reject(new Error()) })
+  await vi.waitFor(() => expect(existsSync(old!)).toBe(false))
+  expect(existsSync(fresh!)).toBe(true)
+  rmSync(fresh!, { recursive: true })
 })
 
 test.each([
   [{ chunkCount: 0 }, 'Invalid chunkCount'],
+  [{ chunkCount: 20_000_000 }, 'Invalid chunkCount'],
+  [{ totalBytes: 2 ** 40 }, 'Payload too large'],
   [{ totalBytes: -1 }, 'Invalid totalBytes'],
   [{ channel: 'sessions:export' }, 'Channel sessions:export does not support chunked transfer'],
   [{ largeArgIndex: 2 }, 'Invalid largeArgIndex'],

@@ -1,15 +1,19 @@
+import { constants } from 'node:buffer'
 import { createHash, randomUUID } from 'node:crypto'
-import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { TRANSFER, type TransferStart } from '@lumet/shared/protocol/contracts/transfer'
 import type { HandlerFn, RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import { CONSOLE_LOGGER, createScopedLogger } from '../../runtime/console-logger'
+import { holdsTooManyValues } from '../../transport/value-count'
 import { registerHandlers } from '../register-handlers'
 
 const log = createScopedLogger(CONSOLE_LOGGER, 'Transfer:server')
 
 const DEFAULT_TRANSFER_TTL_MS = 5 * 60 * 1000
+const FOLDER_PREFIX = 'lumet-transfer-'
+const ABANDONED_AFTER_MS = 24 * 60 * 60 * 1000
 
 interface CheckedStart extends TransferStart {
   handler: HandlerFn
@@ -25,6 +29,8 @@ interface ActiveTransfer extends CheckedStart {
 }
 
 const activeTransfers = new Map<string, ActiveTransfer>()
+/** What finished calls answered, by the id of their transfer. */
+const committedCalls = new Map<string, { ownerClientId: string; outcome: Promise<unknown> }>()
 const transferableHandlers = new Map<string, HandlerFn>()
 
 /** Lets calls of the channel arrive in chunks; the handler is the one that serves its plain calls. */
@@ -33,6 +39,7 @@ export function setTransferableHandler(channel: string, handler: HandlerFn): voi
 }
 
 export function registerTransferHandlers(server: RpcServer): void {
+  removeAbandonedChunks().catch((error: unknown) => log.warn('Old transfers stay on the disk:', error))
   registerHandlers(server, TRANSFER, {
     startTransfer,
     sendTransferChunk: receiveChunk,
@@ -44,7 +51,7 @@ export function registerTransferHandlers(server: RpcServer): void {
 async function startTransfer({ clientId }: RequestContext, given?: TransferStart) {
   const start = checkStart(given)
   const id = randomUUID()
-  const folder = join(tmpdir(), `lumet-transfer-${id}`)
+  const folder = join(tmpdir(), FOLDER_PREFIX + id)
   // What travels is somebody's session: for no other user of the machine.
   await mkdir(folder, { recursive: true, mode: 0o700 })
   const transfer: ActiveTransfer = { ...start, id, folder, ownerClientId: clientId, received: new Set() }
@@ -61,6 +68,9 @@ function checkStart(start: TransferStart | undefined): CheckedStart {
   }
   const { totalBytes, chunkCount, channel, args, largeArgIndex, checksum } = start
   if (!Number.isInteger(totalBytes) || totalBytes < 0) throw new Error('Invalid totalBytes')
+  // Every chunk carries something.
+  if (chunkCount > Math.max(1, totalBytes)) throw new Error('Invalid chunkCount')
+  if (totalBytes > constants.MAX_STRING_LENGTH) throw new Error(`Payload too large: ${megabytes(totalBytes)}`)
   if (typeof channel !== 'string' || !channel) throw new Error('Missing target channel')
   if (!Array.isArray(args)) throw new Error('Missing deferred args')
   const handler = transferableHandlers.get(channel)
@@ -92,22 +102,37 @@ async function receiveChunk(
   return { received: index }
 }
 
+/** A sender whose line was cut before it heard the answer asks again: the call itself runs once. */
 async function commitTransfer(ctx: RequestContext, commit?: { transferId: string }): Promise<unknown> {
+  const earlier = committedCalls.get(commit?.transferId ?? '')
+  if (earlier) {
+    requireOwner(earlier, ctx)
+    return earlier.outcome
+  }
   const transfer = findOwnTransfer(ctx, commit?.transferId)
-  const { id, channel, chunkCount, received, handler } = transfer
+  const { id, chunkCount, received, ownerClientId } = transfer
   log.info(`Committing transfer ${id.slice(0, 8)}: ${received.size}/${chunkCount} chunks received`)
   requireAllChunks(transfer)
-  const chunks: Buffer[] = []
-  for (let index = 0; index < chunkCount; index++) {
-    chunks.push(Buffer.from(await readFile(chunkFile(transfer, index), 'utf8'), 'base64'))
-  }
-  // Of two commits at once, only the first runs the handler.
-  requireActive(transfer)
-  await cleanupTransfer(id)
-  const args = [...transfer.args]
-  args[transfer.largeArgIndex] = parsePayload(transfer, Buffer.concat(chunks))
+  forgetTransfer(transfer)
+  const outcome = runCall(ctx, transfer)
+  committedCalls.set(id, { ownerClientId, outcome })
+  setTimeout(() => committedCalls.delete(id), getTransferTtlMs()).unref()
+  return outcome
+}
+
+async function runCall(ctx: RequestContext, transfer: ActiveTransfer): Promise<unknown> {
+  const { id, channel, largeArgIndex, handler } = transfer
+  let payload: unknown
   try {
-    const result: unknown = await handler(ctx, ...args)
+    payload = parsePayload(transfer, await readChunks(transfer))
+  } catch (error) {
+    committedCalls.delete(id)
+    throw error
+  } finally {
+    await removeChunks(transfer)
+  }
+  try {
+    const result: unknown = await handler(ctx, ...transfer.args.with(largeArgIndex, payload))
     log.info(`Handler ${channel} completed successfully`)
     return result
   } catch (error) {
@@ -116,22 +141,31 @@ async function commitTransfer(ctx: RequestContext, commit?: { transferId: string
   }
 }
 
+async function readChunks(transfer: ActiveTransfer): Promise<Buffer> {
+  const chunks: Buffer[] = []
+  for (let index = 0; index < transfer.chunkCount; index++) {
+    chunks.push(Buffer.from(await readFile(chunkFile(transfer, index), 'utf8'), 'base64'))
+  }
+  return Buffer.concat(chunks)
+}
+
 async function abortTransfer(ctx: RequestContext, abort?: { transferId: string }) {
   if (!abort || !activeTransfers.has(abort.transferId)) return { aborted: false }
-  const { id } = findOwnTransfer(ctx, abort.transferId)
-  await cleanupTransfer(id)
-  log.warn(`Transfer aborted by client: ${id.slice(0, 8)}`)
+  const transfer = findOwnTransfer(ctx, abort.transferId)
+  await cleanupTransfer(transfer)
+  log.warn(`Transfer aborted by client: ${transfer.id.slice(0, 8)}`)
   return { aborted: true }
 }
 
 /** The transfer stays open, so that the sender can send what is missing. */
 function requireAllChunks({ chunkCount, received }: ActiveTransfer): void {
-  const missing = Array.from({ length: chunkCount }, (_, index) => index).filter(
-    (index) => !received.has(index),
-  )
-  if (missing.length === 0) return
-  const shown = missing.slice(0, 10).join(', ') + (missing.length > 10 ? '...' : '')
-  throw new Error(`Missing ${missing.length} chunk(s): [${shown}]`)
+  const count = chunkCount - received.size
+  if (count === 0) return
+  const first: number[] = []
+  for (let index = 0; first.length < Math.min(count, 10); index++) {
+    if (!received.has(index)) first.push(index)
+  }
+  throw new Error(`Missing ${count} chunk(s): [${first.join(', ')}${count > 10 ? '...' : ''}]`)
 }
 
 function parsePayload({ totalBytes, checksum, chunkCount }: ActiveTransfer, bytes: Buffer): unknown {
@@ -146,26 +180,49 @@ function parsePayload({ totalBytes, checksum, chunkCount }: ActiveTransfer, byte
     }
   }
   try {
+    if (holdsTooManyValues(bytes)) throw new Error('Too many values')
     return JSON.parse(bytes.toString()) as unknown
   } catch {
     throw new Error(`Failed to parse reassembled payload (${megabytes(bytes.length)}, ${chunkCount} chunks)`)
   }
 }
 
-/** Ends a transfer and forgets its chunks. */
-async function cleanupTransfer(transferId: string): Promise<void> {
-  const transfer = activeTransfers.get(transferId)
-  if (!transfer) return
-  clearTimeout(transfer.timer)
-  activeTransfers.delete(transferId)
-  await rm(transfer.folder, { recursive: true, force: true }).catch(() => {})
+async function cleanupTransfer(transfer: ActiveTransfer): Promise<void> {
+  forgetTransfer(transfer)
+  await removeChunks(transfer)
 }
 
-function findOwnTransfer({ clientId }: RequestContext, transferId: string | undefined): ActiveTransfer {
+function forgetTransfer({ id, timer }: ActiveTransfer): void {
+  clearTimeout(timer)
+  activeTransfers.delete(id)
+}
+
+async function removeChunks({ folder }: Pick<ActiveTransfer, 'folder'>): Promise<void> {
+  await rm(folder, { recursive: true, force: true }).catch(() => {})
+}
+
+/** What a server leaves behind that ends in the middle of a transfer. Other servers may have theirs in the same place. */
+async function removeAbandonedChunks(): Promise<void> {
+  for (const name of await readdir(tmpdir())) {
+    if (!name.startsWith(FOLDER_PREFIX)) continue
+    const folder = join(tmpdir(), name)
+    const { mtimeMs } = await stat(folder)
+    if (Date.now() - mtimeMs > ABANDONED_AFTER_MS) await removeChunks({ folder })
+  }
+}
+
+function findOwnTransfer(ctx: RequestContext, transferId: string | undefined): ActiveTransfer {
   const transfer = activeTransfers.get(transferId ?? '')
   if (!transfer) throw new Error(`Unknown transfer: ${transferId}`)
-  if (transfer.ownerClientId !== clientId) throw new Error('Transfer owned by different client')
+  requireOwner(transfer, ctx)
   return transfer
+}
+
+function requireOwner(
+  { ownerClientId }: Pick<ActiveTransfer, 'ownerClientId'>,
+  { clientId }: RequestContext,
+): void {
+  if (ownerClientId !== clientId) throw new Error('Transfer owned by different client')
 }
 
 /** It may have ended while a file was read or written. */
@@ -178,7 +235,7 @@ function restartTimer(transfer: ActiveTransfer): void {
   clearTimeout(transfer.timer)
   transfer.timer = setTimeout(() => {
     log.warn(`TTL expired for transfer ${transfer.id} — cleaning up`)
-    void cleanupTransfer(transfer.id)
+    void cleanupTransfer(transfer)
   }, getTransferTtlMs()).unref()
 }
 
