@@ -85,6 +85,8 @@ test('a window is asked before the close key closes it, and goes when its page d
 test("a page acts on its own window, and a stranger's on none", async () => {
   const stranger = createNodeRpcClient(`ws://127.0.0.1:${server.port}`, { token: server.token })
   for (const channel of ['menu:minimize', 'menu:quit', 'window:confirmClose']) await stranger.invoke(channel)
+  await expect(stranger.invoke('window:openWorkspace', server.workspaceId)).rejects.toThrow('on the machine')
+  expect(desktop.windows.filter(({ alive }) => alive)).toEqual([first])
   stranger.destroy()
   for (const channel of ['menu:cut', 'menu:zoomIn', 'menu:maximize', 'menu:maximize'])
     await page.invoke(channel)

@@ -41,8 +41,10 @@ export function registerSystemGuiHandlers(
     setDockIconWithBadge: () => {},
     getWindowFocusState: () => shell.focused() !== null,
 
-    showNotification: (_ctx, title, body, workspaceId, sessionId) =>
-      showNotification(shell, windows, { title, body, workspaceId, sessionId }),
+    showNotification: (ctx, title, body, workspaceId, sessionId) => {
+      if (findOwnWindow(windows, ctx))
+        showNotification(shell, windows, { title, body, workspaceId, sessionId })
+    },
     getNotificationsEnabled: () => getNotificationsEnabled(),
     setNotificationsEnabled: (_ctx, enabled) => {
       setNotificationsEnabled(enabled)

@@ -1,6 +1,6 @@
 import { registerHandlers } from '@lumet/server-core/handlers/register-handlers'
 import { WORKSPACE_GUI } from '@lumet/shared/protocol/contracts/workspace-gui'
-import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
+import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import { DEEP_LINK_SCHEME } from '@lumet/shared/utils/external-url'
 import { testRemoteConnection } from '../remote-servers/test-remote-connection'
 import type { DesktopHost } from './desktop-host'
@@ -8,12 +8,19 @@ import { findOwnWindow } from './own-window'
 
 /** Opening and closing windows, and the look at another server before a workspace of it is added. */
 export function registerWorkspaceGuiHandlers(server: RpcServer, { windows }: DesktopHost): void {
+  /** The new window would open here, not where the user of another machine sits. */
+  const requireOwnWindow = (ctx: RequestContext): void => {
+    if (!findOwnWindow(windows, ctx)) throw new Error('Windows open on the machine of their server only')
+  }
+
   registerHandlers(server, WORKSPACE_GUI, {
     testRemoteConnection: (_ctx, url, token) => testRemoteConnection(url, token),
-    openWorkspace: async (_ctx, workspaceId) => {
+    openWorkspace: async (ctx, workspaceId) => {
+      requireOwnWindow(ctx)
       await windows.focusOrCreateWindow(workspaceId)
     },
-    openSessionInNewWindow: async (_ctx, workspaceId, sessionId) => {
+    openSessionInNewWindow: async (ctx, workspaceId, sessionId) => {
+      requireOwnWindow(ctx)
       const initialDeepLink = `${DEEP_LINK_SCHEME}://allSessions/session/${sessionId}`
       await windows.createWindow({ workspaceId, focused: true, initialDeepLink })
     },

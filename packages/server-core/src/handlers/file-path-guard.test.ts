@@ -42,13 +42,19 @@ test.each([
   ['~/config/gcp-credentials.json', SENSITIVE],
   ['~/Secrets.yaml', SENSITIVE],
   ['~/certs/site.key', SENSITIVE],
+  ['~/.orvan/settings.json', SENSITIVE],
+  ['~/.lumet-dadud/config.json', SENSITIVE],
 ])('%s is refused', async (path, message) => {
   await expect(validateFilePath(path)).rejects.toThrow(message)
 })
 
-test.each(['~/project/.envrc', '~/secretary/notes.txt', '~/keys/readme.md', '~'])('%s is allowed', (path) =>
-  expect(validateFilePath(path)).resolves.toContain(home),
-)
+test.each([
+  '~/project/.envrc',
+  '~/secretary/notes.txt',
+  '~/keys/readme.md',
+  '~/.orvan/ontology/settings.json',
+  '~',
+])('%s is allowed', (path) => expect(validateFilePath(path)).resolves.toContain(home))
 
 test.each([
   ['../../etc/passwd', '_._etc_passwd'],

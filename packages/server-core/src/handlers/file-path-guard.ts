@@ -1,8 +1,10 @@
 import { realpath } from 'node:fs/promises'
 import { homedir, tmpdir } from 'node:os'
-import { isAbsolute, normalize } from 'node:path'
+import { isAbsolute, join, normalize } from 'node:path'
+import { getConfigPath } from '@lumet/shared/config/global-config'
 import { loadWorkspaceConfig } from '@lumet/shared/config/workspaces/workspace-folder'
 import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
+import { getEngineHome } from '@lumet/shared/utils/engine-home'
 import { isPathInsideOrEqual } from '@lumet/shared/utils/paths'
 
 /** Credentials and keys, wherever they lie. Each pattern sees the whole path. */
@@ -37,7 +39,7 @@ export async function validateFilePath(
   if (![...roots, ...realRoots].some((root) => isPathInsideOrEqual(root, realPath))) {
     throw new Error('Access denied: file path is outside allowed directories')
   }
-  if (SENSITIVE_PATHS.some((pattern) => pattern.test(realPath))) {
+  if (SENSITIVE_PATHS.some((pattern) => pattern.test(realPath)) || (await holdsKeys(realPath))) {
     throw new Error('Access denied: cannot read sensitive files')
   }
   return realPath
@@ -49,6 +51,14 @@ export function getWorkspaceAllowedDirs(workspaceId: string | null | undefined):
   if (!workspace) return []
   const workingDirectory = loadWorkspaceConfig(workspace.rootPath)?.defaults?.workingDirectory
   return [workspace.rootPath, ...(workingDirectory ? [workingDirectory] : [])]
+}
+
+/** The engine's settings hold the keys of the models, the app's configuration the tokens of other servers. */
+export async function holdsKeys(realPath: string): Promise<boolean> {
+  const files = await Promise.all(
+    [join(getEngineHome(), 'settings.json'), getConfigPath()].map(realPathOrSame),
+  )
+  return files.includes(realPath)
 }
 
 async function realPathOrSame(path: string): Promise<string> {

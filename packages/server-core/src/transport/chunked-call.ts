@@ -80,14 +80,13 @@ export async function invokeChunked(call: ChunkedCall): Promise<unknown> {
 
 /** When the line is cut, the server still has the answer: reporting a failure would make the user try a second time. */
 async function commit(client: ChunkedCall['client'], transferId: string): Promise<unknown> {
-  let cut: unknown
+  let cut: Error | undefined
   for (let attempt = 1; ; attempt++) {
     try {
       return await invoke(client, TRANSFER.commitTransfer, { transferId })
     } catch (error) {
-      const isAnswer = error instanceof CodedError
-      if (isAnswer) throw cut && error.message.startsWith('Unknown transfer') ? cut : error
-      cut ??= error
+      if (error instanceof CodedError) throw cut && error.message.startsWith('Unknown transfer') ? cut : error
+      cut ??= error instanceof Error ? error : new Error(errorText(error))
       if (attempt === MAX_COMMIT_ATTEMPTS) throw cut
       log.warn(`[ChunkedRPC] No answer to the commit (attempt ${attempt}): ${errorText(error)}`)
       await pause(CHUNK_RETRY_DELAY)

@@ -27,7 +27,7 @@ test('takes any byte buffer, window or not', () => {
 
 test('sends only plain data', () => {
   expect(roundTrip(undefined, Infinity, new Date(), { gone: undefined })).toEqual([null, null, {}, {}])
-  // eslint-disable-next-line no-sparse-arrays -- what `delete` leaves behind
+  // What `delete` leaves behind.
   expect(roundTrip([, 1, ,])).toEqual([[null, 1, null]])
 })
 

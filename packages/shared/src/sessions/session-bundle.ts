@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs'
+import { isRecord } from '@lumet/core/is-record'
 import { debug } from '@lumet/core/scoped-logger'
 import { collectDirectoryFiles, MAX_BUNDLE_SIZE_BYTES, measureDirectoryFiles } from '../utils/bundle-files'
 import { safeJsonParse } from '../utils/json-files'
@@ -73,6 +74,9 @@ export function validateBundle(value: unknown): value is SessionBundle {
   return (
     bundle?.version === 1 &&
     Array.isArray(bundle.session.messages) &&
+    bundle.session.messages.every(
+      (message: unknown) => isRecord(message) && typeof (message.content ?? '') === 'string',
+    ) &&
     typeof header?.id === 'string' &&
     typeof header.createdAt === 'number' &&
     Array.isArray(bundle.files)

@@ -52,8 +52,11 @@ test('a header of any length is found, and a damaged message costs only itself',
   expect(readSessionHeader(path)).toMatchObject({ name: session.name, messageCount: 2 })
 
   const text = readFileSync(path, 'utf8')
-  writeFileSync(path, text.slice(0, -10))
-  expect(readSessionJsonl(path)?.messages.map((message) => message.id)).toEqual(['m1'])
+  writeFileSync(path, `${text.slice(0, -10)}\nnull\n{"id":"m3","type":"user","content":{"text":"Hi"}}\n`)
+  expect(readSessionJsonl(path)?.messages.map(({ id, content }) => [id, content])).toEqual([
+    ['m1', user('m1').content],
+    ['m3', '{"text":"Hi"}'],
+  ])
 })
 
 test('a file that nobody can read is kept when another takes its place', () => {

@@ -1,5 +1,6 @@
 import { closeSync, existsSync, openSync, readFileSync, readSync } from 'node:fs'
 import { dirname } from 'node:path'
+import { isRecord } from '@lumet/core/is-record'
 import { debug } from '@lumet/core/scoped-logger'
 import { atomicWriteFileSync, moveAsideSync, safeJsonParse } from '../utils/json-files'
 import { expandPath, normalizePath } from '../utils/paths'
@@ -113,7 +114,11 @@ function readIfPresent(path: string): string | undefined {
 function parseMessagesResilient(lines: readonly string[]): StoredMessage[] {
   return lines.flatMap((line) => {
     try {
-      return [JSON.parse(line) as StoredMessage]
+      const message: unknown = JSON.parse(line)
+      if (!isRecord(message)) return []
+      const { content = '' } = message
+      if (typeof content !== 'string') message.content = JSON.stringify(content)
+      return [message as unknown as StoredMessage]
     } catch {
       debug('[jsonl] Skipping corrupted message line (truncated?):', line.slice(0, 100))
       return []

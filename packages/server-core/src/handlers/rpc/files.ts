@@ -8,7 +8,7 @@ import { ensureAttachmentsDir } from '@lumet/shared/sessions/session-folders'
 import { validateSessionId } from '@lumet/shared/sessions/session-ids'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { readFileAttachment } from '@lumet/shared/utils/read-file-attachment'
-import { readFile, stat } from 'node:fs/promises'
+import { readFile, realpath, stat } from 'node:fs/promises'
 import { extname, isAbsolute } from 'node:path'
 import { storeAttachment } from '../../services/attachments/store-attachment'
 import { createThumbnail } from '../../services/attachments/thumbnail'
@@ -16,7 +16,7 @@ import { searchFiles } from '../../services/file-search'
 import { listDirectory } from '../../services/folder-listing'
 import { requestClientOpenFileDialog } from '../../transport/client-requests'
 import { getCallerWorkspaceId } from '../caller-workspace'
-import { getWorkspaceAllowedDirs, validateFilePath } from '../file-path-guard'
+import { getWorkspaceAllowedDirs, holdsKeys, validateFilePath } from '../file-path-guard'
 import type { HandlerDeps } from '../handler-deps'
 import { registerHandlers } from '../register-handlers'
 
@@ -105,6 +105,7 @@ export function registerFilesHandlers(server: RpcServer, deps: HandlerDeps): voi
     readUserAttachment: async (_ctx, path: unknown) => {
       if (typeof path !== 'string' || !isAbsolute(path)) return null
       try {
+        if (await holdsKeys(await realpath(path))) return null
         const { size } = await stat(path)
         if (size <= USER_ATTACHMENT_MAX_BYTES) return await withThumbnail(readFileAttachment(path))
         logger.warn(`[readUserAttachment] file exceeds ${USER_ATTACHMENT_MAX_BYTES} bytes, skipping: ${path}`)

@@ -45,6 +45,7 @@ test.each([
   ],
   [['sessions:command', 'one', { type: 'nope' }], 'Unknown session command: {"type":"nope"}'],
   [['sessions:command', 'one'], 'Unknown session command: undefined'],
+  [['sessions:sendMessage', 'one', { text: 'Hello' }], 'The message is no text'],
   [['sessions:import', '', {}, 'move'], 'targetWorkspaceId is required'],
   [['sessions:import', 'ws', {}, 'copy'], 'Invalid dispatch mode: copy'],
   [['sessions:export', 'one'], 'No workspace context'],

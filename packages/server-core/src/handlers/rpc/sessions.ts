@@ -90,6 +90,8 @@ export function registerSessionsHandlers(server: RpcServer, deps: HandlerDeps): 
 
     // A turn outlives its request; what goes wrong before it runs reaches the caller as events.
     sendMessage: ({ clientId, workspaceId }, sessionId, message, attachments, storedAttachments, options) => {
+      // It would be stored, and break whatever reads the session.
+      if (typeof message !== 'string') throw new Error('The message is no text')
       const send = async (): Promise<void> =>
         sessions.sendMessage(
           sessionId,

@@ -74,6 +74,7 @@ test('a bundle that is refused leaves nothing behind', async () => {
   const { session } = bundle
   const cases: [object, string][] = [
     [{ ...bundle, version: 2 }, 'Invalid session bundle'],
+    [{ ...bundle, session: { ...session, messages: [null] } }, 'Invalid session bundle'],
     [
       { ...bundle, session: { ...session, header: { ...session.header, id: '../x' } } },
       'Invalid session bundle',
