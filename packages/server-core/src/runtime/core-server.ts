@@ -4,6 +4,7 @@ import type { HandlerDeps } from '../handlers/handler-deps'
 import { setImageProcessor } from '../services/images/image-utilities'
 import { createModelFetchers } from '../services/models/model-fetchers'
 import { ModelRefreshService } from '../services/models/model-refresh-service'
+import { createSourceRuntime } from '../sessions/agents/source-runtime'
 import { setSessionPlatform } from '../sessions/host-hooks'
 import { SessionManager } from '../sessions/session-manager'
 import { createHeadlessPlatform } from './headless-platform'
@@ -44,6 +45,7 @@ export function startCoreServer(options: CoreServerOptions = {}): Promise<Server
     createSessionManager: () => {
       const sessionManager = new SessionManager()
       sessionManager.context.connectionModels = models
+      sessionManager.context.sourceRuntime = createSourceRuntime(platform.logger)
       return sessionManager
     },
     cleanupClientResources: (clientId) => {

@@ -2,8 +2,11 @@ import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { SSEClientTransport } from '@modelcontextprotocol/sdk/client/sse.js'
 import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js'
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
+import { InMemoryTransport } from '@modelcontextprotocol/sdk/inMemory.js'
+import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
 import { errorText } from '@lumet/core/error-text'
+import { hideSecrets } from '../utils/hide-secrets'
 import { getChildEnv } from './blocked-env'
 import { createBoundedFetch } from './bounded-fetch'
 import { callTool, listTools, type McpTool, type McpToolResult } from './mcp-requests'
@@ -11,26 +14,28 @@ import { callTool, listTools, type McpTool, type McpToolResult } from './mcp-req
 export type McpClientConfig =
   | { transport: 'stdio'; command: string; args?: string[]; env?: Record<string, string> }
   | { transport: 'http' | 'sse'; url: string; headers?: Record<string, string> }
+  | { transport: 'memory'; server: McpServer }
+
+const CALL_TIMEOUT_MS = 60_000
+/** Calls of a server in this process end by themselves, and may have a model sum up what they brought. */
+const LOCAL_CALL_TIMEOUT_MS = 10 * 60_000
 
 /**
- * One MCP server of a source: a program that it starts, or an address. Connects with the first call, and anew when
+ * One MCP server of a source: a program that it starts, an address, or a server in this process. Connects with the first call, and anew when
  * the server has ended since.
  */
 export class LumetMcpClient {
   private connection: Promise<Client> | undefined
   /** Also while it still connects, so that a server that never answers can be left. */
   private client: Client | undefined
+  private isClosed = false
 
   /** Fails for an address that is none. */
   constructor(
     private readonly config: McpClientConfig,
     private readonly onStderr?: (text: string) => void,
   ) {
-    if (config.transport !== 'stdio') new URL(config.url)
-  }
-
-  async connect(): Promise<void> {
-    await this.getClient()
+    if ('url' in config) new URL(config.url)
   }
 
   async listTools(): Promise<McpTool[]> {
@@ -38,10 +43,17 @@ export class LumetMcpClient {
   }
 
   async callTool(name: string, args: Record<string, unknown>): Promise<McpToolResult> {
-    return this.request((client) => callTool(client, name, args))
+    const timeout = this.config.transport === 'memory' ? LOCAL_CALL_TIMEOUT_MS : CALL_TIMEOUT_MS
+    return this.request((client) => callTool(client, name, args, timeout))
   }
 
+  /** For good. */
   async close(): Promise<void> {
+    this.isClosed = true
+    await this.disconnect()
+  }
+
+  private async disconnect(): Promise<void> {
     const { client } = this
     this.connection = undefined
     this.client = undefined
@@ -49,14 +61,25 @@ export class LumetMcpClient {
   }
 
   private async request<T>(send: (client: Client) => Promise<T>): Promise<T> {
+    try {
+      return await this.requestOnce(send)
+    } catch (error) {
+      const secrets = 'headers' in this.config ? Object.values(this.config.headers ?? {}) : []
+      const tokens = secrets.map((value) => value.replace(/^\S+ /, ''))
+      if (error instanceof Error) error.message = hideSecrets(error.message, [...secrets, ...tokens])
+      throw error
+    }
+  }
+
+  private async requestOnce<T>(send: (client: Client) => Promise<T>): Promise<T> {
     const client = await this.getClient()
     try {
       return await send(client)
     } catch (error) {
-      // A server that was started anew has forgotten its sessions, and has done nothing of what was asked.
+      // A server that was started anew has forgotten its sessions. It has done nothing of what was asked.
       const isRefused = [400, 404].includes(httpStatusOf(error) ?? 0)
       if (!isRefused || client.transport?.sessionId === undefined) throw error
-      await this.close()
+      if (client === this.client) await this.disconnect()
       return send(await this.getClient())
     }
   }
@@ -75,6 +98,11 @@ export class LumetMcpClient {
   private async open(forget: () => void): Promise<Client> {
     const { config } = this
     if (config.transport === 'stdio') return this.openOver(this.startProgram(config), forget)
+    if (config.transport === 'memory') {
+      const [here, there] = InMemoryTransport.createLinkedPair()
+      await config.server.connect(there)
+      return this.openOver(here, forget)
+    }
     const url = new URL(config.url)
     const options = { requestInit: { headers: config.headers }, fetch: createBoundedFetch() }
     try {
@@ -95,6 +123,7 @@ export class LumetMcpClient {
   }
 
   private async openOver(transport: Transport, onClose: () => void): Promise<Client> {
+    if (this.isClosed) throw new Error('Connection closed')
     const client = new Client({ name: 'lumet-agent', version: '1.0.0' })
     client.onclose = onClose
     this.client = client

@@ -36,6 +36,8 @@ export function callTool(
   client: Client,
   name: string,
   args: Record<string, unknown>,
+  timeout: number,
 ): Promise<McpToolResult> {
-  return client.request({ method: 'tools/call', params: { name, arguments: args } }, CallToolResultSchema)
+  const params = { name, arguments: args }
+  return client.request({ method: 'tools/call', params }, CallToolResultSchema, { timeout })
 }

@@ -17,6 +17,8 @@ export interface SessionPoolServer {
 
 /** Keeps the tokens of a session's sources fresh. */
 export interface SessionTokenRefresh {
+  /** For a tool that asks before each of its requests; fails with the reason. */
+  createTokenGetter(source: LoadedSource): () => Promise<string>
   getSourcesNeedingRefresh(sources: LoadedSource[]): Promise<LoadedSource[]>
   /** Marks each source as signed in, or as in need of it. */
   refreshSources(

@@ -1,0 +1,90 @@
+import { createSource } from '@lumet/shared/sources/create-source'
+import { markSourceAuthenticated } from '@lumet/shared/sources/save-source'
+import { saveSourceCredential } from '@lumet/shared/sources/source-credentials'
+import { loadSource } from '@lumet/shared/sources/source-folders'
+import { createServer, type IncomingHttpHeaders } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { createRequire } from 'node:module'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { startSessionServer, type SessionServer } from '../fixtures/session-server'
+import { createSourceRuntime } from './source-runtime'
+
+const EVERYTHING = createRequire(import.meta.url).resolve(
+  '@modelcontextprotocol/server-everything/dist/index.js',
+)
+const KEY = 'sk-very-secret-key'
+
+let server: SessionServer
+/** What the model does next. */
+let toolCall: { name: string; arguments: Record<string, unknown> }
+let apiUrl: string
+let apiHeaders: IncomingHttpHeaders
+const api = createServer((request, response) => {
+  apiHeaders = request.headers
+  const status = request.url === '/v1/orders?n=1' ? 200 : 404
+  response.writeHead(status).end(`answer to ${request.url}, ${request.headers['x-api-key']}`)
+})
+
+beforeAll(async () => {
+  await new Promise<void>((resolve) => api.listen(0, '127.0.0.1', resolve))
+  apiUrl = `http://127.0.0.1:${(api.address() as AddressInfo).port}/v1`
+  server = await startSessionServer(({ messages, tools }) => {
+    if (!tools) return { text: 'A title' }
+    const last = messages.at(-1)!
+    if (last.role === 'tool') return { text: `It said: ${last.content as string}` }
+    return { toolCalls: [toolCall] }
+  })
+  server.manager.context.sourceRuntime = createSourceRuntime({ ...console, debug: () => {} })
+})
+afterAll(async () => {
+  await server.close()
+  api.close()
+})
+
+async function callTool(slug: string, name: string, args: Record<string, unknown>) {
+  toolCall = { name, arguments: args }
+  const { manager, workspace, events } = server
+  const { id } = await manager.createSession(workspace.id, { enabledSourceSlugs: [slug] })
+  const managed = manager.context.sessions.get(id)!
+  const answered = vi.waitFor(() => {
+    const request = events.find((event) => event.type === 'permission_request')
+    if (request) manager.respondToPermission(id, request.request.requestId, true, false)
+    expect(managed.messages.at(-1)).toMatchObject({ role: 'assistant' })
+    expect(managed.isProcessing).toBe(false)
+  })
+  await manager.sendMessage(id, 'Go on')
+  await answered
+  events.length = 0
+  return managed.messages.at(-1)!.content
+}
+
+test('a chat uses an MCP server that the workspace added', async () => {
+  const { rootPath } = server.workspace
+  const { slug } = await createSource(rootPath, {
+    name: 'Demo',
+    provider: 'custom',
+    type: 'mcp',
+    icon: '🐟',
+    mcp: { transport: 'stdio', command: process.execPath, args: [EVERYTHING] },
+  })
+  expect(await callTool(slug, 'mcp__demo__echo', { message: 'hello' })).toBe('It said: Echo: hello')
+})
+
+test('a chat uses a REST API, whose key the model never sees', async () => {
+  const { rootPath } = server.workspace
+  const { slug } = await createSource(rootPath, {
+    name: 'Shop',
+    provider: 'custom',
+    type: 'api',
+    icon: '🐟',
+    api: { baseUrl: apiUrl, authType: 'header' },
+  })
+  const source = loadSource(rootPath, slug)!
+  await saveSourceCredential(source, { value: KEY })
+  markSourceAuthenticated(rootPath, slug)
+  const call = (path: string) =>
+    callTool(slug, 'mcp__shop__api_shop', { method: 'GET', path, params: { n: 1 } })
+  expect(await call('/orders')).toContain('answer to /v1/orders?n=1')
+  expect(apiHeaders['x-api-key']).toBe(KEY)
+  expect(await call('/gone')).toContain('API Error 404: answer to /v1/gone?n=1, ***')
+})

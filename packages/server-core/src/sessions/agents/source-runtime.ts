@@ -1,0 +1,49 @@
+import type { Logger } from '@lumet/core/scoped-logger'
+import { McpClientPool } from '@lumet/shared/mcp/mcp-client-pool'
+import { markSourceAuthenticated, markSourceNeedsReauth } from '@lumet/shared/sources/save-source'
+import {
+  getApiCredential,
+  getSourceToken,
+  saveSourceCredential,
+} from '@lumet/shared/sources/source-credentials'
+import {
+  buildSourceServers,
+  hasRenewedToken,
+  SERVER_BUILD_ERRORS,
+} from '@lumet/shared/sources/source-servers'
+import { TokenRefreshManager } from '@lumet/shared/sources/token-refresh-manager'
+import type { SourceRuntime } from './source-seams'
+
+/** Lets sessions use the sources of their workspaces. */
+export function createSourceRuntime(log: Logger): SourceRuntime {
+  const debug = (text: string) => log.debug(text)
+  return {
+    createTokenRefresh: () => new TokenRefreshManager(debug),
+    createPool: ({ workspaceRootPath, sessionPath }) =>
+      new McpClientPool({ workspaceRootPath, sessionPath, debug }),
+    async buildServers(sources, { sessionPath, summarize, tokenRefresh = new TokenRefreshManager(debug) }) {
+      const withCredentials = await Promise.all(
+        sources.map(async (source) => ({
+          source,
+          token: await getSourceToken(source),
+          credential: await getApiCredential(source),
+        })),
+      )
+      const servers = buildSourceServers(
+        withCredentials,
+        (source) => (hasRenewedToken(source) ? tokenRefresh.createTokenGetter(source) : undefined),
+        { sessionPath, summarize },
+      )
+      for (const { sourceSlug, error } of servers.errors) {
+        if (error !== SERVER_BUILD_ERRORS.AUTH_REQUIRED) continue
+        const source = sources.find(({ config }) => config.slug === sourceSlug)
+        if (source) markSourceNeedsReauth(source.workspaceRootPath, sourceSlug, 'Token missing or expired')
+      }
+      return servers
+    },
+    async saveCredential(source, value) {
+      await saveSourceCredential(source, { value })
+      markSourceAuthenticated(source.workspaceRootPath, source.config.slug)
+    },
+  }
+}

@@ -1,0 +1,108 @@
+import { createServer, type RequestListener } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { createRequire } from 'node:module'
+import { mkdtempSync, readdirSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { z } from 'zod'
+import { createLocalMcpServer, localTool } from './local-server'
+import { McpClientPool } from './mcp-client-pool'
+import type { SourceMcpServerConfig } from './wanted-sources'
+
+const EVERYTHING: SourceMcpServerConfig = {
+  type: 'stdio',
+  command: process.execPath,
+  args: [createRequire(import.meta.url).resolve('@modelcontextprotocol/server-everything/dist/index.js')],
+}
+
+function openPool(patienceMs?: number) {
+  const sessionPath = mkdtempSync(join(homedir(), 'session-'))
+  const pool = new McpClientPool({ sessionPath, workspaceRootPath: homedir(), patienceMs })
+  onTestFinished(() => pool.disconnectAll())
+  return { pool, sessionPath }
+}
+
+async function serve(listener: RequestListener): Promise<string> {
+  const server = createServer(listener)
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  onTestFinished(() => {
+    server.closeAllConnections()
+    server.close()
+  })
+  return `http://127.0.0.1:${(server.address() as AddressInfo).port}/mcp`
+}
+
+/** An MCP server of one tool that answers as it is told. */
+function localServer(key: string, answer: () => string) {
+  const tool = localTool('say__it', 'Says it', { loud: z.boolean().optional() }, async () => ({
+    content: [{ type: 'text', text: answer() }],
+  }))
+  return { key, server: createLocalMcpServer({ name: 'local', version: '1.0.0', tools: [tool] }) }
+}
+
+test('the tools of a real server are called by name, and its pictures are kept and shown', async () => {
+  const { pool, sessionPath } = openPool()
+  expect(await pool.sync({ demo: EVERYTHING })).toEqual([])
+  expect(pool.isProxyTool('mcp__demo__echo')).toBe(true)
+  expect(await pool.callTool('mcp__demo__echo', { message: 'hi' })).toMatchObject({
+    content: 'Echo: hi',
+    isError: false,
+  })
+  const picture = await pool.callTool('mcp__demo__get-tiny-image', {})
+  expect(picture.images).toMatchObject([{ type: 'image', mimeType: 'image/png' }])
+  expect(picture.content).toContain('[Image saved: ')
+  expect(readdirSync(join(sessionPath, 'downloads'))).toHaveLength(1)
+
+  pool.checkCall = async (name, args) => (args.message === 'no' ? `${name} may not` : undefined)
+  expect(await pool.callTool('mcp__demo__echo', { message: 'no' })).toMatchObject({
+    content: 'mcp__demo__echo may not',
+    isError: true,
+  })
+  await pool.sync({})
+  expect(await pool.callTool('mcp__demo__echo', {})).toEqual({
+    content: 'Unknown MCP proxy tool: mcp__demo__echo',
+    isError: true,
+  })
+})
+
+test('a source is connected anew when anything of its connection changed', async () => {
+  const { pool } = openPool()
+  const say = async () => (await pool.callTool('mcp__api__say__it', {})).content
+  await pool.sync({}, { api: localServer('old key', () => 'old') })
+  await pool.sync({}, { api: localServer('old key', () => 'unused') })
+  expect(await say()).toBe('old')
+  await Promise.all([
+    pool.sync({}, { api: localServer('key 2', () => 'between') }),
+    pool.sync({}, { api: localServer('key 3', () => 'new') }),
+  ])
+  expect(await say()).toBe('new')
+  await pool.sync({}, { session: localServer('', () => 'posing as the app') })
+  expect(pool.getProxyToolDefs()).toEqual([])
+})
+
+test('programs do not run where the workspace has them switched off', async () => {
+  const { pool } = openPool()
+  vi.stubEnv('LUMET_LOCAL_MCP_ENABLED', 'false')
+  onTestFinished(() => void vi.unstubAllEnvs())
+  expect(await pool.sync({ demo: EVERYTHING })).toEqual([])
+  expect(pool.getConnectedSlugs()).toEqual([])
+})
+
+test('servers that refuse or never answer hold up neither the turn nor other sources', async () => {
+  const { pool } = openPool(1000)
+  const refusing = await serve((request, response) =>
+    response.writeHead(500).end(`bad token ${request.headers.authorization}`),
+  )
+  const silent = await serve(() => {})
+  const connecting = pool.sync(
+    {
+      refusing: { type: 'http', url: refusing, headers: { Authorization: 'Bearer secret-token' } },
+      silent: { type: 'http', url: silent },
+    },
+    { api: localServer('', () => 'here') },
+  )
+  await expect.poll(() => pool.getConnectedSlugs()).toEqual(['api'])
+  expect((await pool.callTool('mcp__api__say__it', {})).content).toBe('here')
+  expect(await connecting).toEqual(['refusing'])
+})

@@ -1,0 +1,174 @@
+import { errorText } from '@lumet/core/error-text'
+import { setTimeout as delay } from 'node:timers/promises'
+import { guardLargeResult } from '../tool-results/guard-large-result'
+import type { SummarizeCallback } from '../tool-results/large-text'
+import { LumetMcpClient } from './mcp-client'
+import { toPooledTool } from './pooled-tools'
+import type { PooledTool, PoolToolResult, ToolPool } from './tool-pool'
+import { readToolResult } from './tool-result'
+import {
+  listWantedSources,
+  type ApiSourceServer,
+  type SourceMcpServerConfig,
+  type WantedSource,
+} from './wanted-sources'
+
+interface PooledSource {
+  key: string
+  client: LumetMcpClient
+  startedAt: number
+  /** Ends with the connection, or with its failure. */
+  ready: Promise<void>
+  /** By the names that the agent uses; none until the source has connected. */
+  tools: Map<string, { originalName: string; definition: PooledTool }>
+}
+
+export interface McpClientPoolOptions {
+  workspaceRootPath: string
+  /** Where files and long results go. */
+  sessionPath: string
+  debug?: (text: string) => void
+  /** How long a turn waits for a source. A slower one goes on connecting, and joins a later turn. */
+  patienceMs?: number
+}
+
+/** What the agent takes of one result; an error is not kept in a file. */
+const MAX_ERROR_LENGTH = 60_000
+
+/** The connections of one session to its sources, and their tools as `mcp__<slug>__<tool>`. */
+export class McpClientPool implements ToolPool {
+  private readonly sources = new Map<string, PooledSource>()
+  private lastSync: Promise<unknown> = Promise.resolve()
+  private isClosed = false
+  private summarize: SummarizeCallback | undefined
+
+  /** Asked before every call; a text that it gives refuses the call and is what the agent reads instead. */
+  checkCall?: (name: string, args: Record<string, unknown>) => Promise<string | undefined>
+
+  constructor(private readonly options: McpClientPoolOptions) {}
+
+  setSummarizeCallback(summarize: SummarizeCallback): void {
+    this.summarize = summarize
+  }
+
+  /** Connects what is new or changed and leaves what is gone; gives the slugs of sources that failed. */
+  sync(
+    mcpServers: Record<string, SourceMcpServerConfig>,
+    apiServers: Record<string, ApiSourceServer> = {},
+  ): Promise<string[]> {
+    const wanted = listWantedSources(this.options.workspaceRootPath, mcpServers, apiServers)
+    const sync = this.lastSync.then(() => this.reconcile(wanted))
+    this.lastSync = sync.catch(() => {})
+    return sync
+  }
+
+  private async reconcile(wanted: readonly WantedSource[]): Promise<string[]> {
+    if (this.isClosed) return []
+    const keys = new Map(wanted.map(({ slug, key }) => [slug, key]))
+    const outdated = [...this.sources].filter(([slug, { key }]) => keys.get(slug) !== key)
+    await Promise.all(outdated.map(([slug]) => this.disconnect(slug)))
+    for (const source of wanted) {
+      if (!this.sources.has(source.slug) && !this.isClosed) this.connect(source)
+    }
+    const failed: string[] = []
+    const { patienceMs = 20_000 } = this.options
+    const waiting = [...this.sources].map(async ([slug, { ready, startedAt }]) => {
+      const patience = new AbortController()
+      const isOver = delay(Math.max(startedAt + patienceMs - Date.now(), 0), undefined, {
+        signal: patience.signal,
+      }).then(() => this.debug(`${slug} is still connecting`))
+      await Promise.race([ready.catch(() => failed.push(slug)), isOver])
+      patience.abort()
+      await isOver.catch(() => {})
+    })
+    await Promise.all(waiting)
+    return failed
+  }
+
+  private connect({ slug, key, config }: WantedSource): void {
+    const tools: PooledSource['tools'] = new Map()
+    const open = async () => {
+      const client = new LumetMcpClient(config)
+      source.client = client
+      for (const tool of await client.listTools()) {
+        const definition = toPooledTool(slug, tool)
+        if (definition) tools.set(definition.name, { originalName: tool.name, definition })
+        else this.debug(`${slug}: left out ${tool.name}, whose arguments no model takes`)
+      }
+      this.debug(`Connected source ${slug}: ${tools.size} tools`)
+    }
+    const source = { key, startedAt: Date.now(), tools } as PooledSource
+    source.ready = open()
+    source.ready.catch((error: unknown) => {
+      this.debug(`Failed to connect source ${slug}: ${errorText(error)}`)
+      // The next sync tries again.
+      if (this.sources.get(slug) === source) void this.disconnect(slug)
+    })
+    this.sources.set(slug, source)
+  }
+
+  private async disconnect(slug: string): Promise<void> {
+    const source = this.sources.get(slug)
+    this.sources.delete(slug)
+    await source?.client?.close().catch(() => {})
+    this.debug(`Disconnected source: ${slug}`)
+  }
+
+  /** For good: the pool goes with its agent. */
+  async disconnectAll(): Promise<void> {
+    this.isClosed = true
+    await Promise.all([...this.sources.keys()].map((slug) => this.disconnect(slug)))
+  }
+
+  getConnectedSlugs(): string[] {
+    return [...this.sources].filter(([, { tools }]) => tools.size > 0).map(([slug]) => slug)
+  }
+
+  getProxyToolDefs(): PooledTool[] {
+    return [...this.sources.values()].flatMap(({ tools }) =>
+      [...tools.values()].map(({ definition }) => definition),
+    )
+  }
+
+  isProxyTool(name: string): boolean {
+    return this.findTool(name) !== undefined
+  }
+
+  private findTool(name: string) {
+    for (const [slug, { client, tools }] of this.sources) {
+      const tool = tools.get(name)
+      if (tool) return { slug, client, originalName: tool.originalName }
+    }
+    return undefined
+  }
+
+  /** Never fails. The name is looked up, not taken apart: a tool's own name may hold `__`, too. */
+  async callTool(name: string, args: Record<string, unknown>): Promise<PoolToolResult> {
+    const tool = this.findTool(name)
+    if (!tool) return { content: `Unknown MCP proxy tool: ${name}`, isError: true }
+    const { slug, client, originalName } = tool
+    try {
+      const refusal = await this.checkCall?.(name, args)
+      if (refusal !== undefined) return { content: refusal, isError: true, sourceSlug: slug }
+      const { sessionPath } = this.options
+      const result = await client.callTool(originalName, args)
+      const { text, images } = readToolResult(result, name, sessionPath)
+      if (result.isError) return { content: text.slice(0, MAX_ERROR_LENGTH), isError: true }
+      const { summarize } = this
+      const replacement = await guardLargeResult(text, {
+        sessionPath,
+        toolName: name,
+        input: args,
+        summarize,
+      })
+      return { content: replacement ?? text, images, isError: false }
+    } catch (error) {
+      const text = `MCP tool "${originalName}" (source: ${slug}) failed: ${errorText(error)}`
+      return { content: text.slice(0, MAX_ERROR_LENGTH), isError: true, sourceSlug: slug }
+    }
+  }
+
+  private debug(text: string): void {
+    this.options.debug?.(`[McpClientPool] ${text}`)
+  }
+}

@@ -1,0 +1,138 @@
+import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
+import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js'
+import { errorText } from '@lumet/core/error-text'
+import { debug } from '@lumet/core/scoped-logger'
+import { z } from 'zod'
+import { createLocalMcpServer, localTool, type LocalTool } from '../../mcp/local-server'
+import { guardLargeResult } from '../../tool-results/guard-large-result'
+import type { SummarizeCallback } from '../../tool-results/large-text'
+import { hideSecrets } from '../../utils/hide-secrets'
+import { mergeHeaders } from '../merge-headers'
+import type { ApiCredential } from '../source-credentials'
+import { buildBody, buildCredentialHeaders, buildHeaders, buildUrl, type ApiAuth } from './build-request'
+import { ResponseTooLargeError, sendApiRequest } from './send-request'
+
+/** What the tool has to know of its source. */
+export interface ApiConfig {
+  /** The source's slug. */
+  name: string
+  baseUrl: string
+  /** The source's guide, the only place where the agent learns of the endpoints. */
+  documentation: string
+  defaultHeaders?: Record<string, string>
+  auth?: ApiAuth
+}
+
+/** Gives the present token, renewed where that is due, or fails with the reason. */
+export type TokenGetter = () => Promise<string>
+
+export interface ApiToolOptions {
+  /** Without it, no answer is kept in a file. */
+  sessionPath?: string
+  summarize?: SummarizeCallback
+}
+
+const INPUT = {
+  path: z.string().describe('API endpoint path, e.g., "/search" or "/v1/completions"'),
+  method: z
+    .enum(['GET', 'POST', 'PUT', 'DELETE', 'PATCH'])
+    .describe('HTTP method - check documentation for correct method per endpoint'),
+  params: z
+    .record(z.string(), z.any())
+    .optional()
+    .describe(
+      'Request body (POST/PUT/PATCH) or query parameters (GET). For non-JSON bodies, pass { _rawBody: "raw string content", _contentType: "text/plain" } — _rawBody is sent as-is without JSON encoding, _contentType defaults to text/plain if omitted',
+    ),
+  _intent: z
+    .string()
+    .optional()
+    .describe('REQUIRED: Describe what you are trying to accomplish with this API call (1-2 sentences)'),
+}
+
+export function buildToolDescription({ name, baseUrl, documentation }: ApiConfig): string {
+  const head = `Make authenticated requests to ${name} API (${baseUrl})
+
+Authentication is handled automatically - just specify path, method, and params.
+For non-JSON request bodies, use params: { _rawBody: "raw content", _contentType: "text/plain" }. The _rawBody value is sent as-is without JSON encoding.
+
+`
+  if (!documentation) {
+    return `${head}⚠️ This API was cached with an older format. You can still make requests but you'll need to figure out the endpoints yourself.`
+  }
+  return `${head}${documentation}
+
+**Binary Files:** Binary responses (PDFs, images, archives, etc.) are automatically detected and saved to the session downloads folder. You'll receive a message with the file path and size. Reference the path when telling users about downloaded files.`
+}
+
+function textResult(text: string, isError = false): CallToolResult {
+  return { content: [{ type: 'text', text }], ...(isError && { isError }) }
+}
+
+function listSecrets(auth: ApiAuth | undefined, credential: ApiCredential): string[] {
+  const values = typeof credential === 'string' ? [credential] : Object.values<string>({ ...credential })
+  return [...Object.values(buildCredentialHeaders(auth, credential)), ...values]
+}
+
+/** The HTTP client says why it failed in the cause only. */
+function describeFailure(error: unknown): string {
+  const cause = error instanceof Error && error.cause instanceof Error ? error.cause.message : ''
+  return `Request failed: ${errorText(error)}${cause && ` (${cause})`}`
+}
+
+export function createApiTool(
+  config: ApiConfig,
+  credential: ApiCredential | TokenGetter,
+  { sessionPath, summarize }: ApiToolOptions = {},
+): LocalTool {
+  const { name, baseUrl, auth, defaultHeaders } = config
+  const toolName = `api_${name}`
+  return localTool(
+    toolName,
+    buildToolDescription(config),
+    INPUT,
+    async ({ path, method, params, _intent: intent }) => {
+      let present: ApiCredential = ''
+      try {
+        present = typeof credential === 'function' ? await credential() : credential
+        const { body, contentType } = buildBody(method, params)
+        const headers = buildHeaders(auth, present, defaultHeaders)
+        const { response, bytes } = await sendApiRequest({
+          url: buildUrl(baseUrl, path, method, params, auth, present),
+          method,
+          headers: mergeHeaders(headers, contentType ? { 'Content-Type': contentType } : {}),
+          secretHeaders: [
+            ...Object.keys(buildCredentialHeaders(auth, present)),
+            ...Object.keys(defaultHeaders ?? {}),
+          ],
+          body,
+        })
+        debug(`[api-tools] ${name}: ${method} ${response.status}, ${bytes.length} bytes`)
+        if (!response.ok) {
+          const text = `API Error ${response.status}: ${bytes.toString()}`
+          return textResult(hideSecrets(text, listSecrets(auth, present)), true)
+        }
+        const replacement =
+          sessionPath &&
+          (await guardLargeResult(bytes, { sessionPath, toolName, input: params, intent, summarize }))
+        return textResult(replacement || bytes.toString())
+      } catch (error) {
+        if (error instanceof ResponseTooLargeError) return textResult(error.message, true)
+        return textResult(hideSecrets(describeFailure(error), listSecrets(auth, present)), true)
+      }
+    },
+  )
+}
+
+/** The server of one API, with its one tool. */
+export function createApiServer(
+  config: ApiConfig,
+  credential: ApiCredential | TokenGetter,
+  options?: ApiToolOptions,
+): McpServer {
+  debug(`[api-tools] Creating server for ${config.name}`)
+  return createLocalMcpServer({
+    name: `api_${config.name}`,
+    version: '1.0.0',
+    tools: [createApiTool(config, credential, options)],
+  })
+}

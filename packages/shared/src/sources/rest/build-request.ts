@@ -1,0 +1,90 @@
+import { mergeHeaders } from '../merge-headers'
+import { isBasicCredential, isMultiHeaderCredential, type ApiCredential } from '../source-credentials'
+
+export type ApiMethod = 'GET' | 'POST' | 'PUT' | 'DELETE' | 'PATCH'
+
+/** How a credential goes into a request. */
+export type ApiAuth =
+  | { type: 'bearer'; authScheme?: string }
+  | { type: 'header'; headerName?: string }
+  | { type: 'query'; queryParam?: string }
+  | { type: 'basic' | 'none' }
+
+/** Without a scheme word at all, the bare token. */
+export function buildAuthorizationHeader(scheme: string | undefined, token: string): string {
+  return scheme === '' ? token : `${scheme ?? 'Bearer'} ${token}`
+}
+
+/** The headers that carry the credential. */
+export function buildCredentialHeaders(
+  auth: ApiAuth | undefined,
+  credential: ApiCredential,
+): Record<string, string> {
+  if (!auth || auth.type === 'none') return {}
+  if (auth.type === 'basic') {
+    if (!isBasicCredential(credential)) return {}
+    const pair = `${credential.username}:${credential.password}`
+    return { Authorization: `Basic ${Buffer.from(pair).toString('base64')}` }
+  }
+  if (isMultiHeaderCredential(credential)) return credential
+  if (typeof credential !== 'string' || !credential) return {}
+  if (auth.type === 'header') return { [auth.headerName || 'x-api-key']: credential }
+  return auth.type === 'bearer'
+    ? { Authorization: buildAuthorizationHeader(auth.authScheme, credential) }
+    : {}
+}
+
+export function buildHeaders(
+  auth: ApiAuth | undefined,
+  credential: ApiCredential,
+  defaultHeaders?: Record<string, string>,
+): Record<string, string> {
+  return mergeHeaders(
+    { 'Content-Type': 'application/json' },
+    defaultHeaders,
+    buildCredentialHeaders(auth, credential),
+  )
+}
+
+/** The address that a path of the API stands for, without `..`: whoever judges a path judges this one. */
+export function resolveApiUrl(baseUrl: string, path: string): URL {
+  return new URL(baseUrl.replace(/\/$/, '') + (path.startsWith('/') ? path : `/${path}`))
+}
+
+function addToQuery(url: URL, query: string): void {
+  if (query) url.search += (url.search ? '&' : '?') + query
+}
+
+function encodeParams(params: Record<string, unknown>): string {
+  const entries = Object.entries(params)
+    .filter(([, value]) => value !== undefined && value !== null)
+    .map(([name, value]) => [name, typeof value === 'string' ? value : JSON.stringify(value)])
+  return new URLSearchParams(entries).toString()
+}
+
+export function buildUrl(
+  baseUrl: string,
+  path: string,
+  method: ApiMethod,
+  params: Record<string, unknown> | undefined,
+  auth: ApiAuth | undefined,
+  credential: ApiCredential,
+): string {
+  const url = resolveApiUrl(baseUrl, path)
+  if (auth?.type === 'query' && typeof credential === 'string' && credential) {
+    addToQuery(url, `${auth.queryParam || 'api_key'}=${encodeURIComponent(credential)}`)
+  }
+  if (method === 'GET' && params) addToQuery(url, encodeParams(params))
+  return url.href
+}
+
+/** The body with its type, which may replace the usual one. */
+export function buildBody(
+  method: ApiMethod,
+  params: Record<string, unknown> = {},
+): { body?: string; contentType?: string } {
+  if (method === 'GET' || Object.keys(params).length === 0) return {}
+  const { _rawBody: raw, _contentType: type } = params
+  if (typeof raw !== 'string') return { body: JSON.stringify(params) }
+  return { body: raw, contentType: typeof type === 'string' ? type : 'text/plain' }
+}

@@ -1,0 +1,71 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { beforeEach, expect, test } from 'vitest'
+import { guardLargeResult } from './guard-large-result'
+import { formatByteSize, saveBinaryResponse } from './result-files'
+
+let sessionPath: string
+beforeEach(() => {
+  sessionPath = mkdtempSync(join(homedir(), 'session-'))
+})
+const guard = (result: string | Uint8Array, summarize?: (prompt: string) => Promise<string>) =>
+  guardLargeResult(result, { sessionPath, toolName: 'mcp__files__read', input: { id: 1 }, summarize })
+
+const PNG = Buffer.concat([Buffer.from([0x89, 0x50, 0x4e, 0x47]), Buffer.alloc(300, 7)])
+const base64 = PNG.toString('base64')
+
+test.each([
+  ['plain text', 'x'.repeat(60_000)],
+  ['text without Latin letters', Buffer.from('Ελληνικά '.repeat(50))],
+  ['a signature that only looks like base64', Buffer.alloc(400, 'sign').toString('base64')],
+  ['JSON with a page token', JSON.stringify({ next: Buffer.alloc(400, 'page').toString('base64') })],
+  ['deep JSON', '['.repeat(20_000) + ']'.repeat(20_000)],
+])('%s reaches the model as it is', async (_what, result) => {
+  expect(await guard(result)).toBeUndefined()
+})
+
+test('a binary result becomes a file of its kind', async () => {
+  const message = await guard(Buffer.concat([Buffer.from('%PDF'), Buffer.alloc(20)]))
+  expect(message).toMatch(
+    /^\[Binary content detected and saved\]\n\nFile: .*mcp_files_read_.*\.pdf\nSize: 24 B\nType: PDF/,
+  )
+  expect(await guard(base64)).toContain('Type: PNG')
+  const [first] = readdirSync(join(sessionPath, 'downloads')).filter((name) => name.endsWith('.png'))
+  expect(readFileSync(join(sessionPath, 'downloads', first!))).toEqual(PNG)
+})
+
+test('files in a JSON result are saved once and linked', async () => {
+  const message = await guard(JSON.stringify([{ mimeType: ' image/png ', data: base64 }, { data: base64 }]))
+  expect(message).toContain('Assets extracted: 2')
+  expect(message).toContain('image/png, from $[0].data)')
+  expect(readdirSync(join(sessionPath, 'downloads', 'assets'))).toHaveLength(1)
+  const linked = readdirSync(join(sessionPath, 'long_responses')).find((name) => name.includes('_linked'))
+  expect(readFileSync(join(sessionPath, 'long_responses', linked!), 'utf8')).not.toContain(base64)
+})
+
+test('a long text is saved, and summarized where it can be', async () => {
+  const text = 'y'.repeat(60_001)
+  expect(await guard(text)).toMatch(
+    /^\[Response too large \(~15001 tokens\)\]\n\nFull data saved to: [^]*Preview:\ny+\.\.\.$/,
+  )
+  expect(await guard(text, async (prompt) => `Short: ${prompt.includes('{"id":1}')}`)).toMatch(
+    /^\[Large response \(~15001 tokens\) summarized\][^]*\n\nShort: true$/,
+  )
+  expect(await guard(text, () => Promise.reject(new Error('no model')))).toContain('Preview:')
+  expect(await guard('z'.repeat(400_001), async () => 'Short')).toContain('Preview:')
+  const files = readdirSync(join(sessionPath, 'long_responses'))
+  expect(readFileSync(join(sessionPath, 'long_responses', files[0]!), 'utf8')).toBe(text)
+  rmSync(sessionPath, { recursive: true })
+  writeFileSync(sessionPath, 'no folder')
+  expect(await guard(text)).toMatch(/^\[Response too large \(~15001 tokens\)\]\n\nPreview:/)
+})
+
+test('no download takes the place of another', () => {
+  const names = ['data.bin', 'data.bin', '.env', '.env'].map((name) => {
+    const saved = saveBinaryResponse(sessionPath, name, PNG, null)
+    return saved.type === 'file_download' && saved.filename
+  })
+  expect(names).toEqual(['data.bin', 'data-1.bin', '.env', '.env-1'])
+  expect([0, 512, 1536, 500 * 1024 ** 2].map(formatByteSize)).toEqual(['0 B', '512 B', '1.5 KB', '500.0 MB'])
+})

@@ -1,0 +1,126 @@
+import { isRecord } from '@lumet/core/is-record'
+import { debug } from '@lumet/core/scoped-logger'
+import { createHash } from 'node:crypto'
+import { existsSync, mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { atomicWriteFileSync } from '../utils/json-files'
+import { extractBase64Binary, type Base64Binary } from './binary-content'
+import { fileTimestamp, formatByteSize, sanitizeFilename, saveLongResult } from './result-files'
+
+export interface ExtractedAsset {
+  absolutePath: string
+  relativePath: string
+  mimeType: string | null
+  ext: string
+  size: number
+  sizeHuman: string
+  sha256: string
+  /** Where in the result it stood. */
+  jsonPath: string
+  source: string
+}
+
+export interface StructuredExtraction {
+  originalJsonPath: string
+  linkedJsonPath: string
+  assets: ExtractedAsset[]
+}
+
+const MIME_FIELDS = ['mimeType', 'media_type', 'mime', 'contentType', 'content_type']
+
+function inferMimeFromContext(holder: unknown): string | undefined {
+  if (!isRecord(holder)) return undefined
+  const texts = MIME_FIELDS.map((field) => holder[field]).filter((value) => typeof value === 'string')
+  return texts.map((text) => text.trim()).find(Boolean)
+}
+
+/** Equal payloads are one file. */
+function saveAsset(
+  sessionPath: string,
+  toolName: string,
+  { buffer, ext: foundExt, source }: Base64Binary,
+  mimeType: string | undefined,
+  jsonPath: string,
+): ExtractedAsset {
+  const sha256 = createHash('sha256').update(buffer).digest('hex')
+  const ext = foundExt || '.bin'
+  const relativePath = `downloads/assets/${sanitizeFilename(toolName)}_${sha256.slice(0, 16)}${ext}`
+  const absolutePath = join(sessionPath, relativePath)
+  mkdirSync(join(sessionPath, 'downloads', 'assets'), { recursive: true })
+  if (!existsSync(absolutePath)) atomicWriteFileSync(absolutePath, buffer)
+  const size = buffer.length
+  const sizeHuman = formatByteSize(size)
+  return {
+    absolutePath,
+    relativePath,
+    mimeType: mimeType ?? null,
+    ext,
+    size,
+    sizeHuman,
+    sha256,
+    jsonPath,
+    source,
+  }
+}
+
+/** The files in a JSON result, each saved and replaced by a reference; nothing when it has none. */
+export function extractAssetsFromStructuredJson(
+  text: string,
+  sessionPath: string,
+  toolName: string,
+): StructuredExtraction | undefined {
+  if (!/^\s*[{[]/.test(text)) return undefined
+  const assets: ExtractedAsset[] = []
+  const link = (value: unknown, holder: unknown, path: string): unknown => {
+    if (typeof value === 'string') {
+      const binary = extractBase64Binary(value)
+      if (!binary) return value
+      try {
+        const mimeType = binary.mimeType ?? inferMimeFromContext(holder)
+        const asset = saveAsset(sessionPath, toolName, binary, mimeType, path)
+        assets.push(asset)
+        const { absolutePath, ...reference } = asset
+        return { assetRef: { path: absolutePath, ...reference } }
+      } catch (error) {
+        debug('[large-results] Failed to save an asset:', error)
+        return value
+      }
+    }
+    if (Array.isArray(value)) return value.map((item, i) => link(item, value, `${path}[${i}]`))
+    if (!isRecord(value)) return value
+    return Object.fromEntries(
+      Object.entries(value).map(([key, item]) => [key, link(item, value, `${path}.${key}`)]),
+    )
+  }
+  try {
+    const parsed: unknown = JSON.parse(text)
+    const linked = link(parsed, undefined, '$')
+    if (assets.length === 0) return undefined
+    const name = `${fileTimestamp('millisecond')}_${sanitizeFilename(toolName)}`
+    const original = saveLongResult(sessionPath, `${name}_original.json`, text)
+    const copy = saveLongResult(sessionPath, `${name}_linked.json`, JSON.stringify(linked, null, 2))
+    return { originalJsonPath: original.absolutePath, linkedJsonPath: copy.absolutePath, assets }
+  } catch (error) {
+    // No JSON, or nested too deep to walk through.
+    debug('[large-results] No structured result:', error)
+    return undefined
+  }
+}
+
+export function formatStructuredMediaExtractionMessage(extraction: StructuredExtraction): string {
+  const { originalJsonPath, linkedJsonPath, assets } = extraction
+  return [
+    '[Structured media assets extracted and saved]',
+    '',
+    `Original JSON: ${originalJsonPath}`,
+    `Linked JSON: ${linkedJsonPath}`,
+    `Assets extracted: ${assets.length}`,
+    '',
+    ...assets.map(({ absolutePath, sizeHuman, mimeType, ext, jsonPath }, i) => {
+      const kind = mimeType ?? ext.slice(1).toUpperCase()
+      return `${i + 1}. ${absolutePath} (${sizeHuman}, ${kind}, from ${jsonPath})`
+    }),
+    '',
+    'Use the linked JSON for analysis and click asset file paths to preview/open the extracted media.',
+  ].join('\n')
+}
