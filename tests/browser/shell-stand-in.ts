@@ -75,6 +75,7 @@ export async function standInForShell(
     'window:getSetup': () => options.setup,
     'voice:getStreamUrl': () => null,
     'transport:status': () => {},
+    'app:changeLanguage': () => {},
     'shell:openExternal': (url) => void outsideLinks.push(url),
     'dialog:confirm': ({ defaultId = 0 }) => ({ response: defaultId }),
     ...options.answers,

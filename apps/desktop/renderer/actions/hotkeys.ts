@@ -29,9 +29,16 @@ const SYMBOLS: Record<string, string> = { escape: 'Esc', tab: 'Tab', left: '←'
 const MAC_SYMBOLS: Record<string, string> = { mod: '⌘', shift: '⇧', alt: '⌥' }
 const OTHER_SYMBOLS: Record<string, string> = { mod: 'Ctrl', shift: 'Shift', alt: 'Alt' }
 
+/** The keys to press, as they are written on them. */
+export function splitHotkey(hotkey: string, onMac = isMac): string[] {
+  const symbols = { ...SYMBOLS, ...(onMac ? MAC_SYMBOLS : OTHER_SYMBOLS) }
+  return hotkey
+    .toLowerCase()
+    .split('+')
+    .map((part) => symbols[part] ?? part.toUpperCase())
+}
+
 /** As menus and tooltips show it. */
 export function formatHotkey(hotkey: string, onMac = isMac): string {
-  const symbols = { ...SYMBOLS, ...(onMac ? MAC_SYMBOLS : OTHER_SYMBOLS) }
-  const parts = hotkey.toLowerCase().split('+')
-  return parts.map((part) => symbols[part] ?? part.toUpperCase()).join(onMac ? '' : '+')
+  return splitHotkey(hotkey, onMac).join(onMac ? '' : '+')
 }

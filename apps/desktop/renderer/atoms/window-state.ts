@@ -41,3 +41,6 @@ export const sessionOptionsAtom = atom<ReadonlyMap<string, SessionOptions>>(new 
 export const globalPermissionModeAtom = atom<PermissionMode>('ask')
 
 export const notificationsEnabledAtom = atom(false)
+
+/** Steps of the agent are told in words, not by their commands. */
+export const richToolDescriptionsAtom = atom(true)

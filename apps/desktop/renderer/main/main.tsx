@@ -6,10 +6,12 @@ import { Provider } from 'jotai'
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { initReactI18next } from 'react-i18next'
+import { reportLanguage } from '@/lib/report-language'
 import { CrashBoundary } from './CrashBoundary'
 import { Page } from './Page'
 
 setupI18n([new LanguageDetector(), initReactI18next])
+reportLanguage()
 document.title = BRAND.appName
 
 const root = document.getElementById('root')

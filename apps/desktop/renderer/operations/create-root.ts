@@ -1,4 +1,5 @@
 import type { DesktopApi } from '../../transport/desktop-api'
+import { followSettings } from './followed-settings'
 import { recoverAfterReconnect, refreshSessionFromServer, refreshSessionListMetadata } from './recovery'
 import type { Root, Store, WindowView } from './root'
 import { SessionDrafts } from './session-drafts'
@@ -42,6 +43,7 @@ export function startRoot(root: Root): () => void {
     }),
     root.stuckSessions.start(),
     startNotifications(root),
+    followSettings(root),
     () => window.removeEventListener('pagehide', drafts.leavePage),
     () => void drafts.flush(),
   ]

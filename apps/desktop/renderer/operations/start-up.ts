@@ -3,12 +3,12 @@ import { initializeSessionsAtom } from '@/atoms/session-writes'
 import {
   appStateAtom,
   globalPermissionModeAtom,
-  notificationsEnabledAtom,
   setupNeedsAtom,
   windowWorkspaceIdAtom,
   workspacesAtom,
 } from '@/atoms/window-state'
 import { rendererPerf } from '@/lib/renderer-perf'
+import { readNotificationsEnabled, readToolDescriptions } from './followed-settings'
 import { refreshLlmConnections } from './llm-connections'
 import type { Root } from './root'
 import { loadSessionsFromServer } from './session-list'
@@ -62,10 +62,11 @@ export async function leaveOnboarding(root: Root): Promise<void> {
 
 /** Loads what the main screen shows; nothing waits for anything else. */
 export function loadReadyState(root: Root): void {
-  const { api, drafts, store } = root
+  const { api, drafts } = root
   const loads = {
     workspaces: refreshWorkspaces(root),
-    notifications: api.getNotificationsEnabled().then((on) => store.set(notificationsEnabledAtom, on)),
+    notifications: readNotificationsEnabled(root),
+    'tool descriptions': readToolDescriptions(root),
     warnings: showSystemWarnings(api),
     sessions: loadSessionsFromServer(root),
     connections: refreshLlmConnections(root),

@@ -2,6 +2,7 @@ import type { LoadedSource } from '@lumet/shared/sources/source-types'
 import { useStore } from 'jotai'
 import { useEffect } from 'react'
 import { labelsAtom, sessionStatusesAtom, sourcesAtom, workspaceSettingsAtom } from '@/atoms/page-cells'
+import { onSettingsChange } from '@/lib/settings-changes'
 
 /** Keeps what the workspace has beside its sessions, in the atoms of its lists. */
 export function useWorkspaceLists(workspaceId: string | null): void {
@@ -31,12 +32,15 @@ export function useWorkspaceLists(workspaceId: string | null): void {
       }
 
     void load('sources', api.getSources(workspaceId), showSources)
-    void load('settings', api.getWorkspaceSettings(workspaceId), (settings) =>
-      store.set(workspaceSettingsAtom, settings),
-    )
+    const loadSettings = () =>
+      load('settings', api.getWorkspaceSettings(workspaceId), (settings) =>
+        store.set(workspaceSettingsAtom, settings),
+      )
+    void loadSettings()
     void loadStatuses()
     void loadLabels()
     const undos = [
+      onSettingsChange('permissionModes', () => void loadSettings()),
       api.onSourcesChanged(ofThis(showSources)),
       api.onStatusesChanged(ofThis(() => void loadStatuses())),
       api.onLabelsChanged(ofThis(() => void loadLabels())),

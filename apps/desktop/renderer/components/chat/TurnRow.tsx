@@ -4,7 +4,9 @@ import { CHAT_LAYOUT } from '@lumet/ui/chat/chat-layout'
 import { TurnCard } from '@lumet/ui/chat/TurnCard'
 import type { AssistantTurn, Turn } from '@lumet/ui/chat/turn-types'
 import { cn } from '@lumet/ui/lib/cn'
+import { useAtomValue } from 'jotai'
 import { memo } from 'react'
+import { richToolDescriptionsAtom } from '@/atoms/window-state'
 import { MemoizedAuthRequestCard } from '@/components/requests/AuthRequestCard'
 import { MessageBubble } from './MessageBubble'
 import { overlayOfActivity, overlayOfChanges, overlayOfTurn } from './overlay-state'
@@ -79,6 +81,7 @@ function AssistantTurnCard({
 }: TurnRowProps & { turn: AssistantTurn }) {
   const { activities, response, intent, isStreaming, isComplete, todos, turnId } = turn
   const { onOpenOverlay, onAcceptPlan } = actions
+  const hasRichDescriptions = useAtomValue(richToolDescriptionsAtom)
   return (
     <TurnCard
       {...settings}
@@ -89,6 +92,7 @@ function AssistantTurnCard({
       isStreaming={isStreaming}
       isComplete={isComplete}
       todos={todos}
+      displayMode={hasRichDescriptions ? 'informative' : 'detailed'}
       isLastResponse={isLast}
       hasEditOrWriteActivities={activities.some(
         ({ toolName }) => toolName === 'Edit' || toolName === 'Write',

@@ -17,6 +17,7 @@ import { useChat } from '@/contexts/chat-context'
 import { useChatModel } from '@/hooks/use-chat-model'
 import { useSessionField, useSessionValue } from '@/hooks/use-session-field'
 import { useSessionOptionsFor } from '@/hooks/use-session-options'
+import { capitaliseFirst } from '@/lib/capitalise-first'
 import { shouldHandleScopedInputEvent } from '@/lib/input-event-guards'
 import { hasOpenOverlay } from '@/lib/open-overlays'
 import { getNextPermissionMode } from '@/lib/permission-mode-cycle'
@@ -57,7 +58,7 @@ function Composer() {
   const { permissionMode } = options
   const enabledModes = useAtomValue(workspaceSettingsAtom)?.cyclablePermissionModes
   const canSendNow = useCanSend()
-  const { sendKey, spellCheck } = useInputPreferences()
+  const { sendKey, spellCheck, autoCapitalisation } = useInputPreferences()
   const hints = usePlaceholderHints()
   const fieldRef = useRef<RichTextInputHandle>(null)
   const hasField = !(isCompact && isProcessing)
@@ -112,6 +113,10 @@ function Composer() {
     slash.handleInputChange(text, cursor)
     // Only what is typed: undoing a sign must not bring it back.
     if (inputType !== 'insertText') return
+    if (autoCapitalisation && capitaliseFirst(text) !== text) {
+      replaceText(capitaliseFirst(text), cursor)
+      return
+    }
     const typography = applySmartTypography(text, cursor)
     if (!typography.replaced) return
     replaceText(typography.text, typography.cursor)

@@ -38,7 +38,7 @@ export function SettingsField({
 
 export function FieldError({ id, children }: { id: string; children: ReactNode }) {
   return (
-    <p id={`${id}-error`} className="text-xs text-destructive-text">
+    <p id={`${id}-error`} className="text-xs font-normal text-destructive-text">
       {children}
     </p>
   )

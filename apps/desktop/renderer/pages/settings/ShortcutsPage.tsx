@@ -1,0 +1,98 @@
+import { Kbd } from '@lumet/ui/controls/Kbd'
+import type { SendMessageKey } from '@lumet/shared/config/config-types'
+import { useTranslation } from 'react-i18next'
+import { actionsByCategory, type ActionDefinition, type ActionId } from '@/actions/actions'
+import { splitHotkey } from '@/actions/hotkeys'
+import { useActionRegistry } from '@/actions/use-action'
+import { useInputPreferences } from '@/components/composer/use-input-preferences'
+import { SettingsCard } from '@/components/settings/SettingsCard'
+import { SettingsPageFrame } from '@/components/settings/SettingsPageFrame'
+import { SettingsRow } from '@/components/settings/SettingsRow'
+import { SettingsSection } from '@/components/settings/SettingsSection'
+import { isMac } from '@/lib/platform'
+
+/** Where the text's key does not end like the action's id. */
+const LABELS: Record<string, string> = {
+  'nav.nextZone': 'focusNextZone',
+  'nav.goBackAlt': 'goBack',
+  'nav.goForwardAlt': 'goForward',
+  'panel.focusNext': 'focusNextPanel',
+  'panel.focusPrev': 'focusPrevPanel',
+}
+
+const labelKeyOf = ({ id }: ActionDefinition) => `shortcuts.action.${LABELS[id] ?? id.split('.')[1]}`
+
+/** What parts of the window do by themselves: the title of the section, then keys and what they do. */
+const listSections = (sendKey: SendMessageKey): [string, [string[], string][]][] => {
+  const mod = isMac ? '⌘' : 'Ctrl'
+  return [
+    [
+      'shortcuts.listNavigation',
+      [
+        [['↑', '↓'], 'shortcuts.navigateItems'],
+        [['Home'], 'shortcuts.goToFirst'],
+        [['End'], 'shortcuts.goToLast'],
+      ],
+    ],
+    [
+      'shortcuts.sessionList',
+      [
+        [['Enter'], 'shortcuts.focusChatInput'],
+        [['Right-click'], 'shortcuts.openContextMenu'],
+        [[isMac ? '⌥' : 'Alt', 'Click'], 'shortcuts.addFilterExcluded'],
+      ],
+    ],
+    [
+      'shortcuts.chatInput',
+      [
+        [sendKey === 'enter' ? ['Enter'] : [mod, 'Enter'], 'shortcuts.sendMessage'],
+        [sendKey === 'enter' ? ['Shift', 'Enter'] : ['Enter'], 'shortcuts.newLine'],
+        [['Esc'], 'shortcuts.closeDialogBlur'],
+      ],
+    ],
+  ]
+}
+
+/** Every key of the window, to look it up. */
+export function ShortcutsPage() {
+  const { t } = useTranslation()
+  const { getHotkey } = useActionRegistry()
+  const { sendKey } = useInputPreferences()
+  return (
+    <SettingsPageFrame page="shortcuts">
+      {[...actionsByCategory].map(([category, actions]) => (
+        <SettingsSection key={category} title={t(`shortcuts.category.${category.toLowerCase()}`)}>
+          <SettingsCard>
+            {actions.map((action) => {
+              const hotkey = getHotkey(action.id as ActionId)
+              return (
+                hotkey && (
+                  <ShortcutRow key={action.id} label={t(labelKeyOf(action))} keys={splitHotkey(hotkey)} />
+                )
+              )
+            })}
+          </SettingsCard>
+        </SettingsSection>
+      ))}
+      {listSections(sendKey).map(([titleKey, shortcuts]) => (
+        <SettingsSection key={titleKey} title={t(titleKey)}>
+          <SettingsCard>
+            {shortcuts.map(([keys, labelKey]) => (
+              <ShortcutRow key={labelKey} label={t(labelKey)} keys={keys} />
+            ))}
+          </SettingsCard>
+        </SettingsSection>
+      ))}
+    </SettingsPageFrame>
+  )
+}
+
+function ShortcutRow({ label, keys }: { label: string; keys: string[] }) {
+  return (
+    <SettingsRow label={label} className="py-2.5">
+      {keys.map((key) => (
+        <Kbd key={key}>{key}</Kbd>
+      ))}
+    </SettingsRow>
+  )
+}
