@@ -6,9 +6,10 @@ import type { LlmConnection } from '@lumet/shared/config/config-types'
  */
 export function resolveDisplayModel(
   sessionModel: string | undefined,
-  connection: Pick<LlmConnection, 'defaultModel' | 'models'> | undefined,
+  connection: Pick<LlmConnection, 'defaultModel' | 'serverDefault' | 'models'> | undefined,
 ): string {
   const ids = (connection?.models ?? []).map(({ id }) => id).filter(Boolean)
   const isOffered = (model: string | undefined) => !!model && (ids.length === 0 || ids.includes(model))
-  return [sessionModel, connection?.defaultModel].find(isOffered) ?? ids[0] ?? ''
+  const { defaultModel, serverDefault } = connection ?? {}
+  return [sessionModel, defaultModel, serverDefault].find(isOffered) ?? ids[0] ?? ''
 }

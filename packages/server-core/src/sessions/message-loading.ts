@@ -26,9 +26,10 @@ export async function getSession(
   const messages = [...managed.messages, ...getStreamingMessage(managed)]
   // Says that nothing is missing, even if the session was given a name already.
   const isUnstarted = messages.length === 0 && !managed.sdkSessionId
-  const { model, llmConnection } = managed
+  const { model, llmConnection, dadud } = managed
   return managedToSession(managed, {
-    model,
+    // Where nobody chose, the agent keeps to the model with which it began.
+    model: model ?? (dadud?.getModel() || undefined),
     llmConnection,
     ...(range ? takeRange(messages, range) : { messages }),
     ...(isUnstarted && { messageCount: 0 }),

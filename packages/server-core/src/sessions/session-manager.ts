@@ -3,6 +3,7 @@ import type { EventSink } from '@lumet/shared/protocol/rpc-contracts'
 import { getOrCreateDadud } from './agents/agent-creation'
 import * as engineCommands from './agents/engine-commands'
 import * as engineSettings from './agents/engine-settings'
+import { reinitializeAuth } from './agents/connection-models'
 import { updateSessionModel } from './agents/session-models'
 import {
   adoptDataSource,
@@ -152,6 +153,7 @@ export class SessionManager implements SessionOperations {
 
   refreshTitle = this.forward(refreshTitle)
   updateSessionModel = this.forward(updateSessionModel)
+  reinitializeAuth = this.forward(reinitializeAuth)
 
   updateMessageContent = this.forward(edits.updateMessageContent)
   addMessageAnnotation = this.forward(edits.addMessageAnnotation)

@@ -154,6 +154,7 @@ export interface SessionOperations {
   acceptPlan(sessionId: string, planPath?: string): Promise<void>
 
   refreshTitle(sessionId: string): Promise<RefreshTitleResult>
+  reinitializeAuth(connectionSlug: string): void
   updateSessionModel(
     sessionId: string,
     workspaceId: string,

@@ -18,6 +18,8 @@ export interface LlmConnection {
   defaultModel?: string
   /** Known at run time only, never stored. */
   models?: LlmModel[]
+  /** Never stored: the model that answers where none was chosen. */
+  serverDefault?: string
 }
 
 /** A connection as pages list it. */

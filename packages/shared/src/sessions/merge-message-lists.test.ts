@@ -62,15 +62,16 @@ test.each<[string, boolean, Message[], Message[], Message[], boolean]>([
   expect(result).toEqual({ session: session(messages), preservedExistingMessages })
 })
 
-test('a fetch brings messages and usage and leaves the rest as the page holds it', () => {
+test('a fetch brings messages, model and usage, and leaves the rest as the page holds it', () => {
   const usage = { inputTokens: 1, outputTokens: 1, totalTokens: 2, contextTokens: 0, costUsd: 0 }
-  const held = session([], { hasUnread: false, isProcessing: true, tokenUsage: usage })
-  const fetched = session([m1], { hasUnread: true, sessionFolderPath: '/w/s', messageCount: 1 })
+  const held = session([], { hasUnread: false, isProcessing: true, tokenUsage: usage, model: 'old' })
+  const fetched = session([m1], { hasUnread: true, sessionFolderPath: '/w/s', messageCount: 1, model: 'new' })
   expect(sessionFromFetch(held, fetched, 'Listed')).toMatchObject({
     hasUnread: false,
     isProcessing: true,
     tokenUsage: usage,
     sessionFolderPath: '/w/s',
+    model: 'new',
     name: 'Listed',
     messages: [m1],
     messageCount: 1,

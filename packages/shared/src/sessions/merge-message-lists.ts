@@ -21,6 +21,9 @@ export function sessionFromFetch(
   return {
     ...existing,
     name,
+    // Lists leave them out, and a server that was started again knows no choice of before.
+    model: fetched.model,
+    llmConnection: fetched.llmConnection ?? existing.llmConnection,
     messages: fetched.messages,
     messageCount: fetched.messageCount ?? existing.messageCount,
     availableCommands: fetched.availableCommands ?? existing.availableCommands,

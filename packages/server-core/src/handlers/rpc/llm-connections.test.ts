@@ -11,7 +11,8 @@ import { createHandlerCalls } from '../fixtures/handler-calls'
 import { parseTestConnectionError } from './connection-test-error'
 import { preflightSetupSignal } from './setup-needs'
 
-const { call } = createHandlerCalls()
+const reinitializeAuth = vi.fn()
+const { call } = createHandlerCalls({ reinitializeAuth })
 let engine: Awaited<ReturnType<typeof buildEngineProgram>>
 let model: ModelEndpoint
 
@@ -50,6 +51,7 @@ test('a new user connects a provider and works with its models', async () => {
   expect(await connect([])).toMatchObject({ success: false })
   expect(await connections()).toEqual([])
   expect(await connect(['one', 'two'])).toMatchObject({ success: true, providerId: 'tavrel-ai-gateway' })
+  expect(reinitializeAuth).toHaveBeenCalledExactlyOnceWith('orvan-code')
   expect(await isConfigured()).toBe(true)
   expect(await connections()).toMatchObject([
     { slug: 'orvan-code', isDefault: true, models: [{ id: 'one' }, { id: 'two' }] },

@@ -38,7 +38,7 @@ const NOT_FOUND: SuccessAnswer = { success: false, error: 'Connection not found'
  * the app only tells the engine which to use.
  */
 export function registerLlmConnectionsHandlers(server: RpcServer, deps: HandlerDeps): void {
-  const { platform, models } = deps
+  const { platform, models, sessionManager } = deps
   const { logger } = platform
 
   /** Fails when the engine can't be started or doesn't answer. */
@@ -73,6 +73,7 @@ export function registerLlmConnectionsHandlers(server: RpcServer, deps: HandlerD
     } catch (error) {
       logger.warn(`Orvan model refresh after ${occasion} failed: ${errorText(error)}`)
     }
+    sessionManager.reinitializeAuth(slug)
   }
 
   registerHandlers(server, LLM_CONNECTIONS, {

@@ -77,8 +77,8 @@ export class ModelRefreshService implements ConnectionModels {
 
   /** The connection with the models that it offers now. Its own default model stays. */
   attachModels<Connection extends LlmConnection>(connection: Connection): Connection {
-    const models = this.getRuntimeModelState(connection.slug)?.models
-    return models?.length ? { ...connection, models: models.map((model) => ({ ...model })) } : connection
+    const { models = [], serverDefault } = this.getRuntimeModelState(connection.slug) ?? {}
+    return models.length > 0 ? { ...connection, models, serverDefault } : connection
   }
 
   private async fetchModels(slug: string): Promise<void> {

@@ -63,8 +63,12 @@ export function buildAgentCallbacks(
       saveNow()
     },
     onMidTurnMessagesDrained: (ids) => acknowledgeDrainedMessages(context, managed, ids),
-    onAvailableModelsUpdate: (models, currentModelId) =>
-      updateOrvanConnectionModels(context, managed.llmConnection ?? '', models, currentModelId),
+    onAvailableModelsUpdate(models, currentModelId) {
+      updateOrvanConnectionModels(context, managed.llmConnection ?? '', models, currentModelId)
+      const model = managed.dadud?.getModel()
+      // Nobody chose one, so only the agent knows which answers.
+      if (model && !managed.model) pushEvents(context, managed, { type: 'session_model_changed', model })
+    },
     getRecoveryMessages: () => getContextMessages(managed).slice(-RECOVERY_MESSAGES),
     getBranchSeedMessages: () => (isSeeded() ? getContextMessages(managed) : undefined),
     markBranchSeedApplied: () => void (managed.branchSeedApplied = true),

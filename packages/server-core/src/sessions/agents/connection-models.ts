@@ -19,6 +19,14 @@ export async function refreshOrvanConnectionDefault(
   }
 }
 
+/** After a change of the connection's providers: the agents that are at work learn of the new models. */
+export function reinitializeAuth(context: SessionContext, slug: string): void {
+  const models = context.connectionModels?.getRuntimeModelState(slug)?.models ?? []
+  for (const { dadud, llmConnection } of context.sessions.values()) {
+    if (llmConnection === slug) dadud?.learnModels?.(models)
+  }
+}
+
 /** The engine reported its models. Only those that the user has set up count. */
 export function updateOrvanConnectionModels(
   context: SessionContext,

@@ -63,7 +63,7 @@ export async function withDraftAgent<Result>(
   agent.onDebug = (text) => context.log.info(`[${purpose}] ${text}`)
   agent.onBackendAuthRequired = (reason) => context.log.warn(`Draft agent auth required: ${reason}`)
   try {
-    if (model) agent.setModel(model)
+    if (model) await agent.setModel(model)
     if (permissionMode) agent.setPermissionMode(permissionMode)
     await agent.postInit()
     return await work(agent)

@@ -44,9 +44,9 @@ async function setModel(
   const agent = managed.dadud
   const effectiveModel = managed.model ?? (defaults?.model || connection.defaultModel)
   if (!agent || !effectiveModel) return
-  agent.setModel(effectiveModel)
   // The engine may offer other commands with another model.
-  Promise.resolve(agent.refreshAvailableCommands?.())
+  Promise.resolve(agent.setModel(effectiveModel))
+    .then(() => agent.refreshAvailableCommands?.())
     .then(() => refreshOrvanConnectionDefault(context, connection.slug, 'session model update'))
     .catch((error: Error) =>
       context.log.warn(`Orvan model follow-up refresh failed for session ${managed.id}: ${error.message}`),
@@ -81,6 +81,8 @@ async function persistDraftModelSelection(
   try {
     await withDraftAgent(context, options, async (agent) => {
       await agent.refreshAvailableCommands?.()
+      // Its engine session is open now, so that the choice becomes the engine's default.
+      await agent.setModel(model)
       await refreshOrvanConnectionDefault(context, backend.connection.slug, 'draft model selection')
     })
   } catch (error) {

@@ -29,8 +29,8 @@ export function addLlmConnection(
   return updateStoredConfig((config) => {
     const connections = (config.llmConnections ??= [])
     if (connections.some(({ slug }) => slug === connection.slug)) return false
-    const { models: _models, ...stored } = { ...connection, createdAt: connection.createdAt ?? Date.now() }
-    connections.push(stored)
+    const { models: _models, serverDefault: _default, ...stored } = connection
+    connections.push({ ...stored, createdAt: connection.createdAt ?? Date.now() })
     ensureDefaultLlmConnection(config)
   })
 }

@@ -4,6 +4,7 @@ import type {
   AcpMcpServer,
   AvailableCommandsSnapshot,
   EngineCapabilities,
+  EngineModel,
   EngineSessionPage,
   LlmQueryRequest,
   LlmQueryResult,
@@ -121,13 +122,18 @@ export abstract class EngineAgent
     this.session.set(id)
   }
 
-  override setModel(model: string, { persist = true }: { persist?: boolean } = {}): void {
+  learnModels(models: readonly EngineModel[]): void {
+    this.settings.learnModels(models)
+  }
+
+  /** Completes when the engine has it. */
+  override async setModel(model: string, { persist = true }: { persist?: boolean } = {}): Promise<void> {
     if (!this.settings.isKnownModel(model)) {
       this.debug(`Ignoring Orvan model switch for unavailable model: ${model}`)
       return
     }
-    super.setModel(model)
-    void this.settings.forwardModel(this.session.live, persist)
+    void super.setModel(model)
+    await this.settings.forwardModel(this.session.live, persist)
   }
 
   override setPermissionMode(mode: PermissionMode): void {

@@ -306,7 +306,8 @@ export interface DadudBackend extends AgentCallbacks {
   setSessionId(id: string | undefined): void
   clearHistory(): void
   getModel(): string
-  setModel(model: string, options?: { persist?: boolean }): void
+  /** Completes when the model is in force; nobody has to wait for that. */
+  setModel(model: string, options?: { persist?: boolean }): void | Promise<void>
   getThinkingLevel(): ThinkingLevel
   setThinkingLevel(level: ThinkingLevel): void
   getPermissionMode(): PermissionMode
@@ -364,6 +365,7 @@ export interface EngineCapabilities {
   /** Index 0 is the session's first user message. */
   rewindToUserTurn(messageId: string): Promise<void>
   refreshAvailableCommands(): Promise<AvailableCommandsSnapshot | undefined>
+  learnModels(models: readonly EngineModel[]): void
 
   setExtraSystemPrompt(text: string): void
   setExtraMcpServers(servers: AcpMcpServer[]): void

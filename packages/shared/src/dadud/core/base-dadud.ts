@@ -136,7 +136,7 @@ export abstract class BaseDadud implements DadudBackend {
     return this.model
   }
 
-  setModel(model: string, _options?: { persist?: boolean }): void {
+  setModel(model: string, _options?: { persist?: boolean }): void | Promise<void> {
     this.model = model
   }
 

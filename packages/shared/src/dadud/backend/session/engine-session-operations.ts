@@ -99,15 +99,10 @@ export async function queryLlm(parts: QueryParts, request: LlmQueryRequest): Pro
     chunks.push(asText(content.text) ?? '')
   })
   try {
-    if (request.model) {
-      const option = { sessionId, configId: 'model', value: request.model }
-      await connection
-        .request('session/set_config_option', option, { timeoutMs: MODEL_TIMEOUT_MS })
-        .catch((error: Error) => parts.debug(`Orvan mini model switch failed: ${error.message}`))
-    }
+    const model = await chooseQueryModel(parts, sessionId, request.model)
     const prompt = [{ type: 'text', text: buildQueryPrompt(request) }]
     await connection.request('session/prompt', { sessionId, prompt }, { timeoutMs: LLM_QUERY_TIMEOUT_MS })
-    return { text: chunks.join('').trim(), model: request.model || parts.ownModel || undefined, ...usage }
+    return { text: chunks.join('').trim(), model, ...usage }
   } finally {
     collectors.delete(sessionId)
     // Deleting also ends a prompt that took too long.
@@ -116,4 +111,28 @@ export async function queryLlm(parts: QueryParts, request: LlmQueryRequest): Pro
     )
     connection.unregisterSession(sessionId)
   }
+}
+
+/** Fails rather than ask another provider than the one that was chosen for the session. */
+async function chooseQueryModel(
+  parts: QueryParts,
+  sessionId: string,
+  wanted: string | undefined,
+): Promise<string | undefined> {
+  const { connection, ownModel } = parts
+  const choose = (value: string): Promise<unknown> => {
+    const option = { sessionId, configId: 'model', value }
+    return connection.request('session/set_config_option', option, { timeoutMs: MODEL_TIMEOUT_MS })
+  }
+  if (wanted) {
+    try {
+      await choose(wanted)
+      return wanted
+    } catch (error) {
+      parts.debug(`Orvan mini model switch failed: ${(error as Error).message}`)
+    }
+  }
+  if (!ownModel) return undefined
+  await choose(ownModel)
+  return ownModel
 }

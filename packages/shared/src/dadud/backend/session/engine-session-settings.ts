@@ -10,7 +10,7 @@ const SETTING_TIMEOUT_MS = 10_000
 export interface SettingsOwner {
   getModel(): string
   /** Takes a model that nobody chose. */
-  setModel(model: string, options: { persist: boolean }): void
+  setModel(model: string, options: { persist: boolean }): void | Promise<void>
   getPermissionMode(): PermissionMode
   /** Takes the engine's own change of mode, which is not sent back to it. */
   adoptPermissionMode(mode: PermissionMode): void
@@ -47,9 +47,15 @@ export class EngineSessionSettings {
     const fallback = current !== undefined && this.models.has(current) ? current : models[0]?.id
     if (fallback !== undefined && (model === '' || !this.isKnownModel(model))) {
       // Only a choice of the user becomes the engine's default.
-      this.owner.setModel(fallback, { persist: false })
+      void this.owner.setModel(fallback, { persist: false })
     }
     if (models.length > 0) this.config.onAvailableModelsUpdate?.(models, current)
+  }
+
+  /** Models of a provider that was connected after the engine session was opened. */
+  learnModels(models: readonly EngineModel[]): void {
+    // Without a list, every model counts as known.
+    if (this.models.size > 0) for (const model of models) this.models.set(model.id, model)
   }
 
   takeEngineMode(engineMode: unknown): void {
