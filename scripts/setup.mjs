@@ -71,7 +71,8 @@ export function endWithNpm() {
 export function listAppTools() {
   // Elsewhere browsers are not on the path: the app knows where they lie, and says when there is none.
   const looksForBrowser = process.platform !== 'linux' || process.env.LUMET_BROWSER
-  return process.env.LUMET_HEADLESS || looksForBrowser ? ['ripgrep'] : ['ripgrep', 'browser']
+  const browser = process.env.LUMET_HEADLESS || looksForBrowser ? [] : ['browser']
+  return ['ripgrep', ...browser, ...(process.platform === 'linux' ? ['sandbox'] : [])]
 }
 
 export function setUp(systemTools) {

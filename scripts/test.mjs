@@ -51,8 +51,8 @@ function testCounts() {
 }
 
 await runScript(async () => {
-  const screen = process.platform === 'linux' ? ['screen', 'windowManager', 'keyboard'] : []
-  setUp(['ripgrep', 'browser', 'postgres', ...screen])
+  const onLinux = process.platform === 'linux' ? ['screen', 'windowManager', 'keyboard', 'sandbox'] : []
+  setUp(['ripgrep', 'browser', 'postgres', ...onLinux])
   const { buildChanged } = await import('./build.mjs')
   await buildChanged({ forTests: true })
   console.log('ok     build')

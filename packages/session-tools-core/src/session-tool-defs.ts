@@ -3,6 +3,8 @@ import { unbindMessagingChannel } from './messaging/unbind-messaging-channel'
 import { submitPlan } from './plans/submit-plan'
 import { callLlm } from './models/call-llm'
 import { spawnSession } from './sessions/spawn-session'
+import { scriptSandbox } from './scripts/script-sandbox'
+import { transformData } from './scripts/transform-data'
 import type { SessionToolDef } from './session-tool'
 import { getSessionInfo } from './sessions/get-session-info'
 import { listSessions } from './sessions/list-sessions'
@@ -22,6 +24,8 @@ export const SESSION_TOOL_DEFS: readonly SessionToolDef[] = [
   skillValidate,
   mermaidValidate,
   updateUserPreferences,
+  transformData,
+  scriptSandbox,
   sendDeveloperFeedback,
   setSessionLabels,
   setSessionStatus,

@@ -3,7 +3,7 @@ import { FEATURE_FLAGS } from '@lumet/shared/config/feature-flags'
 import { SESSION_TOOL_PREFIX } from '@lumet/shared/dadud/session-tools'
 import type { PooledTool, ToolPool } from '@lumet/shared/mcp/tool-pool'
 import { z } from 'zod'
-import { createSessionToolContext, errorResponse, type SessionToolDef } from './session-tool'
+import { createSessionToolContext, errorResponse, Refusal, type SessionToolDef } from './session-tool'
 import { SESSION_TOOL_DEFS } from './session-tool-defs'
 
 const POOLED_TOOLS: ReadonlyMap<string, { tool: SessionToolDef; listing: PooledTool }> = new Map(
@@ -41,7 +41,10 @@ export function createSessionToolPool(session: { readonly id: string }, workspac
       try {
         return await tool.handler(createSessionToolContext(session.id, workspacePath), parsed.data)
       } catch (error) {
-        return errorResponse(`${tool.failure}: ${(error as Error).message || 'Unknown error'}`)
+        const { message } = error as Error
+        return errorResponse(
+          error instanceof Refusal ? message : `${tool.failure}: ${message || 'Unknown error'}`,
+        )
       }
     },
   }

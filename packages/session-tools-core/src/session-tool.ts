@@ -45,6 +45,9 @@ export const plainErrorResponse = (message: string): SessionToolResult => ({
   isError: true,
 })
 
+/** Thrown for what the agent asked wrongly. Its text stands alone, without the tool's own words for a failure. */
+export class Refusal extends Error {}
+
 /** One of the app's own tools for the agent. Whether Plan mode allows it is said beside the tools' names. */
 export interface SessionToolDef<Args extends z.ZodObject = z.ZodObject> {
   name: SessionToolName
@@ -53,7 +56,7 @@ export interface SessionToolDef<Args extends z.ZodObject = z.ZodObject> {
   inputSchema: Args
   /** Changes nothing. */
   readOnly?: true
-  /** What the agent reads, before the reason, when the handler throws. */
+  /** What the agent reads, before the reason, when the handler throws anything but a refusal. */
   failure: string
   handler: (context: SessionToolContext, args: z.infer<Args>) => Promise<SessionToolResult>
 }

@@ -1,5 +1,6 @@
 import { existsSync, readFileSync, statSync } from 'node:fs'
-import { delimiter, dirname, join, resolve } from 'node:path'
+import { dirname, join, resolve } from 'node:path'
+import { findOnSearchPath, withExe } from '../../../utils/find-program'
 
 /** The host that an engine is looked for on. */
 export interface BackendHostRuntimeContext {
@@ -25,7 +26,6 @@ const PACKAGE_CLI_FILES = BUILT_CLI_FILES.map((file) => join('node_modules', ENG
 const SEARCH_LEVELS = 10
 
 const isWindows = process.platform === 'win32'
-const withExe = (name: string) => (isWindows ? `${name}.exe` : name)
 const under = (folder: string, files: string[]) => files.map((file) => join(folder, file))
 
 function isFolder(path: string): boolean {
@@ -49,16 +49,6 @@ function withAncestors(start: string, maxLevels: number): string[] {
 
 function resolveUpwards(start: string, relativePath: string, maxLevels = 4): string | undefined {
   return firstExistingPath(withAncestors(start, maxLevels).map((folder) => join(folder, relativePath)))
-}
-
-function findOnSearchPath(name: string): string | undefined {
-  const folders = (process.env.PATH ?? '').split(delimiter).filter((folder) => folder !== '')
-  return folders
-    .map((folder) => join(folder, withExe(name)))
-    .find((path) => {
-      const stats = statSync(path, { throwIfNoEntry: false })
-      return stats?.isFile() && (isWindows || (stats.mode & 0o111) !== 0)
-    })
 }
 
 function isOrvanSourceRoot(folder: string): boolean {

@@ -1,0 +1,90 @@
+import { findOnSearchPath } from '@lumet/shared/utils/find-program'
+import { spawnSync } from 'node:child_process'
+import { realpathSync } from 'node:fs'
+import { resolve } from 'node:path'
+
+export interface IsolatedCommand {
+  backend: 'sandbox-exec' | 'bwrap'
+  command: string
+  args: string[]
+}
+
+/**
+ * The command line that runs a program without any network, and with a single folder to write in. Undefined where the
+ * system has no means for that.
+ */
+export function isolate(command: string, args: string[], folder: string): IsolatedCommand | undefined {
+  const root = resolve(folder)
+  if (process.platform === 'darwin' && canUseSandboxExec()) {
+    const profile = buildDarwinSandboxProfile(root)
+    return {
+      backend: 'sandbox-exec',
+      command: 'sandbox-exec',
+      args: ['-p', profile, command, ...args],
+    }
+  }
+  if (process.platform === 'linux' && findOnSearchPath('bwrap')) {
+    return {
+      backend: 'bwrap',
+      command: 'bwrap',
+      args: [
+        ...BWRAP_OPTIONS,
+        '--bind',
+        root,
+        root,
+        '--proc',
+        '/proc',
+        '--dev',
+        '/dev',
+        '--',
+        command,
+        ...args,
+      ],
+    }
+  }
+  return undefined
+}
+
+const BWRAP_OPTIONS = [
+  '--die-with-parent',
+  '--unshare-ipc',
+  '--unshare-net',
+  // Nothing that the script starts outlives it, and it can't end the app.
+  '--unshare-pid',
+  ...['--ro-bind', '/', '/'],
+  // The sockets there lead to services that start programs outside.
+  ...['--tmpfs', '/run', '--ro-bind-try', '/run/media', '/run/media'],
+]
+
+let isSandboxExecUsable: boolean | undefined
+
+function canUseSandboxExec(): boolean {
+  isSandboxExecUsable ??=
+    spawnSync('sandbox-exec', ['-p', '(version 1) (allow default)', '/usr/bin/true'], { stdio: 'ignore' })
+      .status === 0
+  return isSandboxExecUsable
+}
+
+export function buildDarwinSandboxProfile(folder: string): string {
+  return [
+    '(version 1)',
+    '(deny default)',
+    '(allow process*)',
+    '(allow sysctl-read)',
+    '(allow file-read*)',
+    '(deny file-write*)',
+    ...listWriteRoots(folder).map((root) => `(allow file-write* (subpath "${escapeSandboxPath(root)}"))`),
+    '(deny network*)',
+  ].join(' ')
+}
+
+function listWriteRoots(folder: string): string[] {
+  try {
+    return [...new Set([folder, realpathSync(folder)])]
+  } catch {
+    return [folder]
+  }
+}
+
+/** So that no path ends the text that it stands in. */
+const escapeSandboxPath = (path: string) => path.replace(/["\\]/g, '\\$&')

@@ -1,0 +1,85 @@
+import { spawn, type ChildProcess } from 'node:child_process'
+import type { Readable } from 'node:stream'
+import type { IsolatedCommand } from './isolation'
+
+export interface ScriptRun {
+  /** Null for a script that was killed. */
+  exitCode: number | null
+  isTimedOut: boolean
+  durationMs: number
+  stdout: CapturedText
+  stderr: CapturedText
+}
+
+export interface CapturedText {
+  text: string
+  isCut: boolean
+}
+
+interface RunOptions {
+  cwd: string
+  env: Record<string, string>
+  timeLimitMs: number
+  maxOutputChars: number
+  stdin?: string
+}
+
+/** What a script leaves behind may hold its streams open for ever. */
+const WAIT_FOR_STREAMS_MS = 1000
+
+export async function runIsolated(
+  { command, args }: IsolatedCommand,
+  options: RunOptions,
+): Promise<ScriptRun> {
+  const { cwd, env, timeLimitMs, maxOutputChars, stdin = '' } = options
+  const startedAt = performance.now()
+  const child = spawn(command, args, { cwd, env, detached: true })
+  const stdout = capture(child.stdout, maxOutputChars)
+  const stderr = capture(child.stderr, maxOutputChars)
+  // A script need not read what it is given.
+  child.stdin.on('error', () => {})
+  child.stdin.end(stdin)
+  let isTimedOut = false
+  const limit = setTimeout(() => {
+    isTimedOut = true
+    killGroup(child)
+  }, timeLimitMs)
+  let patience: NodeJS.Timeout | undefined
+  child.once('exit', () => {
+    patience = setTimeout(() => {
+      killGroup(child)
+      child.stdout.destroy()
+      child.stderr.destroy()
+    }, WAIT_FOR_STREAMS_MS)
+  })
+  try {
+    const exitCode = await new Promise<number | null>((resolve, reject) => {
+      child.once('error', reject)
+      child.once('close', resolve)
+    })
+    const durationMs = Math.round(performance.now() - startedAt)
+    return { exitCode, isTimedOut, durationMs, stdout: stdout(), stderr: stderr() }
+  } finally {
+    clearTimeout(limit)
+    clearTimeout(patience)
+  }
+}
+
+/** Keeps the beginning only: a script may print without end. */
+function capture(stream: Readable, maxChars: number): () => CapturedText {
+  let text = ''
+  stream.setEncoding('utf8')
+  stream.on('data', (chunk: string) => {
+    if (text.length <= maxChars) text += chunk
+  })
+  return () => ({ text: text.slice(0, maxChars), isCut: text.length > maxChars })
+}
+
+function killGroup({ pid }: ChildProcess): void {
+  if (pid === undefined) return
+  try {
+    process.kill(-pid, 'SIGKILL')
+  } catch {
+    // All of it has ended.
+  }
+}

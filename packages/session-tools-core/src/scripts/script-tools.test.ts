@@ -1,0 +1,135 @@
+import { ensureSessionDir } from '@lumet/shared/sessions/session-folders'
+import {
+  chmodSync,
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { homedir } from 'node:os'
+import { delimiter, join } from 'node:path'
+import { afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { createSessionToolPool } from '../session-tool-pool'
+import { buildDarwinSandboxProfile } from './isolation'
+
+const workspace = mkdtempSync(join(homedir(), 'workspace-'))
+const folder = ensureSessionDir(workspace, 's1')
+const data = join(folder, 'data')
+const pool = createSessionToolPool({ id: 's1' }, workspace)
+
+beforeAll(() => writeFileSync(join(folder, 'session.jsonl'), '{}'))
+afterEach(() => vi.unstubAllEnvs())
+
+const transform = (script: string, args: object = {}) =>
+  pool.callTool('mcp__session__transform_data', {
+    ...{ language: 'node', script, inputFiles: [], outputFile: 'out.json' },
+    ...args,
+  })
+const run = (script: string, args: object = {}) =>
+  pool.callTool('mcp__session__script_sandbox', { language: 'node', script, ...args })
+
+test('a script turns files of the session into one that a table can show', async () => {
+  writeFileSync(join(folder, 'long_responses/rows.csv'), '城市\n北京\n')
+  const script = `const fs = require('fs'), [input, output] = process.argv.slice(2)
+    fs.writeFileSync(output, JSON.stringify(fs.readFileSync(input, 'utf8').trim().split('\\n')))`
+  const { content } = await transform(script, { inputFiles: ['long_responses/rows.csv'] })
+  expect(content).toContain(`Output written to: ${data}/out.json`)
+  expect(JSON.parse(readFileSync(join(data, 'out.json'), 'utf8'))).toEqual(['城市', '北京'])
+  expect(readdirSync(join(data, '.sandbox-scripts'))).toEqual([])
+
+  // Else the old table would pass as the new one.
+  expect((await transform('console.log("idle")')).content).toContain('output file was not created: out.json')
+  expect((await transform('throw new Error("no rows")')).content).toMatch(
+    /^\[ERROR\] Script failed \(exit code 1\):[^]*no rows[^]*filesystem=enforced \(bwrap\)/,
+  )
+})
+
+test('no file from elsewhere goes in, and none comes out elsewhere', async () => {
+  symlinkSync('/etc/passwd', join(folder, 'link'))
+  for (const file of ['/etc/passwd', 'link', '../other/session.jsonl']) {
+    expect((await run('', { inputFiles: [file] })).content).toContain('must be within the session directory')
+  }
+  expect((await run('', { inputFiles: ['gone'] })).content).toBe('[ERROR] input file not found: gone')
+  expect((await transform('', { outputFile: '../session.jsonl' })).content).toContain(
+    'outputFile must be within',
+  )
+})
+
+test('a script has neither network nor secrets, and can not harm the session or the app', async () => {
+  vi.stubEnv('GITHUB_TOKEN', 'secret')
+  const server = createServer((_request, response) => response.end())
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  const { port } = server.address() as AddressInfo
+  const script = `const fs = require('fs')
+    const attempt = (name, work) => { try { console.log(name, work()) } catch (error) { console.log(name, error.code) } }
+    attempt('token', () => process.env.GITHUB_TOKEN)
+    attempt('session', () => fs.writeFileSync(${JSON.stringify(join(folder, 'session.jsonl'))}, ''))
+    attempt('app', () => process.kill(${process.pid}, 'SIGKILL'))
+    attempt('services', () => fs.readdirSync('/run').length)
+    fetch('http://127.0.0.1:${port}').then(() => console.log('online'), () => console.log('offline'))`
+  const { content } = await run(script)
+  server.close()
+  expect(content).toContain('stdout:\ntoken undefined\nsession EROFS\napp ESRCH\n')
+  expect(content).toMatch(/services [01]\noffline/)
+})
+
+test('a run ends in time, however much it prints and whatever it leaves behind', async () => {
+  const endless = await run('for (;;) console.log("x".repeat(1000))', { timeoutMs: 500 })
+  expect(endless.isError).toBe(true)
+  expect(endless.content).toContain('exitCode: null')
+  expect(endless.content).toContain('timedOut: true')
+  expect(endless.content).toContain('[stdout truncated to 20000 characters]')
+  expect(endless.content.length).toBeLessThan(21_000)
+
+  const leaving = `require('child_process').spawn('sleep', ['60'], { stdio: 'inherit', detached: true }).unref()`
+  const { content } = await run(leaving, { stdin: 'x'.repeat(1_000_000) })
+  expect(content).toMatch(/^exitCode: 0\ndurationMs: \d{1,3}\n/)
+})
+
+test('Python runs through uv, which fetches it first where it is missing', async () => {
+  const uv = join(homedir(), 'uv')
+  const log = join(homedir(), 'uv.log')
+  // Stands in for the real one, and has no Python at first.
+  writeFileSync(
+    uv,
+    `#!/bin/sh
+case "$1 $2" in
+  "python find") test -e ${log} ;;
+  "python install") echo "$3" > ${log} ;;
+  *) shift 4; exec python3 "$@" ;;
+esac`,
+  )
+  chmodSync(uv, 0o755)
+  vi.stubEnv('LUMET_UV', uv)
+  const script = 'import sys, os\nprint(sys.stdin.read(), os.environ["TMPDIR"])'
+  const { content } = await run(script, { language: 'python3', stdin: 'Grüße' })
+  expect(content).toContain(`stdout:\nGrüße ${data}/.tmp`)
+  expect(readFileSync(log, 'utf8')).toBe('3.12\n')
+})
+
+test('nothing runs unconfined, nor by a program that an installed app does not know', async () => {
+  const mark = join(data, 'mark')
+  const script = `require('fs').writeFileSync(${JSON.stringify(mark)}, '')`
+  vi.stubEnv('LUMET_NODE', process.execPath)
+  vi.stubEnv('PATH', ['', homedir()].join(delimiter))
+  expect((await run(script)).content).toContain('script_sandbox requires filesystem isolation')
+  vi.unstubAllEnvs()
+  vi.stubEnv('LUMET_IS_PACKAGED', 'true')
+  expect((await run(script)).content).toContain('Node runtime unavailable in packaged app')
+  vi.stubEnv('LUMET_NODE', 'node')
+  expect((await run(script)).content).toContain(
+    'Node runtime from env is not an absolute/bundled path (node)',
+  )
+  expect(existsSync(mark)).toBe(false)
+})
+
+test('on macOS, no name of a folder adds a rule to the profile', () => {
+  expect(buildDarwinSandboxProfile('/a "b")) (allow network*) \\')).toBe(
+    '(version 1) (deny default) (allow process*) (allow sysctl-read) (allow file-read*) (deny file-write*) ' +
+      '(allow file-write* (subpath "/a \\"b\\")) (allow network*) \\\\")) (deny network*)',
+  )
+})

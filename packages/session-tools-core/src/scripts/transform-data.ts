@@ -1,0 +1,108 @@
+import { getWorkspaceSkillsPath } from '@lumet/shared/config/workspaces/workspace-paths'
+import { isPathWithinDirectoryForCreation } from '@lumet/shared/utils/path-containment'
+import { mkdirSync, statSync } from 'node:fs'
+import { resolve } from 'node:path'
+import { z } from 'zod'
+import { Refusal, sessionTool, successResponse } from '../session-tool'
+import { resolveInputFiles } from './input-files'
+import { runScript, type FinishedScript } from './run-script'
+import { ScriptLanguage } from './script-runtime'
+
+const TRANSFORM_DATA_TIMEOUT_MS = 30_000
+const MAX_ERROR_CHARS = 2000
+const MAX_STDOUT_CHARS = 500
+const MAX_COMMAND_CHARS = 1000
+
+export const transformData = sessionTool({
+  name: 'transform_data',
+  description: `Transform data files with a script into structured output for datatable or spreadsheet blocks, or extract HTML for html-preview blocks.
+
+Use it for large data (20 rows or more), and for content that has to be decoded for a rich preview.
+
+**Workflow:**
+1. Call this tool with a script
+2. Output a block whose \`"src"\` names the output file: JSON for datatable and spreadsheet, HTML for html-preview, PDF for pdf-preview, PNG for image-preview
+
+**The script:**
+- The input paths arrive as command-line arguments; the last argument is the output path
+- Python: \`import sys; inputs, output = sys.argv[1:-1], sys.argv[-1]\`
+- Node and Bun: \`const paths = process.argv.slice(2); const output = paths.pop()\`
+- For datatable and spreadsheet, write JSON with \`title\`, \`columns\` and \`rows\`
+- For html-preview, write any HTML file
+
+**Security:** the script runs isolated, without API keys or credentials, with a 30-second timeout.`,
+  inputSchema: z.object({
+    language: ScriptLanguage.describe('Script runtime to use'),
+    script: z
+      .string()
+      .describe(
+        'Transform script source. Receives input file paths as command-line args, last arg is the output file path',
+      ),
+    inputFiles: z
+      .array(z.string())
+      .describe('Input file paths relative to session dir (e.g., "long_responses/stripe_txns.txt")'),
+    outputFile: z.string().describe('Output file name relative to session data/ dir'),
+  }),
+  failure: 'Error running script',
+  async handler({ sessionPath, dataPath, workspacePath }, { language, script, inputFiles, outputFile }) {
+    mkdirSync(dataPath, { recursive: true })
+    const output = resolve(dataPath, outputFile)
+    if (!isPathWithinDirectoryForCreation(output, dataPath)) {
+      throw new Refusal(`outputFile must be within the session data directory. Got: ${outputFile}`)
+    }
+    const inputs = resolveInputFiles(inputFiles, {
+      sessionPath,
+      folders: [sessionPath, getWorkspaceSkillsPath(workspacePath)],
+      place: 'session or skills directory',
+    })
+    const before = lastChange(output)
+    const run = await runScript(dataPath, {
+      language,
+      script,
+      args: [...inputs, output],
+      timeLimitMs: TRANSFORM_DATA_TIMEOUT_MS,
+    })
+    if (!run) {
+      throw new Refusal(
+        'transform_data requires filesystem isolation in all permission modes, but no supported isolation backend is available on this platform/runtime.',
+      )
+    }
+    const { text: printed } = run.stdout
+    if (run.exitCode !== 0) throw new Refusal(describeFailure(run))
+    // What stood there before is not the new result.
+    if (lastChange(output) === before) {
+      const start = printed.slice(0, MAX_STDOUT_CHARS)
+      throw new Refusal(`Script completed but output file was not created: ${outputFile}\n\nStdout: ${start}`)
+    }
+    const { runtime, isolation } = run
+    return successResponse(
+      [
+        `Output written to: ${output}`,
+        `Runtime: ${runtime.command} (source: ${runtime.source})`,
+        `Network isolation: enforced (${isolation.backend})`,
+        `Filesystem isolation: enforced (${isolation.backend})`,
+        '',
+        'Use this absolute path as the "src" value in your datatable, spreadsheet, html-preview, pdf-preview, or image-preview block.',
+        ...(printed.trim() ? ['', `Stdout:\n${printed.slice(0, MAX_STDOUT_CHARS)}`] : []),
+      ].join('\n'),
+    )
+  },
+})
+
+function lastChange(path: string): bigint | undefined {
+  return statSync(path, { bigint: true, throwIfNoEntry: false })?.ctimeNs
+}
+
+function describeFailure({ exitCode, isTimedOut, stdout, stderr, isolation }: FinishedScript): string {
+  const seconds = TRANSFORM_DATA_TIMEOUT_MS / 1000
+  const reason = isTimedOut
+    ? `Script timed out after ${seconds}s and was killed`
+    : stderr.text || stdout.text || 'Script exited with non-zero code'
+  const { backend, command, args } = isolation
+  return [
+    `Script failed (exit code ${exitCode}):`,
+    reason.slice(0, MAX_ERROR_CHARS),
+    `Isolation: filesystem=enforced (${backend}), network=enforced (${backend})`,
+    `Command: ${[command, ...args].join(' ').slice(0, MAX_COMMAND_CHARS)}`,
+  ].join('\n')
+}
