@@ -10,9 +10,11 @@ import { registerFilesHandlers } from './rpc/files'
 import { registerLabelsHandlers } from './rpc/labels'
 import { registerLlmConnectionsHandlers } from './rpc/llm-connections'
 import { registerOnboardingHandlers } from './rpc/onboarding'
+import { registerPermissionsHandlers } from './rpc/permissions'
 import { registerResourcesHandlers } from './rpc/resources'
 import { registerServerHandlers } from './rpc/server-info'
 import { registerSessionsHandlers } from './rpc/sessions'
+import { registerSourcesHandlers } from './rpc/sources'
 import { registerStatusesHandlers } from './rpc/statuses'
 import { registerSystemCoreHandlers } from './rpc/system'
 import { registerThemesHandlers } from './rpc/themes'
@@ -36,9 +38,11 @@ export function registerCoreRpcHandlers(
   registerLabelsHandlers(server, deps)
   registerLlmConnectionsHandlers(server, deps)
   registerOnboardingHandlers(server, deps)
+  registerPermissionsHandlers(server, deps)
   registerResourcesHandlers(server, deps)
   registerSessionsHandlers(server, deps)
   if (serverContext) registerServerHandlers(server, deps, serverContext)
+  registerSourcesHandlers(server, deps)
   registerStatusesHandlers(server)
   registerSystemCoreHandlers(server, deps)
   registerThemesHandlers(server)

@@ -10,6 +10,7 @@ import { SOURCES } from '@lumet/shared/protocol/contracts/sources'
 import { STATUSES } from '@lumet/shared/protocol/contracts/statuses'
 import { THEMES } from '@lumet/shared/protocol/contracts/themes'
 import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
+import { toPageSource } from '@lumet/shared/sources/page-source'
 import type { LoadedSource } from '@lumet/shared/sources/source-types'
 import type { SessionContext } from './session-context'
 
@@ -51,7 +52,7 @@ export function refreshBadge({ hooks, operations }: Pick<SessionContext, 'hooks'
 }
 
 export function pushSourcesChanged(context: Context, workspaceId: string, sources: LoadedSource[]): void {
-  pushToWorkspace(context, SOURCES.onSourcesChanged, workspaceId, sources)
+  pushToWorkspace(context, SOURCES.onSourcesChanged, workspaceId, sources.map(toPageSource))
 }
 
 export function pushSkillsChanged(context: Context, workspaceId: string, skills: LoadedSkill[]): void {

@@ -21,7 +21,7 @@ export interface WantedSource {
   config: McpClientConfig
 }
 
-function toClientConfig(server: SourceMcpServerConfig): McpClientConfig {
+export function toClientConfig(server: SourceMcpServerConfig): McpClientConfig {
   const { type, ...settings } = server
   return { transport: type, ...settings } as McpClientConfig
 }

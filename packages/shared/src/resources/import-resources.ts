@@ -6,6 +6,7 @@ import type {
   ResourceImportResult,
 } from './resource-types'
 import { errorText } from '@lumet/core/error-text'
+import { isRecord } from '@lumet/core/is-record'
 import { randomUUID } from 'node:crypto'
 import { existsSync, mkdirSync, renameSync, rmSync } from 'node:fs'
 import { basename, join } from 'node:path'
@@ -47,7 +48,7 @@ export async function importResources(
     const { warnings } = result.sources
     await importFolder(getWorkspaceSourcesPath(rootPath), slug, mode, result.sources, {
       // Last, so that no file of that name takes the place of what is checked here.
-      files: [...files, toBundleFile('config.json', JSON.stringify(config, null, 2))],
+      files: [...files, toBundleFile('config.json', JSON.stringify(asUntested(config), null, 2))],
       check() {
         assertValidSourceSlug(slug)
         const issues = validateSourceConfig(config).errors.map(({ path, message }) => `${path}: ${message}`)
@@ -114,6 +115,14 @@ async function importFolder(
   } finally {
     if (isFolderName(slug)) rmSync(created, { recursive: true, force: true })
   }
+}
+
+/** To look at a source that came from elsewhere must not start its program. */
+function asUntested(config: unknown): unknown {
+  const isProgram = isRecord(config) && isRecord(config.mcp) && config.mcp.transport === 'stdio'
+  return isProgram && config.connectionStatus !== 'needs_auth'
+    ? { ...config, connectionStatus: 'untested' }
+    : config
 }
 
 function toBundleFile(relativePath: string, text: string): BundleFile {

@@ -4,10 +4,10 @@ import { basename, join } from 'node:path'
 import { validateSourceConfig } from '../config/validation/validate-source'
 import { atomicWriteFileSync } from '../utils/json-files'
 import { toPortablePath } from '../utils/paths'
-import { clearSourceCredentials } from './source-credentials'
+import { clearSourceCredentials, saveSourceCredential } from './source-credentials'
 import { loadSourceConfig } from './source-folders'
 import { getSourcePath } from './source-paths'
-import type { FolderSourceConfig, SourceGuide } from './source-types'
+import type { FolderSourceConfig, LoadedSource, SourceGuide } from './source-types'
 
 /** Throws, and writes nothing, when the record breaks the rules. */
 export function saveSourceConfig(workspaceRoot: string, config: FolderSourceConfig): void {
@@ -45,6 +45,12 @@ export function markSourceAuthenticated(workspaceRoot: string, slug: string): bo
     connectionError: undefined,
   })
   return true
+}
+
+/** Keeps a typed secret where the source's servers look for it. */
+export async function signInWithSecret(source: LoadedSource, secret: string): Promise<void> {
+  await saveSourceCredential(source, { value: secret })
+  markSourceAuthenticated(source.workspaceRootPath, source.config.slug)
 }
 
 /** The user has to sign in again. The reason is shown; a source that can't be written keeps its state. */

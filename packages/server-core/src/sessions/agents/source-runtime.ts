@@ -1,11 +1,7 @@
 import type { Logger } from '@lumet/core/scoped-logger'
 import { McpClientPool } from '@lumet/shared/mcp/mcp-client-pool'
-import { markSourceAuthenticated, markSourceNeedsReauth } from '@lumet/shared/sources/save-source'
-import {
-  getApiCredential,
-  getSourceToken,
-  saveSourceCredential,
-} from '@lumet/shared/sources/source-credentials'
+import { markSourceNeedsReauth, signInWithSecret } from '@lumet/shared/sources/save-source'
+import { getApiCredential, getSourceToken } from '@lumet/shared/sources/source-credentials'
 import {
   buildSourceServers,
   hasRenewedToken,
@@ -41,9 +37,6 @@ export function createSourceRuntime(log: Logger): SourceRuntime {
       }
       return servers
     },
-    async saveCredential(source, value) {
-      await saveSourceCredential(source, { value })
-      markSourceAuthenticated(source.workspaceRootPath, source.config.slug)
-    },
+    saveCredential: signInWithSecret,
   }
 }
