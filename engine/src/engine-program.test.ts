@@ -365,3 +365,18 @@ test('hooks hear of a session from its start to its end, and can refuse a call',
     events,
   )
 })
+
+test('a model that takes no pictures still answers to the words', async () => {
+  const sessionId = await openSession(engine)
+  model.answers = [{ status: 400, text: 'unknown type image_url' }, { text: 'A question.' }]
+  const picture = { type: 'image', data: 'AAAA', mimeType: 'image/png' }
+  await engine.peer.request('session/prompt', {
+    sessionId,
+    prompt: [picture, { type: 'text', text: 'What is this?' }],
+  })
+  expect(model.requests.map(({ messages }) => messages.at(-1)!.content)).toEqual([
+    expect.arrayContaining([expect.objectContaining({ type: 'image_url' })]),
+    expect.stringMatching(/^What is this\?.*can not see/s),
+  ])
+  expect(textOf(engine.updates)).toBe('A question.')
+})

@@ -129,12 +129,23 @@ function addChunk(answer: ModelAnswer, chunk: StreamChunk, onText: ModelRequest[
   }
 }
 
-/** Asks the model and streams its answer into `answer`. Fails with a text that a user can act on. */
-export async function streamAnswer(request: ModelRequest, answer: ModelAnswer): Promise<void> {
-  const { model, messages, tools, signal, onText } = request
-  let response: Response
+function withoutPictures(messages: ChatMessage[]): ChatMessage[] {
+  return messages.map((message) =>
+    message.role === 'user' && Array.isArray(message.content)
+      ? {
+          role: 'user',
+          content: message.content
+            .map((part) => (part.type === 'text' ? part.text : '[A picture, which this model can not see]'))
+            .join('\n\n'),
+        }
+      : message,
+  )
+}
+
+async function postMessages(request: ModelRequest, messages: ChatMessage[]): Promise<Response> {
+  const { model, tools, signal } = request
   try {
-    response = await fetchUrl(`${model.baseUrl}/chat/completions`, {
+    return await fetchUrl(`${model.baseUrl}/chat/completions`, {
       method: 'POST',
       signal,
       headers: {
@@ -153,6 +164,20 @@ export async function streamAnswer(request: ModelRequest, answer: ModelAnswer): 
   } catch (error) {
     signal.throwIfAborted()
     throw new Error(`The model endpoint ${model.baseUrl} can't be reached: ${describeFetchError(error)}`)
+  }
+}
+
+/** Asks the model and streams its answer into `answer`. Fails with a text that a user can act on. */
+export async function streamAnswer(request: ModelRequest, answer: ModelAnswer): Promise<void> {
+  const { model, messages, signal, onText } = request
+  let response = await postMessages(request, messages)
+  const hasPictures = messages.some(({ content }) => Array.isArray(content))
+  // One picture of a tool must not end a whole conversation with a model that takes text alone.
+  if (hasPictures && [400, 404, 415, 422].includes(response.status)) {
+    const second = await postMessages(request, withoutPictures(messages))
+    const refused = second.ok ? response : second
+    if (second.ok) response = second
+    await refused.body?.cancel()
   }
   if (!response.ok || !response.body) {
     const reason = withoutKey(await readFailure(response), model)
