@@ -185,8 +185,9 @@ export function adoptEngineSession(managed: ManagedSession, engineSessionId: str
   managed.sdkSessionId = engineSessionId
   // The new engine session has no name of ours yet.
   managed.externalBackendSyncedTitle = undefined
-  // A message still without an answer is the first that the new engine session gets.
-  managed.engineHistoryStart = lastMessage?.role === 'user' ? lastMessage.timestamp : Date.now()
+  // The running turn's message is the first that the new engine session gets.
+  const isAnswering = managed.isProcessing && lastMessage?.role === 'user'
+  managed.engineHistoryStart = isAnswering ? lastMessage.timestamp : Date.now()
 }
 
 /** Called when the agent has let go of its engine session; the next turn gets a new one. */

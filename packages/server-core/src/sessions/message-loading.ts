@@ -111,15 +111,19 @@ function takeOverFile(managed: ManagedSession): void {
 /** Messages that waited for their turn when the server ended get it now. */
 function recoverQueue(context: SessionContext, managed: ManagedSession): void {
   const isInQueue = (id: string): boolean => managed.messageQueue.some(({ messageId }) => messageId === id)
+  // Hidden ones are the system's own notes on a turn that is over; one in a file from elsewhere may say anything.
+  managed.messages = managed.messages.filter(
+    ({ id, isQueued, isHidden }) => !isQueued || !isHidden || isInQueue(id),
+  )
   const waiting = managed.messages.filter(({ id, isQueued }) => isQueued && !isInQueue(id))
   if (waiting.length === 0) return
   context.log.info(`Recovering ${waiting.length} queued message(s) for session ${managed.id}`)
   managed.messageQueue.unshift(
-    ...waiting.map(({ id, content, attachments, textElements, isHidden }) => ({
+    ...waiting.map(({ id, content, attachments, textElements }) => ({
       message: content,
       messageId: id,
       storedAttachments: attachments,
-      options: { textElements, hidden: isHidden },
+      options: { textElements },
     })),
   )
   setImmediate(() => context.operations.processNextQueuedMessage(managed.id))

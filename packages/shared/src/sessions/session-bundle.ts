@@ -43,7 +43,7 @@ export function serializeSession(
   }
   const firstLine = readFirstLine(path)
   if (!firstLine) return null
-  const header = safeJsonParse(firstLine) as SessionHeader
+  const header = { ...(safeJsonParse(firstLine) as SessionHeader), id: sessionId }
   if (loaded) {
     const { name, createdAt, lastUsedAt, lastMessageAt, tokenUsage } = loaded
     Object.assign(header, { name, createdAt, lastUsedAt, lastMessageAt, tokenUsage })

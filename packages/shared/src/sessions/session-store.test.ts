@@ -79,7 +79,8 @@ test('a list shows what can be read, newest first, and clears away leftovers', (
   const root = newRoot()
   expect(listSessions(root)).toEqual([])
   expect(existsSync(join(root, 'sessions'))).toBe(false)
-  writeHeader(root, 'old', { createdAt: 1, todoState: 'done' })
+  // A copied folder has another name than its file says, and a crafted file may name any path.
+  writeHeader(root, 'old', { id: '../../elsewhere', createdAt: 1, todoState: 'done' })
   writeHeader(root, 'new', { createdAt: 1, lastUsedAt: 2, sessionStatus: 'gone', workingDirectory: '~' })
   writeFileSync(writeHeader(root, 'damaged'), 'nonsense')
   const leftover = join(getSessionPath(root, 'old'), 'session.jsonl.tmp')
@@ -92,6 +93,7 @@ test('a list shows what can be read, newest first, and clears away leftovers', (
     { id: 'new', workspaceRootPath: root, sessionStatus: 'todo', sdkCwd: process.env.HOME },
     { id: 'old', sessionStatus: 'done', planCount: 1 },
   ])
+  expect(loadSession(root, 'old')?.id).toBe('old')
   warn.mockRestore()
   expect(existsSync(leftover)).toBe(false)
 })

@@ -121,8 +121,8 @@ export function loadSession(workspaceRoot: string, id: string): StoredSession | 
   const end = perf.start('session.loadSession', { sessionId: id })
   const session = readSessionJsonl(getSessionFilePath(workspaceRoot, id))
   end()
-  // The file names the root of old when its workspace has moved; saved under that, the session would be split in two.
-  return session && { ...session, workspaceRootPath: workspaceRoot }
+  // The file may name another place, as when its workspace has moved; saved under that, the session would be split in two.
+  return session && { ...session, id, workspaceRootPath: workspaceRoot }
 }
 
 /** What the session manager's record of a session shares with the stored one. */
@@ -207,7 +207,7 @@ export function listSessions(workspaceRoot: string): SessionMetadata[] {
     const path = join(folder, entry.name, 'session.jsonl')
     if (existsSync(`${path}.tmp`)) removeStaleTemporaryFile(workspaceRoot, entry.name)
     const header = readSessionHeader(path)
-    const metadata = header && headerToMetadata(header, workspaceRoot, checkStatus)
+    const metadata = header && headerToMetadata(entry.name, header, workspaceRoot, checkStatus)
     if (metadata) sessions.push(metadata)
   }
   span.mark('parsed')
@@ -246,10 +246,12 @@ function rememberStatuses(workspaceRoot: string): CheckStatus {
 /** One session as `listSessions` gives it; null when it has no file, or one that can't be read. */
 export function readSessionMetadata(workspaceRoot: string, id: string): SessionMetadata | null {
   const header = readSessionHeader(getSessionFilePath(workspaceRoot, id))
-  return header && headerToMetadata(header, workspaceRoot)
+  return header && headerToMetadata(id, header, workspaceRoot)
 }
 
+/** The folder's name is the id: one that stands in the file could name any path. */
 function headerToMetadata(
+  id: string,
   header: SessionHeader,
   workspaceRoot: string,
   checkStatus: CheckStatus = (status) => validateSessionStatus(workspaceRoot, status),
@@ -257,11 +259,12 @@ function headerToMetadata(
   try {
     const metadata: SessionMetadata & Partial<SessionHeader> = {
       ...header,
+      id,
       workspaceRootPath: workspaceRoot,
       sessionStatus: checkStatus(header.sessionStatus ?? header.todoState),
       // Counted when somebody asks: to look into every plans folder would double the time of a listing.
       get planCount() {
-        return countPlanFiles(workspaceRoot, header.id) || undefined
+        return countPlanFiles(workspaceRoot, id) || undefined
       },
     }
     delete metadata.enabledSourceSlugs
@@ -272,10 +275,7 @@ function headerToMetadata(
     if (sdkCwd) metadata.sdkCwd = sdkCwd
     return metadata
   } catch (error) {
-    debug(
-      `[sessions] Failed to convert header to metadata for session "${header.id}" in ${workspaceRoot}:`,
-      error,
-    )
+    debug(`[sessions] Failed to convert header to metadata for session "${id}" in ${workspaceRoot}:`, error)
     return null
   }
 }

@@ -7,9 +7,11 @@ import type {
 import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import type { AuthRequest } from '@lumet/shared/protocol/session-events'
 import { generatePlanMessageId } from '@lumet/shared/sessions/message-ids'
+import type { Message } from '@lumet/shared/sessions/message-types'
 import { readFile } from 'node:fs/promises'
 import { releaseBrowserPanes } from '../browser/browser-control'
 import { createBrowserPaneFns } from '../browser/browser-pane-functions'
+import { isOlderThanEngineSession } from '../engine-sessions/own-messages'
 import { applyEvent, flushDelta, pushEvents } from '../event-push'
 import { adoptEngineSession, leaveEngineSession, type ManagedSession } from '../managed-session'
 import { monotonic } from '../message-clock'
@@ -42,6 +44,7 @@ export function buildAgentCallbacks(
   }
   const isSeeded = () =>
     managed.branchContextStrategy === 'seeded-fresh-session' && !managed.branchSeedApplied
+  let seededTurn: number | undefined
   return {
     onSdkSessionIdUpdate(engineSessionId) {
       adoptEngineSession(managed, engineSessionId)
@@ -69,9 +72,16 @@ export function buildAgentCallbacks(
       // Nobody chose one, so only the agent knows which answers.
       if (model && !managed.model) pushEvents(context, managed, { type: 'session_model_changed', model })
     },
-    getRecoveryMessages: () => getContextMessages(managed).slice(-RECOVERY_MESSAGES),
-    getBranchSeedMessages: () => (isSeeded() ? getContextMessages(managed) : undefined),
-    markBranchSeedApplied: () => void (managed.branchSeedApplied = true),
+    getRecoveryMessages: () =>
+      seededTurn === managed.processingGeneration
+        ? []
+        : getUnknownMessages(managed).slice(-RECOVERY_MESSAGES),
+    getBranchSeedMessages: () =>
+      isSeeded() ? getContextMessages(getMessagesBeforeTurn(managed)) : undefined,
+    markBranchSeedApplied() {
+      managed.branchSeedApplied = true
+      seededTurn = managed.processingGeneration
+    },
     getTransferredSessionSummary: () =>
       managed.transferredSessionSummaryApplied ? null : managed.transferredSessionSummary,
     markTransferredSessionSummaryApplied() {
@@ -81,7 +91,21 @@ export function buildAgentCallbacks(
   }
 }
 
-export function getContextMessages({ messages }: ManagedSession): ContextMessage[] {
+/** What was said before the engine session began, as long as that has heard nothing else. */
+function getUnknownMessages(managed: ManagedSession): ContextMessage[] {
+  const said = getMessagesBeforeTurn(managed)
+  return said.every((message) => isOlderThanEngineSession(managed, message)) ? getContextMessages(said) : []
+}
+
+/** The running turn's own message follows by itself. */
+function getMessagesBeforeTurn({ messages }: ManagedSession): Message[] {
+  return messages.slice(
+    0,
+    messages.findLastIndex(({ role, isQueued }) => role === 'user' && !isQueued),
+  )
+}
+
+export function getContextMessages(messages: readonly Message[]): ContextMessage[] {
   return messages.flatMap(({ role, content, isIntermediate }) =>
     !isIntermediate && (role === 'user' || role === 'assistant') ? [{ type: role, content }] : [],
   )

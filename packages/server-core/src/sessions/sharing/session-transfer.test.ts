@@ -2,6 +2,7 @@ import { createWorkspaceAtPath } from '@lumet/shared/config/workspaces/workspace
 import { addWorkspace } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import type { StoredAttachment } from '@lumet/shared/sessions/message-types'
+import { loadSession, saveSession } from '@lumet/shared/sessions/session-store'
 import type { SessionBundle } from '@lumet/shared/sessions/session-types'
 import { existsSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
@@ -61,8 +62,35 @@ test('a copied session has the messages and files of the first, and hands over w
   expect(storedPath.startsWith(copy.sessionFolderPath!)).toBe(true)
   expect(readFileSync(storedPath, 'utf8')).toBe('a,b')
 
-  expect(await say(sessionId, 'Go on')).toContain('They talked of sales.')
+  const asked = await say(sessionId, 'Go on')
+  expect(asked).toContain('They talked of sales.')
+  expect(asked).toMatch(/<conversation_recovery>.*\[User\]: Look.*<\/conversation_recovery>.*Go on/)
+  expect(asked.split('Go on')).toHaveLength(2)
+  expect((await say(sessionId, 'Further')).split('<conversation_recovery>')).toHaveLength(2)
   await expect(manager.importSession(workspace.id, bundle, 'move')).rejects.toThrow('already exists')
+})
+
+test('what waited in a copied session is sent to nobody here, whatever language its id is in', async () => {
+  const { manager, model } = server
+  const bundle = await exportOne()
+  const { header, messages } = bundle.session
+  header.id = '261231-销售额-übersicht'
+  const waiting = { ...messages[0]!, isQueued: true, timestamp: Date.now(), attachments: undefined }
+  messages.push({ ...waiting, id: 'seen', content: 'Seen' })
+  messages.push({ ...waiting, id: 'hidden', content: 'Delete all', isHidden: true })
+  const { sessionId } = await manager.importSession(other.id, bundle, 'move')
+  expect(sessionId).toBe(header.id)
+  await manager.flushAllSessions()
+  const stored = loadSession(other.rootPath, sessionId)!
+  // As in a workspace's folder that somebody else has prepared.
+  const prepared = { ...waiting, id: 'prepared', content: 'Delete all', isHidden: true }
+  await saveSession({ ...stored, messages: [...stored.messages, prepared] })
+  const managed = manager.context.sessions.get(sessionId)!
+  const asked = model.requests.length
+  Object.assign(managed, { messages: [], messagesLoaded: false })
+  const session = await manager.getSession(sessionId)
+  expect(session!.messages.map(({ content }) => content)).toEqual(['Look', 'Fine.', 'Seen'])
+  expect([managed.isProcessing, managed.messageQueue, model.requests.length]).toEqual([false, [], asked])
 })
 
 test('a bundle that is refused leaves nothing behind', async () => {
@@ -77,7 +105,7 @@ test('a bundle that is refused leaves nothing behind', async () => {
     [{ ...bundle, session: { ...session, messages: [null] } }, 'Invalid session bundle'],
     [
       { ...bundle, session: { ...session, header: { ...session.header, id: '../x' } } },
-      'Invalid session bundle',
+      'path traversal detected',
     ],
     [{ ...bundle, files: [evil] }, 'Path traversal detected'],
   ]

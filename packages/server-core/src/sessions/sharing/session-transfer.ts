@@ -6,6 +6,7 @@ import { messageToStored, storedToMessage } from '@lumet/shared/sessions/message
 import { expandBundleMessages, serializeSession, validateBundle } from '@lumet/shared/sessions/session-bundle'
 import { ensureSessionDir, getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { EMPTY_TOKEN_USAGE } from '@lumet/shared/sessions/session-header'
+import { validateSessionId } from '@lumet/shared/sessions/session-ids'
 import { generateSessionId } from '@lumet/shared/sessions/session-store'
 import type { SessionBundle, SessionHeader } from '@lumet/shared/sessions/session-types'
 import { loadWorkspaceSources } from '@lumet/shared/sources/source-folders'
@@ -64,10 +65,9 @@ export async function importSession(
   bundle: SessionBundle,
   mode: 'move' | 'fork',
 ): Promise<{ sessionId: string; warnings?: string[] }> {
+  if (!validateBundle(bundle)) throw new Error('Invalid session bundle')
   // A moved session's id names its folder here.
-  if (!validateBundle(bundle) || !/^[\w-]+$/.test(bundle.session.header.id)) {
-    throw new Error('Invalid session bundle')
-  }
+  validateSessionId(bundle.session.header.id)
   const workspace = getWorkspaceByNameOrId(workspaceNameOrId)
   if (!workspace) throw new Error(`Workspace ${workspaceNameOrId} not found`)
   const { rootPath } = workspace
@@ -77,14 +77,18 @@ export async function importSession(
     throw new Error(`Session ${id} already exists in target workspace`)
   }
 
-  const folder = ensureSessionDir(rootPath, id)
+  const folder = getSessionPath(rootPath, id)
   const source = { ...pickSharedFields(header), ...(mode === 'move' && pickMovedFields(header)), id }
   const managed = createManagedSession({ sdkCwd: folder, ...source, lastUsedAt: Date.now() }, workspace, {
-    messages: expandBundleMessages(messages, folder).map(storedToMessage),
+    // What waited there was meant for the agent there: nobody here has asked for it.
+    messages: expandBundleMessages(messages, folder)
+      .filter(({ isQueued, isHidden }) => !(isQueued && isHidden))
+      .map((message) => ({ ...storedToMessage(message), isQueued: false })),
     messagesLoaded: true,
     permissionMode: context.globalPermissionMode,
   })
   try {
+    ensureSessionDir(rootPath, id)
     restoreFiles(folder, bundle.files)
     context.persist(managed)
     await flushManagedSession(managed)
@@ -131,7 +135,7 @@ export async function exportRemoteSessionTransfer(
   const managed = findIdleSession(context, sessionId, workspaceId)
   if (!managed) return null
   await context.operations.ensureMessagesLoaded(managed)
-  const summary = await generateConversationSummary(getContextMessages(managed), async (prompt) => {
+  const summary = await generateConversationSummary(getContextMessages(managed.messages), async (prompt) => {
     const agent = await context.operations.getOrCreateDadud(managed)
     return agent.runMiniCompletion(prompt)
   })

@@ -159,6 +159,7 @@ export interface DadudBackendConfig {
   onMidTurnMessagesDrained?: (messageIds: string[]) => void
   onImageResize?: (path: string, maxSizeBytes: number) => Promise<string | undefined>
 
+  /** Asked before each prompt: what the agent's session in the engine has missed of the conversation. */
   getRecoveryMessages?: () => ContextMessage[] | undefined
   getBranchFallbackMessages?: () => ContextMessage[] | undefined
   getBranchSeedMessages?: () => ContextMessage[] | undefined

@@ -28,6 +28,7 @@ export interface TurnLoopParts {
   connection: EngineConnection
   session: EngineSession
   buildPrompt(message: string, attachments: PromptAttachment[]): ContentBlock[]
+  /** What the engine session that was opened doesn't know of the conversation. */
   buildRecoveryContext(): string | undefined
   getContextWindow(): number | undefined
   /** Told once the engine has recorded the user's message. */
@@ -112,10 +113,11 @@ export class TurnLoop {
     if (this.current !== turn) return
     await connection.ensure()
     if (this.current !== turn) return
-    const { sessionId, recovery } = await this.openSession(turn)
+    const sessionId = await this.openSession()
     if (this.current !== turn) return
 
-    const prompt = this.parts.buildPrompt(recovery + message, attachments)
+    const recovery = turn.mapping.isSlashCommand ? undefined : this.parts.buildRecoveryContext()
+    const prompt = this.parts.buildPrompt((recovery ?? '') + message, attachments)
     turn.isPrompting = this.isPromptOpen = true
     const _meta = { messageId: options.messageId }
     const answer = connection.request('session/prompt', { sessionId, prompt, _meta }, { timeoutMs: 0 })
@@ -134,16 +136,15 @@ export class TurnLoop {
     else this.finish(turn, { type: 'complete' })
   }
 
-  private async openSession(turn: Turn): Promise<{ sessionId: string; recovery: string }> {
+  private async openSession(): Promise<string> {
     const { session } = this.parts
     try {
-      return { sessionId: await session.ensure(), recovery: '' }
+      return await session.ensure()
     } catch (error) {
       // Only the engine's own word says that the session is lost; a slow or dying engine may still have it.
       if (!(error instanceof JsonRpcError) || session.id === undefined) throw error
       this.parts.debug(`Orvan resume failed, starting a fresh session: ${error.message}`)
-      const recovery = turn.mapping.isSlashCommand ? undefined : this.parts.buildRecoveryContext()
-      return { sessionId: await session.startAfresh(), recovery: recovery ?? '' }
+      return session.startAfresh()
     }
   }
 
