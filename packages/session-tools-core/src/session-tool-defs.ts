@@ -15,6 +15,7 @@ import { sendDeveloperFeedback } from './user/send-developer-feedback'
 import { configValidate } from './validation/config-validate'
 import { mermaidValidate } from './validation/mermaid-validate'
 import { skillValidate } from './validation/skill-validate'
+import { renderTemplate } from './templates/render-template'
 import { updateUserPreferences } from './user/update-user-preferences'
 
 /** In the order in which the agent sees them. */
@@ -26,6 +27,7 @@ export const SESSION_TOOL_DEFS: readonly SessionToolDef[] = [
   updateUserPreferences,
   transformData,
   scriptSandbox,
+  renderTemplate,
   sendDeveloperFeedback,
   setSessionLabels,
   setSessionStatus,

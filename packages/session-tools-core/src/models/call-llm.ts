@@ -1,3 +1,4 @@
+import { escapeHtml } from '@lumet/core/escape-html'
 import type { LlmQueryRequest, LlmQueryResult } from '@lumet/shared/dadud/core/agent-types'
 import { findSmallModel } from '@lumet/shared/config/connections/model-registry'
 import { z } from 'zod'
@@ -117,19 +118,10 @@ Options:
 2. Split into multiple call_llm calls
 3. Remove some attachments`)
     }
-    blocks.push(`<file path="${escapeXml(name)}">\n${text}\n</file>`)
+    blocks.push(`<file path="${escapeHtml(name)}">\n${text}\n</file>`)
   }
   return blocks
 }
-
-const XML_ENTITIES: Record<string, string> = {
-  '&': '&amp;',
-  '<': '&lt;',
-  '>': '&gt;',
-  '"': '&quot;',
-  "'": '&apos;',
-}
-const escapeXml = (text: string) => text.replace(/[&<>"']/g, (character) => XML_ENTITIES[character]!)
 
 function describeAnswer({ text, warning }: LlmQueryResult): string {
   if (!warning) return text || '(Model returned empty response)'

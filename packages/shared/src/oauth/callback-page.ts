@@ -1,3 +1,4 @@
+import { escapeHtml } from '@lumet/core/escape-html'
 import { LUMET_LOGO_HTML } from '../config/branding'
 
 export interface CallbackPage {
@@ -43,10 +44,6 @@ export function generateCallbackPage({ title, isSuccess, errorDetail, deeplinkUr
 <p>${hint}</p>${link}
 </main>${script}
 </html>`
-}
-
-function escapeHtml(text: string): string {
-  return text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`)
 }
 
 function escapeScript(text: string): string {

@@ -11,7 +11,7 @@ test('waits for the browser at the first free port, and hands over what it bring
 
   expect((await fetch(`${second.url}/favicon.ico`)).status).toBe(404)
   const refused = await fetch(`${second.url}/callback?error=no&error_description=%3Cb%3Enot%20you`)
-  expect(await refused.text()).toContain('Authorization failed: &#60;b&#62;not you')
+  expect(await refused.text()).toContain('Authorization failed: &lt;b&gt;not you')
   expect(await second.promise).toEqual({ query: { error: 'no', error_description: '<b>not you' } })
 
   const third = await createCallbackServer({ deeplinkUrl: 'rozavuvorar://allSessions/session/s1' })
