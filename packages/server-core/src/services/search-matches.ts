@@ -1,4 +1,5 @@
 import { isRecord } from '@lumet/core/is-record'
+import { getMessageId, type TranscriptRecord } from '@lumet/shared/dadud/engine-transcript'
 
 const SNIPPET_LENGTH = 150
 
@@ -30,10 +31,19 @@ export function escapeRegex(text: string): string {
   return text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
 }
 
-/** What a reader sees of a stored message or of an engine's record: neither thoughts nor tool calls. */
-export function readMessageText(line: string): string {
+/** The session's own file keeps some messages that the engine's transcript has too: both give the same id. */
+export function readMessage(line: string): { id: string | undefined; text: string } {
   const record: unknown = JSON.parse(line)
-  if (!isRecord(record) || record.isIntermediate === true) return ''
+  if (!isRecord(record)) return { id: undefined, text: '' }
+  const id = 'uuid' in record ? getMessageId(record as unknown as TranscriptRecord) : record.id
+  // Thoughts and answer of one record differ in their last number alone.
+  const shared = typeof id === 'string' ? id.replace(/^(orvan-.+)-\d+$/, '$1') : undefined
+  return { id: shared, text: readText(record) }
+}
+
+/** What a reader sees of a stored message or of an engine's record: neither thoughts nor tool calls. */
+function readText(record: Record<string, unknown>): string {
+  if (record.isIntermediate === true) return ''
   if (typeof record.content === 'string') return record.content
   const parts = isRecord(record.message) ? record.message.parts : record.content
   if (!Array.isArray(parts)) return ''

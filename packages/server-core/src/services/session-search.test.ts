@@ -43,10 +43,13 @@ writeSession(
   say('revenue', { attachment: 'data:image/png;base64,AAAA' }),
 )
 const part = (text: string, more: object = {}) => ({ message: { parts: [{ text, ...more }] } })
+const named = { sessionId: 'engine-1', uuid: 'u' }
 writeLines(getTranscriptPath('engine-1'), [
-  { type: 'user', ...part('What was the revenue?') },
+  { type: 'user', ...part('What was the revenue?'), ...named, messageId: 'msg-1' },
   { type: 'assistant', ...part('Let me think of revenue', { thought: true }) },
 ])
+// It had a file attached, which only the app knows of.
+writeSession('kept', say('What was the revenue?', { id: 'msg-1', attachments: [] }))
 writeLines(getTranscriptPath('of-another-workspace'), [{ type: 'user', ...part('revenue') }])
 // The user's own rules for searches must not hide the sessions.
 writeFileSync(join(dirname(sessionsDir), '.ignore'), 'sessions\n')
@@ -56,7 +59,7 @@ test('finds what people and the assistant said, in the sessions and in the trans
     ['own', 2],
     ['kept', 1],
   ])
-  expect(await countsOf('revenue', { ignoreCase: false, engineSessions: new Map() })).toEqual([['own', 1]])
+  expect(await countsOf('Revenue', { ignoreCase: false, engineSessions: new Map() })).toEqual([['own', 1]])
   expect(await search('"net" of C:\\d')).toEqual([
     {
       sessionId: 'own',

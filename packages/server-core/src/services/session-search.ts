@@ -9,7 +9,7 @@ import {
   escapeRegex,
   extractSnippet,
   parseRipgrepLine,
-  readMessageText,
+  readMessage,
 } from './search-matches'
 
 export interface SessionSearchOptions {
@@ -106,6 +106,7 @@ function collectHits(query: string, options: SessionSearchOptions) {
   const { engineSessions, maxMatchesPerSession = 3, maxSessions = 50, ignoreCase = true } = options
   const wanted = new RegExp(escapeRegex(query), ignoreCase ? 'i' : '')
   const results = new Map<string, SessionSearchResult>()
+  const counted = new Set<string>()
 
   const sessionOf = (path: string, lineNumber: number): string | undefined => {
     const [name, folder] = [basename(path), basename(dirname(path))]
@@ -122,9 +123,10 @@ function collectHits(query: string, options: SessionSearchOptions) {
       const { path, lineNumber, line } = match
       const sessionId = sessionOf(path, lineNumber)
       if (sessionId === undefined) return
-      const text = readMessageText(line)
+      const { id, text } = readMessage(line)
       const found = wanted.exec(text)
-      if (!found) return
+      if (!found || (id !== undefined && counted.has(`${sessionId}/${id}`))) return
+      counted.add(`${sessionId}/${id}`)
 
       const result = results.get(sessionId) ?? { sessionId, matchCount: 0, matches: [] }
       results.set(sessionId, result)

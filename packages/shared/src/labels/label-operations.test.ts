@@ -2,6 +2,7 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { sessionPersistenceQueue } from '../sessions/persistence-queue'
 import { createSession, loadSession } from '../sessions/session-store'
 import { getLabel, listLabels, listLabelsFlat } from './label-file'
 import {
@@ -70,9 +71,12 @@ test('a label moves with its subtree, never into itself', () => {
 
 test('a deleted label goes with its family, from the sessions too', async () => {
   const { id } = await createSession(root, { labels: ['development', 'priority::3', 'bug::1', 'bug::2'] })
+  // Just given, and not in the file yet.
+  const session = loadSession(root, id)!
+  sessionPersistenceQueue.enqueue({ ...session, labels: [...session.labels!, 'project'] })
   expect(deleteLabel(root, 'development')).toEqual({ stripped: 2 })
   expect(ids()).toEqual(['content', 'priority', 'project'])
-  await vi.waitFor(() => expect(loadSession(root, id)?.labels).toEqual(['priority::3']))
+  await vi.waitFor(() => expect(loadSession(root, id)?.labels).toEqual(['priority::3', 'project']))
   expect(deleteLabel(root, 'content')).toEqual({ stripped: 0 })
   expect(() => deleteLabel(root, 'content')).toThrow("Label 'content' not found")
 })

@@ -1,5 +1,5 @@
-import { updateSessionMetadata } from '../sessions/session-metadata'
-import { listSessions } from '../sessions/session-store'
+import { sessionPersistenceQueue } from '../sessions/persistence-queue'
+import { changeStoredSession, listSessions } from '../sessions/session-store'
 import { freeSlug, slugFromName } from '../utils/name-slug'
 import { extractLabelId, formatLabelEntry, parseLabelEntry } from './label-entry'
 import { isValidLabelId, listLabelsFlat, loadLabelConfig, saveLabelConfig } from './label-file'
@@ -78,14 +78,15 @@ export function deleteLabel(workspaceRootPath: string, labelId: string): { strip
 /** Gives how many labels were taken off, counted once for each session that held them. */
 function stripLabelsFromSessions(workspaceRootPath: string, removedIds: Set<string>): number {
   let stripped = 0
-  for (const { id, labels = [] } of listSessions(workspaceRootPath)) {
+  const isKept = (entry: string): boolean => !removedIds.has(extractLabelId(entry))
+  for (const { id, ...listed } of listSessions(workspaceRootPath)) {
+    const { labels = [] } = sessionPersistenceQueue.getPending(workspaceRootPath, id) ?? listed
     const held = new Set(labels.map(extractLabelId).filter((labelId) => removedIds.has(labelId)))
     if (!held.size) continue
     stripped += held.size
-    const kept = labels.filter((entry) => !removedIds.has(extractLabelId(entry)))
-    updateSessionMetadata(workspaceRootPath, id, { labels: kept }).catch((error: unknown) =>
-      console.error(`Could not take deleted labels off session ${id}:`, error),
-    )
+    changeStoredSession(workspaceRootPath, id, (session) => {
+      session.labels = session.labels?.filter(isKept)
+    }).catch((error: unknown) => console.error(`Could not take deleted labels off session ${id}:`, error))
   }
   return stripped
 }

@@ -9,18 +9,16 @@ import type { StatusConfig } from './status-types'
 
 const STATUS_ICONS_DIR = 'statuses/icons'
 
-/** Writes the built-in drawings that are missing. */
+/** Writes the built-in drawings that are missing. A workspace that can't be written goes without them. */
 export function ensureDefaultIconFiles(workspaceRootPath: string): void {
   const folder = join(workspaceRootPath, STATUS_ICONS_DIR)
-  mkdirSync(folder, { recursive: true })
-  for (const [id, svg] of Object.entries(DEFAULT_ICON_SVGS)) {
-    const path = join(folder, `${id}.svg`)
-    if (existsSync(path)) continue
-    try {
-      writeFileSync(path, svg)
-    } catch (error) {
-      console.error(`[ensureDefaultIconFiles] Failed to write ${id}.svg:`, error)
-    }
+  const missing = Object.entries(DEFAULT_ICON_SVGS).filter(([id]) => !existsSync(join(folder, `${id}.svg`)))
+  if (missing.length === 0) return
+  try {
+    mkdirSync(folder, { recursive: true })
+    for (const [id, svg] of missing) writeFileSync(join(folder, `${id}.svg`), svg)
+  } catch (error) {
+    debug('[ensureDefaultIconFiles] Failed to write the icons of statuses:', error)
   }
 }
 

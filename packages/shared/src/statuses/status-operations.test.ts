@@ -1,10 +1,10 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { readSessionHeader } from '../sessions/session-file'
 import { getSessionFilePath } from '../sessions/session-folders'
-import { createSession } from '../sessions/session-store'
+import { createSession, listSessions } from '../sessions/session-store'
 import { listStatuses } from './status-file'
 import {
   createStatus,
@@ -84,4 +84,11 @@ test('sessions of a status that goes are moved to "todo"', async () => {
   expect(listStatuses(root)).toHaveLength(5)
   await vi.waitFor(() => expect(storedStatus(blocked)).toBe('todo'))
   expect([storedStatus(done), storedStatus(plain)]).toEqual(['done', undefined])
+})
+
+test('sessions with a status are listed where nothing can be written', async () => {
+  const { id } = await createSession(root, { sessionStatus: 'done' })
+  // A file in the folder's place refuses every write, as a read-only drive does.
+  writeFileSync(join(root, 'statuses'), '')
+  expect(listSessions(root)).toMatchObject([{ id, sessionStatus: 'done' }])
 })

@@ -1,7 +1,6 @@
 import { readSessionHeader } from '../sessions/session-file'
 import { getSessionFilePath } from '../sessions/session-folders'
-import { updateSessionMetadata } from '../sessions/session-metadata'
-import { listSessions } from '../sessions/session-store'
+import { changeStoredSession, listSessions } from '../sessions/session-store'
 import { freeSlug, slugFromName } from '../utils/name-slug'
 import { FALLBACK_STATUS_ID, getDefaultStatusConfig } from './default-statuses'
 import { loadStatusConfig, saveStatusConfig } from './status-file'
@@ -92,9 +91,11 @@ function moveSessionsToFallback(workspaceRootPath: string, isMeant: (stored: str
     return !!stored && isMeant(stored)
   })
   for (const { id } of sessions) {
-    updateSessionMetadata(workspaceRootPath, id, { sessionStatus: FALLBACK_STATUS_ID }).catch(
-      (error: unknown) =>
-        console.error(`Could not move session ${id} to the status '${FALLBACK_STATUS_ID}':`, error),
+    changeStoredSession(workspaceRootPath, id, (session) => {
+      // It may have got another one just now.
+      if (!session.sessionStatus || isMeant(session.sessionStatus)) session.sessionStatus = FALLBACK_STATUS_ID
+    }).catch((error: unknown) =>
+      console.error(`Could not move session ${id} to the status '${FALLBACK_STATUS_ID}':`, error),
     )
   }
   return sessions.length
