@@ -3,7 +3,7 @@ import { normalizeToolName } from '@lumet/shared/dadud/backend/turns/tool-names'
 import { USER_INTERRUPT_TEXT, type TranscriptToolStatus } from '@lumet/shared/dadud/engine-transcript'
 import { coverageKey, decideApproval } from './approval'
 import { runHooks } from './hooks/run-hooks'
-import { shortenText } from './shorten-text'
+import { MAX_APP_RESULT_LENGTH, shortenText } from './shorten-text'
 import { BUILT_IN_TOOLS } from './tools/built-in-tools'
 import type { Tool, ToolArguments, ToolContext, ToolOutput } from './tools/tool'
 import type { Turn } from './turn'
@@ -92,7 +92,9 @@ export async function runTool(
     await requireConsent(turn, call, askUser)
     const { text, pictures } = await runPermitted(turn, call, askUser)
     signal.throwIfAborted()
-    return { status: 'completed', text: shortenText(text), pictures }
+    // The app has already put longer results of its sources into files.
+    const maxLength = tool.isFromApp ? MAX_APP_RESULT_LENGTH : undefined
+    return { status: 'completed', text: shortenText(text, maxLength), pictures }
   } catch (error) {
     if (signal.aborted) return { status: 'cancelled', text: USER_INTERRUPT_TEXT }
     return { status: 'failed', text: shortenText(errorText(error)) }

@@ -1,6 +1,9 @@
 /** What a model can take of one tool's result. */
 export const MAX_RESULT_LENGTH = 30_000
 
+/** Of a tool that the app serves, which keeps what is longer in a file. */
+export const MAX_APP_RESULT_LENGTH = 60_000
+
 function cutNotice(count: number): string {
   return `\n\n[... ${count} characters left out ...]\n\n`
 }
