@@ -9,6 +9,7 @@ import { registerEngineSettingsHandlers } from './rpc/engine-settings'
 import { registerFilesHandlers } from './rpc/files'
 import { registerLabelsHandlers } from './rpc/labels'
 import { registerLlmConnectionsHandlers } from './rpc/llm-connections'
+import { registerOAuthHandlers } from './rpc/oauth'
 import { registerOnboardingHandlers } from './rpc/onboarding'
 import { registerPermissionsHandlers } from './rpc/permissions'
 import { registerResourcesHandlers } from './rpc/resources'
@@ -37,6 +38,7 @@ export function registerCoreRpcHandlers(
   registerFilesHandlers(server, deps)
   registerLabelsHandlers(server, deps)
   registerLlmConnectionsHandlers(server, deps)
+  registerOAuthHandlers(server, deps)
   registerOnboardingHandlers(server, deps)
   registerPermissionsHandlers(server, deps)
   registerResourcesHandlers(server, deps)

@@ -41,6 +41,8 @@ export interface Brand {
   coAuthorLine: string
   selfReferName: string
   viewerUrl: string
+  /** Where services that return to registered addresses only send people after a sign-in. Absent: there is no relay yet. */
+  oauthRelayUrl?: string
   /** Absent: the app never looks for updates. */
   updates?: BrandUpdateFeed
   helpMenuLinks: BrandHelpLink[]

@@ -2,6 +2,7 @@ import { isRecord } from '@lumet/core/is-record'
 import { isUrlSafeToFetch } from './safe-url'
 
 const DISCOVERY_TIMEOUT_MS = 5000
+const MAX_REDIRECTS = 5
 const WELL_KNOWN_PATH = '/.well-known/oauth-authorization-server'
 
 /** What an authorization server tells of itself; further members are kept. */
@@ -73,13 +74,26 @@ async function probe(url: string): Promise<Response> {
 async function fetchFromServer(url: string, what: string, log: Log): Promise<Response | undefined> {
   const check = isUrlSafeToFetch(url)
   if (!check.safe) return void log(`  ✗ Unsafe ${what} URL rejected: ${check.reason}`)
-  // A safe address could lead on to an unsafe one.
-  const response = await fetchWithTimeout(url, { redirect: 'error' })
+  const response = await fetchWithTimeout(url, {})
   return response.ok ? response : void log(`  ✗ ${response.status} at metadata endpoint`)
 }
 
-function fetchWithTimeout(url: string, init: RequestInit): Promise<Response> {
-  return fetch(url, { ...init, signal: AbortSignal.timeout(DISCOVERY_TIMEOUT_MS) })
+/** Also the configured server may lead on within its own origin or to a safe address only. */
+async function fetchWithTimeout(url: string, init: RequestInit): Promise<Response> {
+  const signal = AbortSignal.timeout(DISCOVERY_TIMEOUT_MS)
+  let target = url
+  for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
+    const response = await fetch(target, { ...init, redirect: 'manual', signal })
+    const location = response.headers.get('location')
+    if (response.status < 300 || response.status > 399 || !location) return response
+    await response.body?.cancel()
+    target = new URL(location, target).href
+    const check = isUrlSafeToFetch(target)
+    if (new URL(target).origin !== new URL(url).origin && !check.safe) {
+      throw new Error(`Unsafe redirect rejected: ${check.reason}`)
+    }
+  }
+  throw new Error('Too many redirects')
 }
 
 export function parseResourceMetadataFromHeader(header: string | null | undefined): string | undefined {

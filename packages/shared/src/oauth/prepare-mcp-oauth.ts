@@ -1,57 +1,49 @@
+import { errorText } from '@lumet/core/error-text'
+import { buildAuthorizationUrl } from './authorization-url'
 import { discoverOAuthMetadata } from './discover-metadata'
 import { createOAuthState, createPkcePair } from './pkce'
 import type { PreparedOAuthFlow } from './prepared-oauth-flow'
+import { getRedirectUri, type OAuthCallback } from './redirect-uri'
 
 const OAUTH_CALLBACK_PATH = '/oauth/callback'
 const OAUTH_CLIENT_NAME = 'Orvan Code'
 /** For servers that register nobody. */
 const FALLBACK_CLIENT_ID = 'lumet-agent'
+const REGISTRATION_TIMEOUT_MS = 30_000
 
-interface RegisteredClient {
-  client_id: string
-  client_secret?: string
+interface OAuthClient {
+  clientId: string
+  clientSecret?: string
 }
 
-/** Begins the sign-in to an MCP server. Whoever calls it receives the user back at the redirect address. */
+/**
+ * Begins the sign-in to an MCP server. Whoever calls it receives the user back at the redirect address. Without a
+ * client id, the app registers itself.
+ */
 export async function prepareMcpOAuth(
   mcpUrl: string,
-  options: { callbackPort: number } | { callbackUrl: string },
+  { clientId, ...callback }: OAuthCallback & { clientId?: string },
 ): Promise<PreparedOAuthFlow> {
   const metadata = await discoverOAuthMetadata(mcpUrl)
   if (!metadata) throw new Error(`No OAuth metadata found for ${mcpUrl}`)
-  const redirectUri =
-    'callbackUrl' in options
-      ? options.callbackUrl
-      : `http://localhost:${options.callbackPort}${OAUTH_CALLBACK_PATH}`
-  const client = metadata.registration_endpoint
-    ? await registerMcpOAuthClient(metadata.registration_endpoint, redirectUri)
-    : { client_id: FALLBACK_CLIENT_ID }
+  const redirectUri = getRedirectUri(callback, OAUTH_CALLBACK_PATH)
+  const client = clientId ? { clientId } : await registerClient(metadata.registration_endpoint, redirectUri)
   const { verifier, challenge } = createPkcePair()
   const state = createOAuthState()
-
-  const authUrl = new URL(metadata.authorization_endpoint)
-  const parameters = {
+  const authUrl = buildAuthorizationUrl(metadata.authorization_endpoint, {
     response_type: 'code',
-    client_id: client.client_id,
+    client_id: client.clientId,
     redirect_uri: redirectUri,
     state,
     code_challenge: challenge,
     code_challenge_method: 'S256',
-  }
-  for (const [name, value] of Object.entries(parameters)) authUrl.searchParams.set(name, value)
-  return {
-    authUrl: authUrl.href,
-    state,
-    codeVerifier: verifier,
-    tokenEndpoint: metadata.token_endpoint,
-    clientId: client.client_id,
-    ...(client.client_secret && { clientSecret: client.client_secret }),
-    redirectUri,
-    provider: 'mcp',
-  }
+  })
+  const tokenEndpoint = metadata.token_endpoint
+  return { authUrl, state, codeVerifier: verifier, tokenEndpoint, ...client, redirectUri, provider: 'mcp' }
 }
 
-async function registerMcpOAuthClient(endpoint: string, redirectUri: string): Promise<RegisteredClient> {
+async function registerClient(endpoint: string | undefined, redirectUri: string): Promise<OAuthClient> {
+  if (!endpoint) return { clientId: FALLBACK_CLIENT_ID }
   const response = await fetch(endpoint, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
@@ -62,10 +54,17 @@ async function registerMcpOAuthClient(endpoint: string, redirectUri: string): Pr
       response_types: ['code'],
       token_endpoint_auth_method: 'none',
     }),
-  }).catch((error: Error) => {
-    throw new Error(`Failed to register OAuth client: ${error.message}`)
+    signal: AbortSignal.timeout(REGISTRATION_TIMEOUT_MS),
+  }).catch((error: unknown) => {
+    throw new Error(`Failed to register OAuth client: ${errorText(error)}`, { cause: error })
   })
-  if (response.ok) return (await response.json()) as RegisteredClient
-  if (response.status === 401 || response.status === 403) return { client_id: FALLBACK_CLIENT_ID }
-  throw new Error(`Failed to register OAuth client: ${await response.text()}`)
+  if (response.status === 401 || response.status === 403) return { clientId: FALLBACK_CLIENT_ID }
+  if (!response.ok) throw new Error(`Failed to register OAuth client: ${await response.text()}`)
+  const client = (await response.json()) as {
+    client_id: string
+    client_secret?: string
+    token_endpoint_auth_method?: string
+  }
+  const hasSecret = client.client_secret && client.token_endpoint_auth_method !== 'none'
+  return { clientId: client.client_id, ...(hasSecret && { clientSecret: client.client_secret }) }
 }

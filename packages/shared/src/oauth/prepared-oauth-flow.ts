@@ -1,11 +1,27 @@
+/** Whose way of signing in it is: a service that the app knows, one that a configuration describes, or discovery. */
+export type OAuthProviderKind = 'google' | 'slack' | 'microsoft' | 'generic' | 'mcp'
+
 /** A sign-in that has begun: the user goes to `authUrl`, and the rest turns the returned code into tokens. */
 export interface PreparedOAuthFlow {
   authUrl: string
   state: string
+  /** Empty where the service takes no proof. */
   codeVerifier: string
   tokenEndpoint: string
   clientId: string
   clientSecret?: string
   redirectUri: string
-  provider: string
+  provider: OAuthProviderKind
+}
+
+/** What the end of a sign-in needs, apart from the code. */
+export type OAuthExchange = Omit<PreparedOAuthFlow, 'authUrl' | 'state'>
+
+export interface OAuthTokens {
+  accessToken: string
+  refreshToken?: string
+  /** Milliseconds since the epoch. */
+  expiresAt?: number
+  /** Who signed in, to be shown. */
+  account?: string
 }

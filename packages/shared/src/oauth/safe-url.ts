@@ -1,16 +1,41 @@
-const LOOPBACK_HOSTS = ['localhost', '127.0.0.1', '[::1]']
-const PRIVATE_ADDRESS = /^(0|10|127|172\.(1[6-9]|2\d|3[01])|192\.168|169\.254)\./
+import { BlockList, isIP } from 'node:net'
 
 export type UrlSafety = { safe: true } | { safe: false; reason: string }
+
+function listRanges(family: 'ipv4' | 'ipv6', ranges: [address: string, prefix: number][]): BlockList {
+  const list = new BlockList()
+  for (const [address, prefix] of ranges) list.addSubnet(address, prefix, family)
+  return list
+}
+
+const PRIVATE_IPV4 = listRanges('ipv4', [
+  ['0.0.0.0', 8],
+  ['10.0.0.0', 8],
+  ['127.0.0.0', 8],
+  ['169.254.0.0', 16],
+  ['172.16.0.0', 12],
+  ['192.168.0.0', 16],
+])
+
+/** Unspecified and loopback, IPv4 addresses in the newer form, private ones, and those of one network. */
+const PRIVATE_IPV6 = listRanges('ipv6', [
+  ['::', 127],
+  ['::ffff:0:0', 96],
+  ['fc00::', 7],
+  ['fe80::', 10],
+])
 
 /** Whether an address that a server handed out may be fetched: it must not lead into the user's own network. */
 export function isUrlSafeToFetch(text: string): UrlSafety {
   if (!URL.canParse(text)) return { safe: false, reason: 'Invalid URL' }
   const { protocol, hostname } = new URL(text)
   if (protocol !== 'https:') return { safe: false, reason: 'URL must use HTTPS' }
-  if (LOOPBACK_HOSTS.includes(hostname)) return { safe: false, reason: 'Localhost not allowed' }
-  const isAddress = /^\d+(\.\d+){3}$/.test(hostname)
-  if (isAddress && PRIVATE_ADDRESS.test(hostname)) {
+  if (['localhost', '127.0.0.1', '[::1]'].includes(hostname)) {
+    return { safe: false, reason: 'Localhost not allowed' }
+  }
+  const address = hostname.replace(/^\[|\]$/g, '')
+  const family = isIP(address)
+  if (family === 6 ? PRIVATE_IPV6.check(address, 'ipv6') : family && PRIVATE_IPV4.check(address)) {
     return { safe: false, reason: 'Private IP range not allowed' }
   }
   return { safe: true }

@@ -1,7 +1,13 @@
 import type { StoredCredential } from '../credentials/credential-types'
+import { refreshTokens } from '../oauth/code-exchange'
+import { discoverOAuthMetadata } from '../oauth/discover-metadata'
+import { refreshGoogleToken } from '../oauth/google-oauth'
+import { refreshMicrosoftToken } from '../oauth/microsoft-oauth'
+import type { OAuthTokens } from '../oauth/prepared-oauth-flow'
+import { refreshSlackToken } from '../oauth/slack-oauth'
 import { TokenRefusedError } from '../oauth/token-refusal'
 import { renewApiToken } from './renew-token'
-import { hasRenewEndpoint } from './source-auth'
+import { detectOAuthProvider, hasRenewEndpoint } from './source-auth'
 import { loadSourceCredential, saveSourceCredential } from './source-credentials'
 import type { LoadedSource } from './source-types'
 
@@ -29,5 +35,33 @@ async function doRefresh(source: LoadedSource): Promise<string> {
 async function requestToken(source: LoadedSource, credential: StoredCredential): Promise<StoredCredential> {
   const { api } = source.config
   if (api && hasRenewEndpoint(source)) return renewApiToken(api, credential)
-  throw new TokenRefusedError('The token can not be renewed')
+  const tokens = await requestOAuthTokens(source, credential)
+  return {
+    ...credential,
+    value: tokens.accessToken,
+    expiresAt: tokens.expiresAt,
+    // A server that replaces it refuses the old one from now on.
+    refreshToken: tokens.refreshToken ?? credential.refreshToken,
+  }
+}
+
+async function requestOAuthTokens(source: LoadedSource, credential: StoredCredential): Promise<OAuthTokens> {
+  const { refreshToken, clientId, clientSecret } = credential
+  const { api, mcp } = source.config
+  if (!refreshToken) throw new TokenRefusedError('There is no refresh token')
+  const provider = detectOAuthProvider(source)
+  if (provider === 'google') return refreshGoogleToken(refreshToken, { clientId, clientSecret })
+  if (provider === 'slack') return refreshSlackToken(refreshToken)
+  if (provider === 'microsoft') return refreshMicrosoftToken(refreshToken)
+  if (provider === 'generic' && api?.oauth) {
+    const { tokenUrl: tokenEndpoint, clientId: id, clientSecret: secret } = api.oauth
+    const client = { clientId: clientId ?? id, clientSecret: clientSecret ?? secret }
+    return refreshTokens({ tokenEndpoint, refreshToken, ...client, provider })
+  }
+  if (!clientId) throw new TokenRefusedError('Missing clientId for token refresh')
+  const url = (provider === 'generic' ? api?.baseUrl : mcp?.url) ?? ''
+  const metadata = await discoverOAuthMetadata(url)
+  if (!metadata) throw new Error(`No OAuth metadata found for ${url}`)
+  const tokenEndpoint = metadata.token_endpoint
+  return refreshTokens({ tokenEndpoint, refreshToken, clientId, clientSecret, provider })
 }

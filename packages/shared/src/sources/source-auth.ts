@@ -1,3 +1,4 @@
+import type { OAuthProviderKind } from '../oauth/prepared-oauth-flow'
 import type { LoadedSource } from './source-types'
 
 type Source = Pick<LoadedSource, 'config'>
@@ -25,6 +26,14 @@ export function hasRenewEndpoint({ config }: Source): boolean {
 
 export function isRefreshableSource(source: Source): boolean {
   return isOAuthSource(source) || hasRenewEndpoint(source)
+}
+
+/** Whose way of signing in the source takes. */
+export function detectOAuthProvider({ config }: Source): OAuthProviderKind {
+  // An MCP server of one of the services signs people in by itself.
+  if (config.type === 'mcp') return 'mcp'
+  if (isApiOAuthProvider(config.provider)) return config.provider
+  return config.api?.authType === 'oauth' ? 'generic' : 'mcp'
 }
 
 /** By the flags in the configuration alone: the credential store isn't asked. */

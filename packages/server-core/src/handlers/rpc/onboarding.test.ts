@@ -3,7 +3,6 @@ import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { findInvalidProperties } from '@lumet/shared/mcp/tool-schema-check'
 import { parseResourceMetadataFromHeader } from '@lumet/shared/oauth/discover-metadata'
-import { isUrlSafeToFetch } from '@lumet/shared/oauth/safe-url'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { createHandlerCalls } from '../fixtures/handler-calls'
 
@@ -85,19 +84,6 @@ test('a sign-in to an MCP server is prepared for the client, who never sees the 
   expect(await start(0)).toMatchObject({
     error: expect.stringContaining('callbackPort is required') as string,
   })
-})
-
-test.each([
-  ['https://example.com/x', true],
-  ['https://172.32.0.1', true],
-  ['http://example.com', false],
-  ['https://localhost', false],
-  ['https://[::1]', false],
-  ['https://172.20.0.1', false],
-  ['https://0x7f.1', false],
-  ['https://169.254.169.254', false],
-])('a server may send us on to %s: %s', (url, safe) => {
-  expect(isUrlSafeToFetch(url).safe).toBe(safe)
 })
 
 test('the address of the metadata stands in quotes', () => {

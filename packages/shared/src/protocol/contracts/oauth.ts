@@ -1,3 +1,4 @@
+import type { OAuthCallback } from '../../oauth/redirect-uri'
 import { call } from '../contract'
 
 /** A sign-in that the server waits to complete. */
@@ -6,14 +7,11 @@ export interface OAuthFlow {
   state: string
 }
 
-/** Where the browser comes back to: a port of this machine, or an address. */
-type Callback = { callbackPort: number } | { callbackUrl: string }
-
 export const OAUTH = {
   startOAuth:
     call<
       (
-        request: { sourceSlug: string; sessionId?: string; authRequestId?: string } & Callback,
+        request: { sourceSlug: string; sessionId?: string; authRequestId?: string } & OAuthCallback,
       ) => Promise<OAuthFlow & { authUrl: string }>
     >('oauth:start'),
   completeOAuth:

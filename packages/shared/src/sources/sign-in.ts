@@ -1,0 +1,111 @@
+import { errorText } from '@lumet/core/error-text'
+import { BRAND } from '../config/branding'
+import { exchangeCode } from '../oauth/code-exchange'
+import { prepareGenericOAuth } from '../oauth/generic-oauth'
+import { exchangeGoogleOAuth, prepareGoogleOAuth } from '../oauth/google-oauth'
+import { exchangeMicrosoftOAuth, prepareMicrosoftOAuth } from '../oauth/microsoft-oauth'
+import { wrapFlowForRelay } from '../oauth/oauth-relay'
+import { prepareMcpOAuth } from '../oauth/prepare-mcp-oauth'
+import type { OAuthExchange, OAuthTokens, PreparedOAuthFlow } from '../oauth/prepared-oauth-flow'
+import { getRedirectUri, type OAuthCallback } from '../oauth/redirect-uri'
+import { exchangeSlackOAuth, prepareSlackOAuth } from '../oauth/slack-oauth'
+import { markSourceAuthenticated } from './save-source'
+import {
+  inferGoogleServiceFromUrl,
+  inferMicrosoftServiceFromUrl,
+  inferSlackServiceFromUrl,
+} from './service-from-url'
+import { detectOAuthProvider } from './source-auth'
+import { saveSourceCredential } from './source-credentials'
+import type { LoadedSource } from './source-types'
+
+export interface SourceAuthResult {
+  success: boolean
+  /** Who signed in, as the service names them. */
+  email?: string
+  error?: string
+}
+
+/** Begins the sign-in to a source. The browser and what waits for its return may be on another machine. */
+export async function prepareSourceOAuth(
+  source: LoadedSource,
+  callback: OAuthCallback,
+  relayUrl = BRAND.oauthRelayUrl,
+): Promise<PreparedOAuthFlow> {
+  if (!relayUrl || !('callbackUrl' in callback)) return prepareFlow(source, callback)
+  const flow = await prepareFlow(source, { callbackUrl: relayUrl })
+  return wrapFlowForRelay(flow, relayUrl, callback.callbackUrl)
+}
+
+async function prepareFlow(source: LoadedSource, callback: OAuthCallback): Promise<PreparedOAuthFlow> {
+  const { slug, api, mcp } = source.config
+  const redirectUri = getRedirectUri(callback)
+  switch (detectOAuthProvider(source)) {
+    case 'google': {
+      const service = api?.googleService ?? inferGoogleServiceFromUrl(api?.baseUrl)
+      if (!service && !api?.googleScopes?.length) throw unknownService('Google', slug)
+      return prepareGoogleOAuth({
+        redirectUri,
+        service,
+        scopes: api?.googleScopes,
+        clientId: api?.googleOAuthClientId,
+        clientSecret: api?.googleOAuthClientSecret,
+      })
+    }
+    case 'microsoft': {
+      const service = api?.microsoftService ?? inferMicrosoftServiceFromUrl(api?.baseUrl)
+      if (!service && !api?.microsoftScopes?.length) throw unknownService('Microsoft', slug)
+      return prepareMicrosoftOAuth({ redirectUri, service, scopes: api?.microsoftScopes })
+    }
+    case 'slack': {
+      const service = api?.slackService ?? inferSlackServiceFromUrl(api?.baseUrl)
+      return prepareSlackOAuth({ redirectUri, service, userScopes: api?.slackUserScopes })
+    }
+    case 'generic': {
+      if (api?.oauth) return prepareGenericOAuth(api.oauth, redirectUri)
+      if (!api?.baseUrl) throw new Error(`Source '${slug}' missing api.baseUrl for OAuth discovery`)
+      return { ...(await prepareMcpOAuth(api.baseUrl, callback)), provider: 'generic' }
+    }
+    case 'mcp': {
+      if (!mcp?.url) throw new Error('MCP URL not configured')
+      return prepareMcpOAuth(mcp.url, { ...callback, clientId: mcp.clientId })
+    }
+  }
+}
+
+function unknownService(provider: 'Google' | 'Microsoft', slug: string): Error {
+  const field = `${provider.toLowerCase()}Service`
+  return new Error(`Cannot determine ${provider} service for source '${slug}'. Set ${field} in api config.`)
+}
+
+const EXCHANGES: Record<
+  OAuthExchange['provider'],
+  (flow: OAuthExchange, code: string) => Promise<OAuthTokens>
+> = {
+  google: exchangeGoogleOAuth,
+  microsoft: exchangeMicrosoftOAuth,
+  slack: exchangeSlackOAuth,
+  generic: exchangeCode,
+  mcp: exchangeCode,
+}
+
+/** Ends the sign-in with the code that the browser brought. A refusal is a result; a failing store is an error. */
+export async function completeSourceOAuth(
+  source: LoadedSource,
+  flow: OAuthExchange,
+  code: string,
+): Promise<SourceAuthResult> {
+  let tokens: OAuthTokens
+  try {
+    tokens = await EXCHANGES[flow.provider](flow, code)
+  } catch (error) {
+    return { success: false, error: errorText(error) || 'OAuth exchange failed' }
+  }
+  const { accessToken, refreshToken, expiresAt, account } = tokens
+  // The clients of these two belong to the installation, which may change them.
+  const isOwnClient = flow.provider !== 'slack' && flow.provider !== 'microsoft'
+  const client = isOwnClient ? { clientId: flow.clientId, clientSecret: flow.clientSecret } : {}
+  await saveSourceCredential(source, { value: accessToken, refreshToken, expiresAt, ...client })
+  markSourceAuthenticated(source.workspaceRootPath, source.config.slug)
+  return { success: true, email: account }
+}
