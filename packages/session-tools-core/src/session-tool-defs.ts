@@ -15,6 +15,7 @@ import { sendDeveloperFeedback } from './user/send-developer-feedback'
 import { configValidate } from './validation/config-validate'
 import { mermaidValidate } from './validation/mermaid-validate'
 import { skillValidate } from './validation/skill-validate'
+import { sourceTest } from './sources/source-test'
 import { renderTemplate } from './templates/render-template'
 import { updateUserPreferences } from './user/update-user-preferences'
 
@@ -24,6 +25,7 @@ export const SESSION_TOOL_DEFS: readonly SessionToolDef[] = [
   configValidate,
   skillValidate,
   mermaidValidate,
+  sourceTest,
   updateUserPreferences,
   transformData,
   scriptSandbox,

@@ -54,7 +54,7 @@ export function buildMcpServer({
   }
 }
 
-function toApiAuth(api: NonNullable<FolderSourceConfig['api']>): ApiAuth {
+export function toApiAuth(api: NonNullable<FolderSourceConfig['api']>): ApiAuth {
   const { authType, authScheme = 'Bearer', headerName, queryParam } = api
   switch (authType) {
     case 'bearer':

@@ -73,10 +73,14 @@ function listSecrets(auth: ApiAuth | undefined, credential: ApiCredential): stri
   return [...Object.values(buildCredentialHeaders(auth, credential)), ...values]
 }
 
-/** The HTTP client says why it failed in the cause only. */
-function describeFailure(error: unknown): string {
+/** Without the credential, which an error may quote. The HTTP client says why it failed in the cause only. */
+export function describeFailure(
+  error: unknown,
+  auth: ApiAuth | undefined,
+  credential: ApiCredential,
+): string {
   const cause = error instanceof Error && error.cause instanceof Error ? error.cause.message : ''
-  return `Request failed: ${errorText(error)}${cause && ` (${cause})`}`
+  return hideSecrets(`${errorText(error)}${cause && ` (${cause})`}`, listSecrets(auth, credential))
 }
 
 export function createApiTool(
@@ -117,7 +121,7 @@ export function createApiTool(
         return textResult(replacement || bytes.toString())
       } catch (error) {
         if (error instanceof ResponseTooLargeError) return textResult(error.message, true)
-        return textResult(hideSecrets(describeFailure(error), listSecrets(auth, present)), true)
+        return textResult(`Request failed: ${describeFailure(error, auth, present)}`, true)
       }
     },
   )

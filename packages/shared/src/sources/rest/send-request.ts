@@ -10,6 +10,7 @@ export interface ApiRequest {
   /** The names among `headers` that no other server may see. */
   secretHeaders: string[]
   body?: string
+  signal?: AbortSignal
 }
 
 export class ResponseTooLargeError extends Error {
@@ -26,7 +27,7 @@ export async function sendApiRequest(request: ApiRequest): Promise<{ response: R
   let { url, method, body } = request
   const headers = new Headers(request.headers)
   for (let redirects = 0; ; redirects++) {
-    const response = await fetch(url, { method, headers, body, redirect: 'manual' })
+    const response = await fetch(url, { method, headers, body, redirect: 'manual', signal: request.signal })
     const location = response.headers.get('location')
     const isRedirect = location !== null && [301, 302, 303, 307, 308].includes(response.status)
     if (!isRedirect || redirects === MAX_REDIRECTS) return { response, bytes: await readBody(response) }

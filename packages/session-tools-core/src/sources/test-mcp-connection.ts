@@ -1,0 +1,63 @@
+import { isLocalMcpEnabled } from '@lumet/shared/config/workspaces/workspace-folder'
+import type { McpValidationResult } from '@lumet/shared/mcp/mcp-validation-result'
+import { validateMcpConnection } from '@lumet/shared/mcp/validate-mcp-connection'
+import { validateStdioMcpConnection } from '@lumet/shared/mcp/validate-stdio-mcp-connection'
+import { getAuthToolName } from '@lumet/shared/sources/source-auth'
+import { getApiCredential, getSourceToken } from '@lumet/shared/sources/source-credentials'
+import { buildMcpServer } from '@lumet/shared/sources/source-servers'
+import type { LoadedSource } from '@lumet/shared/sources/source-types'
+import { connected, failed, unconfirmed, type ConnectionOutcome } from './connection-outcome'
+
+const SHOWN_TOOLS = 5
+
+/** Reaches the server as a chat would, and asks for its tools. */
+export async function testMcpConnection(source: LoadedSource): Promise<ConnectionOutcome> {
+  const { mcp } = source.config
+  if (mcp?.transport === 'stdio') return testProgram(source)
+  if (!mcp?.url) return failed('No MCP URL or command configured')
+  const about = `ℹ Testing MCP server: ${mcp.url}`
+  const server = buildMcpServer({
+    source,
+    token: await getSourceToken(source),
+    credential: await getApiCredential(source),
+  })
+  // Without a server, the source's sign-in no longer holds.
+  const result: McpValidationResult =
+    server && server.type !== 'stdio'
+      ? await validateMcpConnection({
+          mcpUrl: server.url,
+          mcpHeaders: server.headers,
+          isSse: server.type === 'sse',
+        })
+      : { success: false, errorType: 'needs-auth' }
+  if (result.success) return connected(about, '✓ MCP server connected', ...describeTools(result))
+  if (result.errorType !== 'needs-auth') {
+    const error = result.error ?? 'MCP connection failed'
+    return failed(error, about, `✗ ${error}`)
+  }
+  const authTool = getAuthToolName(source)
+  return connected(
+    about,
+    '⚠ MCP server requires authentication',
+    ...(authTool ? [`  Use ${authTool} to authenticate`] : []),
+  )
+}
+
+async function testProgram({ config: { mcp }, workspaceRootPath }: LoadedSource): Promise<ConnectionOutcome> {
+  if (!mcp?.command) return failed('No command configured', '✗ No command configured for stdio MCP source')
+  if (!isLocalMcpEnabled(workspaceRootPath)) {
+    return unconfirmed('ℹ Local MCP servers are switched off in this workspace: the program was not started')
+  }
+  const { command, args, env } = mcp
+  const about = `ℹ Testing stdio MCP: ${command}`
+  const result = await validateStdioMcpConnection({ command, args, env })
+  if (result.success) return connected(about, '✓ MCP server started successfully', ...describeTools(result))
+  const error = result.error ?? 'MCP validation failed'
+  return failed(error, about, `✗ ${error}`)
+}
+
+function describeTools({ tools = [] }: McpValidationResult): string[] {
+  const shown = tools.slice(0, SHOWN_TOOLS).join(', ')
+  const names = tools.length > SHOWN_TOOLS ? `  Examples: ${shown}, ...` : `  Tools: ${shown}`
+  return [`  Tools available: ${tools.length}`, ...(tools.length > 0 ? [names] : [])]
+}
