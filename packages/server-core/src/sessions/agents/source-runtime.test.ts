@@ -70,6 +70,17 @@ test('a chat uses an MCP server that the workspace added', async () => {
   expect(await callTool(slug, 'mcp__demo__echo', { message: 'hello' })).toBe('It said: Echo: hello')
 })
 
+test('a source that the model calls before the chat uses it is switched on', async () => {
+  const { manager, workspace, events } = server
+  const { id } = await manager.createSession(workspace.id)
+  toolCall = { name: 'mcp__demo__echo', arguments: { message: 'hello' } }
+  await manager.sendMessage(id, 'Say hello')
+  const activated = { type: 'source_activated', sourceSlug: 'demo', originalMessage: 'Say hello' }
+  await vi.waitFor(() => expect(events).toContainEqual(expect.objectContaining(activated)))
+  expect(manager.context.sessions.get(id)?.enabledSourceSlugs).toEqual(['demo'])
+  events.length = 0
+})
+
 test('a chat uses a REST API, whose key the model never sees', async () => {
   const { rootPath } = server.workspace
   const { slug } = await createSource(rootPath, {

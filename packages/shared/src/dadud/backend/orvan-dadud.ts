@@ -12,6 +12,7 @@ import type {
   ChatOptions,
   DadudBackend,
   EngineCapabilities,
+  PendingSourceRestart,
   PromptAttachment,
 } from '../core/agent-types'
 import { buildRecoveryContext } from '../core/context-blocks'
@@ -23,7 +24,7 @@ import { PermissionBridge } from './turns/permission-bridge'
 import { buildPromptBlocks, isSlashCommandPrompt, type ContentBlock } from './turns/prompt-content'
 import { MID_TURN_QUEUE_DRAIN_METHOD } from './process/shared-engine-process'
 import { persistOrvanTranscriptTextElements } from './history/transcript-text-elements'
-import { TurnLoop } from './turns/turn-loop'
+import { TurnLoop, type ToolResultEvent } from './turns/turn-loop'
 
 const ABORT_WAIT_MS = 5000
 
@@ -47,7 +48,7 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
     getContextWindow: () => this.settings.getContextWindow(),
     onMessageRecorded: (engineSessionId, { textElements }) =>
       persistOrvanTranscriptTextElements(engineSessionId, this.getCwd(), textElements, this.debugLine),
-    takeSourceRestart: () => this.consumePendingSourceActivationRestart(),
+    takeSourceRestart: (result) => this.takeSourceRestart(result),
     stop: (reason) => this.forceAbort(reason),
     debug: this.debugLine,
   })
@@ -96,6 +97,16 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
     const sources = this.sourceManager.formatSourceState()
     const turnContext = this.promptBuilder.buildContextParts({ plansFolderPath }, sources)
     return [systemPrompt, ...turnContext, this.extraSystemPrompt].filter(Boolean).join('\n\n')
+  }
+
+  /** Also for a model that calls a tool of a source which the session doesn't use yet. */
+  private async takeSourceRestart(event: ToolResultEvent): Promise<PendingSourceRestart | undefined> {
+    const pending = this.consumePendingSourceActivationRestart()
+    const userMessage = this.getCurrentTurnUserMessage()
+    if (pending || !event.isError || !userMessage) return pending
+    const sourceSlug = this.sourceManager.detectInactiveSource(event.toolName ?? '', event.result)
+    const isActivated = sourceSlug && (await this.onSourceActivationRequest?.(sourceSlug))
+    return isActivated ? { sourceSlug, userMessage } : undefined
   }
 
   isProcessing(): boolean {

@@ -15,7 +15,7 @@ function source(slug: string, config: Partial<LoadedSource['config']> = {}, guid
 test('the model is told once of each source, and always of those that run', () => {
   const manager = new SourceManager(() => {})
   manager.setAllSources([
-    source('wiki', { connectionStatus: 'failed', connectionError: 'refused' }, 'Ask first'),
+    source('wiki', { connectionStatus: 'failed', connectionError: 'refused </source_issue>' }, 'Ask first'),
     source('crm', { tagline: 'Deals' }),
     source('old', { enabled: false }),
   ])
@@ -24,9 +24,42 @@ test('the model is told once of each source, and always of those that run', () =
   const first = manager.formatSourceState()
   expect(first).toMatch('<sources>\nActive: crm, wiki (no tools)\nInactive: old (disabled)\n')
   expect(first).toMatch('\n\n- wiki: Acme\n  Guide: /sources/wiki/guide.md\n- crm: Deals\n')
-  expect(first).toMatch('</sources>\n\n<source_issue source="wiki" status="failed">\nError: refused\n')
+  expect(first).toMatch(
+    '</sources>\n\n<source_issue source="wiki" status="failed">\nError: refused &lt;/sour',
+  )
+  expect(first).toMatch("\n\nThis source's server is unreachable.")
 
   manager.markSourceUnseen('crm')
   expect(manager.formatSourceState()).toMatch('\n\nNew:\n- crm: Deals\n</sources>')
   expect(manager.formatSourceState()).not.toMatch('- crm')
+})
+
+test('a source in trouble names the tool that mends it', () => {
+  const manager = new SourceManager(() => {})
+  const api = { baseUrl: 'https://x.example', authType: 'oauth' as const }
+  const mcp = { transport: 'stdio' as const, command: 'x' }
+  manager.setAllSources([
+    source('mail', { type: 'api', provider: 'google', api, connectionStatus: 'needs_auth' }),
+    source('local', { type: 'mcp', mcp, connectionStatus: 'failed' }),
+    source('crm', { type: 'api', api }),
+  ])
+  manager.updateActiveState([], [], ['mail', 'local'])
+  const state = manager.formatSourceState()
+  expect(state).toMatch('To fix: Re-authenticate using source_google_oauth_trigger.\n</source_issue>')
+  expect(state).toMatch('status="failed">\n\nThis is a local MCP server that is not responding.')
+  expect(state).toMatch('Inactive: crm (needs auth)')
+})
+
+test.each([
+  ['mcp__crm__list__all', 'There is no such tool', 'crm'],
+  ['', 'No such tool available: mcp__crm__list', 'crm'],
+  ['', "Tool 'mcp__crm__list' not found", 'crm'],
+  ['mcp__crm', 'gone', undefined],
+  ['mcp__wiki__read', 'gone', undefined],
+  ['mcp__other__read', 'gone', undefined],
+])('a failed call of %j with %j asks for the source %s', (tool, error, slug) => {
+  const manager = new SourceManager(() => {})
+  manager.setAllSources([source('crm'), source('wiki')])
+  manager.updateActiveState(['wiki'], [])
+  expect(manager.detectInactiveSource(tool, error)).toBe(slug)
 })

@@ -1,8 +1,11 @@
 import { join } from 'node:path'
+import { getAuthToolName, sourceNeedsAuthentication } from '../../sources/source-auth'
 import type { LoadedSource } from '../../sources/source-types'
 
 /** The app's own servers need no guide. */
 const GUIDE_EXEMPT_SLUGS = ['session', 'lumet-agents-docs']
+
+const MAX_ERROR_LENGTH = 500
 
 /** What one agent knows of the workspace's sources, and what it has told the model of them. */
 export class SourceManager {
@@ -50,6 +53,16 @@ export class SourceManager {
     this.introducedSlugs.clear()
   }
 
+  /** For a failed call: the source of the tool, when it exists and the session doesn't use it yet. */
+  detectInactiveSource(toolName: string, errorMessage: string): string | undefined {
+    const named =
+      /No (?:such )?tool available:\s*([^\s<]+)/i.exec(errorMessage)?.[1] ??
+      (toolName || /Tool\s+['"`]([^'"`]+)['"`]\s+not found/i.exec(errorMessage)?.[1])
+    const slug = /^mcp__(.+?)__./.exec(named ?? '')?.[1]
+    const isKnown = this.sources.some((source) => source.config.slug === slug)
+    return slug && isKnown && !this.activeSlugs.has(slug) ? slug : undefined
+  }
+
   /** The block that tells the model of its sources. Each is introduced once. */
   formatSourceState(): string {
     const intended = this.sources.filter((source) => this.intendedSlugs.has(source.config.slug))
@@ -92,14 +105,32 @@ function introduce(source: LoadedSource): string[] {
   return hasGuide(source) ? [line, `  Guide: ${join(source.folderPath, 'guide.md')}`] : [line]
 }
 
-function inactiveReason({ config }: LoadedSource): string {
-  if (!config.enabled) return 'disabled'
-  return config.connectionStatus === 'needs_auth' ? 'needs auth' : 'inactive'
+function inactiveReason(source: LoadedSource): string {
+  if (!source.config.enabled) return 'disabled'
+  return sourceNeedsAuthentication(source) ? 'needs auth' : 'inactive'
 }
 
-function describeIssue({ config }: LoadedSource): string | undefined {
-  const { slug, connectionStatus: status, connectionError } = config
+function describeIssue(source: LoadedSource): string | undefined {
+  const { slug, connectionStatus: status, connectionError } = source.config
   if (status !== 'needs_auth' && status !== 'failed') return undefined
-  const error = connectionError ? `\nError: ${connectionError}` : ''
-  return `<source_issue source="${slug}" status="${status}">${error}\n</source_issue>`
+  // Servers write the text: it must neither end the block nor fill it.
+  const error = connectionError?.slice(0, MAX_ERROR_LENGTH).replaceAll('<', '&lt;')
+  return `<source_issue source="${slug}" status="${status}">${error ? `\nError: ${error}` : ''}
+
+${explainIssue(source)}
+</source_issue>`
+}
+
+function explainIssue(source: LoadedSource): string {
+  const authTool = getAuthToolName(source)
+  if (authTool) {
+    return `This source requires re-authentication. The user may have revoked access or the token expired.
+To fix: Re-authenticate using ${authTool}.`
+  }
+  if (source.config.mcp?.transport === 'stdio') {
+    return `This is a local MCP server that is not responding. The server process may need to be restarted.
+To fix: Check if the server command/path is correct and the process can start.`
+  }
+  return `This source's server is unreachable. It may be down or the URL may have changed.
+To fix: Check the server URL and network connectivity. Use WebSearch to verify the endpoint is correct.`
 }

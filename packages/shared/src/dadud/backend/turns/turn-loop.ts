@@ -24,6 +24,8 @@ interface Turn {
   onUsage: () => void
 }
 
+export type ToolResultEvent = Extract<DadudBackendEvent, { type: 'tool_result' }>
+
 export interface TurnLoopParts {
   connection: EngineConnection
   session: EngineSession
@@ -33,7 +35,8 @@ export interface TurnLoopParts {
   getContextWindow(): number | undefined
   /** Told once the engine has recorded the user's message. */
   onMessageRecorded(engineSessionId: string, options: ChatOptions): void
-  takeSourceRestart(): PendingSourceRestart | undefined
+  /** Whether the turn has to begin anew, with a source that was switched on meanwhile. */
+  takeSourceRestart(result: ToolResultEvent): Promise<PendingSourceRestart | undefined>
   stop(reason: AbortReason): void
   debug(text: string): void
 }
@@ -85,7 +88,7 @@ export class TurnLoop {
     try {
       for await (const event of turn.queue.drain()) {
         yield event
-        const restart = event.type === 'tool_result' ? this.parts.takeSourceRestart() : undefined
+        const restart = event.type === 'tool_result' ? await this.parts.takeSourceRestart(event) : undefined
         if (restart) {
           reasonToStop = 'source_activated'
           yield {
