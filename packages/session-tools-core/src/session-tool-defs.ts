@@ -15,6 +15,9 @@ import { sendDeveloperFeedback } from './user/send-developer-feedback'
 import { configValidate } from './validation/config-validate'
 import { mermaidValidate } from './validation/mermaid-validate'
 import { skillValidate } from './validation/skill-validate'
+import { googleOAuthTrigger, microsoftOAuthTrigger, slackOAuthTrigger } from './sources/provider-sign-in'
+import { sourceCredentialPrompt } from './sources/source-credential-prompt'
+import { sourceOAuthTrigger } from './sources/source-oauth-trigger'
 import { sourceTest } from './sources/source-test'
 import { renderTemplate } from './templates/render-template'
 import { updateUserPreferences } from './user/update-user-preferences'
@@ -26,6 +29,11 @@ export const SESSION_TOOL_DEFS: readonly SessionToolDef[] = [
   skillValidate,
   mermaidValidate,
   sourceTest,
+  sourceOAuthTrigger,
+  googleOAuthTrigger,
+  slackOAuthTrigger,
+  microsoftOAuthTrigger,
+  sourceCredentialPrompt,
   updateUserPreferences,
   transformData,
   scriptSandbox,

@@ -1,0 +1,39 @@
+import type { CredentialPrompt } from '@lumet/shared/protocol/session-events'
+import type { AuthRequestType } from '@lumet/shared/sessions/message-types'
+import { loadSource } from '@lumet/shared/sources/source-folders'
+import type { LoadedSource } from '@lumet/shared/sources/source-types'
+import { z } from 'zod'
+import { Refusal, type SessionToolContext } from '../session-tool'
+
+export const OAuthTriggerSchema = z.object({
+  sourceSlug: z.string().describe('The slug of the source to authenticate'),
+})
+
+export function requireSource({ workspacePath }: SessionToolContext, slug: string): LoadedSource {
+  const source = loadSource(workspacePath, slug)
+  if (!source) throw new Refusal(`Source '${slug}' not found.`)
+  return source
+}
+
+interface SignInRequest extends CredentialPrompt {
+  type: AuthRequestType
+  service?: string
+  description?: string
+}
+
+/** Shows the user a card in the session. The turn ends with it; the answer comes as a message of its own. */
+export function requestSignIn(
+  { sessionId, callbacks }: SessionToolContext,
+  { config }: LoadedSource,
+  request: SignInRequest,
+): void {
+  if (!callbacks.onAuthRequest) throw new Refusal('Authentication is not available in this context.')
+  const random = Math.random().toString(36).slice(2, 8)
+  callbacks.onAuthRequest({
+    ...request,
+    requestId: `${request.type}-${Date.now()}-${random}`,
+    sessionId,
+    sourceSlug: config.slug,
+    sourceName: config.name,
+  })
+}
