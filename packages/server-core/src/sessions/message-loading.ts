@@ -4,6 +4,7 @@ import { storedToMessage } from '@lumet/shared/sessions/message-mapping'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { loadSession } from '@lumet/shared/sessions/session-store'
+import { endToolsOfLostProcess } from '@lumet/shared/sessions/tool-messages'
 import { loadEngineHistory, needsEngineHistory } from './engine-sessions/engine-history'
 import { isEngineHistoryId } from './engine-sessions/own-messages'
 import { flushDelta } from './event-push'
@@ -104,7 +105,7 @@ function takeOverFile(managed: ManagedSession): void {
   })
   // The engine names the sessions whose file has no name.
   if (stored.name || !isEngineCanonical(managed)) managed.name = stored.name
-  managed.messages = stored.messages.map(storedToMessage)
+  managed.messages = endToolsOfLostProcess(stored.messages.map(storedToMessage))
   managed.writtenFields = copyPersistedFields(managed)
 }
 

@@ -8,6 +8,7 @@ import { ensureSessionDir, getSessionPath } from '@lumet/shared/sessions/session
 import { EMPTY_TOKEN_USAGE } from '@lumet/shared/sessions/session-header'
 import { validateSessionId } from '@lumet/shared/sessions/session-ids'
 import { generateSessionId } from '@lumet/shared/sessions/session-store'
+import { endToolsOfLostProcess } from '@lumet/shared/sessions/tool-messages'
 import type { SessionBundle, SessionHeader } from '@lumet/shared/sessions/session-types'
 import { loadWorkspaceSources } from '@lumet/shared/sources/source-folders'
 import { restoreFiles } from '@lumet/shared/utils/bundle-files'
@@ -81,9 +82,11 @@ export async function importSession(
   const source = { ...pickSharedFields(header), ...(mode === 'move' && pickMovedFields(header)), id }
   const managed = createManagedSession({ sdkCwd: folder, ...source, lastUsedAt: Date.now() }, workspace, {
     // What waited there was meant for the agent there: nobody here has asked for it.
-    messages: expandBundleMessages(messages, folder)
-      .filter(({ isQueued, isHidden }) => !(isQueued && isHidden))
-      .map((message) => ({ ...storedToMessage(message), isQueued: false })),
+    messages: endToolsOfLostProcess(
+      expandBundleMessages(messages, folder)
+        .filter(({ isQueued, isHidden }) => !(isQueued && isHidden))
+        .map((message) => ({ ...storedToMessage(message), isQueued: false })),
+    ),
     messagesLoaded: true,
     permissionMode: context.globalPermissionMode,
   })
