@@ -1,4 +1,6 @@
+import { once } from 'node:events'
 import { readFileSync } from 'node:fs'
+import { createServer, type AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
@@ -136,11 +138,20 @@ test('the server settings are checked, and get a token that lasts', async () => 
   )
   await expect(store({ enabled: true, port: 9100, token: 'short' })).rejects.toThrow('Weak server token')
   await expect(store({ enabled: true, port: 9100, tlsCertPath: '/none' })).rejects.toThrow('/none')
+  const noCertificate = join(getConfigDir(), 'config.json')
+  const tls = { tlsCertPath: noCertificate, tlsKeyPath: noCertificate }
+  await expect(store({ enabled: true, port: 9100, ...tls })).rejects.toThrow("can't be used")
   expect(await page.invoke('settings:getServerStatus')).toMatchObject({
     host: '127.0.0.1',
     needsRestart: false,
   })
-  await store({ enabled: true, port: 9100 })
+  const other = createServer().listen(0)
+  await once(other, 'listening')
+  const { port } = other.address() as AddressInfo
+  await expect(store({ enabled: true, port })).rejects.toThrow(`Another program uses port ${port}`)
+  other.close()
+  await once(other, 'close')
+  await store({ enabled: true, port })
   expect(await page.invoke('settings:getServerConfig')).toMatchObject({ token: expect.any(String) as string })
   expect(await page.invoke('settings:getServerStatus')).toMatchObject({ needsRestart: true })
 })

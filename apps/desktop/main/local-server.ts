@@ -8,7 +8,7 @@ import { reportError } from './error-reports'
 import { registerAllRpcHandlers } from './handlers/register-all-handlers'
 import type { KeepAwake } from './keep-awake'
 import { openNetworkDoor } from './network-door'
-import { chooseServerOptions, isReachableLocally, logServerMode } from './server-options'
+import { chooseServerOptions, isReachableLocally, logServerMode, withFreePort } from './server-options'
 import { registerServerSettingsHandlers } from './server-settings'
 import type { UpdateBadge } from './unread-badge'
 import { checkWindows } from './windows-checks'
@@ -29,7 +29,7 @@ export type LocalServer = Awaited<ReturnType<typeof startLocalServer>>
 /** Starts the server that this app's windows use, and in server mode other machines too. */
 export async function startLocalServer(host: LocalServerHost) {
   const { platform, windows, updateBadge, keepAwake } = host
-  const options = chooseServerOptions(getServerConfig())
+  const options = await withFreePort(chooseServerOptions(getServerConfig()))
   logServerMode(options)
   await checkWindows()
   const isDirect = isReachableLocally(options)

@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { connect } from 'node:tls'
 import { expect, test, vi } from 'vitest'
 import { openNetworkDoor } from './network-door'
-import { chooseServerOptions, isInsecureBind, isReachableLocally } from './server-options'
+import { chooseServerOptions, isInsecureBind, isReachableLocally, withFreePort } from './server-options'
 import { describeServer } from './server-settings'
 
 const cert = join(homedir(), 'cert.pem')
@@ -26,6 +26,19 @@ test('server mode listens for other machines, and without its certificate for no
   expect(overridden).toMatchObject({ host: '192.0.2.7', port: 9300 })
   expect(isReachableLocally(overridden)).toBe(false)
   vi.unstubAllEnvs()
+})
+
+test('the app starts when another program has taken the port', async () => {
+  const other = createServer().listen(0)
+  await vi.waitFor(() => expect(other.listening).toBe(true))
+  const { port } = other.address() as AddressInfo
+  const options = await withFreePort(chooseServerOptions({ enabled: true, port }))
+  expect(options).toMatchObject({
+    host: '127.0.0.1',
+    port: 0,
+    problem: `Another program uses port ${port}`,
+  })
+  other.close()
 })
 
 test('other machines come in encrypted, and the status says where', async () => {

@@ -1,8 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import { readFileSync } from 'node:fs'
+import { createSecureContext } from 'node:tls'
+import { errorText } from '@lumet/core/error-text'
 import { parseServerPort } from '@lumet/server-core/runtime/server-port'
 import { DEFAULT_SERVER_CONFIG } from '@lumet/shared/config/app-settings'
 import type { ServerConfig } from '@lumet/shared/config/config-types'
+import { findListenProblem } from './listen-check'
 import { mainLog } from './main-log'
 
 export interface ServerOptions {
@@ -12,6 +15,8 @@ export interface ServerOptions {
   host: string
   port: number
   tls?: { cert: Buffer; key: Buffer }
+  /** Why other machines can't use the server, although the settings let them. */
+  problem?: string
 }
 
 const LOOPBACK = ['127.0.0.1', 'localhost', '::1']
@@ -30,15 +35,34 @@ export function chooseServerOptions(stored: ServerConfig): ServerOptions {
   const options: ServerOptions = { isServerMode, token, host, port }
   if (!isServerMode || !stored.tlsCertPath || !stored.tlsKeyPath) return options
   try {
-    const tls = { cert: readFileSync(stored.tlsCertPath), key: readFileSync(stored.tlsKeyPath) }
+    const tls = readCertificate(stored.tlsCertPath, stored.tlsKeyPath)
     mainLog.info('[server-mode] TLS enabled')
     return { ...options, tls }
   } catch (error) {
     // Whoever asked for encryption must not get a network server without it.
     mainLog.error('[server-mode] Failed to load TLS certificates:', error)
-    mainLog.error('[server-mode] The server listens on this machine alone until they can be read.')
-    return { ...options, host: '127.0.0.1' }
+    return keepToThisMachine(options, errorText(error))
   }
+}
+
+/** Raises when no server could use them. */
+export function readCertificate(certPath: string, keyPath: string): { cert: Buffer; key: Buffer } {
+  const tls = { cert: readFileSync(certPath), key: readFileSync(keyPath) }
+  createSecureContext(tls)
+  return tls
+}
+
+/** The app works without its door to the network, and starts although that can't be opened. */
+function keepToThisMachine(options: ServerOptions, problem: string): ServerOptions {
+  mainLog.error(`[server-mode] The server listens on this machine alone: ${problem}`)
+  return { ...options, host: '127.0.0.1', port: 0, tls: undefined, problem }
+}
+
+/** The options themselves, unless their port is taken. */
+export async function withFreePort(options: ServerOptions): Promise<ServerOptions> {
+  if (!options.isServerMode || options.port === 0) return options
+  const problem = await findListenProblem(options.port, options.host)
+  return problem ? keepToThisMachine(options, problem) : options
 }
 
 /** Whether the app's own windows, which look on this machine, can use the server itself at that address. */

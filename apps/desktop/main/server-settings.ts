@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { networkInterfaces } from 'node:os'
+import { errorText } from '@lumet/core/error-text'
 import { registerHandlers } from '@lumet/server-core/handlers/register-handlers'
 import { validateTokenEntropy } from '@lumet/server-core/runtime/server-token'
 import { getServerConfig, setServerConfig } from '@lumet/shared/config/app-settings'
@@ -8,25 +9,35 @@ import type { ServerConfig } from '@lumet/shared/config/config-types'
 import type { ServerStatus } from '@lumet/shared/protocol/app-requests'
 import { SERVER_SETTINGS } from '@lumet/shared/protocol/contracts/server-settings'
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
-import { isInsecureBind, type ServerOptions } from './server-options'
+import { findListenProblem } from './listen-check'
+import { isInsecureBind, readCertificate, type ServerOptions } from './server-options'
 
 /** `running` is what the server was started with, and the port that it got. */
 export function registerServerSettingsHandlers(server: RpcServer, running: ServerOptions): void {
   registerHandlers(server, SERVER_SETTINGS, {
     getServerConfig: () => getServerConfig(),
-    setServerConfig: (_ctx, config) => storeServerConfig(config),
+    setServerConfig: (_ctx, config) => storeServerConfig(config, running),
     getServerStatus: () => describeServer(running, getServerConfig()),
   })
 }
 
 /** Takes effect at the next start. */
-function storeServerConfig(config: ServerConfig): void {
+async function storeServerConfig(config: ServerConfig, running: ServerOptions): Promise<void> {
   const { enabled, port, tlsCertPath, tlsKeyPath } = config
   if (!Number.isInteger(port) || port < 1024 || port > 65535) {
     throw new Error(`Port must be between 1024 and 65535, got ${port}`)
   }
   if (tlsCertPath && !existsSync(tlsCertPath)) throw new Error(`Certificate file not found: ${tlsCertPath}`)
   if (tlsKeyPath && !existsSync(tlsKeyPath)) throw new Error(`Private key file not found: ${tlsKeyPath}`)
+  if (tlsCertPath && tlsKeyPath) {
+    try {
+      readCertificate(tlsCertPath, tlsKeyPath)
+    } catch (error) {
+      throw new Error(`The certificate and its key can't be used: ${errorText(error)}`, { cause: error })
+    }
+  }
+  const problem = enabled && port !== running.port ? await findListenProblem(port, '0.0.0.0') : undefined
+  if (problem) throw new Error(problem)
   // The settings page has no field for the token, and other machines need one that lasts.
   const token = config.token || getServerConfig().token || (enabled ? randomUUID() : undefined)
   const check = token ? validateTokenEntropy(token) : { ok: true as const }
@@ -49,6 +60,7 @@ export function describeServer(running: ServerOptions, stored: ServerConfig): Se
     token,
     needsRestart: stored.enabled !== isServerMode || ((stored.enabled || isServerMode) && differs),
     insecureWarning: isInsecureBind(running),
+    problem: running.problem,
   }
 }
 

@@ -3,13 +3,14 @@ import { getHomeConfigDir } from '@lumet/shared/config/user-folder'
 import { getCredentialManager } from '@lumet/shared/credentials/credential-manager'
 import type { CredentialId } from '@lumet/shared/credentials/credential-types'
 import { withFileLockSync } from '@lumet/shared/utils/file-lock'
-import { atomicWriteFileSync, readJsonFileSync } from '@lumet/shared/utils/json-files'
+import { safeJsonParse } from '@lumet/shared/utils/json-files'
+import { replaceJsonFileSync } from '@lumet/shared/utils/replaceable-json-file'
 import type {
   TavrelDataSourceConfig,
   TavrelDataSourceRecord,
 } from '@lumet/shared/warehouse/data-source-types'
 import { randomUUID } from 'node:crypto'
-import { existsSync, mkdirSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 
 export interface DataSourceWithSecrets extends TavrelDataSourceRecord {
@@ -38,16 +39,29 @@ export function loadDataSources(): TavrelDataSourceRecord[] {
     mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
     saveDataSources([])
   }
-  const stored = readJsonFileSync(path)
-  if (!Array.isArray(stored)) throw new Error(`${path} holds no list of data sources`)
-  return stored.filter(isRecord).map(({ password, accessKeySecret, ...record }) => {
-    void [password, accessKeySecret]
-    return record as unknown as TavrelDataSourceRecord
-  })
+  return readList(path)
+    .filter(isRecord)
+    .map(({ password, accessKeySecret, ...record }) => {
+      void [password, accessKeySecret]
+      return record as unknown as TavrelDataSourceRecord
+    })
+}
+
+/** A damaged file counts as empty, and is kept beside the next one. */
+function readList(path: string): unknown[] {
+  const text = readFileSync(path, 'utf8')
+  try {
+    const stored = safeJsonParse(text)
+    if (Array.isArray(stored)) return stored
+  } catch {
+    // Said below.
+  }
+  console.warn(`${path} holds no list of data sources`)
+  return []
 }
 
 function saveDataSources(records: TavrelDataSourceRecord[]): void {
-  atomicWriteFileSync(filePath(), JSON.stringify(records, null, 2))
+  replaceJsonFileSync(filePath(), records, Array.isArray)
 }
 
 function changeDataSources<T>(change: (records: TavrelDataSourceRecord[]) => T): T {

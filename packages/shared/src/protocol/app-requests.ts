@@ -53,6 +53,8 @@ export interface ServerStatus {
   token: string
   needsRestart: boolean
   insecureWarning: boolean
+  /** Why other machines can't connect, although the settings let them. */
+  problem?: string
 }
 
 export interface UpdateInfo {

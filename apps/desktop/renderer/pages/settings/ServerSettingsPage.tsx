@@ -80,6 +80,11 @@ export function ServerSettingsPage() {
           />
           {!hasConnection && footer}
         </SettingsCard>
+        {status.problem && (
+          <WarningStrip icon={TriangleAlert}>
+            {t('settings.server.unreachable', { reason: status.problem })}
+          </WarningStrip>
+        )}
         {status.needsRestart && (
           <WarningStrip
             icon={RotateCw}

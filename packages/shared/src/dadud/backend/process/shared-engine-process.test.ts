@@ -127,7 +127,9 @@ test('a failed start says what went wrong, to everyone who waits for it', async 
   )
 })
 
-test("the engine never sees another program's model settings", () => {
+test("the engine never sees the server's token, nor another program's model settings", () => {
+  vi.stubEnv('LUMET_SERVER_TOKEN', 'secret')
   const env = buildEngineEnv({ ORVAN_MODEL: 'm', LUMET_SESSION_DIR: '/s', LUMET_WORKSPACE_PATH: '/w' })
   expect(Object.keys(env).filter((name) => /^(ORVAN|LUMET)_/.test(name))).toEqual(['LUMET_WORKSPACE_PATH'])
+  vi.unstubAllEnvs()
 })

@@ -25,6 +25,8 @@ const KILL_AFTER_MS = 4000
 
 /** They would override what the engine's own settings say. */
 const VARIABLES_KEPT_FROM_ENGINE = [
+  // With it, a program in the agent's shell could answer the agent's own requests for permission.
+  'LUMET_SERVER_TOKEN',
   'LUMET_SESSION_DIR',
   'OPENAI_API_KEY',
   'OPENAI_BASE_URL',
