@@ -31,6 +31,8 @@ const CONNECT_TIMEOUT_MS = 60_000
 const CALL_TIMEOUT_MS = 600_000
 /** Sessions share a server and never say that they are done with it. */
 const IDLE_MS = 10 * 60_000
+/** A longer message closes the connection, and with it ends what other sessions do there. */
+const LONGEST_MESSAGE = 64 * 1024 * 1024
 const PROXY_VARIABLES = /^(https?|no|all)_proxy$/i
 
 interface Connection {
@@ -69,6 +71,7 @@ function createTransport(server: McpServer): Transport & { pid?: number | null }
       command: server.command,
       args: server.args,
       cwd: server.cwd,
+      maxBufferSize: LONGEST_MESSAGE,
       env: {
         ...getDefaultEnvironment(),
         ...(Object.fromEntries(proxies) as Record<string, string>),

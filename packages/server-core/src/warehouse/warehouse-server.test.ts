@@ -30,9 +30,8 @@ beforeAll(async () => {
   }
   client = new Client({ name: 'test', version: '1' })
   const variables = Object.fromEntries(env.map(({ name, value }) => [name, value]))
-  await client.connect(
-    new StdioClientTransport({ command, args, env: { HOME: homedir(), ...variables }, stderr: 'inherit' }),
-  )
+  const server = { command, args, env: { HOME: homedir(), ...variables }, maxBufferSize: 2 ** 26 }
+  await client.connect(new StdioClientTransport({ ...server, stderr: 'inherit' }))
 })
 
 afterAll(async () => {
@@ -66,8 +65,39 @@ test('values arrive exact', async () => {
     },
   ])
   expect(await select('SELECT * FROM customers WHERE false')).toEqual([])
-  expect(await select('SELECT generate_series(1, 20000) AS n')).toHaveLength(10000)
-  expect(await select('SELECT generate_series(1, 20000) AS n LIMIT 15000')).toHaveLength(15000)
+})
+
+test('a result ends at a number of rows or at a size, and says that there is more', async () => {
+  const numbers = 'SELECT generate_series(1, 20000) AS n'
+  expect(await select(`${numbers} LIMIT 15000`)).toHaveLength(15000)
+  expect(await select(`${numbers} LIMIT 2 * 3`)).toHaveLength(6)
+  expect(await select(numbers)).toMatch(
+    /\{"n": 10000\}\]\nOnly the first 10000 rows are here, there are more/,
+  )
+  const long = await select("SELECT repeat('x', 1000000) AS text FROM generate_series(1, 40)")
+  expect(long).toMatch(/\nOnly the first 16 rows are here/)
+  expect((await select('EXPLAIN SELECT * FROM orders ORDER BY status LIMIT 1')).length).toBeGreaterThan(2)
+})
+
+test.each([
+  ['SELECT id,\n  nme FROM customers', 'column "nme" does not exist (line 2, position 3)'],
+  ['SELECT 1; SELECT 2', 'Only one statement runs at a time'],
+  ["SELECT lo_export(1, '/tmp/x')", 'lo_export changes something that outlives the query'],
+  ["SELECT query_to_xml('SELECT dblink_exec(''…'')', true, true, '')", 'dblink_exec changes something'],
+])('a refused query says what is wrong and where: %s', async (query, error) => {
+  expect((await select(query)).error).toContain(error)
+  expect((await call('explain_query', { query })).error).toContain(error)
+})
+
+test('a table is described whatever its name holds, and a file keeps missing values apart', async () => {
+  await shop.db.exec('CREATE TABLE "Order notes" ("a b" text)')
+  for (const table_name of ['Order notes', 'public."Order notes"']) {
+    expect(await call('describe_table', { table_name })).toMatchObject({ columns: [{ name: 'a b' }] })
+  }
+  const file_path = join(homedir(), 'notes.csv')
+  const query = `SELECT NULL AS a, '' AS b, 'x, "y"' AS c, 1 AS d`
+  expect(await call('query_to_csv', { query, file_path })).toMatchObject({ rows: 1 })
+  expect(readFileSync(file_path, 'utf8')).toBe('a,b,c,d\r\n,"","x, ""y""",1\r\n')
 })
 
 test.each([

@@ -11,6 +11,7 @@ from ..config_file import DataSource
 from ..tool_registry import ToolError
 
 CONNECT_SECONDS = 10
+SYNTAX_ERROR = "42601"
 
 # By the thread that works with it.
 _in_use: dict[int, psycopg.Connection] = {}
@@ -53,16 +54,32 @@ def connect(source: DataSource) -> Iterator[pq.abc.PGconn]:
         connection.close()
 
 
-def error_text(result: pq.abc.PGresult) -> str:
-    """The database's message with its detail and hint, without the lines of the query."""
-    parts = (pq.DiagnosticField.MESSAGE_PRIMARY, pq.DiagnosticField.MESSAGE_DETAIL, pq.DiagnosticField.MESSAGE_HINT)
-    texts = [(result.error_field(part) or b"").decode("utf-8", "replace") for part in parts]
+def _place(query: str, position: int) -> str:
+    """Where in the query the database found the fault; it counts characters from 1."""
+    before = query[: position - 1]
+    return f"line {before.count(chr(10)) + 1}, position {len(before) - before.rfind(chr(10))}"
+
+
+def error_text(result: pq.abc.PGresult, query: str = "", prefix: str = "") -> str:
+    """The database's message with its detail and hint, and the place in the query, which stood behind the prefix."""
+
+    def field(name: pq.DiagnosticField) -> str:
+        return (result.error_field(name) or b"").decode("utf-8", "replace")
+
+    message = field(pq.DiagnosticField.MESSAGE_PRIMARY)
+    position = result.error_field(pq.DiagnosticField.STATEMENT_POSITION)
+    if query and position:
+        message += f" ({_place(query, int(position) - len(prefix))})"
+    elif query and field(pq.DiagnosticField.SQLSTATE) == SYNTAX_ERROR:
+        # Only a whole text that holds several statements is wrong at no place.
+        message = "Only one statement runs at a time; send them one by one."
+    texts = [message, field(pq.DiagnosticField.MESSAGE_DETAIL), field(pq.DiagnosticField.MESSAGE_HINT)]
     return "\n".join(text for text in texts if text) or result.error_message.decode("utf-8", "replace").strip() or "Execution failed"
 
 
-def check(result: pq.abc.PGresult) -> pq.abc.PGresult:
+def check(result: pq.abc.PGresult, query: str = "", prefix: str = "") -> pq.abc.PGresult:
     if result.status in (pq.ExecStatus.FATAL_ERROR, pq.ExecStatus.BAD_RESPONSE):
-        raise ToolError(error_text(result))
+        raise ToolError(error_text(result, query, prefix))
     return result
 
 

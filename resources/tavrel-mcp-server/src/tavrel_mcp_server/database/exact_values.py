@@ -1,6 +1,7 @@
 """Rows of a result as JSON text that loses nothing."""
 
 import json
+from typing import Callable, Sequence
 
 from psycopg import pq
 
@@ -58,16 +59,26 @@ def column_names(result: pq.abc.PGresult) -> list[str]:
     return names
 
 
-def rows_as_json(result: pq.abc.PGresult, limit: int | None = None) -> str:
-    columns = [
-        (index, _quote(name) + ": ", _writer(result.ftype(index))) for index, name in enumerate(column_names(result))
-    ]
+def row_writer(columns: pq.abc.PGresult) -> Callable[[Sequence[bytes | None]], str]:
+    """Turns the values of one row into a JSON object; the given result names the columns."""
+    cells = [(_quote(name) + ": ", _writer(columns.ftype(index))) for index, name in enumerate(column_names(columns))]
+
+    def write(values: Sequence[bytes | None]) -> str:
+        texts = [key + ("null" if value is None else cell(value)) for (key, cell), value in zip(cells, values)]
+        return "{" + ", ".join(texts) + "}"
+
+    return write
+
+
+def row_values(result: pq.abc.PGresult, row: int = 0) -> list[bytes | None]:
     get = result.get_value
-    rows = []
-    for row in range(min(result.ntuples, limit) if limit is not None else result.ntuples):
-        cells = []
-        for index, key, write in columns:
-            value = get(row, index)
-            cells.append(key + ("null" if value is None else write(value)))
-        rows.append("{" + ", ".join(cells) + "}")
+    return [get(row, column) for column in range(result.nfields)]
+
+
+def rows_as_json(result: pq.abc.PGresult) -> str:
+    write = row_writer(result)
+    return join_rows([write(row_values(result, row)) for row in range(result.ntuples)])
+
+
+def join_rows(rows: Sequence[str]) -> str:
     return "[" + ",\n".join(rows) + "]"

@@ -1,19 +1,23 @@
 """Reads from a data source, in a transaction that can't write and is never kept."""
 
 import json
-from contextlib import contextmanager
+import threading
+from contextlib import contextmanager, suppress
 from typing import Any, Iterator, Sequence
 
+import psycopg
 from psycopg import pq
 
 from ..call_context import CallContext
 from ..tool_registry import ToolError
 from .connections import check, connect, run_script
-from .exact_values import rows_as_json
+from .exact_values import column_names, join_rows, row_values, row_writer
+from .outside_writes import refuse_outside_writes
 from .sql_tokens import tokens
 
 # More than that no page and no agent can take; `query_to_csv` writes results of any length.
 MOST_ROWS = 100_000
+LARGEST_RESULT = 16 * 1024 * 1024
 NO_COLUMNS = "Only statements that return rows can run here; this connection is read-only."
 
 
@@ -50,67 +54,102 @@ def load_graph_support(connection: pq.abc.PGconn, query: str) -> None:
         run_script(connection, "ROLLBACK TO graph")
 
 
-def _own_limit(query: str) -> int | None:
-    """The number of rows that the query itself asks for."""
-    found, depth, limit = tokens(query), 0, None
-    for token, following in zip(found, found[1:]):
+def _names_limit(query: str) -> bool:
+    """Whether the query itself says how many rows it wants."""
+    depth = 0
+    for token in tokens(query):
         if token.kind == "sign":
             depth += {"(": 1, ")": -1}.get(token.text, 0)
-        elif depth == 0 and token.kind == "word" and token.text == "limit" and following.text.isdecimal():
-            limit = int(following.text)
-    return limit
+        elif depth == 0 and token.kind == "word" and token.text in ("limit", "fetch"):
+            return True
+    return False
 
 
-def _open_rows(connection: pq.abc.PGconn, query: str, values: Sequence[Any]) -> pq.abc.PGresult | None:
-    """Starts exactly one statement (the extended protocol refuses a second one): gives its rows, or None where
-    a cursor named `reading` holds them."""
-    statement = query.strip().rstrip(";").encode()
-    parameters = [None if value is None else str(value).encode() for value in values]
-    # A cursor takes no more rows than wanted, however large the table is.
-    run_script(connection, "SAVEPOINT reading; SET LOCAL cursor_tuple_fraction = 1")
-    opened = connection.exec_params(b"DECLARE reading NO SCROLL CURSOR FOR " + statement, parameters)
-    if opened.status == pq.ExecStatus.COMMAND_OK:
-        return None
-    # EXPLAIN, SHOW and the like have rows but no cursor.
-    run_script(connection, "ROLLBACK TO reading")
-    check(connection.prepare(b"", statement))
-    if check(connection.describe_prepared(b"")).nfields == 0:
-        raise ToolError(NO_COLUMNS)
-    return check(connection.exec_prepared(b"", parameters))
+class _Answer:
+    """The rows of one statement as the database sends them. No cursor: under one it would use a single process."""
 
+    def __init__(self, connection: pq.abc.PGconn, query: str, values: Sequence[Any], prefix: str):
+        self._connection = connection
+        self._text = query, prefix
+        # The extended protocol refuses a second statement.
+        check(connection.prepare(b"", (prefix + query).encode()), *self._text)
+        self.columns = check(connection.describe_prepared(b""))
+        if self.columns.nfields == 0:
+            raise ToolError(NO_COLUMNS)
+        connection.send_query_prepared(b"", [None if value is None else str(value).encode() for value in values])
+        connection.set_single_row_mode()
 
-def _fetch(connection: pq.abc.PGconn, count: int) -> pq.abc.PGresult:
-    return check(connection.exec_(f"FETCH FORWARD {int(count)} FROM reading".encode()))
+    def __iter__(self) -> Iterator[list[bytes | None]]:
+        while (result := self._connection.get_result()) is not None:
+            check(result, *self._text)
+            if result.status == pq.ExecStatus.SINGLE_TUPLE:
+                yield row_values(result)
+
+    def stop(self) -> None:
+        """Nobody wants the rows that are left."""
+        # The request goes over a connection of its own, and some servers never answer there.
+        asking = threading.Thread(target=self._cancel, daemon=True)
+        asking.start()
+        while self._connection.get_result() is not None:
+            pass
+        # It must not meet the next statement.
+        asking.join(0.5)
+
+    def _cancel(self) -> None:
+        with suppress(psycopg.Error):
+            self._connection.get_cancel().cancel()
 
 
 @contextmanager
-def _reading(context: CallContext, query: str) -> Iterator[pq.abc.PGconn]:
+def _reading(context: CallContext, query: str, values: Sequence[Any] = (), prefix: str = "") -> Iterator[_Answer]:
+    refuse_outside_writes(query)
     with connect(context.data_source()) as connection:
         with session_settings(connection, context.config.read().query_timeout, "BEGIN READ ONLY", "ROLLBACK"):
             load_graph_support(connection, query)
-            yield connection
+            answer = _Answer(connection, query, values, prefix)
+            try:
+                yield answer
+            except BaseException:
+                answer.stop()
+                raise
 
 
-def read_json(context: CallContext, query: str, values: Sequence[Any] = (), limit: int | None = None) -> str:
-    """The rows of one query as the text of a JSON array."""
-    most = limit or min(_own_limit(query) or context.config.read().default_limit, MOST_ROWS)
-    with _reading(context, query) as connection:
-        return rows_as_json(_open_rows(connection, query, values) or _fetch(connection, most), most)
+def read_json(context: CallContext, query: str, values: Sequence[Any] = ()) -> str:
+    """The rows of one query as the text of a JSON array. Where there are more, a line behind it says so."""
+    wished = MOST_ROWS if _names_limit(query) else min(context.config.read().default_limit, MOST_ROWS)
+    rows: list[str] = []
+    size = 0
+    with _reading(context, query, values) as answer:
+        write = row_writer(answer.columns)
+        for row in answer:
+            length = sum(len(value) for value in row if value is not None)
+            if len(rows) == wished or size + length > LARGEST_RESULT:
+                answer.stop()
+                return _cut_result(rows, wished)
+            rows.append(write(row))
+            size += max(length, len(rows[-1]))
+    return join_rows(rows)
 
 
-def read_rows(context: CallContext, query: str, values: Sequence[Any] = (), limit: int | None = None) -> list[dict[str, Any]]:
-    return json.loads(read_json(context, query, values, limit))
+def _cut_result(rows: list[str], wished: int) -> str:
+    if not rows:
+        raise ToolError(f"One row alone holds more than {LARGEST_RESULT >> 20} MB; select less of it.")
+    if len(rows) < wished:
+        reason = f"an answer holds at most {LARGEST_RESULT >> 20} MB"
+    else:
+        reason = f"name a LIMIT to get up to {MOST_ROWS}" if wished < MOST_ROWS else "an answer holds no more"
+    return f"{join_rows(rows)}\nOnly the first {len(rows)} rows are here, there are more: {reason}."
 
 
-def read_batches(context: CallContext, query: str, size: int) -> Iterator[pq.abc.PGresult]:
-    """All rows of a query, as many as `size` at a time; the first batch may be empty and names the columns."""
-    with _reading(context, query) as connection:
-        rows = _open_rows(connection, query, ())
-        if rows is not None:
-            yield rows
-            return
-        while True:
-            batch = _fetch(connection, size)
-            yield batch
-            if batch.ntuples < size:
-                return
+def read_rows(context: CallContext, query: str, values: Sequence[Any] = (), prefix: str = "") -> list[dict[str, Any]]:
+    """All rows, for queries of this server's own, and for what it puts before the caller's."""
+    with _reading(context, query, values, prefix) as answer:
+        write = row_writer(answer.columns)
+        return json.loads(join_rows([write(values) for values in answer]))
+
+
+@contextmanager
+def read_values(context: CallContext, query: str) -> Iterator[tuple[list[str], Iterator[list[bytes | None]]]]:
+    """The names of the columns, and all rows as they come."""
+    with _reading(context, query) as answer:
+        yield column_names(answer.columns), iter(answer)

@@ -1,15 +1,18 @@
 """Tools that read the user's data and its structure."""
 
-import csv
 import os
+import re
 from pathlib import Path
 
 from ..call_context import CallContext
 from ..tool_registry import FLAG, TEXT, WRITES, ToolError, tool
-from .exact_values import column_names
-from .reading import read_batches, read_json, read_rows
+from .reading import read_json, read_rows, read_values
+from .sql_tokens import tokens
 
 OWN_SCHEMAS = "('pg_catalog', 'information_schema', 'pg_toast', 'ag_catalog', 'ontology_graph')"
+
+QUOTE = '"'
+_NEEDS_QUOTES = re.compile(r'^$|[",\r\n]|^\s|\s$')
 
 
 @tool("执行只读 SQL 查询，返回 JSON 行数组", query={**TEXT, "description": "一条 SELECT 语句"})
@@ -51,9 +54,10 @@ def describe_table(context: CallContext, table_name: str) -> dict:
         "SELECT c.oid::int8 AS id, n.nspname AS schema, c.relname AS table, obj_description(c.oid, 'pg_class') AS comment"
         " FROM pg_class c JOIN pg_namespace n ON n.oid = c.relnamespace"
         " WHERE c.relkind IN ('r', 'p', 'v', 'm', 'f') AND ("
-        " n.nspname || '.' || c.relname = $1 OR c.relname = $1 OR c.oid = to_regclass($1))"
+        " n.nspname || '.' || c.relname IN ($1, $2) OR c.relname IN ($1, $2))"
         f" ORDER BY n.nspname || '.' || c.relname = $1 DESC, pg_table_is_visible(c.oid) DESC, n.nspname IN {OWN_SCHEMAS}, 2",
-        (table_name,),
+        # As it is called, or as SQL writes it: quoted, or in capitals that mean nothing.
+        (table_name, "".join(token.text for token in tokens(table_name))),
     )
     if not found:
         raise ToolError(f"Table {table_name} does not exist; list_tables shows what there is.")
@@ -79,6 +83,12 @@ def describe_table(context: CallContext, table_name: str) -> dict:
     }
 
 
+def _csv_line(cells: list[str | None]) -> str:
+    """Nothing for a missing value, quotes for an empty text: as the database itself writes CSV."""
+    quoted = ("" if cell is None else f'"{cell.replace(QUOTE, QUOTE * 2)}"' if _NEEDS_QUOTES.search(cell) else cell for cell in cells)
+    return ",".join(quoted) + "\r\n"
+
+
 @tool(
     "执行只读查询并把全部结果写入 CSV 文件，返回行数和列名", WRITES,
     query=TEXT,
@@ -89,28 +99,23 @@ def query_to_csv(context: CallContext, query: str, file_path: str) -> dict:
     if not target.is_absolute():
         raise ToolError("file_path must be an absolute path.")
     part = target.with_name(f"{target.name}.{os.getpid()}.part")
-    count, columns = 0, None
+    count = 0
     try:
-        with open(part, "w", encoding="utf-8", newline="") as file:
-            writer = csv.writer(file)
-            for batch in read_batches(context, query, 5000):
-                if columns is None:
-                    columns = column_names(batch)
-                    writer.writerow(columns)
-                for row in range(batch.ntuples):
-                    cells = [batch.get_value(row, column) for column in range(batch.nfields)]
-                    writer.writerow(["" if cell is None else cell.decode("utf-8", "replace") for cell in cells])
-                count += batch.ntuples
+        with open(part, "w", encoding="utf-8", newline="") as file, read_values(context, query) as (columns, rows):
+            file.write(_csv_line(columns))
+            for row in rows:
+                file.write(_csv_line([None if cell is None else cell.decode("utf-8", "replace") for cell in row]))
+                count += 1
         part.replace(target)
     except OSError as error:
         raise ToolError(f"{target} can't be written: {error.strerror}") from None
     finally:
         part.unlink(missing_ok=True)
-    return {"file_path": str(target), "rows": count, "columns": columns or []}
+    return {"file_path": str(target), "rows": count, "columns": columns}
 
 
 @tool("查看查询的执行计划", query=TEXT, analyze={**FLAG, "description": "实际执行查询并统计耗时"})
 def explain_query(context: CallContext, query: str, analyze: bool = False) -> str:
     options = "(ANALYZE, BUFFERS)" if analyze else "(VERBOSE)"
-    lines = read_rows(context, f"EXPLAIN {options} {query}")
+    lines = read_rows(context, query, prefix=f"EXPLAIN {options} ")
     return "\n".join(str(next(iter(line.values()))) for line in lines)
