@@ -8,6 +8,7 @@ import type { ImageProcessor } from '../runtime/platform-services'
 const WRITABLE = ['.svg', '.png', '.jpg', '.jpeg', '.webp', '.gif']
 const READABLE = ['.svg', '.png', '.jpg', '.jpeg', '.webp', '.ico', '.gif']
 const MAX_EDGE = 256
+const NO_IMAGE = 'The file is no readable image'
 
 /** An SVG as its text, any other image as a data URL; null when there is none. */
 export async function readWorkspaceImage(rootPath: string, relativePath: string): Promise<string | null> {
@@ -27,6 +28,7 @@ export async function writeWorkspaceImage(
   const path = toImagePath(rootPath, relativePath, WRITABLE)
   const bytes = Buffer.from(image.base64, 'base64')
   const isDrawing = image.mimeType === 'image/svg+xml' || path.toLowerCase().endsWith('.svg')
+  if (isDrawing && !/<svg\b/i.test(bytes.toString('utf8'))) throw new Error(NO_IMAGE)
   await writeFile(path, isDrawing ? bytes : await shrink(bytes, processor))
   const name = basename(path)
   if (!name.startsWith('icon.')) return
@@ -49,6 +51,7 @@ function toImagePath(rootPath: string, relativePath: string, allowed: string[]):
 
 async function shrink(bytes: Buffer, processor: ImageProcessor): Promise<Buffer> {
   const size = await processor.getMetadata(bytes).catch(() => null)
-  if (!size || Math.max(size.width, size.height) <= MAX_EDGE) return bytes
+  if (!size) throw new Error(NO_IMAGE)
+  if (Math.max(size.width, size.height) <= MAX_EDGE) return bytes
   return processor.process(bytes, { resize: { width: MAX_EDGE, height: MAX_EDGE } })
 }

@@ -17,7 +17,7 @@ export function CreateWorkspaceForm({ isBusy, onCreate, onBack }: WorkspaceFormP
   const [name, setName] = useState('')
   const [isCustom, setIsCustom] = useState(false)
   const [customParent, setCustomParent] = useState<string | null>(null)
-  const pickParent = useDirectoryPicker(setCustomParent)
+  const parentPicker = useDirectoryPicker(setCustomParent)
   const slug = slugify(name)
   const check = useSlugCheck(slug)
   const isTaken = check?.exists === true
@@ -31,6 +31,7 @@ export function CreateWorkspaceForm({ isBusy, onCreate, onBack }: WorkspaceFormP
         if (canSubmit) onCreate(folder, name.trim())
       }}
     >
+      {parentPicker.browser}
       <AddWorkspaceHeader
         title={t('workspace.createWorkspace')}
         description={t('workspace.createWorkspaceDesc')}
@@ -69,7 +70,7 @@ export function CreateWorkspaceForm({ isBusy, onCreate, onBack }: WorkspaceFormP
             onChoose={() => setIsCustom(true)}
             action={
               isCustom && (
-                <Button type="button" variant="outline" size="sm" onClick={() => void pickParent()}>
+                <Button type="button" variant="outline" size="sm" onClick={() => void parentPicker.pick()}>
                   {t('common.browse')}
                 </Button>
               )

@@ -14,7 +14,7 @@ export function OpenFolderForm({ isBusy, onCreate, onBack }: WorkspaceFormProps)
   const id = useId()
   const [folder, setFolder] = useState<string | null>(null)
   const [name, setName] = useState('')
-  const pickFolder = useDirectoryPicker((path) => {
+  const picker = useDirectoryPicker((path) => {
     setFolder(path)
     setName(path.split(/[\\/]/).at(-1) || path)
   })
@@ -26,6 +26,7 @@ export function OpenFolderForm({ isBusy, onCreate, onBack }: WorkspaceFormProps)
         if (folder && name.trim()) onCreate(folder, name.trim())
       }}
     >
+      {picker.browser}
       <AddWorkspaceHeader
         title={t('workspace.chooseExistingFolder')}
         description={t('workspace.chooseExistingFolderDesc')}
@@ -35,7 +36,7 @@ export function OpenFolderForm({ isBusy, onCreate, onBack }: WorkspaceFormProps)
           <span title={folder ?? undefined} className="min-w-0 flex-1 truncate text-muted-foreground">
             {folder ?? t('workspace.noFolderSelected')}
           </span>
-          <Button type="button" variant="outline" size="sm" autoFocus onClick={() => void pickFolder()}>
+          <Button type="button" variant="outline" size="sm" autoFocus onClick={() => void picker.pick()}>
             {t('common.browse')}
           </Button>
         </div>

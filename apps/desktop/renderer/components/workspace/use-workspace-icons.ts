@@ -42,18 +42,17 @@ async function readIcon(workspaceId: string, source: string): Promise<boolean> {
   const name = source.split('?')[0]!.split('/').at(-1)
   if (!name) return false
   try {
-    const image = await window.desktopApi.readWorkspaceImage(workspaceId, name)
-    if (!image) return false
-    readIcons.set(workspaceId, { source, dataUrl: toDataUrl(name, image) })
-    return true
+    const dataUrl = await readWorkspaceIcon(workspaceId, name)
+    if (dataUrl) readIcons.set(workspaceId, { source, dataUrl })
+    return Boolean(dataUrl)
   } catch (error) {
     console.error(`Failed to load icon for workspace ${workspaceId}:`, error)
     return false
   }
 }
 
-/** Drawings come as their text. */
-function toDataUrl(name: string, image: string): string {
-  if (!name.endsWith('.svg')) return image
-  return `data:image/svg+xml,${encodeURIComponent(image)}`
+/** An image file of the workspace's folder as a displayable address. Drawings come as their text. */
+export async function readWorkspaceIcon(workspaceId: string, name: string): Promise<string | null> {
+  const image = await window.desktopApi.readWorkspaceImage(workspaceId, name)
+  return image && name.endsWith('.svg') ? `data:image/svg+xml,${encodeURIComponent(image)}` : image
 }

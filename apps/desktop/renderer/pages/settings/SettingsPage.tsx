@@ -1,22 +1,35 @@
 import type { SettingsSubpage } from '@lumet/shared/config/menus/settings-pages'
 import { lazy, type ComponentType } from 'react'
 import type { SettingsNavigationState } from '@/navigation/navigation-types'
+import type { OrvanSettingsTab } from './engine/OrvanSettingsPage'
 
 const page = (load: () => Promise<ComponentType>) => lazy(async () => ({ default: await load() }))
 
+const enginePage = (tab: OrvanSettingsTab) =>
+  page(async () => {
+    const { OrvanSettingsPage } = await import('./engine/OrvanSettingsPage')
+    return () => <OrvanSettingsPage tab={tab} />
+  })
+
 /** Every settings page, by its name. Each is loaded once it is opened. */
 export const SETTINGS_PAGE_COMPONENTS: { [Page in SettingsSubpage]?: ComponentType } = {
+  general: enginePage('general'),
   appearance: page(async () => (await import('./AppearanceSettingsPage')).AppearanceSettingsPage),
   app: page(async () => (await import('./AppSettingsPage')).AppSettingsPage),
   ai: page(async () => (await import('./AiSettingsPage')).AiSettingsPage),
   input: page(async () => (await import('./InputSettingsPage')).InputSettingsPage),
   shortcuts: page(async () => (await import('./ShortcutsPage')).ShortcutsPage),
   memory: page(async () => (await import('./MemorySettingsPage')).MemorySettingsPage),
+  mcpServers: enginePage('mcpServers'),
+  hooks: enginePage('hooks'),
+  extensions: enginePage('extensions'),
+  permissions: page(async () => (await import('./PermissionsSettingsPage')).PermissionsSettingsPage),
+  workspace: page(async () => (await import('./WorkspaceSettingsPage')).WorkspaceSettingsPage),
   server: page(async () => (await import('./ServerSettingsPage')).ServerSettingsPage),
   preferences: page(async () => (await import('./PreferencesPage')).PreferencesPage),
 }
 
-const FallbackPage = SETTINGS_PAGE_COMPONENTS.ai!
+const FallbackPage = SETTINGS_PAGE_COMPONENTS.general!
 
 export function SettingsPage({ state }: { state: SettingsNavigationState }) {
   const Page = SETTINGS_PAGE_COMPONENTS[state.subpage] ?? FallbackPage

@@ -1,3 +1,5 @@
+import { appendFile, mkdir } from 'node:fs/promises'
+import { dirname } from 'node:path'
 import type { OrvanMemoryPathTarget } from '@lumet/shared/config/engine-memory-settings'
 import { orvanSettingsViaAcp } from '@lumet/shared/dadud/backend/settings/engine-settings-client'
 import { ENGINE_MEMORY } from '@lumet/shared/protocol/contracts/engine-memory'
@@ -6,6 +8,13 @@ import { requestClientOpenPath } from '../../transport/client-requests'
 import { getOrvanWorkspaceAcpOptions } from '../engine-call-options'
 import type { HandlerDeps } from '../handler-deps'
 import { registerHandlers } from '../register-handlers'
+
+/** A new machine has none of them yet, and nothing could open them. */
+async function createIfMissing(path: string, isFolder: boolean): Promise<void> {
+  await mkdir(isFolder ? path : dirname(path), { recursive: true })
+  // Appending nothing leaves a file as it is.
+  if (!isFolder) await appendFile(path, '')
+}
 
 const PATH_BY_TARGET = {
   user: 'userMemoryFile',
@@ -30,7 +39,9 @@ export function registerEngineMemoryHandlers(server: RpcServer, deps: HandlerDep
         throw new Error(`Invalid memory path target: ${String(target)}`)
       }
       const paths = await engineFor(ctx, workspaceId).getMemoryPaths()
-      const { error } = await requestClientOpenPath(server, ctx.clientId, paths[PATH_BY_TARGET[target]])
+      const path = paths[PATH_BY_TARGET[target]]
+      await createIfMissing(path, target === 'auto')
+      const { error } = await requestClientOpenPath(server, ctx.clientId, path)
       if (error) throw new Error(error)
     },
   })

@@ -127,6 +127,7 @@ test('memory settings and files are those of the workspace and its folder', asyn
   expect(projectMemoryFile.startsWith(folder)).toBe(true)
   invokeClient.mockResolvedValueOnce({ error: 'No program for it' })
   await expect(call('memory:openPath', 'project', id)).rejects.toThrow('No program for it')
+  expect(readFileSync(projectMemoryFile, 'utf8')).toBe('')
   await expect(call('memory:openPath', 'team', id)).rejects.toThrow('Invalid memory path target: team')
   expect(await call('memory:setSettings', { enableAutoSkill: true }, id)).toMatchObject({
     enableAutoSkill: true,

@@ -87,6 +87,9 @@ test("a workspace's icon is one small image inside its folder", async () => {
   await write('icon.png', await image.png().toBuffer())
   const { width, height } = await sharp(join(sales.rootPath, 'icon.png')).metadata()
   expect([width, height]).toEqual([256, 128])
+  for (const path of ['icon.svg', 'icon.jpg']) {
+    await expect(write(path, 'no image')).rejects.toThrow('The file is no readable image')
+  }
   expect(readdirSync(sales.rootPath).filter((name) => name.startsWith('icon.'))).toEqual(['icon.png'])
   expect(await read('logo.png')).toBeNull()
   await expect(write('icon.ico', '')).rejects.toThrow('Invalid file type: .ico')

@@ -1,5 +1,6 @@
 import { errorText } from '@lumet/core/error-text'
 import { useCallback, useEffect, useRef, useState } from 'react'
+import { requireSuccess } from '@/lib/require-success'
 import { editPreferences, parsePreferences, type PreferencesFormState } from './preferences-file'
 
 const SAVE_DELAY_MS = 500
@@ -17,8 +18,7 @@ export function usePreferencesForm() {
   const read = async () => (lastContent.current = (await window.desktopApi.readPreferences()).content)
   const write = async (edits: Partial<PreferencesFormState>) => {
     lastContent.current = editPreferences(lastContent.current, edits)
-    const { success, error } = await window.desktopApi.writePreferences(lastContent.current)
-    if (!success) throw new Error(error)
+    await requireSuccess(window.desktopApi.writePreferences(lastContent.current))
   }
   const takeUnsaved = () => {
     clearTimeout(timer.current)

@@ -1,0 +1,66 @@
+import type {
+  OrvanPermissionRuleType,
+  OrvanSettingsScope,
+} from '@lumet/shared/dadud/core/engine-settings-types'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { SettingsLoading } from '@/components/settings/SettingsLoading'
+import { SettingsPageFrame } from '@/components/settings/SettingsPageFrame'
+import { SettingsSection } from '@/components/settings/SettingsSection'
+import { SettingsSegmentedControl } from '@/components/settings/SettingsSegmentedControl'
+import { AboutPermissions } from './permissions/AboutPermissions'
+import { EffectiveRules, RULE_TYPES } from './permissions/EffectiveRules'
+import { RuleScopeCard } from './permissions/RuleScopeCard'
+import { usePermissionRules } from './permissions/use-permission-rules'
+
+const SCOPES: OrvanSettingsScope[] = ['user', 'workspace']
+
+/** What the agent does without asking, and what it never does. */
+export function PermissionsSettingsPage() {
+  const { t } = useTranslation()
+  const { settings, loadError, reload, saveError, savingScope, change } = usePermissionRules()
+  const [type, setType] = useState<OrvanPermissionRuleType>('allow')
+  return (
+    <SettingsPageFrame page="permissions">
+      <AboutPermissions />
+      {!settings && <SettingsLoading error={loadError} onRetry={reload} />}
+      {settings && (
+        <SettingsSection
+          title={t('settings.permissions.ruleEditor')}
+          description={t(`settings.permissions.ruleTypeDesc.${type}`)}
+        >
+          <SettingsSegmentedControl
+            aria-label={t('settings.permissions.ruleEditor')}
+            className="self-start"
+            value={type}
+            onValueChange={setType}
+            options={RULE_TYPES.map((type) => ({
+              value: type,
+              label: t(`settings.permissions.ruleType.${type}`),
+            }))}
+          />
+          {SCOPES.map((scope) => (
+            <RuleScopeCard
+              key={scope}
+              scope={scope}
+              ruleType={type}
+              rules={settings[scope].rules[type]}
+              path={settings[scope].path}
+              isSaving={savingScope === scope}
+              onAdd={(rule) => change(scope, type, (rules) => [...rules, rule])}
+              onRemove={(rule) =>
+                void change(scope, type, (rules) => rules.filter((other) => other !== rule))
+              }
+            />
+          ))}
+          {saveError && (
+            <p role="alert" className="text-sm wrap-anywhere text-destructive-text">
+              {saveError}
+            </p>
+          )}
+        </SettingsSection>
+      )}
+      {settings && <EffectiveRules rules={settings.merged} />}
+    </SettingsPageFrame>
+  )
+}

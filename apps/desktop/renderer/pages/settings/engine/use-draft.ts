@@ -1,0 +1,28 @@
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+
+/** A form whose errors stand beside their fields once the user has tried to save. */
+export function useDraft<Draft extends object>(
+  start: Draft,
+  validate: (draft: Draft) => Partial<Record<keyof Draft, string>>,
+) {
+  const { t } = useTranslation()
+  const [draft, setDraft] = useState(start)
+  const [isChecked, setChecked] = useState(false)
+  const errors = validate(draft)
+  return {
+    draft,
+    set: (fields: Partial<Draft>) => setDraft((draft) => ({ ...draft, ...fields })),
+    /** For a text field: its value, its error, and what takes its changes. */
+    field: <Key extends keyof Draft>(key: Key) => ({
+      value: draft[key] as string,
+      onChange: (text: string) => setDraft((draft) => ({ ...draft, [key]: text })),
+      error: isChecked && errors[key] ? t(errors[key]) : undefined,
+    }),
+    /** Whether it may be sent. */
+    check(this: void): boolean {
+      setChecked(true)
+      return !Object.values(errors).some(Boolean)
+    },
+  }
+}

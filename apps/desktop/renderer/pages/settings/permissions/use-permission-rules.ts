@@ -1,0 +1,61 @@
+import { errorText } from '@lumet/core/error-text'
+import type {
+  OrvanPermissionRuleType,
+  OrvanPermissionSettings,
+  OrvanSettingsScope,
+} from '@lumet/shared/dadud/core/engine-settings-types'
+import { useCallback, useEffect, useRef, useState } from 'react'
+
+/** Trimmed, without empty ones and repeats. */
+export function normalizeRules(rules: string[]): string[] {
+  return [...new Set(rules.map((rule) => rule.trim()).filter(Boolean))]
+}
+
+/** The engine's rules as it told them last. */
+export function usePermissionRules() {
+  const [settings, setSettings] = useState<OrvanPermissionSettings>()
+  const [loadError, setLoadError] = useState<string>()
+  const [saveError, setSaveError] = useState<string>()
+  const [savingScope, setSavingScope] = useState<OrvanSettingsScope>()
+  const lastWrite = useRef(Promise.resolve(true))
+
+  const reload = useCallback(() => {
+    setLoadError(undefined)
+    window.desktopApi
+      .getOrvanPermissionSettings()
+      .then(setSettings, (error: unknown) => setLoadError(errorText(error)))
+  }, [])
+  useEffect(reload, [reload])
+
+  /** Starts from the engine's list at that moment: another window may have written a rule meanwhile. */
+  const write = async (
+    scope: OrvanSettingsScope,
+    type: OrvanPermissionRuleType,
+    edit: (rules: string[]) => string[],
+  ): Promise<boolean> => {
+    setSavingScope(scope)
+    setSaveError(undefined)
+    try {
+      const api = window.desktopApi
+      const { rules } = (await api.getOrvanPermissionSettings())[scope]
+      setSettings(await api.setOrvanPermissionRules(scope, type, normalizeRules(edit(rules[type]))))
+      return true
+    } catch (error) {
+      setSaveError(errorText(error))
+      return false
+    } finally {
+      setSavingScope(undefined)
+    }
+  }
+
+  return {
+    settings,
+    loadError,
+    reload,
+    saveError,
+    savingScope,
+    /** False when the rules stay as they were. */
+    change: (...change: Parameters<typeof write>) =>
+      (lastWrite.current = lastWrite.current.then(() => write(...change))),
+  }
+}
