@@ -1,3 +1,5 @@
+import { shortenRows } from './shorten-rows'
+
 /** What a model can take of one tool's result. */
 export const MAX_RESULT_LENGTH = 30_000
 
@@ -8,9 +10,11 @@ function cutNotice(count: number): string {
   return `\n\n[... ${count} characters left out ...]\n\n`
 }
 
-/** Keeps the beginning and the end, where commands say what they do and how it went. */
+/** Keeps whole records of a list; of any other text its beginning and end, where commands say what they do and how it went. */
 export function shortenText(text: string, maxLength = MAX_RESULT_LENGTH): string {
   if (text.length <= maxLength) return text
+  const rows = shortenRows(text, maxLength)
+  if (rows) return rows
   const half = Math.floor(maxLength / 2)
   return text.slice(0, half) + cutNotice(text.length - 2 * half) + text.slice(-half)
 }
