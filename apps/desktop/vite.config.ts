@@ -16,6 +16,8 @@ export default defineConfig(({ mode }) => ({
   // Their parts, such as the highlighter's languages, are fetched when they are needed.
   worker: { format: 'es' },
   optimizeDeps: {
+    // What only samples use, too: a library found later would bring a second React.
+    entries: ['*.html', 'playground/**/*.tsx'],
     // The development server would find these too late, when their worker already waits for them.
     include: ['shiki/core', 'shiki/engine/oniguruma', 'shiki/langs', 'shiki/themes', 'shiki/wasm'],
   },
