@@ -6,20 +6,19 @@ const HELP = `I am a scripted model for trials. Say one of these and I will do i
 - \`read notes.md\`, \`list .\`, \`find *.md\`, \`grep word\`
 - \`write hello.txt Hello!\` writes a file, \`get https://example.com\` fetches a page
 - \`ask\` asks you a question, \`todo\` shows a task list
+- \`plan\` hands you a plan to review, \`label bug\` labels the chat, \`table\` makes a table with a script
 - \`slow\` answers for half a minute, \`think\` thinks first
 - \`fail\` makes the model fail, \`break\` breaks its answer off`
 
 /** Plays a helpful model for somebody who tries the program by hand. */
 export function trialAnswer({ messages, tools }: ChatRequest): ScriptedAnswer {
   const last = messages.at(-1)
-  if (last?.role === 'tool')
-    return { text: `The tool answered:\n\n${textOf(last).slice(0, 600)}`, pieceDelay: 15 }
-
   const said = textOf(messages.findLast((message) => message.role === 'user'))
   // What the app tells the model stands behind the user's words.
   const asked = said.split(/<(?:lumet_dadud_context|system-reminder)>/)[0]!.trim()
   if (!tools?.length) return { text: titleFrom(asked) }
 
+  if (last?.role === 'tool') return afterTool(textOf(last), said)
   const [, word = '', rest = ''] = /^(\w+)\s*([\s\S]*)$/.exec(asked) ?? []
   const call = (name: string, args: Record<string, unknown>): ScriptedAnswer => ({
     text: 'Let me see. ',
@@ -64,6 +63,17 @@ export function trialAnswer({ messages, tools }: ChatRequest): ScriptedAnswer {
           { content: 'Check it', status: 'pending' },
         ],
       })
+    case 'plan':
+      return call('write_file', { path: planPathIn(said), content: PLAN })
+    case 'label':
+      return call('mcp__session__set_session_labels', { labels: rest.split(' ') })
+    case 'table':
+      return call('mcp__session__transform_data', {
+        language: 'node',
+        script: TABLE_SCRIPT,
+        inputFiles: [],
+        outputFile: 'squares.json',
+      })
     case 'slow':
       return { text: Array.from({ length: 150 }, (_, n) => `word ${n + 1} `), pieceDelay: 200 }
     case 'think':
@@ -75,6 +85,32 @@ export function trialAnswer({ messages, tools }: ChatRequest): ScriptedAnswer {
     default:
       return { text: `You said: ${asked.slice(0, 200)}\n\n${HELP}`, pieceDelay: 15 }
   }
+}
+
+const PLAN = `# Plan
+
+1. Look at the orders
+2. Draw the revenue by month
+`
+
+const TABLE_SCRIPT = `const rows = Array.from({ length: 40 }, (_, n) => ({ number: n + 1, square: (n + 1) ** 2 }))
+const columns = ['number', 'square'].map((key) => ({ key, label: key, type: 'number' }))
+require('fs').writeFileSync(process.argv.at(-1), JSON.stringify({ title: 'Squares', columns, rows }))`
+
+/** The app tells the model where plans are written. */
+const planPathIn = (said: string) => `${/plansFolderPath: (.+)/.exec(said)?.[1] ?? '.'}/trial.md`
+
+function afterTool(result: string, said: string): ScriptedAnswer {
+  const output = /^Output written to: (.+)$/m.exec(result)?.[1]
+  if (output) {
+    const block = JSON.stringify({ title: 'Squares', src: output })
+    return { text: ['Here it is:\n\n', `\`\`\`datatable\n${block}\n\`\`\``] }
+  }
+  const planPath = planPathIn(said)
+  if (result.includes(planPath)) {
+    return { toolCalls: [{ name: 'mcp__session__SubmitPlan', arguments: { planPath } }] }
+  }
+  return { text: `The tool answered:\n\n${result.slice(0, 600)}`, pieceDelay: 15 }
 }
 
 function textOf(message: ChatMessage | undefined): string {
