@@ -77,7 +77,10 @@ export const refreshSessionsMetadataAtom = atom(
     }
 
     const emptied = sessions.filter(
-      (session) => !hasMessages(storeMerged(get, set, session)) && loadedBefore.has(session.id),
+      (session) =>
+        !hasMessages(storeMerged(get, set, session)) &&
+        session.messageCount !== 0 &&
+        loadedBefore.has(session.id),
     )
     if (emptied.length > 0) unmarkLoaded(get, set, ...emptied.map(({ id }) => id))
 

@@ -1,4 +1,5 @@
 import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
+import type { StoredAttachment } from '@lumet/shared/sessions/message-types'
 import { nameTool } from '@lumet/ui/chat/describe-activity'
 import { toast } from 'sonner'
 import { sessionAtomFamily } from '@/atoms/sessions'
@@ -38,10 +39,28 @@ export function runEffect(root: Root, sessionId: string, effect: Effect): void {
       )
     }
     case 'restore_input':
-      return root.drafts.add(sessionId, effect.text)
+      return void giveBack(root, sessionId, effect.text, effect.attachments)
     case 'toast_error':
       toast.error(effect.message, { duration: 5000 })
   }
+}
+
+/** What was withdrawn stands in the composer again. Its files are those that the server has stored. */
+async function giveBack(
+  { api, drafts }: Root,
+  sessionId: string,
+  text: string,
+  stored: StoredAttachment[],
+): Promise<void> {
+  drafts.add(sessionId, text)
+  const read = await Promise.all(
+    stored.map(async ({ name, storedPath }) => {
+      const attachment = await api.readFileAttachment(storedPath).catch(() => null)
+      // The path may be another machine's.
+      return attachment ? [{ ...attachment, name, path: name }] : []
+    }),
+  )
+  drafts.add(sessionId, '', read.flat())
 }
 
 function describeRequest({ type, toolName, appName }: PermissionRequest): string {

@@ -12,7 +12,10 @@ import { windowWorkspaceAtom } from '@/atoms/window-state'
 import { extractCommandBadges } from '@/lib/slash-command-badges'
 import type { Root, Store } from './root'
 
-/** The one way by which a window sends a message. Shows it at once, and what went wrong in the transcript. */
+/**
+ * The one way by which a window sends a message. Shows it at once. If it can't be sent, the transcript says why, and the
+ * message is in the composer again.
+ */
 export async function sendMessage(
   root: Root,
   sessionId: string,
@@ -55,12 +58,13 @@ export async function sendMessage(
   } catch (error) {
     console.error('Failed to send message:', error)
     const reason = error instanceof Error ? error.message : 'Unknown error'
-    addPageMessage(store, sessionId, 'error', `Failed to send message: ${reason}`)
-    if (!isQueued) return changeSession(store, sessionId, () => ({ isProcessing: false }))
-    // The turn behind which it waited goes on.
+    // In the transcript it would be gone with the next refreshing. Its draft is kept.
     changeSession(store, sessionId, ({ messages }) => ({
       messages: messages.filter(({ id }) => id !== optimisticMessageId),
+      // The turn behind which it waited goes on.
+      isProcessing: isQueued,
     }))
+    addPageMessage(store, sessionId, 'error', `Failed to send message: ${reason}`, { errorCanRetry: false })
     root.drafts.add(sessionId, text, attachments)
   }
 }
@@ -114,8 +118,14 @@ function toProcessedAttachment({ attachment, record }: SentAttachment): FileAtta
   } as FileAttachment
 }
 
-function addPageMessage(store: Store, sessionId: string, role: MessageRole, content: string): void {
-  const message: Message = { id: generateMessageId(), role, content, timestamp: Date.now() }
+function addPageMessage(
+  store: Store,
+  sessionId: string,
+  role: MessageRole,
+  content: string,
+  fields: Partial<Message> = {},
+): void {
+  const message: Message = { id: generateMessageId(), role, content, timestamp: Date.now(), ...fields }
   changeSession(store, sessionId, ({ messages }) => ({ messages: [...messages, message] }))
 }
 

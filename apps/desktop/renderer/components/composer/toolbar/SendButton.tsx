@@ -2,6 +2,7 @@ import { cn } from '@lumet/ui/lib/cn'
 import { ArrowUp, Square } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useChat } from '@/contexts/chat-context'
+import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
 
 const ROUND = 'flex size-8 shrink-0 items-center justify-center rounded-full transition-colors'
 
@@ -28,11 +29,16 @@ export function SendButton({ disabled }: { disabled: boolean }) {
 export function StopButton() {
   const { t } = useTranslation()
   const { sessionId } = useChat()
+  const stop = () => {
+    void window.desktopApi.cancelProcessing(sessionId, false)
+    // The button goes, and would take the focus along.
+    dispatchFocusInputEvent({ sessionId })
+  }
   return (
     <button
       type="button"
       aria-label={t('chat.stopResponse')}
-      onClick={() => void window.desktopApi.cancelProcessing(sessionId, false)}
+      onClick={stop}
       className={cn(ROUND, 'bg-foreground text-background hover:bg-foreground/85')}
     >
       <Square className="size-3 fill-current" />

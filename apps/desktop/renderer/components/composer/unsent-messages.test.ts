@@ -1,0 +1,81 @@
+import { readFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import type { Locator, Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
+import { openAppPage } from '../../../../../tests/browser/app-page'
+import type { ModelEndpoint } from '../../../../../tests/model-endpoint/model-endpoint'
+import { createWorkspace, startServerWithEngine, type Running } from '../../../../../tests/running-server'
+
+let running: Running & { model: ModelEndpoint }
+let page: Page
+let field: Locator
+
+beforeAll(async () => {
+  running = await startServerWithEngine({ fallback: ({ tools }) => ({ text: tools ? 'Seen.' : 'A title' }) })
+  const workspaceId = await createWorkspace(running.server, 'Sales', ['Orders', 'Returns'])
+  ;({ page } = await openAppPage({ server: running.server, workspaceId }))
+  field = page.locator('[data-tutorial="chat-input"]')
+  return running.end
+})
+
+const open = (name: string) => page.locator('[data-focus-zone="navigator"]').getByText(name).click()
+
+async function write(text: string): Promise<void> {
+  await field.click()
+  await page.keyboard.type(text)
+}
+
+async function attachPicture(): Promise<void> {
+  const buffer = Buffer.from(
+    'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+    'base64',
+  )
+  await page.locator('input[type=file]').setInputFiles({ name: 'dot.png', mimeType: 'image/png', buffer })
+  await page.getByAltText('dot.png').waitFor()
+}
+
+test('what could not be sent or saved while the server was away is still there', async () => {
+  const { server, restart } = running
+  await open('Returns')
+  await field.waitFor()
+  await open('Orders')
+  await field.waitFor()
+  await server.end('SIGKILL')
+  await write('Look at this')
+  await page.keyboard.press('Enter')
+  await page.getByText('Failed to send message').waitFor()
+  await attachPicture()
+  await page.keyboard.press('Enter')
+  await page.getByText('could not be stored').waitFor()
+  await open('Returns')
+  await write('Count them')
+
+  await restart({ LUMET_RPC_PORT: new URL(server.url).port, LUMET_SERVER_TOKEN: server.token })
+  await page.getByRole('button', { name: 'Send message' }).waitFor()
+  await expect
+    .poll(() => readFileSync(join(homedir(), '.lumet-dadud/drafts.json'), 'utf8'))
+    .toContain('Count them')
+  await page.reload()
+  await expect.poll(() => field.textContent()).toBe('Count them')
+  await open('Orders')
+  await page.getByAltText('dot.png').waitFor()
+  expect(await field.textContent()).toBe('Look at this')
+})
+
+test('Stop gives back what waits for its turn, with its pictures, and the next key types behind it', async () => {
+  running.model.fallback = ({ tools }) => ({ text: tools ? 'word '.repeat(99).split(/(?= )/) : 'A title', pieceDelay: 200 })
+  await field.click()
+  await page.keyboard.press('Enter')
+  await page.getByText('word word').waitFor()
+  await write('And this')
+  await attachPicture()
+  await field.click()
+  await page.keyboard.press('Enter')
+  await page.getByRole('listitem').filter({ hasText: 'And this' }).waitFor()
+  await page.getByRole('button', { name: 'Stop response' }).click()
+  await page.getByText('Response interrupted').waitFor()
+  await page.keyboard.type('!')
+  await expect.poll(() => field.textContent()).toBe('And this!')
+  await page.locator('form').getByAltText('dot.png').waitFor()
+})
