@@ -16,9 +16,8 @@ export interface ChatDraft {
 
 /** A note on a passage of an answer, which goes along with the next message. */
 export interface FollowUpInputItem {
+  /** That of the annotation. */
   id: string
-  messageId: string
-  annotationId: string
   /** The chip's number; without one, its place in the list. */
   index?: number
   noteLabel: string

@@ -59,7 +59,7 @@ export function DataSourceDetailPage() {
               <SettingsCard divided={!isEditing}>
                 {isEditing ? (
                   <SettingsCardContent>
-                    <DataSourceForm form={form} onChange={detail.setForm} isNew={mode === 'new'} />
+                    <DataSourceForm form={form} onChange={detail.changeForm} isNew={mode === 'new'} />
                   </SettingsCardContent>
                 ) : (
                   <DataSourceFacts form={form} />
@@ -98,15 +98,7 @@ export function DataSourceDetailPage() {
                   )}
                   {isEditing && (
                     <>
-                      <Button
-                        type="button"
-                        variant="secondary"
-                        onClick={() =>
-                          setSelection(
-                            mode === 'edit' ? { mode: 'view', id: selection.id } : { mode: 'none' },
-                          )
-                        }
-                      >
+                      <Button type="button" variant="secondary" onClick={detail.cancel}>
                         {t('common.cancel')}
                       </Button>
                       <Button

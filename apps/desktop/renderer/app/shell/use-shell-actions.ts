@@ -7,11 +7,12 @@ import { globalPermissionModeAtom, sessionOptionsAtom } from '@/atoms/window-sta
 import { useEscapeInterrupt } from '@/actions/escape-interrupt'
 import { useFocusOperations } from '@/actions/focus-zones'
 import { useAction, useActionRegistry } from '@/actions/use-action'
-import { clearSessionSelectionAtom, sessionFilterAtom } from '@/navigation/session-list'
+import { clearSessionSelectionAtom, sessionFilterAtom, sessionSearchAtom } from '@/navigation/session-list'
 import { sessionMetaMapAtom } from '@/atoms/sessions'
 import type { AppShellContextType } from '@/contexts/app-shell-context'
 import { readSessionOptions } from '@/atoms/session-options'
 import { useTheme } from '@/contexts/theme/theme-context'
+import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
 import { hasOpenOverlay } from '@/lib/open-overlays'
 import { getNextPermissionMode } from '@/lib/permission-mode-cycle'
 import { navigate, routes } from '@/navigation/navigate'
@@ -37,6 +38,8 @@ export function useShellActions(context: AppShellContextType, shell: ShellOperat
     (newPanel = false) => {
       // Drawn at once, so that the composer gets the very next key.
       flushSync(() => {
+        // The new chat shall be seen in the list.
+        store.set(sessionSearchAtom, null)
         navigate(routes.action.newSession(), { newPanel })
         store.set(clearSessionSelectionAtom)
       })
@@ -94,9 +97,9 @@ export function useShellActions(context: AppShellContextType, shell: ShellOperat
       permissionMode: getNextPermissionMode(permissionMode, enabledModes),
     })
   }
-  // On other pages the key moves the focus back, as anywhere.
+  // From a control, and on other pages, the key moves the focus back, as anywhere.
   useAction('chat.cyclePermissionMode', cycleMode, {
-    enabled: () => store.get(focusedSessionIdAtom) !== null,
+    enabled: () => store.get(focusedSessionIdAtom) !== null && !hasFocusedControl(),
   })
   const { chatDisplayRef } = context
   useAction('chat.nextSearchMatch', () => chatDisplayRef?.current?.goToNextMatch())
@@ -107,6 +110,10 @@ export function useShellActions(context: AppShellContextType, shell: ShellOperat
 
 function openWindow(): void {
   void window.desktopApi.openUrl(`${DEEP_LINK_SCHEME}://allSessions?window=full`)
+}
+
+function hasFocusedControl(): boolean {
+  return document.activeElement?.matches('body, [data-focus-zone]') === false
 }
 
 /** In a page, Tab goes from one control to the next. */
@@ -124,6 +131,8 @@ function useStopProcessing(): void {
   const stop = () => {
     const sessionId = store.get(focusedSessionIdAtom)
     if (!sessionId || !handleEscapePress()) return
+    // The first press has left the text field.
+    dispatchFocusInputEvent({ sessionId })
     window.desktopApi.cancelProcessing(sessionId).catch((error: unknown) => {
       console.error(`[AppShell] Failed to stop session ${sessionId}:`, error)
     })

@@ -19,7 +19,7 @@ import { ChatInputZone } from './input-zone/ChatInputZone'
 import type { OverlayState } from './overlay-state'
 import { ProcessingIndicator } from './ProcessingIndicator'
 import { Transcript, type WantedAnswer } from './Transcript'
-import { useFollowUps } from './use-follow-ups'
+import { findAnnotatedMessageId, useFollowUps } from './use-follow-ups'
 import { useOpenSessionFile } from './use-open-session-file'
 import { useTurnActions } from './use-turn-actions'
 
@@ -61,24 +61,21 @@ function Conversation({
       sendMessage(takeAlong('', annotation)),
     onRespondToCredential,
   })
-  const stable = useStableCallbacks({
+  const { send, show } = useStableCallbacks({
+    show: (item: FollowUpInputItem, anchor?: { x: number; y: number }) => {
+      const messageId = findAnnotatedMessageId(messages, item.id)
+      if (messageId) setWantedAnswer((last) => wantAnswerOf(messageId, item.id, anchor, last))
+    },
     send: ((text, ...more) => sendMessage(takeAlong(text), ...more)) satisfies SendMessage,
   })
-  const followUps = useMemo(
-    () => ({
-      items,
-      show: (item: FollowUpInputItem, anchor?: { x: number; y: number }) =>
-        setWantedAnswer((last) => wantAnswerOf(item, anchor, last)),
-    }),
-    [items],
-  )
+  const followUps = useMemo(() => ({ items, show }), [items, show])
 
   const hasPermissionRequest = usePendingPermission(sessionId) !== undefined
   const isAsked = usePendingCredential(sessionId) !== undefined || hasPermissionRequest
   const isEmpty = messages.length === 0 && !isProcessing && !isAsked
   const isCentred = isEmpty && !isLoading && !chat.isCompact
   return (
-    <ChatProvider {...chat} sendMessage={stable.send} followUps={followUps}>
+    <ChatProvider {...chat} sendMessage={send} followUps={followUps}>
       <div className={cn('flex min-h-0 flex-1 flex-col', isCentred && 'justify-center pb-[12vh]')}>
         {isLoading ? (
           <div aria-busy className="flex min-h-0 flex-1 flex-col px-4 pb-8">
@@ -117,7 +114,8 @@ function Conversation({
 }
 
 function wantAnswerOf(
-  { messageId, annotationId }: FollowUpInputItem,
+  messageId: string,
+  annotationId: string,
   anchor: { x: number; y: number } | undefined,
   last: WantedAnswer | undefined,
 ): WantedAnswer {

@@ -32,7 +32,7 @@ export function useFollowUps({ id: sessionId, messages, isProcessing }: Session)
       const message = messages.findLast(({ role, content }) => role === 'user' && content === text)
       if (!message) return true
       if (message.isPending) return isProcessing
-      markSent(sessionId, annotations)
+      markSent(sessionId, messages, annotations)
       return false
     })
     if (left.length < sent.length) setSent(left)
@@ -61,26 +61,34 @@ function findPending(messages: readonly Message[]): AnnotationV1[] {
   return found
 }
 
+/** By the annotation: messages take other ids when a session is read again, and what a note says of its own stays. */
+export function findAnnotatedMessageId(
+  messages: readonly Message[],
+  annotationId: string,
+): string | undefined {
+  return messages.find(({ annotations }) => annotations?.some(({ id }) => id === annotationId))?.id
+}
+
 function toInputItem(annotation: AnnotationV1): FollowUpInputItem {
-  const { id, target, style } = annotation
+  const { id, style } = annotation
   return {
     id,
-    messageId: target.source.messageId,
-    annotationId: id,
     noteLabel: noteOf(annotation),
     selectedText: truncateForChipTooltip(quoteOf(annotation), TOOLTIP_LENGTH),
     color: style?.color,
   }
 }
 
-function markSent(sessionId: string, annotations: AnnotationV1[]): void {
+function markSent(sessionId: string, messages: readonly Message[], annotations: AnnotationV1[]): void {
   const lastSentAt = Date.now()
-  const marks = annotations.map((annotation) => {
+  const marks = annotations.flatMap((annotation) => {
+    const messageId = findAnnotatedMessageId(messages, annotation.id)
+    if (!messageId) return []
     const text = noteOf(annotation)
     const followUp = { ...annotation.meta?.followUp, text, lastSentAt, lastSentText: text }
     return window.desktopApi.sessionCommand(sessionId, {
       type: 'updateAnnotation',
-      messageId: annotation.target.source.messageId,
+      messageId,
       annotationId: annotation.id,
       patch: { meta: { ...annotation.meta, followUp } },
     })

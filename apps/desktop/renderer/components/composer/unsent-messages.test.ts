@@ -64,7 +64,10 @@ test('what could not be sent or saved while the server was away is still there',
 })
 
 test('Stop gives back what waits for its turn, with its pictures, and the next key types behind it', async () => {
-  running.model.fallback = ({ tools }) => ({ text: tools ? 'word '.repeat(99).split(/(?= )/) : 'A title', pieceDelay: 200 })
+  running.model.fallback = ({ tools }) => ({
+    text: tools ? 'word '.repeat(99).split(/(?= )/) : 'A title',
+    pieceDelay: 200,
+  })
   await field.click()
   await page.keyboard.press('Enter')
   await page.getByText('word word').waitFor()

@@ -6,6 +6,7 @@ import { Check, CircleQuestionMark } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { AskUserQuestionResponse } from '@/components/chat/input-zone/structured-input'
+import { keepBegunForm, readBegunForm } from '@/lib/begun-forms'
 import {
   answerForQuestion,
   collectAnswers,
@@ -27,8 +28,8 @@ export function AskUserQuestionRequest({ request, onResponse }: AskUserQuestionR
   const { t } = useTranslation()
   const { isSending, answer } = useAnswer(onResponse)
   const [active, setActive] = useState(0)
-  const [entries, setEntries] = useState<QuestionEntry[]>([])
-  const { questions = [], description } = request
+  const { questions = [], description, requestId } = request
+  const [entries, setEntries] = useState(() => readBegunForm<QuestionEntry[]>(requestId) ?? [])
   const question = questions[active]
   const answers = collectAnswers(questions, entries)
   const title = !question
@@ -37,8 +38,11 @@ export function AskUserQuestionRequest({ request, onResponse }: AskUserQuestionR
       !description || questions.some((each) => each.question === description)
       ? t('question.pleaseAnswer')
       : description
-  const change = (entry: QuestionEntry) =>
-    setEntries(questions.map((_, i) => (i === active ? entry : (entries[i] ?? EMPTY_ENTRY))))
+  const change = (entry: QuestionEntry) => {
+    const changed = questions.map((_, i) => (i === active ? entry : (entries[i] ?? EMPTY_ENTRY)))
+    setEntries(changed)
+    keepBegunForm(requestId, changed)
+  }
   return (
     <RequestCard
       icon={CircleQuestionMark}

@@ -95,13 +95,15 @@ test('a refused command does not run, and one that is always allowed asks once',
   expect(existsSync(file)).toBe(true)
 })
 
-test('the agent gets the answers to all its questions', async () => {
+test('the agent gets the answers to all its questions, also to those begun before a look elsewhere', async () => {
   const [page] = windows as [Page]
   await composerOf(page).fill('')
   await ask(page, 'Ask me')
   await page.getByRole('checkbox', { name: 'April' }).click()
   const submit = page.getByRole('button', { name: 'Submit' })
   expect(await submit.isEnabled()).toBe(false)
+  await page.getByRole('button', { name: 'New chat' }).first().click()
+  await page.locator('[data-focus-zone="navigator"]').getByRole('option').first().click()
   await page.getByRole('button', { name: 'Regions' }).click()
   await page.getByRole('checkbox', { name: 'South' }).click()
   await page.getByRole('textbox', { name: 'Other' }).fill('the islands ')

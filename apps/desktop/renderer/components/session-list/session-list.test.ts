@@ -124,4 +124,8 @@ test('a search finds titles and messages, also outside of the list', async () =>
   await page.keyboard.press('Escape')
   await expect.poll(() => page.getByRole('option').count()).toBe(2)
   expect(await page.getByRole('searchbox').count()).toBe(0)
+  await page.keyboard.press('Control+f')
+  await page.keyboard.type('orders')
+  await page.getByRole('button', { name: 'New chat' }).first().click()
+  await expect.poll(() => page.getByRole('searchbox').count()).toBe(0)
 })

@@ -34,3 +34,19 @@ test('the mode and the status chosen above the composer hold in all windows', as
   const isFocused = (element: Element) => element === document.activeElement
   await expect.poll(() => chat.getByRole('textbox').evaluate(isFocused)).toBe(true)
 })
+
+test('Shift+Tab changes the mode in the text field, and elsewhere goes back', async () => {
+  const page = await openChat()
+  const chat = page.locator('[data-panel]')
+  const mode = chat.getByRole('button', { name: /Ask to edit|Plan|YOLO|Auto/ })
+  const before = await mode.textContent()
+  await chat.getByRole('textbox').click()
+  await page.keyboard.press('Shift+Tab')
+  await expect.poll(() => mode.textContent()).not.toBe(before)
+  const changed = await mode.textContent()
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Shift+Tab')
+  await page.keyboard.type('back')
+  await expect.poll(() => chat.getByRole('textbox').textContent()).toBe('back')
+  expect(await mode.textContent()).toBe(changed)
+})

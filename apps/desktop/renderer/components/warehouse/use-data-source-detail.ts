@@ -8,6 +8,7 @@ import {
   type DataSourceSelection,
 } from '@/atoms/data-sources'
 import { useDataSources } from '@/hooks/use-data-sources'
+import { forgetBegunForm, keepBegunForm, readBegunForm } from '@/lib/begun-forms'
 import { EMPTY_FORM, toConfig, toForm, type DataSourceFormData } from './data-source-form'
 
 /** What the page of one data source shows, and what its buttons do. */
@@ -20,12 +21,15 @@ export function useDataSourceDetail() {
   const [busy, setBusy] = useState<'saving' | 'testing' | null>(null)
   const id = 'id' in selection ? selection.id : undefined
   const record = records?.find((one) => one.id === id)
+  const begunForm = { new: 'data source', edit: `data source ${id}`, view: '', none: '' }[selection.mode]
 
   // Choosing the shown one again also starts afresh.
   const [shown, setShown] = useState<{ selection: DataSourceSelection; records: typeof records }>()
   if (shown?.selection !== selection || shown.records !== records) {
     setShown({ selection, records })
-    if (record) setForm(toForm(record))
+    const begun = readBegunForm<DataSourceFormData>(begunForm)
+    if (begun) setForm(begun)
+    else if (record) setForm(toForm(record))
     else if (!id) setForm(EMPTY_FORM)
     if (record || !id) setResult(undefined)
   }
@@ -41,6 +45,17 @@ export function useDataSourceDetail() {
     if (isUnknown) refresh((count) => count + 1)
   }, [isUnknown, id, refresh])
 
+  function changeForm(next: DataSourceFormData): void {
+    setForm(next)
+    keepBegunForm(begunForm, next)
+  }
+
+  /** Ends adding or changing. */
+  function leaveForm(next: DataSourceSelection): void {
+    forgetBegunForm(begunForm)
+    setSelection(next)
+  }
+
   async function save(): Promise<void> {
     if (![form.name, form.host, form.user, form.database].every(Boolean)) return
     setBusy('saving')
@@ -49,7 +64,7 @@ export function useDataSourceDetail() {
       const saved = id
         ? await window.desktopApi.updateTavrelDataSource(id, { ...config, ...(password && { password }) })
         : await window.desktopApi.createTavrelDataSource({ ...config, password })
-      setSelection(saved ? { mode: 'view', id: saved.id } : { mode: 'none' })
+      leaveForm(saved ? { mode: 'view', id: saved.id } : { mode: 'none' })
       refresh((count) => count + 1)
     } catch (error) {
       console.error('Failed to save:', error)
@@ -82,5 +97,6 @@ export function useDataSourceDetail() {
     }
   }
 
-  return { selection, setSelection, record, form, setForm, result, busy, save, test, remove }
+  const cancel = () => leaveForm(id ? { mode: 'view', id } : { mode: 'none' })
+  return { selection, setSelection, record, form, changeForm, result, busy, save, cancel, test, remove }
 }

@@ -25,6 +25,8 @@ test('a user adds a database, looks into it, gives it to the workspace and queri
   await page.getByRole('button', { name: 'Add data source' }).click()
   await page.getByLabel('Name', { exact: true }).fill('Shop')
   await page.getByLabel('Host').fill('127.0.0.1')
+  await page.getByRole('button', { name: 'New chat' }).first().click()
+  await page.getByRole('button', { name: 'Data sources' }).click()
   await page.getByLabel('Port').fill(String(shop.port))
   await page.getByLabel('User').fill('postgres')
   await page.getByLabel('Password').fill('hidden-pass')

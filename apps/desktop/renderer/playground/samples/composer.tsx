@@ -18,12 +18,10 @@ const queued: Message[] = [
 const followUps = [
   {
     id: 'f1',
-    messageId: 'm',
-    annotationId: 'a',
     selectedText: '1.9 million',
     noteLabel: 'Is that with taxes?',
   },
-  { id: 'f2', messageId: 'm', annotationId: 'b', selectedText: 'rose in March', noteLabel: '' },
+  { id: 'f2', selectedText: 'rose in March', noteLabel: '' },
 ]
 
 const attachments: FileAttachment[] = [sampleImageAttachment, samplePdfAttachment]
