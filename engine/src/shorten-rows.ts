@@ -1,3 +1,5 @@
+import { findStringEnd } from '@lumet/core/json-text'
+
 interface RowsOfText {
   /** Where each row ends in the text. */
   ends: number[]
@@ -12,17 +14,14 @@ function findRows(text: string): RowsOfText | undefined {
   if (!RECORDS.test(text)) return undefined
   const ends: number[] = []
   let depth = 0
-  const marks = /"[^"\\]*(?:\\.[^"\\]*)*"|[[\]{}]/gs
-  for (let mark = marks.exec(text); mark; mark = marks.exec(text)) {
-    const [sign] = mark
-    if (sign === '[' || sign === '{') depth++
-    else if (sign === ']' || sign === '}') {
-      depth--
-      if (depth === 1) ends.push(marks.lastIndex)
-      if (depth === 0) return { ends, rest: text.slice(marks.lastIndex).trim() }
-    }
+  for (const marks = /["[\]{}]/g; ;) {
+    const mark = marks.exec(text)
+    if (!mark) return undefined
+    if (mark[0] === '"') marks.lastIndex = findStringEnd(text, mark.index) + 1
+    else if (mark[0] === '[' || mark[0] === '{') depth++
+    else if (--depth === 1) ends.push(marks.lastIndex)
+    else if (depth === 0) return { ends, rest: text.slice(marks.lastIndex).trim() }
   }
-  return undefined
 }
 
 /** Cuts a long list of records between two of them: what is left is JSON still, and can be shown as a table. */

@@ -7,6 +7,11 @@ test.each([
     'Done (2 rows)\n[{"b":1,"a":null}]',
     { rows: [{ b: 1, a: null }], columns: ['b', 'a'] },
   ],
+  [
+    'a pivot by year before a note',
+    '[{"city":"a","2025":1}]\nThere are more.',
+    { columns: ['city', '2025'], note: 'There are more.' },
+  ],
   ['no rows', '[]', { rows: [], columns: [] }],
   ['a success without rows', '{"success":true}', { rows: [], columns: [] }],
   [

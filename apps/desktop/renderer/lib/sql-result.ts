@@ -1,9 +1,13 @@
+import { readColumnOrder } from '@lumet/core/json-text'
+
 export type SqlRow = Record<string, unknown>
 
 export interface SqlResult {
   rows: SqlRow[]
   columns: string[]
   error?: string
+  /** What the server says behind the rows: that there are more. */
+  note?: string
 }
 
 const EMPTY: SqlResult = { rows: [], columns: [] }
@@ -29,7 +33,8 @@ export function parseSqlResult(text: string): SqlResult {
   }
   if (Array.isArray(value)) {
     const rows = value as SqlRow[]
-    return { rows, columns: Object.keys(rows[0] ?? {}) }
+    const note = text.slice(text.indexOf(json) + json.length).trim()
+    return { rows, columns: readColumnOrder(json), ...(note && { note }) }
   }
   const { success, message } = value as SqlRow
   if (success === true) return EMPTY

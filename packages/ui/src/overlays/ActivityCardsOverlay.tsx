@@ -77,12 +77,15 @@ function CardContent({ data, openers }: { data: OverlayData; openers: LinkOpener
       return <JsonTree data={expandJson(data.data)} className="px-1.5 py-3" />
     case 'sql-table':
       return (
-        <SqlResultTable
-          rows={data.rows}
-          columns={data.columns}
-          toolName={data.title}
-          className="max-h-[60vh]"
-        />
+        <>
+          <SqlResultTable
+            rows={data.rows}
+            columns={data.columns}
+            toolName={data.title}
+            className="max-h-[60vh]"
+          />
+          {data.note && <p className="px-3.5 py-2 text-xs text-muted-foreground">{data.note}</p>}
+        </>
       )
     case 'terminal':
       return <CodeContent code={readTerminalText(data.output).trimEnd()} />

@@ -36,6 +36,10 @@ test.each([
     ),
     { type: 'sql-table', columns: ['a', 'b'], rows: [{ a: 1 }, { b: 2 }] },
   ],
+  [
+    activity('mcp__db__run', {}, { content: '{"rows": [{"b": 1, "1": 2}], "note": "Only 1 of 2"}' }),
+    { type: 'sql-table', columns: ['b', '1'], note: 'Only 1 of 2' },
+  ],
   [activity('mcp__db__run', {}, { content: '{"ok": true}' }), { type: 'json', data: { ok: true } }],
   [activity('mcp__db__run', {}, { content: 'Done.' }), { type: 'generic', content: 'Done.' }],
 ])('%j', (item, data) => {

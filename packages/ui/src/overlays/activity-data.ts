@@ -1,3 +1,4 @@
+import { readColumnOrder } from '@lumet/core/json-text'
 import { nameActivity } from '../chat/describe-activity'
 import type { ActivityItem } from '../chat/turn-types'
 
@@ -27,7 +28,15 @@ export type OverlayData =
     }
   | { type: 'json'; data: unknown; title: string; error?: string }
   | { type: 'document'; content: string; toolName: string; filePath?: string; error?: string }
-  | { type: 'sql-table'; rows: DataRow[]; columns: string[]; title: string; error?: undefined }
+  | {
+      type: 'sql-table'
+      rows: DataRow[]
+      columns: string[]
+      title: string
+      /** That these are not all rows. */
+      note?: string
+      error?: undefined
+    }
   | { type: 'generic'; content: string; title: string; error?: string }
 
 export interface OverlayCard {
@@ -95,7 +104,10 @@ export function extractOverlayData(activity: ActivityItem): OverlayData | undefi
 
   const data = parseJson(content)
   const rows = findRows(data)
-  if (rows) return { type: 'sql-table', rows, columns: columnsOf(rows), title }
+  if (rows) {
+    const note = isRow(data) ? textOf(data.note) : ''
+    return { type: 'sql-table', rows, columns: columnsOf(content, rows), title, ...(note && { note }) }
+  }
   return data === undefined ? { type: 'generic', content, title } : { type: 'json', data, title }
 }
 
@@ -143,6 +155,7 @@ function findRows(data: unknown): DataRow[] | undefined {
   return Array.isArray(rows) && rows.length > 0 && rows.every(isRow) ? rows : undefined
 }
 
-function columnsOf(rows: DataRow[]): string[] {
-  return [...new Set(rows.flatMap((row) => Object.keys(row)))]
+function columnsOf(content: string, rows: DataRow[]): string[] {
+  const known = new Set(rows.flatMap((row) => Object.keys(row)))
+  return [...new Set([...readColumnOrder(content).filter((name) => known.has(name)), ...known])]
 }
