@@ -32,6 +32,15 @@ it.each([
   ],
   [slack, 'Slack', 'Tell the team'],
   [tool({ toolName: 'mcp__shop__execute_select_sql' }), 'shop', 'Execute select SQL'],
+  [
+    tool({
+      toolName: 'mcp__session__call_llm',
+      toolInput: { prompt: 'Sum up' },
+      toolDisplayMeta: { displayName: 'LLM Query', category: 'native' },
+    }),
+    'LLM Query',
+    'Sum up',
+  ],
   [tool({ toolName: 'ask_user_question' }), 'Ask user question', ''],
 ])('names a step by what was used and what for', (activity, title, detail) => {
   expect(describeActivity(activity, 'informative')).toEqual({ title, detail })
@@ -57,6 +66,7 @@ it('puts the steps of sub-agents below their calls, to any depth', () => {
 
 it.each([
   ['mcp__tavrel__execute_select_sql', 'tavrel · Execute select SQL'],
+  ['mcp__session__set_session_labels', 'Set session labels'],
   ['run_shell_command', 'Run shell command'],
   ['Bash', 'Bash'],
 ])('names the tool %s', (toolName, name) => {

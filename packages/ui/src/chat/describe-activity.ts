@@ -13,7 +13,8 @@ export interface ActivityDescription {
 export function describeActivity(activity: ActivityItem, mode: DisplayMode): ActivityDescription {
   if (activity.type === 'intermediate') return { detail: plainLine(activity.content ?? '') }
   const { toolName = '', toolInput = {}, toolDisplayMeta: meta, displayName, intent } = activity
-  const isOfSource = toolName.startsWith('mcp__') || meta?.category === 'source'
+  // The app's own tools come from a server, too, but go by names that people know.
+  const isOfSource = meta?.category === 'source' || (!meta && toolName.startsWith('mcp__'))
   if (!isOfSource) {
     return {
       title: meta?.displayName ?? displayName ?? asWords(toolName),
@@ -41,7 +42,8 @@ export function nameActivity(activity: ActivityItem): string {
 /** For people: tools of servers come as `mcp__server__their_own_name`. */
 export function nameTool(toolName: string): string {
   const [prefix, source, ownName] = toolName.split('__')
-  return prefix === 'mcp' && ownName ? `${source} · ${asWords(ownName)}` : asWords(toolName)
+  if (prefix !== 'mcp' || !ownName) return asWords(toolName)
+  return source === 'session' ? asWords(ownName) : `${source} · ${asWords(ownName)}`
 }
 
 /** `execute_select_sql` as one would write it. */
