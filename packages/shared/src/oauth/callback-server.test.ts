@@ -19,3 +19,9 @@ test('waits for the browser at the first free port, and hands over what it bring
   expect(page).toContain('href="rozavuvorar://allSessions/session/s1"')
   expect(await third.promise).toEqual({ query: { code: '1', state: '2' } })
 })
+
+test('nobody waits for ever for a sign-in that was left', async () => {
+  const { promise, url } = await createCallbackServer({ timeoutMs: 50 })
+  await expect(promise).rejects.toThrow('The sign-in took too long')
+  await expect(fetch(`${url}/callback?code=1`)).rejects.toThrow()
+})

@@ -1,5 +1,6 @@
 import { createServer, type Server } from 'node:http'
 import { generateCallbackPage } from './callback-page'
+import { FLOW_TTL_MS } from './flow-store'
 
 export interface CallbackServerOptions {
   /** Only this port is tried. */
@@ -7,10 +8,12 @@ export interface CallbackServerOptions {
   callbackPaths?: string[]
   /** Where the page leads after a success. */
   deeplinkUrl?: string
+  /** Milliseconds until nobody waits any longer. */
+  timeoutMs?: number
 }
 
 export interface CallbackServer {
-  /** The parameters with which the browser came back. Never settles when the server is closed before. */
+  /** The parameters with which the browser came back. Never settles when the owner closes the server before. */
   promise: Promise<{ query: Record<string, string> }>
   /** Without a path. */
   url: string
@@ -23,11 +26,16 @@ const HTML = { 'content-type': 'text/html; charset=utf-8' }
 
 /** Waits on this machine for the one visit with which a sign-in in the user's browser ends. */
 export async function createCallbackServer(options: CallbackServerOptions = {}): Promise<CallbackServer> {
-  const { callbackPaths = ['/callback', '/oauth/callback'], deeplinkUrl } = options
+  const { callbackPaths = ['/callback', '/oauth/callback'], deeplinkUrl, timeoutMs = FLOW_TTL_MS } = options
   const server = createServer()
   const port = await listen(server, options.port)
   const promise = new Promise<{ query: Record<string, string> }>((resolve, reject) => {
     server.on('error', reject)
+    const timer = setTimeout(() => {
+      server.close()
+      reject(new Error('The sign-in took too long'))
+    }, timeoutMs)
+    server.on('close', () => clearTimeout(timer))
     server.on('request', (request, response) => {
       const { pathname, searchParams } = new URL(request.url ?? '/', 'http://localhost')
       if (!callbackPaths.includes(pathname)) return response.writeHead(404, HTML).end('Not found')

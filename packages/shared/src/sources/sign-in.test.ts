@@ -1,0 +1,197 @@
+import { mkdtempSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { PROVIDER_ENDPOINTS } from '../oauth/provider-endpoints'
+import { createSource, type NewSource } from './create-source'
+import { completeSourceOAuth, prepareSourceOAuth } from './sign-in'
+import { loadSourceCredential, saveSourceCredential } from './source-credentials'
+import { loadSource } from './source-folders'
+import { TokenRefreshManager } from './token-refresh-manager'
+
+const RELAY = 'https://relay.example/auth/callback'
+const root = mkdtempSync(join(homedir(), 'workspace-'))
+
+interface Seen {
+  path: string
+  form: Record<string, string>
+  authorization?: string
+}
+const seen: Seen[] = []
+let answers: Partial<Record<string, { status?: number; type?: string; body: unknown }>>
+let origin: string
+
+const service = createServer((request, response) => {
+  let body = ''
+  request.on('data', (part: Buffer) => (body += part.toString()))
+  request.on('end', () => {
+    const path = request.url ?? ''
+    const { authorization } = request.headers
+    seen.push({ path, form: Object.fromEntries(new URLSearchParams(body)), authorization })
+    const {
+      status = 200,
+      type = 'application/json',
+      body: answer,
+    } = answers[path] ?? { status: 404, body: '' }
+    response.writeHead(status, { 'content-type': type })
+    response.end(typeof answer === 'string' ? answer : JSON.stringify(answer))
+  })
+})
+
+beforeAll(async () => {
+  await new Promise<void>((resolve) => service.listen(0, '127.0.0.1', resolve))
+  origin = `http://127.0.0.1:${(service.address() as AddressInfo).port}`
+  const to = (path: string) => origin + path
+  Object.assign(PROVIDER_ENDPOINTS.google, { token: to('/google'), user: to('/google-user') })
+  Object.assign(PROVIDER_ENDPOINTS.slack, { token: to('/slack') })
+  Object.assign(PROVIDER_ENDPOINTS.microsoft, { token: to('/microsoft'), user: to('/me') })
+  for (const name of ['GOOGLE', 'SLACK', 'MICROSOFT']) {
+    vi.stubEnv(`${name}_OAUTH_CLIENT_ID`, `${name}-id`)
+    vi.stubEnv(`${name}_OAUTH_CLIENT_SECRET`, `${name}-secret`)
+  }
+})
+afterAll(() => service.close())
+beforeEach(() => void (seen.length = 0))
+
+async function newSource(provider: string, api: Partial<NonNullable<NewSource['api']>>) {
+  const { slug } = await createSource(root, {
+    name: provider,
+    provider,
+    type: 'api',
+    icon: '🐟',
+    api: { baseUrl: origin, authType: 'oauth', ...api },
+  })
+  return () => loadSource(root, slug)!
+}
+
+const TOKENS = { access_token: 'first-token', refresh_token: 'refresh-1', expires_in: 3600 }
+const RENEWED = { access_token: 'second-token', refresh_token: 'refresh-2', expires_in: 3600 }
+
+test.each([
+  {
+    provider: 'google',
+    api: { googleService: 'sheets' as const },
+    signIn: { '/google': { body: TOKENS }, '/google-user': { body: { email: 'ana@x.example' } } },
+    renewal: { '/google': { body: RENEWED } },
+    account: 'ana@x.example',
+    asked: Object.entries({
+      scope: /auth\/spreadsheets .*userinfo\.email$/,
+      access_type: /offline/,
+      prompt: /consent/,
+    }),
+    proof: { client_id: 'GOOGLE-id', client_secret: 'GOOGLE-secret' },
+  },
+  {
+    provider: 'microsoft',
+    api: { microsoftScopes: ['https://graph.microsoft.com/Mail.Read'] },
+    signIn: { '/microsoft': { body: TOKENS }, '/me': { body: { userPrincipalName: 'ana' } } },
+    renewal: { '/microsoft': { body: RENEWED } },
+    account: 'ana',
+    asked: Object.entries({ scope: /Mail\.Read .*User\.Read offline_access$/, response_mode: /query/ }),
+    proof: { client_id: 'MICROSOFT-id' },
+  },
+  {
+    provider: 'slack',
+    api: { slackService: 'users' as const },
+    signIn: { '/slack': { body: { ok: true, authed_user: TOKENS, team: { name: 'Sales' } } } },
+    renewal: { '/slack': { body: { ok: true, ...RENEWED } } },
+    account: 'Sales',
+    asked: Object.entries({ user_scope: /^users:read,users:read\.email$/ }),
+    proof: {},
+  },
+  {
+    provider: 'custom',
+    api: {
+      oauth: {
+        authorizationUrl: 'https://login.example/go?tenant=7',
+        tokenUrl: 'TOKEN_URL',
+        clientId: 'mine',
+        scopes: ['read', 'write'],
+        extraParams: { prompt: 'login' },
+      },
+    },
+    signIn: {
+      '/token': {
+        type: 'text/plain',
+        body: 'access_token=first-token&refresh_token=refresh-1&expires_in=3600',
+      },
+    },
+    renewal: { '/token': { body: RENEWED } },
+    account: undefined,
+    asked: Object.entries({ scope: /^read write$/, prompt: /login/, tenant: /7/ }),
+    proof: { client_id: 'mine' },
+  },
+])('a user signs in to $provider over the relay, and the token is renewed', async (service) => {
+  const { provider, api, signIn, renewal, account, asked, proof } = service
+  if ('oauth' in api && api.oauth) api.oauth.tokenUrl = `${origin}/token`
+  const source = await newSource(provider, api)
+  const flow = await prepareSourceOAuth(source(), { callbackUrl: 'http://localhost:6477/callback' }, RELAY)
+  const { searchParams } = new URL(flow.authUrl)
+  for (const [name, value] of asked) expect(searchParams.get(name)).toMatch(value)
+  expect(searchParams.get('redirect_uri')).toBe(RELAY)
+  const [, envelope = ''] = searchParams.get('state')!.split('la1.')
+  expect(Buffer.from(envelope, 'base64url').toString()).toBe(
+    JSON.stringify({ v: 1, r: 'http://localhost:6477/callback', s: flow.state }),
+  )
+
+  answers = signIn
+  expect(await completeSourceOAuth(source(), flow, 'the-code')).toEqual({ success: true, email: account })
+  expect(seen[0]?.form).toMatchObject({ code: 'the-code', redirect_uri: RELAY, ...proof })
+  expect(source().config.isAuthenticated).toBe(true)
+  const tokens = new TokenRefreshManager()
+  expect(await tokens.ensureFreshToken(source())).toEqual({ success: true, token: 'first-token' })
+
+  answers = renewal
+  const stored = await loadSourceCredential(source())
+  await saveSourceCredential(source(), { ...stored!, expiresAt: Date.now() + 60_000 })
+  expect(await tokens.ensureFreshToken(source())).toEqual({ success: true, token: 'second-token' })
+  expect(seen.at(-1)?.form).toMatchObject({
+    grant_type: 'refresh_token',
+    refresh_token: 'refresh-1',
+    ...proof,
+  })
+  expect(await loadSourceCredential(source())).toMatchObject({ refreshToken: 'refresh-2' })
+})
+
+test('without a relay the browser comes back to this machine, which Slack refuses', async () => {
+  const callback = { callbackUrl: 'http://localhost:6477/callback' }
+  const google = await newSource('google', { googleService: 'drive' })
+  const { authUrl, state } = await prepareSourceOAuth(google(), callback)
+  const { searchParams } = new URL(authUrl)
+  expect([searchParams.get('redirect_uri'), searchParams.get('state')]).toEqual([callback.callbackUrl, state])
+  const slack = await newSource('slack', {})
+  await expect(prepareSourceOAuth(slack(), callback)).rejects.toThrow('no OAuth relay is configured')
+  const unclear = await newSource('google', {})
+  await expect(prepareSourceOAuth(unclear(), callback)).rejects.toThrow('Set googleService in api config.')
+})
+
+test('an API renews its own token, and only a refusal makes the user sign in again', async () => {
+  const source = await newSource('custom', {
+    authType: 'bearer',
+    renewEndpoint: { path: 'renew', body: { old: ['{{token}}'] }, tokenField: 'jwt', fallbackTtlSecs: 60 },
+  })
+  const tokens = new TokenRefreshManager()
+  const expire = () => saveSourceCredential(source(), { value: 'old-token', expiresAt: 1 })
+
+  await expire()
+  answers = { '/renew': { body: { jwt: 'new-token' } } }
+  const both = await Promise.all([tokens.ensureFreshToken(source()), tokens.ensureFreshToken(source())])
+  expect(both).toEqual(Array(2).fill({ success: true, token: 'new-token' }))
+  expect(seen.map(({ authorization }) => authorization)).toEqual(['Bearer old-token'])
+  expect((await loadSourceCredential(source()))?.expiresAt).toBeGreaterThan(Date.now() + 50_000)
+
+  await expire()
+  answers = { '/renew': { status: 503, body: 'busy' } }
+  expect(await tokens.ensureFreshToken(source())).toMatchObject({ success: false })
+  expect(source().config.connectionStatus).toBe('connected')
+  answers = { '/renew': { status: 401, body: 'old-token is not valid' } }
+  const reason = 'Renew endpoint returned 401: *** is not valid'
+  expect(await tokens.ensureFreshToken(source())).toEqual({ success: false, reason })
+  expect(source().config).toMatchObject({ connectionStatus: 'needs_auth', isAuthenticated: false })
+  expect(await tokens.ensureFreshToken(source())).toMatchObject({ rateLimited: true })
+  tokens.clearCooldown(source().config.slug)
+  answers = { '/renew': { body: { jwt: 'new-token' } } }
+  expect(await tokens.ensureFreshToken(source())).toMatchObject({ success: true })
+})
