@@ -4,8 +4,8 @@ import { join } from 'node:path'
 import { ROOT, runScript, setUp } from './setup.mjs'
 
 await runScript(async () => {
-  const screen = process.platform === 'linux' ? ['screen', 'windowManager'] : []
-  setUp(['ripgrep', 'browser', ...screen])
+  const onLinux = process.platform === 'linux' ? ['screen', 'windowManager', 'sandbox'] : []
+  setUp(['ripgrep', 'browser', ...onLinux])
   const { buildChanged } = await import('./build.mjs')
   await buildChanged()
   const { bundleNode } = await import('./bundle-node.mjs')
