@@ -127,6 +127,9 @@ test('only statements on the semantic layer run with the right to write', async 
     'CREATE OR REPLACE FUNCTION semantic.find(p TEXT) RETURNS int LANGUAGE sql STABLE AS $$ SELECT 1; $$',
     'GRANT EXECUTE ON FUNCTION semantic.find(TEXT) TO PUBLIC',
     'GRANT USAGE ON SCHEMA semantic TO PUBLIC',
+    'ALTER TABLE semantic.notes ADD COLUMN owner text DEFAULT current_user',
+    'INSERT INTO semantic.notes (id) SELECT count(*) FROM orders ON CONFLICT DO NOTHING',
+    'UPDATE semantic.notes SET id = abs(id), owner = lower(owner)',
     'DROP TABLE IF EXISTS semantic.notes CASCADE',
     "SELECT ag_catalog.create_vlabel('ontology_graph', 'Query')",
   ]) {
@@ -141,9 +144,21 @@ test('only statements on the semantic layer run with the right to write', async 
     "SELECT ag_catalog.drop_graph('ontology_graph', true)",
     "SELECT ag_catalog.create_vlabel('ontology_graph', (SELECT 'x'))",
     'CREATE TABLE semantic.x (a int); DROP TABLE customers',
+    'ALTER TABLE semantic.notes ATTACH PARTITION customers DEFAULT',
+    'ALTER TABLE semantic.notes SET SCHEMA public',
+    'ALTER TABLE semantic.notes ADD COLUMN a int, INHERIT customers',
+    'CREATE TABLE semantic.x (a int REFERENCES customers)',
+    'INSERT INTO semantic.notes WITH gone AS (DELETE FROM customers RETURNING id) SELECT id FROM gone',
+    'CREATE FUNCTION semantic.wipe() RETURNS void LANGUAGE sql AS $$ DELETE FROM customers $$',
+    'DROP TYPE semantic.mood CASCADE',
   ]) {
     expect((await run(query)).error, query).toMatch(/Only statements/)
   }
+  await run('CREATE TABLE semantic.notes (id int)')
+  await run('CREATE VIEW semantic.buyers AS SELECT * FROM customers')
+  expect((await run('DELETE FROM semantic.buyers')).error).toContain('is no table')
+  const setting = "INSERT INTO semantic.notes SELECT setval('orders_seq', 1)"
+  expect((await run(setting)).error).toContain('setval may change something')
 })
 
 test('a table of the ontology brings its domain, its columns and their edges, whatever the names hold', async () => {

@@ -1,18 +1,38 @@
 """The statements that may change the semantic layer: on the schema `semantic` and the ontology's graph, nothing else."""
 
+from dataclasses import dataclass
+
+from ..database.outside_writes import called_names
 from ..database.sql_tokens import Token, tokens
 from .graph import GRAPH
 
 SCHEMA = "semantic"
-KINDS = {"table", "view", "index", "function", "column", "sequence", "type"}
+KINDS = {"table", "view", "index", "function", "sequence", "type"}
 # Between the verb and the name of what it works on.
 MODIFIERS = {"or", "replace", "unique", "if", "not", "exists", "only", "concurrently"}
+
+
+@dataclass(frozen=True)
+class Allowed:
+    """What only the database can tell before an allowed statement runs."""
+
+    # None of these may change anything by itself.
+    calls: frozenset[str] = frozenset()
+    # Its rows change, so it must be a table: behind a view stand the user's own.
+    changed: str | None = None
 
 
 class _Reader:
     def __init__(self, found: list[Token]):
         self.found = found
         self.place = 0
+
+    @property
+    def rest(self) -> list[Token]:
+        return self.found[self.place :]
+
+    def calls(self) -> frozenset[str]:
+        return frozenset(called_names(self.rest))
 
     def word(self) -> str | None:
         token = self.found[self.place] if self.place < len(self.found) else None
@@ -93,42 +113,117 @@ def _graph_call(reader: _Reader) -> bool:
     return reader.at_end
 
 
-def is_allowed(statement: str) -> bool:
-    found = tokens(statement.strip().rstrip(";"))
-    if Token("sign", ";") in found or Token("sign", "\\") in found:
-        return False
-    reader = _Reader(found)
-    if reader.take("select"):
-        return _graph_call(reader)
-    if reader.take("create"):
-        reader.skip_modifiers()
-        if reader.take("index"):
-            while not reader.at_end and reader.word() != "on":
-                reader.place += 1
-            return reader.take("on") and reader.own_name()
-        if reader.take("table"):
-            reader.skip_modifiers()
-            named = reader.own_name()
-            # Filling a new table runs a query, and a query may call anything.
-            return named and reader.sign("(") and Token("word", "select") not in found
-        return reader.take("view", "function") and reader.own_name()
-    if reader.take("drop", "alter"):
-        if not reader.take(*KINDS):
-            return False
-        reader.skip_modifiers()
-        return reader.own_names()
-    if reader.take("comment"):
-        return reader.take("on") and reader.take(*KINDS) and reader.own_name()
-    if reader.take("grant", "revoke"):
+def _reaches_out(rest: list[Token]) -> bool:
+    """Ties a table of the schema to one outside, which would then change or go with it."""
+    words = [token.text if token.kind == "word" else None for token in rest]
+    if {"inherit", "inherits", "attach", "detach"} & set(words):
+        return True
+    return any(word == "references" and words[place + 1 : place + 2] != [SCHEMA] for place, word in enumerate(words))
+
+
+def _changes_more(rest: list[Token]) -> bool:
+    """Another change inside of the statement, as WITH allows it."""
+    words = [token.text for token in rest if token.kind == "word"]
+    pairs = set(zip(words, words[1:]))
+    return bool({("delete", "from"), ("insert", "into"), ("merge", "into")} & pairs) or any(
+        word == "update" and (not place or words[place - 1] != "do") for place, word in enumerate(words)
+    )
+
+
+def _create(reader: _Reader) -> Allowed | None:
+    reader.skip_modifiers()
+    if reader.take("index"):
         while not reader.at_end and reader.word() != "on":
             reader.place += 1
         reader.take("on")
-        if reader.take("schema"):
-            return reader.take(SCHEMA) and reader.word() in ("to", "from")
+        reader.take("only")
+        return Allowed(reader.calls()) if reader.own_name() else None
+    if reader.take("table"):
+        reader.skip_modifiers()
+        if not reader.own_name() or reader.rest[:1] != [Token("sign", "(")] or _reaches_out(reader.rest):
+            return None
+        # Filling a new table runs a query, and a query may call anything.
+        return None if Token("word", "select") in reader.rest else Allowed(reader.calls())
+    if reader.take("view"):
+        return Allowed(reader.calls()) if reader.own_name() else None
+    if not reader.take("function") or not reader.own_name():
+        return None
+    reader.skip_brackets()
+    words = {token.text for token in reader.rest if token.kind == "word"}
+    # The database keeps such functions from changing anything, whoever calls them later.
+    if not words & {"stable", "immutable"} or words & {"volatile", "definer"}:
+        return None
+    bodies = [token.text for token in reader.rest if token.kind == "string"]
+    return Allowed(frozenset().union(*(called_names(tokens(body)) for body in bodies)))
+
+
+def _alter(reader: _Reader) -> Allowed | None:
+    if not reader.take(*(KINDS - {"function"})):
+        return None
+    reader.skip_modifiers()
+    if not reader.own_name() or reader.word() not in ("add", "drop", "alter", "rename") or _reaches_out(reader.rest):
+        return None
+    return Allowed(reader.calls())
+
+
+def _drop(reader: _Reader) -> Allowed | None:
+    kind = reader.word()
+    if not reader.take(*KINDS):
+        return None
+    reader.skip_modifiers()
+    if not reader.own_names():
+        return None
+    # With a type or a function would go the columns of the user's tables that use it.
+    reader.take("restrict", *(["cascade"] if kind in ("table", "view") else []))
+    return Allowed() if reader.at_end else None
+
+
+def _comment(reader: _Reader) -> Allowed | None:
+    if not (reader.take("on") and reader.take("column", *KINDS) and reader.own_name()):
+        return None
+    reader.skip_brackets()
+    ends = reader.take("is") and (reader.string() is not None or reader.take("null")) and reader.at_end
+    return Allowed() if ends else None
+
+
+def _grant(reader: _Reader) -> Allowed | None:
+    while not reader.at_end and reader.word() != "on":
+        reader.place += 1
+    reader.take("on")
+    if reader.take("schema"):
+        named = reader.take(SCHEMA)
+    else:
         reader.take("table", "function")
-        return reader.own_names() and reader.word() in ("to", "from")
-    if reader.take("insert"):
-        return reader.take("into") and reader.own_name()
-    if reader.take("update"):
-        return reader.own_name()
-    return reader.take("delete") and reader.take("from") and reader.own_name()
+        named = reader.own_names()
+    return Allowed() if named and reader.word() in ("to", "from") else None
+
+
+def _change_rows(reader: _Reader) -> Allowed | None:
+    start = reader.place
+    if not reader.own_name():
+        return None
+    name = reader.found[start + 2].text.replace('"', '""')
+    return None if _changes_more(reader.rest) else Allowed(reader.calls(), f'{SCHEMA}."{name}"')
+
+
+def examine(statement: str) -> Allowed | None:
+    """Nothing for a statement that could touch anything else."""
+    found = tokens(statement.strip().rstrip(";"))
+    if Token("sign", ";") in found or Token("sign", "\\") in found or Token("word", "uescape") in found:
+        return None
+    reader = _Reader(found)
+    if reader.take("select"):
+        return Allowed() if _graph_call(reader) else None
+    if reader.take("create"):
+        return _create(reader)
+    if reader.take("alter"):
+        return _alter(reader)
+    if reader.take("drop"):
+        return _drop(reader)
+    if reader.take("comment"):
+        return _comment(reader)
+    if reader.take("grant", "revoke"):
+        return _grant(reader)
+    if reader.take("update") or (reader.take("insert") and reader.take("into")) or (reader.take("delete") and reader.take("from")):
+        return _change_rows(reader)
+    return None

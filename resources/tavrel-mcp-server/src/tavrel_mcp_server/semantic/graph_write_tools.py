@@ -1,12 +1,13 @@
 """Tools that write the ontology: tables, joins, metrics, concepts and business logic, one at a time or many."""
 
+import json
 from typing import Any, Callable
 
 from ..call_context import CallContext
 from ..database.connections import check, connect
 from ..database.reading import load_graph_support, session_settings
 from ..tool_registry import FLAG, RECORDS, TEXT, TEXTS, WRITES, ToolError, tool
-from .allowed_statements import is_allowed
+from .allowed_statements import Allowed, examine
 from .graph import GraphQuery, ontology_graph
 from .graph_writes import column, link, put_in_domain, put_node, table
 from .ontology_rank import rank
@@ -14,14 +15,36 @@ from .ontology_rank import rank
 DONE = {"success": True}
 
 
+# These are marked as changing, but only give another value each time.
+HARMLESS = "('random', 'gen_random_uuid', 'clock_timestamp', 'timeofday')"
+
+
+def _refuse_detours(run: GraphQuery, allowed: Allowed) -> None:
+    """A function or a view may reach what the statement itself doesn't name."""
+    if allowed.changed:
+        found = run.rows("SELECT relkind IN ('r', 'p') AS is_table FROM pg_class WHERE oid = to_regclass($1)", allowed.changed)
+        if found and not found[0]["is_table"]:
+            raise ToolError(f"{allowed.changed} is no table; its rows can't be changed here.")
+    if allowed.calls:
+        changing = run.rows(
+            f"SELECT proname FROM pg_proc WHERE provolatile = 'v' AND proname NOT IN {HARMLESS}"
+            " AND proname IN (SELECT json_array_elements_text($1::json)) LIMIT 1",
+            json.dumps(sorted(allowed.calls)),
+        )
+        if changing:
+            raise ToolError(f"{changing[0]['proname']} may change something by itself; it can't be called here.")
+
+
 @tool("执行 semantic schema 和 ontology_graph 上的 DDL 或图谱写入语句", WRITES, query=TEXT)
 def execute_ontology_ddl(context: CallContext, query: str) -> dict:
-    if not is_allowed(query):
+    allowed = examine(query)
+    if allowed is None:
         raise ToolError("Only statements on the schema semantic and the graph ontology_graph can run here.")
     with connect(context.data_source()) as connection:
         with session_settings(connection, context.config.read().query_timeout, "BEGIN", "COMMIT"):
             load_graph_support(connection, "cypher")
-            check(connection.exec_params(query.strip().rstrip(";").encode(), []))
+            _refuse_detours(GraphQuery(connection), allowed)
+            check(connection.exec_params(query.encode(), []), query)
     return DONE
 
 
