@@ -1,6 +1,6 @@
 /* eslint-disable @typescript-eslint/no-explicit-any, @typescript-eslint/no-unsafe-call --
    each tool's answer has a form of its own */
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { homedir } from 'node:os'
@@ -133,7 +133,7 @@ test('only statements on the semantic layer run with the right to write', async 
     'DROP TABLE IF EXISTS semantic.notes CASCADE',
     "SELECT ag_catalog.create_vlabel('ontology_graph', 'Query')",
   ]) {
-    expect(await run(query), query).toEqual({ success: true })
+    expect(await run(query), query).toMatchObject({ success: true })
   }
   for (const query of [
     'DROP TABLE semantic.notes, customers',
@@ -207,8 +207,38 @@ test('semantic models travel between files and the database', async () => {
     { view: 'broken', action: 'error' },
     { view: '销售', action: 'created' },
   ])
+
+  // What another one changed comes back to the file that holds the model, and the next push keeps it.
+  await shop.db.query("UPDATE semantic.views SET yaml_source = yaml_source || 'note: 1\n'")
+  writeFileSync(join(folder, 'sales.yaml'), text.replaceAll('\n', '\r\n'))
   await call('sync_semantic_models', { direction: 'pull' })
-  expect(readFileSync(join(folder, '销售.yaml'), 'utf8')).toBe(text)
+  expect(readFileSync(join(folder, 'sales.yaml'), 'utf8')).toBe(`${text}note: 1\n`.replaceAll('\n', '\r\n'))
+  expect(existsSync(join(folder, '销售.yaml'))).toBe(false)
+
+  // Of two files with one model the older brings nothing back.
+  writeFileSync(join(folder, 'a-copy.yaml'), text)
+  writeFileSync(join(folder, 'z-copy.yaml'), text)
+  utimesSync(join(folder, 'a-copy.yaml'), 1, 1)
+  utimesSync(join(folder, 'z-copy.yaml'), 1, 1)
+  await call('sync_semantic_models', { direction: 'push' })
+  expect(await select('SELECT yaml_source AS now FROM semantic.views')).toEqual([{ now: `${text}note: 1\n` }])
+})
+
+test('an edited semantic model is saved to the rows with its text, with all that they tell of it', async () => {
+  const [{ loaded_text, hash }] = await select(
+    'SELECT yaml_source AS loaded_text, yaml_hash AS hash FROM semantic.views',
+  )
+  const text = `name: 销售\ndescription: "O'Neil $$ $& \\\\"\ntables: []\n`
+  const save = (args: Record<string, string>) => call('save_semantic_model', args)
+  expect((await save({ loaded_text, text: 'just words' })).error).toContain('no semantic model')
+  expect(await save({ loaded_text: 'another', text })).toEqual({ success: true, matched: 0 })
+  expect(await save({ loaded_text: loaded_text.replaceAll('\n', '\r\n'), text })).toMatchObject({
+    matched: 1,
+  })
+  const rows = "SELECT yaml_source AS text, yaml_hash AS hash, description, definition ->> 'tables' AS tables"
+  expect(await select(`${rows} FROM semantic.views`)).toEqual([
+    { text, hash, description: "O'Neil $$ $& \\", tables: '[]' },
+  ])
 })
 
 test('knowledge is found by its words, within what the data source may see', async () => {

@@ -9,7 +9,7 @@ from .diagnostics import activity_tools, calculation_tools, table_tools  # noqa:
 from .database import sql_tools  # noqa: F401
 from .knowledge import knowledge_tools  # noqa: F401
 from .monitoring import monitoring_tools  # noqa: F401
-from .semantic import graph_read_tools, graph_write_tools, model_sync_tool, profile_tools  # noqa: F401
+from .semantic import graph_read_tools, graph_write_tools, model_edit_tool, model_sync_tool, profile_tools  # noqa: F401
 from .stdio_server import StdioServer
 
 

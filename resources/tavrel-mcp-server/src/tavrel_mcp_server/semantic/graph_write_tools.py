@@ -44,8 +44,8 @@ def execute_ontology_ddl(context: CallContext, query: str) -> dict:
         with session_settings(connection, context.config.read().query_timeout, "BEGIN", "COMMIT"):
             load_graph_support(connection, "cypher")
             _refuse_detours(GraphQuery(connection), allowed)
-            check(connection.exec_params(query.encode(), []), query)
-    return DONE
+            done = check(connection.exec_params(query.encode(), []), query)
+            return DONE if done.command_tuples is None else {**DONE, "rows": done.command_tuples}
 
 
 def _columns(run: GraphQuery, table_name: str) -> list[dict[str, Any]]:

@@ -3,6 +3,7 @@
 import hashlib
 import json
 import re
+from dataclasses import dataclass, field
 from pathlib import Path
 from typing import Any
 
@@ -45,62 +46,105 @@ _Loader.yaml_implicit_resolvers = {
 }
 
 
+def read_model(text: str) -> dict[str, Any]:
+    model = yaml.load(text, _Loader)
+    if not isinstance(model, dict):
+        raise ToolError("The text holds no semantic model.")
+    return model
+
+
+@dataclass(frozen=True)
+class ModelFile:
+    path: Path
+    text: str = ""
+    model: dict[str, Any] = field(default_factory=dict)
+    error: str | None = None
+
+    @property
+    def name(self) -> str:
+        return str(self.model.get("name") or self.path.stem)
+
+
+def _read_file(path: Path) -> ModelFile:
+    try:
+        text = path.read_text(encoding="utf-8")
+        return ModelFile(path, text, read_model(text))
+    except (ToolError, OSError, ValueError, yaml.YAMLError) as error:
+        return ModelFile(path, error=str(error))
+
+
+def _read_folder(folder: Path) -> tuple[list[ModelFile], dict[str, ModelFile]]:
+    """All files, and by each model's name the one that holds it: of several the one that was changed last."""
+    paths = sorted(folder.iterdir()) if folder.is_dir() else []
+    files = [_read_file(path) for path in paths if path.suffix in ENDINGS and path.name != NOT_A_MODEL]
+    readable = [file for file in files if not file.error]
+    return files, {file.name: file for file in sorted(readable, key=lambda file: file.path.stat().st_mtime_ns)}
+
+
+def described(model: dict[str, Any]) -> list[bytes | None]:
+    """What a row tells of its model beside the text: description, synonyms and definition."""
+    return [
+        str(model["description"]).encode() if model.get("description") else None,
+        _text_array(model.get("synonyms")),
+        json.dumps(model, ensure_ascii=False, default=str).encode(),
+    ]
+
+
 def _push(context: CallContext, folder: Path) -> list[dict[str, Any]]:
     known = {row["view_name"]: row["yaml_hash"] for row in read_rows(context, "SELECT view_name, yaml_hash FROM semantic.views")}
     synced = []
-    files = [path for path in sorted(folder.iterdir()) if path.suffix in ENDINGS and path.name != NOT_A_MODEL] if folder.is_dir() else []
-    for path in files:
-        name = path.stem
+    files, holding = _read_folder(folder)
+    for file in files:
+        name = file.name
+        if file.error:
+            synced.append({"view": name, "action": "error", "error": file.error})
+            continue
+        if holding[name] is not file:
+            synced.append({"view": name, "action": "skipped", "reason": f"{holding[name].path.name} is newer than {file.path.name}"})
+            continue
+        digest = hashlib.md5(file.text.encode()).hexdigest()
+        if known.get(name) == digest:
+            synced.append({"view": name, "action": "unchanged"})
+            continue
         try:
-            text = path.read_text(encoding="utf-8")
-            model = yaml.load(text, _Loader)
-            if not isinstance(model, dict):
-                raise ToolError("The file holds no semantic model.")
-            name = str(model.get("name") or name)
-            digest = hashlib.md5(text.encode()).hexdigest()
-            if known.get(name) == digest:
-                synced.append({"view": name, "action": "unchanged"})
-                continue
             with connect(context.data_source()) as connection:
                 with session_settings(connection, context.config.read().query_timeout, "BEGIN", "COMMIT"):
                     check(
                         connection.exec_params(
-                            b"INSERT INTO semantic.views (view_name, description, synonyms, definition, yaml_source, yaml_hash)"
-                            b" VALUES ($1, $2, $3::text[], $4::jsonb, $5, $6) ON CONFLICT (view_name) DO UPDATE SET"
+                            b"INSERT INTO semantic.views (view_name, yaml_source, yaml_hash, description, synonyms, definition)"
+                            b" VALUES ($1, $2, $3, $4, $5::text[], $6::jsonb) ON CONFLICT (view_name) DO UPDATE SET"
                             b" description = excluded.description, synonyms = excluded.synonyms, definition = excluded.definition,"
                             b" yaml_source = excluded.yaml_source, yaml_hash = excluded.yaml_hash, updated_at = now()",
-                            [
-                                name.encode(),
-                                str(model["description"]).encode() if model.get("description") else None,
-                                _text_array(model.get("synonyms")),
-                                json.dumps({"name": name, **model}, ensure_ascii=False, default=str).encode(),
-                                text.encode(),
-                                digest.encode(),
-                            ],
+                            [name.encode(), file.text.encode(), digest.encode(), *described({"name": name, **file.model})],
                         )
                     )
             synced.append({"view": name, "action": "updated" if name in known else "created"})
-        except (ToolError, OSError, ValueError, yaml.YAMLError) as error:
+        except ToolError as error:
             synced.append({"view": name, "action": "error", "error": str(error)})
     return synced
 
 
 def _pull(context: CallContext, folder: Path) -> list[dict[str, Any]]:
     synced = []
+    _, holding = _read_folder(folder)
     for row in read_rows(context, "SELECT view_name, yaml_source, definition::text AS definition FROM semantic.views ORDER BY 1"):
+        name = row["view_name"]
         try:
             text = row["yaml_source"] or yaml.safe_dump(json.loads(row["definition"]), allow_unicode=True, sort_keys=False)
-            target = folder / f"{_plain_name(row['view_name'])}.yaml"
-            if target.exists() and target.read_text(encoding="utf-8") == text:
-                synced.append({"view": row["view_name"], "action": "unchanged"})
+            text = text.replace("\r\n", "\n")
+            held = holding.get(name)
+            if held and held.text == text:
+                synced.append({"view": name, "action": "unchanged"})
                 continue
+            target = held.path if held else folder / f"{_plain_name(name)}.yaml"
             folder.mkdir(parents=True, exist_ok=True)
+            line_end = "\r\n" if held and b"\r\n" in target.read_bytes() else "\n"
             part = target.with_suffix(".part")
-            part.write_text(text, encoding="utf-8")
+            part.write_text(text, encoding="utf-8", newline=line_end)
             part.replace(target)
-            synced.append({"view": row["view_name"], "action": "written"})
+            synced.append({"view": name, "action": "written"})
         except (ToolError, OSError, ValueError) as error:
-            synced.append({"view": row["view_name"], "action": "error", "error": str(error)})
+            synced.append({"view": name, "action": "error", "error": str(error)})
     return synced
 
 

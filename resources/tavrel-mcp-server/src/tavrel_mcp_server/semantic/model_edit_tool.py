@@ -1,0 +1,34 @@
+"""Stores the edited text of a semantic model; the files on disk stay as they are."""
+
+import yaml
+
+from ..call_context import CallContext
+from ..database.connections import check, connect
+from ..database.reading import session_settings
+from ..tool_registry import TEXT, WRITES, ToolError, tool
+from .model_sync_tool import described, read_model
+
+UPDATE = b"""
+UPDATE semantic.views SET yaml_source = $1, description = $3, synonyms = $4::text[],
+  definition = jsonb_build_object('name', view_name) || $5::jsonb, updated_at = now()
+WHERE replace(yaml_source, chr(13) || chr(10), chr(10)) = $2
+"""
+
+
+@tool(
+    "保存编辑后的语义模型 YAML 到 semantic.views，返回匹配的行数", WRITES,
+    loaded_text={**TEXT, "description": "编辑前的 YAML 全文，用于查找要更新的行"},
+    text={**TEXT, "description": "编辑后的 YAML 全文"},
+)
+def save_semantic_model(context: CallContext, loaded_text: str, text: str) -> dict:
+    try:
+        model = read_model(text)
+    except yaml.YAMLError as error:
+        raise ToolError(f"The text is no YAML: {error}") from None
+    # Files may have other line ends than the rows that were made from them.
+    texts = [each.replace("\r\n", "\n").encode() for each in (text, loaded_text)]
+    with connect(context.data_source()) as connection:
+        with session_settings(connection, context.config.read().query_timeout, "BEGIN", "COMMIT"):
+            # The hash stays that of the file: with it the next push would take the edit for an older state.
+            changed = check(connection.exec_params(UPDATE, [*texts, *described(model)]))
+            return {"success": True, "matched": changed.command_tuples}
