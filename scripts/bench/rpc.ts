@@ -2,8 +2,7 @@ import { once } from 'node:events'
 import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
 import { WsRpcServer } from '@lumet/server-core/transport/rpc-server'
 import { WebSocket, WebSocketServer } from 'ws'
-
-type Step = () => Promise<unknown>
+import { compare } from '../compare-times'
 
 /** What a call costs beside a bare echo of the same payload over the same kind of socket. */
 export async function bench(): Promise<{ name: string; ratio: number; limit: number }[]> {
@@ -55,21 +54,4 @@ export async function bench(): Promise<{ name: string; ratio: number; limit: num
     bare.terminate()
     echoServer.close()
   }
-}
-
-/** How many times the baseline's time the measured one takes; each round compares the two on the machine of that moment. */
-async function compare(measured: Step, baseline: Step, rounds: number, calls: number): Promise<number> {
-  const ratios: number[] = []
-  for (let round = 0; round <= rounds; round++) {
-    const ratio = (await time(measured, calls)) / (await time(baseline, calls))
-    // The first round warms up.
-    if (round > 0) ratios.push(ratio)
-  }
-  return ratios.sort((a, b) => a - b)[rounds >> 1]!
-}
-
-async function time(step: Step, calls: number): Promise<number> {
-  const start = performance.now()
-  for (let i = 0; i < calls; i++) await step()
-  return performance.now() - start
 }

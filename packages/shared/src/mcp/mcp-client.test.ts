@@ -1,21 +1,12 @@
 import { spawn } from 'node:child_process'
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { createRequire } from 'node:module'
 import { expect, onTestFinished, test } from 'vitest'
+import { findFreePort } from '../../../../tests/free-port'
 import { LumetMcpClient, type McpClientConfig } from './mcp-client'
 import { validateMcpConnection } from './validate-mcp-connection'
 import { validateStdioMcpConnection } from './validate-stdio-mcp-connection'
 
 const SERVER = createRequire(import.meta.url).resolve('@modelcontextprotocol/server-everything/dist/index.js')
-
-async function freePort(): Promise<number> {
-  const server = createServer()
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
-  const { port } = server.address() as AddressInfo
-  await new Promise((resolve) => server.close(resolve))
-  return port
-}
 
 async function startServer(kind: 'streamableHttp' | 'sse', port: number): Promise<() => Promise<unknown>> {
   const child = spawn(process.execPath, [SERVER, kind], {
@@ -62,7 +53,7 @@ test('a program is started anew after it has ended', async () => {
 })
 
 test('a server that was started anew is greeted again', async () => {
-  const port = await freePort()
+  const port = await findFreePort()
   const stop = await startServer('streamableHttp', port)
   const client = connectTo({ transport: 'http', url: `http://127.0.0.1:${port}/mcp` })
   expect(await echo(client)).toEqual(ECHOED)
@@ -72,7 +63,7 @@ test('a server that was started anew is greeted again', async () => {
 })
 
 test('a server of the older kind is reached, too', async () => {
-  const port = await freePort()
+  const port = await findFreePort()
   await startServer('sse', port)
   const client = connectTo({ transport: 'sse', url: `http://127.0.0.1:${port}/sse` })
   expect(await echo(client)).toEqual(ECHOED)
@@ -94,7 +85,7 @@ test('what a test of a connection says', async () => {
   expect(await node('setInterval(() => {}, 1000)', 300)).toMatchObject({
     error: 'Server startup timeout. The process may be hanging or waiting for input.',
   })
-  const unreachable = await validateMcpConnection({ mcpUrl: `http://127.0.0.1:${await freePort()}/mcp` })
+  const unreachable = await validateMcpConnection({ mcpUrl: `http://127.0.0.1:${await findFreePort()}/mcp` })
   expect(unreachable).toEqual({
     success: false,
     errorType: 'failed',
