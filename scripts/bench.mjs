@@ -7,7 +7,7 @@ await runScript(async () => {
   const onLinux = process.platform === 'linux' ? ['screen', 'windowManager', 'sandbox'] : []
   setUp(['ripgrep', 'browser', ...onLinux])
   const { buildChanged } = await import('./build.mjs')
-  await buildChanged()
+  await buildChanged({ forTests: true })
   const { bundleNode } = await import('./bundle-node.mjs')
   const wanted = process.argv.slice(2)
   const names = readdirSync(join(ROOT, 'scripts', 'bench'))

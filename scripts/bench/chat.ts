@@ -13,10 +13,10 @@ import { standInForShell } from '../../tests/browser/shell-stand-in'
 import { writeEngineSettings } from '../../tests/engine-program'
 import { startModelEndpoint } from '../../tests/model-endpoint/model-endpoint'
 import { startServerProgram } from '../../tests/server-program'
+import { typeKeys, watchKeys } from '../key-times'
 import { median } from '../median'
 
 const ROUNDS = 7
-const KEYS = 30
 const LENGTHS = { short: 50, long: 5000 }
 
 /** What a long conversation costs whoever opens it, and what a streaming answer costs whoever types. */
@@ -50,6 +50,7 @@ export async function bench(): Promise<{ name: string; ratio: number; limit: num
       answers: {},
     })
     await page.addInitScript(measureInPage)
+    await page.addInitScript(watchKeys)
     const opening = await measureOpening(page, pageServer.origin)
     const typing = await measureTyping(page)
     return [
@@ -102,8 +103,6 @@ function messageOf(session: string, index: number, isLast: boolean): StoredMessa
 interface Measures {
   /** Until the text is drawn, from the last press on. */
   untilShown: (text: string) => Promise<number>
-  /** Of each key pressed since the last call, how long it took until it was drawn. */
-  takeKeyTimes: () => number[]
 }
 
 function measureInPage(): void {
@@ -114,13 +113,7 @@ function measureInPage(): void {
       port2.postMessage(0)
     })
   let pressedAt = 0
-  const keyTimes: number[] = []
   addEventListener('pointerdown', ({ timeStamp }) => (pressedAt = timeStamp), true)
-  addEventListener(
-    'keydown',
-    ({ timeStamp }) => afterPaint(() => keyTimes.push(performance.now() - timeStamp)),
-    true,
-  )
   const isShown = (text: string) =>
     [...document.querySelectorAll('[data-turn] p')].some(
       (element) => element.textContent === text && element.getBoundingClientRect().bottom < innerHeight,
@@ -134,7 +127,6 @@ function measureInPage(): void {
             : requestAnimationFrame(look)
         look()
       }),
-    takeKeyTimes: () => keyTimes.splice(0),
   }
   Object.assign(window, { measures })
 }
@@ -165,24 +157,15 @@ async function measureOpening(page: Page, origin: string): Promise<number> {
 
 /** In the long chat. Each round compares the two on the machine of that moment. */
 async function measureTyping(page: Page): Promise<number> {
-  const typeKeys = async (): Promise<number> => {
-    for (let i = 0; i < KEYS; i++) {
-      await page.keyboard.press('a')
-      await page.waitForTimeout(30)
-    }
-    return median(
-      await page.evaluate(() => (window as unknown as { measures: Measures }).measures.takeKeyTimes()),
-    )
-  }
   await page.getByText('Chat long').first().click()
   await page.getByRole('textbox').last().click()
-  await typeKeys()
+  await typeKeys(page)
   const ratios: number[] = []
   for (let round = 0; round < ROUNDS; round++) {
-    const alone = await typeKeys()
+    const alone = await typeKeys(page)
     await page.keyboard.press('Enter')
     await page.getByText(`Answer ${round + 1}.`, { exact: true }).waitFor()
-    const streaming = await typeKeys()
+    const streaming = await typeKeys(page)
     if (process.env.BENCH_SHOWS) console.log({ alone, streaming })
     ratios.push(streaming / alone)
     await page.getByRole('button', { name: 'Stop response' }).click()

@@ -1,13 +1,11 @@
 import { autocompletion, closeCompletion, completionKeymap } from '@codemirror/autocomplete'
-import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirror/commands'
 import { PostgreSQL, sql } from '@codemirror/lang-sql'
-import { syntaxHighlighting } from '@codemirror/language'
-import { Compartment, EditorState } from '@codemirror/state'
-import { EditorView, keymap, placeholder as placeholderText } from '@codemirror/view'
+import { EditorView, keymap } from '@codemirror/view'
 import { cn } from '@lumet/ui/lib/cn'
-import { useEffect, useEffectEvent, useRef } from 'react'
+import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
+import { useMemo } from 'react'
+import { CodeEditor } from '@/components/code-editor/CodeEditor'
 import type { SchemaNamespace } from '@/lib/schema-namespace'
-import { editorLooks, sqlHighlight } from './sql-editor-looks'
 
 export interface SqlCodeEditorProps {
   value: string
@@ -19,84 +17,31 @@ export interface SqlCodeEditorProps {
   className?: string
 }
 
-const language = new Compartment()
-
-function sqlWith(schema?: SchemaNamespace) {
-  return sql({ dialect: PostgreSQL, upperCaseKeywords: true, schema })
-}
-
-export function SqlCodeEditor({
-  value,
-  onChange,
-  onExecute,
-  schema,
-  placeholder = '',
-  className,
-}: SqlCodeEditorProps) {
-  const parent = useRef<HTMLDivElement>(null)
-  const view = useRef<EditorView>(undefined)
-  const change = useEffectEvent(onChange)
-  const execute = useEffectEvent(() => onExecute?.())
-  const create = useEffectEvent(() => {
-    const run = {
-      key: 'Mod-Enter',
-      run: () => {
-        execute()
-        return true
-      },
+export function SqlCodeEditor({ onExecute, schema, className, ...props }: SqlCodeEditorProps) {
+  const language = useMemo(() => sql({ dialect: PostgreSQL, upperCaseKeywords: true, schema }), [schema])
+  const stable = useStableCallbacks({ onExecute })
+  const extensions = useMemo(() => {
+    const run = () => {
+      stable.onExecute?.()
+      return !!stable.onExecute
     }
-    return new EditorView({
-      parent: parent.current!,
-      state: EditorState.create({
-        doc: value,
-        extensions: [
-          keymap.of([
-            ...(onExecute ? [run] : []),
-            ...completionKeymap,
-            ...defaultKeymap,
-            ...historyKeymap,
-            indentWithTab,
-          ]),
-          history(),
-          autocompletion({ icons: false }),
-          language.of(sqlWith(schema)),
-          syntaxHighlighting(sqlHighlight),
-          EditorView.lineWrapping,
-          EditorView.contentAttributes.of({ 'aria-label': 'SQL' }),
-          placeholderText(placeholder),
-          editorLooks,
-          EditorView.updateListener.of((update) => {
-            if (update.docChanged) change(update.state.doc.toString())
-          }),
-        ],
-      }),
-    })
-  })
-
-  useEffect(() => {
-    const editor = create()
-    view.current = editor
-    return () => editor.destroy()
-  }, [])
-
-  useEffect(() => {
-    const editor = view.current
-    if (!editor || editor.state.doc.toString() === value) return
-    editor.dispatch({ changes: { from: 0, to: editor.state.doc.length, insert: value } })
-  }, [value])
-
-  useEffect(() => {
-    if (schema) view.current?.dispatch({ effects: language.reconfigure(sqlWith(schema)) })
-  }, [schema])
-
+    return [keymap.of([{ key: 'Mod-Enter', run }, ...completionKeymap]), autocompletion({ icons: false })]
+  }, [stable])
   return (
-    <div
-      ref={parent}
+    <CodeEditor
+      {...props}
+      label="SQL"
+      language={language}
+      extensions={extensions}
       // A dialog around the editor takes this key for itself, and the editor would not hear it.
-      onKeyDown={({ key }) => {
-        if (key === 'Escape' && view.current) closeCompletion(view.current)
+      onKeyDown={({ key, currentTarget }) => {
+        const editor = key === 'Escape' && EditorView.findFromDOM(currentTarget)
+        if (editor) closeCompletion(editor)
       }}
-      className={cn('overflow-y-auto rounded-lg border border-border bg-background', className)}
+      className={cn(
+        'min-h-[110px] overflow-y-auto rounded-lg border border-border bg-background text-sm',
+        className,
+      )}
     />
   )
 }

@@ -2,8 +2,17 @@ import { HighlightStyle } from '@codemirror/language'
 import { EditorView } from '@codemirror/view'
 import { tags } from '@lezer/highlight'
 
-export const sqlHighlight = HighlightStyle.define([
+/** In the theme's own colours, which change by themselves. */
+export const highlightStyle = HighlightStyle.define([
   { tag: tags.keyword, color: 'var(--accent-text)', fontWeight: '500' },
+  { tag: tags.heading, color: 'var(--accent-text)', fontWeight: '600' },
+  { tag: [tags.definition(tags.propertyName), tags.propertyName], color: 'var(--accent-text)' },
+  { tag: [tags.link, tags.url], color: 'var(--info-text)' },
+  { tag: tags.monospace, color: 'var(--success-text)' },
+  { tag: tags.strong, fontWeight: '600' },
+  { tag: tags.emphasis, fontStyle: 'italic' },
+  { tag: tags.strikethrough, textDecoration: 'line-through' },
+  { tag: [tags.processingInstruction, tags.meta], color: 'var(--muted-foreground)' },
   { tag: [tags.string, tags.special(tags.string)], color: 'var(--success-text)' },
   { tag: [tags.number, tags.bool, tags.null], color: 'var(--info-text)' },
   { tag: [tags.name, tags.typeName, tags.standard(tags.name)], color: 'var(--foreground)' },
@@ -12,7 +21,12 @@ export const sqlHighlight = HighlightStyle.define([
 ])
 
 export const editorLooks = EditorView.theme({
-  '&': { backgroundColor: 'transparent', color: 'var(--foreground)', fontSize: '13px', minHeight: '110px' },
+  '&': {
+    backgroundColor: 'transparent',
+    color: 'var(--foreground)',
+    fontSize: 'inherit',
+    minHeight: 'inherit',
+  },
   '&.cm-focused': { outline: 'none' },
   '.cm-scroller': { fontFamily: 'var(--font-mono)', lineHeight: '1.6' },
   '.cm-content': { caretColor: 'var(--foreground)', padding: '10px 4px' },

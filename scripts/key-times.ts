@@ -1,0 +1,35 @@
+import type { Page } from 'playwright-core'
+import { median } from './median'
+
+const KEYS = 30
+
+interface PageWithKeyTimes {
+  /** Of each key pressed since they were last taken, how long it took until it was drawn. */
+  keyTimes: number[]
+}
+
+/** To be run by the page before anything else. */
+export function watchKeys(): void {
+  const keyTimes: number[] = []
+  const afterPaint = (then: () => void) =>
+    requestAnimationFrame(() => {
+      const { port1, port2 } = new MessageChannel()
+      port1.onmessage = then
+      port2.postMessage(0)
+    })
+  addEventListener(
+    'keydown',
+    ({ timeStamp }) => afterPaint(() => keyTimes.push(performance.now() - timeStamp)),
+    true,
+  )
+  Object.assign(window, { keyTimes } satisfies PageWithKeyTimes)
+}
+
+/** Types where the cursor is, and gives the milliseconds of the middle one of all key presses. */
+export async function typeKeys(page: Page): Promise<number> {
+  for (let i = 0; i < KEYS; i++) {
+    await page.keyboard.press('a')
+    await page.waitForTimeout(30)
+  }
+  return median(await page.evaluate(() => (window as unknown as PageWithKeyTimes).keyTimes.splice(0)))
+}
