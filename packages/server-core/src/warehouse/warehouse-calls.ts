@@ -188,10 +188,12 @@ export function callCloudTool(tool: string, args: Arguments, key: AccessKeyPair)
   return callOnce({ tool, args, options, extraEnv: keyEnv(key), failureText: 'Cloud tool failed' })
 }
 
+/** For the pages, which see every knowledge base unless they name a data source. */
 export async function callKbTool(tool: string, args: Arguments): Promise<KbToolResult> {
   const answer = await callOnce({
     tool,
     args,
+    extraEnv: 'data_source_id' in args ? undefined : { TAVREL_KB_SEES_ALL: '1' },
     options: {
       clientName: 'kb-management',
       timeoutMs: MINUTE,

@@ -13,6 +13,7 @@ import { createDataSource, updateDataSource } from './data-source-store'
 import { writeEncryptedConfig } from './encrypted-config'
 import { buildAcpMcpServer } from './server-launch'
 import { parseJsonOrText, textOfResult } from './tool-results'
+import { callKbTool } from './warehouse-calls'
 
 let shop: Awaited<ReturnType<typeof startShopDatabase>>
 let client: Client
@@ -258,12 +259,25 @@ test('knowledge is found by its words, within what the data source may see', asy
   })
   await call('kb_set_base_datasource_keys', { base_id, datasource_keys: ['another'] })
   expect((await search({ base_id })).hits).toEqual([])
+  expect((await search({ base_id, data_source_id: '' })).hits).toEqual([])
+  expect(await callKbTool('kb_search', { query: '客单价', base_id })).toMatchObject({
+    data: { hits: [{ title: '指标口径' }] },
+  })
   await call('kb_set_base_datasource_keys', { base_id, datasource_keys: [sourceId] })
   await call('kb_set_chunk_status', { chunk_id: hit.chunk_id, status: 'disabled' })
   expect((await search({ base_id })).hits).not.toContainEqual(
     expect.objectContaining({ chunk_id: hit.chunk_id }),
   )
 })
+
+test.each(['注文のキャンセル', '주문 취소', 'Отмена заказа', 'Bestellübersicht'])(
+  'a question in any writing finds its passage: %s',
+  async (text) => {
+    const { base_id } = await call('kb_create_base', { name: text })
+    await call('kb_add_document', { base_id, title: 'x', content: `${text}: 24 h` })
+    expect((await call('kb_search', { query: text.toUpperCase(), base_id })).hits).toHaveLength(1)
+  },
+)
 
 test('a web page becomes a document, and only http and https are fetched, after redirects too', async () => {
   const server = createServer((request, response) => {

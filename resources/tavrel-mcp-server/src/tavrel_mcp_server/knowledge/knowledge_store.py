@@ -30,6 +30,8 @@ CREATE INDEX IF NOT EXISTS chunks_of_document ON chunks (document_id);
 CREATE VIRTUAL TABLE IF NOT EXISTS passage_terms USING fts5 (content, tags, title)
 """
 OFFICIAL = "official"
+# Counts up when texts are cut into other terms than before.
+TERMS_VERSION = 1
 
 
 def open_knowledge(folder: Path):
@@ -98,6 +100,26 @@ def delete_base(store, base_id: str) -> None:
     store.execute("DELETE FROM bases WHERE id = ?", (base_id,))
 
 
+def _index(store, number: int, content: str, tags: str, title: str, heading_path: str) -> None:
+    store.execute(
+        "INSERT INTO passage_terms (rowid, content, tags, title) VALUES (?, ?, ?, ?)",
+        (number, *(" ".join(terms(text)) for text in (content, tags, f"{title}\n{heading_path}"))),
+    )
+
+
+def renew_index(store) -> None:
+    """Passages that an earlier version kept are found as newer ones are."""
+    if store.execute("PRAGMA user_version").fetchone()[0] == TERMS_VERSION:
+        return
+    store.execute("DELETE FROM passage_terms")
+    passages = store.execute(
+        "SELECT c.number, c.content, d.tags, d.title, c.heading_path FROM chunks c JOIN documents d ON d.id = c.document_id"
+    )
+    for passage in passages.fetchall():
+        _index(store, *passage)
+    store.execute(f"PRAGMA user_version = {TERMS_VERSION}")
+
+
 def _add_passages(store, document_id: str, title: str, tags: str, content: str) -> int:
     passages = split_document(content)
     if not passages:
@@ -107,10 +129,7 @@ def _add_passages(store, document_id: str, title: str, tags: str, content: str) 
             "INSERT INTO chunks (id, document_id, seq, heading_path, content, status) VALUES (?, ?, ?, ?, ?, 'active')",
             (new_id(), document_id, seq, passage.heading_path, passage.content),
         ).lastrowid
-        store.execute(
-            "INSERT INTO passage_terms (rowid, content, tags, title) VALUES (?, ?, ?, ?)",
-            (number, *(" ".join(terms(text)) for text in (passage.content, tags, f"{title}\n{passage.heading_path}"))),
-        )
+        _index(store, number, passage.content, tags, title, passage.heading_path)
     return len(passages)
 
 

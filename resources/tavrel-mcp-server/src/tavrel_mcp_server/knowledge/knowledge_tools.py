@@ -1,6 +1,7 @@
 """Tools that keep and search knowledge bases; none needs a database connection."""
 
 import json
+import os
 from pathlib import Path
 
 from ..call_context import CallContext
@@ -12,10 +13,13 @@ from .web_pages import fetch_page, html_to_text
 
 LARGEST_FILE = 10 * 1024 * 1024
 DONE = {"success": True}
+# Set by the app for its own pages, which also search without a data source; an agent sees what its session may.
+SEES_ALL = "TAVREL_KB_SEES_ALL"
 
 
 def _open(context: CallContext):
     with knowledge.open_knowledge(context.folder) as store:
+        knowledge.renew_index(store)
         seed_official(store)
     return knowledge.open_knowledge(context.folder)
 
@@ -160,7 +164,8 @@ def kb_set_chunk_status(context: CallContext, chunk_id: str, status: str) -> dic
 @tool("检索知识库，返回段落、来源和得分", query=TEXT, limit=INTEGER, base_id=TEXT)
 def kb_search(context: CallContext, query: str, limit: int = 8, base_id: str | None = None) -> dict:
     with _open(context) as store:
-        return search(store, query, max(1, min(int(limit), 50)), base_id or None, context.data_source_id)
+        sees_all = SEES_ALL in os.environ and not context.data_source_id
+        return search(store, query, max(1, min(int(limit), 50)), base_id or None, context.data_source_id, sees_all)
 
 
 @tool("重新同步内置产品知识库", WRITES)

@@ -22,7 +22,9 @@ def _snippet(content: str, wanted: set[str]) -> str:
     return ("…" if start else "") + content[start:end] + ("…" if end < len(content) else "")
 
 
-def search(store, query: str, limit: int, base_id: str | None, data_source_id: str | None) -> dict[str, Any]:
+def search(
+    store, query: str, limit: int, base_id: str | None, data_source_id: str | None, sees_all: bool = False
+) -> dict[str, Any]:
     wanted = set(terms(query))
     answer: dict[str, Any] = {"query": query, "mode": "bm25", "hits": []}
     if not wanted:
@@ -33,10 +35,10 @@ def search(store, query: str, limit: int, base_id: str | None, data_source_id: s
         " passage_terms.content || ' ' || passage_terms.tags || ' ' || passage_terms.title AS found_terms"
         " FROM passage_terms JOIN chunks c ON c.number = passage_terms.rowid JOIN documents d ON d.id = c.document_id"
         " JOIN bases b ON b.id = d.base_id WHERE passage_terms MATCH ? AND c.status = 'active' AND (? IS NULL OR b.id = ?)"
-        # A base that is bound to other data sources does not exist for this one.
-        " AND (? IS NULL OR b.datasource_keys = '[]' OR EXISTS (SELECT 1 FROM json_each(b.datasource_keys) WHERE value = ?))"
+        # A base that is bound to data sources exists for these only.
+        " AND (? OR b.datasource_keys = '[]' OR EXISTS (SELECT 1 FROM json_each(b.datasource_keys) WHERE value = ?))"
         " ORDER BY bm25(passage_terms, ?, ?, ?), c.number",
-        (*WEIGHTS, " OR ".join(f'"{term}"' for term in sorted(wanted)), base_id, base_id, data_source_id, data_source_id, *WEIGHTS),
+        (*WEIGHTS, " OR ".join(f'"{term}"' for term in sorted(wanted)), base_id, base_id, sees_all, data_source_id, *WEIGHTS),
     )
     for row in rows:
         coverage = len(wanted & set(row["found_terms"].split())) / len(wanted)

@@ -1,15 +1,17 @@
-"""Cuts text into the terms that a search compares: words, and two-character terms of Chinese text."""
+"""Cuts text into the terms that a search compares: words, and two-character terms where no blanks part them."""
 
 import re
 
-_RUNS = re.compile(r"[\u3400-\u9fff\uf900-\ufaff]+|[a-z0-9]+")
-_CHINESE = re.compile(r"[\u3400-\u9fff\uf900-\ufaff]")
+# Chinese, Japanese and Korean; Korean has blanks, but its words change their endings.
+_UNPARTED = "\u3041-\u30ff\u3400-\u4dbf\u4e00-\u9fff\uac00-\ud7a3\uf900-\ufaff"
+_RUNS = re.compile(rf"[{_UNPARTED}]+|[^\W_{_UNPARTED}]+")
+_IS_UNPARTED = re.compile(f"[{_UNPARTED}]")
 
 
 def terms(text: str) -> list[str]:
     found: list[str] = []
     for run in _RUNS.findall(text.lower()):
-        if _CHINESE.match(run) and len(run) > 1:
+        if _IS_UNPARTED.match(run) and len(run) > 1:
             found.extend(run[start : start + 2] for start in range(len(run) - 1))
         else:
             found.append(run)
