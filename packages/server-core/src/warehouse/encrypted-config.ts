@@ -1,5 +1,5 @@
 import { createCipheriv, createHash, randomBytes, randomUUID } from 'node:crypto'
-import { mkdirSync, rmSync } from 'node:fs'
+import { mkdirSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { getHomeConfigDir } from '@lumet/shared/config/user-folder'
 import { getCredentialManager } from '@lumet/shared/credentials/credential-manager'
@@ -28,6 +28,9 @@ interface TavrelMcpConfig {
   /** Rows. */
   default_limit: number
 }
+
+const TEST_PREFIX = 'tavrel_config_test-'
+const LONGEST_TEST_MS = 120_000
 
 // The warehouse server derives the same key.
 const KEY_SALT = 'lumet-warehouse-key'
@@ -85,7 +88,20 @@ export async function writeEncryptedConfig(): Promise<string> {
     const sources = await Promise.all(loadDataSources().map(({ id }) => getDataSourceWithPassword(id)))
     return sources.flatMap((source) => (source ? [toConnection(source.id, source, cloudRegion)] : []))
   })
-  return write(join(getHomeConfigDir(), 'tavrel_config.json.enc'), config)
+  const path = write(join(getHomeConfigDir(), 'tavrel_config.json.enc'), config)
+  removeLeftTestConfigs()
+  return path
+}
+
+/** A test that was killed leaves a file with a password behind. */
+function removeLeftTestConfigs(): void {
+  const folder = getHomeConfigDir()
+  for (const name of readdirSync(folder)) {
+    if (!name.startsWith(TEST_PREFIX)) continue
+    const path = join(folder, name)
+    const age = Date.now() - (statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? Date.now())
+    if (age > LONGEST_TEST_MS) rmSync(path, { force: true })
+  }
 }
 
 /** Lets a connection test run with a configuration of its own, which is gone afterwards. */
@@ -96,10 +112,7 @@ export async function withTestConfig<T>(
   const config = await buildConfig(async (cloudRegion) => [
     toConnection('test', { ...input, name: 'test' }, cloudRegion),
   ])
-  const path = write(
-    join(getHomeConfigDir(), `tavrel_config_test-${randomUUID().slice(0, 8)}.json.enc`),
-    config,
-  )
+  const path = write(join(getHomeConfigDir(), `${TEST_PREFIX}${randomUUID().slice(0, 8)}.json.enc`), config)
   try {
     return await run(path)
   } finally {

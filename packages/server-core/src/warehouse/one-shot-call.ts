@@ -1,5 +1,5 @@
 import { isRecord } from '@lumet/core/is-record'
-import { spawn } from 'node:child_process'
+import { spawn, type ChildProcess } from 'node:child_process'
 import { createInterface } from 'node:readline'
 import { buildTavrelMcpCommand } from './server-launch'
 
@@ -11,6 +11,8 @@ export interface OneShotOptions {
   /** How much of what the server complained of at its end is told. */
   errorLength?: number
   exitText?: (code: number | null) => string
+  /** Ends the task before its time. */
+  signal?: AbortSignal
 }
 
 /** One request to the server: its result, or an error with the server's message. */
@@ -59,6 +61,7 @@ export async function runOneShot<T>(
   const failure = new Promise<never>((_resolve, reject) => {
     timer = setTimeout(() => reject(new Error(options.timeoutText)), options.timeoutMs)
     child.on('error', reject)
+    options.signal?.addEventListener('abort', () => reject(new Error('The query was stopped.')))
     // After `exit` some output may still be on its way.
     child.on('close', (code) => {
       const exitText = options.exitText ?? ((status) => `Process exited with code ${status}`)
@@ -79,8 +82,16 @@ export async function runOneShot<T>(
   } finally {
     clearTimeout(timer)
     failure.catch(() => {})
-    child.kill('SIGKILL')
+    if (waiting.size === 0) child.kill('SIGKILL')
+    else endUnfinished(child)
   }
+}
+
+/** The end of its input tells the server to stop what the database does for it. */
+function endUnfinished(child: ChildProcess): void {
+  child.stdin?.end()
+  const timer = setTimeout(() => child.kill('SIGKILL'), 4000)
+  child.on('exit', () => clearTimeout(timer))
 }
 
 function parseMessage(line: string): Record<string, unknown> | undefined {

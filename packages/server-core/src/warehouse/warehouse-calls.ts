@@ -1,5 +1,6 @@
 import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
 import { callTavrelMcpToolViaAcp } from '@lumet/shared/dadud/backend/settings/engine-settings-client'
+import { AcpTimeoutError } from '@lumet/shared/dadud/backend/process/engine-errors'
 import type { KbToolResult, TavrelToolResult } from '@lumet/shared/warehouse/data-source-types'
 import type { PlatformServices } from '../runtime/platform-services'
 import { ServerAnswerError, runOneShot, type OneShotOptions } from './one-shot-call'
@@ -65,9 +66,9 @@ export async function callTavrelMcpTool(
   const source = await ensureWorkspaceMcpConfig(workspaceId)
   if (!source) return { success: false, error: 'Tavrel data source not bound to this workspace.' }
   const routed = { ...args, data_source_id: args.data_source_id ?? source.id }
-  const pooled = await callTavrelMcpViaWorkspacePool(workspaceId, tool, routed, timeoutMs)
-  if (pooled) return pooled
   const timeoutText = `MCP tool '${tool}' timeout (${Math.round(timeoutMs / 1000)}s)`
+  const pooled = await callTavrelMcpViaWorkspacePool(workspaceId, tool, routed, { timeoutMs, timeoutText })
+  if (pooled) return pooled
   const env = await buildTavrelMcpEnv()
   try {
     const answer = await runOneShot(
@@ -86,8 +87,7 @@ async function callTavrelMcpViaWorkspacePool(
   workspaceId: string,
   tool: string,
   args: Arguments,
-  timeoutMs = MINUTE,
-  rawText = false,
+  { timeoutMs, timeoutText, rawText }: { timeoutMs: number; timeoutText: string; rawText?: boolean },
 ): Promise<TavrelToolResult | null> {
   const workspace = platform && getWorkspaceByNameOrId(workspaceId)
   if (!platform || !workspace) return null
@@ -111,6 +111,9 @@ async function callTavrelMcpViaWorkspacePool(
     if (!answer.success) return answer
     return rawText ? mcpCallToolResultText(answer.result) : parseMcpCallToolResult(answer.result, tool)
   } catch (error) {
+    // The server had the call; a second try would only load the database twice.
+    if (error instanceof AcpTimeoutError && error.method === 'orvan/mcp/callTool')
+      return { success: false, error: timeoutText }
     logger.warn(
       `[tavrel-mcp] ACP pooled path failed, falling back to one-shot spawn (tool=${tool}): ${(error as Error).message}`,
     )
@@ -118,11 +121,19 @@ async function callTavrelMcpViaWorkspacePool(
   }
 }
 
-function runSqlOnce(clientName: string, sql: string, dataSourceId: string, database?: string) {
+const SQL_LIMIT = { timeoutMs: MINUTE, timeoutText: 'SQL execution timeout (60s)' }
+
+function runSqlOnce(
+  clientName: string,
+  sql: string,
+  dataSourceId: string,
+  database?: string,
+  signal?: AbortSignal,
+) {
   return callOnce({
     tool: 'execute_select_sql',
     args: { query: sql, data_source_id: dataSourceId, ...(database && { database }) },
-    options: { clientName, timeoutMs: MINUTE, timeoutText: 'SQL execution timeout (60s)' },
+    options: { clientName, ...SQL_LIMIT, signal },
     extraEnv: database ? { TAVREL_DATABASE: database } : undefined,
     failureText: 'SQL execution failed',
   })
@@ -133,11 +144,12 @@ export async function executeWorkspaceSql(
   workspaceId: string,
   sql: string,
   database?: string,
+  signal?: AbortSignal,
 ): Promise<TavrelToolResult> {
   const source = await ensureWorkspaceMcpConfig(workspaceId)
   if (!source) return { success: false, error: 'Tavrel data source not bound to this workspace.' }
   if (isWriteStatement(sql)) return { success: false, error: WRITE_REFUSAL }
-  return runSqlOnce('suite-sql-editor', sql, source.id, database)
+  return runSqlOnce('suite-sql-editor', sql, source.id, database, signal)
 }
 
 /** Read-only SQL on any data source; with a workspace, through the engine's own server where that works. */
@@ -151,7 +163,8 @@ export async function executeDataSourceSql(
   if (!route) return { success: false, error: WRITE_REFUSAL }
   const args = { ...route.toolArguments, data_source_id: dataSourceId, ...(database && { database }) }
   const pooled =
-    workspaceId && (await callTavrelMcpViaWorkspacePool(workspaceId, route.toolName, args, MINUTE, true))
+    workspaceId &&
+    (await callTavrelMcpViaWorkspacePool(workspaceId, route.toolName, args, { ...SQL_LIMIT, rawText: true }))
   return pooled || runSqlOnce('suite-dba-diagnostics', sql, dataSourceId, database)
 }
 

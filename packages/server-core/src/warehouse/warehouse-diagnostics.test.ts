@@ -8,6 +8,7 @@ import { startPostgres } from '../../../../tests/warehouse/postgres-server'
 import { createDataSource } from './data-source-store'
 import { runOneShot } from './one-shot-call'
 import { buildTavrelMcpCommand, buildTavrelMcpEnv } from './server-launch'
+import { runStoppable, stopRuns } from './stoppable-runs'
 import { textOfResult } from './tool-results'
 
 let postgres: Awaited<ReturnType<typeof startPostgres>>
@@ -75,6 +76,22 @@ test('a query whose asker gave up ends in the database too', async () => {
   await vi.waitFor(() => expect(countQueries()).toBe('1'))
   vi.advanceTimersByTime(600_000)
   vi.useRealTimers()
+  await given
+  await vi.waitFor(() => expect(countQueries()).toBe('0'))
+})
+
+test('a run that its owner stops ends in the database too', async () => {
+  const options = { clientName: 'test', env: await buildTavrelMcpEnv(), timeoutMs: 60_000, timeoutText: '' }
+  const args = { data_source_id: sourceId, query: 'SELECT pg_sleep(60)' }
+  const given = expect(
+    runStoppable('me', (signal) =>
+      runOneShot({ ...options, signal }, (request) =>
+        request('tools/call', { name: 'execute_select_sql', arguments: args }),
+      ),
+    ),
+  ).rejects.toThrow('stopped')
+  await vi.waitFor(() => expect(countQueries()).toBe('1'))
+  stopRuns('me')
   await given
   await vi.waitFor(() => expect(countQueries()).toBe('0'))
 })

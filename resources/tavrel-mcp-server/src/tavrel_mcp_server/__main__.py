@@ -18,8 +18,9 @@ def main() -> None:
     sink = io.TextIOWrapper(sys.stdout.buffer, encoding="utf-8", errors="replace", newline="\n")
     # What a library prints must not stand among the messages.
     sys.stdout = sys.stderr
-    StdioServer(ConfigFile(os.environ.get("TAVREL_CONFIG_FILE")), source, sink).serve()
-    # Calls that still run have nobody to answer; their connections close with the process.
+    server = StdioServer(ConfigFile(os.environ.get("TAVREL_CONFIG_FILE")), source, sink)
+    server.serve()
+    server.cancel_calls()
     os._exit(0)
 
 

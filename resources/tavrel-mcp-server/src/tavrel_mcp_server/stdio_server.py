@@ -13,6 +13,7 @@ from .database.connections import cancel_query
 from .tool_registry import ToolError, describe_tools, run_tool
 
 PROTOCOL_VERSION = "2024-11-05"
+CANCEL_SECONDS = 2
 
 
 class StdioServer:
@@ -34,6 +35,14 @@ class StdioServer:
                 continue
             if isinstance(message, dict):
                 self._take(message)
+
+    def cancel_calls(self) -> None:
+        """Nobody waits for them any more; what the database does for them must end too."""
+        threads = [threading.Thread(target=cancel_query, args=(call.ident,), daemon=True) for call in list(self._threads.values())]
+        for thread in threads:
+            thread.start()
+        for thread in threads:
+            thread.join(CANCEL_SECONDS)
 
     def _take(self, message: dict[str, Any]) -> None:
         method, params = message.get("method"), message.get("params") or {}

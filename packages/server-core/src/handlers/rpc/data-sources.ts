@@ -18,6 +18,7 @@ import {
 import { writeEncryptedConfig } from '../../warehouse/encrypted-config'
 import { guideTargetDirs, refreshTavrelGuideContext, writeGuideBlock } from '../../warehouse/guide-files'
 import { buildAcpMcpServer } from '../../warehouse/server-launch'
+import { runStoppable, stopRuns } from '../../warehouse/stoppable-runs'
 import {
   callCloudTool,
   callOpenApi,
@@ -141,7 +142,14 @@ export function registerTavrelDataSourcesHandlers(server: RpcServer, deps: Handl
       return { success: true }
     },
     getSessionDataSource: (_ctx, sessionId) => sessions.getSessionDataSource(sessionId),
-    executeTavrelSql: (_ctx, workspaceId, sql, database) => executeWorkspaceSql(workspaceId, sql, database),
+    executeTavrelSql: ({ clientId }, workspaceId, sql, database) =>
+      runStoppable(`${clientId} ${workspaceId}`, (signal) =>
+        executeWorkspaceSql(workspaceId, sql, database, signal),
+      ),
+    stopTavrelSql: ({ clientId }, workspaceId) => {
+      stopRuns(`${clientId} ${workspaceId}`)
+      return { success: true }
+    },
     executeTavrelSqlByDataSource: (ctx, dataSourceId, sql, database) =>
       loadDataSources().some(({ id }) => id === dataSourceId)
         ? executeDataSourceSql(getCallerWorkspaceId(ctx, deps) ?? undefined, dataSourceId, sql, database)

@@ -35,6 +35,8 @@ export const DATA_SOURCES = {
   executeTavrelSql: call<(workspaceId: string, sql: string, database?: string) => Promise<TavrelToolResult>>(
     'tavrel:dataSources:executeSql',
   ),
+  /** Ends what the caller's console runs on the workspace's database. */
+  stopTavrelSql: call<(workspaceId: string) => Promise<SuccessResult>>('tavrel:dataSources:stopSql'),
   executeTavrelSqlByDataSource: call<
     (dataSourceId: string, sql: string, database?: string) => Promise<TavrelToolResult>
   >('tavrel:dataSources:executeSqlByDataSource'),

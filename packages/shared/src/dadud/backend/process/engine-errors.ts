@@ -36,7 +36,7 @@ export function formatOrvanAcpErrorMessage(error: unknown): string {
 }
 
 export class AcpTimeoutError extends Error {
-  constructor(method: string) {
+  constructor(readonly method: string) {
     super(`Orvan ACP request timed out: ${method}`)
     this.name = 'AcpTimeoutError'
   }
