@@ -1,5 +1,8 @@
 import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { createServer } from 'node:http'
 import { createRequire } from 'node:module'
+import type { AddressInfo } from 'node:net'
 import { expect, onTestFinished, test } from 'vitest'
 import { findFreePort } from '../../../../tests/free-port'
 import { LumetMcpClient, type McpClientConfig } from './mcp-client'
@@ -91,4 +94,12 @@ test('what a test of a connection says', async () => {
     errorType: 'failed',
     error: 'Server unreachable - check the URL and your network.',
   })
+  const page = '<!doctype html><title>502 Bad Gateway</title><p>cloudflare'
+  const proxy = createServer((_request, response) => response.writeHead(502).end(page)).listen(0, 'localhost')
+  await once(proxy, 'listening')
+  const { port } = proxy.address() as AddressInfo
+  expect((await validateMcpConnection({ mcpUrl: `http://localhost:${port}` })).error).toMatch(
+    /^Received an unexpected HTML error page \(HTTP 502, Cloudflare\) instead of a JSON API response\./,
+  )
+  proxy.close()
 })

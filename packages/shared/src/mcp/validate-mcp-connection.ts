@@ -4,6 +4,7 @@ import { httpStatusOf, LumetMcpClient } from './mcp-client'
 import type { McpTool } from './mcp-requests'
 import type { McpValidationResult } from './mcp-validation-result'
 import { normalizeMcpUrl } from './mcp-url'
+import { describeProxyPage, isProxyPage } from './proxy-page'
 import { describeInvalidToolProperties, findInvalidToolProperties } from './tool-schema-check'
 import { getValidationErrorMessage } from './validation-messages'
 
@@ -25,8 +26,10 @@ export async function validateMcpConnection(settings: McpConnectionSettings): Pr
   try {
     return checkTools(await client.listTools())
   } catch (error) {
+    const text = errorText(error)
+    if (isProxyPage(text)) return { success: false, errorType: 'unknown', error: describeProxyPage(text) }
     const errorType = classifyFailure(error)
-    const ownText = errorType === 'unknown' ? errorText(error) || 'Validation failed' : undefined
+    const ownText = errorType === 'unknown' ? text || 'Validation failed' : undefined
     return { success: false, errorType, error: ownText ?? getValidationErrorMessage({ errorType }) }
   } finally {
     await client.close().catch(() => {})
