@@ -106,6 +106,9 @@ export function SettingsMenuSelect({
   )
 }
 
+/** For a menu in the control area of a row: its text ends, or in a narrow panel begins, where the row's does. */
+export const MENU_IN_ROW = '-mr-2.5 @max-[448px]/panel:mr-0 @max-[448px]/panel:-ml-2.5'
+
 export interface SettingsMenuSelectRowProps extends Omit<SettingsMenuSelectProps, 'aria-label'> {
   label: string
   description?: string
@@ -123,11 +126,7 @@ export function SettingsMenuSelectRow({
     <div data-layout="settings-row" className={cn(settingsRowClass(inCard), className)}>
       <SettingsRowLabel label={label} description={description} className="flex-1" />
       <div data-layout="settings-control" className="flex shrink-0 items-center">
-        <SettingsMenuSelect
-          {...menu}
-          aria-label={label}
-          className="-mr-2.5 @max-[448px]/panel:mr-0 @max-[448px]/panel:-ml-2.5"
-        />
+        <SettingsMenuSelect {...menu} aria-label={label} className={MENU_IN_ROW} />
       </div>
     </div>
   )

@@ -1,7 +1,14 @@
 import { useLoaded } from '@lumet/ui/lib/use-loaded'
+import { useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
+import { Info_Badge } from '@/components/info/Info_Badge'
+import { Info_DataTable } from '@/components/info/Info_DataTable'
+import { sortable } from '@/components/info/table-cells'
 import { SettingsCard } from '@/components/settings/SettingsCard'
 import { SettingsSection } from '@/components/settings/SettingsSection'
+import { recordColumns } from '@/components/ui/record-table/record-columns'
+
+type ToolIcon = Awaited<ReturnType<typeof window.desktopApi.getToolIconMappings>>[number]
 
 /** The app's own tool has a place of its own in chats. */
 const load = async () => {
@@ -9,49 +16,62 @@ const load = async () => {
   return mappings.filter(({ id }) => id !== 'lumet-agent')
 }
 
+const column = recordColumns<ToolIcon>()
+const NONE: ToolIcon[] = []
+
 /** Which icon chats show for which command. */
 export function ToolIcons() {
   const { t } = useTranslation()
-  const { value: tools = [], error } = useLoaded('tool-icons', load)
+  const { value, error } = useLoaded('tool-icons', load)
+  const columns = useMemo(
+    () => [
+      column.display({
+        id: 'icon',
+        header: t('settings.appearance.iconHeader'),
+        cell: ({ row: { original } }) => (
+          <img src={original.iconDataUrl} alt={original.displayName} className="size-5" />
+        ),
+        minSize: 60,
+        size: 60,
+        maxSize: 60,
+      }),
+      column.accessor('displayName', {
+        header: sortable(t('settings.appearance.toolHeader')),
+        cell: ({ row }) => <span className="font-medium">{row.original.displayName}</span>,
+        minSize: 150,
+      }),
+      column.accessor(({ commands }) => commands.join(' '), {
+        id: 'commands',
+        header: t('settings.appearance.commandsHeader'),
+        cell: ({ row }) => (
+          <span className="flex flex-wrap gap-1">
+            {row.original.commands.map((command) => (
+              <Info_Badge key={command} color="muted" className="font-mono">
+                {command}
+              </Info_Badge>
+            ))}
+          </span>
+        ),
+        meta: { fillWidth: true },
+      }),
+    ],
+    [t],
+  )
   return (
     <SettingsSection
       title={t('settings.appearance.toolIcons')}
       description={t('settings.appearance.toolIconsDesc')}
     >
-      <SettingsCard divided={false} className="max-h-[480px] overflow-y-auto">
-        <table className="w-full text-sm">
-          <thead className="sticky top-0 bg-background text-left text-xs text-muted-foreground">
-            <tr className="border-b">
-              <th className="w-px py-2 pr-4 pl-4 font-medium">{t('settings.appearance.iconHeader')}</th>
-              <th className="w-[150px] py-2 font-medium">{t('settings.appearance.toolHeader')}</th>
-              <th className="py-2 pr-4 font-medium">{t('settings.appearance.commandsHeader')}</th>
-            </tr>
-          </thead>
-          <tbody>
-            {tools.map(({ id, displayName, iconDataUrl, commands }) => (
-              <tr key={id} className="border-b last:border-0">
-                <td className="py-2 pl-4">
-                  <img src={iconDataUrl} alt={displayName} className="size-5" />
-                </td>
-                <td className="py-2 pr-2 font-medium">{displayName}</td>
-                <td className="py-2 pr-4">
-                  <span className="flex flex-wrap gap-1">
-                    {commands.map((command) => (
-                      <code key={command} className="rounded-sm bg-foreground/6 px-1.5 py-px text-xs">
-                        {command}
-                      </code>
-                    ))}
-                  </span>
-                </td>
-              </tr>
-            ))}
-          </tbody>
-        </table>
-        {tools.length === 0 && (
-          <p className="p-6 text-center text-sm text-muted-foreground">
-            {error ?? t('settings.appearance.noToolIcons')}
-          </p>
-        )}
+      <SettingsCard>
+        <Info_DataTable
+          columns={columns}
+          data={value ?? NONE}
+          loading={!value && !error}
+          error={error}
+          searchable={{ placeholder: t('settings.appearance.searchTools') }}
+          emptyContent={t('settings.appearance.noToolIcons')}
+          maxHeight={480}
+        />
       </SettingsCard>
     </SettingsSection>
   )

@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { workspacesAtom } from '@/atoms/window-state'
 import { SettingsCard } from '@/components/settings/SettingsCard'
 import { SettingsLoading } from '@/components/settings/SettingsLoading'
-import { SettingsMenuSelect } from '@/components/settings/SettingsMenuSelect'
+import { MENU_IN_ROW, SettingsMenuSelect } from '@/components/settings/SettingsMenuSelect'
 import { SettingsRow } from '@/components/settings/SettingsRow'
 import { SettingsSection } from '@/components/settings/SettingsSection'
 import { useStoredSettings } from '@/components/settings/use-stored-settings'
@@ -62,7 +62,7 @@ export function WorkspaceThemes({ themes }: { themes: PresetTheme[] }) {
               >
                 <SettingsMenuSelect
                   aria-label={name}
-                  className="-mr-2.5"
+                  className={MENU_IN_ROW}
                   value={values[workspace.id] ?? 'default'}
                   onValueChange={(themeId) =>
                     void change(workspace.id, themeId === 'default' ? undefined : themeId)

@@ -1,0 +1,137 @@
+import { readFileSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { beforeAll, expect, test } from 'vitest'
+import { openAppPage } from '../../../../../tests/browser/app-page'
+import { createWorkspace, startServerWithEngine } from '../../../../../tests/running-server'
+import type { RunningServer } from '../../../../../tests/server-program'
+
+let server: RunningServer
+let workspaceId: string
+
+beforeAll(async () => {
+  const running = await startServerWithEngine()
+  server = running.server
+  workspaceId = await createWorkspace(server, 'Sales')
+  return running.end
+})
+
+const openSettings = (subpage: string) =>
+  openAppPage({ server, workspaceId, query: { route: `settings/${subpage}` } })
+
+test('a page is loaded once the user goes there, and a chat beside it follows what they change', async () => {
+  const { page, pageErrors } = await openAppPage({ server, workspaceId })
+  const loaded: string[] = []
+  page.on('request', (request) => loaded.push(/\w+SettingsPage\b/.exec(request.url())?.[0] ?? ''))
+  await page.reload()
+  await page.getByRole('button', { name: 'Settings' }).click()
+  await page.getByRole('switch', { name: 'Name the agent in commits' }).waitFor()
+  expect(loaded).not.toContain('InputSettingsPage')
+  await page.getByRole('button', { name: /^Input/ }).click()
+  await page.getByRole('switch', { name: 'Spell check' }).waitFor()
+  expect(loaded).toContain('InputSettingsPage')
+
+  await page.keyboard.press('Control+t')
+  const field = page.locator('[data-panel]').getByRole('textbox')
+  await field.pressSequentially('hello')
+  await expect.poll(() => field.textContent()).toBe('Hello')
+  await page.getByRole('button', { name: 'Send messages with: Enter' }).click()
+  await page.getByRole('button', { name: 'Ctrl + Enter' }).click()
+  await field.press('Enter')
+  await field.pressSequentially('again')
+  await expect.poll(() => field.innerText()).toMatch(/^Hello\n+again$/)
+  expect(pageErrors).toEqual([])
+})
+
+test('bad input is refused beside its field, and an edited server keeps what has no field', async () => {
+  const file = join(homedir(), '.orvan', 'settings.json')
+  const { page } = await openSettings('mcpServers')
+  await page.getByRole('button', { name: 'Add server' }).click()
+  await page.getByLabel('Name', { exact: true }).fill('shop')
+  await page.getByLabel('URL').fill('ftp://shop')
+  await page.getByLabel('Time-out').fill('soon')
+  await page.keyboard.press('Enter')
+  await page.getByText('A number greater than 0').waitFor()
+  await page.getByText('An address that begins with http').waitFor()
+  expect(readFileSync(file, 'utf8')).not.toContain('shop')
+
+  await page.getByLabel('URL').fill('http://shop/')
+  await page.getByLabel('Time-out').fill('')
+  await page.keyboard.press('Enter')
+  await page.getByText('All workspaces · http · http://shop/').waitFor()
+  const settings = JSON.parse(readFileSync(file, 'utf8')) as { mcpServers: { shop: object } }
+  Object.assign(settings.mcpServers.shop, { includeTools: ['find'], oauth: { enabled: true } })
+  writeFileSync(file, JSON.stringify(settings))
+  await page.getByRole('button', { name: 'Refresh' }).click()
+  await page.getByRole('button', { name: 'Edit' }).click()
+  await page.getByLabel('Description').fill('Our shop')
+  await page.keyboard.press('Enter')
+  await page.getByText('Our shop').waitFor()
+  expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({
+    mcpServers: { shop: { description: 'Our shop', includeTools: ['find'], oauth: { enabled: true } } },
+  })
+})
+
+test('a change that fails says why and shows what is stored, and a damaged file stays as it is', async () => {
+  const file = join(homedir(), '.orvan', 'settings.json')
+  const intact = readFileSync(file, 'utf8')
+  const { page } = await openSettings('general')
+  const toggle = page.getByRole('switch', { name: 'Name the agent in commits' })
+  await toggle.waitFor()
+  writeFileSync(file, '{ "general": ')
+  await toggle.click()
+  const notice = page.locator('[data-sonner-toast]')
+  await notice.getByText('The setting was not saved').waitFor()
+  expect(await notice.innerText()).toMatch(/settings\.json/)
+  expect(await toggle.isChecked()).toBe(true)
+  expect(readFileSync(file, 'utf8')).toBe('{ "general": ')
+  writeFileSync(file, intact)
+  await toggle.click()
+  await expect.poll(() => toggle.isChecked()).toBe(false)
+})
+
+test('nothing is shown in place of settings that can not be read, and what is written last is kept', async () => {
+  const file = join(homedir(), '.lumet-dadud', 'preferences.json')
+  writeFileSync(file, '{"name":')
+  const { page } = await openSettings('preferences')
+  await page.getByText('The settings could not be read').waitFor()
+  expect(await page.getByRole('textbox').count()).toBe(0)
+  writeFileSync(file, '{"includeCoAuthoredBy":false}')
+  await page.getByRole('button', { name: 'Retry' }).click()
+  await page.getByLabel('City').fill('Rome')
+  await page.reload()
+  await expect
+    .poll(() => JSON.parse(readFileSync(file, 'utf8')) as unknown)
+    .toMatchObject({
+      location: { city: 'Rome' },
+      includeCoAuthoredBy: false,
+    })
+})
+
+test('a workspace gets a name, an icon and a folder of the server to work in', async () => {
+  const { page } = await openSettings('workspace')
+  await page.getByRole('button', { name: 'Edit', exact: true }).click()
+  await page.getByRole('textbox').fill('Shop')
+  await page.keyboard.press('Enter')
+  await page.locator('section [aria-current]', { hasText: 'Shop' }).waitFor()
+
+  const chooseIcon = (name: string, text: string) =>
+    page
+      .locator('input[type=file][accept*=svg]')
+      .setInputFiles({ name, mimeType: 'image/svg+xml', buffer: Buffer.from(text) })
+  await chooseIcon('icon.svg', '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 1 1"/>')
+  const icon = page.locator('[data-layout=settings-control] img')
+  await icon.waitFor()
+  await chooseIcon('other.svg', 'no drawing')
+  await page.getByText('The file is no readable image').waitFor()
+  expect(await icon.count()).toBe(1)
+
+  await page.getByRole('button', { name: 'Working folder of new chats: Change' }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByRole('button', { name: '.lumet-dadud' }).dblclick()
+  await dialog.getByRole('button', { name: 'workspaces' }).click()
+  await dialog.getByRole('button', { name: 'Select' }).click()
+  await page.getByText(join(homedir(), '.lumet-dadud', 'workspaces'), { exact: true }).waitFor()
+  await page.getByRole('button', { name: 'Clear' }).click()
+  await page.getByText("The workspace's own folder").waitFor()
+})
