@@ -3,7 +3,7 @@ import { FEATURE_FLAGS } from '../config/feature-flags'
 /** In front of a session tool's name where an agent calls it. */
 export const SESSION_TOOL_PREFIX = 'mcp__session__'
 
-/** The app's own tools for an agent session, in the order in which they are offered, and whether Plan mode allows them. */
+/** The app's own tools for an agent session, and whether Plan mode allows them. */
 const PLAN_MODE_RULES = {
   SubmitPlan: 'allow',
   config_validate: 'allow',
@@ -33,11 +33,8 @@ const PLAN_MODE_RULES = {
 } as const
 
 export type SessionToolName = keyof typeof PLAN_MODE_RULES
-export type SafeModeRule = 'allow' | 'block'
 
-export const SESSION_TOOL_NAMES = Object.keys(PLAN_MODE_RULES) as SessionToolName[]
-
-export const getSafeModeRule = (name: SessionToolName): SafeModeRule => PLAN_MODE_RULES[name]
+const SESSION_TOOL_NAMES = Object.keys(PLAN_MODE_RULES) as SessionToolName[]
 
 function isSessionToolName(name: string): name is SessionToolName {
   return Object.hasOwn(PLAN_MODE_RULES, name)
