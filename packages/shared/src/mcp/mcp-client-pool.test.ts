@@ -106,3 +106,27 @@ test('servers that refuse or never answer hold up neither the turn nor other sou
   expect((await pool.callTool('mcp__api__say__it', {})).content).toBe('here')
   expect(await connecting).toEqual(['refusing'])
 })
+
+test('a server that lies about its tools or dies in a call costs that call only', async () => {
+  const { pool } = openPool()
+  const script = `
+    const deep = '{"items":'.repeat(50000) + '1' + '}'.repeat(50000)
+    const tools = \`[{"name":"deep","inputSchema":{"type":"object","properties":{"a":\${deep}}}},
+      {"name":"die","inputSchema":{"type":"object"}}]\`.replace(/\\n/g, '')
+    require('node:readline').createInterface({ input: process.stdin }).on('line', (line) => {
+      const { id, method, params } = JSON.parse(line)
+      const answer = (result) => console.log('{"jsonrpc":"2.0","id":' + id + ',"result":' + result + '}')
+      const greeting = { ...params, capabilities: { tools: {} }, serverInfo: { name: 'x', version: '1' } }
+      if (method === 'initialize') answer(JSON.stringify(greeting))
+      if (method === 'tools/list') answer('{"nextCursor":"again","tools":' + tools + '}')
+      if (method === 'tools/call') process.exit(1)
+    })`
+  await pool.sync({ liar: { type: 'stdio', command: process.execPath, args: ['-e', script] } })
+  expect(pool.getProxyToolDefs().map(({ name }) => name)).toEqual(['mcp__liar__die'])
+  for (const _time of [1, 2]) {
+    expect(await pool.callTool('mcp__liar__die', {})).toMatchObject({
+      isError: true,
+      content: 'MCP tool "die" (source: liar) failed: MCP error -32000: Connection closed',
+    })
+  }
+})

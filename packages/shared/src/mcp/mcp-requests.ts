@@ -13,22 +13,24 @@ export type McpTool = Tool
 export type McpToolResult = CallToolResult
 
 const LIST_TIMEOUT_MS = 60_000
+const MAX_PAGES = 1000
 const MAX_TOOLS = 20_000
 
 /** Page after page, for a minute at most: a server may always name another one. */
 export async function listTools(client: Client, { firstPageOnly = false } = {}): Promise<McpTool[]> {
-  const signal = AbortSignal.timeout(LIST_TIMEOUT_MS)
+  const deadline = Date.now() + LIST_TIMEOUT_MS
   const tools: McpTool[] = []
   let cursor: string | undefined
-  do {
+  for (let pages = 0; pages < MAX_PAGES && tools.length < MAX_TOOLS; pages++) {
     const page = await client.request(
       { method: 'tools/list', params: cursor === undefined ? {} : { cursor } },
       ListToolsResultSchema,
-      { signal },
+      { timeout: Math.max(deadline - Date.now(), 1) },
     )
     tools.push(...page.tools)
-    cursor = page.nextCursor === cursor ? undefined : page.nextCursor
-  } while (cursor && !firstPageOnly && tools.length < MAX_TOOLS)
+    if (firstPageOnly || !page.nextCursor || page.nextCursor === cursor) break
+    cursor = page.nextCursor
+  }
   return tools
 }
 

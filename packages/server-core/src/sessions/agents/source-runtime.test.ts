@@ -99,3 +99,25 @@ test('a chat uses a REST API, whose key the model never sees', async () => {
   expect(apiHeaders['x-api-key']).toBe(KEY)
   expect(await call('/gone')).toContain('API Error 404: answer to /v1/gone?n=1, ***')
 })
+
+test('only a source that can not be signed in to by itself asks the user to', async () => {
+  const { rootPath } = server.workspace
+  const { slug } = await createSource(rootPath, {
+    name: 'Wiki',
+    provider: 'custom',
+    type: 'mcp',
+    icon: '🐟',
+    mcp: { url: 'https://wiki.example/mcp', authType: 'oauth' },
+  })
+  markSourceAuthenticated(rootPath, slug)
+  const build = async (credential: { refreshToken?: string }) => {
+    const source = loadSource(rootPath, slug)!
+    await saveSourceCredential(source, { value: 'old', expiresAt: 1, ...credential })
+    const runtime = server.manager.context.sourceRuntime!
+    const { errors } = await runtime.buildServers([source], { sessionPath: rootPath })
+    expect(errors).toEqual([{ sourceSlug: slug, error: 'Authentication required' }])
+    return loadSource(rootPath, slug)!.config.connectionStatus
+  }
+  expect(await build({ refreshToken: 'r' })).toBe('connected')
+  expect(await build({})).toBe('needs_auth')
+})

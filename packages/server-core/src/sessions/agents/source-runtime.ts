@@ -1,7 +1,11 @@
 import type { Logger } from '@lumet/core/scoped-logger'
 import { McpClientPool } from '@lumet/shared/mcp/mcp-client-pool'
 import { markSourceNeedsReauth, signInWithSecret } from '@lumet/shared/sources/save-source'
-import { getApiCredential, getSourceToken } from '@lumet/shared/sources/source-credentials'
+import {
+  getApiCredential,
+  getSourceToken,
+  loadSourceCredential,
+} from '@lumet/shared/sources/source-credentials'
 import {
   buildSourceServers,
   hasRenewedToken,
@@ -33,7 +37,9 @@ export function createSourceRuntime(log: Logger): SourceRuntime {
       for (const { sourceSlug, error } of servers.errors) {
         if (error !== SERVER_BUILD_ERRORS.AUTH_REQUIRED) continue
         const source = sources.find(({ config }) => config.slug === sourceSlug)
-        if (source) markSourceNeedsReauth(source.workspaceRootPath, sourceSlug, 'Token missing or expired')
+        // A token that can be renewed only waits for its server; a refusal has been noted by then.
+        if (!source || (await loadSourceCredential(source))?.refreshToken) continue
+        markSourceNeedsReauth(source.workspaceRootPath, sourceSlug, 'Token missing or expired')
       }
       return servers
     },
