@@ -1,7 +1,7 @@
 import { existsSync, statSync } from 'node:fs'
 import { basename, extname, resolve } from 'node:path'
 import { z } from 'zod'
-import { readRegularFile } from '../files/read-regular-file'
+import { readRegularFile } from '@lumet/shared/utils/regular-files'
 import { outlineLines } from './file-outline'
 
 const MAX_FILE_LINES = 2000

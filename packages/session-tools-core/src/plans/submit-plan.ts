@@ -1,7 +1,7 @@
 import { isPathWithinDirectory } from '@lumet/shared/utils/path-containment'
 import { existsSync } from 'node:fs'
 import { z } from 'zod'
-import { readRegularFile } from '../files/read-regular-file'
+import { readRegularFile } from '@lumet/shared/utils/regular-files'
 import { errorResponse, sessionTool, successResponse } from '../session-tool'
 
 export const submitPlan = sessionTool({

@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { readRegularFile } from '../files/read-regular-file'
+import { readRegularFile } from '@lumet/shared/utils/regular-files'
 
 export interface TemplateMeta {
   name: string

@@ -1,4 +1,5 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { execFileSync } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
@@ -19,7 +20,11 @@ test('a wrong configuration is a finding, not a failure', async () => {
   expect(isError).toBe(false)
   mkdirSync(join(workspace, 'statuses'))
   writeFileSync(join(workspace, 'statuses/config.json'), '{')
-  expect((await call('config_validate', { target: 'all' })).content).toContain('Invalid JSON')
+  mkdirSync(join(workspace, 'sources/pipe'), { recursive: true })
+  execFileSync('mkfifo', [join(workspace, 'sources/pipe/config.json')])
+  const all = (await call('config_validate', { target: 'all' })).content
+  expect(all).toContain('Invalid JSON')
+  expect(all).toContain('not a regular file')
 })
 
 test("a skill is looked for where the agent's skills lie, the project's first", async () => {

@@ -1,10 +1,11 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { debug } from '@lumet/core/scoped-logger'
 import { z } from 'zod'
 import { getConfigDir } from '../config/user-folder'
 import { getSourcePath } from '../sources/source-paths'
 import { safeJsonParse } from '../utils/json-files'
+import { readRegularFileSync } from '../utils/regular-files'
 
 const PatternSchema = z.union([z.string(), z.object({ pattern: z.string(), comment: z.string().optional() })])
 
@@ -161,7 +162,7 @@ class PermissionsConfigCache {
     if (known !== undefined) return known
     let config: ParsedPermissionsConfig | null = null
     try {
-      if (existsSync(path)) config = parsePermissionsJson(readFileSync(path, 'utf8'))
+      if (existsSync(path)) config = parsePermissionsJson(readRegularFileSync(path).toString())
     } catch (error) {
       debug(`[Permissions] Error loading ${path}:`, error)
     }

@@ -1,10 +1,11 @@
-import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
+import { existsSync, readdirSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { getWorkspaceSkillsPath } from '../config/workspaces/workspace-paths'
 import { downloadIcon, findIconFile } from '../icons/icon-files'
 import { needsIconDownload } from '../icons/icon-values'
 import { getEngineHome } from '../utils/engine-home'
+import { readRegularFileSync } from '../utils/regular-files'
 import { parseSkillFile } from './skill-file'
 import type { LoadedSkill, SkillSource } from './skill-types'
 
@@ -44,7 +45,7 @@ function loadSkillFromDir(skillsDir: string, slug: string, source: SkillSource):
   const path = join(skillsDir, slug)
   try {
     if (!statSync(path).isDirectory()) return null
-    const parsed = parseSkillFile(readFileSync(join(path, 'SKILL.md'), 'utf8'))
+    const parsed = parseSkillFile(readRegularFileSync(join(path, 'SKILL.md')).toString())
     if (!parsed) return null
     const iconPath = findIconFile(path)
     return {

@@ -1,6 +1,7 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { debug } from '@lumet/core/scoped-logger'
+import { readRegularFileSync } from '../utils/regular-files'
 import { getSourcePath } from './source-paths'
 import type { SourceGuide } from './source-types'
 
@@ -42,7 +43,7 @@ function parseCache(section: string): unknown {
 export function loadSourceGuide(workspaceRoot: string, slug: string): SourceGuide | null {
   try {
     const path = join(getSourcePath(workspaceRoot, slug), 'guide.md')
-    return existsSync(path) ? parseGuideMarkdown(readFileSync(path, 'utf8')) : null
+    return existsSync(path) ? parseGuideMarkdown(readRegularFileSync(path).toString()) : null
   } catch (error) {
     debug(`[loadSourceGuide] Cannot read the guide of ${slug}:`, error)
     return null

@@ -6,7 +6,6 @@ import {
   fsyncSync,
   openSync,
   readdirSync,
-  readFileSync,
   renameSync,
   rmSync,
   statSync,
@@ -14,6 +13,7 @@ import {
 } from 'node:fs'
 import { join } from 'node:path'
 import { isProcessRunning } from './process-running'
+import { readRegularFileSync } from './regular-files'
 
 /** Some editors begin a file with a byte-order mark, which the JSON parser refuses. */
 export function stripBom(text: string): string {
@@ -25,7 +25,7 @@ export function safeJsonParse(text: string): unknown {
 }
 
 export function readJsonFileSync(path: string): unknown {
-  return safeJsonParse(readFileSync(path, 'utf8'))
+  return safeJsonParse(readRegularFileSync(path).toString())
 }
 
 /**

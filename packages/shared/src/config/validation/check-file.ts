@@ -1,6 +1,7 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync } from 'node:fs'
 import type { z } from 'zod'
 import { safeJsonParse } from '../../utils/json-files'
+import { readRegularFileSync } from '../../utils/regular-files'
 import { errorIssue, resultOfIssues, schemaErrorToIssues } from './validation-result'
 import type { ValidationIssue, ValidationResult } from './validation-types'
 
@@ -45,7 +46,7 @@ export function checkFile(
   if (!existsSync(path)) return resultOfIssues([missing])
   let text: string
   try {
-    text = readFileSync(path, 'utf8')
+    text = readRegularFileSync(path).toString()
   } catch (error) {
     return resultOfIssues([errorIssue(file, '', `${readFailure}: ${reasonOf(error)}`)])
   }

@@ -1,0 +1,31 @@
+import { closeSync, constants, fstatSync, openSync, readFileSync, type Stats } from 'node:fs'
+import { open } from 'node:fs/promises'
+
+// For files that others put there: a pipe would block this process, and a device may never end.
+
+/** Opening a pipe waits for its other end, unless told not to. */
+const READ = constants.O_RDONLY | (constants.O_NONBLOCK ?? 0)
+
+export async function readRegularFile(path: string): Promise<Buffer> {
+  const file = await open(path, READ)
+  try {
+    assertRegular(await file.stat(), path)
+    return await file.readFile()
+  } finally {
+    await file.close()
+  }
+}
+
+export function readRegularFileSync(path: string): Buffer {
+  const file = openSync(path, READ)
+  try {
+    assertRegular(fstatSync(file), path)
+    return readFileSync(file)
+  } finally {
+    closeSync(file)
+  }
+}
+
+function assertRegular(stats: Stats, path: string): void {
+  if (!stats.isFile()) throw new Error(`${path} is not a regular file`)
+}
