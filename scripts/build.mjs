@@ -52,6 +52,7 @@ const TARGETS = [
       const programs = { desktop: 'apps/desktop/main/desktop.ts', headless: 'apps/desktop/main/headless.ts' }
       const workers = {
         'document-worker': 'packages/server-core/src/services/documents/document-worker.ts',
+        'bridge-mcp-server': 'packages/server-core/src/api-bridge/main.ts',
         'diagram-worker': 'packages/session-tools-core/src/validation/diagram-worker.ts',
       }
       const written = await Promise.all([

@@ -30,6 +30,8 @@ export interface ApiToolOptions {
   /** Without it, no answer is kept in a file. */
   sessionPath?: string
   summarize?: SummarizeCallback
+  /** How long a server may take until it begins to answer. */
+  responseTimeoutMs?: number
 }
 
 const INPUT = {
@@ -85,8 +87,8 @@ export function describeFailure(
 
 export function createApiTool(
   config: ApiConfig,
-  credential: ApiCredential | TokenGetter,
-  { sessionPath, summarize }: ApiToolOptions = {},
+  credential: ApiCredential | (() => Promise<ApiCredential>),
+  { sessionPath, summarize, responseTimeoutMs }: ApiToolOptions = {},
 ): LocalTool {
   const { name, baseUrl, auth, defaultHeaders } = config
   const toolName = `api_${name}`
@@ -109,6 +111,7 @@ export function createApiTool(
             ...Object.keys(defaultHeaders ?? {}),
           ],
           body,
+          responseTimeoutMs,
         })
         debug(`[api-tools] ${name}: ${method} ${response.status}, ${bytes.length} bytes`)
         if (!response.ok) {

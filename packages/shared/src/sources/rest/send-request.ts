@@ -11,6 +11,8 @@ export interface ApiRequest {
   secretHeaders: string[]
   body?: string
   signal?: AbortSignal
+  /** How long the server may take until it begins to answer: a download may take its time. */
+  responseTimeoutMs?: number
 }
 
 export class ResponseTooLargeError extends Error {
@@ -27,7 +29,7 @@ export async function sendApiRequest(request: ApiRequest): Promise<{ response: R
   let { url, method, body } = request
   const headers = new Headers(request.headers)
   for (let redirects = 0; ; redirects++) {
-    const response = await fetch(url, { method, headers, body, redirect: 'manual', signal: request.signal })
+    const response = await fetchResponse(url, { method, headers, body, signal: request.signal }, request.responseTimeoutMs)
     const location = response.headers.get('location')
     const isRedirect = location !== null && [301, 302, 303, 307, 308].includes(response.status)
     if (!isRedirect || redirects === MAX_REDIRECTS) return { response, bytes: await readBody(response) }
@@ -42,6 +44,20 @@ export async function sendApiRequest(request: ApiRequest): Promise<{ response: R
       headers.delete('content-type')
     }
     url = target.href
+  }
+}
+
+async function fetchResponse(url: string, init: RequestInit, timeoutMs?: number): Promise<Response> {
+  if (timeoutMs === undefined) return fetch(url, { ...init, redirect: 'manual' })
+  const patience = new AbortController()
+  const seconds = timeoutMs / 1000
+  const error = new Error(`no answer within ${seconds} seconds. The API may be slow or unresponsive.`)
+  const timer = setTimeout(() => patience.abort(error), timeoutMs)
+  const signal = AbortSignal.any([patience.signal, ...(init.signal ? [init.signal] : [])])
+  try {
+    return await fetch(url, { ...init, redirect: 'manual', signal })
+  } finally {
+    clearTimeout(timer)
   }
 }
 
