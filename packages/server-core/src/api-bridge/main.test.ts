@@ -17,7 +17,13 @@ test('the bridge serves REST sources with the tokens that it finds beside them',
   })
   await new Promise<void>((resolve) => api.listen(0, '127.0.0.1', resolve))
   const baseUrl = `http://127.0.0.1:${(api.address() as AddressInfo).port}`
-  const source = (slug: string, authType: string) => ({ slug, name: slug, baseUrl, authType, workspaceId: 'w' })
+  const source = (slug: string, authType: string) => ({
+    slug,
+    name: slug,
+    baseUrl,
+    authType,
+    workspaceId: 'w',
+  })
   const keep = (slug: string, credential: object) => {
     const folder = join(homedir(), '.lumet-dadud/workspaces/w/sources', slug)
     mkdirSync(folder, { recursive: true })
@@ -28,7 +34,11 @@ test('the bridge serves REST sources with the tokens that it finds beside them',
   keep('shop', { value: 'ana:secret' })
   keep('crm', { value: 'token', expiresAt: 1 })
 
-  const client = new LumetMcpClient({ transport: 'stdio', command: process.execPath, args: [PROGRAM, '--config', config] })
+  const client = new LumetMcpClient({
+    transport: 'stdio',
+    command: process.execPath,
+    args: [PROGRAM, '--config', config],
+  })
   onTestFinished(async () => {
     await client.close()
     api.close()

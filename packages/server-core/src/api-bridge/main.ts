@@ -24,7 +24,9 @@ for (const signal of ['SIGTERM', 'SIGINT'] as const) {
     process.exit(0)
   })
 }
-process.on('unhandledRejection', (reason) => console.error('Unhandled promise rejection in bridge server:', reason))
+process.on('unhandledRejection', (reason) =>
+  console.error('Unhandled promise rejection in bridge server:', reason),
+)
 
 const { values } = parseArgs({
   options: { config: { type: 'string' }, session: { type: 'string' } },

@@ -29,7 +29,11 @@ export async function sendApiRequest(request: ApiRequest): Promise<{ response: R
   let { url, method, body } = request
   const headers = new Headers(request.headers)
   for (let redirects = 0; ; redirects++) {
-    const response = await fetchResponse(url, { method, headers, body, signal: request.signal }, request.responseTimeoutMs)
+    const response = await fetchResponse(
+      url,
+      { method, headers, body, signal: request.signal },
+      request.responseTimeoutMs,
+    )
     const location = response.headers.get('location')
     const isRedirect = location !== null && [301, 302, 303, 307, 308].includes(response.status)
     if (!isRedirect || redirects === MAX_REDIRECTS) return { response, bytes: await readBody(response) }
