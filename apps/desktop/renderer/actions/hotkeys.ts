@@ -25,7 +25,7 @@ export function matchesHotkey(event: KeyPress, hotkey: string, onMac = isMac): b
   return CODES[key] ? event.code === CODES[key] : event.key.toLowerCase() === key
 }
 
-const SYMBOLS: Record<string, string> = { escape: 'Esc', tab: 'Tab', left: '←', right: '→' }
+const SYMBOLS: Record<string, string> = { escape: 'Esc', tab: 'Tab', enter: 'Enter', left: '←', right: '→' }
 const MAC_SYMBOLS: Record<string, string> = { mod: '⌘', shift: '⇧', alt: '⌥' }
 const OTHER_SYMBOLS: Record<string, string> = { mod: 'Ctrl', shift: 'Shift', alt: 'Alt' }
 

@@ -5,6 +5,8 @@ import { Spinner } from '@lumet/ui/controls/Spinner'
 import { Database, Gauge, Play, WandSparkles, X } from 'lucide-react'
 import { useState } from 'react'
 import { format } from 'sql-formatter'
+import { formatHotkey } from '@/actions/hotkeys'
+import { useBoundDataSource } from '@/hooks/use-bound-data-source'
 import { countTables } from '@/lib/schema-namespace'
 import { SqlCodeEditor } from './SqlCodeEditor'
 import { SqlResultArea } from './SqlResultArea'
@@ -31,6 +33,12 @@ export function SqlEditorDialog({ open, onClose, workspaceId }: SqlEditorDialogP
   const [text, setText] = useState('SELECT * FROM pg_catalog.pg_tables LIMIT 10')
   const runs = useSqlRuns(workspaceId)
   const schema = useSchemaNamespace(workspaceId, open)
+  const source = useBoundDataSource(workspaceId)
+  const wrong = runs.running ? undefined : runs.active?.errorPlace
+  const close = () => {
+    runs.stop()
+    onClose()
+  }
   const isIdle = !runs.running && text.trim() !== ''
 
   return (
@@ -49,33 +57,41 @@ export function SqlEditorDialog({ open, onClose, workspaceId }: SqlEditorDialogP
         <header className="flex items-center gap-2">
           <Database className="size-4 text-muted-foreground" />
           <DialogTitle className="text-base">SQL Editor</DialogTitle>
+          {source && (
+            <span className="text-sm text-muted-foreground">
+              {source.name} / {source.database}
+            </span>
+          )}
           {schema && (
             <span className="text-xs text-muted-foreground">
               · {countTables(schema)} tables loaded for autocomplete
             </span>
           )}
-          <IconButton icon={X} label="Close" onClick={onClose} className="ml-auto" />
+          <IconButton icon={X} label="Close" onClick={close} className="ml-auto" />
         </header>
         <SqlCodeEditor
           value={text}
           onChange={setText}
           onExecute={() => runs.execute(text)}
           schema={schema}
+          errorPlace={wrong?.text === text ? wrong.index : undefined}
           placeholder="Enter SQL query..."
           className="max-h-[35vh] shrink-0"
         />
         <div className="flex flex-wrap items-center justify-end gap-2">
-          <span className="mr-auto text-xs text-muted-foreground">Cmd+Enter to execute</span>
+          <span className="mr-auto text-xs text-muted-foreground">
+            {formatHotkey('mod+enter')} to execute
+          </span>
           <Button variant="ghost" size="sm" disabled={!isIdle} onClick={() => setText(formatSql(text))}>
             <WandSparkles />
             Format
           </Button>
           <Button variant="outline" size="sm" disabled={!isIdle} onClick={() => runs.explain(text)}>
-            {runs.running === 'explain' ? <Spinner /> : <Gauge />}
+            {runs.running?.kind === 'explain' ? <Spinner /> : <Gauge />}
             Explain
           </Button>
           <Button size="sm" disabled={!isIdle} onClick={() => runs.execute(text)}>
-            {runs.running === 'execute' ? <Spinner /> : <Play />}
+            {runs.running?.kind === 'execute' ? <Spinner /> : <Play />}
             Execute
           </Button>
         </div>
@@ -88,7 +104,7 @@ export function SqlEditorDialog({ open, onClose, workspaceId }: SqlEditorDialogP
           />
         )}
         <div className="min-h-0 flex-1 overflow-auto">
-          <SqlResultArea tab={runs.active} isRunning={runs.running !== null} />
+          <SqlResultArea tab={runs.active} runningSince={runs.running?.since} />
         </div>
       </DialogContent>
     </Dialog>

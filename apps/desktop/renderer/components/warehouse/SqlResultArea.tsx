@@ -1,5 +1,6 @@
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { SqlResultTable } from '@lumet/ui/tables/SqlResultTable'
+import { useEffect, useState } from 'react'
 import type { ResultTab } from './use-sql-runs'
 
 function Centered({ children }: { children: React.ReactNode }) {
@@ -10,24 +11,41 @@ function Centered({ children }: { children: React.ReactNode }) {
   )
 }
 
-function Duration({ ms, rows }: { ms?: number; rows?: number }) {
+function Duration({ ms, rows, note }: { ms?: number; rows?: number; note?: string }) {
   return (
     <p className="text-xs text-muted-foreground tabular-nums">
       ⏱ {ms ?? 0}ms{rows !== undefined && ` · ${rows} rows`}
+      {note && <span className="text-warning-text"> · {note}</span>}
     </p>
   )
 }
 
-export function SqlResultArea({ tab, isRunning }: { tab: ResultTab | undefined; isRunning: boolean }) {
-  if (isRunning) {
-    return (
-      <Centered>
+function Running({ since }: { since: number }) {
+  const [now, setNow] = useState(since)
+  useEffect(() => {
+    const timer = setInterval(() => setNow(Date.now()), 100)
+    return () => clearInterval(timer)
+  }, [])
+  return (
+    <Centered>
+      <div className="grid justify-items-center gap-2">
         <Spinner />
-      </Centered>
-    )
-  }
+        <span className="tabular-nums">{(Math.max(0, now - since) / 1000).toFixed(1)}s</span>
+      </div>
+    </Centered>
+  )
+}
+
+interface SqlResultAreaProps {
+  tab: ResultTab | undefined
+  /** When the query began that still runs. */
+  runningSince: number | undefined
+}
+
+export function SqlResultArea({ tab, runningSince }: SqlResultAreaProps) {
+  if (runningSince !== undefined) return <Running since={runningSince} />
   if (!tab) return <Centered>Execute a query to see results</Centered>
-  const { error, explainPlan, rows, columns, durationMs, sql } = tab
+  const { error, explainPlan, rows, columns, durationMs, sql, note } = tab
   if (error) {
     return (
       <div role="alert" className="rounded-lg border border-destructive/30 bg-destructive/6 p-3 text-sm">
@@ -59,9 +77,15 @@ export function SqlResultArea({ tab, isRunning }: { tab: ResultTab | undefined; 
     )
   }
   return (
-    <div className="flex flex-col gap-2">
-      <Duration ms={durationMs} rows={rows.length} />
-      <SqlResultTable rows={rows} columns={columns} toolName="sql-editor" />
+    <div className="flex h-full flex-col gap-2">
+      <Duration ms={durationMs} rows={rows.length} note={note} />
+      <SqlResultTable
+        key={tab.id}
+        rows={rows}
+        columns={columns}
+        toolName="sql-editor"
+        className="min-h-0 flex-1 rounded-lg border border-border"
+      />
     </div>
   )
 }

@@ -15,12 +15,13 @@ import {
 } from '@lumet/ui/controls/StyledDropdown'
 import { cn } from '@lumet/ui/lib/cn'
 import type { TavrelDataSourceRecord } from '@lumet/shared/warehouse/data-source-types'
-import { useAtom } from 'jotai'
+import { useSetAtom } from 'jotai'
 import { Database } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { dataSourceRefreshAtom } from '@/atoms/data-sources'
+import { useBoundDataSource } from '@/hooks/use-bound-data-source'
 import { useDataSources } from '@/hooks/use-data-sources'
 import { shortHost } from './short-host'
 
@@ -33,23 +34,10 @@ interface WorkspaceDataSourceMenuProps {
 /** Chooses the data source with which the workspace's new chats begin. */
 export function WorkspaceDataSourceMenu({ workspaceId, workspaceName }: WorkspaceDataSourceMenuProps) {
   const { t } = useTranslation()
-  const [refreshCount, refresh] = useAtom(dataSourceRefreshAtom)
+  const refresh = useSetAtom(dataSourceRefreshAtom)
   const records = useDataSources()
-  const [bound, setBound] = useState<TavrelDataSourceRecord | null>(null)
+  const bound = useBoundDataSource(workspaceId)
   const [chosen, setChosen] = useState<TavrelDataSourceRecord | null>(null)
-
-  useEffect(() => {
-    let isCurrent = true
-    window.desktopApi
-      .getBoundTavrelDataSource(workspaceId)
-      .then((record) => {
-        if (isCurrent) setBound(record)
-      })
-      .catch(() => {})
-    return () => {
-      isCurrent = false
-    }
-  }, [workspaceId, refreshCount])
 
   async function change(work: () => Promise<unknown>, done: string): Promise<void> {
     try {

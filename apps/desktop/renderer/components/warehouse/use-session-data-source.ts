@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react'
 import { toast } from 'sonner'
 import { dataSourceRefreshAtom } from '@/atoms/data-sources'
 import { NEW_SESSION_DRAFT_ID, newSessionDraftAtom } from '@/atoms/page-cells'
+import { useBoundDataSource } from '@/hooks/use-bound-data-source'
 
 export interface SessionDataSourceOptions {
   workspaceId: string
@@ -24,22 +25,9 @@ export function useSessionDataSource({
   const refresh = useAtomValue(dataSourceRefreshAtom)
   const [draft, setDraft] = useAtom(newSessionDraftAtom)
   const isDraft = !sessionId || sessionId === NEW_SESSION_DRAFT_ID
-  const [boundId, setBoundId] = useState<string>()
+  const boundId = useBoundDataSource(workspaceId)?.id
   const [recorded, setRecorded] = useState<{ sessionId: string; id?: string }>()
   const [asked, setAsked] = useState(0)
-
-  useEffect(() => {
-    let isCurrent = true
-    window.desktopApi
-      .getBoundTavrelDataSource(workspaceId)
-      .then((record) => {
-        if (isCurrent) setBoundId(record?.id)
-      })
-      .catch(() => {})
-    return () => {
-      isCurrent = false
-    }
-  }, [workspaceId, refresh])
 
   useEffect(() => {
     if (isDraft) return

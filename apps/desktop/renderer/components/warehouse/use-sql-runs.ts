@@ -1,6 +1,7 @@
 import { useSetAtom } from 'jotai'
 import { useState } from 'react'
 import { addAuditLogEntry } from '@/atoms/sql-audit-log'
+import { findErrorPlace } from '@/lib/sql-error-place'
 import { parseSqlResult, type SqlRow } from '@/lib/sql-result'
 
 /** What one run gave. */
@@ -10,6 +11,10 @@ export interface ResultTab {
   rows: SqlRow[]
   columns: string[]
   error?: string
+  /** Where the error is in the editor's text of that time. */
+  errorPlace?: { text: string; index: number }
+  /** That there are more rows. */
+  note?: string
   timestamp: string
   /** Whole milliseconds. */
   durationMs?: number
@@ -37,13 +42,15 @@ function readPlan({ rows, columns, ...outcome }: Outcome): Outcome {
 
 /** Runs statements one at a time, and keeps what each gave in a tab. */
 export function useSqlRuns(workspaceId: string) {
-  const [running, setRunning] = useState<'execute' | 'explain' | null>(null)
+  const [running, setRunning] = useState<{ kind: 'execute' | 'explain'; since: number } | null>(null)
   const [tabs, setTabs] = useState<ResultTab[]>([])
   const [activeId, setActiveId] = useState<number | null>(null)
   const log = useSetAtom(addAuditLogEntry)
 
-  async function start(kind: 'execute' | 'explain', sql: string): Promise<void> {
-    setRunning(kind)
+  async function start(kind: 'execute' | 'explain', statement: string, text: string): Promise<void> {
+    const prefix = kind === 'explain' ? 'EXPLAIN ' : ''
+    const sql = prefix + statement
+    setRunning({ kind, since: Date.now() })
     const timestamp = new Date().toLocaleTimeString()
     const began = performance.now()
     let outcome: Outcome
@@ -60,6 +67,11 @@ export function useSqlRuns(workspaceId: string) {
       const durationMs = kind === 'execute' ? Math.round(performance.now() - began) : undefined
       outcome = { rows: [], columns: [], error: (error as Error).message, durationMs }
     }
+    const wrongAt = outcome.error ? findErrorPlace(outcome.error, sql) : undefined
+    if (wrongAt !== undefined) {
+      const index = text.indexOf(statement) + Math.max(0, wrongAt - prefix.length)
+      outcome = { ...outcome, errorPlace: { text, index } }
+    }
     lastTabId += 1
     const id = lastTabId
     setTabs((known) => [...known, { id, sql, timestamp, ...outcome }])
@@ -69,12 +81,17 @@ export function useSqlRuns(workspaceId: string) {
 
   function execute(text: string): void {
     const sql = text.trim()
-    if (sql && !running) void start('execute', sql)
+    if (sql && !running) void start('execute', sql, text)
   }
 
   function explain(text: string): void {
     const sql = text.trim().replace(/;$/, '').trim()
-    if (sql && !running) void start('explain', `EXPLAIN ${sql}`)
+    if (sql && !running) void start('explain', sql, text)
+  }
+
+  /** The database stops working on what nobody waits for. */
+  function stop(): void {
+    if (running) void window.desktopApi.stopTavrelSql(workspaceId).catch(() => {})
   }
 
   function removeTab(id: number): void {
@@ -92,5 +109,6 @@ export function useSqlRuns(workspaceId: string) {
     removeTab,
     execute,
     explain,
+    stop,
   }
 }

@@ -58,5 +58,28 @@ test('a user adds a database, looks into it, gives it to the workspace and queri
   await page.keyboard.type('ders group by 1')
   await page.keyboard.press('Control+Enter')
   await page.getByText('3 rows').waitFor()
+
+  // What is typed stays: a completion is taken only by choice.
+  const write = async (text: string) => {
+    await page.keyboard.press('Control+a')
+    await page.keyboard.type(text, { delay: 20 })
+  }
+  await write('select n as done')
+  await page.waitForTimeout(200)
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('from generate_series(1, 12000) n')
+  await page.keyboard.press('Control+Enter')
+  await page.getByText('10000 rows · Only the first 10000 rows').waitFor()
+  expect(await page.getByRole('row').count()).toBeLessThan(200)
+  if (process.env.SHOTS) await page.screenshot({ path: `${process.env.SHOTS}/sql-console.png` })
+
+  await write('select nme from public.orders')
+  await page.keyboard.press('Control+Enter')
+  await page.getByText('(line 1, position 8)').waitFor()
+  expect(await page.locator('.cm-sql-error').textContent()).toBe('nme')
+  if (process.env.SHOTS) await page.screenshot({ path: `${process.env.SHOTS}/sql-error.png` })
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Tab')
+  await page.getByRole('button', { name: 'Format' }).and(page.locator(':focus')).waitFor()
   expect(pageErrors).toEqual([])
 })

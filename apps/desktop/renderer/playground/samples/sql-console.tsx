@@ -16,10 +16,18 @@ const COLUMNS = Object.keys(ORDERS[0]!).map((name) => ({
 async function answer(_workspaceId: string, sql: string) {
   if (sql.startsWith('EXPLAIN'))
     return { success: true, result: '[{"QUERY PLAN":"Seq Scan on orders"}]' } as const
-  if (sql.includes('missing')) return { success: false, error: 'relation "missing" does not exist' } as const
+  if (sql.includes('missing'))
+    return {
+      success: false,
+      error: 'relation "missing" does not exist (line 1, position 15)',
+    } as const
   return { success: true, result: JSON.stringify(sql.includes('table_schema') ? COLUMNS : ORDERS) } as const
 }
-Object.assign(window.desktopApi, { executeTavrelSql: answer })
+Object.assign(window.desktopApi, {
+  executeTavrelSql: answer,
+  stopTavrelSql: () => Promise.resolve({ success: true }),
+  getBoundTavrelDataSource: () => Promise.resolve({ name: 'Shop', database: 'orders' }),
+})
 
 export default function SqlConsole() {
   const [isOpen, setIsOpen] = useState(true)

@@ -1,0 +1,83 @@
+import type { SchemaNamespace } from './schema-namespace'
+
+export interface SqlNames {
+  /** Where the name begins that is being typed. */
+  from: number
+  isQuoted: boolean
+  names: { name: string; kind: 'schema' | 'table' | 'column' | 'alias' }[]
+}
+
+const NAME = String.raw`(?:"(?:[^"]|"")+"|[\p{L}_][\p{L}\p{M}\p{N}_$]*)`
+const PATH = String.raw`${NAME}(?:\s*\.\s*${NAME})*`
+/** The finished parts of a name, and the one at which somebody types. */
+const TYPED = new RegExp(String.raw`((?:${NAME}\.)*)("[^"]*|[\p{L}_][\p{L}\p{M}\p{N}_$]*)?$`, 'u')
+const USED_TABLE = new RegExp(
+  String.raw`(?:\b(?:from|join)\b|,)\s*(${PATH})(?:\s+(?:as\s+)?(${NAME}))?`,
+  'giu',
+)
+const NO_ALIAS =
+  /^(on|using|where|group|order|having|limit|offset|fetch|join|left|right|full|inner|cross|natural|union|intersect|except|window|for|lateral|tablesample|set)$/i
+
+const bare = (name: string) =>
+  name.startsWith('"') ? name.slice(1, -1).replaceAll('""', '"') : name.toLowerCase()
+const splitPath = (path: string) => (path.match(new RegExp(NAME, 'gu')) ?? []).map(bare)
+
+/** The statement around a place, and the place in it. */
+function cutStatement(text: string, place: number): [string, number] {
+  const start = text.lastIndexOf(';', place - 1) + 1
+  const end = text.indexOf(';', place)
+  return [text.slice(start, end < 0 ? undefined : end), place - start]
+}
+
+/** The brackets around a place: what is named in them can't be used outside. */
+function findBrackets(text: string, place: number): [start: number, end: number] {
+  let [depth, start, end] = [0, place - 1, place]
+  for (; start >= 0 && depth <= 0; start--) depth += text[start] === '(' ? 1 : text[start] === ')' ? -1 : 0
+  for (depth = 0; end < text.length && depth <= 0; end++)
+    depth += text[end] === ')' ? 1 : text[end] === '(' ? -1 : 0
+  return [start + 1, end]
+}
+
+/** The tables that can be used at a place, by their names there; the nearest brackets win. */
+function findUsedTables(text: string, place: number): Map<string, string[]> {
+  const [statement, at] = cutStatement(text, place)
+  const found = [...statement.matchAll(USED_TABLE)].flatMap((match) => {
+    const [start, end] = findBrackets(statement, match.index)
+    if (at < start || at > end) return []
+    const path = splitPath(match[1]!)
+    const alias = match[2] && !NO_ALIAS.test(match[2]) ? bare(match[2]) : path.at(-1)!
+    return [{ alias, path, width: end - start }]
+  })
+  return new Map(found.sort((a, b) => b.width - a.width).map(({ alias, path }) => [alias, path]))
+}
+
+function findColumns(schemas: SchemaNamespace, path: string[]): string[] | undefined {
+  const [table = '', schema] = path.toReversed()
+  if (schema !== undefined) return schemas[schema]?.[table]
+  return Object.values(schemas).find((tables) => tables[table])?.[table]
+}
+
+/** What can stand at a place of a query: schemas, their tables, the tables' columns, and the names given to tables. */
+export function findSqlNames(text: string, place: number, schemas: SchemaNamespace): SqlNames {
+  const typed = TYPED.exec(text.slice(0, place))!
+  const [, before = '', part = ''] = typed
+  const parents = splitPath(before)
+  const used = findUsedTables(text.slice(0, place - part.length) + text.slice(place), place - part.length)
+  const result = { from: place - part.length, isQuoted: part.startsWith('"') }
+  const named = (names: string[] | undefined, kind: SqlNames['names'][number]['kind']) =>
+    (names ?? []).map((name) => ({ name, kind }))
+
+  if (parents.length === 0) {
+    const aliases = [...used].filter(([, path]) => findColumns(schemas, path)).map(([alias]) => alias)
+    return { ...result, names: [...named(aliases, 'alias'), ...named(Object.keys(schemas), 'schema')] }
+  }
+  const [first = ''] = parents
+  const columns = findColumns(schemas, parents.length === 1 ? (used.get(first) ?? []) : parents)
+  const tables = parents.length === 1 ? schemas[first] : undefined
+  return { ...result, names: [...named(columns, 'column'), ...named(tables && Object.keys(tables), 'table')] }
+}
+
+/** As a query has to write it. */
+export function quoteSqlName(name: string): string {
+  return /^[\p{Ll}\p{Lo}_][\p{Ll}\p{Lo}\p{M}\p{N}_$]*$/u.test(name) ? name : `"${name.replaceAll('"', '""')}"`
+}
