@@ -94,14 +94,19 @@ export function buildAgentCallbacks(
 /** What was said before the engine session began, as long as that has heard nothing else. */
 function getUnknownMessages(managed: ManagedSession): ContextMessage[] {
   const said = getMessagesBeforeTurn(managed)
-  return said.every((message) => isOlderThanEngineSession(managed, message)) ? getContextMessages(said) : []
+  if (!said.every((message) => isOlderThanEngineSession(managed, message))) return []
+  // One with nothing between it and the next was never sent: a stop gave it back to the composer.
+  const isReturned = ({ role }: Message, index: number): boolean =>
+    role === 'user' && (said[index + 1]?.role ?? 'user') === 'user'
+  return getContextMessages(said.filter((message, index) => !isReturned(message, index)))
 }
 
-/** The running turn's own message follows by itself. */
+/** The running turn's own message follows by itself, and those that wait do so later. */
 function getMessagesBeforeTurn({ messages }: ManagedSession): Message[] {
-  return messages.slice(
+  const said = messages.filter(({ isQueued }) => !isQueued)
+  return said.slice(
     0,
-    messages.findLastIndex(({ role, isQueued }) => role === 'user' && !isQueued),
+    said.findLastIndex(({ role }) => role === 'user'),
   )
 }
 
