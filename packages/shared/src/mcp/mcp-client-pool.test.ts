@@ -86,7 +86,7 @@ test('programs do not run where the workspace has them switched off', async () =
   vi.stubEnv('LUMET_LOCAL_MCP_ENABLED', 'false')
   onTestFinished(() => void vi.unstubAllEnvs())
   expect(await pool.sync({ demo: EVERYTHING })).toEqual([])
-  expect(pool.getConnectedSlugs()).toEqual([])
+  expect(pool.getProxyToolDefs()).toEqual([])
 })
 
 test('servers that refuse or never answer hold up neither the turn nor other sources', async () => {
@@ -102,7 +102,7 @@ test('servers that refuse or never answer hold up neither the turn nor other sou
     },
     { api: localServer('', () => 'here') },
   )
-  await expect.poll(() => pool.getConnectedSlugs()).toEqual(['api'])
+  await expect.poll(() => pool.isProxyTool('mcp__api__say__it')).toBe(true)
   expect((await pool.callTool('mcp__api__say__it', {})).content).toBe('here')
   expect(await connecting).toEqual(['refusing'])
 })

@@ -70,18 +70,18 @@ export class McpClientPool implements ToolPool {
     for (const source of wanted) {
       if (!this.sources.has(source.slug) && !this.isClosed) this.connect(source)
     }
+    return this.waitForSources()
+  }
+
+  private async waitForSources(): Promise<string[]> {
     const failed: string[] = []
+    const connecting = [...this.sources].map(([slug, { ready }]) => ready.catch(() => failed.push(slug)))
+    const lastStart = Math.max(0, ...[...this.sources.values()].map(({ startedAt }) => startedAt))
     const { patienceMs = 20_000 } = this.options
-    const waiting = [...this.sources].map(async ([slug, { ready, startedAt }]) => {
-      const patience = new AbortController()
-      const isOver = delay(Math.max(startedAt + patienceMs - Date.now(), 0), undefined, {
-        signal: patience.signal,
-      }).then(() => this.debug(`${slug} is still connecting`))
-      await Promise.race([ready.catch(() => failed.push(slug)), isOver])
-      patience.abort()
-      await isOver.catch(() => {})
-    })
-    await Promise.all(waiting)
+    const timer = new AbortController()
+    const patience = delay(Math.max(lastStart + patienceMs - Date.now(), 0), undefined, timer)
+    await Promise.race([Promise.all(connecting), patience])
+    timer.abort()
     return failed
   }
 
@@ -118,10 +118,6 @@ export class McpClientPool implements ToolPool {
   async disconnectAll(): Promise<void> {
     this.isClosed = true
     await Promise.all([...this.sources.keys()].map((slug) => this.disconnect(slug)))
-  }
-
-  getConnectedSlugs(): string[] {
-    return [...this.sources].filter(([, { tools }]) => tools.size > 0).map(([slug]) => slug)
   }
 
   getProxyToolDefs(): PooledTool[] {

@@ -3,7 +3,7 @@ import type { McpTool } from '../mcp/mcp-requests'
 import { toClientConfig } from '../mcp/wanted-sources'
 import { isOAuthSource } from './source-auth'
 import { getApiCredential, getSourceToken } from './source-credentials'
-import { buildMcpServer, SERVER_BUILD_ERRORS } from './source-servers'
+import { AUTH_REQUIRED, buildMcpServer } from './source-servers'
 import type { LoadedSource } from './source-types'
 import { TokenRefreshManager } from './token-refresh-manager'
 
@@ -15,7 +15,7 @@ export async function listSourceTools(source: LoadedSource): Promise<McpTool[]> 
     token: await getSourceToken(source),
     credential: await getApiCredential(source),
   })
-  if (!server) throw new Error(SERVER_BUILD_ERRORS.AUTH_REQUIRED)
+  if (!server) throw new Error(AUTH_REQUIRED)
   const client = new LumetMcpClient(toClientConfig(server))
   try {
     return await client.listTools()

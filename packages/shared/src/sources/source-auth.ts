@@ -43,10 +43,6 @@ export function sourceNeedsAuthentication({ config }: Source): boolean {
   return (config[config.type]?.authType ?? 'none') !== 'none'
 }
 
-export function getSourcesNeedingAuth<T extends Source>(sources: readonly T[]): T[] {
-  return sources.filter((source) => source.config.enabled && sourceNeedsAuthentication(source))
-}
-
 /** The session tool with which the agent has the user sign in to the source. */
 export function getAuthToolName({ config }: Source): string | undefined {
   const authType = config.type === 'local' ? undefined : config[config.type]?.authType

@@ -25,7 +25,3 @@ export function isSourceUsable({ config }: Pick<LoadedSource, 'config'>): boolea
   const authType = config[config.type as 'mcp' | 'api']?.authType ?? 'none'
   return config.enabled && (authType === 'none' || config.isAuthenticated === true)
 }
-
-export function getEnabledSources(workspaceRoot: string): LoadedSource[] {
-  return loadWorkspaceSources(workspaceRoot).filter(isSourceUsable)
-}

@@ -22,10 +22,7 @@ export interface ServerBuildResult {
   errors: { sourceSlug: string; error: string }[]
 }
 
-export const SERVER_BUILD_ERRORS = {
-  AUTH_REQUIRED: 'Authentication required',
-  CREDENTIALS_NEEDED: 'Credentials needed',
-} as const
+export const AUTH_REQUIRED = 'Authentication required'
 
 /** Null for a source whose configuration has a gap, or whose sign-in no longer holds. */
 export function buildMcpServer({
@@ -103,7 +100,7 @@ export function buildApiServer(
   const config = buildApiConfig(source)
   const chosen = config && chooseCredential(source, credential, getToken)
   if (!config || chosen === null) return null
-  const key = JSON.stringify([config, typeof chosen === 'function' ? 'renewed' : chosen])
+  const key = JSON.stringify([config, source.config.api, typeof chosen === 'function' || chosen])
   return { server: createApiServer(config, chosen, options), key }
 }
 
@@ -129,7 +126,7 @@ export function buildSourceServers(
         const server = buildMcpServer(item)
         if (server) result.mcpServers[slug] = server
         else if (mcp?.transport !== 'stdio' && mcp?.url) {
-          result.errors.push({ sourceSlug: slug, error: SERVER_BUILD_ERRORS.AUTH_REQUIRED })
+          result.errors.push({ sourceSlug: slug, error: AUTH_REQUIRED })
         }
       } else if (type === 'api') {
         const server = buildApiServer(item, getTokenGetter?.(source), options)

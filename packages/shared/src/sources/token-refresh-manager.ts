@@ -35,7 +35,11 @@ export class TokenRefreshManager {
   async ensureFreshToken(source: LoadedSource): Promise<TokenRefreshResult> {
     const { slug } = source.config
     const credential = await loadSourceCredential(source)
-    if (!credential) return { success: false, reason: `No token for ${slug}` }
+    if (!credential) {
+      const reason = `No token for ${slug}`
+      markSourceNeedsReauth(source.workspaceRootPath, slug, reason)
+      return { success: false, reason }
+    }
     const { value: token, refreshToken, expiresAt } = credential
     const isRenewable = !!refreshToken || hasRenewEndpoint(source)
     if (!isRenewable || (expiresAt && !isTokenDue(credential))) return { success: true, token }

@@ -6,11 +6,7 @@ import {
   getSourceToken,
   loadSourceCredential,
 } from '@lumet/shared/sources/source-credentials'
-import {
-  buildSourceServers,
-  hasRenewedToken,
-  SERVER_BUILD_ERRORS,
-} from '@lumet/shared/sources/source-servers'
+import { AUTH_REQUIRED, buildSourceServers, hasRenewedToken } from '@lumet/shared/sources/source-servers'
 import { TokenRefreshManager } from '@lumet/shared/sources/token-refresh-manager'
 import type { SourceRuntime } from './source-seams'
 
@@ -35,7 +31,7 @@ export function createSourceRuntime(log: Logger): SourceRuntime {
         { sessionPath, summarize },
       )
       for (const { sourceSlug, error } of servers.errors) {
-        if (error !== SERVER_BUILD_ERRORS.AUTH_REQUIRED) continue
+        if (error !== AUTH_REQUIRED) continue
         const source = sources.find(({ config }) => config.slug === sourceSlug)
         // A token that can be renewed only waits for its server; a refusal has been noted by then.
         if (!source || (await loadSourceCredential(source))?.refreshToken) continue

@@ -4,7 +4,6 @@ import type { LoadedSource } from '@lumet/shared/sources/source-types'
 
 /** What a session keeps of its sources' MCP pool. */
 export interface SessionMcpPool extends AgentMcpPool, ToolPool {
-  getConnectedSlugs?(): string[]
   /** Shortens tool results that are too long for the agent. */
   setSummarizeCallback?(summarize: (prompt: string) => Promise<string | undefined>): void
 }
