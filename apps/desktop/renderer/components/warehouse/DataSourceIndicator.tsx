@@ -12,7 +12,11 @@ import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { useChat } from '@/contexts/chat-context'
 import { useDataSources } from '@/hooks/use-data-sources'
 import { useSessionField } from '@/hooks/use-session-field'
+import { useAddDataSource } from './use-add-data-source'
 import { useSessionDataSource, type SessionDataSourceOptions } from './use-session-data-source'
+
+const LOOK =
+  'flex h-7 items-center gap-1.5 rounded-md px-2 text-xs text-muted-foreground transition-colors hover:bg-foreground/6 hover:text-foreground data-[state=open]:bg-foreground/8'
 
 function DataSourceName({ name }: { name: string | undefined }) {
   const { t } = useTranslation()
@@ -30,13 +34,18 @@ function SessionDataSource(options: SessionDataSourceOptions) {
   const { t } = useTranslation()
   const records = useDataSources()
   const { chosenId, effectiveId, isSwitched, choose } = useSessionDataSource(options)
+  const add = useAddDataSource()
   const name = records?.find(({ id }) => id === effectiveId)?.name
+  if (records?.length === 0) {
+    return (
+      <button type="button" title={t('dataSources.add')} onClick={add} className={LOOK}>
+        <DataSourceName name={undefined} />
+      </button>
+    )
+  }
   return (
     <DropdownMenu>
-      <DropdownMenuTrigger
-        title={name ?? t('dataSources.notConnected')}
-        className="flex h-7 items-center gap-1.5 rounded-md px-2 text-xs text-muted-foreground transition-colors hover:bg-foreground/6 hover:text-foreground data-[state=open]:bg-foreground/8"
-      >
+      <DropdownMenuTrigger title={name ?? t('dataSources.notConnected')} className={LOOK}>
         <DataSourceName name={name} />
         {isSwitched && (
           <span aria-hidden className="text-warning-text">
@@ -45,16 +54,12 @@ function SessionDataSource(options: SessionDataSourceOptions) {
         )}
       </DropdownMenuTrigger>
       <StyledDropdownMenuContent align="start">
-        {records?.length ? (
-          records.map((record) => (
-            <StyledDropdownMenuItem key={record.id} onClick={() => void choose(record.id)}>
-              {record.name}
-              {record.id === chosenId && <span className="ml-auto pl-4">✓</span>}
-            </StyledDropdownMenuItem>
-          ))
-        ) : (
-          <p className="px-2 py-1.5 text-sm text-muted-foreground">{t('dataSources.noDataSources')}</p>
-        )}
+        {records?.map((record) => (
+          <StyledDropdownMenuItem key={record.id} onClick={() => void choose(record.id)}>
+            {record.name}
+            {record.id === chosenId && <span className="ml-auto pl-4">✓</span>}
+          </StyledDropdownMenuItem>
+        ))}
       </StyledDropdownMenuContent>
     </DropdownMenu>
   )

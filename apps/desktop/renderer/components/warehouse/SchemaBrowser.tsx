@@ -2,7 +2,7 @@ import { Button } from '@lumet/ui/controls/Button'
 import { Input } from '@lumet/ui/controls/Input'
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { cn } from '@lumet/ui/lib/cn'
-import { ChevronRight, Columns3, Database, Search, Table, type LucideIcon } from 'lucide-react'
+import { ChevronRight, Columns3, Database, RefreshCw, Table, type LucideIcon } from 'lucide-react'
 import { useDeferredValue, useState, type ReactNode } from 'react'
 import { ListChunk } from '@/components/entity-list/ListChunk'
 import { tableKey, useSchemaTables, type ColumnInfo, type TableInfo } from './use-schema-tables'
@@ -124,11 +124,11 @@ export function SchemaBrowser({ dataSourceId, database }: SchemaBrowserProps) {
           type="button"
           variant="outline"
           size="icon"
-          aria-label="Load tables"
+          aria-label="Load tables again"
           disabled={schema.isLoading}
           onClick={() => void schema.loadTables()}
         >
-          {schema.isLoading ? <Spinner /> : <Search />}
+          {schema.isLoading ? <Spinner /> : <RefreshCw />}
         </Button>
       </div>
       {schema.error && (
@@ -145,9 +145,7 @@ export function SchemaBrowser({ dataSourceId, database }: SchemaBrowserProps) {
             <Spinner />
           </div>
         ) : groups.length === 0 ? (
-          <p className="grid h-20 place-items-center text-sm text-muted-foreground">
-            {schema.tables ? 'No tables found' : 'Click search to load tables'}
-          </p>
+          <p className="grid h-20 place-items-center text-sm text-muted-foreground">No tables found</p>
         ) : (
           <ul>
             {groups.map(([name, tables]) => (

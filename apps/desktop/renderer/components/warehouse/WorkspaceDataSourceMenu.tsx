@@ -24,6 +24,7 @@ import { dataSourceRefreshAtom } from '@/atoms/data-sources'
 import { useBoundDataSource } from '@/hooks/use-bound-data-source'
 import { useDataSources } from '@/hooks/use-data-sources'
 import { shortHost } from './short-host'
+import { useAddDataSource } from './use-add-data-source'
 
 interface WorkspaceDataSourceMenuProps {
   workspaceId: string
@@ -31,11 +32,15 @@ interface WorkspaceDataSourceMenuProps {
   workspaceName: string
 }
 
+const LOOK =
+  'flex w-full items-center gap-2.5 rounded-md px-2.5 py-1.5 text-left transition-colors hover:bg-foreground/5 data-[state=open]:bg-foreground/8'
+
 /** Chooses the data source with which the workspace's new chats begin. */
 export function WorkspaceDataSourceMenu({ workspaceId, workspaceName }: WorkspaceDataSourceMenuProps) {
   const { t } = useTranslation()
   const refresh = useSetAtom(dataSourceRefreshAtom)
   const records = useDataSources()
+  const add = useAddDataSource()
   const bound = useBoundDataSource(workspaceId)
   const [chosen, setChosen] = useState<TavrelDataSourceRecord | null>(null)
 
@@ -50,28 +55,35 @@ export function WorkspaceDataSourceMenu({ workspaceId, workspaceName }: Workspac
     setChosen(null)
   }
 
+  const label = (
+    <>
+      <Database className={cn('size-3.5 shrink-0', bound ? 'text-foreground/70' : 'text-foreground/35')} />
+      <span className="min-w-0">
+        <span className="block truncate text-sm">{workspaceName}</span>
+        <span className="block truncate text-xs text-muted-foreground">
+          {bound?.name ?? t('dataSources.notBound')}
+        </span>
+      </span>
+    </>
+  )
+  if (records?.length === 0) {
+    return (
+      <button type="button" title={t('dataSources.add')} onClick={add} className={LOOK}>
+        {label}
+      </button>
+    )
+  }
   return (
     <>
       <DropdownMenu onOpenChange={(isOpen) => isOpen && refresh((count) => count + 1)}>
         <DropdownMenuTrigger
           aria-label={t('dataSources.switchDataSource')}
           title={bound?.name ?? t('dataSources.notBound')}
-          className="flex w-full items-center gap-2.5 rounded-md px-2.5 py-1.5 text-left transition-colors hover:bg-foreground/5 data-[state=open]:bg-foreground/8"
+          className={LOOK}
         >
-          <Database
-            className={cn('size-3.5 shrink-0', bound ? 'text-foreground/70' : 'text-foreground/35')}
-          />
-          <span className="min-w-0">
-            <span className="block truncate text-sm">{workspaceName}</span>
-            <span className="block truncate text-xs text-muted-foreground">
-              {bound?.name ?? t('dataSources.notBound')}
-            </span>
-          </span>
+          {label}
         </DropdownMenuTrigger>
         <StyledDropdownMenuContent align="start" className="min-w-[200px]">
-          {records?.length === 0 && (
-            <p className="max-w-64 px-2 py-1.5 text-sm text-muted-foreground">{t('dataSources.empty')}</p>
-          )}
           {records?.map((record) => (
             <StyledDropdownMenuItem
               key={record.id}

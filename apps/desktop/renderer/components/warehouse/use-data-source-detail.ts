@@ -1,5 +1,5 @@
 import type { TavrelConnectionTestResult } from '@lumet/shared/warehouse/data-source-types'
-import { useAtom, useSetAtom } from 'jotai'
+import { useAtom, useAtomValue, useSetAtom } from 'jotai'
 import { useEffect, useRef, useState } from 'react'
 import { toast } from 'sonner'
 import {
@@ -7,6 +7,7 @@ import {
   dataSourceSelectionAtom,
   type DataSourceSelection,
 } from '@/atoms/data-sources'
+import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { useDataSources } from '@/hooks/use-data-sources'
 import { forgetBegunForm, keepBegunForm, readBegunForm } from '@/lib/begun-forms'
 import { EMPTY_FORM, toConfig, toForm, type DataSourceFormData } from './data-source-form'
@@ -16,6 +17,7 @@ export function useDataSourceDetail() {
   const [selection, setSelection] = useAtom(dataSourceSelectionAtom)
   const refresh = useSetAtom(dataSourceRefreshAtom)
   const records = useDataSources()
+  const workspaceId = useAtomValue(windowWorkspaceIdAtom)
   const [form, setForm] = useState<DataSourceFormData>(EMPTY_FORM)
   const [result, setResult] = useState<TavrelConnectionTestResult>()
   const [busy, setBusy] = useState<'saving' | 'testing' | null>(null)
@@ -64,6 +66,9 @@ export function useDataSourceDetail() {
       const saved = id
         ? await window.desktopApi.updateTavrelDataSource(id, { ...config, ...(password && { password }) })
         : await window.desktopApi.createTavrelDataSource({ ...config, password })
+      // Who adds a first one means to use it here.
+      if (saved && workspaceId && records?.length === 0)
+        await window.desktopApi.bindTavrelDataSource(workspaceId, saved.id)
       leaveForm(saved ? { mode: 'view', id: saved.id } : { mode: 'none' })
       refresh((count) => count + 1)
     } catch (error) {

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { parseSqlResult } from '@/lib/sql-result'
 
 export interface TableInfo {
@@ -14,8 +14,8 @@ export interface ColumnInfo {
 }
 
 // Without a limit of its own, a query gives 10,000 rows.
-const TABLES =
-  'SELECT schemaname, tablename FROM pg_catalog.pg_tables ORDER BY schemaname, tablename LIMIT 100000'
+const TABLES = `SELECT schemaname, tablename FROM pg_catalog.pg_tables
+ORDER BY schemaname IN ('pg_catalog', 'information_schema'), schemaname <> 'public', schemaname, tablename LIMIT 100000`
 
 const literal = (text: string) => `'${text.replaceAll("'", "''")}'`
 
@@ -29,7 +29,7 @@ async function query<Row>(dataSourceId: string, sql: string, database?: string):
   return rows as Row[]
 }
 
-/** The tables of a database, and the columns of those that were opened. */
+/** The tables of a database, the user's own first, and the columns of those that were opened. */
 export function useSchemaTables(dataSourceId: string, database?: string) {
   const [tables, setTables] = useState<TableInfo[]>()
   const [isLoading, setIsLoading] = useState(false)
@@ -50,6 +50,11 @@ export function useSchemaTables(dataSourceId: string, database?: string) {
       setIsLoading(false)
     }
   }
+
+  const loadFirst = useEffectEvent(() => void loadTables())
+  useEffect(() => {
+    loadFirst()
+  }, [])
 
   async function loadColumns(table: TableInfo): Promise<void> {
     const key = tableKey(table)

@@ -19,10 +19,9 @@ beforeAll(async () => {
   }
 })
 
-test('a user adds a database, looks into it, gives it to the workspace and queries it', async () => {
+test('a user adds a database, looks into it and queries it', async () => {
   const { page, pageErrors } = await openAppPage({ server, workspaceId })
-  await page.getByRole('button', { name: 'Data sources' }).click()
-  await page.getByRole('button', { name: 'Add data source' }).click()
+  await page.getByRole('button', { name: 'Not connected' }).click()
   await page.getByLabel('Name', { exact: true }).fill('Shop')
   await page.getByLabel('Host').fill('127.0.0.1')
   await page.getByRole('button', { name: 'New chat' }).first().click()
@@ -35,13 +34,18 @@ test('a user adds a database, looks into it, gives it to the workspace and queri
   await page.getByRole('status').filter({ hasText: 'Connected' }).waitFor()
   await page.getByRole('button', { name: 'Save' }).click()
 
-  await page.getByRole('button', { name: 'Load tables' }).click()
   await page.getByRole('button', { name: /^public/ }).click()
   await page.getByRole('button', { name: 'order_items' }).click()
   await page.getByText('quantity').waitFor()
   expect(await page.content()).not.toContain('hidden-pass')
 
-  await page.getByRole('button', { name: 'Switch data source' }).click()
+  // The first one is in use without a further step.
+  const source = page.getByRole('button', { name: 'Switch data source' })
+  await source.getByText('Shop').nth(1).waitFor()
+  await source.click()
+  await page.getByRole('menuitem', { name: 'Detach data source' }).click()
+  await source.getByText('Shop').nth(1).waitFor({ state: 'detached' })
+  await source.click()
   await page.getByRole('menuitem', { name: 'Shop' }).click()
   await page.getByRole('button', { name: 'Confirm' }).click()
   await page.getByText('Now using Shop').waitFor()
