@@ -10,7 +10,7 @@ export interface SearchedListProps<Item> {
   children: (item: Item) => ReactNode
 }
 
-/** What a menu of options holds. The search begins anew whenever the menu opens. */
+/** What a menu of options holds. */
 export function SearchedList<Item>({
   items,
   textsOf,

@@ -1,9 +1,9 @@
 import { Popover, PopoverContent, PopoverTrigger } from '@lumet/ui/controls/Popover'
 import { cn } from '@lumet/ui/lib/cn'
 import { Check, ChevronDown } from 'lucide-react'
-import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { SearchedList } from './SearchedList'
+import { useOpening } from './use-opening'
 import { SettingsRowLabel, settingsRowClass } from './SettingsRow'
 import { settingsUI } from './SettingsUIConstants'
 
@@ -48,7 +48,7 @@ export function SettingsMenuSelect({
   className,
 }: SettingsMenuSelectProps) {
   const { t } = useTranslation()
-  const [isOpen, setOpen] = useState(false)
+  const { isOpen, opening, setOpen } = useOpening()
   const shown = options.find((option) => option.value === value)?.label || (placeholder ?? t('common.select'))
   const onOpenChange = (open: boolean) => {
     setOpen(open)
@@ -74,6 +74,7 @@ export function SettingsMenuSelect({
         onMouseLeave={() => onHover?.(undefined)}
       >
         <SearchedList
+          key={opening}
           items={options}
           textsOf={(option) => [option.label, option.value, option.description]}
           searchPlaceholder={searchable ? (searchPlaceholder ?? t('common.search')) : undefined}

@@ -1,12 +1,22 @@
 import { Button } from '@lumet/ui/controls/Button'
+import { Kbd } from '@lumet/ui/controls/Kbd'
 import { Moon, Sun } from 'lucide-react'
 import { useState } from 'react'
+import { SearchableModelInput } from '@/components/settings/SearchableModelInput'
 import { SettingsCard, SettingsCardContent, SettingsCardFooter } from '@/components/settings/SettingsCard'
 import { SettingsInput, SettingsInputRow, SettingsSecretInput } from '@/components/settings/SettingsInput'
 import { SettingsMenuSelectRow } from '@/components/settings/SettingsMenuSelect'
+import {
+  SettingsRadioCard,
+  SettingsRadioGroup,
+  SettingsRadioOption,
+} from '@/components/settings/SettingsRadioGroup'
 import { SettingsRow } from '@/components/settings/SettingsRow'
 import { SettingsDivider, SettingsGroup, SettingsSection } from '@/components/settings/SettingsSection'
-import { SettingsSegmentedControl } from '@/components/settings/SettingsSegmentedControl'
+import {
+  SettingsSegmentedControl,
+  SettingsSegmentedControlCard,
+} from '@/components/settings/SettingsSegmentedControl'
 import { SettingsSelect, SettingsSelectRow } from '@/components/settings/SettingsSelect'
 import { SettingsTextarea } from '@/components/settings/SettingsTextarea'
 import { SettingsToggle } from '@/components/settings/SettingsToggle'
@@ -65,6 +75,31 @@ export default function SettingsControls() {
           </SettingsCard>
         </SettingsSection>
       </SettingsGroup>
+      <SettingsSection title="Choices">
+        <SettingsRadioGroup value={mode} onValueChange={setMode}>
+          <SettingsRadioCard
+            value="light"
+            label="Light"
+            description="As by day"
+            badge={<Kbd>L</Kbd>}
+            icon={<Sun className="size-4" />}
+            expandedContent={<SettingsInput value={text} onChange={setText} />}
+          />
+          <SettingsRadioCard value="dark" label="Dark" description="As by night" />
+          <SettingsRadioOption value="none" label="Neither" description="not yet" disabled />
+        </SettingsRadioGroup>
+        <SettingsSegmentedControlCard
+          value={city}
+          onValueChange={setCity}
+          options={OPTIONS.slice(0, 6).map((option) => ({ ...option, icon: <Moon /> }))}
+        />
+        <SearchableModelInput
+          value={text}
+          onChange={setText}
+          onBlur={() => log('blur')}
+          models={OPTIONS.map(({ value, label }) => ({ id: value, name: label }))}
+        />
+      </SettingsSection>
       <SettingsDivider />
       <SettingsSection title="Fields" variant="danger">
         <SettingsCard>
