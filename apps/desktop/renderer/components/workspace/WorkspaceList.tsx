@@ -10,6 +10,7 @@ import { toast } from 'sonner'
 import { useAtomValue } from 'jotai'
 import { windowWorkspaceIdAtom, workspacesAtom } from '@/atoms/window-state'
 import { useAppShellContext } from '@/contexts/app-shell-context'
+import { useWorkspaceIcons } from './use-workspace-icons'
 import { WorkspaceCreationScreen } from './WorkspaceCreationScreen'
 import { getWorkspaceDisplayName } from './workspace-name'
 
@@ -20,6 +21,7 @@ export function WorkspaceList({ onChosen }: { onChosen?: () => void }) {
   const workspaces = useAtomValue(workspacesAtom)
   const activeWorkspaceId = useAtomValue(windowWorkspaceIdAtom)
   const [isAdding, setIsAdding] = useState(false)
+  const icons = useWorkspaceIcons(workspaces)
   const isOwn = (workspace: Workspace) => !isProtectedWorkspace(workspace)
   const shown = [...workspaces.filter(isOwn), ...workspaces.filter(isProtectedWorkspace)]
 
@@ -66,7 +68,13 @@ export function WorkspaceList({ onChosen }: { onChosen?: () => void }) {
               isActive ? 'font-medium' : 'text-foreground/80',
             )}
           >
-            <Icon className={cn('size-3.5 shrink-0', isActive ? 'text-accent-text' : 'text-foreground/60')} />
+            {icons[workspace.id] ? (
+              <img src={icons[workspace.id]} alt="" className="size-3.5 shrink-0 rounded-sm object-cover" />
+            ) : (
+              <Icon
+                className={cn('size-3.5 shrink-0', isActive ? 'text-accent-text' : 'text-foreground/60')}
+              />
+            )}
             <span className="truncate">{getWorkspaceDisplayName(t, workspace)}</span>
           </button>
         )

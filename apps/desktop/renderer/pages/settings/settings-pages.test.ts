@@ -122,6 +122,7 @@ test('a workspace gets a name, an icon and a folder of the server to work in', a
   await chooseIcon('icon.svg', '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 1 1"/>')
   const icon = page.locator('[data-layout=settings-control] img')
   await icon.waitFor()
+  await page.locator('section [aria-current] img').waitFor()
   await chooseIcon('other.svg', 'no drawing')
   await page.getByText('The file is no readable image').waitFor()
   expect(await icon.count()).toBe(1)
