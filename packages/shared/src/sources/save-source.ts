@@ -49,6 +49,7 @@ export function markSourceAuthenticated(workspaceRoot: string, slug: string): bo
 
 /** Keeps a typed secret where the source's servers look for it. */
 export async function signInWithSecret(source: LoadedSource, secret: string): Promise<void> {
+  if (typeof secret !== 'string' || !secret) throw new Error('The credential is empty')
   await saveSourceCredential(source, { value: secret })
   markSourceAuthenticated(source.workspaceRootPath, source.config.slug)
 }

@@ -29,6 +29,7 @@ vi.mock('@lumet/shared/utils/provider-logos', () => ({ getHighQualityLogoUrl: as
 test('a page creates a source, signs it in and deletes it', async () => {
   const api = { baseUrl: 'https://api.example', authType: 'header', defaultHeaders: { 'x-team': 'secret' } }
   const { slug } = await call<FolderSourceConfig>('sources:create', id, { name: 'Shop', type: 'api', api })
+  await expect(call('sources:saveCredentials', id, slug, '')).rejects.toThrow('The credential is empty')
   await call('sources:saveCredentials', id, slug, 'key')
   const source = loadSource(rootPath, slug)!
   expect(source.config).toMatchObject({ provider: 'custom', enabled: true, isAuthenticated: true })
