@@ -2,6 +2,7 @@ import { isEmoji, isIconUrl } from '@lumet/shared/icons/icon-values'
 import { getDefaultIconSvg } from '@lumet/shared/statuses/default-status-icons'
 import type { StatusConfig } from '@lumet/shared/statuses/status-types'
 import { useEffect, useState } from 'react'
+import { hasOneColor, svgToImageUrl } from '@/lib/svg-images'
 
 export interface StatusImage {
   url: string
@@ -63,11 +64,8 @@ async function findImage(
   return undefined
 }
 
-/** Drawings come as their text. As an image they can run nothing. */
+/** Drawings come as their text. */
 function toImage(content: string): StatusImage {
   if (content.startsWith('data:')) return { url: content, isColorable: false }
-  return {
-    url: `data:image/svg+xml,${encodeURIComponent(content)}`,
-    isColorable: content.includes('currentColor'),
-  }
+  return { url: svgToImageUrl(content), isColorable: hasOneColor(content) }
 }

@@ -3,6 +3,7 @@ import { useCallback, useEffect, useRef } from 'react'
 import { skillsAtom } from '@/atoms/page-cells'
 import { sessionMetaMapAtom } from '@/atoms/sessions'
 import { llmConnectionsAtom } from '@/atoms/window-state'
+import { reloadEntityIcons } from '@/hooks/use-entity-icon'
 import { shouldLoadWorkspaceSkills } from '@/lib/skills-loading'
 import { focusedSessionIdAtom } from '@/navigation/panel-stack'
 import { useNavigationState } from '@/navigation/navigation-context'
@@ -42,7 +43,9 @@ export function useSkills(workspaceId: string | null) {
     () =>
       // What is pushed lacks the engine's own skills.
       window.desktopApi.onSkillsChanged((id) => {
-        if (id === workspaceId) void reloadSkills()
+        if (id !== workspaceId) return
+        void reloadSkills()
+        reloadEntityIcons('skill')
       }),
     [workspaceId, reloadSkills],
   )

@@ -2,6 +2,7 @@ import type { LoadedSource } from '@lumet/shared/sources/source-types'
 import { useStore } from 'jotai'
 import { useEffect } from 'react'
 import { labelsAtom, sessionStatusesAtom, sourcesAtom, workspaceSettingsAtom } from '@/atoms/page-cells'
+import { reloadEntityIcons } from '@/hooks/use-entity-icon'
 import { onSettingsChange } from '@/lib/settings-changes'
 
 /** Keeps what the workspace has beside its sessions, in the atoms of its lists. */
@@ -41,7 +42,12 @@ export function useWorkspaceLists(workspaceId: string | null): void {
     void loadLabels()
     const undos = [
       onSettingsChange('permissionModes', () => void loadSettings()),
-      api.onSourcesChanged(ofThis(showSources)),
+      api.onSourcesChanged(
+        ofThis((sources) => {
+          showSources(sources)
+          reloadEntityIcons('source')
+        }),
+      ),
       api.onStatusesChanged(ofThis(() => void loadStatuses())),
       api.onLabelsChanged(ofThis(() => void loadLabels())),
     ]

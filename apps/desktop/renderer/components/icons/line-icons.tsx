@@ -38,3 +38,16 @@ export function SquarePenRounded(props: IconProps) {
     </LineIcon>
   )
 }
+
+/** A server that offers its tools to others. */
+export function McpIcon(props: IconProps) {
+  return (
+    <LineIcon {...props}>
+      <circle cx="12" cy="12" r="3" />
+      <circle cx="12" cy="4" r="1.5" />
+      <circle cx="5" cy="18" r="1.5" />
+      <circle cx="19" cy="18" r="1.5" />
+      <path d="M12 5.5V9M9.6 13.9l-3.4 3.1M14.4 13.9l3.4 3.1" />
+    </LineIcon>
+  )
+}

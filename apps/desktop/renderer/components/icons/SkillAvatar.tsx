@@ -1,0 +1,17 @@
+import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
+import { useAtomValue } from 'jotai'
+import { Zap } from 'lucide-react'
+import { windowWorkspaceIdAtom } from '@/atoms/window-state'
+import { useEntityIcon } from '@/hooks/use-entity-icon'
+import { skillIconRequest } from '@/lib/entity-icons'
+import { EntityAvatar, type EntityAvatarProps } from './EntityAvatar'
+
+export interface SkillAvatarProps extends Pick<EntityAvatarProps, 'size' | 'fluid' | 'className'> {
+  skill: LoadedSkill
+}
+
+export function SkillAvatar({ skill, ...look }: SkillAvatarProps) {
+  const workspaceId = useAtomValue(windowWorkspaceIdAtom) ?? ''
+  const icon = useEntityIcon(skillIconRequest(skill, workspaceId))
+  return <EntityAvatar icon={icon} fallbackIcon={Zap} alt={skill.metadata.name} {...look} />
+}
