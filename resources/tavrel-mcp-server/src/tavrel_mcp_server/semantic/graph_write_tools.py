@@ -9,7 +9,7 @@ from ..database.reading import load_graph_support, session_settings
 from ..tool_registry import FLAG, RECORDS, TEXT, TEXTS, WRITES, ToolError, tool
 from .allowed_statements import Allowed, examine
 from .graph import GraphQuery, ontology_graph
-from .graph_writes import column, link, put_in_domain, put_node, table
+from .graph_writes import column, link, put_columns, put_in_domain, put_node, table
 from .ontology_rank import rank
 
 DONE = {"success": True}
@@ -78,10 +78,7 @@ def _write_table(run: GraphQuery, values: dict[str, Any]) -> None:
     )
     if values.get("domain"):
         put_in_domain(run, (label, key), values["domain"])
-    for one in _columns(run, name):
-        column_label, column_key = column(name, one["name"])
-        put_node(run, column_label, column_key, data_type=one["data_type"], role=one["role"])
-        link(run, "HAS_COLUMN", (label, key), (column_label, column_key))
+    put_columns(run, name, _columns(run, name))
 
 
 def _write_join(run: GraphQuery, values: dict[str, Any]) -> None:

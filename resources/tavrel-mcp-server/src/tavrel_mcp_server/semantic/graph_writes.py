@@ -48,6 +48,26 @@ def column(table_name: str, name: str) -> tuple[str, dict[str, Any]]:
     return "Column", {"table_name": table_name.rsplit(".", 1)[-1], "name": name}
 
 
+def put_columns(run: GraphQuery, table_name: str, columns: list[dict[str, Any]]) -> None:
+    """The columns of one table all at once: each query reads every column of the ontology."""
+    owner = table(table_name)[1]["name"]
+    of_table = "MATCH (c:Column) WHERE c.table_name = $owner"
+    known = {row["name"] for row in run(f"{of_table} RETURN c.name", "name", owner=owner)}
+    missing = [column["name"] for column in columns if column["name"] not in known]
+    if missing:
+        run("UNWIND $names AS name CREATE (:Column {table_name: $owner, name: name})", owner=owner, names=missing)
+    values = {key: {column["name"]: column[key] for column in columns if column[key] is not None} for key in ("data_type", "role")}
+    run(
+        f"{of_table} SET c.data_type = coalesce($data_type[c.name], c.data_type), c.role = coalesce($role[c.name], c.role)",
+        owner=owner, **values,
+    )
+    run(
+        "MATCH (t:Table), (c:Column) WHERE t.name = $owner AND c.table_name = $owner AND NOT exists((t)-[:HAS_COLUMN]->(c))"
+        " CREATE (t)-[:HAS_COLUMN]->(c)",
+        owner=owner,
+    )
+
+
 def domain(name: str) -> tuple[str, dict[str, Any]]:
     return "Domain", {"name": name}
 
