@@ -48,6 +48,11 @@ test('what could not be sent or saved while the server was away is still there',
   await attachPicture()
   await page.keyboard.press('Enter')
   await page.getByText('could not be stored').waitFor()
+  await page.getByRole('button', { name: 'New chat' }).first().click()
+  await write('Something new')
+  await page.keyboard.press('Enter')
+  await page.getByText('Something went wrong').waitFor()
+  expect(await field.textContent()).toBe('Something new')
   await open('Returns')
   await write('Count them')
 
