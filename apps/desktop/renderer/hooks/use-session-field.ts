@@ -10,6 +10,11 @@ export function useSessionValue<Value>(sessionId: string, read: (session: Sessio
   )
 }
 
+const isHeld = (session: Session | null) => session !== null
+
+/** Whether the session's whole record is here. */
+export const useHasSession = (sessionId: string) => useSessionValue(sessionId, isHeld)
+
 /**
  * One field of a session; until its whole record is here, as far as the list knows it. What else changes in the session
  * redraws nobody.

@@ -94,7 +94,8 @@ const SessionHeader = memo(function SessionHeader({ title, isFlagged, isBusy, me
   )
 })
 
-function SessionChat({ sessionId }: ChatPageProps) {
+/** What streams into the session draws only the parts again that show it. */
+const SessionChat = memo(function SessionChat({ sessionId }: ChatPageProps) {
   const { t } = useTranslation()
   const { onSendMessage, isCompactMode } = useAppShellContext()
   useViewingReport(sessionId)
@@ -106,7 +107,7 @@ function SessionChat({ sessionId }: ChatPageProps) {
       emptyStateLabel={t('chat.emptyTitle')}
     />
   )
-}
+})
 
 function Notice({ title, text, children }: { title: string; text?: string; children?: React.ReactNode }) {
   return (

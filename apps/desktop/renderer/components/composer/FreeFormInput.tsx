@@ -1,5 +1,4 @@
 import { parseMentions } from '@lumet/shared/mentions/bracket-mentions'
-import type { Session } from '@lumet/shared/sessions/session-projection'
 import { cn } from '@lumet/ui/lib/cn'
 import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
 import { useAtomValue } from 'jotai'
@@ -15,7 +14,7 @@ import { windowWorkspaceAtom } from '@/atoms/window-state'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { useChat } from '@/contexts/chat-context'
 import { useChatModel } from '@/hooks/use-chat-model'
-import { useSessionField, useSessionValue } from '@/hooks/use-session-field'
+import { useHasSession, useSessionField } from '@/hooks/use-session-field'
 import { useSessionOptionsFor } from '@/hooks/use-session-options'
 import { capitaliseFirst } from '@/lib/capitalise-first'
 import { shouldHandleScopedInputEvent } from '@/lib/input-event-guards'
@@ -226,12 +225,10 @@ function Composer() {
   )
 }
 
-const isHeld = (session: Session | null) => session !== null
-
 /** Not without the session's record: the text would be gone and nothing sent. Nor twice, while one is being made. */
 function useCanSend(): boolean {
   const { sessionId, isDisabled } = useChat()
-  const hasSession = useSessionValue(sessionId, isHeld)
+  const hasSession = useHasSession(sessionId)
   const isMakingSession = useAtomValue(newSessionDraftAtom).message !== undefined
   const hasWorkspace = useAtomValue(windowWorkspaceAtom) !== null
   const { isUnavailable } = useChatModel(sessionId)

@@ -1,9 +1,10 @@
 import { useEffect, useState } from 'react'
-import { useAppShellContext, useSession } from '@/contexts/app-shell-context'
+import { useAppShellContext } from '@/contexts/app-shell-context'
+import { useHasSession } from '@/hooks/use-session-field'
 
 /** Tells that the session is looked at, which marks it as read: only in the focused panel of a focused window. */
 export function useViewingReport(sessionId: string): void {
-  const isPresent = useSession(sessionId) !== null
+  const isPresent = useHasSession(sessionId)
   const { onSetActiveViewingSession, isFocusedPanel } = useAppShellContext()
   const isWindowFocused = useWindowFocus()
   const isViewed = isPresent && isWindowFocused && isFocusedPanel !== false
