@@ -3,7 +3,6 @@ import type { AppShellContextType } from '@/contexts/app-shell-context'
 import { changeChatSettings } from '@/operations/chat-settings'
 import { refreshLlmConnections } from '@/operations/llm-connections'
 import { respondToCredential, respondToPermission } from '@/operations/pending-requests'
-import { changeSessionOptions } from '@/operations/permission-modes'
 import type { Root } from '@/operations/root'
 import { sendMessage } from '@/operations/send-message'
 import { createSessionActions } from '@/operations/session-actions'
@@ -42,7 +41,6 @@ function createShellOperations(root: Root) {
     onSelectWorkspace: (...choice) => selectWorkspace(root, ...choice),
     onRefreshWorkspaces: () => void refreshWorkspaces(root).catch(() => {}),
     onChatSettingsChange: (sessionId, settings) => changeChatSettings(root, sessionId, settings),
-    onSessionOptionsChange: (sessionId, updates) => changeSessionOptions(root, sessionId, updates),
     openNewChat: async (params) => view.showNewChat(params),
   } satisfies Partial<AppShellContextType>
 }

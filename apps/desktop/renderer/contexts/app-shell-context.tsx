@@ -11,7 +11,6 @@ import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { useAtomValue } from 'jotai'
 import { createContext, useContext, type ReactNode, type RefObject } from 'react'
 import { sessionAtomFamily } from '@/atoms/sessions'
-import type { SessionOptionUpdates } from '@/atoms/session-options'
 import type { ChatDisplayHandle, ExecutionEntry, NewChatActionParams } from '@/atoms/shell-types'
 import { pendingCredentialsAtom, pendingPermissionsAtom } from '@/atoms/window-state'
 import type { ChatSettings } from '@/operations/chat-settings'
@@ -69,7 +68,6 @@ export interface AppShellContextType {
   onOpenKeyboardShortcuts: () => void
   onOpenStoredUserPreferences: () => void
   onReset: () => void
-  onSessionOptionsChange: (sessionId: string, updates: SessionOptionUpdates) => void
   onInputChange: (sessionId: string, text: string) => void
   onAttachmentsChange: (sessionId: string, attachments: FileAttachment[]) => void
   onChatSettingsChange: (sessionId: string, settings: ChatSettings) => void

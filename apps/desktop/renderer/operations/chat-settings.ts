@@ -10,6 +10,7 @@ import { createSessionActions } from './session-actions'
 export type ChatSettings = Pick<
   CreateSessionOptions,
   | 'permissionMode'
+  | 'thinkingLevel'
   | 'model'
   | 'llmConnection'
   | 'workingDirectory'
@@ -21,8 +22,13 @@ export type ChatSettings = Pick<
 /** The unsent chat keeps what is chosen for the session that its first message makes. */
 export function changeChatSettings(root: Root, sessionId: string, settings: ChatSettings): void {
   const { api, store } = root
-  const { permissionMode, model, llmConnection } = settings
-  if (permissionMode) changeSessionOptions(root, sessionId, { permissionMode })
+  const { permissionMode, thinkingLevel, model, llmConnection } = settings
+  if (permissionMode || thinkingLevel) {
+    changeSessionOptions(root, sessionId, {
+      ...(permissionMode && { permissionMode }),
+      ...(thinkingLevel && { thinkingLevel }),
+    })
+  }
   if (model) {
     showDefaultModel(root, model, llmConnection)
     const workspaceId = store.get(windowWorkspaceIdAtom)

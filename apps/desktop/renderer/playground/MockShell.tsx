@@ -135,6 +135,5 @@ const mockShellContext: Omit<AppShellContextType, keyof ReturnType<typeof create
   onOpenKeyboardShortcuts: say('onOpenKeyboardShortcuts'),
   onOpenStoredUserPreferences: say('onOpenStoredUserPreferences'),
   onReset: say('onReset'),
-  onSessionOptionsChange: say('onSessionOptionsChange'),
   openNewChat: async (params) => log('openNewChat', params),
 }

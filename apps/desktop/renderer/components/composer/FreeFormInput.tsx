@@ -53,8 +53,7 @@ function Composer() {
   const skills = useAtomValue(skillsAtom)
   const sources = useAtomValue(sourcesAtom)
   const workspace = useAtomValue(windowWorkspaceAtom)
-  const { options, setPermissionMode } = useSessionOptionsFor(sessionId)
-  const { permissionMode } = options
+  const { permissionMode } = useSessionOptionsFor(sessionId)
   const enabledModes = useAtomValue(workspaceSettingsAtom)?.cyclablePermissionModes
   const canSendNow = useCanSend()
   const { sendKey, spellCheck, autoCapitalisation } = useInputPreferences()
@@ -140,23 +139,14 @@ function Composer() {
     if (action === 'send') submitMessage()
     else if (action === 'next-mode') {
       event.stopPropagation()
-      setPermissionMode(getNextPermissionMode(permissionMode, enabledModes))
+      changeSettings({ permissionMode: getNextPermissionMode(permissionMode, enabledModes) })
     } else action.close.close()
   }
 
   const isForThis = (detail: { sessionId?: string }) =>
     shouldHandleScopedInputEvent({ sessionId, isFocusedPanel, targetSessionId: detail.sessionId })
-  usePlanApproval({
-    sessionId,
-    isForThis,
-    permissionMode,
-    setPermissionMode,
-    sendMessage,
-    getDraft: () => input.latest,
-    clearDraft: () => input.change(''),
-  })
+  usePlanApproval(isForThis)
   useComposerRequests({
-    sessionId,
     isForThis,
     fieldRef,
     hasField,

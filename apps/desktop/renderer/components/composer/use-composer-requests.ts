@@ -1,10 +1,10 @@
 import { useEffect, type RefObject } from 'react'
+import { useChat } from '@/contexts/chat-context'
 import { usePageEvent } from '@/hooks/use-page-event'
 import { consumePendingFocusForSession } from '@/lib/focus-input-events'
 import type { RichTextInputHandle } from './rich-text/rich-text-input-handle'
 
 interface ComposerRequests {
-  sessionId: string | undefined
   isForThis: (detail: { sessionId?: string }) => boolean
   fieldRef: RefObject<RichTextInputHandle | null>
   /** A small composer is without its field while the agent works. */
@@ -15,13 +15,13 @@ interface ComposerRequests {
 
 /** What other parts of the window ask of a composer: to send, to take files, to take the focus. */
 export function useComposerRequests({
-  sessionId,
   isForThis,
   fieldRef,
   hasField,
   submit,
   attach,
 }: ComposerRequests): void {
+  const { sessionId } = useChat()
   usePageEvent('lumet:submit-input', (detail) => isForThis(detail) && submit())
   usePageEvent('lumet:paste-files', (detail) => {
     if (!isForThis(detail) || detail.files.length === 0) return

@@ -1,36 +1,21 @@
-import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
 import { useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
+import { useChat } from '@/contexts/chat-context'
 import { usePageEvent } from '@/hooks/use-page-event'
+import { useSessionOptionsFor } from '@/hooks/use-session-options'
 import { onPageEvent, type PlanApproval } from '@/lib/page-events'
 import { resumePendingPlan, resumePlanAfterCompaction } from '@/lib/pending-plan'
 import { buildPlanApprovalMessage } from '@/lib/plan-approval-message'
-
-interface PlanApprovalOptions {
-  sessionId: string | undefined
-  isForThis: (approval: PlanApproval) => boolean
-  permissionMode: PermissionMode
-  setPermissionMode: (mode: PermissionMode) => void
-  sendMessage: (message: string) => void
-  getDraft: () => string
-  clearDraft: () => void
-}
 
 /** Two panels may show the same session: only one of their composers may act on an approval. */
 const taken = new WeakSet<PlanApproval>()
 
 /** Sends the user's approval of a plan, with what was typed beside it; if asked to, once the conversation is compacted. */
-export function usePlanApproval({
-  sessionId,
-  isForThis,
-  permissionMode,
-  setPermissionMode,
-  sendMessage,
-  getDraft,
-  clearDraft,
-}: PlanApprovalOptions): void {
+export function usePlanApproval(isForThis: (approval: PlanApproval) => boolean): void {
   const { t } = useTranslation()
+  const { sessionId, draft: typed, sendMessage, changeSettings } = useChat()
+  const { permissionMode } = useSessionOptionsFor(sessionId)
   const { send } = useStableCallbacks({
     send: (draft?: string) => sendMessage(buildPlanApprovalMessage(t, draft)),
   })
@@ -40,14 +25,14 @@ export function usePlanApproval({
     taken.add(approval)
     return true
   }
-  const draftOf = (approval: PlanApproval) => (approval.includeDraftInput === false ? '' : getDraft())
+  const draftOf = (approval: PlanApproval) => (approval.includeDraftInput === false ? '' : typed.getText())
   // In plan mode nothing could be carried out.
-  const leavePlanMode = () => permissionMode === 'safe' && setPermissionMode('allow-all')
+  const leavePlanMode = () => permissionMode === 'safe' && changeSettings({ permissionMode: 'allow-all' })
 
   usePageEvent('lumet:approve-plan', (approval) => {
     if (!take(approval)) return
     const draft = draftOf(approval)
-    if (draft) clearDraft()
+    if (draft) typed.setText('')
     leavePlanMode()
     send(draft)
   })
@@ -55,22 +40,20 @@ export function usePlanApproval({
   const approveWithCompaction = async (approval: PlanApproval) => {
     const draft = draftOf(approval)
     leavePlanMode()
-    if (sessionId) {
-      const { planPath = '' } = approval
-      // Noted down first: a reload during the compaction finds it.
-      await window.desktopApi.sessionCommand(sessionId, {
-        type: 'setPendingPlanExecution',
-        planPath,
-        draftInputSnapshot: draft,
-      })
-      // The plan also goes on when the user has gone to another chat by then.
-      const stop = onPageEvent('lumet:compaction-complete', (detail) => {
-        if (detail.sessionId !== sessionId) return
-        stop()
-        void resumePlanAfterCompaction(window.desktopApi, sessionId, send)
-      })
-    }
-    if (draft && getDraft() === draft) clearDraft()
+    const { planPath = '' } = approval
+    // Noted down first: a reload during the compaction finds it.
+    await window.desktopApi.sessionCommand(sessionId, {
+      type: 'setPendingPlanExecution',
+      planPath,
+      draftInputSnapshot: draft,
+    })
+    // The plan also goes on when the user has gone to another chat by then.
+    const stop = onPageEvent('lumet:compaction-complete', (detail) => {
+      if (detail.sessionId !== sessionId) return
+      stop()
+      void resumePlanAfterCompaction(window.desktopApi, sessionId, send)
+    })
+    if (draft && typed.getText() === draft) typed.setText('')
     sendMessage('/compact')
   }
   usePageEvent('lumet:approve-plan-with-compact', (approval) => {
@@ -78,7 +61,6 @@ export function usePlanApproval({
   })
 
   useEffect(() => {
-    if (!sessionId || !window.desktopApi?.getPendingPlanExecution) return undefined
     void resumePendingPlan(window.desktopApi, sessionId, send)
     return onPageEvent('lumet:compaction-complete', (detail) => {
       if (detail.sessionId === sessionId) void resumePlanAfterCompaction(window.desktopApi, sessionId, send)

@@ -15,9 +15,8 @@ import { PERMISSION_MODE_LOOKS } from './permission-mode-looks'
 
 /** What the agent may do without asking: shown in the mode's colour, and changed here. */
 export function PermissionModeDropdown() {
-  const { sessionId } = useChat()
-  const { options, setPermissionMode } = useSessionOptionsFor(sessionId)
-  const { permissionMode } = options
+  const { sessionId, changeSettings } = useChat()
+  const { permissionMode } = useSessionOptionsFor(sessionId)
   const { t } = useTranslation()
   const { icon: Icon, nameKey, text, background } = PERMISSION_MODE_LOOKS[permissionMode]
   return (
@@ -51,7 +50,7 @@ export function PermissionModeDropdown() {
             key={mode}
             mode={mode}
             isCurrent={mode === permissionMode}
-            onSelect={() => setPermissionMode(mode)}
+            onSelect={() => changeSettings({ permissionMode: mode })}
           />
         ))}
       </StyledDropdownMenuContent>

@@ -30,7 +30,7 @@ export function useEngineCommands(): EngineCommands & { request: () => void } {
   const isKnown = known.commands.length > 0 || known.skills.length > 0
   const store = useStore()
   const { model } = useChatModel(sessionId)
-  const { permissionMode, thinkingLevel } = useSessionOptionsFor(sessionId).options
+  const { permissionMode, thinkingLevel } = useSessionOptionsFor(sessionId)
 
   const request = () => {
     const session = store.get(sessionAtomFamily(sessionId))
