@@ -115,9 +115,9 @@ test('a connected user finds the way to another model, and to none', async () =>
   await dialog.getByLabel('API key').fill('any')
   await page.keyboard.press('Enter')
   await dialog.waitFor({ state: 'detached' })
-  await page.getByRole('combobox', { name: 'Model' }).click()
-  await page.getByRole('option', { name: 'another-model' }).click()
-  await page.getByRole('combobox', { name: 'Model' }).filter({ hasText: 'another-model' }).waitFor()
+  await page.getByRole('button', { name: /^Model: / }).click()
+  await page.getByRole('button', { name: 'another-model' }).click()
+  await page.getByRole('button', { name: 'Model: another-model' }).waitFor()
 
   for (const left of [1, 0]) {
     await page.getByRole('button', { name: 'Remove' }).first().click()
@@ -125,7 +125,7 @@ test('a connected user finds the way to another model, and to none', async () =>
     await expect.poll(() => page.getByRole('button', { name: 'Remove' }).count()).toBe(left)
   }
   await page.getByText('No provider yet').waitFor()
-  await page.getByRole('combobox', { name: 'Model' }).filter({ hasText: 'No model available' }).waitFor()
+  await page.getByRole('button', { name: 'Model: No model available' }).waitFor()
   await other.close()
 })
 
