@@ -24,7 +24,7 @@ export const mockSources: LoadedSource[] = [
     provider: 'github',
     type: 'api',
     api: { baseUrl: 'https://api.github.com', authType: 'bearer' },
-    icon: 'https://www.google.com/s2/favicons?domain=github.com&sz=128',
+    icon: '🐙',
     tagline: 'Access repositories, issues, and pull requests',
   }),
   mockSource({
@@ -34,7 +34,7 @@ export const mockSources: LoadedSource[] = [
     provider: 'linear',
     type: 'api',
     api: { baseUrl: 'https://api.linear.app', authType: 'bearer' },
-    icon: 'https://www.google.com/s2/favicons?domain=linear.app&sz=128',
+    icon: '📐',
     tagline: 'Issue tracking and project management',
   }),
   mockSource({

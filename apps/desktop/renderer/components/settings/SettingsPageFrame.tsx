@@ -3,6 +3,7 @@ import type { ReactNode, RefObject } from 'react'
 import { useTranslation } from 'react-i18next'
 import { PanelHeader } from '@/components/ui/PanelHeader'
 import { HeaderMenu } from '@/components/ui/HeaderMenu'
+import type { DocFeature } from '@/lib/doc-url'
 import { routes } from '@/navigation/routes'
 
 export interface SettingsPageFrameProps {
@@ -14,6 +15,15 @@ export interface SettingsPageFrameProps {
   children: ReactNode
 }
 
+const HELP_FEATURES: Partial<Record<SettingsSubpage, DocFeature>> = {
+  app: 'app-settings',
+  appearance: 'themes',
+  labels: 'labels',
+  permissions: 'permissions',
+  preferences: 'preferences',
+  workspace: 'workspaces',
+}
+
 /** What all settings pages have in common: a header, and a column of sections that scrolls. */
 export function SettingsPageFrame({ page, title, viewportRef, children }: SettingsPageFrameProps) {
   const { t } = useTranslation()
@@ -21,7 +31,7 @@ export function SettingsPageFrame({ page, title, viewportRef, children }: Settin
     <div className="flex h-full flex-col">
       <PanelHeader
         title={title ?? t(`settings.${page}.title`)}
-        actions={<HeaderMenu route={routes.view.settings(page)} />}
+        actions={<HeaderMenu route={routes.view.settings(page)} helpFeature={HELP_FEATURES[page]} />}
       />
       <div ref={viewportRef} className="@container/panel min-h-0 flex-1 overflow-y-auto">
         <div className="mx-auto flex max-w-3xl flex-col gap-8 p-5">{children}</div>

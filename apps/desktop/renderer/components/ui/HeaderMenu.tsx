@@ -6,9 +6,10 @@ import {
   StyledDropdownMenuSeparator,
 } from '@lumet/ui/controls/StyledDropdown'
 import { DEEP_LINK_SCHEME } from '@lumet/shared/utils/external-url'
-import { AppWindow, Ellipsis } from 'lucide-react'
+import { AppWindow, Ellipsis, ExternalLink } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
+import { getDocUrl, type DocFeature } from '@/lib/doc-url'
 import { PanelHeaderCenterButton } from './PanelHeaderCenterButton'
 
 export async function openInNewWindow(route: string): Promise<void> {
@@ -20,9 +21,18 @@ export async function openInNewWindow(route: string): Promise<void> {
   }
 }
 
-/** The menu at the end of a page's header: the page's own items, and its way into a window of its own. */
-export function HeaderMenu({ route, children }: { route: string; children?: ReactNode }) {
+export interface HeaderMenuProps {
+  route: string
+  /** Of what the help tells about this page. */
+  helpFeature?: DocFeature
+  /** The page's own items. */
+  children?: ReactNode
+}
+
+/** The menu at the end of a page's header: the page's own items, its way into a window of its own, and its help. */
+export function HeaderMenu({ route, helpFeature, children }: HeaderMenuProps) {
   const { t } = useTranslation()
+  const helpUrl = helpFeature && getDocUrl(helpFeature)
   return (
     <DropdownMenu>
       <DropdownMenuTrigger asChild>
@@ -35,6 +45,15 @@ export function HeaderMenu({ route, children }: { route: string; children?: Reac
           <AppWindow />
           {t('sessionMenu.openInNewWindow')}
         </StyledDropdownMenuItem>
+        {helpUrl && (
+          <>
+            <StyledDropdownMenuSeparator />
+            <StyledDropdownMenuItem onClick={() => void window.desktopApi.openUrl(helpUrl)}>
+              <ExternalLink />
+              {t('common.learnMore')}
+            </StyledDropdownMenuItem>
+          </>
+        )}
       </StyledDropdownMenuContent>
     </DropdownMenu>
   )
