@@ -33,8 +33,7 @@ export async function reconcilePermissionModeState(root: Root, sessionId: string
 
 /** Of a list, only the sessions with a mode of their own have something to tell. */
 export async function reconcileOwnPermissionModes(root: Root, sessions: Session[]): Promise<void> {
-  const globalMode = root.store.get(globalPermissionModeAtom)
-  const own = sessions.filter(({ permissionMode }) => permissionMode && permissionMode !== globalMode)
+  const own = sessions.filter(({ ownPermissionMode }) => ownPermissionMode)
   await Promise.all(own.map(({ id }) => reconcilePermissionModeState(root, id)))
 }
 

@@ -54,8 +54,6 @@ export interface ManagedSession extends SessionFields {
   model?: string
   permissionMode?: PermissionMode
   previousPermissionMode?: PermissionMode
-  /** An automation started it in a mode of its own, which the app's mode leaves alone until the user picks one here. */
-  hasOwnPermissionMode?: boolean
   systemPromptPreset?: string
   extraSystemPrompt?: string
   branchContextStrategy?: 'sdk-fork' | 'seeded-fresh-session'

@@ -4,7 +4,6 @@ import { loadWorkspaceConfig } from '@lumet/shared/config/workspaces/workspace-f
 import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { WorkspaceDefaults } from '@lumet/shared/config/workspaces/workspace-types'
 import { resolveSessionConnection } from '@lumet/shared/dadud/backend/backend-factory'
-import { setPermissionMode } from '@lumet/shared/dadud/permission-mode-state'
 import { normalizeThinkingLevel } from '@lumet/shared/dadud/thinking-level'
 import type { CreateSessionOptions } from '@lumet/shared/protocol/session-requests'
 import type { Session } from '@lumet/shared/sessions/session-projection'
@@ -12,6 +11,7 @@ import { createSession as createStoredSession } from '@lumet/shared/sessions/ses
 import { refreshTavrelGuideContext } from '../warehouse/guide-files'
 import { getBoundDataSource } from '../warehouse/workspace-bindings'
 import { createManagedSession, getAutomationMetadata, type ManagedSession } from './managed-session'
+import { checkMode, initPermissionMode } from './requests/permission-mode'
 import type { SessionContext } from './session-context'
 import { flushManagedSession } from './session-persistence'
 import { managedToSession } from './session-projection'
@@ -28,7 +28,7 @@ export async function createSession(
   if (!workspace) throw new Error(`Workspace ${workspaceNameOrId} not found`)
   const { rootPath } = workspace
   const branchPoint = await findBranchPoint(context, workspace, options)
-  // One mode holds for the whole app.
+  if (options.ownPermissionMode) checkMode(options.ownPermissionMode)
   if (options.permissionMode) await context.operations.setGlobalPermissionMode(options.permissionMode)
 
   const defaults: Partial<WorkspaceDefaults> = loadWorkspaceConfig(rootPath)?.defaults ?? {}
@@ -57,7 +57,7 @@ export async function createSession(
       normalizeThinkingLevel(options.thinkingLevel) ??
       normalizeThinkingLevel(defaults.thinkingLevel) ??
       getDefaultThinkingLevel(),
-    permissionMode: context.globalPermissionMode,
+    ownPermissionMode: options.ownPermissionMode,
     messagesLoaded: true,
   })
   try {
@@ -78,7 +78,7 @@ export async function createSession(
 /** From now on clients can reach it. */
 export function registerSession(context: SessionContext, managed: ManagedSession): void {
   const { id, workspace } = managed
-  setPermissionMode(id, context.globalPermissionMode, { changedBy: 'restore' })
+  initPermissionMode(context, managed)
   context.sessions.set(id, managed)
   context.automationSystems
     .get(workspace.rootPath)

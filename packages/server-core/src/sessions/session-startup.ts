@@ -8,7 +8,6 @@ import { getWorkspaces } from '@lumet/shared/config/workspaces/workspace-registr
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { mapOrvanModeToPermissionMode } from '@lumet/shared/dadud/backend/settings/engine-modes'
 import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
-import { setPermissionMode } from '@lumet/shared/dadud/permission-mode-state'
 import { getSessionsPath } from '@lumet/shared/sessions/session-folders'
 import { listSessions } from '@lumet/shared/sessions/session-store'
 import type { SessionMetadata } from '@lumet/shared/sessions/session-types'
@@ -16,6 +15,7 @@ import { getEngineHome } from '@lumet/shared/utils/engine-home'
 import { readJsonFileSync } from '@lumet/shared/utils/json-files'
 import { setupConfigWatcher } from './config-reactions'
 import { createManagedSession, getAutomationMetadata, type ManagedSession } from './managed-session'
+import { initPermissionMode } from './requests/permission-mode'
 import type { SessionContext } from './session-context'
 import { copyPersistedFields } from './session-persistence'
 
@@ -96,7 +96,7 @@ export function addListedSession(
   metadata: SessionMetadata,
   defaultFolder?: string,
 ): ManagedSession | undefined {
-  const { sessions, log, globalPermissionMode: permissionMode } = context
+  const { sessions, log } = context
   const { id } = metadata
   const other = sessions.get(id)
   if (other?.workspace.rootPath === workspace.rootPath) {
@@ -111,11 +111,10 @@ export function addListedSession(
     return undefined
   }
   const managed = createManagedSession(metadata, workspace, {
-    permissionMode,
     workingDirectory: metadata.workingDirectory ?? defaultFolder,
   })
   managed.writtenFields = copyPersistedFields(managed)
-  setPermissionMode(id, permissionMode, { changedBy: 'restore' })
+  initPermissionMode(context, managed)
   sessions.set(id, managed)
   const automations = context.automationSystems.get(workspace.rootPath)
   automations?.setInitialSessionMetadata(id, getAutomationMetadata(managed))

@@ -140,6 +140,23 @@ test('a session keeps its messages over restarts, another folder and a branch', 
   expect(found).toEqual([[...firstTurn, 'user: Other question', 'assistant: Answer 1'], allTurns])
 })
 
+test('a session keeps a mode of its own over a restart, whatever the app’s mode', async () => {
+  let server = await startServer()
+  await server.setGlobalPermissionMode('auto-edit')
+  const { id } = await server.createSession(workspace.id, { ownPermissionMode: 'safe' })
+  await expect(server.createSession(workspace.id, { ownPermissionMode: 'any' as never })).rejects.toThrow()
+  expect(server.context.globalPermissionMode).toBe('auto-edit')
+  await server.flushAllSessions()
+  stop(server)
+  server = await startServer()
+  await server.setGlobalPermissionMode('allow-all')
+  const own = { permissionMode: 'safe', changedBy: 'automation' }
+  expect(server.getSessionPermissionModeState(id)).toMatchObject(own)
+  await server.setSessionPermissionMode(id, 'ask')
+  await expect(server.getSession(id)).resolves.toMatchObject({ permissionMode: 'ask' })
+  await server.deleteSession(id)
+})
+
 test('a message that waited when the server ended is sent by the next one, once', async () => {
   const server = await startServer()
   const { id } = await server.createSession(workspace.id)

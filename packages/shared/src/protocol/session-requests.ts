@@ -12,7 +12,10 @@ export interface CreateSessionOptions {
   sessionStatus?: string
   labels?: string[]
   isFlagged?: boolean
+  /** Becomes the mode of the whole app. */
   permissionMode?: PermissionMode
+  /** Holds for this session alone, until the user picks one in it. */
+  ownPermissionMode?: PermissionMode
   thinkingLevel?: ThinkingLevel
   model?: string
   llmConnection?: string

@@ -39,6 +39,7 @@ export const SESSION_PERSISTENT_FIELDS = [
   'transferredSessionSummary',
   'transferredSessionSummaryApplied',
   'triggeredBy',
+  'ownPermissionMode',
 ] as const satisfies readonly (keyof PersistedSessionFields)[]
 
 export { EMPTY_TOKEN_USAGE } from './token-usage'

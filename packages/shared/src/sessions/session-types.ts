@@ -1,3 +1,4 @@
+import type { PermissionMode } from '../dadud/permission-mode'
 import type { ThinkingLevel } from '../dadud/thinking-level'
 import type { BundleFile } from '../utils/bundle-file'
 import type { MessageRole, StoredMessage } from './message-types'
@@ -58,7 +59,9 @@ export interface PersistedSessionFields {
   branchFromSdkTurnId?: string
   transferredSessionSummary?: string
   transferredSessionSummaryApplied?: boolean
-  triggeredBy?: { automationName: string; timestamp: number }
+  triggeredBy?: { automationName?: string; timestamp: number }
+  /** It was started in a mode of its own, which the app's mode leaves alone until the user picks one here. */
+  ownPermissionMode?: PermissionMode
 }
 
 /** Line 1 of `session.jsonl`. */

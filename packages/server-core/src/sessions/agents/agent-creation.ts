@@ -159,7 +159,7 @@ function givePermissionMode(context: SessionContext, managed: ManagedSession, ag
   setPermissionMode(id, mode, { changedBy: 'restore' })
   if (previousPermissionMode) hydratePreviousPermissionMode(id, previousPermissionMode)
   agent.setPermissionMode(mode)
-  if (!managed.hasOwnPermissionMode) void persistOrvanApprovalMode(context, mode, id)
+  if (!managed.ownPermissionMode) void persistOrvanApprovalMode(context, mode, id)
 }
 
 /** The next one who needs the session's agent gets a new one. */

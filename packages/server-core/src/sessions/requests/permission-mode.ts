@@ -12,12 +12,23 @@ import { pushEvents } from '../event-push'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 
-/** The mode that counts for a session: the app's, but for what an automation started in a mode of its own. */
+/** The mode that counts for a session: the app's, but for one that was started in a mode of its own. */
 export function getSessionPermissionMode(
   { globalPermissionMode }: Pick<SessionContext, 'globalPermissionMode'>,
-  { hasOwnPermissionMode, permissionMode }: ManagedSession,
+  { ownPermissionMode }: ManagedSession,
 ): PermissionMode {
-  return (hasOwnPermissionMode && permissionMode) || globalPermissionMode
+  return ownPermissionMode ?? globalPermissionMode
+}
+
+/** For a session that has just come in, of which no client knows yet. */
+export function initPermissionMode(context: SessionContext, managed: ManagedSession): void {
+  const { ownPermissionMode } = managed
+  // The file of a session can be edited by anybody.
+  if (ownPermissionMode && !PERMISSION_MODE_ORDER.includes(ownPermissionMode)) {
+    managed.ownPermissionMode = undefined
+  }
+  managed.permissionMode = getSessionPermissionMode(context, managed)
+  setPermissionMode(managed.id, managed.permissionMode, { changedBy: 'restore' })
 }
 
 /** Makes a mode the app's, and the mode that the engine starts with next time. */
@@ -33,7 +44,7 @@ export async function setGlobalPermissionMode(
 }
 
 /** Clients send it, and with an unknown one every session would lose its mode. */
-function checkMode(mode: PermissionMode): void {
+export function checkMode(mode: PermissionMode): void {
   if (!PERMISSION_MODE_ORDER.includes(mode)) throw new Error(`Invalid permission mode: ${mode}`)
 }
 
@@ -46,7 +57,10 @@ export async function setSessionPermissionMode(
   const managed = context.sessions.get(sessionId)
   if (!managed) return
   checkMode(mode)
-  managed.hasOwnPermissionMode = false
+  if (managed.ownPermissionMode) {
+    managed.ownPermissionMode = undefined
+    context.persist(managed)
+  }
   await setGlobalPermissionMode(context, mode, { preferredSessionId: sessionId })
 }
 
@@ -56,7 +70,8 @@ export function setAutomationPermissionMode(
   managed: ManagedSession,
   mode: PermissionMode,
 ): void {
-  managed.hasOwnPermissionMode = true
+  managed.ownPermissionMode = mode
+  context.persist(managed)
   applyPermissionModeToManagedSession(context, managed, mode, 'automation')
 }
 
@@ -66,7 +81,7 @@ export async function followAgentPermissionMode(
   managed: ManagedSession,
   mode: PermissionMode,
 ): Promise<void> {
-  if (managed.hasOwnPermissionMode) return setAutomationPermissionMode(context, managed, mode)
+  if (managed.ownPermissionMode) return setAutomationPermissionMode(context, managed, mode)
   if (managed.permissionMode === mode && context.globalPermissionMode === mode) return
   await setGlobalPermissionMode(context, mode, { preferredSessionId: managed.id })
 }
@@ -80,7 +95,7 @@ export function applyGlobalPermissionMode(
   context.globalPermissionMode = mode
   const changed = [...context.sessions.values()].filter(
     (managed) =>
-      !managed.hasOwnPermissionMode &&
+      !managed.ownPermissionMode &&
       applyPermissionModeToManagedSession(context, managed, mode, changedBy, { suppressLog: true }),
   )
   if (changed.length > 0 && changedBy !== 'restore') {
@@ -109,7 +124,7 @@ function applyPermissionModeToManagedSession(
   }
   managed.permissionMode = mode
   setPermissionMode(id, mode, { changedBy: isRepair ? 'restore' : changedBy })
-  const state = readModeState(id)
+  const state = readModeState(managed)
   managed.previousPermissionMode = state.previousPermissionMode
   if (!suppressLog) context.log.info('Permission mode changed', { sessionId: id, ...state })
   managed.dadud?.setPermissionMode(mode)
@@ -117,8 +132,8 @@ function applyPermissionModeToManagedSession(
   return true
 }
 
-function readModeState(sessionId: string): PermissionModeState {
-  const state = getPermissionModeDiagnostics(sessionId)
+function readModeState({ id, ownPermissionMode }: ManagedSession): PermissionModeState {
+  const state = getPermissionModeDiagnostics(id)
   const { permissionMode, previousPermissionMode, transitionDisplay, modeVersion } = state
   return {
     permissionMode,
@@ -126,7 +141,8 @@ function readModeState(sessionId: string): PermissionModeState {
     transitionDisplay,
     modeVersion,
     changedAt: state.lastChangedAt,
-    changedBy: state.lastChangedBy,
+    // By this, clients tell a mode of the session's own from the app's.
+    changedBy: ownPermissionMode ? 'automation' : state.lastChangedBy,
   }
 }
 
@@ -139,7 +155,7 @@ export function getSessionPermissionModeState(
   if (!managed) return null
   const mode = getSessionPermissionMode(context, managed)
   managed.permissionMode = mode
-  const before = readModeState(sessionId)
+  const before = readModeState(managed)
   const isWrong = before.permissionMode !== mode
   if (isWrong) {
     const details = { sessionId, globalMode: mode, ...before }
@@ -149,7 +165,7 @@ export function getSessionPermissionModeState(
   if (managed.previousPermissionMode && (isWrong || !before.previousPermissionMode)) {
     hydratePreviousPermissionMode(sessionId, managed.previousPermissionMode)
   }
-  const state = readModeState(sessionId)
+  const state = readModeState(managed)
   managed.previousPermissionMode = state.previousPermissionMode
   return state
 }
