@@ -17,6 +17,8 @@ import {
 } from '@/atoms/window-state'
 import { readSessionOptions } from '@/atoms/session-options'
 import type { DesktopApi } from '../../transport/desktop-api'
+import { NEW_SESSION_DRAFT_ID } from '@/atoms/page-cells'
+import { changeChatSettings } from './chat-settings'
 import { createRoot, startRoot } from './create-root'
 import { opensInBuiltInBrowser } from './open-url'
 import { respondToPermission } from './pending-requests'
@@ -269,8 +271,13 @@ test('the last of several switches counts, and a failed one leaves page and serv
   const shown = () => root.store.get(windowWorkspaceIdAtom)
   await Promise.all([selectWorkspace(root, 'v'), selectWorkspace(root, 'w')])
   expect(shown()).toBe('w')
+  changeChatSettings(root, NEW_SESSION_DRAFT_ID, { workingDirectory: '/w' })
+  root.drafts.setText(NEW_SESSION_DRAFT_ID, 'Begun')
+  expect(held(NEW_SESSION_DRAFT_ID)).toMatchObject({ workspaceId: 'w', workingDirectory: '/w' })
   await selectWorkspace(root, 'v')
   expect([shown(), isListed('of-v')]).toEqual(['v', true])
+  expect(held(NEW_SESSION_DRAFT_ID)).toMatchObject({ workspaceId: 'v', workingDirectory: undefined })
+  expect(root.drafts.getText(NEW_SESSION_DRAFT_ID)).toBe('Begun')
 
   vi.spyOn(console, 'error').mockImplementation(() => {})
   api.switchWorkspace.mockClear()

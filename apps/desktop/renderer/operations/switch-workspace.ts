@@ -1,4 +1,5 @@
 import type { Session } from '@lumet/shared/sessions/session-projection'
+import { newSessionDraftAtom } from '@/atoms/page-cells'
 import { sessionFromMeta } from '@/atoms/session-meta'
 import { loadedSessionsAtom, workspaceSessionsAtom } from '@/atoms/sessions'
 import {
@@ -82,6 +83,8 @@ async function runSwitch(root: Root, workspaceId: string, isNewest: () => boolea
 
   // All at once, so that no frame shows one workspace's name over another's sessions.
   root.listRequest++
+  // The folder, sources and labels chosen for a new chat are the old workspace's. Its text comes along.
+  store.set(newSessionDraftAtom, { createOptions: {} })
   store.set(windowWorkspaceIdAtom, workspaceId)
   store.set(pendingPermissionsAtom, new Map())
   store.set(pendingCredentialsAtom, new Map())
