@@ -90,8 +90,8 @@ export async function runOneShot<T>(
 /** The end of its input tells the server to stop what the database does for it. */
 function endUnfinished(child: ChildProcess): void {
   child.stdin?.end()
-  const timer = setTimeout(() => child.kill('SIGKILL'), 4000)
-  child.on('exit', () => clearTimeout(timer))
+  // For one that doesn't hear; this process need not stay for it.
+  setTimeout(() => child.kill('SIGKILL'), 4000).unref()
 }
 
 function parseMessage(line: string): Record<string, unknown> | undefined {
