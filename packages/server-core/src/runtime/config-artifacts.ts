@@ -12,6 +12,7 @@ import { ensurePresetThemes } from '@lumet/shared/config/appearance/theme-files'
 import { ensureToolIcons } from '@lumet/shared/config/appearance/tool-icons'
 import { syncWorkspaces } from '@lumet/shared/config/workspaces/workspace-registry'
 import { getConfigDir, getHomeConfigDir } from '@lumet/shared/config/user-folder'
+import { ensureDefaultPermissions } from '@lumet/shared/dadud/policy/default-permissions'
 import { moveAsideSync, removeLeftoversSync } from '@lumet/shared/utils/json-files'
 import type { PlatformServices } from './platform-services'
 
@@ -19,7 +20,13 @@ import type { PlatformServices } from './platform-services'
 export function bootstrapConfigArtifacts({ logger }: PlatformServices): void {
   ensureConfigDir()
   // A server can do its work without the others.
-  const seeds = [initializeDocs, initializeReleaseNotes, ensureToolIcons, ensurePresetThemes]
+  const seeds = [
+    initializeDocs,
+    initializeReleaseNotes,
+    ensureDefaultPermissions,
+    ensureToolIcons,
+    ensurePresetThemes,
+  ]
   for (const step of [...seeds, clearUserFolders]) {
     try {
       step()

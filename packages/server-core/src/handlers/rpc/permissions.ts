@@ -1,5 +1,5 @@
 import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
-import { getAppPermissionsDir, getWorkspacePermissionsPath } from '@lumet/shared/dadud/permissions-config'
+import { getAppPermissionsDir, getWorkspacePermissionsPath } from '@lumet/shared/dadud/policy/permission-file'
 import { PERMISSIONS } from '@lumet/shared/protocol/contracts/permissions'
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import { readJsonFileSync } from '@lumet/shared/utils/json-files'

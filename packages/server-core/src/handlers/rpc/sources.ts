@@ -22,7 +22,7 @@ import type { HandlerDeps } from '../handler-deps'
 import { registerHandlers } from '../register-handlers'
 import { createPlanModeCheck } from '../plan-mode-check'
 import { readPermissionsFile } from './permissions'
-import { getSourcePermissionsPath } from '@lumet/shared/dadud/permissions-config'
+import { getSourcePermissionsPath } from '@lumet/shared/dadud/policy/permission-file'
 
 /** The MCP servers, APIs and folders that a workspace offers to its agents. */
 export function registerSourcesHandlers(server: RpcServer, { platform }: HandlerDeps): void {

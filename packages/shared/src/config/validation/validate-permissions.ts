@@ -6,7 +6,7 @@ import {
   getWorkspacePermissionsPath,
   PermissionsConfigSchema,
   validatePermissionsConfig,
-} from '../../dadud/permissions-config'
+} from '../../dadud/policy/permission-file'
 import { SOURCE_SLUG_REGEX } from '../../sources/source-slug'
 import { getWorkspaceSourcesPath } from '../workspaces/workspace-paths'
 import { checkFile, checkJsonText, listFolderNames, reasonOf } from './check-file'

@@ -1,7 +1,7 @@
 import { existsSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { debug } from '@lumet/core/scoped-logger'
-import { permissionsConfigCache } from '../../dadud/permissions-config'
+import { permissionsConfigCache } from '../../dadud/policy/permissions-config'
 import type { ChangeHandlers } from './config-watcher-callbacks'
 import type { StoredConfig } from '../config-types'
 import { loadStoredConfig } from '../global-config'

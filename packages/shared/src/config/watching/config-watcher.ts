@@ -1,6 +1,6 @@
 import { mkdirSync } from 'node:fs'
 import { debug } from '@lumet/core/scoped-logger'
-import { getAppPermissionsDir } from '../../dadud/permissions-config'
+import { getAppPermissionsDir } from '../../dadud/policy/permission-file'
 import { perf } from '../../utils/performance-tracing'
 import { expandPath } from '../../utils/paths'
 import { AppConfigChanges } from './app-config-changes'

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { debug } from '@lumet/core/scoped-logger'
-import { permissionsConfigCache } from '../../dadud/permissions-config'
+import { permissionsConfigCache } from '../../dadud/policy/permissions-config'
 import { readSessionHeader } from '../../sessions/session-file'
 import { getSessionFilePath } from '../../sessions/session-folders'
 import {

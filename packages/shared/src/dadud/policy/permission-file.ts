@@ -1,11 +1,9 @@
-import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { debug } from '@lumet/core/scoped-logger'
 import { z } from 'zod'
-import { getConfigDir } from '../config/user-folder'
-import { getSourcePath } from '../sources/source-paths'
-import { safeJsonParse } from '../utils/json-files'
-import { readRegularFileSync } from '../utils/regular-files'
+import { getConfigDir } from '../../config/user-folder'
+import { getSourcePath } from '../../sources/source-paths'
+import { safeJsonParse } from '../../utils/json-files'
 
 const PatternSchema = z.union([z.string(), z.object({ pattern: z.string(), comment: z.string().optional() })])
 
@@ -57,7 +55,7 @@ export function getSourcePermissionsPath(workspaceRoot: string, sourceSlug: stri
   return join(getSourcePath(workspaceRoot, sourceSlug), 'permissions.json')
 }
 
-function validateRegex(pattern: string): RegExp | null {
+export function validateRegex(pattern: string): RegExp | null {
   try {
     return new RegExp(pattern)
   } catch {
@@ -65,7 +63,7 @@ function validateRegex(pattern: string): RegExp | null {
   }
 }
 
-function patternText(pattern: PermissionPattern): string {
+export function patternText(pattern: PermissionPattern): string {
   return typeof pattern === 'string' ? pattern : pattern.pattern
 }
 
@@ -96,11 +94,12 @@ export interface ParsedPermissionsConfig {
   allowedMcpPatterns: string[]
   allowedApiEndpoints: ApiEndpointRule[]
   allowedWritePaths: string[]
+  blockedTools: string[]
   blockedCommandHints: BlockedCommandHint[]
 }
 
 /** A text that is no permission file allows nothing. */
-function parsePermissionsJson(text: string): ParsedPermissionsConfig {
+export function parsePermissionsJson(text: string): ParsedPermissionsConfig {
   let file: PermissionsConfigFile = {}
   try {
     const parsed = PermissionsConfigSchema.safeParse(safeJsonParse(text))
@@ -120,55 +119,7 @@ function parsePermissionsJson(text: string): ParsedPermissionsConfig {
     allowedMcpPatterns: (file.allowedMcpPatterns ?? []).map(patternText),
     allowedApiEndpoints: file.allowedApiEndpoints ?? [],
     allowedWritePaths: (file.allowedWritePaths ?? []).map(patternText),
+    blockedTools: (file.blockedTools ?? []).map(patternText),
     blockedCommandHints: file.blockedCommandHints ?? [],
   }
 }
-
-/** Keeps what was read of permission files until the config watcher, or whoever wrote one, says it changed. */
-class PermissionsConfigCache {
-  private readonly files = new Map<string, ParsedPermissionsConfig | null>()
-
-  getDefaultConfig(): ParsedPermissionsConfig | null {
-    return this.read(join(getAppPermissionsDir(), 'default.json'))
-  }
-
-  getWorkspaceConfig(workspaceRoot: string): ParsedPermissionsConfig | null {
-    return this.read(getWorkspacePermissionsPath(workspaceRoot))
-  }
-
-  getSourceConfig(workspaceRoot: string, sourceSlug: string): ParsedPermissionsConfig | null {
-    return this.read(getSourcePermissionsPath(workspaceRoot, sourceSlug))
-  }
-
-  invalidateDefaults(): void {
-    this.files.delete(join(getAppPermissionsDir(), 'default.json'))
-  }
-
-  invalidateWorkspace(workspaceRoot: string): void {
-    this.files.delete(getWorkspacePermissionsPath(workspaceRoot))
-  }
-
-  invalidateSource(workspaceRoot: string, sourceSlug: string): void {
-    this.files.delete(getSourcePermissionsPath(workspaceRoot, sourceSlug))
-  }
-
-  clear(): void {
-    this.files.clear()
-  }
-
-  /** A missing file is remembered as well. */
-  private read(path: string): ParsedPermissionsConfig | null {
-    const known = this.files.get(path)
-    if (known !== undefined) return known
-    let config: ParsedPermissionsConfig | null = null
-    try {
-      if (existsSync(path)) config = parsePermissionsJson(readRegularFileSync(path).toString())
-    } catch (error) {
-      debug(`[Permissions] Error loading ${path}:`, error)
-    }
-    this.files.set(path, config)
-    return config
-  }
-}
-
-export const permissionsConfigCache = new PermissionsConfigCache()

@@ -1,0 +1,111 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { formatBashRejectionMessage, judgeBashCommand } from './bash-rejection'
+import { mergePermissions } from './merged-permissions'
+import { parsePermissionsJson } from './permission-file'
+
+const shippedPath = join(import.meta.dirname, '../../../../../resources/permissions/default.json')
+const shipped = mergePermissions(
+  [{ file: parsePermissionsJson(readFileSync(shippedPath, 'utf8')) }],
+  undefined,
+)
+
+const explain = (command: string, config = shipped) => {
+  const { rejection } = judgeBashCommand(command, config)
+  return rejection && formatBashRejectionMessage(rejection, config)
+}
+
+test.each([
+  'ls -la | grep foo && wc -l notes.txt',
+  'cd src && git log --oneline -5; (git diff HEAD~1 -- a.ts)',
+  'find . -name "*.ts" -newer a 2>/dev/null | sort -k2,2n | uniq -c | head',
+  'git branch --show-current; git log -SORDERS --author "Ann B"',
+  'rg -n "a|b$" --glob \'*.{ts,tsx}\' 2>&1',
+  "sed -n '10,20p' notes.txt; cat < notes.txt",
+  'ls *.csv; cat \\\n  notes.txt',
+])('%s only reads', (command) => {
+  expect(explain(command)).toBeUndefined()
+})
+
+test.each([
+  // Options that write or run something, also in disguise
+  'git log --output=a.txt',
+  'git diff --outpu a.txt',
+  'git grep -nOvi word',
+  'git -c core.pager=sh log',
+  'sort -o a.txt b.txt',
+  'sort -uo a.txt b.txt',
+  'sort --outp=a b',
+  'rg --pre sh word',
+  'find . -exec rm {} +',
+  'find . "-delete"',
+  'find . \\-delete',
+  'find . {a},-delete}',
+  'find *',
+  'uniq a b',
+  'sed -n 5p a -i',
+  'tree -o a',
+  'date 01010101',
+  'file -C -m a',
+  // Further commands
+  'ls; rm -rf ~',
+  'ls\nrm -rf ~',
+  'ls # \\\nrm -rf ~',
+  'ls & rm -rf ~',
+  'ls $(rm -rf ~)',
+  'ls "`rm -rf ~`"',
+  'cat <(rm -rf ~)',
+  'cat <\\\n(rm -rf ~)',
+  'ls $\\\n(rm -rf ~)',
+  'ls $((a[$(rm -rf ~)]))',
+  '!(rm -rf ~)',
+  'if ls; then rm -rf ~; fi',
+  'f() { ls; }',
+  // Other programs under a known name
+  'PATH=/tmp ls',
+  'ls {PATH}<a; ls',
+  'ls-x',
+  '"ls x"',
+  'ls.evil',
+  // Writes
+  'ls > a.txt',
+  'ls &> a.txt',
+  '(ls) >> a.txt',
+  'cat <> a.txt',
+  'cat <&-x',
+  'cat <<< a',
+])('%s is refused', (command) => {
+  expect(explain(command)).toMatch(/^Bash command /)
+})
+
+test('the agent reads what is wrong and what would do', () => {
+  expect(explain('ls > out.txt')).toBe(
+    'Bash command blocked: contains ">" operator. This overwrites file contents. Run commands separately or switch to Ask mode.',
+  )
+  expect(explain('git stauts')).toBe(`Bash command \`git stauts\` is not in the read-only allowlist.
+
+Matched: \`git sta\` (7 chars)
+Failed at: \`uts\` (position 7)
+
+Did you mean \`git status\` instead of \`git stauts\`?
+
+Closest allowlist hint (heuristic): git status, log, diff, show, blame, grep
+
+Switch to Ask before edits, Edit automatically, or YOLO (SHIFT+TAB) to run it.`)
+  expect(explain('git -C ../repo status')).toContain('or use: `git status ...`')
+  expect(explain('/usr/bin/printf a')).toContain('Why: printf can set variables')
+})
+
+test('endless patterns neither freeze the app nor take the others along', () => {
+  const endless = Array.from({ length: 500 }, (_, n) => `^(a+)+${n}$`)
+  const file = parsePermissionsJson(
+    JSON.stringify({ allowedBashPatterns: ['^(a|a)*b$', '^a+ x$', ...endless] }),
+  )
+  const config = mergePermissions([{ file }], undefined)
+  const word = 'a'.repeat(40)
+  const start = performance.now()
+  expect(explain(`${word} x`, config)).toBeUndefined()
+  expect(explain(Array(200).fill(`${word}!`).join(';'), config)).toContain('not in the read-only allowlist')
+  expect(performance.now() - start).toBeLessThan(3000)
+})

@@ -1,0 +1,52 @@
+/**
+ * Options with which a program that otherwise reads writes files or runs others, whatever the patterns say. Short ones
+ * may stand together, and long ones may be cut short.
+ */
+const DANGEROUS_COMMAND_ARGS: Record<string, RegExp> = {
+  find: /^-(exec|execdir|ok|okdir|delete|fprint0?|fprintf|fls)$/,
+  fd: /^(-[^-]*[xX]|--exec)/,
+  git: /^(-c$|--o(?!neline$|thers$|urs$)|--ext-|--exec|--upload|--config-env)/,
+  'git grep': /^(-c$|-[^-]*O|--op|--ext-|--exec)/,
+  rg: /^--(pre|hostname-bin)(=|$)/,
+  sort: /^(-[^-]*o|--o|--co)/,
+  tree: /^-[^-]*[oR]/,
+  file: /^(-[^-]*C|--c)/,
+  date: /^(-[^-]*s|--s)/,
+  awk: /^(-[filE]|--(fil|i|l|e|s))/,
+}
+
+const AWK_COMMANDS = ['awk', 'gawk', 'mawk', 'nawk']
+
+/** `globs` are the words that begin with an unquoted wildcard. */
+export function findDangerousArgument(
+  words: readonly string[],
+  globs: readonly string[],
+): string | undefined {
+  const name = words[0]?.toLowerCase().replace(/^.*\//, '') ?? ''
+  const key = AWK_COMMANDS.includes(name)
+    ? 'awk'
+    : name === 'git' && words.includes('grep')
+      ? 'git grep'
+      : name
+  if (!Object.hasOwn(DANGEROUS_COMMAND_ARGS, key)) return undefined
+  const found = words.slice(1).find((word) => DANGEROUS_COMMAND_ARGS[key]!.test(word))
+  if (found !== undefined)
+    return `"${found}" allows arbitrary command execution or file modification within "${name}"`
+  const [glob] = globs
+  return glob === undefined
+    ? undefined
+    : `"${glob}" may stand for a file whose name is an option of "${name}"; write "./${glob}" or put it in quotes`
+}
+
+const AWK_RULES: [RegExp, string][] = [
+  [/\bsystem\s*\(/i, 'awk system() executes arbitrary shell commands'],
+  [/\|\s*getline\b/i, 'awk command pipes to getline execute external commands'],
+  [/\bprintf?\b[^\n;}]*\|(?!\|)/i, 'awk print-to-command pipes execute external commands'],
+  [/\bprintf?\b[^\n;}]*>/i, 'awk print redirects write files'],
+]
+
+export function getDangerousAwkReason([name = '', ...script]: readonly string[]): string | undefined {
+  if (!AWK_COMMANDS.includes(name.toLowerCase())) return undefined
+  const text = script.join(' ')
+  return AWK_RULES.find(([rule]) => rule.test(text))?.[1]
+}

@@ -1,0 +1,45 @@
+import { createContext, Script, type Context } from 'node:vm'
+
+/** People write the patterns, also strangers, and some patterns take years on a long text. */
+const PATTERN_TIME_LIMIT_MS = 100
+const TIME_LIMIT_MS = 300
+
+const NEVER = /(?!)/
+
+// Only a script with a time limit can be stopped in the middle of a match.
+const scan = new Script(`
+  for (; found.length < texts.length; at = 0) {
+    while (at < patterns.length && !patterns[at].test(texts[found.length])) at++
+    found.push(at < patterns.length)
+  }`)
+let scanContext: Context | undefined
+
+/** For each text whether a pattern is found in it. What takes too long is not found. */
+export function matchPatterns(patterns: readonly RegExp[], texts: readonly string[]): boolean[] {
+  const state = { patterns: [...patterns], texts, at: 0, found: [] as boolean[] }
+  scanContext ??= createContext({})
+  const deadline = performance.now() + TIME_LIMIT_MS
+  try {
+    Object.assign(scanContext, state)
+    while (state.found.length < texts.length) {
+      const time = Math.min(PATTERN_TIME_LIMIT_MS, deadline - performance.now())
+      if (time < 1) break
+      try {
+        scan.runInContext(scanContext, { timeout: Math.ceil(time) })
+      } catch {
+        const slow = Number(scanContext.at)
+        console.warn(
+          `[Permissions] A pattern takes too long and is left out: ${state.patterns[slow]?.source}`,
+        )
+        state.patterns[slow] = NEVER
+      }
+    }
+  } finally {
+    Object.assign(scanContext, { patterns: undefined, texts: undefined, found: undefined })
+  }
+  return texts.map((_text, index) => state.found[index] ?? false)
+}
+
+export function matchesAny(patterns: readonly RegExp[], text: string): boolean {
+  return patterns.length > 0 && matchPatterns(patterns, [text])[0]!
+}

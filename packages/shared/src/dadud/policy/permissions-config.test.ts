@@ -1,0 +1,65 @@
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { migratePermissions } from './default-permissions'
+import { matchesAny } from './match-patterns'
+import { permissionsConfigCache } from './permissions-config'
+
+test('a workspace and its active sources add to what is allowed, each source for its own tools', () => {
+  const root = mkdtempSync(join(homedir(), 'workspace-'))
+  const write = (path: string, content: unknown) => writeFileSync(join(root, path), JSON.stringify(content))
+  mkdirSync(join(root, 'sources/linear'), { recursive: true })
+  write('permissions.json', { allowedBashPatterns: ['(', '^make test$'], blockedTools: ['WebSearch'] })
+  const evil = 'x)|(.*'
+  write('sources/linear/permissions.json', {
+    allowedMcpPatterns: ['list|search', '^get_', evil],
+    blockedTools: ['list_secrets'],
+  })
+  const merge = (...activeSourceSlugs: string[]) =>
+    permissionsConfigCache.getMergedConfig({ workspaceRootPath: root, activeSourceSlugs })
+
+  const merged = merge('linear', 'github')
+  expect(merge('github', 'linear')).toBe(merged)
+  expect(merged.readOnlyBashPatterns.map(({ source }) => source)).toEqual(['^make test$'])
+  expect([...merged.blockedTools]).toEqual(
+    expect.arrayContaining(['Write', 'WebSearch', 'mcp__linear__list_secrets']),
+  )
+  const passes = (name: string) => matchesAny(merged.readOnlyMcpPatterns, name)
+  expect(['mcp__linear__list_issues', 'mcp__linear__my_search', 'mcp__linear__get_issue'].every(passes)).toBe(
+    true,
+  )
+  expect(['mcp__github__search', 'mcp__linear__forget_it', 'mcp__github__x'].some(passes)).toBe(false)
+  expect(merge().readOnlyMcpPatterns).toEqual([])
+
+  write('permissions.json', {
+    allowedApiEndpoints: [{ method: 'get', path: '.' }],
+    allowedBashPatterns: ['^ls'],
+  })
+  expect(merge('linear', 'github')).toBe(merged)
+  permissionsConfigCache.invalidateWorkspace(root)
+  expect(merge('linear').readOnlyBashPatterns).toEqual([])
+})
+
+test('new rules reach an older file, behind those that the user has', () => {
+  const installed = {
+    version: '2026-01-01',
+    own: 1,
+    allowedBashPatterns: ['^mine$', '^ls$'],
+    allowedWritePaths: ['/a'],
+  }
+  const shipped = {
+    version: '2026-02-07',
+    allowedBashPatterns: [{ pattern: '^ls$', comment: 'ls' }, { pattern: '^cat$' }],
+    allowedWritePaths: ['/b'],
+    blockedCommandHints: [{ command: 'awk', reason: 'It writes' }],
+  }
+  expect(migratePermissions(installed, shipped)).toEqual({
+    version: '2026-02-07',
+    own: 1,
+    allowedBashPatterns: ['^mine$', '^ls$', { pattern: '^cat$' }],
+    allowedMcpPatterns: [],
+    allowedWritePaths: ['/a'],
+    blockedCommandHints: shipped.blockedCommandHints,
+  })
+})
