@@ -3,16 +3,13 @@ import { getDefaultWorkspacesDir } from '@lumet/shared/config/workspaces/workspa
 import type { StoredMessage } from '@lumet/shared/sessions/message-types'
 import { EMPTY_TOKEN_USAGE } from '@lumet/shared/sessions/session-header'
 import { saveSession } from '@lumet/shared/sessions/session-store'
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium, type Page } from 'playwright-core'
-import { findBrowser } from '../../apps/desktop/shell/find-browser'
-import { startPageServer } from '../../apps/desktop/shell/page-server'
-import { standInForShell } from '../../tests/browser/shell-stand-in'
+import type { Page } from 'playwright-core'
 import { writeEngineSettings } from '../../tests/engine-program'
 import { startModelEndpoint } from '../../tests/model-endpoint/model-endpoint'
-import { startServerProgram } from '../../tests/server-program'
+import { prepareAppPage, startBuiltServer } from '../app-in-browser'
 import { typeKeys, watchKeys } from '../key-times'
 import { median } from '../median'
 
@@ -31,49 +28,28 @@ export async function bench(): Promise<{ name: string; ratio: number; limit: num
   })
   writeEngineSettings(model.url)
   const workspaceId = await prepareWorkspace()
-  const server = await startServer()
-  const pageServer = await startPageServer({
-    pagesFolder: 'build/pages',
-    iconFile: 'resources/brands/orvan-code/icon.png',
-    portFile: join(home, 'page-port'),
-  })
-  const browser = await chromium.launch({ executablePath: findBrowser(), args: ['--disable-quic'] })
+  const server = await startBuiltServer()
+  const { page, origin, close } = await prepareAppPage(home, server, workspaceId)
   try {
-    const page = await browser.newPage({ viewport: { width: 1400, height: 900 } })
-    await standInForShell(page, pageServer, {
-      bridgeScript: readFileSync('build/bridge/bootstrap.js', 'utf8'),
-      setup: {
-        server: { kind: 'only', url: server.url, token: server.token, workspaceId },
-        systemWarnings: { vcredistMissing: false },
-        isServerModeOffered: false,
-      },
-      answers: {},
-    })
     await page.addInitScript(measureInPage)
     await page.addInitScript(watchKeys)
-    const opening = await measureOpening(page, pageServer.origin)
+    const opening = await measureOpening(page, origin)
     const typing = await measureTyping(page)
     return [
       { name: 'opening a chat of 5,000 messages, against one of 50', ratio: opening, limit: 2 },
       { name: 'a key press while an answer streams, against one without', ratio: typing, limit: 1.5 },
     ]
   } finally {
-    await browser.close()
-    pageServer.close()
+    await close()
     await server.end('SIGTERM')
     await model.close()
     rmSync(home, { recursive: true, force: true, maxRetries: 3 })
   }
 }
 
-const startServer = () =>
-  startServerProgram(join(process.cwd(), 'build/main/headless.mjs'), {
-    ORVAN_CODE_CLI: join(process.cwd(), 'vendor/orvan-code/dist/cli.js'),
-  })
-
 /** The sessions are written while no server runs, which would know nothing of them. */
 async function prepareWorkspace(): Promise<string> {
-  const server = await startServer()
+  const server = await startBuiltServer()
   const client = createNodeRpcClient(server.url, { token: server.token })
   await client.invoke('onboarding:deferSetup')
   const { id } = (await client.invoke('server:createWorkspace', 'Bench')) as { id: string }
