@@ -1,3 +1,4 @@
+import { FEATURE_FLAGS } from '@lumet/shared/config/feature-flags'
 import type { SettingsSubpage } from '@lumet/shared/config/menus/settings-pages'
 import { lazy, type ComponentType } from 'react'
 import type { SettingsNavigationState } from '@/navigation/navigation-types'
@@ -25,6 +26,9 @@ export const SETTINGS_PAGE_COMPONENTS: { [Page in SettingsSubpage]?: ComponentTy
   extensions: enginePage('extensions'),
   permissions: page(async () => (await import('./PermissionsSettingsPage')).PermissionsSettingsPage),
   workspace: page(async () => (await import('./WorkspaceSettingsPage')).WorkspaceSettingsPage),
+  ...(FEATURE_FLAGS.sessionLabelsUi && {
+    labels: page(async () => (await import('./LabelsSettingsPage')).LabelsSettingsPage),
+  }),
   server: page(async () => (await import('./ServerSettingsPage')).ServerSettingsPage),
   preferences: page(async () => (await import('./PreferencesPage')).PreferencesPage),
 }

@@ -20,7 +20,7 @@ const openSettings = (subpage: string) =>
   openAppPage({ server, workspaceId, query: { route: `settings/${subpage}` } })
 
 test('a page is loaded once the user goes there, and a chat beside it follows what they change', async () => {
-  const { page, pageErrors } = await openAppPage({ server, workspaceId })
+  const { page, pageErrors, outsideLinks } = await openAppPage({ server, workspaceId })
   const loaded: string[] = []
   page.on('request', (request) => loaded.push(/\w+SettingsPage\b/.exec(request.url())?.[0] ?? ''))
   await page.reload()
@@ -30,6 +30,9 @@ test('a page is loaded once the user goes there, and a chat beside it follows wh
   await page.getByRole('button', { name: /^Input/ }).click()
   await page.getByRole('switch', { name: 'Spell check' }).waitFor()
   expect(loaded).toContain('InputSettingsPage')
+  await page.getByRole('listitem').filter({ hasText: 'Hooks' }).getByRole('button', { name: 'More' }).click()
+  await page.getByText('Open in new window').click()
+  await expect.poll(() => outsideLinks).toEqual(['rozavuvorar://settings/hooks?window=focused'])
 
   await page.keyboard.press('Control+t')
   const field = page.locator('[data-panel]').getByRole('textbox')

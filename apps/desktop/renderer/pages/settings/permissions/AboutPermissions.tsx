@@ -1,6 +1,5 @@
-import { BRAND } from '@lumet/shared/config/branding'
-import { Button } from '@lumet/ui/controls/Button'
 import { useTranslation } from 'react-i18next'
+import { LearnMore } from '@/components/settings/LearnMore'
 import { SettingsCard, SettingsCardContent } from '@/components/settings/SettingsCard'
 import { SettingsSection } from '@/components/settings/SettingsSection'
 
@@ -8,7 +7,6 @@ const GUIDE = ['quickGuideTools', 'quickGuideCommands', 'quickGuideScopes']
 
 export function AboutPermissions() {
   const { t } = useTranslation()
-  const [help] = BRAND.helpMenuLinks
   return (
     <SettingsSection title={t('settings.permissions.aboutPermissions')}>
       <SettingsCard>
@@ -23,15 +21,7 @@ export function AboutPermissions() {
               ))}
             </ul>
           </div>
-          {help && (
-            <Button
-              variant="link"
-              className="h-auto self-start p-0"
-              onClick={() => void window.desktopApi.openUrl(help.url)}
-            >
-              {t('common.learnMore')}
-            </Button>
-          )}
+          <LearnMore />
         </SettingsCardContent>
       </SettingsCard>
     </SettingsSection>

@@ -1,0 +1,64 @@
+import { useAtomValue } from 'jotai'
+import { useTranslation } from 'react-i18next'
+import { labelsAtom } from '@/atoms/page-cells'
+import { AutoRulesDataTable } from '@/components/info/AutoRulesDataTable'
+import { LabelsDataTable } from '@/components/info/LabelsDataTable'
+import { LearnMore } from '@/components/settings/LearnMore'
+import { SettingsCard, SettingsCardContent } from '@/components/settings/SettingsCard'
+import { SettingsPageFrame } from '@/components/settings/SettingsPageFrame'
+import { SettingsSection } from '@/components/settings/SettingsSection'
+
+/** The workspace's labels, and by which messages sessions get them. */
+export function LabelsSettingsPage() {
+  const { t } = useTranslation()
+  const labels = useAtomValue(labelsAtom)
+  return (
+    <SettingsPageFrame page="labels">
+      <SettingsSection title={t('settings.labels.aboutLabels')}>
+        <SettingsCard>
+          <SettingsCardContent className="flex flex-col gap-3 text-sm">
+            <p>{t('settings.labels.aboutText1')}</p>
+            <p>{t('settings.labels.aboutText2')}</p>
+            <p>{t('settings.labels.aboutText3')}</p>
+            <LearnMore />
+          </SettingsCardContent>
+        </SettingsCard>
+      </SettingsSection>
+      <SettingsSection
+        title={t('settings.labels.labelHierarchy')}
+        description={t('settings.labels.labelHierarchyDesc')}
+      >
+        <SettingsCard>
+          {labels.length > 0 ? (
+            <LabelsDataTable
+              data={labels}
+              searchable
+              maxHeight={350}
+              fullscreen
+              fullscreenTitle={t('settings.labels.labelHierarchy')}
+            />
+          ) : (
+            <SettingsCardContent className="py-8 text-center text-sm text-muted-foreground">
+              <p>{t('settings.labels.noLabels')}</p>
+              <p className="text-xs text-faint-foreground">{t('settings.labels.noLabelsDesc')}</p>
+            </SettingsCardContent>
+          )}
+        </SettingsCard>
+      </SettingsSection>
+      <SettingsSection
+        title={t('settings.labels.autoApplyRules')}
+        description={t('settings.labels.autoApplyRulesDesc')}
+      >
+        <SettingsCard>
+          <AutoRulesDataTable
+            data={labels}
+            searchable
+            maxHeight={350}
+            fullscreen
+            fullscreenTitle={t('settings.labels.autoApplyRules')}
+          />
+        </SettingsCard>
+      </SettingsSection>
+    </SettingsPageFrame>
+  )
+}
