@@ -7,6 +7,7 @@ import { registerDraftsHandlers } from './rpc/drafts'
 import { registerEngineMemoryHandlers } from './rpc/engine-memory'
 import { registerEngineSettingsHandlers } from './rpc/engine-settings'
 import { registerFilesHandlers } from './rpc/files'
+import { registerTavrelKnowledgeBaseHandlers } from './rpc/knowledge-base'
 import { registerLabelsHandlers } from './rpc/labels'
 import { registerLlmConnectionsHandlers } from './rpc/llm-connections'
 import { registerOAuthHandlers } from './rpc/oauth'
@@ -36,6 +37,7 @@ export function registerCoreRpcHandlers(
   registerEngineMemoryHandlers(server, deps)
   registerEngineSettingsHandlers(server, deps)
   registerFilesHandlers(server, deps)
+  registerTavrelKnowledgeBaseHandlers(server, deps)
   registerLabelsHandlers(server, deps)
   registerLlmConnectionsHandlers(server, deps)
   registerOAuthHandlers(server, deps)

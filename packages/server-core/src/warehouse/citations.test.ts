@@ -11,6 +11,7 @@ const passage = (chunk: string, length: number) => ({
   doc: 'D',
   chunk,
   content: chunk.repeat(length),
+  ref: {},
 })
 
 test('passages that exceed the budget are dropped and named, shorter ones behind them stay', () => {

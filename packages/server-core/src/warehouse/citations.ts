@@ -1,9 +1,12 @@
+import type { KbCitationRef } from '@lumet/shared/protocol/contracts/knowledge-base'
+
 /** A passage of a knowledge base that the user pinned to a session. */
 export interface KbCitation {
   base: string
   doc: string
   chunk: string
   content: string
+  ref: KbCitationRef
 }
 
 const KB_CITATION_BUDGET_CHARS = 6000

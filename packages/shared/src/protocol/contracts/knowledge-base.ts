@@ -1,6 +1,5 @@
+import type { KbToolResult } from '../../warehouse/data-source-types'
 import { call } from '../contract'
-
-export type KbToolResult = { success: true; data: unknown } | { success: false; error: string }
 
 /** A piece of a document that the user pins to a chat. */
 export interface KbCitationRef {
@@ -17,6 +16,8 @@ export interface KbCitationSummary {
   chunk: string
   /** Length of its text. */
   chars: number
+  /** As it was pinned, to pin it again. */
+  ref: KbCitationRef
 }
 
 export type SetKbCitationsResult =

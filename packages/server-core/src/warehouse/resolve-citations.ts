@@ -1,0 +1,65 @@
+import { isRecord } from '@lumet/core/is-record'
+import type { KbCitationRef } from '@lumet/shared/protocol/contracts/knowledge-base'
+import type { KbToolResult } from '@lumet/shared/warehouse/data-source-types'
+import type { KbCitation } from './citations'
+
+export interface ResolvedCitations {
+  /** By document, in the order in which the documents first appear. */
+  citations: KbCitation[]
+  /** Labels of references that lead nowhere any more. */
+  missing: string[]
+}
+
+export type ListChunks = (documentId: string) => Promise<KbToolResult>
+
+/** Reads the pinned passages as they are now. Fails with the text of the first listing that fails. */
+export async function resolveCitations(
+  refs: KbCitationRef[],
+  listChunks: ListChunks,
+): Promise<ResolvedCitations> {
+  const citations: KbCitation[] = []
+  const missing = refs
+    .filter((ref) => !ref?.documentId)
+    .map((ref: KbCitationRef | null) => ref?.docTitle || '(未知文档)')
+  const documentIds = new Set(refs.flatMap((ref) => ref?.documentId || []))
+  for (const documentId of documentIds) {
+    const listing = await listChunks(documentId)
+    if (!listing.success) throw new Error(listing.error)
+    const chunks = Array.isArray(listing.data) ? listing.data.filter(isActiveChunk) : []
+    for (const ref of refs.filter((one) => one?.documentId === documentId)) {
+      const chunk = findChunk(chunks, ref)
+      if (chunk) citations.push(toCitation(chunk, ref, documentId))
+      else missing.push(`${ref.docTitle || documentId} / ${ref.chunkHeading || ref.chunkId || '(分段)'}`)
+    }
+  }
+  return { citations, missing }
+}
+
+interface Chunk {
+  id: string
+  seq: number
+  heading_path?: string | null
+  content: string
+}
+
+function isActiveChunk(value: unknown): value is Chunk {
+  return isRecord(value) && value.status === 'active' && typeof value.content === 'string'
+}
+
+/** An edited document has new ids for its passages, under their old headings. */
+function findChunk(chunks: Chunk[], { chunkId, chunkHeading }: KbCitationRef): Chunk | undefined {
+  return (
+    chunks.find(({ id }) => chunkId && id === chunkId) ??
+    chunks.find((chunk) => chunkHeading && chunk.heading_path === chunkHeading)
+  )
+}
+
+function toCitation(chunk: Chunk, ref: KbCitationRef, documentId: string): KbCitation {
+  return {
+    base: ref.baseName || '知识库',
+    doc: ref.docTitle || documentId,
+    chunk: chunk.heading_path || `分段 ${chunk.seq + 1}`,
+    content: chunk.content,
+    ref,
+  }
+}
