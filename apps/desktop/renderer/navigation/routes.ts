@@ -1,3 +1,4 @@
+import type { ContentBadge } from '@lumet/core/text-elements'
 import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import type { SettingsSubpage } from '@lumet/shared/config/menus/settings-pages'
 import { buildCompoundRoute, type ViewRoute } from './compound-route'
@@ -16,6 +17,12 @@ export interface NewSessionParams {
   /** The id of a status. */
   status?: string
   label?: string
+  workdir?: string
+  /** One of the connection's models, or "fast" or "default". */
+  model?: string
+  systemPrompt?: string
+  /** Parts of the input that are shown as one. */
+  badges?: ContentBadge[]
 }
 
 const sessions = (sessionFilter: SessionFilter, id?: string) =>
@@ -81,8 +88,12 @@ export const routes = {
   },
 }
 
-function toQueryString({ input, name, send, status, label }: NewSessionParams = {}): string {
-  const fields = Object.entries({ input, name, send: send ? 'true' : undefined, status, label })
+function toQueryString({ send, badges, ...params }: NewSessionParams = {}): string {
+  const fields = Object.entries({
+    ...params,
+    send: send ? 'true' : undefined,
+    badges: badges && JSON.stringify(badges),
+  })
   const given = fields.filter((field): field is [string, string] => field[1] !== undefined)
   return given.length > 0 ? `?${new URLSearchParams(given)}` : ''
 }

@@ -1,0 +1,72 @@
+import { useAtomValue } from 'jotai'
+import { useMemo } from 'react'
+import { useTranslation } from 'react-i18next'
+import { windowWorkspaceIdAtom } from '@/atoms/window-state'
+import { ChatDisplay } from '@/components/chat/ChatDisplay'
+import { useAppShellContext } from '@/contexts/app-shell-context'
+import type { SendMessage } from '@/contexts/chat-context'
+import { navigate } from '@/navigation/navigate'
+import { routes } from '@/navigation/routes'
+import type { EditConfig } from './edit-configs'
+import { buildEditPrompt } from './edit-prompt'
+import { EditRequestForm } from './EditRequestForm'
+
+interface EditPanelProps extends EditConfig {
+  sessionId: string | undefined
+  onSessionChange: (sessionId: string) => void
+  onClose: () => void
+}
+
+/** Hands the request to an agent: to one whose work is seen here, or to one in a chat of its own. */
+export function EditPanel({ sessionId, onSessionChange, onClose, ...config }: EditPanelProps) {
+  const { context, displayLabel, example, inlineExecution } = config
+  const { t } = useTranslation()
+  const workspaceId = useAtomValue(windowWorkspaceIdAtom)
+  const { onCreateSession, onSendMessage } = useAppShellContext()
+
+  const hints = useMemo(() => [1, 2, 3].map((number) => t(`editPopover.placeholder${number}`)), [t])
+
+  const send = (id: string, ...[text, attachments, skillSlugs]: Parameters<SendMessage>) => {
+    const { prompt, badges } = buildEditPrompt(context, text, displayLabel)
+    onSendMessage(id, prompt, attachments, skillSlugs, badges)
+  }
+  const startHere = async (text: string) => {
+    if (!workspaceId) return
+    const session = await onCreateSession(workspaceId, {
+      model: 'fast',
+      systemPromptPreset: 'mini',
+      workingDirectory: 'none',
+      hidden: true,
+    })
+    send(session.id, text)
+    onSessionChange(session.id)
+  }
+  const startChat = async (text: string) => {
+    const { prompt, badges } = buildEditPrompt(context, text, displayLabel)
+    void navigate(routes.action.newSession({ input: prompt, badges, send: true, workdir: 'none' }))
+    onClose()
+  }
+
+  if (sessionId) {
+    return (
+      <ChatDisplay
+        sessionId={sessionId}
+        isCompact
+        placeholder={hints}
+        sendMessage={(...message) => send(sessionId, ...message)}
+      />
+    )
+  }
+  if (inlineExecution) return <EditRequestForm placeholder={hints[0]!} onSubmit={startHere} />
+  const placeholder = t('editPopover.describePlaceholder')
+  return (
+    <EditRequestForm
+      placeholder={
+        example
+          ? t('editPopover.withExample', { text: placeholder.replace(/[.…]+$/, ''), example })
+          : placeholder
+      }
+      onSubmit={startChat}
+    />
+  )
+}
