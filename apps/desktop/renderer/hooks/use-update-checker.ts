@@ -10,6 +10,12 @@ const NO_UPDATE: UpdateInfo = {
   downloadProgress: 0,
 }
 
+/** A late word of the download leaves an update that is ready as it is. */
+export function withProgress(info: UpdateInfo, downloadProgress: number): UpdateInfo {
+  const downloadState = info.downloadState === 'ready' ? 'ready' : 'downloading'
+  return { ...info, downloadProgress, downloadState }
+}
+
 /** The app's own update, as the main process reports it. */
 export function useUpdateChecker() {
   const [updateInfo, setUpdateInfo] = useState(NO_UPDATE)
@@ -28,13 +34,7 @@ export function useUpdateChecker() {
     )
     const undos = [
       api.onUpdateAvailable(setUpdateInfo),
-      api.onUpdateDownloadProgress((downloadProgress) =>
-        setUpdateInfo((info) => ({
-          ...info,
-          downloadProgress,
-          downloadState: info.downloadState === 'ready' ? 'ready' : 'downloading',
-        })),
-      ),
+      api.onUpdateDownloadProgress((percent) => setUpdateInfo((info) => withProgress(info, percent))),
     ]
     return () => {
       isShown = false

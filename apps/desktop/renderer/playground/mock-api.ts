@@ -14,6 +14,8 @@ export const mockDesktopApi = {
   isDebugMode: async () => true,
   getRuntimeEnvironment: () => 'desktop',
   isServerModeOffered: () => true,
+  isChannelAvailable: () => true,
+  getTransportConnectionState: async () => ({ mode: 'local', status: 'connected' }),
 
   async openFileDialog() {
     log('openFileDialog')

@@ -40,7 +40,7 @@ export function ExtensionSettingRow({ setting, isBusy, onSave }: ExtensionSettin
           <p className="text-muted-foreground">{description}</p>
           <p className="font-mono text-xs text-faint-foreground">{envVar}</p>
         </div>
-        <ScopeSelect value={scope} onChange={setScope} className="w-32 shrink-0" />
+        <ScopeSelect value={scope} onChange={setScope} className="w-48 shrink-0" />
       </div>
       <form
         className="flex gap-2"
