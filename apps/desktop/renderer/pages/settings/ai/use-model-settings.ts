@@ -4,6 +4,7 @@ import { useCallback, useEffect, useState } from 'react'
 import { llmConnectionsAtom } from '@/atoms/window-state'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { requireSuccess } from '@/lib/require-success'
+import { resolveDisplayModel } from '@/lib/display-model'
 import { groupProviders, type ProviderGroup, type ProviderModel } from './provider-groups'
 
 /** The connection to the engine with its models, and the providers that these come from. */
@@ -14,7 +15,8 @@ export function useModelSettings() {
   const [loadError, setLoadError] = useState<string>()
   const connection = llmConnections.find(({ providerType }) => providerType === 'orvan') ?? llmConnections[0]
   const models = connection?.models ?? []
-  const defaultModel = models.find(({ id }) => id === connection?.defaultModel) ?? models[0]
+  const defaultId = resolveDisplayModel(undefined, connection)
+  const defaultModel = models.find(({ id }) => id === defaultId)
 
   const readProviders = useCallback(async () => {
     const { openai } = await window.desktopApi.getModelProviders()
