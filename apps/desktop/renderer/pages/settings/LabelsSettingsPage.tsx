@@ -1,6 +1,10 @@
 import { useAtomValue } from 'jotai'
 import { useTranslation } from 'react-i18next'
 import { labelsAtom } from '@/atoms/page-cells'
+import { windowWorkspaceAtom } from '@/atoms/window-state'
+import { EditButton } from '@/components/edit-popover/EditButton'
+import { getEditConfig, type EditContextKey } from '@/components/edit-popover/edit-configs'
+import { EditPopover } from '@/components/edit-popover/EditPopover'
 import { AutoRulesDataTable } from '@/components/info/AutoRulesDataTable'
 import { LabelsDataTable } from '@/components/info/LabelsDataTable'
 import { LearnMore } from '@/components/settings/LearnMore'
@@ -12,6 +16,9 @@ import { SettingsSection } from '@/components/settings/SettingsSection'
 export function LabelsSettingsPage() {
   const { t } = useTranslation()
   const labels = useAtomValue(labelsAtom)
+  const workspace = useAtomValue(windowWorkspaceAtom)
+  const edit = (key: EditContextKey) =>
+    workspace && <EditPopover {...getEditConfig(key, workspace.rootPath, t)} trigger={<EditButton />} />
   return (
     <SettingsPageFrame page="labels">
       <SettingsSection title={t('settings.labels.aboutLabels')}>
@@ -27,6 +34,7 @@ export function LabelsSettingsPage() {
       <SettingsSection
         title={t('settings.labels.labelHierarchy')}
         description={t('settings.labels.labelHierarchyDesc')}
+        action={edit('edit-labels')}
       >
         <SettingsCard>
           {labels.length > 0 ? (
@@ -48,6 +56,7 @@ export function LabelsSettingsPage() {
       <SettingsSection
         title={t('settings.labels.autoApplyRules')}
         description={t('settings.labels.autoApplyRulesDesc')}
+        action={edit('edit-auto-rules')}
       >
         <SettingsCard>
           <AutoRulesDataTable

@@ -1,4 +1,7 @@
 import { useTranslation } from 'react-i18next'
+import { EditButton } from '@/components/edit-popover/EditButton'
+import { getEditConfig } from '@/components/edit-popover/edit-configs'
+import { EditPopover } from '@/components/edit-popover/EditPopover'
 import { SettingsCard } from '@/components/settings/SettingsCard'
 import { SettingsInput } from '@/components/settings/SettingsInput'
 import { SettingsLoading } from '@/components/settings/SettingsLoading'
@@ -15,7 +18,7 @@ const LINES = [
 /** Who the user is, for the agent. */
 export function PreferencesPage() {
   const { t } = useTranslation()
-  const { form, loadError, saveError, reload, change } = usePreferencesForm()
+  const { form, path, loadError, saveError, reload, change } = usePreferencesForm()
   return (
     <SettingsPageFrame page="preferences">
       {!form && <SettingsLoading error={loadError} onRetry={reload} />}
@@ -46,6 +49,15 @@ export function PreferencesPage() {
         <SettingsSection
           title={t('settings.preferences.notes')}
           description={t('settings.preferences.notesDesc')}
+          action={
+            path && (
+              <EditPopover
+                {...getEditConfig('preferences-notes', path, t)}
+                trigger={<EditButton />}
+                onOpenChange={(isOpen) => !isOpen && reload()}
+              />
+            )
+          }
         >
           <SettingsCard divided={false}>
             <SettingsTextarea

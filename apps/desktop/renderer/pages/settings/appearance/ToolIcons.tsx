@@ -1,6 +1,9 @@
 import { useLoaded } from '@lumet/ui/lib/use-loaded'
-import { useMemo } from 'react'
+import { useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { EditButton } from '@/components/edit-popover/EditButton'
+import { getEditConfig } from '@/components/edit-popover/edit-configs'
+import { EditPopover } from '@/components/edit-popover/EditPopover'
 import { Info_Badge } from '@/components/info/Info_Badge'
 import { Info_DataTable } from '@/components/info/Info_DataTable'
 import { sortable } from '@/components/info/table-cells'
@@ -15,6 +18,7 @@ const load = async () => {
   const mappings = await window.desktopApi.getToolIconMappings()
   return mappings.filter(({ id }) => id !== 'lumet-agent')
 }
+const findFile = async () => `${await window.desktopApi.getHomeDir()}/.lumet-dadud/tool-icons/tool-icons.json`
 
 const column = recordColumns<ToolIcon>()
 const NONE: ToolIcon[] = []
@@ -22,7 +26,9 @@ const NONE: ToolIcon[] = []
 /** Which icon chats show for which command. */
 export function ToolIcons() {
   const { t } = useTranslation()
-  const { value, error } = useLoaded('tool-icons', load)
+  const { value: file } = useLoaded('tool-icons-file', findFile)
+  const [edits, setEdits] = useState(0)
+  const { value, error } = useLoaded(`tool-icons ${edits}`, load)
   const columns = useMemo(
     () => [
       column.display({
@@ -61,6 +67,15 @@ export function ToolIcons() {
     <SettingsSection
       title={t('settings.appearance.toolIcons')}
       description={t('settings.appearance.toolIconsDesc')}
+      action={
+        file && (
+          <EditPopover
+            {...getEditConfig('edit-tool-icons', file, t)}
+            trigger={<EditButton />}
+            onOpenChange={(isOpen) => !isOpen && setEdits(edits + 1)}
+          />
+        )
+      }
     >
       <SettingsCard>
         <Info_DataTable

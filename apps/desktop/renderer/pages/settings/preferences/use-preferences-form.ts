@@ -10,12 +10,17 @@ export function usePreferencesForm() {
   const [form, setForm] = useState<PreferencesFormState>()
   const [loadError, setLoadError] = useState<string>()
   const [saveError, setSaveError] = useState<string>()
+  const [path, setPath] = useState<string>()
   const unsaved = useRef<Partial<PreferencesFormState>>({})
   const lastContent = useRef('{}')
   const lastSave = useRef(Promise.resolve())
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
 
-  const read = async () => (lastContent.current = (await window.desktopApi.readPreferences()).content)
+  const read = async () => {
+    const { content, path } = await window.desktopApi.readPreferences()
+    setPath(path)
+    return (lastContent.current = content)
+  }
   const write = async (edits: Partial<PreferencesFormState>) => {
     lastContent.current = editPreferences(lastContent.current, edits)
     await requireSuccess(window.desktopApi.writePreferences(lastContent.current))
@@ -79,5 +84,5 @@ export function usePreferencesForm() {
     timer.current = setTimeout(save, SAVE_DELAY_MS)
   }
 
-  return { form, loadError, saveError, reload, change }
+  return { form, path, loadError, saveError, reload, change }
 }

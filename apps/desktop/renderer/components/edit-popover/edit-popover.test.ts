@@ -1,0 +1,50 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { beforeAll, expect, test } from 'vitest'
+import { openAppPage } from '../../../../../tests/browser/app-page'
+import type { ModelEndpoint } from '../../../../../tests/model-endpoint/model-endpoint'
+import { createWorkspace, startServerWithEngine } from '../../../../../tests/running-server'
+import type { RunningServer } from '../../../../../tests/server-program'
+
+const FILE = join(homedir(), '.lumet-dadud', 'preferences.json')
+
+let server: RunningServer
+let model: ModelEndpoint
+let workspaceId: string
+
+beforeAll(async () => {
+  mkdirSync(join(FILE, '..'), { recursive: true })
+  writeFileSync(FILE, '{"notes":"I like long answers"}')
+  const running = await startServerWithEngine()
+  ;({ server, model } = running)
+  workspaceId = await createWorkspace(server, 'Sales')
+  return running.end
+})
+
+test('an agent changes the file in the popover, and the page shows it', async () => {
+  model.fallback = ({ messages, tools }) => {
+    if (!tools) return { text: 'A title' }
+    if (messages.at(-1)!.role === 'tool') return { text: 'You now like short answers.' }
+    writeFileSync(FILE, readFileSync(FILE, 'utf8').replace('long', 'short'))
+    return { text: 'Reading.', toolCalls: [{ name: 'read_file', arguments: { file_path: FILE } }] }
+  }
+  const { page, pageErrors } = await openAppPage({
+    server,
+    workspaceId,
+    query: { route: 'settings/preferences' },
+  })
+  await page.getByRole('button', { name: 'Edit', exact: true }).click()
+  await page.getByRole('textbox', { name: 'What would you like to change?' }).fill('Short answers')
+  await page.keyboard.press('Enter')
+  await page.getByText('You now like short answers.').waitFor()
+  const asked = JSON.stringify(model.requests.find(({ tools }) => tools))
+  expect(asked).toContain(`<file>${FILE}</file>`)
+  expect(await page.getByText('<file>').count()).toBe(0)
+
+  await page.keyboard.press('Escape')
+  await page.getByText('I like short answers').waitFor()
+  await page.getByRole('button', { name: 'All sessions' }).click()
+  expect(await page.getByRole('option').count()).toBe(0)
+  expect(pageErrors).toEqual([])
+})
