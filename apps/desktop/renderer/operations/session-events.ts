@@ -6,6 +6,7 @@ import { addSessionAtom, removeSessionAtom, updateSessionAtom } from '@/atoms/se
 import { sessionAtomFamily, sessionMetaMapAtom } from '@/atoms/sessions'
 import { sessionOptionsAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { createEmptySession, processEvent } from '@/event-processor/process-event'
+import { renameKeptSessions } from '@/lib/kept-sessions'
 import { dispatchPageEvent } from '@/lib/page-events'
 import { noteRenamedSession } from '@/lib/renamed-sessions'
 import { runEffect } from './effects'
@@ -82,6 +83,7 @@ function renameSession(root: Root, previousId: string, sessionId: string): void 
   const { drafts, store, view } = root
   if (previousId === sessionId) return
   noteRenamedSession(previousId, sessionId)
+  renameKeptSessions(previousId, sessionId)
   const held = store.get(sessionAtomFamily(previousId))
   if (held && !store.get(sessionMetaMapAtom).has(sessionId)) {
     store.set(addSessionAtom, { ...held, id: sessionId })
