@@ -2,6 +2,7 @@ import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import type { HandlerDeps, ServerHandlerContext } from './handler-deps'
 import { registerAppSettingsHandlers } from './rpc/app-settings'
 import { registerAuthHandlers } from './rpc/auth'
+import { registerAutomationsHandlers } from './rpc/automations'
 import { registerTavrelDataSourcesHandlers } from './rpc/data-sources'
 import { registerDraftsHandlers } from './rpc/drafts'
 import { registerEngineMemoryHandlers } from './rpc/engine-memory'
@@ -32,6 +33,7 @@ export function registerCoreRpcHandlers(
 ): void {
   registerAppSettingsHandlers(server, deps)
   registerAuthHandlers(server, deps)
+  registerAutomationsHandlers(server, deps)
   registerTavrelDataSourcesHandlers(server, deps)
   registerDraftsHandlers(server)
   registerEngineMemoryHandlers(server, deps)

@@ -4,12 +4,16 @@ import { formatValidationResult } from '@lumet/shared/config/validation/validati
 import { loadAllSkills } from '@lumet/shared/skills/skill-folders'
 import { loadWorkspaceSources } from '@lumet/shared/sources/source-folders'
 import { reloadSourcesForWorkspace } from './agents/session-sources'
+import { startAutomations } from './automations/workspace-automations'
 import { receiveSessionHeader } from './edits/outside-metadata'
 import { getAutomationMetadata } from './managed-session'
 import type { SessionContext } from './session-context'
 import * as push from './workspace-pushes'
 
-/** Watches a workspace's configuration, once per folder. Clients know the workspace by the id in the registry. */
+/**
+ * Watches a workspace's configuration, once per folder, and runs its automations. Clients know the workspace by the id
+ * in the registry.
+ */
 export function setupConfigWatcher(context: SessionContext, rootPath: string, workspaceId: string): void {
   if (context.configWatchers.has(rootPath)) return
   context.log.info(`Setting up ConfigWatcher for workspace: ${workspaceId} (${rootPath})`)
@@ -19,6 +23,7 @@ export function setupConfigWatcher(context: SessionContext, rootPath: string, wo
     ...reactToWorkspaceFiles(context, rootPath, workspaceId),
   })
   context.configWatchers.set(rootPath, watcher)
+  startAutomations(context, rootPath, workspaceId)
 }
 
 /** For a file that the app changed itself. */

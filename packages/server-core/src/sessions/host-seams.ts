@@ -1,22 +1,14 @@
+import type { SessionMetadataSnapshot } from '@lumet/shared/automations/automation-system'
 import type { AgentAutomationSystem, EngineModel } from '@lumet/shared/dadud/core/agent-types'
-import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
-
-/** What a workspace's automations compare a session with. */
-export interface AutomationSessionMetadata {
-  permissionMode?: PermissionMode
-  labels?: string[]
-  isFlagged?: boolean
-  sessionStatus?: string
-  sessionName?: string
-}
 
 /** What the session manager uses of a workspace's automations. */
 export interface SessionAutomations extends AgentAutomationSystem {
   reloadConfig(): { success: boolean; automationCount: number; errors: string[] }
   getConfig(): { automations: Record<string, unknown[]> } | null
   emitLabelConfigChange(): Promise<void>
-  setInitialSessionMetadata(sessionId: string, metadata: AutomationSessionMetadata): void
-  updateSessionMetadata(sessionId: string, metadata: AutomationSessionMetadata): Promise<void>
+  setInitialSessionMetadata(sessionId: string, metadata: SessionMetadataSnapshot): void
+  getSessionMetadata(sessionId: string): SessionMetadataSnapshot | undefined
+  updateSessionMetadata(sessionId: string, metadata: SessionMetadataSnapshot): Promise<void>
   removeSessionMetadata(sessionId: string): void
   isDisposed(): boolean
   dispose(): Promise<void> | void

@@ -1,3 +1,4 @@
+import type { SessionMetadataSnapshot } from '@lumet/shared/automations/automation-system'
 import { ORVAN_CODE_CONNECTION_SLUG } from '@lumet/shared/config/connections/connection-choice'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import type {
@@ -15,7 +16,6 @@ import type { PersistedSessionFields, TokenUsage } from '@lumet/shared/sessions/
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import type { SessionMcpPool, SessionPoolServer, SessionTokenRefresh } from './agents/source-seams'
 import type { OutsideEdit } from './edits/outside-metadata'
-import type { AutomationSessionMetadata } from './host-seams'
 
 /** A message that waits for the running turn. */
 export interface QueuedMessageEntry {
@@ -208,7 +208,7 @@ export function markEngineHistoryCurrent(managed: ManagedSession): void {
 }
 
 /** What automations watch of a session. */
-export function getAutomationMetadata(managed: ManagedSession): AutomationSessionMetadata {
+export function getAutomationMetadata(managed: ManagedSession): SessionMetadataSnapshot {
   const { permissionMode, labels, isFlagged, sessionStatus, name } = managed
   return { permissionMode, labels, isFlagged, sessionStatus, sessionName: name }
 }

@@ -13,7 +13,8 @@ import {
   setSessionDataSource,
 } from './agents/warehouse-context'
 import { setWorkspaceExtraMcpServers } from './agents/workspace-agent-extras'
-import { getWorkspaceAutomationSummary } from './automation-summary'
+import { getWorkspaceAutomationSummary } from './automations/automation-summary'
+import { executePromptAutomation } from './automations/prompt-automations'
 import { cleanup } from './clean-up'
 import { notifyConfigFileChange, setupConfigWatcher } from './config-reactions'
 import * as edits from './edits/message-edits'
@@ -171,6 +172,7 @@ export class SessionManager implements SessionOperations {
 
   getActiveSessionCount = this.forward(getActiveSessionCount)
   getActiveSessionsInfo = this.forward(getActiveSessionsInfo)
+  executePromptAutomation = this.forward(executePromptAutomation)
   getWorkspaceAutomationSummary = this.forward(getWorkspaceAutomationSummary)
   setWorkspaceExtraMcpServers = this.forward(setWorkspaceExtraMcpServers)
   applyTavrelSessionContext = this.forward(applyTavrelSessionContext)

@@ -34,6 +34,7 @@ import type { StoredAttachment } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import type { PendingPlanExecution, SessionBundle } from '@lumet/shared/sessions/session-types'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
+import type { PromptAutomation, PromptAutomationRun } from './automations/prompt-automations'
 import type { OutsideEdit } from './edits/outside-metadata'
 import type { ManagedSession } from './managed-session'
 import type { AuthResult } from './requests/auth-messages'
@@ -220,6 +221,7 @@ export interface SessionOperations {
   getSessionDataSource(sessionId: string): string | null
 
   getActiveSessionCount(workspaceId: string): number
+  executePromptAutomation(workspaceId: string, automation: PromptAutomation): Promise<PromptAutomationRun>
   getWorkspaceAutomationSummary(workspaceId: string): { automationCount: number; schedulerRunning: boolean }
   getActiveSessionsInfo(): ActiveSessionInfo[]
 }

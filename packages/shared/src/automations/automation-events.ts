@@ -1,5 +1,5 @@
 /** Raised by the app. */
-const APP_EVENTS = [
+export const APP_EVENTS = [
   'LabelAdd',
   'LabelRemove',
   'LabelConfigChange',
@@ -27,7 +27,8 @@ const DADUD_EVENTS = [
 ] as const
 
 export type DadudEvent = (typeof DADUD_EVENTS)[number]
-export type AutomationEvent = (typeof APP_EVENTS)[number] | DadudEvent
+export type AppEvent = (typeof APP_EVENTS)[number]
+export type AutomationEvent = AppEvent | DadudEvent
 
 /** Names that older files use, and what they are called now. */
 export const DEPRECATED_EVENT_ALIASES = new Map<string, AutomationEvent>([
@@ -42,3 +43,20 @@ export const VALID_EVENTS: readonly string[] = [
 
 /** Their payload tells the old value beside the new one. */
 export const TRANSITION_EVENTS: readonly string[] = ['PermissionModeChange', 'SessionStatusChange']
+
+/** What is known of an event of the app. A matcher's conditions and the actions' variables are made of it. */
+export interface AutomationEventPayload {
+  sessionId?: string
+  sessionName?: string
+  workspaceId: string
+  timestamp: number
+  labels?: string[]
+  label?: string
+  oldMode?: string
+  newMode?: string
+  isFlagged?: boolean
+  oldState?: string
+  newState?: string
+  localTime?: string
+  utcTime?: string
+}

@@ -5,7 +5,7 @@ import { DEPRECATED_EVENT_ALIASES, VALID_EVENTS } from './automation-events'
 
 const log = createLogger('automations')
 
-const VALID_WEEKDAYS = ['mon', 'tue', 'wed', 'thu', 'fri', 'sat', 'sun'] as const
+export const VALID_WEEKDAYS = ['mon', 'tue', 'wed', 'thu', 'fri', 'sat', 'sun'] as const
 
 const TimeOfDay = z.string().regex(/^\d{2}:\d{2}$/, 'Must be HH:MM format')
 
@@ -71,7 +71,7 @@ const PromptActionSchema = z.object({
   model: z.string().min(1).optional(),
 })
 
-const WebhookActionSchema = z.object({
+export const WebhookActionSchema = z.object({
   type: z.literal('webhook'),
   url: z
     .string()

@@ -6,7 +6,7 @@ import { TRANSITION_EVENTS } from './automation-events'
 import type { AutomationCondition, AutomationMatcher, AutomationsConfig } from './automations-schema'
 
 /** A list of conditions nested this deep, or deeper, never holds. */
-const MAX_CONDITION_DEPTH_EXCLUSIVE = 8
+export const MAX_CONDITION_DEPTH_EXCLUSIVE = 8
 const CONDITION_DEPTH_WARNING_THRESHOLD = 4
 
 const MAX_REGEX_LENGTH = 500

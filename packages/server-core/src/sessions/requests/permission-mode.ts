@@ -38,7 +38,7 @@ export async function setGlobalPermissionMode(
   { preferredSessionId }: { preferredSessionId?: string } = {},
 ): Promise<void> {
   checkMode(mode)
-  applyGlobalPermissionMode(context, mode)
+  applyGlobalPermissionMode(context, mode, { sessionId: preferredSessionId })
   // The sessions have their mode already: nobody should wait for an engine that is busy or gone.
   void persistOrvanApprovalMode(context, mode, preferredSessionId)
 }
@@ -72,7 +72,9 @@ export function setAutomationPermissionMode(
 ): void {
   managed.ownPermissionMode = mode
   context.persist(managed)
-  applyPermissionModeToManagedSession(context, managed, mode, 'automation')
+  if (applyPermissionModeToManagedSession(context, managed, mode, 'automation')) {
+    tellAutomations(context, [managed], managed.id)
+  }
 }
 
 /** The agent changed the mode, by itself or since the engine did. It also reports what it was told. */
@@ -89,7 +91,7 @@ export async function followAgentPermissionMode(
 export function applyGlobalPermissionMode(
   context: SessionContext,
   mode: PermissionMode,
-  { changedBy = 'user' }: { changedBy?: PermissionModeChangedBy } = {},
+  { changedBy = 'user', sessionId }: { changedBy?: PermissionModeChangedBy; sessionId?: string } = {},
 ): void {
   // First of all: an agent that is told its mode reports it back at once, and must find it to be the app's.
   context.globalPermissionMode = mode
@@ -98,8 +100,25 @@ export function applyGlobalPermissionMode(
       !managed.ownPermissionMode &&
       applyPermissionModeToManagedSession(context, managed, mode, changedBy, { suppressLog: true }),
   )
+  tellAutomations(context, changed, sessionId)
   if (changed.length > 0 && changedBy !== 'restore') {
     context.log.info('Global permission mode applied', { mode, changedBy, sessions: changed.length })
+  }
+}
+
+/** A change of the app's mode is one event for automations, of the session where it was made or that the user sees. */
+function tellAutomations(
+  { automationSystems, viewedSessions }: SessionContext,
+  changed: readonly ManagedSession[],
+  sessionId?: string,
+): void {
+  for (const { id, workspace, permissionMode } of changed) {
+    const automations = automationSystems.get(workspace.rootPath)
+    // The rest is told when the session's file has changed.
+    const metadata = { ...automations?.getSessionMetadata(id), permissionMode }
+    if (id === (sessionId ?? viewedSessions.get(workspace.id))) {
+      void automations?.updateSessionMetadata(id, metadata)
+    } else automations?.setInitialSessionMetadata(id, metadata)
   }
 }
 

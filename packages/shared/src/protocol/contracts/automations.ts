@@ -49,18 +49,28 @@ export interface AutomationHistoryEntry {
   }
 }
 
+/**
+ * Where an automation stands: its event, and its place in that event's list. The list may have changed since the caller
+ * saw it, so the id counts where there is one.
+ */
+type AutomationPlace = [event: string, index: number]
+
 export const AUTOMATIONS = {
   getAutomations: call<(workspaceId: string) => Promise<unknown>>('automations:get'),
   testAutomation:
     call<(request: AutomationTestRequest) => Promise<{ actions: ActionTestResult[] }>>('automations:test'),
   setAutomationEnabled:
-    call<(workspaceId: string, event: string, index: number, enabled: boolean) => Promise<void>>(
-      'automations:setEnabled',
-    ),
+    call<
+      (workspaceId: string, ...args: [...AutomationPlace, enabled: boolean, id?: string]) => Promise<void>
+    >('automations:setEnabled'),
   duplicateAutomation:
-    call<(workspaceId: string, event: string, index: number) => Promise<void>>('automations:duplicate'),
+    call<(workspaceId: string, ...args: [...AutomationPlace, id?: string]) => Promise<void>>(
+      'automations:duplicate',
+    ),
   deleteAutomation:
-    call<(workspaceId: string, event: string, index: number) => Promise<void>>('automations:delete'),
+    call<(workspaceId: string, ...args: [...AutomationPlace, id?: string]) => Promise<void>>(
+      'automations:delete',
+    ),
   getAutomationHistory:
     call<(workspaceId: string, automationId: string, limit?: number) => Promise<AutomationHistoryEntry[]>>(
       'automations:getHistory',

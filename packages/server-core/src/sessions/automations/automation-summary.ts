@@ -1,5 +1,5 @@
 import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
-import type { SessionContext } from './session-context'
+import type { SessionContext } from '../session-context'
 
 /** How many matchers a workspace's automations have, and whether their scheduler runs. */
 export function getWorkspaceAutomationSummary(

@@ -1,0 +1,83 @@
+import { errorText } from '@lumet/core/error-text'
+import type { PendingPrompt } from '@lumet/shared/automations/events/pending-prompts'
+import { getLlmConnection } from '@lumet/shared/config/connections/llm-connections'
+import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
+import { ensureLabelsExist } from '@lumet/shared/labels/label-operations'
+import { loadAllSkills } from '@lumet/shared/skills/skill-folders'
+import { loadWorkspaceSources } from '@lumet/shared/sources/source-folders'
+import type { ManagedSession } from '../managed-session'
+import type { SessionContext } from '../session-context'
+
+/** What is to be run; without an automation's name, the session is called after the prompt. */
+export type PromptAutomation = Omit<PendingPrompt, 'matcherId' | 'automationName'> & {
+  automationName?: string
+}
+
+export interface PromptAutomationRun {
+  sessionId: string
+  /** Settles when the first turn has ended; never fails. The session may have got another id by then. */
+  ended: Promise<{ sessionId: string; error?: string }>
+}
+
+/** Starts a session with an automation's prompt as its first message. */
+export async function executePromptAutomation(
+  context: SessionContext,
+  workspaceNameOrId: string,
+  automation: PromptAutomation,
+): Promise<PromptAutomationRun> {
+  const { operations, log } = context
+  const { prompt, labels, permissionMode = 'safe', mentions, llmConnection, model } = automation
+  const workspace = getWorkspaceByNameOrId(workspaceNameOrId)
+  if (!workspace) throw new Error(`Workspace ${workspaceNameOrId} not found`)
+  const { id: workspaceId, rootPath } = workspace
+  if (llmConnection && !getLlmConnection(llmConnection)) {
+    log.warn(`[Automations] llmConnection "${llmConnection}" not found, using default`)
+  }
+  const mentioned = resolveAutomationMentions(context, rootPath, mentions)
+  const automationName = automation.automationName || undefined
+  const { id } = await operations.createSession(workspaceId, {
+    name: automationName ?? `Automation: ${prompt.slice(0, 50)}${prompt.length > 50 ? '...' : ''}`,
+    slugHint: automationName ?? prompt,
+    labels: labels?.length ? ensureLabelsExist(rootPath, labels) : labels,
+    ownPermissionMode: permissionMode,
+    enabledSourceSlugs: mentioned?.sourceSlugs,
+    llmConnection,
+    model,
+  })
+  const managed = context.sessions.get(id)!
+  managed.triggeredBy = { automationName, timestamp: Date.now() }
+  context.persist(managed)
+  context.sendEvent({ type: 'session_created', sessionId: id }, workspaceId)
+  const options = { skillSlugs: mentioned?.skillSlugs }
+  const ended = operations.sendMessage(id, prompt, undefined, undefined, options).then(
+    () => ({ sessionId: managed.id, error: findTurnError(managed) }),
+    (error: unknown) => ({ sessionId: managed.id, error: errorText(error) || 'Unknown error' }),
+  )
+  return { sessionId: id, ended }
+}
+
+/** The error that the turn ended with, if it did: one that the agent got over doesn't count. */
+function findTurnError({ messages }: ManagedSession): string | undefined {
+  const last = messages.findLast(
+    ({ role, isIntermediate }) =>
+      role === 'error' || role === 'plan' || (role === 'assistant' && !isIntermediate),
+  )
+  return last?.role === 'error' ? last.content || 'Unknown error' : undefined
+}
+
+/** A name may be that of a source or of a skill; of two with the same name, the source counts. */
+function resolveAutomationMentions(
+  { log }: SessionContext,
+  workspaceRoot: string,
+  mentions: readonly string[],
+): { sourceSlugs: string[]; skillSlugs: string[] } | undefined {
+  if (mentions.length === 0) return undefined
+  const sources = new Set(loadWorkspaceSources(workspaceRoot).map(({ config }) => config.slug))
+  const skills = new Set(loadAllSkills(workspaceRoot).map(({ slug }) => slug))
+  const sourceSlugs = mentions.filter((name) => sources.has(name))
+  const skillSlugs = mentions.filter((name) => skills.has(name) && !sources.has(name))
+  for (const name of mentions) {
+    if (!sources.has(name) && !skills.has(name)) log.warn(`[Automations] Unknown mention: @${name}`)
+  }
+  return sourceSlugs.length + skillSlugs.length > 0 ? { sourceSlugs, skillSlugs } : undefined
+}

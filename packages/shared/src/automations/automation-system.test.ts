@@ -1,0 +1,111 @@
+import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { AutomationSystem, type SessionMetadataSnapshot } from './automation-system'
+import type { PendingPrompt } from './events/pending-prompts'
+
+let root: string
+let system: AutomationSystem | undefined
+let prompts: PendingPrompt[]
+
+beforeEach(() => {
+  root = mkdtempSync(join(homedir(), 'workspace-'))
+  prompts = []
+})
+afterEach(() => {
+  system?.dispose()
+  vi.useRealTimers()
+})
+
+const write = (automations: object | string): void =>
+  writeFileSync(
+    join(root, 'automations.json'),
+    typeof automations === 'string' ? automations : JSON.stringify({ version: 2, automations }),
+  )
+const start = (): AutomationSystem =>
+  (system = new AutomationSystem({
+    workspaceRootPath: root,
+    workspaceId: 'w',
+    onPromptsReady: (ready) => void prompts.push(...ready),
+  }))
+const update = (metadata: SessionMetadataSnapshot) => system!.updateSessionMetadata('s', metadata)
+const say = (prompt: string): object => ({ type: 'prompt', prompt })
+const readEvents = () =>
+  readFileSync(join(root, 'events.jsonl'), 'utf8')
+    .trim()
+    .split('\n')
+    .map((line) => JSON.parse(line) as { type: string; data: Record<string, unknown> })
+
+test('a change of a session becomes events, which set prompts off and are written down', async () => {
+  write({
+    LabelAdd: [
+      { id: 'a', labels: ['from-$LUMET_LABEL'], actions: [say('Look at @crm: $LUMET_LABEL'), say('Two')] },
+      { id: 'b', matcher: '^never$', actions: [say('No')] },
+    ],
+    SessionStatusChange: [{ id: 'c', name: 'Done', permissionMode: 'ask', actions: [say('Well done')] }],
+  })
+  start()
+  system!.setInitialSessionMetadata('s', { labels: ['due::1'], sessionStatus: 'todo' })
+  await update({ labels: ['due::1'], sessionName: 'New name' })
+  await update({ labels: ['due::2'], isFlagged: false, sessionStatus: 'done' })
+  expect(prompts).toMatchObject([
+    { matcherId: 'c', automationName: 'Done', permissionMode: 'ask' },
+    { matcherId: 'a', automationName: 'crm: prompt', mentions: ['crm'], labels: ['from-due::2'] },
+    { matcherId: 'a', prompt: 'Two' },
+    { matcherId: 'c', prompt: 'Well done' },
+  ])
+  system!.dispose()
+  await update({ sessionStatus: 'todo' })
+  expect(
+    readEvents().map(({ type, data }) => [type, data.label ?? `${data.oldState}>${data.newState}`]),
+  ).toEqual([
+    ['SessionStatusChange', 'todo>'],
+    ['LabelAdd', 'due::2'],
+    ['LabelRemove', 'due::1'],
+    ['SessionStatusChange', '>done'],
+  ])
+})
+
+test('updates that overlap report a change once, and an event that sets itself off comes to an end', async () => {
+  write({ FlagChange: [{ id: 'f', actions: [say('Again')] }] })
+  start()
+  await Promise.all([1, 2].map(() => update({ isFlagged: true })))
+  expect(prompts).toHaveLength(1)
+  for (let i = 0; i < 20; i++) await update({ isFlagged: i % 2 === 1 })
+  expect(prompts).toHaveLength(10)
+})
+
+test('a damaged automation costs only itself, and a damaged file changes nothing', () => {
+  write({
+    FlagChange: [{ actions: [] }, { actions: [say('Fine')] }],
+    LabelAdd: [{ matcher: '(', actions: [say('No')] }],
+  })
+  const warn = vi.spyOn(console, 'warn').mockReturnValue()
+  const { automations } = start().getConfig()
+  expect(automations).toEqual({ FlagChange: [{ id: expect.any(String), actions: [say('Fine')] }] })
+  expect(warn).toHaveBeenCalledOnce()
+  const file = readFileSync(join(root, 'automations.json'), 'utf8')
+  expect(file.match(/"id"/g)).toHaveLength(3)
+
+  for (const damaged of ['{', '[]', '{"automations":[]}']) {
+    write(damaged)
+    expect(system!.reloadConfig()).toMatchObject({ success: false, automationCount: 0 })
+    expect(system!.getConfig().automations).toEqual(automations)
+  }
+  write({ FlagChange: [{ id: 'x', actions: [say('One'), say('Two')] }] })
+  expect(system!.reloadConfig()).toEqual({ success: true, automationCount: 2, errors: [] })
+})
+
+test('schedules run at each full minute, whatever a webhook waits for', async () => {
+  vi.useFakeTimers({ now: new Date('2026-07-01T10:15:42.300Z') })
+  vi.stubGlobal('fetch', () => new Promise(() => {}))
+  const nowhere = { type: 'webhook', url: 'http://nowhere.example' }
+  write({ SchedulerTick: [{ id: 't', cron: '* * * * *', actions: [say('$LUMET_UTC_TIME'), nowhere] }] })
+  start()
+  await vi.advanceTimersByTimeAsync(17_000)
+  expect(prompts).toEqual([])
+  await vi.advanceTimersByTimeAsync(125_000)
+  expect(prompts.map(({ prompt }) => prompt.slice(11, 19))).toEqual(['10:16:00', '10:17:00', '10:18:00'])
+  vi.unstubAllGlobals()
+})

@@ -1,0 +1,62 @@
+import { createLogger } from '@lumet/core/scoped-logger'
+import type { AppEvent, AutomationEventPayload } from '../automation-events'
+
+const log = createLogger('event-bus')
+
+const DEFAULT_RATE_LIMIT = 10
+const SCHEDULER_RATE_LIMIT = 60
+const RATE_WINDOW_MS = 60_000
+
+export type EventHandler = (event: AppEvent, payload: AutomationEventPayload) => unknown
+
+/**
+ * Hands a workspace's events to all that act on them. So many of a name pass in a minute: an automation whose work sets
+ * off the same event again must not run for ever.
+ */
+export class WorkspaceEventBus {
+  readonly #handlers = new Set<EventHandler>()
+  readonly #windows = new Map<AppEvent, { count: number; start: number }>()
+  #isDisposed = false
+
+  /** Handlers get an event in the order in which they came. Gives back its undo. */
+  onAny(handler: EventHandler): () => void {
+    this.#handlers.add(handler)
+    return () => this.#handlers.delete(handler)
+  }
+
+  /** Settles when every handler has. Never fails, and no handler's failure reaches another. */
+  async emit(event: AppEvent, payload: AutomationEventPayload): Promise<void> {
+    if (this.#isDisposed) {
+      log.warn(`[EventBus] Attempted to emit after disposal: ${event}`)
+      return
+    }
+    if (!this.#passes(event)) return
+    const calls = [...this.#handlers].map(async (handler) => handler(event, payload))
+    for (const outcome of await Promise.allSettled(calls)) {
+      if (outcome.status === 'fulfilled') continue
+      log.error(`[EventBus] Any-handler error for ${event}:`, outcome.reason)
+    }
+  }
+
+  #passes(event: AppEvent): boolean {
+    const now = Date.now()
+    const limit = event === 'SchedulerTick' ? SCHEDULER_RATE_LIMIT : DEFAULT_RATE_LIMIT
+    const last = this.#windows.get(event)
+    const window = last && now - last.start < RATE_WINDOW_MS ? last : { count: 0, start: now }
+    if (window.count >= limit) {
+      const seconds = Math.round((now - window.start) / 1000)
+      log.warn(
+        `[EventBus] Rate limit: ${event} fired ${window.count} times in ${seconds}s (limit: ${limit}/min), dropping`,
+      )
+      return false
+    }
+    this.#windows.set(event, { ...window, count: window.count + 1 })
+    return true
+  }
+
+  dispose(): void {
+    this.#isDisposed = true
+    this.#handlers.clear()
+    this.#windows.clear()
+  }
+}

@@ -1,0 +1,70 @@
+import { createLogger } from '@lumet/core/scoped-logger'
+import { randomUUID } from 'node:crypto'
+import { appendFileSync } from 'node:fs'
+import { appendFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import type { AppEvent, AutomationEventPayload } from '../automation-events'
+import { joinLines } from '../history/json-lines'
+
+const log = createLogger('event-log-handler')
+
+const FLUSH_DELAY_MS = 100
+/** After the first and the second attempt to write. */
+const RETRY_DELAYS_MS = [100, 200]
+
+/** Writes every event of a workspace down, for people and scripts; the app never reads it. */
+export class AutomationEventLogger {
+  readonly #path: string
+  #buffer: string[] = []
+  #flushing: Promise<void> | undefined
+
+  constructor(workspaceRoot: string) {
+    this.#path = join(workspaceRoot, 'events.jsonl')
+  }
+
+  log(type: AppEvent, payload: AutomationEventPayload): void {
+    const { sessionId, workspaceId, timestamp } = payload
+    const now = Date.now()
+    const line = {
+      id: randomUUID(),
+      time: new Date(now).toISOString(),
+      source: 'lumet-dadud/automations',
+      type,
+      sessionId,
+      workspaceId,
+      data: payload,
+      results: [],
+      durationMs: now - timestamp,
+    }
+    this.#buffer.push(JSON.stringify(line))
+    this.#flushing ??= this.#flush().finally(() => (this.#flushing = undefined))
+  }
+
+  /** Lines that can't be written wait for the next event. */
+  async #flush(): Promise<void> {
+    for (const delay of [FLUSH_DELAY_MS, ...RETRY_DELAYS_MS]) {
+      await wait(delay)
+      const lines = this.#buffer
+      if (lines.length === 0) return
+      this.#buffer = []
+      try {
+        await appendFile(this.#path, joinLines(lines))
+        if (this.#buffer.length === 0) return
+      } catch (error) {
+        this.#buffer.unshift(...lines)
+        log.error('[AutomationEventLogger] Write failed:', error)
+      }
+    }
+  }
+
+  /** Writes what still waits, at once, since the process may be about to end. */
+  close(): void {
+    if (this.#buffer.length === 0) return
+    try {
+      appendFileSync(this.#path, joinLines(this.#buffer.splice(0)))
+    } catch (error) {
+      log.error('[AutomationEventLogger] Write failed:', error)
+    }
+  }
+}

@@ -1,0 +1,49 @@
+import type { PermissionMode } from '../../dadud/permission-mode'
+import { deriveAutomationName } from '../automation-name'
+import type { AppEvent, AutomationEventPayload } from '../automation-events'
+import type { AutomationMatcher, PromptAction } from '../automations-schema'
+import { buildEnvFromPayload } from '../matching/event-variables'
+import { expandEnvVars } from '../matching/expand-variables'
+import { parsePromptReferences } from '../matching/prompt-references'
+
+/** A prompt that an automation wants to have run, in a session of its own. */
+export interface PendingPrompt {
+  matcherId?: string
+  automationName: string
+  prompt: string
+  mentions: string[]
+  labels?: string[]
+  permissionMode?: PermissionMode
+  llmConnection?: string
+  model?: string
+}
+
+/** The prompts of the automations that an event set off, with the event's variables filled in. */
+export function collectPrompts(
+  matchers: readonly AutomationMatcher[],
+  event: AppEvent,
+  payload: AutomationEventPayload,
+): PendingPrompt[] {
+  const withPrompts = matchers.filter(({ actions }) => actions.some(isPrompt))
+  if (withPrompts.length === 0) return []
+  const env = buildEnvFromPayload(event, payload)
+  return withPrompts.flatMap((matcher) =>
+    matcher.actions.filter(isPrompt).map((action) => {
+      const prompt = expandEnvVars(action.prompt, env)
+      return {
+        matcherId: matcher.id,
+        automationName: deriveAutomationName(event, matcher),
+        prompt,
+        mentions: parsePromptReferences(prompt),
+        labels: matcher.labels?.map((label) => expandEnvVars(label, env)),
+        permissionMode: matcher.permissionMode,
+        llmConnection: action.llmConnection,
+        model: action.model,
+      }
+    }),
+  )
+}
+
+function isPrompt(action: { type: string }): action is PromptAction {
+  return action.type === 'prompt'
+}

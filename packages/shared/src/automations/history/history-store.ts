@@ -1,0 +1,74 @@
+import { createLogger } from '@lumet/core/scoped-logger'
+import { isRecord } from '@lumet/core/is-record'
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import type { AutomationHistoryEntry } from '../../protocol/contracts/automations'
+import { withFileLockSync } from '../../utils/file-lock'
+import { atomicWriteFileSync } from '../../utils/json-files'
+import {
+  AUTOMATION_HISTORY_MAX_ENTRIES,
+  AUTOMATION_HISTORY_MAX_RUNS_PER_MATCHER,
+  compactHistory,
+} from './compact-history'
+import { appendJsonLine, joinLines, readLines } from './json-lines'
+
+const log = createLogger('history-store')
+
+export const AUTOMATIONS_HISTORY_FILE = 'automations-history.jsonl'
+
+/** By file: how many entries were added since it was last compacted. */
+const appends = new Map<string, number>()
+
+/** Writes down what an automation did. A run that can't be written down has happened all the same. */
+export function appendAutomationHistoryEntry(workspaceRoot: string, entry: AutomationHistoryEntry): void {
+  const path = join(workspaceRoot, AUTOMATIONS_HISTORY_FILE)
+  try {
+    withFileLockSync(path, () => appendJsonLine(path, entry))
+    const count = (appends.get(path) ?? 0) + 1
+    appends.set(path, count % AUTOMATION_HISTORY_MAX_ENTRIES)
+    if (count === AUTOMATION_HISTORY_MAX_ENTRIES) compactAutomationHistory(workspaceRoot)
+  } catch (error) {
+    log.warn('[HistoryStore] Failed to write history:', error)
+  }
+}
+
+/** Drops old runs and repairs damaged lines. */
+export function compactAutomationHistory(workspaceRoot: string): void {
+  const path = join(workspaceRoot, AUTOMATIONS_HISTORY_FILE)
+  if (!existsSync(path)) return
+  withFileLockSync(path, () => {
+    const kept = compactHistory(readLines(path))
+    if (!kept) return
+    atomicWriteFileSync(path, joinLines(kept))
+    log.debug('[HistoryStore] Compacted history')
+  })
+}
+
+function readEntries(workspaceRoot: string): AutomationHistoryEntry[] {
+  return readLines(join(workspaceRoot, AUTOMATIONS_HISTORY_FILE)).flatMap((line) => {
+    try {
+      const entry: unknown = JSON.parse(line)
+      return isRecord(entry) ? [entry as unknown as AutomationHistoryEntry] : []
+    } catch {
+      return []
+    }
+  })
+}
+
+/** An automation's last runs, the newest first. */
+export function readAutomationHistory(
+  workspaceRoot: string,
+  matcherId: string,
+  limit = AUTOMATION_HISTORY_MAX_RUNS_PER_MATCHER,
+): AutomationHistoryEntry[] {
+  const count = Math.min(Math.max(limit, 1), AUTOMATION_HISTORY_MAX_RUNS_PER_MATCHER)
+  return readEntries(workspaceRoot)
+    .filter(({ id }) => id === matcherId)
+    .slice(-count)
+    .toReversed()
+}
+
+/** By automation: when it last ran. */
+export function readLastExecuted(workspaceRoot: string): Record<string, number> {
+  return Object.fromEntries(readEntries(workspaceRoot).flatMap(({ id, ts }) => (id && ts ? [[id, ts]] : [])))
+}

@@ -1,0 +1,60 @@
+import { appendFileSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { compactHistory } from './compact-history'
+import { createPromptHistoryEntry, redactUrl } from './history-entry'
+import {
+  appendAutomationHistoryEntry,
+  AUTOMATIONS_HISTORY_FILE,
+  readAutomationHistory,
+  readLastExecuted,
+} from './history-store'
+
+const line = (id: string, run = 0): string => JSON.stringify({ id, run, prompt: 'a } "b" {' })
+const lines = (id: string, count: number): string[] =>
+  Array.from({ length: count }, (_, run) => line(id, run))
+
+test('the last runs of each automation stay, and the last of all', () => {
+  const other = line('other')
+  expect(compactHistory([other, ...lines('a', 25)])).toEqual([other, ...lines('a', 25).slice(5)])
+  const many = Array.from({ length: 1001 }, (_, index) => line(`m${index}`))
+  expect(compactHistory(many)).toEqual(many.slice(1))
+  expect(compactHistory(many.slice(1))).toBeUndefined()
+})
+
+test.each([
+  [`${line('a')} ${line('b')}`, [line('a'), line('b')]],
+  [`${line('a')} and more`, [line('a')]],
+  [`${line('a')}${line('b').slice(0, -5)}`, [line('a')]],
+  [`more ${line('a')}`, []],
+  ['[1]', []],
+])('of the damaged line %s, whole records are saved', (damaged, expected) => {
+  expect(compactHistory([line('first'), damaged])).toEqual([line('first'), ...expected])
+})
+
+test('a run is found again, also behind a line that was cut off', () => {
+  const root = mkdtempSync(join(homedir(), 'workspace-'))
+  const path = join(root, AUTOMATIONS_HISTORY_FILE)
+  expect([readAutomationHistory(root, 'a'), readLastExecuted(root)]).toEqual([[], {}])
+  writeFileSync(path, '')
+  appendAutomationHistoryEntry(
+    root,
+    createPromptHistoryEntry('a', { sessionId: 's', prompt: 'x'.repeat(3000) }),
+  )
+  appendFileSync(path, '{"id":"a","prom')
+  appendAutomationHistoryEntry(root, createPromptHistoryEntry('a', { error: 'No model', prompt: '' }))
+  const [second, first] = readAutomationHistory(root, 'a', 50)
+  expect(first).toMatchObject({ ok: true, sessionId: 's', prompt: 'x'.repeat(2000) })
+  expect(second).toEqual({ id: 'a', ts: expect.any(Number), ok: false, error: 'No model' })
+  expect(readAutomationHistory(root, 'a', 0)).toEqual([second])
+  expect(readLastExecuted(root)).toEqual({ a: second!.ts })
+  expect(readFileSync(path, 'utf8').split('\n')).toHaveLength(4)
+})
+
+test('an address is shown without what may be secret', () => {
+  expect(redactUrl('https://me:pw@hook.example:8443/services/T0001/B0002?key=1#x')).toBe(
+    'https://hook.example:8443/services/T0001...',
+  )
+  expect(redactUrl('$LUMET_WH_URL')).toBe('$LUMET_WH_URL...')
+})

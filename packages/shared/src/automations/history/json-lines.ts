@@ -1,0 +1,29 @@
+import { closeSync, fstatSync, openSync, readFileSync, readSync, writeSync } from 'node:fs'
+
+/** Appends a record to a file with one on each line. A line that was cut off before stays the only damaged one. */
+export function appendJsonLine(path: string, record: object, options: { mode?: number } = {}): void {
+  const file = openSync(path, 'a+', options.mode)
+  try {
+    const { size } = fstatSync(file)
+    const last = Buffer.alloc(1)
+    const isCutOff = size > 0 && readSync(file, last, 0, 1, size - 1) === 1 && last.toString() !== '\n'
+    writeSync(file, `${isCutOff ? '\n' : ''}${JSON.stringify(record)}\n`)
+  } finally {
+    closeSync(file)
+  }
+}
+
+/** None when the file is missing or unreadable. */
+export function readLines(path: string): string[] {
+  try {
+    return readFileSync(path, 'utf8')
+      .split('\n')
+      .filter((line) => line.trim())
+  } catch {
+    return []
+  }
+}
+
+export function joinLines(lines: readonly string[]): string {
+  return lines.map((line) => `${line}\n`).join('')
+}

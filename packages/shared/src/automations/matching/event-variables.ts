@@ -1,0 +1,62 @@
+import type { AppEvent, AutomationEventPayload } from '../automation-events'
+
+/** Set by the user for webhooks, which see no other variables of the process. They hold secrets. */
+export const WEBHOOK_VARIABLE_PREFIX = 'LUMET_WH_'
+
+/** These are under names of their own. */
+const PAYLOAD_SKIP_KEYS = ['sessionId', 'sessionName', 'workspaceId', 'timestamp']
+
+/** What actions may name of an event, unchanged. */
+export function buildBaseEventEnv(event: AppEvent, payload: AutomationEventPayload): Map<string, string> {
+  const { sessionId, sessionName, workspaceId } = payload
+  const env = new Map([
+    ['LUMET_EVENT', event],
+    ['LUMET_EVENT_DATA', JSON.stringify(payload)],
+  ])
+  if (sessionId) env.set('LUMET_SESSION_ID', sessionId)
+  if (sessionName) env.set('LUMET_SESSION_NAME', sessionName)
+  if (workspaceId) env.set('LUMET_WORKSPACE_ID', workspaceId)
+  if (sessionId || sessionName) {
+    const session = { ...(sessionId && { id: sessionId }), ...(sessionName && { name: sessionName }) }
+    env.set('LUMET_SESSION_METADATA', JSON.stringify(session))
+  }
+  if (event === 'SchedulerTick') env.set('LUMET_LOCAL_DATE', formatLocalDate(new Date(payload.timestamp)))
+  for (const [name, value] of listPayloadVariables(payload)) env.set(name, String(value))
+  return env
+}
+
+function formatLocalDate(time: Date): string {
+  const [month, day] = [time.getMonth() + 1, time.getDate()].map((part) => String(part).padStart(2, '0'))
+  return `${time.getFullYear()}-${month}-${day}`
+}
+
+/** `newState` becomes `LUMET_NEW_STATE`. */
+function listPayloadVariables(payload: AutomationEventPayload): [name: string, value: unknown][] {
+  return Object.entries(payload)
+    .filter(([field, value]) => value !== undefined && !PAYLOAD_SKIP_KEYS.includes(field))
+    .map(([field, value]) => [`LUMET_${field.replace(/[A-Z]/g, '_$&').toUpperCase()}`, value])
+}
+
+/**
+ * For prompts and labels: all that the process has but the webhooks' secrets, which a conversation would keep, and the
+ * event's variables with their texts escaped, since people put them into commands.
+ */
+export function buildEnvFromPayload(event: AppEvent, payload: AutomationEventPayload): Map<string, string> {
+  const own = Object.entries(process.env).filter(
+    (entry): entry is [string, string] =>
+      entry[1] !== undefined && !entry[0].startsWith(WEBHOOK_VARIABLE_PREFIX),
+  )
+  const env = new Map([...own, ...buildBaseEventEnv(event, payload)])
+  if (payload.sessionName) env.set('LUMET_SESSION_NAME', sanitizeForShell(payload.sessionName))
+  for (const [name, value] of listPayloadVariables(payload)) {
+    if (typeof value === 'string') env.set(name, sanitizeForShell(value))
+  }
+  return env
+}
+
+function sanitizeForShell(text: string): string {
+  return text
+    .replace(/[\\`$"']/g, '\\$&')
+    .replaceAll('\n', '\\n')
+    .replaceAll('\r', '\\r')
+}

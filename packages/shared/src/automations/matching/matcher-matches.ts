@@ -1,0 +1,48 @@
+import type { AppEvent, AutomationEvent, AutomationEventPayload, DadudEvent } from '../automation-events'
+import type { AutomationMatcher } from '../automations-schema'
+import { evaluateConditions } from './conditions'
+import type { DadudEventInput } from './dadud-event-input'
+import { getMatchValue, getMatchValueForSdkInput } from './match-value'
+import { matchesCron } from './matches-cron'
+
+/** Whether an automation does its work on this event of the app. */
+export function matcherMatches(
+  matcher: AutomationMatcher,
+  event: AppEvent,
+  payload: AutomationEventPayload,
+): boolean {
+  return matcherMatchesWithContext(matcher, event, getMatchValue(event, payload), payload)
+}
+
+export function matcherMatchesSdk(
+  matcher: AutomationMatcher,
+  event: DadudEvent,
+  input: DadudEventInput,
+): boolean {
+  return matcherMatchesWithContext(matcher, event, getMatchValueForSdkInput(event, input), input)
+}
+
+function matcherMatchesWithContext(
+  matcher: AutomationMatcher,
+  event: AutomationEvent,
+  matchValue: string,
+  payload: object,
+): boolean {
+  if (!matchesBasePredicate(matcher, event, matchValue)) return false
+  return evaluateConditions(matcher.conditions ?? [], { payload, matcherTimezone: matcher.timezone })
+}
+
+function matchesBasePredicate(
+  { enabled, cron, timezone, matcher: expression }: AutomationMatcher,
+  event: AutomationEvent,
+  matchValue: string,
+): boolean {
+  if (enabled === false) return false
+  if (event === 'SchedulerTick') return Boolean(cron) && matchesCron(cron!, timezone)
+  if (!expression) return true
+  try {
+    return new RegExp(expression).test(matchValue)
+  } catch {
+    return false
+  }
+}

@@ -1,0 +1,61 @@
+import { createLogger } from '@lumet/core/scoped-logger'
+import { createWebhookHistoryEntry } from '../history/history-entry'
+import { appendAutomationHistoryEntry } from '../history/history-store'
+import { readRetryQueue, replaceInRetryQueue, type RetryQueueEntry } from './retry-queue'
+import { executeWebhookRequest } from './webhook-request'
+
+const log = createLogger('retry-scheduler')
+
+const MINUTE_MS = 60_000
+/** Before each attempt from the queue, counted from the one before. */
+const DEFERRED_DELAYS_MS = [5 * MINUTE_MS, 30 * MINUTE_MS, 60 * MINUTE_MS]
+const FIRST_PASS_DELAY_MS = 5000
+
+export function getFirstRetryTime(): number {
+  return Date.now() + DEFERRED_DELAYS_MS[0]!
+}
+
+/** Sends what waits in a workspace's queue when it is due, also from before a restart. Gives back its undo. */
+export function startRetryScheduler(workspaceRoot: string): () => void {
+  let isRunning = false
+  const pass = async (): Promise<void> => {
+    if (isRunning) return
+    isRunning = true
+    await sendDueWebhooks(workspaceRoot).catch((error: unknown) =>
+      log.error('[RetryScheduler] Tick error:', error),
+    )
+    isRunning = false
+  }
+  const first = setTimeout(() => void pass(), FIRST_PASS_DELAY_MS)
+  const interval = setInterval(() => void pass(), MINUTE_MS)
+  return () => {
+    clearTimeout(first)
+    clearInterval(interval)
+  }
+}
+
+export async function sendDueWebhooks(workspaceRoot: string): Promise<void> {
+  const now = Date.now()
+  for (const entry of readRetryQueue(workspaceRoot)) {
+    // The queue is brought up to date after each one, so that a process that ends repeats at most one.
+    if (entry.nextRetryAt <= now)
+      replaceInRetryQueue(workspaceRoot, entry.id, await retry(workspaceRoot, entry))
+  }
+}
+
+/** Gives the entry to keep, if it failed and may be tried again. */
+async function retry(workspaceRoot: string, entry: RetryQueueEntry): Promise<RetryQueueEntry | undefined> {
+  const { id, matcherId, action, eventVariables, expandedUrl } = entry
+  const attempts = entry.deferredAttempt + 1
+  const variables = new Map(Object.entries(eventVariables))
+  const result = await executeWebhookRequest({ ...action, captureResponse: false }, variables)
+  const delay = DEFERRED_DELAYS_MS[attempts]
+  if (result.success || delay === undefined) {
+    const outcome = { ...result, url: expandedUrl, attempts }
+    appendAutomationHistoryEntry(workspaceRoot, createWebhookHistoryEntry(matcherId, action, outcome))
+    log.debug(`[RetryScheduler] ${id} ${result.success ? 'succeeded' : 'failed for good'}`, { attempts })
+    return undefined
+  }
+  log.debug(`[RetryScheduler] ${id} failed — next retry in ${delay / MINUTE_MS}m`)
+  return { ...entry, deferredAttempt: attempts, nextRetryAt: Date.now() + delay, lastError: result.error }
+}

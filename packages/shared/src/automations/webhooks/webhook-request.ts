@@ -1,0 +1,92 @@
+import type { WebhookResult } from '../../protocol/contracts/automations'
+import type { WebhookAction } from '../automations-schema'
+import { DEFAULT_WEBHOOK_METHOD } from '../history/history-entry'
+import { buildWebhookBody } from './webhook-body'
+import { describeUrl, fillIn, hideWebhookSecrets, type EventVariables } from './webhook-variables'
+
+const DEFAULT_TIMEOUT_MS = 30_000
+/** Characters of an answer that are read and kept. */
+const MAX_RESPONSE_SIZE = 4096
+
+/** Sends a webhook once. Never fails: what went wrong stands in the result. */
+export async function executeWebhookRequest(
+  action: WebhookAction,
+  event?: EventVariables,
+  timeoutMs = DEFAULT_TIMEOUT_MS,
+): Promise<WebhookResult> {
+  const start = performance.now()
+  const shownUrl = describeUrl(action.url, event)
+  const end = (statusCode: number, outcome: Partial<WebhookResult>): WebhookResult => ({
+    type: 'webhook',
+    url: shownUrl,
+    statusCode,
+    success: false,
+    durationMs: Math.round(performance.now() - start),
+    ...outcome,
+  })
+  const url = fillIn(action.url, event, encodeURIComponent)
+  if (!URL.canParse(url)) {
+    return end(0, { error: `Invalid URL after variable expansion: "${shownUrl.slice(0, 50)}"` })
+  }
+  const { protocol } = new URL(url)
+  if (protocol !== 'http:' && protocol !== 'https:') {
+    return end(0, { error: `Invalid URL scheme "${protocol}" — only http and https are allowed` })
+  }
+  const signal = AbortSignal.timeout(timeoutMs)
+  try {
+    const response = await fetch(url, { ...buildRequest(action, event), signal })
+    const responseBody = await readStart(response, action.captureResponse === true)
+    return end(response.status, {
+      success: response.ok,
+      ...(!response.ok && { error: `HTTP ${response.status} ${response.statusText}` }),
+      ...(responseBody && { responseBody }),
+    })
+  } catch (error) {
+    return end(0, {
+      error: signal.aborted ? `Request timed out after ${timeoutMs}ms` : hideWebhookSecrets(explain(error)),
+    })
+  }
+}
+
+/** Node's `fetch` says what failed only in the cause. */
+function explain(error: unknown): string {
+  const { message, cause } = error as Error
+  return (cause instanceof Error && cause.message) || message || 'Unknown error'
+}
+
+function buildRequest(action: WebhookAction, event: EventVariables): RequestInit {
+  const { method = DEFAULT_WEBHOOK_METHOD, auth } = action
+  const headers = new Headers()
+  if (auth?.type === 'bearer') headers.set('Authorization', `Bearer ${fillIn(auth.token, event)}`)
+  if (auth?.type === 'basic') {
+    const credentials = `${fillIn(auth.username, event)}:${fillIn(auth.password, event)}`
+    headers.set('Authorization', `Basic ${Buffer.from(credentials).toString('base64')}`)
+  }
+  for (const [name, value] of Object.entries(action.headers ?? {})) headers.set(name, fillIn(value, event))
+  if (method === 'GET' || action.body === undefined) return { method, headers }
+  const { body, contentType } = buildWebhookBody(action, event)
+  if (contentType && !headers.has('Content-Type')) headers.set('Content-Type', contentType)
+  // As bytes, since `fetch` would add a type of its own to a text.
+  return { method, headers, body: Buffer.from(body) }
+}
+
+/** Reads no more than is kept: an answer may never end. A failure on the way leaves the status as it is. */
+async function readStart({ body }: Response, isKept: boolean): Promise<string | undefined> {
+  const reader = body?.getReader()
+  try {
+    if (!isKept) return undefined
+    const decoder = new TextDecoder()
+    let text = ''
+    while (reader && text.length <= MAX_RESPONSE_SIZE) {
+      const { done, value } = await reader.read()
+      if (done) break
+      text += decoder.decode(value, { stream: true })
+    }
+    const shown = hideWebhookSecrets(text)
+    return shown.length > MAX_RESPONSE_SIZE ? `${shown.slice(0, MAX_RESPONSE_SIZE)}...(truncated)` : shown
+  } catch {
+    return undefined
+  } finally {
+    reader?.cancel().catch(() => {})
+  }
+}
