@@ -1,17 +1,17 @@
-import { BRAND } from '@lumet/shared/config/branding'
 import { Button } from '@lumet/ui/controls/Button'
 import { useTranslation } from 'react-i18next'
+import { getDocUrl, type DocFeature } from '@/lib/doc-url'
 
-/** Leads to the help pages, where the brand has some. */
-export function LearnMore() {
+/** Leads to what the help tells about the feature, where the brand has help. */
+export function LearnMore({ feature }: { feature: DocFeature }) {
   const { t } = useTranslation()
-  const [help] = BRAND.helpMenuLinks
-  if (!help) return null
+  const url = getDocUrl(feature)
+  if (!url) return null
   return (
     <Button
       variant="link"
       className="h-auto self-start p-0"
-      onClick={() => void window.desktopApi.openUrl(help.url)}
+      onClick={() => void window.desktopApi.openUrl(url)}
     >
       {t('common.learnMore')}
     </Button>

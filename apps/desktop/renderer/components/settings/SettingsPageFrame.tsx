@@ -1,5 +1,5 @@
 import type { SettingsSubpage } from '@lumet/shared/config/menus/settings-pages'
-import type { ReactNode, RefObject } from 'react'
+import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { PanelHeader } from '@/components/ui/PanelHeader'
 import { HeaderMenu } from '@/components/ui/HeaderMenu'
@@ -10,8 +10,6 @@ export interface SettingsPageFrameProps {
   page: SettingsSubpage
   /** The page's own name, unless this says otherwise. */
   title?: string
-  /** Of what scrolls. */
-  viewportRef?: RefObject<HTMLDivElement | null>
   children: ReactNode
 }
 
@@ -25,7 +23,7 @@ const HELP_FEATURES: Partial<Record<SettingsSubpage, DocFeature>> = {
 }
 
 /** What all settings pages have in common: a header, and a column of sections that scrolls. */
-export function SettingsPageFrame({ page, title, viewportRef, children }: SettingsPageFrameProps) {
+export function SettingsPageFrame({ page, title, children }: SettingsPageFrameProps) {
   const { t } = useTranslation()
   return (
     <div className="flex h-full flex-col">
@@ -33,7 +31,7 @@ export function SettingsPageFrame({ page, title, viewportRef, children }: Settin
         title={title ?? t(`settings.${page}.title`)}
         actions={<HeaderMenu route={routes.view.settings(page)} helpFeature={HELP_FEATURES[page]} />}
       />
-      <div ref={viewportRef} className="@container/panel min-h-0 flex-1 overflow-y-auto">
+      <div className="@container/panel min-h-0 flex-1 overflow-y-auto">
         <div className="mx-auto flex max-w-3xl flex-col gap-8 p-5">{children}</div>
       </div>
     </div>

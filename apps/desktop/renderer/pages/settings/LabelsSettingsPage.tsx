@@ -27,7 +27,7 @@ export function LabelsSettingsPage() {
             <p>{t('settings.labels.aboutText1')}</p>
             <p>{t('settings.labels.aboutText2')}</p>
             <p>{t('settings.labels.aboutText3')}</p>
-            <LearnMore />
+            <LearnMore feature="labels" />
           </SettingsCardContent>
         </SettingsCard>
       </SettingsSection>

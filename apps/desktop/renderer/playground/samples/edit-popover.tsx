@@ -7,6 +7,7 @@ import { updateSessionAtom } from '@/atoms/session-writes'
 import { EditButton } from '@/components/edit-popover/EditButton'
 import { getEditConfig } from '@/components/edit-popover/edit-configs'
 import { EditPopover } from '@/components/edit-popover/EditPopover'
+import { SettingsEditRow } from '@/components/settings/SettingsEditRow'
 import { AppShellProvider, useAppShellContext } from '@/contexts/app-shell-context'
 import { log } from '../mock-log'
 import { MockShell } from '../MockShell'
@@ -34,6 +35,12 @@ function Buttons() {
         {...getEditConfig('add-source', '/mock', t)}
         trigger={<EditButton aria-label="Sources" />}
         align="start"
+      />
+      <SettingsEditRow
+        label="Statuses"
+        description="As a row of the settings"
+        value="Todo, Done"
+        editContext={getEditConfig('edit-statuses', '/mock', t).context}
       />
     </main>
   )

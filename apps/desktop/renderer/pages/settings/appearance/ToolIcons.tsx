@@ -1,8 +1,10 @@
 import { useLoaded } from '@lumet/ui/lib/use-loaded'
+import { useAtomValue } from 'jotai'
 import { useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { EditButton } from '@/components/edit-popover/EditButton'
+import { windowWorkspaceAtom } from '@/atoms/window-state'
 import { getEditConfig } from '@/components/edit-popover/edit-configs'
+import { EditButton } from '@/components/edit-popover/EditButton'
 import { EditPopover } from '@/components/edit-popover/EditPopover'
 import { Info_Badge } from '@/components/info/Info_Badge'
 import { Info_DataTable } from '@/components/info/Info_DataTable'
@@ -15,10 +17,13 @@ type ToolIcon = Awaited<ReturnType<typeof window.desktopApi.getToolIconMappings>
 
 /** The app's own tool has a place of its own in chats. */
 const load = async () => {
-  const mappings = await window.desktopApi.getToolIconMappings()
-  return mappings.filter(({ id }) => id !== 'lumet-agent')
+  const api = window.desktopApi
+  const [mappings, home] = await Promise.all([api.getToolIconMappings(), api.getHomeDir()])
+  return {
+    tools: mappings.filter(({ id }) => id !== 'lumet-agent'),
+    path: `${home}/.lumet-dadud/tool-icons/tool-icons.json`,
+  }
 }
-const findFile = async () => `${await window.desktopApi.getHomeDir()}/.lumet-dadud/tool-icons/tool-icons.json`
 
 const column = recordColumns<ToolIcon>()
 const NONE: ToolIcon[] = []
@@ -26,9 +31,10 @@ const NONE: ToolIcon[] = []
 /** Which icon chats show for which command. */
 export function ToolIcons() {
   const { t } = useTranslation()
-  const { value: file } = useLoaded('tool-icons-file', findFile)
   const [edits, setEdits] = useState(0)
-  const { value, error } = useLoaded(`tool-icons ${edits}`, load)
+  const { value, error } = useLoaded(`tool-icons:${edits}`, load)
+  // An agent on another machine can't reach this one's file.
+  const canEdit = !useAtomValue(windowWorkspaceAtom)?.remoteServer
   const columns = useMemo(
     () => [
       column.display({
@@ -68,11 +74,12 @@ export function ToolIcons() {
       title={t('settings.appearance.toolIcons')}
       description={t('settings.appearance.toolIconsDesc')}
       action={
-        file && (
+        value &&
+        canEdit && (
           <EditPopover
-            {...getEditConfig('edit-tool-icons', file, t)}
+            {...getEditConfig('edit-tool-icons', value.path, t)}
             trigger={<EditButton />}
-            onOpenChange={(isOpen) => !isOpen && setEdits(edits + 1)}
+            onOpenChange={(isOpen) => !isOpen && setEdits((count) => count + 1)}
           />
         )
       }
@@ -80,7 +87,7 @@ export function ToolIcons() {
       <SettingsCard>
         <Info_DataTable
           columns={columns}
-          data={value ?? NONE}
+          data={value?.tools ?? NONE}
           loading={!value && !error}
           error={error}
           searchable={{ placeholder: t('settings.appearance.searchTools') }}

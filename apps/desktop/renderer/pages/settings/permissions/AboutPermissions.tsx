@@ -21,7 +21,7 @@ export function AboutPermissions() {
               ))}
             </ul>
           </div>
-          <LearnMore />
+          <LearnMore feature="permissions" />
         </SettingsCardContent>
       </SettingsCard>
     </SettingsSection>

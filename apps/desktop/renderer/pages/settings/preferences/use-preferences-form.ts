@@ -8,9 +8,9 @@ const SAVE_DELAY_MS = 500
 /** What the user writes is saved when they pause, and when they leave. */
 export function usePreferencesForm() {
   const [form, setForm] = useState<PreferencesFormState>()
+  const [path, setPath] = useState<string>()
   const [loadError, setLoadError] = useState<string>()
   const [saveError, setSaveError] = useState<string>()
-  const [path, setPath] = useState<string>()
   const unsaved = useRef<Partial<PreferencesFormState>>({})
   const lastContent = useRef('{}')
   const lastSave = useRef(Promise.resolve())
@@ -51,17 +51,18 @@ export function usePreferencesForm() {
 
   const reload = useCallback(() => {
     setLoadError(undefined)
-    read().then(
+    save()
+    lastSave.current.then(read).then(
       (content) => {
         try {
-          setForm(parsePreferences(content))
+          setForm({ ...parsePreferences(content), ...unsaved.current })
         } catch (error) {
           setLoadError(errorText(error))
         }
       },
       (error: unknown) => setLoadError(errorText(error)),
     )
-  }, [])
+  }, [save])
 
   useEffect(() => {
     reload()
