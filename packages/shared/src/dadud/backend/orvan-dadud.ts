@@ -46,8 +46,8 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
     buildPrompt: (message, attachments) => this.buildPrompt(message, attachments),
     buildRecoveryContext: () => buildRecoveryContext(this.config.getRecoveryMessages?.()),
     getContextWindow: () => this.settings.getContextWindow(),
-    onMessageRecorded: (engineSessionId, { textElements }) =>
-      persistOrvanTranscriptTextElements(engineSessionId, this.getCwd(), textElements, this.debugLine),
+    onMessageRecorded: (engineSessionId, options) =>
+      persistOrvanTranscriptTextElements(engineSessionId, this.getCwd(), options, this.debugLine),
     takeSourceRestart: (result) => this.takeSourceRestart(result),
     stop: (reason) => this.forceAbort(reason),
     debug: this.debugLine,

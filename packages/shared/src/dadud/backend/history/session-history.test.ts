@@ -216,7 +216,7 @@ test('what the system added to a message is gone, and the badges sit where they 
   ])
 
   write([said('user', 0, { text: recorded })], '\r\n')
-  persistOrvanTranscriptTextElements(ID, '/work', [file, skill, skill, skill], debug)
+  persistOrvanTranscriptTextElements(ID, '/work', { textElements: [file, skill, skill, skill] }, debug)
   const [message, ...others] = history([text('user', recorded, 0)]).messages
   expect(others).toEqual([])
   const bytes = Buffer.from(message!.content)
@@ -232,17 +232,22 @@ test('what the system added to a message is gone, and the badges sit where they 
   ])
 })
 
-test('only the last message of the transcript is touched, and only when something changes', () => {
+test('only the message itself is touched, or the last one, and only when something changes', () => {
   write([said('user', 0, { text: '@commit' }), said('user', 5, { text: 'no badge' })])
   const before = readFileSync(path(), 'utf8')
-  persistOrvanTranscriptTextElements(ID, '/work', [skill], debug)
+  persistOrvanTranscriptTextElements(ID, '/work', { textElements: [skill] }, debug)
   expect(readFileSync(path(), 'utf8')).toBe(before)
 
+  write([{ ...said('user', 0, { text: '@commit' }), messageId: 'm' }, said('user', 5, { text: '@commit' })])
+  persistOrvanTranscriptTextElements(ID, '/work', { messageId: 'm', textElements: [skill] }, debug)
+  const [named, later] = readFileSync(path(), 'utf8').split('\n')
+  expect([named, later].map((line) => line!.includes('textElements'))).toEqual([true, false])
+
   writeFileSync(path(), `${JSON.stringify(said('user', 0, { text: '@commit' }))}\n{"cut off`)
-  persistOrvanTranscriptTextElements(ID, '/work', [skill], debug)
+  persistOrvanTranscriptTextElements(ID, '/work', { textElements: [skill] }, debug)
   const { ino } = statSync(path())
   expect(readFileSync(path(), 'utf8')).toMatch(/"textElements":.*\}\n\{"cut off$/)
-  persistOrvanTranscriptTextElements(ID, '/work', [skill], debug)
+  persistOrvanTranscriptTextElements(ID, '/work', { textElements: [skill] }, debug)
   expect(statSync(path()).ino).toBe(ino)
   expect(readdirSync(dirname(path()))).toHaveLength(1)
 })

@@ -1,4 +1,5 @@
 import type { Message } from '../../../sessions/message-types'
+import { getMessageId, type TranscriptRecord } from '../../engine-transcript'
 import { jsonBlock, normalizeOrvanAssistantText } from '../turns/assistant-text'
 import { asRecord, asRecords, asText, type LooseRecord } from '../lenient-record'
 import { recordTime } from './transcript-records'
@@ -6,10 +7,14 @@ import { recordTime } from './transcript-records'
 /** A message of the user and one of the assistant for each slash command that gave a result. */
 export function readSlashCommandMessages(records: LooseRecord[], engineSessionId: string): Message[] {
   const messages: Message[] = []
-  const invocations = new Map<unknown, { rawCommand: string; time: number }>()
+  const invocations = new Map<unknown, { record: LooseRecord; rawCommand: string; time: number }>()
   const answered = new Set<unknown>()
-  const add = (role: 'user' | 'assistant', content: string, timestamp: number) =>
-    messages.push({ id: `orvan-${engineSessionId}-slash-${messages.length + 1}`, role, content, timestamp })
+  const add = (record: LooseRecord, role: 'user' | 'assistant', content: string, timestamp: number) => {
+    const id = record.uuid
+      ? getMessageId(record as unknown as TranscriptRecord)
+      : `orvan-${engineSessionId}-slash-${messages.length + 1}`
+    messages.push({ id, role, content, timestamp })
+  }
 
   for (const record of records) {
     if (record.type !== 'system' || record.subtype !== 'slash_command') continue
@@ -17,7 +22,9 @@ export function readSlashCommandMessages(records: LooseRecord[], engineSessionId
     const rawCommand = asText(payload.rawCommand)?.trim()
     if (!rawCommand) continue
     const time = recordTime(record)
-    if (payload.phase === 'invocation' && record.uuid) invocations.set(record.uuid, { rawCommand, time })
+    if (payload.phase === 'invocation' && record.uuid) {
+      invocations.set(record.uuid, { record, rawCommand, time })
+    }
     if (payload.phase !== 'result') continue
 
     const output = asRecords(payload.outputHistoryItems)
@@ -26,9 +33,9 @@ export function readSlashCommandMessages(records: LooseRecord[], engineSessionId
     const key = asText(record.parentUuid) ?? `${rawCommand}:${time}`
     if (!output.length || answered.has(key)) continue
     answered.add(key)
-    const invocation = invocations.get(key) ?? { rawCommand, time }
-    add('user', invocation.rawCommand, invocation.time)
-    add('assistant', output.join('\n\n'), time)
+    const invocation = invocations.get(key) ?? { record: {}, rawCommand, time }
+    add(invocation.record, 'user', invocation.rawCommand, invocation.time)
+    add(record, 'assistant', output.join('\n\n'), time)
   }
   return messages
 }

@@ -18,6 +18,7 @@ import {
   resolveSourceMentions,
 } from '../../../mentions/bracket-mentions'
 import type { Message } from '../../../sessions/message-types'
+import type { ChatOptions } from '../../core/agent-types'
 import { readRecordedPrompt } from '../../core/prompt-blocks'
 import { getTranscriptPath } from '../../engine-transcript'
 import { asRecord, asRecords, asText, type LooseRecord } from '../lenient-record'
@@ -47,7 +48,7 @@ function getOrvanTranscriptPatchContent(record: LooseRecord): string {
 export function persistOrvanTranscriptTextElements(
   engineSessionId: string,
   workingFolder: string,
-  elements: MessageTextElement[] | undefined,
+  { messageId, textElements: elements }: ChatOptions,
   debug: (text: string) => void,
 ): void {
   const path = getTranscriptPath(engineSessionId)
@@ -56,7 +57,7 @@ export function persistOrvanTranscriptTextElements(
     // The engine may add a line while this goes on; then it starts again with the new text.
     for (let tries = 0; tries < 3; tries++) {
       const text = readFileSync(path, 'utf8')
-      const patched = patchTranscript(text, engineSessionId, workingFolder, elements)
+      const patched = patchTranscript(text, engineSessionId, workingFolder, elements, messageId)
       if (patched === undefined) return
       if (!replaceUnlessGrown(path, patched, utf8ByteLength(text))) continue
       debug(`Wrote ${elements.length} text element(s) into Orvan transcript ${path}`)
@@ -67,25 +68,33 @@ export function persistOrvanTranscriptTextElements(
   }
 }
 
-/** The whole transcript with the elements on its last user record; nothing when there is nothing to change. */
+/**
+ * The whole transcript with the elements on the message's record, or without an id on the last one of the user; nothing
+ * when there is nothing to change.
+ */
 function patchTranscript(
   transcript: string,
   engineSessionId: string,
   workingFolder: string,
   elements: MessageTextElement[],
+  messageId: string | undefined,
 ): string | undefined {
   const lines = transcript.split(/\r?\n/)
-  for (let i = lines.length - 1; i >= 0; i--) {
-    const record = parseTranscriptLine(lines[i]!)
-    if (!record || !isPatchableOrvanUserRecord(record, engineSessionId)) continue
-    const content = getOrvanTranscriptPatchContent(record)
-    const textElements = buildOrvanTranscriptTextElements(content, elements, workingFolder)
-    if (!textElements || JSON.stringify(textElements) === JSON.stringify(record.textElements))
-      return undefined
-    lines[i] = JSON.stringify({ ...record, textElements })
-    return lines.join('\n')
-  }
-  return undefined
+  const findLast = (isMeant: (record: LooseRecord) => boolean): number =>
+    lines.findLastIndex((line) => {
+      const record = parseTranscriptLine(line)
+      return record && isPatchableOrvanUserRecord(record, engineSessionId) && isMeant(record)
+    })
+  // What was said in the middle of the turn stands behind the message.
+  const named = messageId === undefined ? -1 : findLast((record) => record.messageId === messageId)
+  const index = named >= 0 ? named : findLast(() => true)
+  if (index < 0) return undefined
+  const record = parseTranscriptLine(lines[index]!)!
+  const content = getOrvanTranscriptPatchContent(record)
+  const textElements = buildOrvanTranscriptTextElements(content, elements, workingFolder)
+  if (!textElements || JSON.stringify(textElements) === JSON.stringify(record.textElements)) return undefined
+  lines[index] = JSON.stringify({ ...record, textElements })
+  return lines.join('\n')
 }
 
 function replaceUnlessGrown(path: string, text: string, oldSize: number): boolean {
