@@ -13,6 +13,7 @@ import { registerLabelsHandlers } from './rpc/labels'
 import { registerLlmConnectionsHandlers } from './rpc/llm-connections'
 import { registerOAuthHandlers } from './rpc/oauth'
 import { registerOnboardingHandlers } from './rpc/onboarding'
+import { registerOntologyHandlers } from './rpc/ontology'
 import { registerPermissionsHandlers } from './rpc/permissions'
 import { registerResourcesHandlers } from './rpc/resources'
 import { registerServerHandlers } from './rpc/server-info'
@@ -43,6 +44,7 @@ export function registerCoreRpcHandlers(
   registerLabelsHandlers(server, deps)
   registerLlmConnectionsHandlers(server, deps)
   registerOAuthHandlers(server, deps)
+  registerOntologyHandlers(server, deps)
   registerOnboardingHandlers(server, deps)
   registerPermissionsHandlers(server, deps)
   registerResourcesHandlers(server, deps)

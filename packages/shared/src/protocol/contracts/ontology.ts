@@ -58,6 +58,25 @@ export interface OntologyCompletenessResult {
   missing: DbTable[]
 }
 
+export type OntologyInitResult =
+  | { success: boolean; executed: number; errors: number }
+  /** An administrator of the database has to set something up first. */
+  | (Failure & { needsDbaScript?: true })
+
+export type OntologyBuildResult =
+  { success: true; tables: number; joins: number; metrics: number; domains: number } | Failure
+
+export interface OntologyWorkflowArgs {
+  database?: string
+  host?: string
+  tables?: DbTable[]
+  businessContext?: string
+  /** Absolute paths on the machine of the workspace's server. */
+  businessContextFiles?: string[]
+}
+
+export type OntologyWorkflowResult = { success: true; sessionId: string } | Failure
+
 export const ONTOLOGY = {
   getOntologyStats: call<(database?: string) => Promise<OntologyStatsResult>>('ontology:getStats'),
   listOntologyDomains: call<(database?: string) => Promise<TavrelToolResult>>('ontology:listDomains'),
@@ -67,41 +86,31 @@ export const ONTOLOGY = {
     'ontology:getDomainOverview',
   ),
   getOntologyGraph: call<(domain?: string, database?: string) => Promise<OntologyGraph>>('ontology:getGraph'),
-  initOntology:
-    call<
-      (
-        database?: string,
-      ) => Promise<
-        { success: boolean; executed: number; errors: number } | (Failure & { needsDbaScript?: true })
-      >
-    >('ontology:init'),
-  buildOntology:
-    call<
-      (
-        database?: string,
-      ) => Promise<
-        { success: true; tables: number; joins: number; metrics: number; domains: number } | Failure
-      >
-    >('ontology:build'),
+  initOntology: call<(database?: string) => Promise<OntologyInitResult>>('ontology:init'),
+  buildOntology: call<(database?: string) => Promise<OntologyBuildResult>>('ontology:build'),
   syncOntologyYaml:
     call<(database?: string, direction?: string) => Promise<{ success: true; result: unknown } | Failure>>(
       'ontology:syncYaml',
     ),
+  /** Stores an edited model in the rows that hold the text as it was loaded, and tells how many there were. */
+  saveOntologyYaml:
+    call<
+      (
+        loadedText: string,
+        text: string,
+        database?: string,
+      ) => Promise<{ success: true; matched: number } | Failure>
+    >('ontology:saveYaml'),
   listOntologyDbTables:
     call<(database?: string) => Promise<{ success: true; result: DbTable[] } | Failure>>(
       'ontology:listDbTables',
     ),
   resolveOntologyWorkflow:
-    call<(name: string, args?: Record<string, unknown>) => Promise<string | null>>(
-      'ontology:resolveWorkflow',
-    ),
+    call<(name: string, args?: OntologyWorkflowArgs) => Promise<string | null>>('ontology:resolveWorkflow'),
   runOntologyWorkflow:
-    call<
-      (
-        name: string,
-        args?: Record<string, unknown>,
-      ) => Promise<{ success: true; sessionId: string } | Failure>
-    >('ontology:runWorkflow'),
+    call<(name: string, args?: OntologyWorkflowArgs) => Promise<OntologyWorkflowResult>>(
+      'ontology:runWorkflow',
+    ),
   checkOntologyCompleteness: call<(database?: string) => Promise<OntologyCompletenessResult>>(
     'ontology:checkCompleteness',
   ),

@@ -56,4 +56,5 @@ def ontology_graph(context: CallContext, write: bool = False) -> Iterator[GraphQ
 def graph_missing(error: ToolError) -> ToolError:
     """The app recognises a database without the ontology by the graph's name."""
     text = str(error)
-    return error if GRAPH in text else ToolError(f"{GRAPH}: {text}")
+    # A time-out or a lost connection tells nothing of the graph.
+    return ToolError(f"{GRAPH}: {text}") if "does not exist" in text and GRAPH not in text else error

@@ -1,0 +1,125 @@
+import { errorText } from '@lumet/core/error-text'
+import {
+  ONTOLOGY,
+  type OntologyProgressEvent,
+  type OntologyWorkflowArgs,
+} from '@lumet/shared/protocol/contracts/ontology'
+import { SESSIONS } from '@lumet/shared/protocol/contracts/sessions'
+import type { Push } from '@lumet/shared/protocol/contract'
+import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
+import { buildOntology } from '../../ontology/ontology-build'
+import { readOntologyGraph } from '../../ontology/ontology-graph'
+import { initOntology } from '../../ontology/ontology-init'
+import { readOntologyState } from '../../ontology/ontology-state'
+import { checkCompleteness, listDbTables } from '../../ontology/table-lists'
+import { callTool } from '../../ontology/warehouse-queries'
+import { composeBuildPrompt, composeYamlPrompt, type WorkflowPrompt } from '../../ontology/workflow-prompts'
+import { resolveWorkflowScript } from '../../ontology/workflow-scripts'
+import { TAVREL_SOURCE_SLUG } from '../../warehouse/server-launch'
+import { callTavrelMcpTool } from '../../warehouse/warehouse-calls'
+import { getCallerWorkspaceId } from '../caller-workspace'
+import { answerFailure } from '../failure-answer'
+import type { HandlerDeps } from '../handler-deps'
+import { registerHandlers } from '../register-handlers'
+
+async function composePrompt(
+  workspaceId: string,
+  name: string,
+  args: OntologyWorkflowArgs,
+): Promise<WorkflowPrompt> {
+  if (name === 'ontology-build') return composeBuildPrompt(args)
+  if (name === 'ontology-generate-yaml') return composeYamlPrompt(workspaceId, args)
+  const script = await resolveWorkflowScript(name, args)
+  if (!script) throw new Error('Workflow script not found')
+  const notes = 'The tables and database info are already embedded in the script — do NOT pass args.'
+  return { message: `Call the workflow tool with scriptPath "${script}". ${notes}` }
+}
+
+/** The semantic layer of the database that is bound to the caller's workspace. */
+export function registerOntologyHandlers(server: RpcServer, deps: HandlerDeps): void {
+  const { sessionManager: sessions, platform } = deps
+  const { logger } = platform
+  const workspaceOf = (ctx: RequestContext) => getCallerWorkspaceId(ctx, deps) ?? ''
+
+  const progress =
+    (push: Push<[OntologyProgressEvent]>, { clientId }: RequestContext) =>
+    (event: OntologyProgressEvent) =>
+      server.push(push, { to: 'client', clientId }, event)
+
+  const callWith = (ctx: RequestContext, tool: string, args: Record<string, string | undefined>) =>
+    callTavrelMcpTool(
+      workspaceOf(ctx),
+      tool,
+      Object.fromEntries(Object.entries(args).filter(([, value]) => value)),
+    )
+
+  /** The turn goes on by itself; what keeps it from starting reaches the caller as the session's own events. */
+  const startTurn = ({ clientId, workspaceId }: RequestContext, sessionId: string, message: string) => {
+    sessions
+      .sendMessage(sessionId, message, undefined, undefined, undefined, undefined, clientId)
+      .catch((failure: unknown) => {
+        logger.error('Failed to start a workflow:', failure)
+        const target = { to: 'client', clientId } as const
+        const origin = { sessionId, workspaceId: workspaceId ?? undefined }
+        server.push(SESSIONS.onSessionEvent, target, { type: 'error', error: errorText(failure), ...origin })
+        server.push(SESSIONS.onSessionEvent, target, { type: 'complete', ...origin })
+      })
+  }
+
+  registerHandlers(server, ONTOLOGY, {
+    getOntologyStats: (ctx, database) => readOntologyState(workspaceOf(ctx), database),
+    listOntologyDomains: (ctx, database) => callWith(ctx, 'list_domains', { database }),
+    listOntologyConcepts: (ctx, domain, database) => callWith(ctx, 'list_all_concepts', { domain, database }),
+    getOntologyDomainOverview: (ctx, domain, database) =>
+      callWith(ctx, 'get_domain_overview', { domain, database }),
+    getOntologyGraph: (ctx, domain, database) => readOntologyGraph(workspaceOf(ctx), domain, database),
+    initOntology: (ctx, database) =>
+      initOntology(workspaceOf(ctx), database, progress(ONTOLOGY.onOntologyInitProgress, ctx)),
+    buildOntology: (ctx, database) =>
+      buildOntology(workspaceOf(ctx), database, progress(ONTOLOGY.onOntologyBuildProgress, ctx)),
+    syncOntologyYaml: (ctx, database, wanted) =>
+      answerFailure(logger, 'Failed to sync semantic models', async () => {
+        const direction = wanted === 'pull' ? 'pull' : 'push'
+        const result = await callTool(workspaceOf(ctx), 'sync_semantic_models', { direction }, database)
+        return { success: true, result } as const
+      }),
+    saveOntologyYaml: (ctx, loadedText, text, database) =>
+      answerFailure(logger, 'Failed to save a semantic model', async () => {
+        const texts = { loaded_text: loadedText, text }
+        const answer = await callTool(workspaceOf(ctx), 'save_semantic_model', texts, database)
+        return { success: true, matched: Number((answer as { matched?: number }).matched ?? 0) } as const
+      }),
+    listOntologyDbTables: (ctx, database) =>
+      answerFailure(logger, 'Failed to list the tables', async () => {
+        return { success: true, result: await listDbTables(workspaceOf(ctx), database) } as const
+      }),
+    resolveOntologyWorkflow: (_ctx, name, args) => resolveWorkflowScript(name, args ?? undefined),
+    runOntologyWorkflow: async (ctx, name, given) => {
+      const args = given ?? {}
+      const workspaceId = workspaceOf(ctx)
+      const send = progress(ONTOLOGY.onOntologyWorkflowProgress, ctx)
+      const tell = (label: string) => send({ phase: 'workflow', status: 'running', label })
+      try {
+        const { message, extraSystemPrompt } = await composePrompt(workspaceId, name, args)
+        tell(`Running: ${name}`)
+        const { id } = await sessions.createSession(workspaceId, {
+          name: `Ontology: ${name}`,
+          enabledSourceSlugs: [TAVREL_SOURCE_SLUG],
+          ownPermissionMode: 'allow-all',
+          extraSystemPrompt,
+          ...(args.database && { database: args.database }),
+        })
+        const created = { type: 'session_created', sessionId: id, workspaceId } as const
+        server.push(SESSIONS.onSessionEvent, { to: 'workspace', workspaceId }, created)
+        startTurn(ctx, id, message)
+        tell(`Build running in session ${id}`)
+        return { success: true, sessionId: id }
+      } catch (failure) {
+        const error = errorText(failure)
+        send({ phase: 'workflow', status: 'error', error, done: true })
+        return { success: false, error }
+      }
+    },
+    checkOntologyCompleteness: (ctx, database) => checkCompleteness(workspaceOf(ctx), database),
+  })
+}

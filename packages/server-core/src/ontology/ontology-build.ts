@@ -1,0 +1,112 @@
+import { errorText } from '@lumet/core/error-text'
+import type { OntologyBuildResult, OntologyProgressEvent } from '@lumet/shared/protocol/contracts/ontology'
+import { cypherText, graphTable, MOST_ROWS } from './cypher'
+import type { SendProgress } from './ontology-init'
+import { callSqlRows, callTool, textOf as text, type Row } from './warehouse-queries'
+
+const TABLES_SQL = `SELECT table_name, display_name, business_domain, ap_layer, is_sensitive FROM semantic.list_tables`
+const JOINS_SQL = `SELECT left_table, left_column, right_table, right_column, join_type FROM semantic.list_relationship_columns`
+const METRICS_SQL = `SELECT metric_name, description, metric_type, sql_expression FROM semantic.list_metrics`
+const DOMAINS_SQL = `SELECT DISTINCT business_domain FROM semantic.list_tables WHERE business_domain IS NOT NULL`
+
+function readTable(row: Row) {
+  return {
+    table_name: text(row.table_name),
+    domain: text(row.business_domain),
+    ap_layer: text(row.ap_layer) || 'DWS',
+    is_sensitive: row.is_sensitive === true || row.is_sensitive === 'true',
+  }
+}
+
+function readJoin(row: Row) {
+  return {
+    left_table: text(row.left_table),
+    left_column: text(row.left_column),
+    right_table: text(row.right_table),
+    right_column: text(row.right_column),
+    join_type: text(row.join_type) || 'LEFT',
+  }
+}
+
+function readMetric(row: Row) {
+  return {
+    name: text(row.metric_name),
+    business_desc: text(row.description),
+    sql_expression: text(row.sql_expression),
+    metric_type: text(row.metric_type) || 'derived',
+  }
+}
+
+function describeDomain(name: string): string {
+  const change = [
+    `MATCH (d:Domain) WHERE d.name = ${cypherText(name)}`,
+    `SET d.semantic_model_file = ${cypherText(`${name}.yaml`)},`,
+    `d.last_extraction_time = ${cypherText(new Date().toISOString())}`,
+  ]
+  return `SELECT * FROM ${graphTable(change.join(' '), ['done'], 'ag_catalog.agtype')}`
+}
+
+/** Fills the graph from the semantic models alone, without an agent. */
+export async function buildOntology(
+  workspaceId: string,
+  database: string | undefined,
+  send: SendProgress,
+): Promise<OntologyBuildResult> {
+  const tell = (phase: string, status: OntologyProgressEvent['status'], label: string, count?: number) =>
+    send({ phase, status, label, count })
+  const scan = async (query: string, label: string) => {
+    const rows = await callSqlRows(workspaceId, `${query} ${MOST_ROWS}`, database)
+    tell('scan', 'done', label, rows.length)
+    return rows
+  }
+  /** One that can't be written doesn't keep the others from it. */
+  const write = async (
+    tool: string,
+    items: Record<string, unknown>[],
+    beforeEach?: (place: number) => void,
+  ) => {
+    let written = 0
+    for (const [place, item] of items.entries()) {
+      beforeEach?.(place)
+      await callTool(workspaceId, tool, item, database).then(
+        () => (written += 1),
+        () => {},
+      )
+    }
+    return written
+  }
+
+  try {
+    tell('scan', 'running', 'Scanning tables...')
+    const tables = await scan(TABLES_SQL, 'Tables found')
+    const joins = await scan(JOINS_SQL, 'Join relationships')
+    const metrics = await scan(METRICS_SQL, 'Metrics found')
+
+    const writtenTables = await write('write_table_node', tables.map(readTable), (place) => {
+      if (place % 50 > 0) return
+      tell('write_tables', 'running', `Writing table nodes (${place}/${tables.length})`)
+    })
+    tell('write_tables', 'done', 'Table nodes written', writtenTables)
+    const writtenJoins = await write('write_join_edge', joins.map(readJoin))
+    tell('write_joins', 'done', 'Join edges written', writtenJoins)
+    const writtenMetrics = await write('write_metric_node', metrics.map(readMetric))
+    tell('write_metrics', 'done', 'Metric nodes written', writtenMetrics)
+
+    tell('domain_enrich', 'running', 'Enriching domains...')
+    const domains = await callSqlRows(workspaceId, `${DOMAINS_SQL} ${MOST_ROWS}`, database)
+    const named = domains.map((row) => text(row.business_domain)).filter(Boolean)
+    const changes = named.map((name) => ({ query: describeDomain(name) }))
+    tell('domain_enrich', 'done', 'Domains enriched', await write('execute_ontology_ddl', changes))
+
+    tell('rank', 'running', 'Recalculating OntoRank...')
+    await callTool(workspaceId, 'recalculate_ontorank', {}, database)
+    tell('rank', 'done', 'OntoRank recalculated')
+    send({ phase: 'done', status: 'done', done: true, label: 'Build complete' })
+    const counts = { tables: tables.length, joins: writtenJoins, metrics: writtenMetrics }
+    return { success: true, ...counts, domains: domains.length }
+  } catch (failure) {
+    const error = errorText(failure)
+    send({ phase: 'build', status: 'error', error, done: true })
+    return { success: false, error }
+  }
+}

@@ -1,0 +1,65 @@
+import { errorText } from '@lumet/core/error-text'
+import { isRecord } from '@lumet/core/is-record'
+import type { OntologyStats, OntologyStatsResult } from '@lumet/shared/protocol/contracts/ontology'
+import { callTavrelMcpTool } from '../warehouse/warehouse-calls'
+import { callSqlRows } from './warehouse-queries'
+import { hasSemanticModels } from './yaml-folder'
+
+const NOT_INITIALIZED = 'Semantic schema not initialized — run Init first'
+const NO_MODELS = 'No semantic views — generate and sync YAML'
+const EMPTY_GRAPH = 'Graph is empty — run Build to populate'
+
+const GRAPH_IS_MISSING = /ontology_graph|graph .* does not exist|ag_catalog\.cypher/i
+const SCHEMA_IS_MISSING = /semantic\.|\brelation "[^"]*" does not exist/i
+
+export function isStatsObject(value: unknown): value is Record<string, unknown> {
+  return isRecord(value) && 'concepts' in value
+}
+
+/** How far the ontology of a database has come. Every failure is a state too. */
+export async function readOntologyState(
+  workspaceId: string,
+  database?: string,
+): Promise<OntologyStatsResult> {
+  try {
+    const answer = await callTavrelMcpTool(workspaceId, 'get_ontology_stats', database ? { database } : {})
+    const stats = answer.success ? answer.result : undefined
+    if (isStatsObject(stats)) {
+      const missing = await findMissingStep(workspaceId, database)
+      if (missing) return missing
+      const isEmpty = Number(stats.concepts) === 0 && Number(stats.tables) === 0
+      if (isEmpty) return { state: 'needs_build', message: EMPTY_GRAPH }
+      return { state: 'ok', stats: stats as unknown as OntologyStats }
+    }
+    const failure = describeFailure(answer.success ? answer.result : answer.error)
+    if (GRAPH_IS_MISSING.test(failure)) {
+      const missing = await findMissingStep(workspaceId, database)
+      return { ...(missing ?? { state: 'needs_build' }), message: failure }
+    }
+    return { state: SCHEMA_IS_MISSING.test(failure) ? 'needs_init' : 'error', message: failure }
+  } catch (error) {
+    return { state: 'error', message: errorText(error) }
+  }
+}
+
+function describeFailure(answer: unknown): string {
+  return typeof answer === 'string' && answer ? answer : JSON.stringify(answer ?? '')
+}
+
+/** What has to be done before there can be a graph. */
+async function findMissingStep(workspaceId: string, database?: string) {
+  const [schema] = await callSqlRows(
+    workspaceId,
+    "SELECT to_regclass('semantic.list_tables') IS NULL AS needs_init",
+    database,
+  )
+  if (schema?.needs_init === true) return { state: 'needs_init', message: NOT_INITIALIZED } as const
+  const [models] = await callSqlRows(
+    workspaceId,
+    'SELECT count(*) AS view_count FROM semantic.views',
+    database,
+  )
+  if (Number(models?.view_count ?? 0) > 0) return undefined
+  const yamlExists = hasSemanticModels(workspaceId, database)
+  return { state: 'needs_yaml', message: NO_MODELS, yamlExists } as const
+}

@@ -1,0 +1,45 @@
+import type { DbTable, OntologyCompletenessResult } from '@lumet/shared/protocol/contracts/ontology'
+import { graphTable, MOST_ROWS } from './cypher'
+import { callSqlRows } from './warehouse-queries'
+
+const OWN_SCHEMAS = [
+  'information_schema',
+  'ag_catalog',
+  'semantic',
+  'hint_plan',
+  'pgsearch',
+  'tavreladmin',
+  'ontology_graph',
+  'imv_delta',
+]
+
+/** The user's tables: none of the database's own, nor of its extensions. */
+const USER_TABLES = `FROM information_schema.tables WHERE table_type = 'BASE TABLE'
+${['pg', 'gp', 'tavrel', 'IMV'].map((prefix) => `AND table_schema NOT LIKE '${prefix}\\_%'`).join(' ')}
+AND table_schema NOT IN (${OWN_SCHEMAS.map((name) => `'${name}'`).join(', ')})`
+
+export async function listDbTables(workspaceId: string, database?: string): Promise<DbTable[]> {
+  const query = `SELECT table_schema AS schemaname, table_name AS tablename ${USER_TABLES} ORDER BY 1, 2 ${MOST_ROWS}`
+  return (await callSqlRows(workspaceId, query, database)) as unknown as DbTable[]
+}
+
+const TABLE_NAMES = `SELECT DISTINCT table_name AS name ${USER_TABLES}`
+
+/** The graph knows tables by their bare names, and keeps those that were dropped: so names are compared. */
+const BUILT_TABLES = `SELECT count(*) AS amount FROM (${TABLE_NAMES}) t
+WHERE t.name IN (SELECT name FROM ${graphTable('MATCH (t:Table) RETURN t.name', ['name'])})`
+
+/** How many of the user's tables the graph has. */
+export async function checkCompleteness(
+  workspaceId: string,
+  database?: string,
+): Promise<OntologyCompletenessResult> {
+  const count = async (query: string) => {
+    const [row] = await callSqlRows(workspaceId, query, database)
+    return Number(row?.amount ?? 0)
+  }
+  const total = await count(`SELECT count(*) AS amount FROM (${TABLE_NAMES}) t`)
+  const semanticTotal = await count('SELECT count(*) AS amount FROM semantic.list_tables')
+  const done = await count(BUILT_TABLES)
+  return { total, done, semanticTotal, semanticDone: Math.min(done, semanticTotal), missing: [] }
+}

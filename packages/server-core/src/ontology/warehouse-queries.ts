@@ -1,0 +1,59 @@
+import { isRecord } from '@lumet/core/is-record'
+import { callTavrelMcpTool } from '../warehouse/warehouse-calls'
+
+export type Row = Record<string, unknown>
+
+/** A value of a text column; empty where there is none. */
+export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
+
+const NOT_BOUND = 'Tavrel data source not bound to this workspace.'
+
+/** What a database without the ontology says: to ask it there is no fault, and gives no rows. */
+const IS_MISSING = /\b(graph|schema|relation|function|type)\b.* does not exist|\bag_catalog\.cypher\b/i
+
+/** A warehouse tool's answer; its failure is raised. */
+export async function callTool(
+  workspaceId: string,
+  tool: string,
+  args: Record<string, unknown> = {},
+  database?: string,
+): Promise<unknown> {
+  const answer = await callTavrelMcpTool(workspaceId, tool, { ...args, ...(database && { database }) })
+  if (!answer.success) throw new Error(answer.error || `MCP tool '${tool}' failed`)
+  return answer.result
+}
+
+/** From the first bracket of a kind to the last. */
+function findSpan(text: string, open: string, close: string): [start: number, end: number] | undefined {
+  const start = text.indexOf(open)
+  const end = text.lastIndexOf(close) + 1
+  return start >= 0 && end > start ? [start, end] : undefined
+}
+
+/** The rows in an answer, which may say something before and after them. */
+export function readRows(answer: unknown): Row[] {
+  if (Array.isArray(answer)) return answer as Row[]
+  if (isRecord(answer)) return [answer]
+  if (typeof answer !== 'string') return []
+  const span = findSpan(answer, '[', ']') ?? findSpan(answer, '{', '}')
+  if (!span) return []
+  const note = answer.slice(span[1]).trim()
+  // With a part of the rows, what is counted or drawn would be wrong.
+  if (/^Only the first \d+ rows/.test(note)) throw new Error(note)
+  try {
+    return readRows(JSON.parse(answer.slice(...span)))
+  } catch {
+    return []
+  }
+}
+
+/** The rows of one query. Where what it asks for isn't set up there are none; any other failure is raised. */
+export async function callSqlRows(workspaceId: string, query: string, database?: string): Promise<Row[]> {
+  const answer = await callTavrelMcpTool(workspaceId, 'execute_select_sql', {
+    query,
+    ...(database && { database }),
+  })
+  if (answer.success) return readRows(answer.result)
+  if (answer.error === NOT_BOUND || IS_MISSING.test(answer.error)) return []
+  throw new Error(answer.error || 'The query failed.')
+}

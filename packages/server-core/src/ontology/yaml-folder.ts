@@ -1,0 +1,44 @@
+import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
+import { readdirSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { loadDataSources } from '../warehouse/data-source-store'
+import { getBoundDataSource } from '../warehouse/workspace-bindings'
+
+const DEFAULT = 'default'
+
+/** Names of hosts and databases become folders; none may lead out of its place. */
+export function checkFolderName(name: string): string {
+  if (name === '.' || name === '..' || /[/\\:*?"<>|\0-\x1f]/.test(name)) {
+    throw new Error(`${JSON.stringify(name)} can't be the name of a folder.`)
+  }
+  return name
+}
+
+/** The host after which the folder of a workspace's models is named. */
+export function resolveOntologyHost(workspaceId: string): string {
+  if (!getWorkspaceByNameOrId(workspaceId)) return DEFAULT
+  const bound = getBoundDataSource(workspaceId)
+  const sources = loadDataSources()
+  const source = bound ? sources.find(({ id }) => id === bound) : sources[0]
+  return source?.host || DEFAULT
+}
+
+export function getYamlDir(host: string, database?: string): string {
+  const names = [host || DEFAULT, database || DEFAULT].map(checkFolderName)
+  return join(homedir(), '.orvan', 'ontology', ...names)
+}
+
+export function resolveYamlDir(workspaceId: string, database?: string): string {
+  return getYamlDir(resolveOntologyHost(workspaceId), database)
+}
+
+export function hasSemanticModels(workspaceId: string, database?: string): boolean {
+  try {
+    return readdirSync(resolveYamlDir(workspaceId, database)).some(
+      (name) => name.endsWith('.yaml') && name !== 'spec.yaml',
+    )
+  } catch {
+    return false
+  }
+}
