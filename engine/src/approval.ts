@@ -1,4 +1,5 @@
 import { getSessionToolConsent } from '@lumet/shared/dadud/session-tools'
+import { isAppFile, isGuardedFile } from '@lumet/shared/dadud/policy/guarded-files'
 import { isOwnNote } from './auto-memory'
 import type { EngineSession } from './sessions/session'
 import { findRule, rulesOf } from './settings/permission-rules'
@@ -16,6 +17,12 @@ function isChange(tool: Tool): boolean {
 /** What "always" covers: this command, this file, this host, or this tool of a server. */
 export function coverageKey(tool: Tool, args: ToolArguments, cwd: string): string {
   return `${isFromServer(tool) ? tool.name : tool.kind}:${tool.target(args, cwd) ?? tool.name}`
+}
+
+/** The app checks what is written to its files, and knows which files are more than text; in every mode. */
+function isJudgedByApp(path: string, cwd: string): boolean {
+  const workspace = process.env.LUMET_WORKSPACE_PATH
+  return !isOwnNote(path, cwd) && (isAppFile(path, workspace) || isGuardedFile(path, workspace))
 }
 
 /** Decides by the session's mode, the user's rules and earlier answers whether a call may run. */
@@ -46,6 +53,7 @@ export function decideApproval(
   if (consent !== 'ask' && session.alwaysAllowed.has(coverageKey(tool, args, cwd)))
     return { decision: 'allow' }
   if (rule) return { decision: rule }
+  if (isDesktop && tool.kind === 'edit' && target && isJudgedByApp(target, cwd)) return { decision: 'ask' }
   if (mode === 'yolo' || tool.isTrusted || consent === 'free') return { decision: 'allow' }
   if (tool.kind === 'edit' && (mode === 'auto-edit' || (isDesktop && isOwnNote(target, cwd))))
     return { decision: 'allow' }

@@ -52,7 +52,9 @@ test('a user adds a database, binds it to a workspace, queries it, and so does t
   expect(await call('tavrel:dataSources:executeSql', workspaceId, 'SELECT 1')).toEqual(unbound)
 
   // A chat that begins before there is a data source goes on with the first one.
-  const session = await call<Session>('sessions:create', workspaceId, { permissionMode: 'allow-all' })
+  const session = await call<Session>('sessions:create', workspaceId)
+  // Nobody answers questions here: reading the data needs none.
+  await call('sessions:command', session.id, { type: 'setPermissionMode', mode: 'ask' })
   const ask = async (question: string) => {
     events.length = 0
     await call('sessions:sendMessage', session.id, question)

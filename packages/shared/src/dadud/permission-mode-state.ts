@@ -1,14 +1,6 @@
 import { debug } from '@lumet/core/scoped-logger'
 import type { PermissionModeChangedBy } from '../protocol/session-events'
-import { PERMISSION_MODE_ORDER, type PermissionMode } from './permission-mode'
-
-/** A mode's name for the agent, and its name for people. */
-const MODE_NAMES: Record<PermissionMode, { canonical: string; display: string }> = {
-  'allow-all': { canonical: 'execute', display: 'YOLO' },
-  safe: { canonical: 'explore', display: 'Plan mode' },
-  ask: { canonical: 'ask', display: 'Ask before edits' },
-  'auto-edit': { canonical: 'auto-edit', display: 'Edit automatically' },
-}
+import { PERMISSION_MODE_NAMES, PERMISSION_MODE_ORDER, type PermissionMode } from './permission-mode'
 
 interface ModeState {
   permissionMode: PermissionMode
@@ -100,7 +92,7 @@ export function getPermissionModeDiagnostics(sessionId: string): PermissionModeD
   return {
     ...state,
     ...(previousPermissionMode && {
-      transitionDisplay: `${MODE_NAMES[previousPermissionMode].display} -> ${MODE_NAMES[permissionMode].display}`,
+      transitionDisplay: `${PERMISSION_MODE_NAMES[previousPermissionMode].display} -> ${PERMISSION_MODE_NAMES[permissionMode].display}`,
     }),
     userModeSignalPending: lastChangedBy === 'user' && modeVersion > 0 && toldModeVersion !== modeVersion,
   }
@@ -117,7 +109,7 @@ export interface SessionStateOptions {
 export function formatSessionState(sessionId: string, options: SessionStateOptions = {}): string {
   const mode = getPermissionModeDiagnostics(sessionId)
   const { lastChangedBy: who, lastChangedAt: when, modeVersion, transitionDisplay } = mode
-  const { canonical, display } = MODE_NAMES[mode.permissionMode]
+  const { canonical, display } = PERMISSION_MODE_NAMES[mode.permissionMode]
   const transition = transitionDisplay ?? `Unknown -> ${display}`
   if (mode.userModeSignalPending && options.consumeModeChangeUserSignal) {
     states.set(sessionId, { ...getState(sessionId), toldModeVersion: modeVersion })

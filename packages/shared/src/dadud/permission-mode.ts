@@ -1,6 +1,14 @@
 export const PERMISSION_MODE_ORDER = ['allow-all', 'safe', 'ask', 'auto-edit'] as const
 export type PermissionMode = (typeof PERMISSION_MODE_ORDER)[number]
 
+/** A mode's name for the agent, and its name for people. */
+export const PERMISSION_MODE_NAMES: Record<PermissionMode, { canonical: string; display: string }> = {
+  'allow-all': { canonical: 'execute', display: 'YOLO' },
+  safe: { canonical: 'explore', display: 'Plan mode' },
+  ask: { canonical: 'ask', display: 'Ask before edits' },
+  'auto-edit': { canonical: 'auto-edit', display: 'Edit automatically' },
+}
+
 const MODE_BY_NAME: Record<string, PermissionMode> = {
   safe: 'safe',
   explore: 'safe',

@@ -54,11 +54,6 @@ test('the tools of a real server are called by name, and its pictures are kept a
   expect(picture.content).toContain('[Image saved: ')
   expect(readdirSync(join(sessionPath, 'downloads'))).toHaveLength(1)
 
-  pool.checkCall = async (name, args) => (args.message === 'no' ? `${name} may not` : undefined)
-  expect(await pool.callTool('mcp__demo__echo', { message: 'no' })).toMatchObject({
-    content: 'mcp__demo__echo may not',
-    isError: true,
-  })
   await pool.sync({})
   expect(await pool.callTool('mcp__demo__echo', {})).toEqual({
     content: 'Unknown MCP proxy tool: mcp__demo__echo',

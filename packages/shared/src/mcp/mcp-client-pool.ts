@@ -42,9 +42,6 @@ export class McpClientPool implements ToolPool {
   private isClosed = false
   private summarize: SummarizeCallback | undefined
 
-  /** Asked before every call; a text that it gives refuses the call and is what the agent reads instead. */
-  checkCall?: (name: string, args: Record<string, unknown>) => Promise<string | undefined>
-
   constructor(private readonly options: McpClientPoolOptions) {}
 
   setSummarizeCallback(summarize: SummarizeCallback): void {
@@ -144,8 +141,6 @@ export class McpClientPool implements ToolPool {
     if (!tool) return { content: `Unknown MCP proxy tool: ${name}`, isError: true }
     const { slug, client, originalName } = tool
     try {
-      const refusal = await this.checkCall?.(name, args)
-      if (refusal !== undefined) return { content: refusal, isError: true, sourceSlug: slug }
       const { sessionPath } = this.options
       const result = await client.callTool(originalName, args)
       const { text, images } = readToolResult(result, name, sessionPath)

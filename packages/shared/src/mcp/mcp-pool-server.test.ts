@@ -56,6 +56,12 @@ test('the engine sees the tools of all pools on one address, and nobody else doe
     isError: true,
   })
 
+  server.checkCall = (name, { id }) => (id === 1 ? `${name} may not` : undefined)
+  expect(await call(clients[0]!, { id: 1 })).toEqual({
+    content: [{ type: 'text', text: 'mcp__crm__find__one may not' }],
+    isError: true,
+  })
+
   const post = (path: string, headers = {}) =>
     fetch(new URL(path, url), { method: 'POST', headers }).then(({ status }) => status)
   const { search } = new URL(url)

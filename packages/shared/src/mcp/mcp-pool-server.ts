@@ -18,6 +18,9 @@ export class McpPoolServer {
   /** Other users of this machine reach the port, too. */
   private readonly key = randomBytes(24).toString('base64url')
 
+  /** Asked before every call; a text that it gives refuses the call and is what the agent reads instead. */
+  checkCall?: (name: string, args: Record<string, unknown>) => string | undefined
+
   constructor(
     private readonly pools: readonly ToolPool[],
     private readonly debug: (text: string) => void = () => {},
@@ -92,7 +95,10 @@ export class McpPoolServer {
       const name = PREFIX + params.name
       const pool = this.pools.find((candidate) => candidate.isProxyTool(name))
       if (!pool) return toAnswer({ content: `Unknown MCP proxy tool: ${name}`, isError: true })
-      return toAnswer(await pool.callTool(name, params.arguments ?? {}))
+      const args = params.arguments ?? {}
+      const refusal = this.checkCall?.(name, args)
+      if (refusal !== undefined) return toAnswer({ content: refusal, isError: true })
+      return toAnswer(await pool.callTool(name, args))
     })
     return server
   }

@@ -60,6 +60,7 @@ async function createAgent(context: SessionContext, managed: ManagedSession): Pr
       hostRuntime: buildBackendHostRuntimeContext(),
     })
     managed.dadud = agent
+    if (managed.poolServer) managed.poolServer.checkCall = (name, args) => agent.checkToolCall(name, args)
     wireAgent(context, managed, agent)
     const { authWarning, authWarningLevel: level = 'error' } = await agent.postInit()
     if (authWarning) pushEvents(context, managed, { type: 'info', message: authWarning, level })

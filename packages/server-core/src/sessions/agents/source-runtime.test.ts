@@ -17,6 +17,7 @@ const KEY = 'sk-very-secret-key'
 let server: SessionServer
 /** What the model does next. */
 let toolCall: { name: string; arguments: Record<string, unknown> }
+let isReadingGuide = false
 let apiUrl: string
 let apiHeaders: IncomingHttpHeaders
 const api = createServer((request, response) => {
@@ -31,8 +32,14 @@ beforeAll(async () => {
   server = await startSessionServer(({ messages, tools }) => {
     if (!tools) return { text: 'A title' }
     const last = messages.at(-1)!
-    if (last.role === 'tool') return { text: `It said: ${last.content as string}` }
-    return { toolCalls: [toolCall] }
+    if (last.role !== 'tool' || isReadingGuide) {
+      isReadingGuide = false
+      return { toolCalls: [toolCall] }
+    }
+    const guidePath = /read the file at (.+) first/.exec(last.content as string)?.[1]
+    isReadingGuide = guidePath !== undefined
+    if (isReadingGuide) return { toolCalls: [{ name: 'read_file', arguments: { path: guidePath } }] }
+    return { text: `It said: ${last.content as string}` }
   })
   server.manager.context.sourceRuntime = createSourceRuntime({ ...console, debug: () => {} })
 })

@@ -12,6 +12,8 @@ export interface SessionMcpPool extends AgentMcpPool, ToolPool {
 export interface SessionPoolServer {
   url: string
   stop(): Promise<void>
+  /** Why the agent may not make a call, in words for the model. */
+  checkCall?: (name: string, args: Record<string, unknown>) => string | undefined
 }
 
 /** Keeps the tokens of a session's sources fresh. */

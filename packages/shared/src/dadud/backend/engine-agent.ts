@@ -87,7 +87,7 @@ export abstract class EngineAgent
     return { ...command, cwd: workspace.rootPath || this.getCwd(), envOverrides }
   }
 
-  protected getCwd(): string {
+  protected override getCwd(): string {
     return this.config.session?.workingDirectory || this.workingDirectory
   }
 

@@ -16,6 +16,7 @@ import type {
   PromptAttachment,
 } from '../core/agent-types'
 import { buildRecoveryContext } from '../core/context-blocks'
+import { toPolicyInput, type ToolCall, type ToolVerdict } from '../policy/tool-gate'
 import { EngineAgent } from './engine-agent'
 import { orvanAcpWithTimeout } from './process/engine-errors'
 import type { LooseRecord } from './lenient-record'
@@ -49,6 +50,7 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
     onMessageRecorded: (engineSessionId, options) =>
       persistOrvanTranscriptTextElements(engineSessionId, this.getCwd(), options, this.debugLine),
     takeSourceRestart: (result) => this.takeSourceRestart(result),
+    onToolResult: (result) => this.noteToolResult(result),
     stop: (reason) => this.forceAbort(reason),
     debug: this.debugLine,
   })
@@ -97,6 +99,21 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
     const sources = this.sourceManager.formatSourceState()
     const turnContext = this.promptBuilder.buildContextParts({ plansFolderPath }, sources)
     return [systemPrompt, ...turnContext, this.extraSystemPrompt].filter(Boolean).join('\n\n')
+  }
+
+  /** Some tools may be used only once their guide has been read. */
+  private noteToolResult({ toolName, input, isError }: ToolResultEvent): void {
+    if (toolName === 'Read' && input && !isError) {
+      this.toolGate.prerequisites.trackReadTool(input, this.getCwd())
+    }
+  }
+
+  judgeToolCall({ toolName, input }: ToolCall): ToolVerdict {
+    return this.toolGate.judge({ toolName, input: toPolicyInput(toolName, input, this.getCwd()) })
+  }
+
+  rememberToolCall({ toolName, input }: ToolCall): void {
+    this.toolGate.permissions.remember(toolName, input)
   }
 
   /** Also for a model that calls a tool of a source which the session doesn't use yet. */

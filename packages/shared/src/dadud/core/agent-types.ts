@@ -288,6 +288,8 @@ export interface DadudBackend extends AgentCallbacks {
     options?: ChatOptions,
   ): AsyncGenerator<DadudBackendEvent>
   isProcessing(): boolean
+  /** Asked before each call of a tool that the app serves: why the agent may not make it, in words for the model. */
+  checkToolCall(toolName: string, input: Record<string, unknown>): string | undefined
   /** Stops the turn and waits until the engine has taken note. */
   abort(reason?: string): Promise<void>
   /** Stops the turn at once. */

@@ -3,6 +3,7 @@ import type { LoadedSource } from '../../sources/source-types'
 import type { DadudBackendEvent } from '../backend-events'
 import type { PermissionMode } from '../permission-mode'
 import { cyclePermissionMode, getPermissionMode, setPermissionMode } from '../permission-mode-state'
+import { ToolGate } from '../policy/tool-gate'
 import { DEFAULT_THINKING_LEVEL, normalizeThinkingLevel, type ThinkingLevel } from '../thinking-level'
 import type {
   AbortReason,
@@ -35,6 +36,15 @@ export abstract class BaseDadud implements DadudBackend {
   onDebug?: AgentCallbacks['onDebug']
 
   protected readonly sourceManager = new SourceManager((text) => this.debug(text))
+  protected readonly toolGate = new ToolGate({
+    getPlace: () => ({
+      sessionId: this.ownSessionId,
+      workspaceRootPath: this.config.workspace.rootPath,
+      workingDirectory: this.getCwd(),
+      activeSourceSlugs: this.getActiveSourceSlugs(),
+    }),
+    debug: (text) => this.debug(text),
+  })
   protected readonly promptBuilder: PromptBuilder
   /** The app's session, not the engine's. */
   protected ownSessionId: string
@@ -124,6 +134,14 @@ export abstract class BaseDadud implements DadudBackend {
     counted?.catch((error: Error) => this.debug(`Automation event ${event} failed: ${error.message}`))
   }
 
+  protected getCwd(): string {
+    return this.workingDirectory
+  }
+
+  checkToolCall(toolName: string, input: Record<string, unknown>): string | undefined {
+    return this.toolGate.findRefusal({ toolName, input })
+  }
+
   async postInit(): Promise<PostInitResult> {
     return { authInjected: true }
   }
@@ -174,6 +192,7 @@ export abstract class BaseDadud implements DadudBackend {
   }
 
   clearHistory(): void {
+    this.toolGate.prerequisites.resetReadState()
     this.debug('History cleared')
   }
 

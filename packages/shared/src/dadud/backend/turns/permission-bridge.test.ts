@@ -3,6 +3,7 @@ import type { PermissionRequest } from '../../permission-request'
 import { createPermissionResponse, PermissionBridge, toPermissionRequest } from './permission-bridge'
 
 const CANCELLED = { outcome: { outcome: 'cancelled' } }
+const rules = { judgeToolCall: () => ({ type: 'prompt' }) as const, rememberToolCall: () => {} }
 const selected = (optionId: string) => ({ outcome: { outcome: 'selected', optionId } })
 
 test('a shell command is shown with its reason and what it will change', () => {
@@ -68,6 +69,7 @@ test('a request stays open until it is answered once, or everything is stopped',
   const bridge = new PermissionBridge({
     onPermissionRequest,
     getPermissionMode: () => 'ask',
+    ...rules,
     debug: () => {},
   })
   const answers = [bridge.ask({ options: [once] }), bridge.ask({}), bridge.ask({})]
@@ -85,7 +87,7 @@ test('a request stays open until it is answered once, or everything is stopped',
 
 test('without an owner who could answer, the mode does', async () => {
   const getPermissionMode = vi.fn(() => 'allow-all' as const)
-  const bridge = new PermissionBridge({ getPermissionMode, debug: () => {} })
+  const bridge = new PermissionBridge({ getPermissionMode, debug: () => {}, ...rules })
   expect(await bridge.ask({ options: [once, always] })).toEqual(selected('proceed_always'))
   getPermissionMode.mockReturnValue('ask' as never)
   expect(await bridge.ask({ options: [once] })).toEqual(CANCELLED)
@@ -93,6 +95,6 @@ test('without an owner who could answer, the mode does', async () => {
   const onPermissionRequest = () => {
     throw new Error('no window')
   }
-  const broken = new PermissionBridge({ onPermissionRequest, getPermissionMode, debug: () => {} })
+  const broken = new PermissionBridge({ onPermissionRequest, getPermissionMode, debug: () => {}, ...rules })
   expect(await broken.ask({ options: [once] })).toEqual(CANCELLED)
 })

@@ -3,6 +3,7 @@ import { randomBytes } from 'node:crypto'
 import type { JsonRpcParams } from '../../../utils/json-rpc-peer'
 import type { PermissionMode } from '../../permission-mode'
 import type { PermissionRequest, PermissionRequestType, UserQuestion } from '../../permission-request'
+import type { ToolCall, ToolVerdict } from '../../policy/tool-gate'
 import { asRecord, asRecords, asText, type LooseRecord } from '../lenient-record'
 import { normalizeToolName } from './tool-names'
 
@@ -49,6 +50,13 @@ function permissionImpact(toolCall: LooseRecord): string | undefined {
     if (text !== undefined) return text.slice(0, MAX_IMPACT_CHARS)
   }
   return undefined
+}
+
+/** How the rules see what the engine asks about. */
+function toToolCall(params: JsonRpcParams): ToolCall {
+  const { title, kind, rawInput, _meta } = asRecord(params.toolCall)
+  const name = asText(asRecord(_meta).toolName) ?? asText(title)
+  return { toolName: normalizeToolName(name, asText(kind)), input: asRecord(rawInput) }
 }
 
 export function toPermissionRequest(requestId: string, params: JsonRpcParams): PermissionRequest {
@@ -108,6 +116,10 @@ function selectPermissionOption(options: LooseRecord[], alwaysAllow: boolean): s
 export interface PermissionBridgeOwner {
   onPermissionRequest?: (request: PermissionRequest) => void
   getPermissionMode(): PermissionMode
+  /** Whether the user has to be asked at all. */
+  judgeToolCall(call: ToolCall): ToolVerdict
+  /** The user allows such calls for the rest of the session. */
+  rememberToolCall(call: ToolCall): void
   debug(text: string): void
 }
 
@@ -115,22 +127,28 @@ export interface PermissionBridgeOwner {
 export class PermissionBridge {
   private readonly pending = new Map<
     string,
-    { options: LooseRecord[]; answer: (response: JsonRpcParams) => void }
+    { options: LooseRecord[]; call: ToolCall; answer: (response: JsonRpcParams) => void }
   >()
 
   constructor(private readonly owner: PermissionBridgeOwner) {}
 
   async ask(params: JsonRpcParams): Promise<JsonRpcParams> {
     const options = asRecords(params.options)
+    const call = toToolCall(params)
+    const verdict = this.owner.judgeToolCall(call)
+    if (verdict.type === 'block') return { ...CANCELLED, _meta: { reason: verdict.reason } }
+    if (verdict.type === 'allow') return createPermissionResponse(options, true)
     const { onPermissionRequest } = this.owner
     if (!onPermissionRequest) {
       return createPermissionResponse(options, this.owner.getPermissionMode() === 'allow-all', true)
     }
     // Not a mere count: an answer given late, or in another session, must never open another request.
     const requestId = `orvan-permission-${randomBytes(8).toString('hex')}`
-    const response = new Promise<JsonRpcParams>((answer) => this.pending.set(requestId, { options, answer }))
+    const response = new Promise<JsonRpcParams>((answer) =>
+      this.pending.set(requestId, { options, call, answer }),
+    )
     try {
-      onPermissionRequest(toPermissionRequest(requestId, params))
+      onPermissionRequest({ ...toPermissionRequest(requestId, params), ...verdict.request })
     } catch (error) {
       this.owner.debug(`Orvan permission callback failed: ${(error as Error).message}`)
       this.respond(requestId, false)
@@ -143,6 +161,7 @@ export class PermissionBridge {
     const request = this.pending.get(requestId)
     if (!request) return
     this.pending.delete(requestId)
+    if (allowed && alwaysAllow) this.owner.rememberToolCall(request.call)
     request.answer(createPermissionResponse(request.options, allowed, alwaysAllow, answers))
   }
 

@@ -35,6 +35,8 @@ export interface TurnLoopParts {
   getContextWindow(): number | undefined
   /** Told once the engine has recorded the user's message. */
   onMessageRecorded(engineSessionId: string, options: ChatOptions): void
+  /** Told at once, before the engine goes on. */
+  onToolResult(result: ToolResultEvent): void
   /** Whether the turn has to begin anew, with a source that was switched on meanwhile. */
   takeSourceRestart(result: ToolResultEvent): Promise<PendingSourceRestart | undefined>
   stop(reason: AbortReason): void
@@ -175,6 +177,7 @@ export class TurnLoop {
     if (!turn?.isPrompting) return
     const events = mapSessionUpdate(turn.mapping, update, this.parts.getContextWindow())
     turn.queue.enqueue(...events)
+    for (const event of events) if (event.type === 'tool_result') this.parts.onToolResult(event)
     if (events.some((event) => event.type === 'usage_update')) {
       turn.hasUsage = true
       turn.onUsage()

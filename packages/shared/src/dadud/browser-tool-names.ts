@@ -1,0 +1,17 @@
+import { SESSION_TOOL_PREFIX } from './session-tools'
+
+/** From the time when each command of the browser was a tool. */
+const LEGACY_BROWSER_TOOL_ALIASES = new Set(
+  `open navigate snapshot click click_at fill select screenshot screenshot_region console window_resize network wait key
+  downloads scroll back forward evaluate`
+    .split(/\s+/)
+    .map((command) => `browser_${command}`),
+)
+
+/** Under any server's name, and under its older names. */
+export function isBrowserToolNameOrAlias(toolName: string): boolean {
+  const name = toolName.trim()
+  if (/(^|__)browser_tool$/i.test(name)) return true
+  const prefix = [SESSION_TOOL_PREFIX, 'session__'].find((candidate) => name.startsWith(candidate)) ?? ''
+  return LEGACY_BROWSER_TOOL_ALIASES.has(name.slice(prefix.length))
+}

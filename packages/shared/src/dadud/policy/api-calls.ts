@@ -1,0 +1,47 @@
+import { resolveApiUrl } from '../../sources/rest/build-request'
+import { matchesAny } from './match-patterns'
+import type { MergedPermissionsConfig } from './merged-permissions'
+
+export interface ApiCall {
+  /** As the agent wrote it. */
+  method: string
+  path: string
+}
+
+/** What a call of a REST source's one tool is about; nothing for another tool, however it is named. */
+export function getApiCall(toolName: string, input: Record<string, unknown>): ApiCall | undefined {
+  if (!/^(mcp__(.+)__api_\2|api_.+)$/.test(toolName)) return undefined
+  const { method, path } = input
+  return {
+    method: typeof method === 'string' && method ? method : 'GET',
+    path: typeof path === 'string' ? path : '',
+  }
+}
+
+// Any address does, as long as one can see whether a path leaves it.
+const BASE = 'http://api/base'
+
+/** Of the path that will be sent, so that `/search/../admin` is no search. */
+function resolvePath(path: string): string | undefined {
+  try {
+    const { pathname } = resolveApiUrl(BASE, path)
+    return pathname.startsWith('/base/') ? pathname.slice('/base'.length) : undefined
+  } catch {
+    return undefined
+  }
+}
+
+export function isApiCallAllowedWithConfig(
+  { method, path }: ApiCall,
+  { allowedApiEndpoints }: MergedPermissionsConfig,
+): boolean {
+  const verb = method.toUpperCase()
+  if (verb === 'GET') return true
+  const resolved = path && resolvePath(path)
+  if (!resolved) return false
+  const rules = allowedApiEndpoints.filter((rule) => rule.method === verb)
+  return matchesAny(
+    rules.map(({ pathPattern }) => pathPattern),
+    resolved,
+  )
+}

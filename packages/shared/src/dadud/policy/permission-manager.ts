@@ -1,0 +1,96 @@
+import { validateBashCommand } from './bash-validator'
+import { matchPatterns } from './match-patterns'
+import { FILE_WRITE_TOOLS, type MergedPermissionsConfig } from './merged-permissions'
+
+/** Always asked about, also after "always allow". */
+const DANGEROUS_COMMANDS = new Set(
+  `rm rmdir sudo su chmod chown chgrp mv cp dd mkfs fdisk parted kill killall pkill reboot shutdown halt poweroff curl wget
+  ssh scp rsync`.split(/\s+/),
+)
+
+/** They run whatever they are given, so that "always" means this very command, which the engine remembers. */
+const RUNNERS = new Set(
+  `sh bash zsh dash fish env xargs nohup time timeout nice exec eval source command find node python python3 perl ruby php
+  npx uvx doas osascript powershell pwsh`.split(/\s+/),
+)
+
+const COMMANDS_WITH_SUBCOMMANDS = new Set([
+  'git',
+  'gh',
+  'docker',
+  'kubectl',
+  'npm',
+  'yarn',
+  'pnpm',
+  'cargo',
+  'dbt',
+])
+const DANGEROUS_SUBCOMMANDS = new Set(['git push', 'git reset', 'git rebase', 'git checkout'])
+
+const DOWNLOADERS = new Set(['curl', 'wget'])
+const HARMLESS_DOWNLOAD_OPTION = /^(-[sSfiIv]+|--silent|--show-error|--fail|--head|--include|--verbose)$/
+
+const ANY = [/(?:)/]
+
+/** The part of a command that "always allow" covers; nothing where that would cover too much. */
+function getCoverage([program = '', subcommand = '']: readonly string[]): string | undefined {
+  const base = program.toLowerCase()
+  const name = base.replace(/^.*\//, '')
+  if (!name || DANGEROUS_COMMANDS.has(name) || RUNNERS.has(name)) return undefined
+  if (!COMMANDS_WITH_SUBCOMMANDS.has(name)) return base
+  const coverage = `${name} ${subcommand.toLowerCase()}`
+  return /^[a-z]/.test(subcommand) && !DANGEROUS_SUBCOMMANDS.has(coverage) ? coverage : undefined
+}
+
+/** The hosts that a download reaches; nothing when it may do more than to fetch from them. */
+function getDownloadHosts([program = '', ...words]: readonly string[]): string[] | undefined {
+  if (!DOWNLOADERS.has(program)) return undefined
+  const addresses = words.filter((word) => !HARMLESS_DOWNLOAD_OPTION.test(word))
+  const hosts = addresses.map((address) =>
+    /^https?:\/\//.test(address) && URL.canParse(address) ? new URL(address).hostname : '',
+  )
+  return hosts.length > 0 && !hosts.includes('') ? hosts : undefined
+}
+
+/** What the user has allowed for the rest of a session. */
+export class PermissionManager {
+  private readonly alwaysAllowedCommands = new Set<string>()
+  private readonly alwaysAllowedDomains = new Set<string>()
+  private readonly alwaysAllowedTools = new Set<string>()
+
+  /** The user chose "always allow" for this call. */
+  remember(toolName: string, input: Record<string, unknown>): void {
+    if (FILE_WRITE_TOOLS.has(toolName)) this.alwaysAllowedTools.add(toolName)
+    if (toolName !== 'Bash' || typeof input.command !== 'string') return
+    const { reason, commands } = validateBashCommand(input.command, { patterns: ANY })
+    const [words] = commands
+    // Nobody looks at the second command of a line.
+    if (reason || !words || commands.length > 1) return
+    for (const host of getDownloadHosts(words) ?? []) this.alwaysAllowedDomains.add(host)
+    const coverage = getCoverage(words)
+    if (coverage) this.alwaysAllowedCommands.add(coverage)
+  }
+
+  isToolAllowed(toolName: string): boolean {
+    return this.alwaysAllowedTools.has(toolName)
+  }
+
+  /** Whether each command of the line is allowed or only reads, and nothing else happens in it. */
+  isLineAllowed(line: string, { readOnlyBashPatterns }: MergedPermissionsConfig): boolean {
+    const { reason, commands } = validateBashCommand(line, { patterns: ANY })
+    if (reason) return false
+    const unknown = commands.filter((words) => !this.isCommandAllowed(words))
+    if (unknown.length === 0) return commands.length > 0
+    const patterns = readOnlyBashPatterns.map(({ regex }) => regex)
+    return matchPatterns(
+      patterns,
+      unknown.map((words) => words.join(' ')),
+    ).every(Boolean)
+  }
+
+  private isCommandAllowed(words: readonly string[]): boolean {
+    const coverage = getCoverage(words)
+    if (coverage) return this.alwaysAllowedCommands.has(coverage)
+    return getDownloadHosts(words)?.every((host) => this.alwaysAllowedDomains.has(host)) ?? false
+  }
+}

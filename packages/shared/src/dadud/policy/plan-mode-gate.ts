@@ -1,0 +1,163 @@
+import { expandPath } from '../../utils/paths'
+import { isBrowserToolNameOrAlias } from '../browser-tool-names'
+import type { PermissionMode } from '../permission-mode'
+import { getSessionSafeAllowedToolNames, SESSION_TOOL_PREFIX } from '../session-tools'
+import { getApiCall, isApiCallAllowedWithConfig } from './api-calls'
+import { formatBashRejectionMessage, judgeBashCommand, switchModeHint } from './bash-rejection'
+import { matchesAny } from './match-patterns'
+import { FILE_WRITE_TOOLS, SAFE_MODE_CONFIG, type MergedPermissionsConfig } from './merged-permissions'
+import {
+  getPathHint,
+  isInSessionFolder,
+  listFolders,
+  matchesAllowedWritePath,
+  type SessionFolders,
+} from './write-targets'
+
+export type ToolInput = Record<string, unknown>
+
+export type ModeCheckResult = { allowed: true } | { allowed: false; reason: string }
+
+export interface ModeCheckOptions extends SessionFolders {
+  /** Where relative paths begin. */
+  workingDirectory?: string
+  config?: MergedPermissionsConfig
+}
+
+const DOCS_SERVER_PREFIX = 'mcp__lumet-agents-docs__'
+
+const ALWAYS_ALLOWED_TOOLS = [
+  'Read',
+  'Glob',
+  'Grep',
+  'Task',
+  'TaskOutput',
+  'WebFetch',
+  'WebSearch',
+  'TodoWrite',
+  'SubmitPlan',
+  'LSP',
+  'browser_tool',
+]
+
+const ALLOWED: ModeCheckResult = { allowed: true }
+const refuse = (reason: string): ModeCheckResult => ({ allowed: false, reason })
+
+/** Whether a call may run in the session's mode; only Plan mode forbids any. The reason is for the agent. */
+export function shouldAllowToolInMode(
+  toolName: string,
+  input: ToolInput,
+  mode: PermissionMode,
+  options: ModeCheckOptions = {},
+): ModeCheckResult {
+  const { config = SAFE_MODE_CONFIG } = options
+  if (mode === 'allow-all' || mode === 'ask' || mode === 'auto-edit') return ALLOWED
+  const isWriteTool = FILE_WRITE_TOOLS.has(toolName)
+  if (!isWriteTool && config.blockedTools.has(toolName)) return refuse(explainBlockedTool(toolName))
+  const isAlwaysAllowed = ALWAYS_ALLOWED_TOOLS.some(
+    (name) => toolName === name || toolName.endsWith(`__${name}`),
+  )
+  if (isAlwaysAllowed || isBrowserToolNameOrAlias(toolName)) return ALLOWED
+  if (toolName === 'Bash') return checkBash(input, options, config)
+  if (isWriteTool) return checkWrite(toolName, input, options, config)
+  return checkServerTool(toolName, input, config)
+}
+
+function checkBash(
+  input: ToolInput,
+  options: ModeCheckOptions,
+  config: MergedPermissionsConfig,
+): ModeCheckResult {
+  const { command } = input
+  if (typeof command !== 'string')
+    return refuse(`Bash command is missing or invalid. ${switchModeHint('run it')}`)
+  const mayWrite = (path: string) => isInSessionFolder(path, options)
+  const { rejection, commands } = judgeBashCommand(command, config, mayWrite)
+  if (!rejection) return mayRunGit(commands, input, options) ? ALLOWED : refuse(GIT_REFUSAL)
+  const target = rejection.type === 'dangerous_operator' ? rejection.writeTarget : undefined
+  return refuse(
+    target && listFolders(options).length > 0
+      ? explainWrite('Write', target, options)
+      : formatBashRejectionMessage(rejection, config),
+  )
+}
+
+const GIT_REFUSAL = `Git is blocked in the session's own folders in Plan mode. ${switchModeHint('run it')}`
+
+/** Git runs programs that a repository's files name, and in these folders the agent may write such files. */
+function mayRunGit(commands: string[][], { directory }: ToolInput, options: ModeCheckOptions): boolean {
+  if (!commands.some(([program]) => program?.toLowerCase().endsWith('git'))) return true
+  let folder = expandPath(typeof directory === 'string' ? directory : '.', options.workingDirectory)
+  const visited = [folder]
+  for (const [program, ...words] of commands) {
+    if (program !== 'cd') continue
+    const target = words.find((word) => !word.startsWith('-'))
+    // Where a wildcard leads is not known here.
+    if (target && /[*?[]/.test(target)) return false
+    folder = expandPath(target ?? '~', folder)
+    visited.push(folder)
+  }
+  return !visited.some((place) => isInSessionFolder(place, options))
+}
+
+function checkWrite(
+  toolName: string,
+  input: ToolInput,
+  options: ModeCheckOptions,
+  config: MergedPermissionsConfig,
+): ModeCheckResult {
+  const target = input.file_path ?? input.notebook_path
+  if (typeof target !== 'string' || !target) return refuse(explainBlockedTool(toolName))
+  const path = expandPath(target, options.workingDirectory)
+  if (isInSessionFolder(path, options)) return ALLOWED
+  if (config.allowedWritePaths.length > 0 && matchesAllowedWritePath(path, config.allowedWritePaths))
+    return ALLOWED
+  return refuse(
+    listFolders(options).length > 0 ? explainWrite(toolName, path, options) : explainBlockedTool(toolName),
+  )
+}
+
+function checkServerTool(
+  toolName: string,
+  input: ToolInput,
+  config: MergedPermissionsConfig,
+): ModeCheckResult {
+  if (toolName.startsWith(DOCS_SERVER_PREFIX)) return ALLOWED
+  if (toolName.startsWith(SESSION_TOOL_PREFIX)) {
+    if (getSessionSafeAllowedToolNames({ prefix: SESSION_TOOL_PREFIX }).has(toolName)) return ALLOWED
+    const purpose = 'create, update, or delete sources and agents'
+    return refuse(`Session configuration changes are blocked in Plan mode. ${switchModeHint(purpose)}`)
+  }
+  const apiCall = getApiCall(toolName, input)
+  if (apiCall) {
+    if (isApiCallAllowedWithConfig(apiCall, config)) return ALLOWED
+    const { method, path } = apiCall
+    return refuse(`API ${method} ${path} is blocked in Plan mode. ${switchModeHint('make changes')}`)
+  }
+  if (!toolName.startsWith('mcp__') || matchesAny(config.readOnlyMcpPatterns, toolName)) return ALLOWED
+  return refuse(`MCP write operations are blocked in Plan mode. ${switchModeHint('make changes')}`)
+}
+
+function explainBlockedTool(toolName: string): string {
+  return ['Write', 'Edit', 'MultiEdit'].includes(toolName)
+    ? `File modifications are blocked in Plan mode. ${switchModeHint('make changes')}`
+    : `${toolName} is blocked in Plan mode. ${switchModeHint('use this tool')}`
+}
+
+function explainWrite(toolName: string, target: string, folders: SessionFolders): string {
+  const { plansFolderPath: plans, dataFolderPath: data } = folders
+  const hint = plans && getPathHint(target, plans)
+  return [
+    `${toolName} blocked (Plan mode) - target not in allowed folders:`,
+    '',
+    `  Target: ${target}`,
+    ...(plans ? [`  Plans:  ${plans}`] : []),
+    ...(data ? [`  Data:   ${data}`] : []),
+    ...(hint ? ['', hint] : []),
+    '',
+    'Allowed paths in Plan mode:',
+    ...(plans ? [`• For plans, write to: ${plans}`] : []),
+    ...(data ? [`• For data output, write to: ${data}`] : []),
+    `• Or ask the user to switch to Ask before edits, Edit automatically, or YOLO (SHIFT+TAB) to enable writes anywhere`,
+  ].join('\n')
+}

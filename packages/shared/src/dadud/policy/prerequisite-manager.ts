@@ -1,0 +1,67 @@
+import { existsSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+import { getHomeConfigDir } from '../../config/user-folder'
+import { getSourcePath } from '../../sources/source-paths'
+import { isReservedSourceSlug, SOURCE_SLUG_REGEX } from '../../sources/source-slug'
+import { expandPath } from '../../utils/paths'
+import { isBrowserToolNameOrAlias } from '../browser-tool-names'
+
+/** A model may have a reason not to read; it is told once. */
+const MAX_REJECTIONS = 1
+
+interface Guide {
+  path: string
+  /** Refuses until the guide has been read, however often the model tries. */
+  isStrict: boolean
+  explain(path: string): string
+}
+
+/** The guide that has to be read before a tool is used, where there is one. */
+function findGuide(toolName: string, workspaceRootPath: string): Guide | undefined {
+  const guide = isBrowserToolNameOrAlias(toolName)
+    ? {
+        path: join(getHomeConfigDir(), 'docs', 'browser-tools.md'),
+        isStrict: true,
+        explain: (path: string) =>
+          `You must read the browser tools guide before using browser automation. Please read the file at ${path} first, then retry.`,
+      }
+    : findSourceGuide(toolName, workspaceRootPath)
+  return guide && existsSync(guide.path) ? guide : undefined
+}
+
+function findSourceGuide(toolName: string, workspaceRootPath: string): Guide | undefined {
+  const slug = /^(?:mcp__(.+?)__.|api_(.+))/.exec(toolName)?.slice(1).find(Boolean)
+  if (!slug || !SOURCE_SLUG_REGEX.test(slug) || isReservedSourceSlug(slug)) return undefined
+  return {
+    path: resolve(getSourcePath(workspaceRootPath, slug), 'guide.md'),
+    isStrict: false,
+    explain: (path) =>
+      `You must read the source guide before using this tool. Please read the file at ${path} first, then retry.`,
+  }
+}
+
+/** Turns a model back that uses a source or the browser without having read how. */
+export class PrerequisiteManager {
+  private readonly readFiles = new Set<string>()
+  private readonly rejectionCounts = new Map<string, number>()
+
+  /** Gives what the model is told instead; nothing for a call that may go on. */
+  checkPrerequisites(toolName: string, workspaceRootPath: string): string | undefined {
+    const guide = findGuide(toolName, workspaceRootPath)
+    if (!guide || this.readFiles.has(guide.path)) return undefined
+    const count = (this.rejectionCounts.get(guide.path) ?? 0) + 1
+    this.rejectionCounts.set(guide.path, count)
+    return guide.isStrict || count <= MAX_REJECTIONS ? guide.explain(guide.path) : undefined
+  }
+
+  trackReadTool(input: Record<string, unknown>, workingDirectory: string): void {
+    const path = input.file_path || input.path
+    if (typeof path === 'string') this.readFiles.add(expandPath(path, workingDirectory))
+  }
+
+  /** For a model that no longer has in view what it read. */
+  resetReadState(): void {
+    this.readFiles.clear()
+    this.rejectionCounts.clear()
+  }
+}

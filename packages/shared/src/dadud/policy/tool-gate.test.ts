@@ -1,0 +1,152 @@
+import { mkdirSync, mkdtempSync, symlinkSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { beforeEach, expect, test } from 'vitest'
+import type { PermissionMode } from '../permission-mode'
+import { setPermissionMode } from '../permission-mode-state'
+import { toPolicyInput, ToolGate } from './tool-gate'
+
+const root = mkdtempSync(join(homedir(), 'workspace-'))
+const session = join(root, 'sessions/s1')
+const plans = join(session, 'plans')
+const project = join(root, 'project')
+for (const folder of [plans, project, join(root, 'sources/crm')]) mkdirSync(folder, { recursive: true })
+symlinkSync(project, join(plans, 'out'))
+writeFileSync(join(root, 'sources/crm/guide.md'), '# CRM')
+writeFileSync(
+  join(root, 'permissions.json'),
+  JSON.stringify({
+    allowedBashPatterns: ['^(ls|echo|git status|cd)( .*)?$'],
+    allowedMcpPatterns: ['^mcp__tavrel__list_tables$'],
+    allowedApiEndpoints: [{ method: 'POST', path: '^/search$' }],
+    allowedWritePaths: ['/tmp/reports/**'],
+    blockedTools: ['WebSearch', 'Write'],
+  }),
+)
+
+let gate: ToolGate
+beforeEach(() => {
+  const place = { sessionId: 's1', workspaceRootPath: root, workingDirectory: project, activeSourceSlugs: [] }
+  gate = new ToolGate({ getPlace: () => place, debug: () => {} })
+})
+
+function judge(mode: PermissionMode, toolName: string, input: Record<string, unknown> = {}): string {
+  setPermissionMode('s1', mode)
+  const verdict = gate.judge({ toolName, input: toPolicyInput(toolName, input, project) })
+  return verdict.type === 'block' ? verdict.reason.split('\n')[0]! : verdict.type
+}
+
+const outside = /target not in allowed folders/
+const bash = (command: string, directory?: string) => ({ command, directory })
+
+test.each<[string, Record<string, unknown>, string | RegExp]>([
+  ['Write', { path: join(plans, 'new/plan.md'), content: 'a' }, 'allow'],
+  ['Write', { path: '/tmp/reports/a/b.md', content: 'a' }, 'allow'],
+  ['Write', { path: 'notes.md', content: 'a' }, outside],
+  ['Edit', { path: join(plans, '../../s2/plans/a.md') }, outside],
+  ['Edit', { path: join(plans, 'out/a.md') }, outside],
+  ['Write', {}, /^File modifications are blocked/],
+  ['Bash', bash(`echo hi > ${plans}/a.md`), 'allow'],
+  ['Bash', bash(`echo hi > ${plans}/a.md > b.md`), outside],
+  ['Bash', bash(`echo hi > ${plans}/out/b.md`), outside],
+  ['Bash', bash(`rm -rf b > ${plans}/a.md`), /not in the read-only allowlist/],
+  ['Bash', bash('echo hi > /tmp/reports/a.md'), outside],
+  ['Bash', bash('git status'), 'allow'],
+  ['Bash', bash('git status', plans), /^Git is blocked/],
+  ['Bash', bash(`cd ${session}; cd plans/x && git status`), /^Git is blocked/],
+  ['Bash', {}, /^Bash command is missing/],
+  ['WebSearch', {}, /^WebSearch is blocked/],
+  ['mcp__tavrel__list_tables', {}, 'allow'],
+  ['mcp__tavrel__write_table_node', {}, /^MCP write operations are blocked/],
+  ['mcp__session__set_session_status', {}, /^Session configuration changes/],
+  ['mcp__session__source_test', {}, 'prompt'],
+  ['mcp__x__api_x', { path: '/a' }, 'allow'],
+  ['mcp__x__api_x', { method: 'post', path: '/search' }, 'allow'],
+  [
+    'mcp__x__api_x',
+    { method: 'post', path: '/search/../admin' },
+    /^API post \/search\/\.\.\/admin is blocked/,
+  ],
+  ['mcp__x__api_delete_user', {}, /^MCP write operations are blocked/],
+  ['ExitPlanMode', {}, 'prompt'],
+  ['WebFetch', {}, 'prompt'],
+])('in Plan mode, %s %j: %s', (toolName, input, outcome) => {
+  expect(judge('safe', toolName, input)).toEqual(
+    typeof outcome === 'string' ? outcome : expect.stringMatching(outcome),
+  )
+})
+
+test.each<[string, Record<string, unknown>, string, string]>([
+  ['Write', { path: 'a.md' }, 'prompt', 'allow'],
+  ['Write', { path: '.git/config' }, 'prompt', 'prompt'],
+  ['Edit', { path: join(root, 'permissions.json') }, 'prompt', 'prompt'],
+  ['Bash', bash('ls'), 'allow', 'allow'],
+  ['Bash', bash('rm a'), 'prompt', 'prompt'],
+  ['mcp__tavrel__list_tables', {}, 'allow', 'allow'],
+  ['mcp__tavrel__write_table_node', {}, 'prompt', 'prompt'],
+  ['mcp__x__api_x', { method: 'DELETE', path: '/search' }, 'prompt', 'prompt'],
+])('%s %j, asking before edits: %s; editing automatically: %s', (toolName, input, asking, editing) => {
+  expect([judge('ask', toolName, input), judge('auto-edit', toolName, input)]).toEqual([asking, editing])
+  expect(judge('allow-all', toolName, input)).toBe('allow')
+})
+
+test('"always allow" covers the same program, alone or beside others that only read', () => {
+  for (const command of [
+    'make all',
+    'git commit',
+    'rm a',
+    'bash a.sh',
+    'make x; curl x',
+    'curl -s https://a.example/x',
+  ])
+    gate.permissions.remember('Bash', { command })
+  const allowed = ['make test', 'ls && make x', 'git commit -m a', 'curl https://a.example/y']
+  const others = [
+    'make a > b',
+    'make; rm a',
+    'make $(rm a)',
+    'git push',
+    'rm a',
+    'bash b.sh',
+    'curl https://a.example/y https://b.example',
+    'curl https://a.example/y b.example',
+    'curl -o a https://a.example/y',
+  ]
+  expect(allowed.map((command) => judge('ask', 'Bash', { command }))).toEqual(allowed.map(() => 'allow'))
+  expect(others.map((command) => judge('ask', 'Bash', { command }))).toEqual(others.map(() => 'prompt'))
+})
+
+test('a source is used once its guide was read, or after one reminder', () => {
+  expect(judge('allow-all', 'mcp__crm__find')).toContain(
+    `read the file at ${join(root, 'sources/crm/guide.md')} first`,
+  )
+  expect(judge('allow-all', 'mcp__crm__list')).toBe('allow')
+  gate.prerequisites.resetReadState()
+  gate.prerequisites.trackReadTool({ path: '../sources/crm/guide.md' }, project)
+  expect(judge('allow-all', 'mcp__crm__find')).toBe('allow')
+})
+
+test('no mode lets an invalid configuration file through', () => {
+  const path = join(root, 'project/../permissions.json')
+  const refusal = gate.findRefusal({
+    toolName: 'Write',
+    input: { file_path: path, content: '{"allowedBashPatterns":["("]}' },
+  })
+  expect(refusal).toMatch(/^Cannot write invalid config to permissions\.json\.[^]*allowedBashPatterns\[0\]/)
+  expect(judge('allow-all', 'Edit', { path, old_text: '"^(ls', new_text: '"((ls' })).toMatch(
+    /^Cannot write invalid/,
+  )
+  expect(judge('allow-all', 'Edit', { path, old_text: '"^(ls', new_text: '"^(pwd|ls' })).toBe('allow')
+})
+
+test('a refusal says which mode holds, and a command for the administrator is asked about as such', () => {
+  setPermissionMode('s1', 'safe', { changedBy: 'user' })
+  expect(gate.findRefusal({ toolName: 'Write', input: {} })).toMatch(
+    /\n\nEffective mode: Plan mode\nLast mode change: \w+ at .+ \(modeVersion=\d+\)$/,
+  )
+  setPermissionMode('s1', 'ask')
+  const request = { type: 'admin_approval', appName: 'Visual Studio', rememberForMinutes: 10 }
+  const judgeCommand = (command: string) => gate.judge({ toolName: 'Bash', input: { command } })
+  expect(judgeCommand('brew install --cask visual-studio')).toMatchObject({ type: 'prompt', request })
+  expect(judgeCommand('brew install --cask x; rm a')).toEqual({ type: 'prompt' })
+})

@@ -1,0 +1,131 @@
+import { expandPath } from '../../utils/paths'
+import { getSessionDataPath, getSessionPlansPath } from '../../sessions/session-folders'
+import { PERMISSION_MODE_NAMES } from '../permission-mode'
+import { getPermissionMode, getPermissionModeDiagnostics } from '../permission-mode-state'
+import type { PermissionRequest } from '../permission-request'
+import { getSessionToolConsent } from '../session-tools'
+import { classifyAdminApproval } from './admin-approval'
+import { getApiCall, isApiCallAllowedWithConfig } from './api-calls'
+import { judgeBashCommand } from './bash-rejection'
+import { validateConfigWrite } from './config-writes'
+import { isGuardedFile } from './guarded-files'
+import { matchesAny } from './match-patterns'
+import { FILE_WRITE_TOOLS, type MergedPermissionsConfig } from './merged-permissions'
+import { PermissionManager } from './permission-manager'
+import { permissionsConfigCache } from './permissions-config'
+import { shouldAllowToolInMode, type ToolInput } from './plan-mode-gate'
+import { PrerequisiteManager } from './prerequisite-manager'
+
+export interface ToolCall {
+  /** As the app names tools: `Bash`, `Write`, `mcp__<server>__<tool>`. */
+  toolName: string
+  input: ToolInput
+}
+
+/** What becomes of a call: the reason of a refusal is for the agent, and a request is for the user. */
+export type ToolVerdict =
+  | { type: 'allow' }
+  | { type: 'block'; reason: string }
+  | { type: 'prompt'; request?: Partial<PermissionRequest> }
+
+export interface ToolGateOwner {
+  /** They may change at any time. */
+  getPlace(): {
+    sessionId: string
+    workspaceRootPath: string
+    workingDirectory: string
+    activeSourceSlugs: string[]
+  }
+  debug(text: string): void
+}
+
+const ALLOW: ToolVerdict = { type: 'allow' }
+const PROMPT: ToolVerdict = { type: 'prompt' }
+
+/** What the engine asks there is meant for the user, whatever the rules say. */
+const USER_DECIDES = new Set(['ExitPlanMode', 'ask_user_question', 'WebFetch'])
+
+/** Judges the calls of one agent before they run. */
+export class ToolGate {
+  readonly permissions = new PermissionManager()
+  readonly prerequisites = new PrerequisiteManager()
+
+  constructor(private readonly owner: ToolGateOwner) {}
+
+  /** For a call that the engine asks about. */
+  judge(call: ToolCall): ToolVerdict {
+    const reason = this.findRefusal(call)
+    if (reason !== undefined) return { type: 'block', reason }
+    const { toolName, input } = call
+    const { sessionId, workspaceRootPath } = this.owner.getPlace()
+    if (USER_DECIDES.has(toolName)) return PROMPT
+    const mode = getPermissionMode(sessionId)
+    if (mode === 'allow-all') return ALLOW
+    if (getSessionToolConsent(toolName, input) === 'ask') return PROMPT
+    if (mode === 'safe') return ALLOW
+    if (FILE_WRITE_TOOLS.has(toolName)) {
+      if (isGuardedFile(String(input.file_path), workspaceRootPath)) return PROMPT
+      return mode === 'auto-edit' || this.permissions.isToolAllowed(toolName) ? ALLOW : PROMPT
+    }
+    return this.judgeInAskMode(call, this.getConfig())
+  }
+
+  private judgeInAskMode({ toolName, input }: ToolCall, config: MergedPermissionsConfig): ToolVerdict {
+    if (toolName === 'Bash') {
+      const command = typeof input.command === 'string' ? input.command : ''
+      const request = classifyAdminApproval(command)
+      if (request) return { type: 'prompt', request }
+      const isAllowed =
+        !judgeBashCommand(command, config).rejection || this.permissions.isLineAllowed(command, config)
+      return isAllowed ? ALLOW : PROMPT
+    }
+    const apiCall = getApiCall(toolName, input)
+    if (apiCall) return isApiCallAllowedWithConfig(apiCall, config) ? ALLOW : PROMPT
+    return toolName.startsWith('mcp__') && matchesAny(config.readOnlyMcpPatterns, toolName) ? ALLOW : PROMPT
+  }
+
+  /** What the agent is told instead of a result, in any mode; nothing for a call that may go on. */
+  findRefusal({ toolName, input }: ToolCall): string | undefined {
+    const { sessionId, workspaceRootPath, workingDirectory } = this.owner.getPlace()
+    const mode = getPermissionMode(sessionId)
+    const check = shouldAllowToolInMode(toolName, input, mode, {
+      plansFolderPath: getSessionPlansPath(workspaceRootPath, sessionId),
+      dataFolderPath: getSessionDataPath(workspaceRootPath, sessionId),
+      workingDirectory,
+      config: this.getConfig(),
+    })
+    if (!check.allowed) {
+      this.owner.debug(`Permission mode ${mode}: blocking ${toolName} — ${check.reason}`)
+      return withPermissionModeContext(check.reason, sessionId)
+    }
+    return (
+      this.prerequisites.checkPrerequisites(toolName, workspaceRootPath) ??
+      validateConfigWrite(toolName, input, workspaceRootPath)
+    )
+  }
+
+  private getConfig(): MergedPermissionsConfig {
+    return permissionsConfigCache.getMergedConfig(this.owner.getPlace())
+  }
+}
+
+function withPermissionModeContext(reason: string, sessionId: string): string {
+  const { permissionMode, lastChangedBy, lastChangedAt, modeVersion } =
+    getPermissionModeDiagnostics(sessionId)
+  return `${reason}
+
+Effective mode: ${PERMISSION_MODE_NAMES[permissionMode].display}
+Last mode change: ${lastChangedBy} at ${lastChangedAt} (modeVersion=${modeVersion})`
+}
+
+/** The engine's arguments under the names that the rules know, with whole paths. */
+export function toPolicyInput(toolName: string, input: ToolInput, workingDirectory: string): ToolInput {
+  if (!FILE_WRITE_TOOLS.has(toolName)) return input
+  const { path, file_path: filePath = path, old_text: oldString, new_text: newString, ...rest } = input
+  return {
+    ...rest,
+    ...(typeof filePath === 'string' && { file_path: expandPath(filePath, workingDirectory) }),
+    ...(oldString !== undefined && { old_string: oldString }),
+    ...(newString !== undefined && { new_string: newString }),
+  }
+}
