@@ -1,6 +1,8 @@
 import { FEATURE_FLAGS } from '@lumet/shared/config/feature-flags'
 import type { SettingsSubpage } from '@lumet/shared/config/menus/settings-pages'
+import { useAtomValue } from 'jotai'
 import { lazy, type ComponentType } from 'react'
+import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import type { SettingsNavigationState } from '@/navigation/navigation-types'
 import type { OrvanSettingsTab } from './engine/OrvanSettingsPage'
 
@@ -37,5 +39,6 @@ const FallbackPage = SETTINGS_PAGE_COMPONENTS.general!
 
 export function SettingsPage({ state }: { state: SettingsNavigationState }) {
   const Page = SETTINGS_PAGE_COMPONENTS[state.subpage] ?? FallbackPage
-  return <Page />
+  // Many settings are the workspace's: those of the last one must not be shown, or saved, for the next.
+  return <Page key={useAtomValue(windowWorkspaceIdAtom)} />
 }
