@@ -1,8 +1,9 @@
-// Takes pictures of samples in apps/desktop/renderer/playground/samples, to be looked at.
-//   node scripts/look.mjs <sample> [--width=1400] [--height=900] [--theme=light|dark|both] [--wait=ms] [--out=folder]
+// Takes pictures of samples and gallery entries in apps/desktop/renderer/playground, to be looked at.
+//   node scripts/look.mjs <sample or entry> [--variant=name] [--width=1400] [--height=900] [--theme=light|dark|both] [--wait=ms] [--out=folder]
 //     [--language=de] [--click="text or label of a button"]…
+// Without a name it opens the gallery to you, until you stop it.
 // Serves the sources as they are, so nothing has to be built first. Errors of the page are printed.
-import { mkdirSync } from 'node:fs'
+import { existsSync, mkdirSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { parseArgs } from 'node:util'
@@ -17,6 +18,7 @@ const { positionals, values } = parseArgs({
     height: { type: 'string', default: '900' },
     theme: { type: 'string', default: 'both' },
     wait: { type: 'string', default: '500' },
+    variant: { type: 'string', default: '' },
     language: { type: 'string', default: 'en' },
     click: { type: 'string', multiple: true, default: [] },
     out: { type: 'string', default: join(tmpdir(), 'lumet-look') },
@@ -32,6 +34,10 @@ await runScript(async () => {
   })
   await server.listen()
   const { port } = server.httpServer.address()
+  if (positionals.length === 0) {
+    console.log(`http://127.0.0.1:${port}/playground.html`)
+    return
+  }
   const browser = await chromium.launch({ executablePath: findCommand(BROWSERS), args: ['--disable-quic'] })
   mkdirSync(values.out, { recursive: true })
   for (const sample of positionals) {
@@ -45,7 +51,13 @@ await runScript(async () => {
         if (line.type() === 'error' && !/vite|WebSocket connection|favicon|404/.test(line.text()))
           console.log('console error:', line.text())
       })
-      const query = `sample=${sample}&theme=${theme}&language=${values.language}`
+      const isSample = existsSync(join(ROOT, 'apps/desktop/renderer/playground/samples', `${sample}.tsx`))
+      const query = new URLSearchParams({
+        [isSample ? 'sample' : 'entry']: sample,
+        variant: values.variant,
+        theme,
+        language: values.language,
+      })
       await page.goto(`http://127.0.0.1:${port}/playground.html?${query}`)
       await page.waitForSelector('#root > *')
       await page.waitForLoadState('networkidle')

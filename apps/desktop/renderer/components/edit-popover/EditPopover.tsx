@@ -7,7 +7,7 @@ import { useEscapeInterrupt } from '@/actions/escape-interrupt'
 import { useSessionField } from '@/hooks/use-session-field'
 import type { EditConfig } from './edit-configs'
 import { EditPanel } from './EditPanel'
-import { usePointerDrag } from './use-pointer-drag'
+import { usePointerDrag } from '@/hooks/use-pointer-drag'
 
 export interface EditPopoverProps extends EditConfig {
   /** Opens it; for one that is opened from elsewhere, what it hangs from. */

@@ -4,27 +4,33 @@ import { IslandContentView } from '@lumet/ui/island/IslandContentView'
 import { IslandFollowUpContentView } from '@lumet/ui/island/IslandFollowUpContentView'
 import { useIslandNavigation } from '@lumet/ui/island/use-island-navigation'
 import { useState } from 'react'
+import { entry } from '../entry'
 
-export default function IslandSample() {
+interface IslandDemoProps {
+  isDialog: boolean
+  dismissOnPointerDownOutside: boolean
+}
+
+/** Changes its size with its content. */
+function IslandDemo(props: IslandDemoProps) {
   const navigation = useIslandNavigation<'compact' | 'note'>('compact')
   const [note, setNote] = useState('')
-  const [isVisible, setIsVisible] = useState(true)
+  const [isVisible, setVisible] = useState(true)
   const [size, setSize] = useState('')
   return (
-    <main className="p-8">
-      <Button variant="outline" onClick={() => setIsVisible(true)}>
-        Show
-      </Button>
-      <p className="py-4 text-sm">
+    <div className="flex h-full flex-col justify-between p-6">
+      <div className="flex items-center gap-4 text-sm">
+        <Button variant="outline" onClick={() => setVisible(true)}>
+          Show
+        </Button>
         {navigation.stack.join(' → ')} {size}
-      </p>
-      <div className="flex h-80 items-end justify-center rounded-lg pb-6 shadow-thin">
+      </div>
+      <div className="flex justify-center">
         <Island
+          {...props}
           activeViewId={navigation.current}
           isVisible={isVisible}
-          isDialog
-          dismissOnPointerDownOutside
-          onRequestClose={() => setIsVisible(false)}
+          onRequestClose={() => setVisible(false)}
           onActiveViewSizeChange={({ width, height }) => setSize(`${width} × ${height}`)}
         >
           <IslandContentView id="compact">
@@ -46,6 +52,21 @@ export default function IslandSample() {
           />
         </Island>
       </div>
-    </main>
+    </div>
   )
 }
+
+export const containerTransitionsComponents = [
+  entry({
+    id: 'island',
+    name: 'Island',
+    category: 'Island',
+    description: 'A small floating panel that grows into other views',
+    component: IslandDemo,
+    layout: 'full',
+    props: [
+      { name: 'isDialog', control: { type: 'boolean' }, defaultValue: true },
+      { name: 'dismissOnPointerDownOutside', control: { type: 'boolean' }, defaultValue: false },
+    ],
+  }),
+]

@@ -1,0 +1,59 @@
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
+import { openAppPage } from '../../../../../tests/browser/app-page'
+
+let page: Page
+const errors: string[] = []
+
+beforeAll(async () => {
+  const app = await openAppPage({ server: { url: 'ws://127.0.0.1:9', token: '' }, file: 'playground.html' })
+  // Without the desktop's bridge, whose place the gallery's own takes.
+  page = await app.page
+    .context()
+    .browser()!
+    .newPage({ viewport: { width: 1400, height: 900 } })
+  page.setDefaultTimeout(20_000)
+  // The development server's own channel is off.
+  const note = (text: string) => /WebSocket|\[vite\]|favicon/.test(text) || errors.push(text)
+  page.on('pageerror', ({ message }) => note(message))
+  page.on('console', (line) => {
+    if (line.type() === 'error') note(`${line.text()} ${line.location().url}`)
+  })
+  await page.goto(app.page.url())
+  await app.page.close()
+})
+
+test('every component is drawn in all its variants, and fetches nothing from elsewhere', async () => {
+  const origin = new URL(page.url()).origin
+  const elsewhere: string[] = []
+  page.on('request', (request) => {
+    if (/^https?:/.test(request.url()) && !request.url().startsWith(origin)) elsewhere.push(request.url())
+  })
+  const components = page.getByRole('navigation').getByRole('button')
+  await components.first().waitFor()
+  const seen: Record<string, string[]> = {}
+  for (const component of await components.all()) {
+    await component.click()
+    const name = await component.innerText()
+    await page.getByRole('heading', { name, exact: true }).first().waitFor()
+    expect(await page.locator('[data-preview] > *').count(), name).toBeGreaterThan(0)
+    const variants = await page.locator('aside section:first-child button[aria-pressed]').all()
+    for (const variant of variants) {
+      await variant.click()
+      await page.waitForTimeout(30)
+    }
+    const found = errors.splice(0)
+    if (found.length > 0) seen[name] = found
+  }
+  expect(seen).toEqual({})
+  expect(elsewhere).toEqual([])
+})
+
+test('what is chosen stays after a reload, and a changed value reaches the component', async () => {
+  await page.getByRole('button', { name: 'SystemMessage' }).click()
+  await page.getByLabel('content').fill('Hello from the gallery')
+  await page.locator('[data-preview]').getByText('Hello from the gallery').waitFor()
+  await page.reload()
+  await page.getByRole('heading', { name: 'SystemMessage' }).waitFor()
+  await page.locator('[data-preview]').getByText('Session restored').waitFor()
+})
