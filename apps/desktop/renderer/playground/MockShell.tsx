@@ -3,6 +3,7 @@ import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { Provider, createStore } from 'jotai'
 import { useState, type ReactNode } from 'react'
+import { ActionRegistryProvider } from '@/actions/ActionRegistryProvider'
 import { initializeSessionsAtom, updateSessionAtom } from '@/atoms/session-writes'
 import {
   globalPermissionModeAtom,
@@ -11,6 +12,7 @@ import {
   workspacesAtom,
 } from '@/atoms/window-state'
 import { AppShellProvider, type AppShellContextType } from '@/contexts/app-shell-context'
+import { NavigationContext, type NavigationContextType } from '@/navigation/navigation-context'
 import type { Store } from '@/operations/root'
 import { SessionDrafts } from '@/operations/session-drafts'
 import { log } from './mock-log'
@@ -62,9 +64,13 @@ export function MockShell({
   })
   return (
     <Provider store={store}>
-      <AppShellProvider value={{ ...mockShellContext, ...operations, ...context }}>
-        {children}
-      </AppShellProvider>
+      <ActionRegistryProvider>
+        <NavigationContext value={mockNavigation}>
+          <AppShellProvider value={{ ...mockShellContext, ...operations, ...context }}>
+            {children}
+          </AppShellProvider>
+        </NavigationContext>
+      </ActionRegistryProvider>
     </Provider>
   )
 }
@@ -94,6 +100,20 @@ const say =
   (name: string) =>
   (...args: unknown[]) =>
     log(name, ...args)
+
+const mockNavigation: NavigationContextType = {
+  navigate: async (route) => log('navigate', route),
+  isReady: true,
+  navigationState: { navigator: 'sessions', filter: { kind: 'allSessions' }, details: null },
+  canGoBack: false,
+  canGoForward: false,
+  goBack: say('goBack'),
+  goForward: say('goForward'),
+  updateRightSidebar: say('updateRightSidebar'),
+  toggleRightSidebar: say('toggleRightSidebar'),
+  navigateToSource: say('navigateToSource'),
+  navigateToSession: say('navigateToSession'),
+}
 
 const mockShellContext: Omit<AppShellContextType, keyof ReturnType<typeof createOperations>> = {
   refreshLlmConnections: async () => log('refreshLlmConnections'),

@@ -66,6 +66,13 @@ export const mockDesktopApi = {
   onSessionListRefreshStateChanged: silentListener('onSessionListRefreshStateChanged'),
   onReconnected: silentListener('onReconnected'),
 
+  listViews: async () => [],
+  onLabelsChanged: silentListener('onLabelsChanged'),
+  readWorkspaceImage: async () => null,
+  getLogoUrl: async () => null,
+  searchSessionContent: async (_workspaceId: string, query: string) =>
+    query === 'nowhere' ? [] : [{ sessionId: 's6', matchCount: 12, matches: [] }],
+
   getTavrelDataSources: async () => [],
   getSessionDataSource: async () => null,
   getBoundTavrelDataSource: async () => null,

@@ -1,0 +1,149 @@
+import { IconButton } from '@lumet/ui/controls/IconButton'
+import { useMenuComponents } from '@lumet/ui/controls/menu-components'
+import { Switch } from '@lumet/ui/controls/Switch'
+import { Globe, HardDrive, Inbox, RefreshCw, Zap, type LucideIcon } from 'lucide-react'
+import { useState } from 'react'
+import { skillSelection, sourceSelection } from '@/atoms/entity-selection'
+import { EntityListBadge } from '@/components/entity-list/EntityListBadge'
+import { EntityListEmptyScreen } from '@/components/entity-list/EntityListEmptyScreen'
+import { EntityPanel } from '@/components/entity-list/EntityPanel'
+import { log } from '../../mock-log'
+import { MockShell } from '../../MockShell'
+import { entry } from '../entry'
+
+interface Entity {
+  id: string
+  name: string
+  icon: LucideIcon
+  text: string
+  type?: string
+  problem?: string
+}
+
+const SOURCES: Entity[] = [
+  { id: 'github', name: 'GitHub', icon: Globe, type: 'MCP', text: 'Repositories, issues, and pull requests' },
+  { id: 'linear', name: 'Linear', icon: Globe, type: 'API', text: 'Issue tracking and project management' },
+  { id: 'slack', name: 'Slack', icon: Globe, type: 'MCP', problem: 'Auth Required', text: 'Channels' },
+  { id: 'files', name: 'Project Files', icon: HardDrive, type: 'Local', text: '~/Documents/projects' },
+]
+const SKILLS: Entity[] = [
+  { id: 'commit', name: 'Commit', icon: Zap, text: 'Create well-structured git commits' },
+  { id: 'review-pr', name: 'Review PR', icon: Zap, text: 'Code review with security and performance' },
+  { id: 'refactor', name: 'Refactor', icon: Zap, text: 'Restructure code while preserving behavior' },
+]
+
+const getId = ({ id }: Entity) => id
+
+function SourceList({ sources }: { sources: Entity[] }) {
+  const [shown, setShown] = useState<string | null>('linear')
+  return (
+    <EntityPanel
+      label="Sources"
+      groups={[{ key: 'all', items: sources }]}
+      getId={getId}
+      selection={sourceSelection}
+      selectedId={shown}
+      onItemClick={({ id }) => setShown(id)}
+      mapItem={({ name, icon: Icon, type, problem, text }) => ({
+        icon: <Icon className="size-3 text-muted-foreground" />,
+        title: name,
+        badges: (
+          <>
+            <EntityListBadge>{type}</EntityListBadge>
+            {problem && (
+              <EntityListBadge colorClass="bg-info/10 text-info-text" tooltip={text}>
+                {problem}
+              </EntityListBadge>
+            )}
+            <span className="text-xs whitespace-nowrap text-muted-foreground">{text}</span>
+          </>
+        ),
+        menuContent: <Menu />,
+      })}
+    />
+  )
+}
+
+function SkillList({ skills }: { skills: Entity[] }) {
+  const [shown, setShown] = useState<string | null>('commit')
+  return (
+    <EntityPanel
+      label="Skills"
+      groups={[
+        { key: 'workspace', label: 'Workspace', items: skills.slice(0, 2) },
+        { key: 'global', label: 'Global', items: skills.slice(2) },
+      ]}
+      getId={getId}
+      selection={skillSelection}
+      selectedId={shown}
+      onItemClick={({ id }) => setShown(id)}
+      mapItem={({ name, icon: Icon, text }) => ({
+        icon: <Icon className="size-3 text-muted-foreground" />,
+        title: name,
+        badges: <span className="text-xs whitespace-nowrap text-muted-foreground">{text}</span>,
+        controls: (
+          <>
+            <IconButton icon={RefreshCw} label="Reload" onClick={() => log('reload', name)} />
+            <Switch aria-label={name} defaultChecked />
+          </>
+        ),
+        menuContent: <Menu />,
+        hideMoreButton: true,
+      })}
+    />
+  )
+}
+
+function Menu() {
+  const { MenuItem, Separator } = useMenuComponents()
+  return (
+    <>
+      <MenuItem onClick={() => log('Open in New Window')}>Open in New Window</MenuItem>
+      <Separator />
+      <MenuItem variant="destructive" onClick={() => log('Delete')}>
+        Delete
+      </MenuItem>
+    </>
+  )
+}
+
+export const entityListComponents = [
+  entry({
+    id: 'source-list',
+    name: 'EntityPanel (Sources)',
+    category: 'Entity Lists',
+    description: 'A list with badges and menus',
+    component: SourceList,
+    layout: 'full',
+    wrapper: MockShell,
+    variants: [{ name: 'One', props: { sources: SOURCES.slice(0, 1) } }],
+    mockData: () => ({ sources: SOURCES }),
+  }),
+  entry({
+    id: 'skill-list',
+    name: 'EntityPanel (Skills)',
+    category: 'Entity Lists',
+    description: 'A list in groups, with controls in its rows',
+    component: SkillList,
+    layout: 'full',
+    wrapper: MockShell,
+    variants: [{ name: 'One group', props: { skills: SKILLS.slice(0, 2) } }],
+    mockData: () => ({ skills: SKILLS }),
+  }),
+  entry({
+    id: 'entity-list-empty-screen',
+    name: 'EntityListEmptyScreen',
+    category: 'Entity Lists',
+    description: 'Stands in place of a list that has nothing to show',
+    component: EntityListEmptyScreen,
+    props: [
+      { name: 'title', control: { type: 'string' }, defaultValue: 'No sources yet' },
+      {
+        name: 'description',
+        control: { type: 'string' },
+        defaultValue: 'Sources give the agent access to services and files.',
+      },
+    ],
+    mockData: () => ({ icon: <Inbox /> }),
+  }),
+]
