@@ -1,10 +1,12 @@
-import type { OntologyGraph, OntologyGraphNode } from '@lumet/shared/protocol/contracts/ontology'
+import type {
+  OntologyGraph,
+  OntologyGraphEdge as Edge,
+  OntologyGraphNode,
+} from '@lumet/shared/protocol/contracts/ontology'
 import { cypherText, graphTable, MOST_ROWS } from './cypher'
 import { callSqlRows, textOf as text, type Row } from './warehouse-queries'
 
 type Ask = (query: string, columns: string) => Promise<Row[]>
-
-type Edge = OntologyGraph['edges'][number]
 
 /** The domains, each with the number of its tables, and which of them have tables that join. */
 async function readOverview(ask: Ask): Promise<OntologyGraph> {
@@ -36,13 +38,15 @@ RETURN DISTINCT t1.domain AS d1, t2.domain AS d2`,
   return { nodes, edges: [...edges.values()] }
 }
 
+type Details = Partial<OntologyGraphNode>
+
 /** Empty details are left out, but for those that every node of the kind has. */
-function filled(details: Record<string, unknown>): Record<string, string> {
+function filled<Name extends string>(details: Record<Name, unknown>): { [Key in Name]?: string } {
   const texts = Object.entries(details).map(([name, value]) => [name, text(value)] as const)
-  return Object.fromEntries(texts.filter(([, value]) => value !== ''))
+  return Object.fromEntries(texts.filter(([, value]) => value !== '')) as { [Key in Name]?: string }
 }
 
-const readConcept = (row: Row) => {
+const readConcept = (row: Row): Details => {
   const { authorityScore = '', ...details } = filled({
     conceptType: row.contype,
     authorityScore: row.conauth,
@@ -57,12 +61,7 @@ const readConcept = (row: Row) => {
 class FoundNodes {
   readonly byVertex = new Map<string, OntologyGraphNode>()
 
-  add(
-    type: OntologyGraphNode['type'],
-    vertex: unknown,
-    label: unknown,
-    details: Record<string, unknown> = {},
-  ) {
+  add(type: OntologyGraphNode['type'], vertex: unknown, label: unknown, details: Details = {}) {
     const id = text(vertex)
     if (!id || this.byVertex.has(id)) return
     this.byVertex.set(id, { id: `${type}:${id}`, label: text(label), type, ...details })

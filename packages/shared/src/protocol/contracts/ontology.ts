@@ -25,12 +25,31 @@ export interface OntologyGraphNode {
   id: string
   label: string
   type: 'domain' | 'table' | 'column' | 'concept' | 'metric' | 'business_logic'
-  [detail: string]: unknown
+  /** Of a domain, in the outline only. */
+  tableCount?: number
+  domain?: string
+  apLayer?: string
+  dataType?: string
+  role?: string
+  conceptType?: string
+  authorityScore?: number
+  definedBy?: string
+  description?: string
+  metricType?: string
+  sqlExpression?: string
+  aiHints?: string
+  sqlFragment?: string
+}
+
+export interface OntologyGraphEdge {
+  source: string
+  target: string
+  type: string
 }
 
 export interface OntologyGraph {
   nodes: OntologyGraphNode[]
-  edges: { source: string; target: string; type: string }[]
+  edges: OntologyGraphEdge[]
 }
 
 /** One step of a run; later events of the same phase replace it. */

@@ -1,0 +1,155 @@
+import type {
+  OntologyGraph as OntologyGraphData,
+  OntologyGraphNode,
+} from '@lumet/shared/protocol/contracts/ontology'
+import { Button } from '@lumet/ui/controls/Button'
+import { Spinner } from '@lumet/ui/controls/Spinner'
+import { Background, Controls, Panel, ReactFlow, ReactFlowProvider, useReactFlow } from '@xyflow/react'
+import '@xyflow/react/dist/style.css'
+import { CircleAlert } from 'lucide-react'
+import { useEffect, useMemo, useState, type ReactNode } from 'react'
+import { toCanvasEdges, toCanvasNodes } from './graph/canvas-elements'
+import { DomainList } from './graph/DomainList'
+import './graph/graph.css'
+import type { FilterKind } from './graph/graph-looks'
+import { NODE_TYPES } from './graph/graph-nodes'
+import { GraphLegend } from './graph/GraphLegend'
+import { KindFilter } from './graph/KindFilter'
+import { NodeDetails } from './graph/NodeDetails'
+import { chooseShownGraph, countKinds, filterByKind, findHub } from './graph/shown-graph'
+import { useLayout } from './graph/use-layout'
+import { useOntologyGraph } from './graph/use-ontology-graph'
+
+export interface OntologyGraphProps {
+  /** Each new value loads the graph again. */
+  graphKey: number
+  /** Without one, all domains are shown. */
+  domain?: string | null
+  database?: string
+  onRecenter?: (node: Pick<OntologyGraphNode, 'type' | 'label' | 'id'>) => void
+  onBack?: () => void
+}
+
+function Notice({ children }: { children: ReactNode }) {
+  return (
+    <div className="flex h-full items-center justify-center gap-2 p-6 text-sm text-muted-foreground">
+      {children}
+    </div>
+  )
+}
+
+const LOADING = (
+  <Notice>
+    <Spinner />
+    Loading graph...
+  </Notice>
+)
+
+/** The ontology of a database, to walk through: its domains, or what one of them holds. */
+export function OntologyGraph(props: OntologyGraphProps) {
+  const { graphKey, domain, database } = props
+  const { graph, error } = useOntologyGraph(graphKey, domain ?? '', database)
+  const [kind, setKind] = useState<FilterKind>()
+  if (error) {
+    return (
+      <Notice>
+        <CircleAlert className="size-4 shrink-0 text-destructive-text" />
+        <span className="text-destructive-text">{error}</span>
+      </Notice>
+    )
+  }
+  if (!graph) return LOADING
+  if (graph.nodes.length === 0) return <Notice>No graph data. Run Build to populate the Ontology.</Notice>
+  return (
+    <ReactFlowProvider key={JSON.stringify([graphKey, database, domain])}>
+      <GraphInner {...props} graph={graph} kind={kind} onKindChange={setKind} />
+    </ReactFlowProvider>
+  )
+}
+
+interface GraphInnerProps extends OntologyGraphProps {
+  graph: OntologyGraphData
+  kind: FilterKind | undefined
+  onKindChange: (kind: FilterKind | undefined) => void
+}
+
+function GraphInner({ graph, domain, kind: chosenKind, onKindChange, onRecenter, onBack }: GraphInnerProps) {
+  const isOverview = !domain
+  const whole = useMemo(() => chooseShownGraph(graph, isOverview), [graph, isOverview])
+  const [selectedId, setSelectedId] = useState(() => (isOverview ? undefined : findHub(whole.edges)))
+  const [reCenterId, setReCenterId] = useState(selectedId)
+
+  // One that this domain has none of would leave an empty canvas.
+  const kind = countKinds(whole.nodes).some((each) => each.kind === chosenKind) ? chosenKind : undefined
+  const shown = useMemo(
+    () => (kind && !isOverview ? filterByKind(whole, kind) : whole),
+    [whole, kind, isOverview],
+  )
+  const layout = useLayout(shown, isOverview, reCenterId)
+  const nodes = useMemo(() => toCanvasNodes(shown, layout, selectedId), [shown, layout, selectedId])
+  const edges = useMemo(() => toCanvasEdges(shown.edges, layout, selectedId), [shown, layout, selectedId])
+
+  const { setCenter, fitView } = useReactFlow()
+  useEffect(() => {
+    if (!layout) return
+    // The canvas has to measure new nodes first.
+    const timer = setTimeout(() => {
+      if (layout.reCenterId) void setCenter(0, 0, { zoom: 1.2, duration: 400 })
+      else void fitView({ padding: isOverview ? 0.15 : 0.05, maxZoom: 1.3, duration: 300 })
+    }, 50)
+    return () => clearTimeout(timer)
+  }, [layout, isOverview, setCenter, fitView])
+
+  const open = ({ type, label, id }: OntologyGraphNode) => {
+    if (label) onRecenter?.({ type, label, id })
+  }
+  const select = (id: string | undefined) => {
+    setSelectedId(id)
+    setReCenterId(id)
+  }
+  const selected = shown.nodes.find(({ id }) => id === selectedId)
+  return (
+    <div className="flex h-full min-h-0">
+      <div className="relative min-w-0 flex-1">
+        {!layout && <div className="absolute inset-0">{LOADING}</div>}
+        <ReactFlow
+          nodes={nodes}
+          edges={edges}
+          nodeTypes={NODE_TYPES}
+          nodeOrigin={[0.5, 0.5]}
+          minZoom={0.1}
+          maxZoom={3}
+          nodesDraggable={false}
+          nodesConnectable={false}
+          edgesFocusable={false}
+          onNodeClick={(_event, { id, data }) => (isOverview ? open(data.node) : select(id))}
+        >
+          <Background gap={20} />
+          <Controls showInteractive={false} position="bottom-right" />
+          {!isOverview && (
+            <Panel position="top-left" className="flex flex-wrap items-center gap-2">
+              {onBack && (
+                <Button variant="outline" size="sm" onClick={onBack}>
+                  ← Back to overview
+                </Button>
+              )}
+              <KindFilter nodes={whole.nodes} kind={kind} onChange={onKindChange} />
+            </Panel>
+          )}
+          <Panel position="bottom-left">
+            <GraphLegend edges={whole.edges} />
+          </Panel>
+        </ReactFlow>
+      </div>
+      <aside className="w-72 shrink-0 overflow-y-auto border-l border-border">
+        {isOverview ? (
+          <DomainList domains={whole.nodes} onOpen={open} />
+        ) : selected ? (
+          <NodeDetails graph={whole} node={selected} onSelect={select} onClear={() => select(undefined)} />
+        ) : (
+          <Notice>Select any node to inspect it</Notice>
+        )}
+      </aside>
+    </div>
+  )
+}

@@ -1,0 +1,75 @@
+import type { OntologyGraph, OntologyGraphEdge } from '@lumet/shared/protocol/contracts/ontology'
+import { MarkerType, type Edge } from '@xyflow/react'
+import { edgeStyle } from './graph-looks'
+import type { CanvasNode, Tier } from './graph-nodes'
+import type { Layout } from './use-layout'
+
+const TIER_OPACITY = [0.25, 0.85, 1]
+const TIER_STACKING = [1, 5, 10]
+
+const touches = ({ source, target }: OntologyGraphEdge, id: string) => source === id || target === id
+
+/** What the canvas draws; nodes that the layout doesn't know yet come with the next one. */
+export function toCanvasNodes(
+  graph: OntologyGraph,
+  layout: Layout | undefined,
+  selectedId?: string,
+): CanvasNode[] {
+  const near = new Set(
+    selectedId
+      ? graph.edges
+          .filter((edge) => touches(edge, selectedId))
+          .flatMap(({ source, target }) => [source, target])
+      : [],
+  )
+  return graph.nodes.flatMap((node): CanvasNode[] => {
+    const position = layout?.positions.get(node.id)
+    if (!position) return []
+    const isDomain = node.type === 'domain'
+    const tier: Tier = node.id === selectedId ? 2 : near.has(node.id) ? 1 : 0
+    const look =
+      selectedId && !isDomain ? { style: { opacity: TIER_OPACITY[tier] }, zIndex: TIER_STACKING[tier] } : {}
+    return [{ id: node.id, type: isDomain ? 'domain' : 'pill', position, data: { node, tier }, ...look }]
+  })
+}
+
+/** A domain has two ends for each direction; the one that faces the other domain is taken. */
+function chooseDomainEnds({ source, target }: OntologyGraphEdge, layout: Layout | undefined) {
+  const [start, end] = [layout?.positions.get(source), layout?.positions.get(target)]
+  const isAcross = start && end && end.x - start.x > Math.abs(end.y - start.y)
+  return isAcross
+    ? { sourceHandle: 'right', targetHandle: 'left' }
+    : { sourceHandle: 'bottom', targetHandle: 'top' }
+}
+
+export function toCanvasEdges(
+  edges: OntologyGraphEdge[],
+  layout: Layout | undefined,
+  selectedId?: string,
+): Edge[] {
+  return edges.map((edge, index): Edge => {
+    const { color, width, isDashed, label } = edgeStyle(edge.type)
+    const isDirect = selectedId !== undefined && touches(edge, selectedId)
+    const stroke = isDirect ? color : `${color}60`
+    return {
+      id: `e${index}`,
+      source: edge.source,
+      target: edge.target,
+      ...(edge.type === 'CROSS_DOMAIN' && chooseDomainEnds(edge, layout)),
+      type: 'straight',
+      animated: true,
+      style: {
+        stroke,
+        strokeWidth: isDirect ? width : Math.max(0.5, width - 0.5),
+        strokeDasharray: isDashed ? '5 5' : 'none',
+      },
+      markerEnd: { type: MarkerType.Arrow, width: 12, height: 12, color: stroke },
+      ...(isDirect && {
+        label,
+        labelStyle: { fontSize: 9, fill: color },
+        labelBgStyle: { fill: 'var(--background)', fillOpacity: 0.8 },
+        labelBgPadding: [4, 2],
+      }),
+    }
+  })
+}

@@ -1,0 +1,58 @@
+import type { OntologyGraph, OntologyGraphNode } from '@lumet/shared/protocol/contracts/ontology'
+import { expect, test } from 'vitest'
+import { layoutPositions } from './layout-positions'
+import { chooseShownGraph, filterByKind, findHub, groupRelated } from './shown-graph'
+
+const node = (type: OntologyGraphNode['type'], id: string): OntologyGraphNode => ({ id, label: id, type })
+const edge = (source: string, target: string, type: string) => ({ source, target, type })
+
+const GRAPH: OntologyGraph = {
+  nodes: [
+    node('domain', 'd'),
+    node('table', 'orders'),
+    node('column', 'c'),
+    node('table', 'items'),
+    node('concept', 'sale'),
+    node('metric', 'gmv'),
+    node('table', 'alone'),
+  ],
+  edges: [
+    edge('orders', 'd', 'IN_DOMAIN'),
+    edge('orders', 'c', 'HAS_COLUMN'),
+    edge('orders', 'items', 'JOINS'),
+    edge('items', 'orders', 'JOINS'),
+    edge('orders', 'items', 'JOINS'),
+    edge('orders', 'sale', 'MAPS_TO_CONCEPT'),
+    edge('orders', 'sale', 'MAPS_TO_CONCEPT'),
+    edge('gmv', 'items', 'USES_COLUMN'),
+    edge('gmv', 'items', 'OWN_KIND'),
+  ],
+}
+
+test('a domain is drawn without its columns, each edge once, around its hub', () => {
+  const shown = chooseShownGraph(GRAPH, false)
+  expect(shown.nodes.map(({ id }) => id)).toEqual(['orders', 'items', 'sale', 'gmv', 'alone'])
+  expect(shown.edges).toHaveLength(5)
+  expect(findHub(shown.edges)).toBe('items')
+  expect(findHub([])).toBeUndefined()
+
+  const metrics = filterByKind(shown, 'metric')
+  expect(metrics.nodes.map(({ id }) => id)).toEqual(['items', 'gmv'])
+  expect(metrics.edges).toHaveLength(2)
+  // An edge without a name doesn't hide the one that has one.
+  expect([...groupRelated(shown, 'items')]).toMatchObject([
+    ['Table', [{ node: { id: 'orders' }, edgeLabel: 'joins' }]],
+    ['Metric', [{ node: { id: 'gmv' }, edgeLabel: 'uses column' }]],
+  ])
+})
+
+test('the layout keeps the chosen node in the middle, and what is joined to nothing on a ring', () => {
+  const { nodes, edges } = chooseShownGraph(GRAPH, false)
+  const nodeIds = nodes.map(({ id }) => id)
+  const places = layoutPositions({ nodeIds, edges, isOverview: false, reCenterId: 'orders' })
+  expect(places.get('orders')).toEqual({ x: 0, y: 0 })
+  expect(places.get('alone')!.y).toBeCloseTo(-400)
+  const { x, y } = places.get('items')!
+  expect(Math.hypot(x, y)).toBeGreaterThan(90)
+  expect(layoutPositions({ nodeIds: ['orders'], edges: [], isOverview: true }).size).toBe(1)
+})
