@@ -163,6 +163,7 @@ const EDIT_CONFIGS = {
 } satisfies Record<string, EditRecipe>
 
 export type EditContextKey = keyof typeof EDIT_CONFIGS
+export const EDIT_CONTEXTS = Object.keys(EDIT_CONFIGS) as EditContextKey[]
 
 /** The location is a folder, the workspace's own for instance, or the file itself, as the key wants it. */
 export function getEditConfig(key: EditContextKey, location: string, t: TFunction): EditConfig {

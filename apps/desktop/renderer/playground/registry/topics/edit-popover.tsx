@@ -5,49 +5,26 @@ import { useMemo, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { updateSessionAtom } from '@/atoms/session-writes'
 import { EditButton } from '@/components/edit-popover/EditButton'
-import { getEditConfig } from '@/components/edit-popover/edit-configs'
+import { EDIT_CONTEXTS, getEditConfig, type EditContextKey } from '@/components/edit-popover/edit-configs'
 import { EditPopover } from '@/components/edit-popover/EditPopover'
 import { SettingsEditRow } from '@/components/settings/SettingsEditRow'
 import { AppShellProvider, useAppShellContext } from '@/contexts/app-shell-context'
-import { log } from '../mock-log'
-import { MockShell } from '../MockShell'
+import { log } from '../../mock-log'
+import { MockShell } from '../../MockShell'
+import { entry } from '../entry'
 
-export default function EditPopoverSample() {
-  return (
-    <MockShell>
-      <WorkingAgent>
-        <Buttons />
-      </WorkingAgent>
-    </MockShell>
-  )
+interface EditPopoverDemoProps {
+  context: EditContextKey
+  width: number
 }
 
-function Buttons() {
+function EditPopoverDemo({ context, width }: EditPopoverDemoProps) {
   const { t } = useTranslation()
-  return (
-    <main className="flex items-start gap-4 p-8">
-      <EditPopover
-        {...getEditConfig('edit-labels', '/mock', t)}
-        trigger={<EditButton aria-label="Labels" />}
-        align="start"
-      />
-      <EditPopover
-        {...getEditConfig('add-source', '/mock', t)}
-        trigger={<EditButton aria-label="Sources" />}
-        align="start"
-      />
-      <SettingsEditRow
-        label="Statuses"
-        description="As a row of the settings"
-        value="Todo, Done"
-        editContext={getEditConfig('edit-statuses', '/mock', t).context}
-      />
-    </main>
-  )
+  return <EditPopover {...getEditConfig(context, '/mock', t)} width={width} trigger={<EditButton />} />
 }
 
 /** Answers after two seconds. */
-function WorkingAgent({ children }: { children: ReactNode }) {
+function Answering({ children }: { children: ReactNode }) {
   const store = useStore()
   const shell = useAppShellContext()
   const value = useMemo(() => {
@@ -81,3 +58,43 @@ function WorkingAgent({ children }: { children: ReactNode }) {
   }, [shell, store])
   return <AppShellProvider value={value}>{children}</AppShellProvider>
 }
+
+const WithAgent = ({ children }: { children: ReactNode }) => (
+  <MockShell>
+    <Answering>{children}</Answering>
+  </MockShell>
+)
+
+export const editPopoverComponents = [
+  entry({
+    id: 'edit-popover',
+    name: 'EditPopover',
+    category: 'Edit Popover',
+    description: 'Lets an agent change a file of the app',
+    component: EditPopoverDemo,
+    wrapper: WithAgent,
+    props: [
+      {
+        name: 'context',
+        control: { type: 'select', options: EDIT_CONTEXTS.map((value) => ({ label: value, value })) },
+        defaultValue: 'edit-labels',
+      },
+      { name: 'width', control: { type: 'number', min: 300 }, defaultValue: 400 },
+    ],
+    variants: [{ name: 'In a chat of its own', props: { context: 'add-source' } }],
+  }),
+  entry({
+    id: 'settings-edit-row',
+    name: 'SettingsEditRow',
+    category: 'Edit Popover',
+    description: 'A row of the settings whose value an agent changes',
+    component: SettingsEditRow,
+    wrapper: WithAgent,
+    props: [
+      { name: 'label', control: { type: 'string' }, defaultValue: 'Statuses' },
+      { name: 'description', control: { type: 'string' }, defaultValue: 'What sessions go through' },
+      { name: 'value', control: { type: 'string' }, defaultValue: 'Todo, Done' },
+    ],
+    mockData: () => ({ editContext: { label: 'Statuses', filePath: '/mock/statuses/config.json' } }),
+  }),
+]
