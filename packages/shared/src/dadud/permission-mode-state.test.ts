@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { normalizeCyclablePermissionModes, toStorableCycle } from './permission-mode'
 import {
   cyclePermissionMode,
   formatSessionState,
@@ -26,4 +27,17 @@ test.each([
 ] as const)('the mode after %s among %j is %s', (mode, enabled, next) => {
   setPermissionMode('c', mode)
   expect(cyclePermissionMode('c', enabled)).toBe(next)
+})
+
+test('a list of modes that earlier versions wrote by themselves can still be chosen', () => {
+  for (const modes of [
+    ['safe', 'allow-all'],
+    ['safe', 'ask', 'allow-all'],
+  ]) {
+    expect(normalizeCyclablePermissionModes(modes)).toHaveLength(4)
+    expect(normalizeCyclablePermissionModes(toStorableCycle(modes))).toEqual([
+      'allow-all',
+      ...modes.slice(0, -1),
+    ])
+  }
 })

@@ -15,6 +15,7 @@ import type {
   WorkspaceConfig,
   WorkspaceDefaults,
 } from '@lumet/shared/config/workspaces/workspace-types'
+import { toStorableCycle } from '@lumet/shared/dadud/permission-mode'
 import type { WorkspaceSettings } from '@lumet/shared/protocol/app-requests'
 import { WORKSPACE_SETTINGS } from '@lumet/shared/protocol/contracts/workspace-settings'
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
@@ -45,7 +46,8 @@ const WRITES = {
   model: writeDefault('model'),
   enabledSourceSlugs: writeDefault('enabledSourceSlugs'),
   permissionMode: writeDefault('permissionMode'),
-  cyclablePermissionModes: writeDefault('cyclablePermissionModes'),
+  cyclablePermissionModes: (rootPath, value) =>
+    writeDefault('cyclablePermissionModes')(rootPath, toStorableCycle(value)),
   thinkingLevel: writeDefault('thinkingLevel'),
   workingDirectory: writeDefault('workingDirectory'),
   localMcpEnabled: (rootPath, value) =>

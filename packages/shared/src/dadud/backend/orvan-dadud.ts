@@ -25,7 +25,7 @@ import { PermissionBridge } from './turns/permission-bridge'
 import { buildPromptBlocks, isSlashCommandPrompt, type ContentBlock } from './turns/prompt-content'
 import { MID_TURN_QUEUE_DRAIN_METHOD } from './process/shared-engine-process'
 import { persistOrvanTranscriptTextElements } from './history/transcript-text-elements'
-import { TurnLoop, type ToolResultEvent } from './turns/turn-loop'
+import { isCompactCommand, TurnLoop, type ToolResultEvent } from './turns/turn-loop'
 
 const ABORT_WAIT_MS = 5000
 
@@ -65,6 +65,8 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
     options: ChatOptions,
   ): AsyncGenerator<DadudBackendEvent> {
     this.midTurnQueue.clear()
+    // The guides that the model has read are gone from its view.
+    if (isCompactCommand(message)) this.toolGate.prerequisites.resetReadState()
     this.emitAutomationEvent('UserPromptSubmit', { prompt: message })
     yield* this.turns.run(message, attachments, options)
   }

@@ -8,8 +8,9 @@ export type AdminApproval = Pick<
 /** Behind the allowed command it could start another one. */
 const SHELL_SYNTAX = /[;&|<>`$()\r\n]/
 
-const CASK = /^brew\s+(install|upgrade)\s+--cask\s+(\S+)/
-const INSTALLER = /^installer\s+-pkg\s+.+\s+-target\s+\//
+const CASK = /^brew (install|upgrade) --cask (\S+)/
+const INSTALLER = /^installer -pkg .+ -target \//
+const MAX_LENGTH = 2000
 
 const toDisplayName = (token: string) =>
   token
@@ -20,8 +21,8 @@ const toDisplayName = (token: string) =>
 /** How the user is asked about a command that needs the machine's administrator; nothing for any other one. */
 export function classifyAdminApproval(line: string): AdminApproval | undefined {
   const command = line.trim()
-  const text = command.toLowerCase()
-  if (SHELL_SYNTAX.test(text)) return undefined
+  if (command.length > MAX_LENGTH || SHELL_SYNTAX.test(command)) return undefined
+  const text = command.toLowerCase().replace(/\s+/g, ' ')
   const common = {
     type: 'admin_approval',
     command,

@@ -42,6 +42,9 @@ export interface BashRules {
   mayWrite?: (path: string) => boolean
 }
 
+/** Nobody needs more in order to read, and some of the checks take long for a long line. */
+const MAX_LENGTH = 20_000
+
 class Refusal extends Error {
   constructor(readonly reason: BashValidationReason) {
     super(reason.type)
@@ -57,6 +60,8 @@ export function validateBashCommand(line: string, { patterns, mayWrite }: BashRu
   const commands: string[][] = []
   let reason: BashValidationReason | undefined
   try {
+    if (line.length > MAX_LENGTH)
+      refuse({ type: 'parse_error', error: `It is longer than ${MAX_LENGTH} characters` })
     checkLineContinuations(line)
     const script = parse(line)
     const [error] = script.errors ?? []

@@ -88,7 +88,7 @@ export function mergePermissions(
       ...FILE_WRITE_TOOLS,
       ...layers.flatMap(({ file, sourceSlug }) =>
         sourceSlug
-          ? file.blockedTools.flatMap((name) => [name, `mcp__${sourceSlug}__${name}`])
+          ? file.blockedTools.map((name) => `mcp__${sourceSlug}__${name.replace(/^mcp__.+?__/, '')}`)
           : file.blockedTools,
       ),
     ]),

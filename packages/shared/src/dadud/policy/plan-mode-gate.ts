@@ -53,7 +53,7 @@ export function shouldAllowToolInMode(
   const { config = SAFE_MODE_CONFIG } = options
   if (mode === 'allow-all' || mode === 'ask' || mode === 'auto-edit') return ALLOWED
   const isWriteTool = FILE_WRITE_TOOLS.has(toolName)
-  if (!isWriteTool && config.blockedTools.has(toolName)) return refuse(explainBlockedTool(toolName))
+  if (!isWriteTool && isBlockedByFile(toolName, config)) return refuse(explainBlockedTool(toolName))
   const isAlwaysAllowed = ALWAYS_ALLOWED_TOOLS.some(
     (name) => toolName === name || toolName.endsWith(`__${name}`),
   )
@@ -61,6 +61,12 @@ export function shouldAllowToolInMode(
   if (toolName === 'Bash') return checkBash(input, options, config)
   if (isWriteTool) return checkWrite(toolName, input, options, config)
   return checkServerTool(toolName, input, config)
+}
+
+/** Under its whole name, or under the one that its server gives it. */
+function isBlockedByFile(toolName: string, { blockedTools }: MergedPermissionsConfig): boolean {
+  const ownName = /^mcp__.+?__(.+)$/.exec(toolName)?.[1] ?? ''
+  return blockedTools.has(toolName) || (blockedTools.has(ownName) && !FILE_WRITE_TOOLS.has(ownName))
 }
 
 function checkBash(

@@ -17,10 +17,10 @@ writeFileSync(
   join(root, 'permissions.json'),
   JSON.stringify({
     allowedBashPatterns: ['^(ls|echo|git status|cd)( .*)?$'],
-    allowedMcpPatterns: ['^mcp__tavrel__list_tables$'],
+    allowedMcpPatterns: ['^mcp__tavrel__list_'],
     allowedApiEndpoints: [{ method: 'POST', path: '^/search$' }],
     allowedWritePaths: ['/tmp/reports/**'],
-    blockedTools: ['WebSearch', 'Write'],
+    blockedTools: ['WebSearch', 'Write', 'list_secrets'],
   }),
 )
 
@@ -57,6 +57,7 @@ test.each<[string, Record<string, unknown>, string | RegExp]>([
   ['Bash', {}, /^Bash command is missing/],
   ['WebSearch', {}, /^WebSearch is blocked/],
   ['mcp__tavrel__list_tables', {}, 'allow'],
+  ['mcp__tavrel__list_secrets', {}, /is blocked/],
   ['mcp__tavrel__write_table_node', {}, /^MCP write operations are blocked/],
   ['mcp__session__set_session_status', {}, /^Session configuration changes/],
   ['mcp__session__source_test', {}, 'prompt'],

@@ -43,6 +43,9 @@ export interface TurnLoopParts {
   debug(text: string): void
 }
 
+/** Has the engine put a summary in place of the conversation. */
+export const isCompactCommand = (message: string): boolean => /^\s*\/compact(?:\s|$)/.test(message)
+
 /** Runs an agent's turns, one at a time: prompt out, events in, until the engine is done or somebody stops it. */
 export class TurnLoop {
   private current: Turn | undefined
@@ -135,7 +138,7 @@ export class TurnLoop {
     await this.waitForUsage(turn)
 
     this.parts.debug(`Orvan prompt complete${stopReason ? ` (${stopReason})` : ''}`)
-    const isCompacted = /^\s*\/compact(?:\s|$)/.test(message) && stopReason !== 'cancelled'
+    const isCompacted = isCompactCommand(message) && stopReason !== 'cancelled'
     // A plan that was accepted together with compaction waits for this word.
     if (isCompacted) this.finish(turn, { type: 'info', message: 'Compacted' }, { type: 'complete' })
     else this.finish(turn, { type: 'complete' })
