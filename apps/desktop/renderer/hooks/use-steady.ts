@@ -7,7 +7,7 @@ export function useSteady<Value extends object | undefined>(value: Value): Value
   return held.current
 }
 
-function holdSame(a: object | undefined, b: object | undefined): boolean {
+export function holdSame(a: object | undefined, b: object | undefined): boolean {
   if (!a || !b) return a === b
   const [first, second] = [a, b] as Record<string, unknown>[]
   const names = Object.keys(a)

@@ -1,4 +1,5 @@
 import type { DesktopApi } from '../../transport/desktop-api'
+import { mockFiles } from './mock-records'
 import { log, silentListener } from './mock-log'
 import { mockMessagingApi, playgroundMessagingHandle, type PlaygroundMessagingHandle } from './mock-messaging'
 
@@ -40,6 +41,21 @@ export const mockDesktopApi = {
   async showInFolder(path: string) {
     log('showInFolder', path)
     alert(`Would reveal in file manager:\n${path}`)
+  },
+
+  getHomeDir: async () => '/home/me',
+  getGitBranch: async () => 'main',
+  getTavrelKbSessionCitations: async () => ({ success: true, citations: [] }),
+  async searchFiles(folder: string, query: string) {
+    log('searchFiles', folder, query)
+    return mockFiles
+      .filter((path) => path.toLowerCase().includes(query))
+      .map((path) => ({
+        name: path.split('/').at(-1)!,
+        path: `${folder}/${path}`,
+        relativePath: path,
+        type: path.includes('.') ? 'file' : 'directory',
+      }))
   },
 
   async getTaskOutput(taskId: string) {

@@ -77,3 +77,12 @@ export const samplePdfAttachment: FileAttachment = {
   mimeType: 'application/pdf',
   size: 1_024_000,
 }
+
+/** Paths in the folder in which the agent works. */
+export const mockFiles = [
+  'reports',
+  'reports/2026 plan.md',
+  'reports/sales.sql',
+  'app/[id]/page.tsx',
+  'logo.PNG',
+]

@@ -1,34 +1,7 @@
-import type { Message } from '@lumet/shared/sessions/message-types'
 import type { ActivityItem } from '@lumet/ui/chat/turn-types'
 import { expect, test } from 'vitest'
-import { getLatestContextUsageReport } from './context-usage'
 import { collectFileChangesFromActivities, getFirstFileChangeIdForActivity } from './file-changes'
 import { joinFollowUps, normalizeFollowUpsMarkdown } from './follow-up-section'
-
-const message = (role: Message['role'], content: string): Message => ({
-  id: role,
-  role,
-  content,
-  timestamp: 1,
-})
-
-test('the answer to /context tells how full the context is, until somebody says more', () => {
-  const report = (used: string) =>
-    message('assistant', `## Context Usage\n\nContext window: 128k tokens\n${used}`)
-  expect(getLatestContextUsageReport([report('Used 12,345 tokens (9.6%)')])).toEqual({
-    inputTokens: 12_345,
-    contextWindow: 128_000,
-    usagePercent: 9.6,
-    inputTokensDisplay: '12,345',
-    contextWindowDisplay: '128k',
-  })
-  expect(getLatestContextUsageReport([report('Used 1.5M tokens (75%)')])).toMatchObject({
-    inputTokens: 1_500_000,
-    inputTokensDisplay: '1.5m',
-  })
-  expect(getLatestContextUsageReport([report('Used 1 tokens (1%)'), message('user', 'Hi')])).toBeUndefined()
-  expect(getLatestContextUsageReport([report('')])).toBeUndefined()
-})
 
 test('notes go out below the message, numbered, and come through a second pass as they are', () => {
   const notes = [

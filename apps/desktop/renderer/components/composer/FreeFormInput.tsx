@@ -25,17 +25,16 @@ import { applySmartTypography } from '@/lib/smart-typography'
 import { AttachmentPreview } from './attachments/AttachmentPreview'
 import { useAttachments } from './attachments/use-attachments'
 import { useFileDrop } from './attachments/use-file-drop'
-import { findKeyAction, type InlineMenuState } from './composer-keys'
+import { KbCitationChips } from './citations/KbCitationChips'
+import { findKeyAction } from './composer-keys'
 import { FollowUpChips } from './FollowUpChips'
 import { QueuedMessages } from './QueuedMessages'
 import type { RichTextInputHandle } from './rich-text/rich-text-input-handle'
 import { RichTextInput } from './rich-text/RichTextInput'
-import { InlineSlashCommand } from './slash-menu/InlineSlashCommand'
-import type { SlashItem } from './slash-menu/slash-items'
-import { useSlashMenu } from './slash-menu/use-slash-menu'
 import { ComposerToolbar } from './toolbar/ComposerToolbar'
 import { useComposerRequests } from './use-composer-requests'
 import { useEnabledSources } from './use-enabled-sources'
+import { useInlineMenus } from './use-inline-menus'
 import { useInputPreferences } from './use-input-preferences'
 import { useInputText } from './use-input-text'
 import { usePlaceholderHints } from './use-placeholder-hints'
@@ -66,7 +65,6 @@ function Composer() {
   const { isDraggingOver, handlers: dropHandlers } = useFileDrop((dropped) => {
     if (!isDisabled) void files.add(dropped)
   })
-  const slash = useSlashMenu(fieldRef)
 
   const hasContent = input.text.trim() !== '' || files.attachments.length > 0 || followUps.items.length > 0
   const canSend = hasContent && canSendNow
@@ -86,7 +84,7 @@ function Composer() {
     )
     input.change('')
     files.clear()
-    slash.close()
+    inlineMenus.close()
     requestAnimationFrame(() => fieldRef.current?.focus())
   }
 
@@ -101,14 +99,14 @@ function Composer() {
     fieldRef.current?.focus()
   }
 
-  const pickSlashItem = (item: SlashItem) => {
-    const { text, cursor } = slash.pick(item)
-    replaceText(text, cursor)
-    if (item.type === 'folder') changeSettings({ workingDirectory: item.id })
-  }
+  const inlineMenus = useInlineMenus({
+    fieldRef,
+    replaceText,
+    enableMentioned: (text) => enabledSources.enableMentioned(text),
+  })
 
   const handleRichInput = (text: string, cursor: number, inputType: string) => {
-    slash.handleInputChange(text, cursor)
+    inlineMenus.handleInputChange(text, cursor)
     // Only what is typed: undoing a sign must not bring it back.
     if (inputType !== 'insertText') return
     if (autoCapitalisation && capitaliseFirst(text) !== text) {
@@ -120,15 +118,13 @@ function Composer() {
     replaceText(typography.text, typography.cursor)
   }
 
-  const menus: InlineMenuState[] = [slash]
-
   const handleKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     const { key, shiftKey, metaKey, ctrlKey, altKey, nativeEvent } = event
     // The key that confirms a word may come right after the composition, marked by its code alone.
     const isComposing = nativeEvent.isComposing || nativeEvent.keyCode === 229
     const action = findKeyAction(
       { key, shiftKey, metaKey, ctrlKey, altKey, isComposing },
-      { menus, sendKey, hasOpenOverlay },
+      { menu: inlineMenus.open, sendKey, hasOpenOverlay },
     )
     if (!action) return
     if (action === 'blur') {
@@ -140,7 +136,7 @@ function Composer() {
     else if (action === 'next-mode') {
       event.stopPropagation()
       changeSettings({ permissionMode: getNextPermissionMode(permissionMode, enabledModes) })
-    } else action.close.close()
+    } else inlineMenus.close()
   }
 
   const isForThis = (detail: { sessionId?: string }) =>
@@ -165,6 +161,8 @@ function Composer() {
   return (
     <form
       onSubmit={(event: FormEvent) => {
+        // Forms in dialogs of the toolbar are heard here, too.
+        if (event.target !== event.currentTarget) return
         event.preventDefault()
         submitMessage()
       }}
@@ -174,7 +172,8 @@ function Composer() {
       )}
       {...dropHandlers}
     >
-      <InlineSlashCommand menu={slash} onPick={pickSlashItem} />
+      {inlineMenus.menu}
+      <KbCitationChips />
       <AttachmentPreview
         attachments={files.attachments}
         loadingCount={files.loadingCount}
@@ -199,7 +198,7 @@ function Composer() {
           disabled={isDisabled}
           skills={skills}
           sources={sources}
-          slashCommandNames={slash.commandNames}
+          slashCommandNames={inlineMenus.commandNames}
           workspaceId={workspace?.slug}
           spellCheck={spellCheck}
           data-tutorial="chat-input"

@@ -1,10 +1,6 @@
 import { expect, test } from 'vitest'
 import { findKeyAction, type ComposerKeyContext } from './composer-keys'
 
-const menu = (hasItems: boolean) => ({ isOpen: true, hasItems, close() {} })
-const full = menu(true)
-const empty = menu(false)
-
 /** A key like "Shift+Tab"; "ime" stands for a running composition. */
 function press(keys: string, context: Partial<ComposerKeyContext> = {}) {
   const parts = keys.split('+')
@@ -17,7 +13,7 @@ function press(keys: string, context: Partial<ComposerKeyContext> = {}) {
       altKey: parts.includes('Alt'),
       isComposing: parts.includes('ime'),
     },
-    { menus: [], sendKey: 'enter', hasOpenOverlay: () => false, ...context },
+    { sendKey: 'enter', hasOpenOverlay: () => false, ...context },
   )
 }
 
@@ -39,10 +35,11 @@ test.each([
 })
 
 test('a menu takes the keys that pick from it, and Escape closes it alone', () => {
-  expect(press('Enter', { menus: [full] })).toBeUndefined()
-  expect(press('Shift+Tab', { menus: [empty, full] })).toBeUndefined()
-  expect(press('Enter', { menus: [empty] })).toBe('send')
-  expect(press('Escape', { menus: [empty, full] })).toEqual({ close: empty })
+  const [full, empty] = [{ hasItems: true }, { hasItems: false }]
+  expect(press('Enter', { menu: full })).toBeUndefined()
+  expect(press('Shift+Tab', { menu: full })).toBeUndefined()
+  expect(press('Enter', { menu: empty })).toBe('send')
+  expect(press('Escape', { menu: empty })).toBe('close-menu')
 })
 
 test('Escape is left to what lies over the page', () => {

@@ -19,29 +19,28 @@ export interface InlineMenuState {
 }
 
 export interface ComposerKeyContext {
-  /** In the order in which they take keys. */
-  menus: InlineMenuState[]
+  /** The one that is open at the caret. */
+  menu?: Pick<InlineMenuState, 'hasItems'>
   sendKey: SendMessageKey
   hasOpenOverlay: () => boolean
 }
 
-export type ComposerKeyAction = 'send' | 'next-mode' | 'blur' | { close: InlineMenuState }
+export type ComposerKeyAction = 'send' | 'next-mode' | 'blur' | 'close-menu'
 
 const MENU_KEYS = ['Enter', 'Tab', 'ArrowUp', 'ArrowDown']
 
 /** What a key does in the text field, if not what it does in any. */
 export function findKeyAction(
   press: ComposerKeyPress,
-  { menus, sendKey, hasOpenOverlay }: ComposerKeyContext,
+  { menu, sendKey, hasOpenOverlay }: ComposerKeyContext,
 ): ComposerKeyAction | undefined {
   const { key, shiftKey, altKey } = press
   const withCommand = press.metaKey || press.ctrlKey
   if (press.isComposing) return undefined
 
-  const open = menus.filter(({ isOpen }) => isOpen)
-  if (MENU_KEYS.includes(key) && open.some(({ hasItems }) => hasItems)) return undefined
+  if (MENU_KEYS.includes(key) && menu?.hasItems) return undefined
   if (key === 'Escape') {
-    if (open[0]) return { close: open[0] }
+    if (menu) return 'close-menu'
     return hasOpenOverlay() ? undefined : 'blur'
   }
   if (key === 'Tab' && shiftKey && !withCommand && !altKey) return 'next-mode'

@@ -16,14 +16,14 @@ import { useAddDataSource } from './use-add-data-source'
 import { useSessionDataSource, type SessionDataSourceOptions } from './use-session-data-source'
 
 const LOOK =
-  'flex h-7 items-center gap-1.5 rounded-md px-2 text-xs text-muted-foreground transition-colors hover:bg-foreground/6 hover:text-foreground data-[state=open]:bg-foreground/8'
+  'flex h-7 min-w-0 items-center gap-1.5 rounded-md px-2 text-xs text-muted-foreground transition-colors hover:bg-foreground/6 hover:text-foreground data-[state=open]:bg-foreground/8'
 
 function DataSourceName({ name }: { name: string | undefined }) {
   const { t } = useTranslation()
   return (
     <>
       <Database className="size-3.5 shrink-0" />
-      <span className={cn('max-w-[120px] truncate', !name && 'opacity-60')}>
+      <span className={cn('max-w-[120px] truncate @max-xl:hidden', !name && 'opacity-60')}>
         {name ?? t('dataSources.notConnected')}
       </span>
     </>

@@ -14,6 +14,7 @@ import { useAppShellContext } from '@/contexts/app-shell-context'
 import type { SendMessage } from '@/contexts/chat-context'
 import { queuePendingFocusForSession } from '@/lib/focus-input-events'
 import { useNavigation } from '@/navigation/navigation-context'
+import { handOverKbCitations } from '@/operations/kb-citations'
 import type { Store } from '@/operations/root'
 
 /** Makes the session out of its first message. What is typed and attached meanwhile goes into the new session's composer. */
@@ -61,6 +62,8 @@ export function useFirstSend(): SendMessage {
       const options = store.get(draftOptionsAtom)
       const slugHint = options.name || text.trim() || attachments?.[0]?.name
       const { id } = await shell.onCreateSession(workspaceId, { ...options, slugHint })
+      // The first answer counts on them.
+      await handOverKbCitations(store, id)
       shell.onSendMessage(id, text, attachments, skillSlugs, badges)
       await untilMessageIsShown(store, id)
       handOver(id)

@@ -36,9 +36,15 @@ const chat = (id: string, fields: Partial<Session> = {}): Session => ({
   messages: [],
   ...fields,
 })
+const tokenUsage = { inputTokens: 159_000, outputTokens: 0, totalTokens: 0, contextTokens: 0, costUsd: 0 }
 const sessions = [
-  chat('empty'),
-  chat('full', { isProcessing: true, messages: queued }),
+  chat('empty', { workingDirectory: '/home/me/shop' }),
+  chat('full', {
+    isProcessing: true,
+    messages: queued,
+    workingDirectory: '/home/me/shop',
+    tokenUsage: { ...tokenUsage, contextWindow: 200_000 },
+  }),
   chat('compact'),
   chat('compact at work', { isProcessing: true, llmConnection: 'gone' }),
 ]

@@ -1,4 +1,6 @@
 import type { AvailableSlashCommand } from '@lumet/shared/dadud/backend-events'
+import { getPathBasename, shortenHome } from '@/lib/folder-paths'
+import type { InlineTrigger } from '../inline-menu/use-inline-trigger'
 
 export interface SlashCommand {
   type: 'command'
@@ -82,17 +84,11 @@ function describeCommand({ description, input }: AvailableSlashCommand): string 
 export function createFolderSection(folders: string[], homeDir?: string): SlashSection[] {
   const items = folders
     .map((path): SlashFolderItem => {
-      const label = path.split(/[/\\]/).at(-1) || path
+      const label = getPathBasename(path) || path
       return { type: 'folder', id: path, label, description: shortenHome(path, homeDir) }
     })
     .sort((a, b) => a.label.toLowerCase().localeCompare(b.label.toLowerCase()))
   return items.length > 0 ? [{ id: 'folders', labelKey: 'commands.recentFolders', items }] : []
-}
-
-function shortenHome(path: string, homeDir?: string): string {
-  if (!homeDir || !path.startsWith(homeDir)) return path
-  const rest = path.slice(homeDir.length)
-  return rest === '' || /^[/\\]/.test(rest) ? `~${rest}` : path
 }
 
 export function filterSlashSections(sections: SlashSection[], filter: string): SlashSection[] {
@@ -112,14 +108,8 @@ export function findFirstPick(items: SlashItem[], filter: string): number {
   )
 }
 
-export interface SlashTrigger {
-  /** Where the slash stands. */
-  start: number
-  filter: string
-}
-
 /** The first slash of the caret's line that begins a word. */
-export function findSlashTrigger(text: string, cursor: number): SlashTrigger | undefined {
+export function findSlashTrigger(text: string, cursor: number): InlineTrigger | undefined {
   const lineStart = text.lastIndexOf('\n', cursor - 1) + 1
   const match = /(?<=^|\s)\/.*$/.exec(text.slice(lineStart, cursor))
   return match ? { start: lineStart + match.index, filter: match[0].slice(1) } : undefined

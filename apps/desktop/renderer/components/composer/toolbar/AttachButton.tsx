@@ -1,12 +1,10 @@
-import type { Session } from '@lumet/shared/sessions/session-projection'
 import { Paperclip } from 'lucide-react'
 import { useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useChat } from '@/contexts/chat-context'
 import { useSessionValue } from '@/hooks/use-session-field'
 import { FreeFormInputContextBadge } from './ContextBadge'
-
-const hasNoMessages = (session: Session | null) => !session?.messages.length
+import { hasNoMessages } from './has-no-messages'
 
 export interface AttachButtonProps {
   count: number

@@ -9,10 +9,13 @@ import { DataSourceIndicator } from '@/components/warehouse/DataSourceIndicator'
 import { useChat } from '@/contexts/chat-context'
 import { useSessionField } from '@/hooks/use-session-field'
 import { dispatchPageEvent } from '@/lib/page-events'
+import { KbCitationButton } from '../citations/KbCitationButton'
+import { ContextUsageIndicator } from '../context-usage/ContextUsageIndicator'
+import { WorkingDirectoryBadge } from '../working-folder/WorkingDirectoryBadge'
 import { AttachButton } from './AttachButton'
-import { EscapeHint } from './EscapeHint'
 import { ModelMenu } from './ModelMenu'
 import { SendButton, StopButton } from './SendButton'
+import { ToolbarStatusSlot } from './ToolbarStatusSlot'
 
 export interface ComposerToolbarProps {
   attachmentCount: number
@@ -20,7 +23,10 @@ export interface ComposerToolbarProps {
   canSend: boolean
 }
 
-/** Typing doesn't draw it again. */
+/**
+ * The controls of a chat, each of which reads for itself what it shows. The names of things give way first, so that all
+ * stay in reach in a narrow panel. Typing doesn't draw any of it again.
+ */
 export const ComposerToolbar = memo(function ComposerToolbar({
   attachmentCount,
   onFiles,
@@ -31,26 +37,27 @@ export const ComposerToolbar = memo(function ComposerToolbar({
   return (
     <div
       className={cn(
-        'relative flex items-center gap-1 px-2 py-1.5',
+        '@container relative flex items-center gap-0.5 rounded-b-[inherit] px-2 py-1.5',
         !isCompact && 'border-t border-border/60',
       )}
     >
-      <div className="flex min-w-0 items-center gap-0.5 overflow-hidden">
-        {isCompact && <PermissionModeDropdown />}
-        <AttachButton count={attachmentCount} onFiles={onFiles} />
-      </div>
+      {isCompact && <PermissionModeDropdown />}
+      <AttachButton count={attachmentCount} onFiles={onFiles} />
+      <WorkingDirectoryBadge />
       <div className="flex-1" />
-      <div className="flex shrink-0 items-center gap-0.5">
-        {!isCompact && (
-          <>
-            <DataSourceIndicator />
-            <SqlEditorButton />
-            <ModelMenu />
-          </>
-        )}
-        <div className="ml-1">{isProcessing ? <StopButton /> : <SendButton disabled={!canSend} />}</div>
+      {!isCompact && (
+        <>
+          <DataSourceIndicator />
+          <SqlEditorButton />
+          <KbCitationButton />
+          <ContextUsageIndicator />
+          <ModelMenu />
+        </>
+      )}
+      <div className="ml-1 shrink-0">
+        {isProcessing ? <StopButton /> : <SendButton disabled={!canSend} />}
       </div>
-      {isProcessing && <EscapeHint />}
+      <ToolbarStatusSlot />
     </div>
   )
 })

@@ -51,15 +51,19 @@ export function FreeFormInputContextBadge({
     >
       {icon}
       {isExpanded && (
-        <span className={cn('max-w-[120px] truncate', !hasSelection && 'opacity-70')}>{label}</span>
+        <span className={cn('max-w-[120px] truncate @max-xl:hidden', !hasSelection && 'opacity-70')}>
+          {label}
+        </span>
       )}
       {isCollapsedChoice && (
-        <FadingText className="max-w-[140px]" fadeWidth={20}>
+        <FadingText className="max-w-[140px] @max-xl:hidden" fadeWidth={20}>
           {label}
         </FadingText>
       )}
-      {showsLabel && trailingContent}
-      {isExpanded && showChevron && <ChevronDown className="size-3.5! opacity-60" />}
+      {showsLabel && trailingContent && (
+        <span className="flex min-w-0 items-center @max-2xl:hidden">{trailingContent}</span>
+      )}
+      {isExpanded && showChevron && <ChevronDown className="size-3.5! opacity-60 @max-xl:hidden" />}
     </button>
   )
   if (!tooltip) return badge

@@ -34,7 +34,7 @@ export const ModelMenu = memo(function ModelMenu() {
         <TooltipTrigger asChild>
           <DropdownMenuTrigger
             type="button"
-            className="flex h-7 max-w-44 items-center gap-1 rounded-md px-2 text-sm text-foreground/80 hover:bg-foreground/6"
+            className="flex h-7 max-w-44 min-w-12 items-center gap-1 rounded-md px-2 text-sm text-foreground/80 hover:bg-foreground/6"
           >
             {isUnavailable ? (
               <span className="flex min-w-0 items-center gap-1.5 text-destructive-text">

@@ -1,5 +1,5 @@
 import type { CSSProperties } from 'react'
-import type { RichTextInputHandle } from './rich-text/rich-text-input-handle'
+import type { RichTextInputHandle } from '../rich-text/rich-text-input-handle'
 
 export interface CaretPoint {
   x: number

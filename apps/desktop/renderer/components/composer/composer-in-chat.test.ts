@@ -1,0 +1,88 @@
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import type { Locator, Page } from 'playwright-core'
+import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
+import { openAppPage } from '../../../../../tests/browser/app-page'
+import { createWorkspace, startServer } from '../../../../../tests/running-server'
+
+let page: Page
+let field: Locator
+let options: Locator
+const otherFolder = mkdtempSync(join(homedir(), 'other-'))
+
+/** More files than a search gives, so that what is typed on has to be searched anew. */
+function makeLargeFolder(): string {
+  const folder = mkdtempSync(join(homedir(), 'shop-'))
+  mkdirSync(join(folder, 'app/[id]'), { recursive: true })
+  writeFileSync(join(folder, 'app/[id]/page.tsx'), '')
+  mkdirSync(join(folder, 'reports/old'), { recursive: true })
+  for (let i = 0; i < 80; i++) writeFileSync(join(folder, `reports/sales ${i}.csv`), '')
+  writeFileSync(join(folder, 'reports/old/sales-total.sql'), '')
+  return folder
+}
+
+beforeAll(async () => {
+  const { server, end } = await startServer()
+  const workspaceId = await createWorkspace(server, 'Shop')
+  const client = createNodeRpcClient(server.url, { token: server.token })
+  await client.invoke('sessions:create', workspaceId, { name: 'Orders', workingDirectory: makeLargeFolder() })
+  ;({ page } = await openAppPage({ server, workspaceId }))
+  await page.locator('[data-focus-zone="navigator"]').getByText('Orders').click()
+  field = page.locator('[data-tutorial="chat-input"]')
+  options = page.locator('[data-inline-menu]').getByRole('option')
+  return end
+})
+
+beforeEach(async () => {
+  await field.click()
+  await press('Control+a', 'Delete')
+})
+
+const type = (text: string) => page.keyboard.type(text)
+async function press(...keys: string[]) {
+  for (const key of keys) await page.keyboard.press(key)
+}
+
+test('a file of a large folder is mentioned in the middle of a text', async () => {
+  await type('Compare  now')
+  await press('Home', 'Control+ArrowRight', 'ArrowRight')
+  await type('@sales')
+  await expect.poll(() => options.count()).toBe(20)
+  await type('-to')
+  await expect.poll(() => options.allTextContents()).toEqual(['sales-total.sqlreports/old/'])
+  await press('Enter')
+  expect(await field.textContent()).toBe('Compare sales-total.sql  now')
+  expect(await field.locator('.mention-badge').count()).toBe(1)
+  await type('and @page')
+  await expect.poll(() => options.allTextContents()).toEqual(['page.tsxapp/[id]/'])
+  await press('Tab')
+  // Its path would end a mention too early.
+  expect(await field.textContent()).toBe('Compare sales-total.sql and app/[id]/page.tsx  now')
+})
+
+test('a status is picked after "#", and a sentence goes on without any menu', async () => {
+  await type('Finished #do')
+  await press('Enter')
+  await page.locator('[data-focus-zone="chat"]').getByRole('button', { name: 'Status: Done' }).waitFor()
+  expect(await field.textContent()).toBe('Finished')
+  await type(' meet @ 5, me@example.org #1: ')
+  expect(await page.locator('[data-inline-menu]').count()).toBe(0)
+})
+
+test('an agent is sent to another folder and back to its own', async () => {
+  const chat = page.locator('[data-focus-zone="chat"]')
+  await chat.getByRole('button', { name: /^shop-/ }).click()
+  await page.getByRole('button', { name: 'Choose folder…' }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByRole('textbox').fill(otherFolder)
+  await press('Enter')
+  await dialog.getByRole('button', { name: /^other-/ }).waitFor()
+  await dialog.getByRole('button', { name: 'Select' }).click()
+  await chat.getByRole('button', { name: /^other-/ }).click()
+  await page.getByRole('button', { name: 'Reset' }).click()
+  await chat.getByRole('button', { name: 'Work in Folder' }).click()
+  await page.getByRole('option', { name: /^other-/ }).click()
+  await chat.getByRole('button', { name: /^other-/ }).waitFor()
+})

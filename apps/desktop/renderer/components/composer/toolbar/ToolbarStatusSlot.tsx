@@ -1,0 +1,14 @@
+import { useEscapeInterrupt } from '@/actions/escape-interrupt'
+import { useOptionalAppShellContext } from '@/contexts/app-shell-context'
+import { useChat } from '@/contexts/chat-context'
+import { useSessionField } from '@/hooks/use-session-field'
+import { EscapeHint } from './EscapeHint'
+
+/** What lies over the whole toolbar for a while, one thing at a time. The button that stops the agent stays free. */
+export function ToolbarStatusSlot() {
+  const isProcessing = useSessionField(useChat().sessionId, 'isProcessing')
+  const { showEscapeOverlay } = useEscapeInterrupt()
+  const isElsewhere = useOptionalAppShellContext()?.isFocusedPanel === false
+  const content = isProcessing && showEscapeOverlay && !isElsewhere && <EscapeHint />
+  return content && <div className="absolute inset-y-0 right-12 left-0 flex animate-fade-in">{content}</div>
+}

@@ -1,0 +1,53 @@
+import { i18n } from '@lumet/shared/i18n/setup'
+import type { KbCitationSummary } from '@lumet/shared/protocol/contracts/knowledge-base'
+import { toast } from 'sonner'
+import { kbCitationsAtomFamily } from '@/atoms/kb-citations'
+import { NEW_SESSION_DRAFT_ID } from '@/atoms/page-cells'
+import type { Store } from './root'
+
+/** Replaces what is pinned to a chat. The list is shown at once, and then as the server could take it. Never fails. */
+export async function setKbCitations(
+  store: Store,
+  sessionId: string,
+  citations: KbCitationSummary[],
+): Promise<void> {
+  const cell = kbCitationsAtomFamily(sessionId)
+  store.set(cell, citations)
+  if (sessionId === NEW_SESSION_DRAFT_ID) return
+  const isLatest = () => store.get(cell) === citations
+  try {
+    const refs = citations.map(({ ref }) => ref)
+    const answer = await window.desktopApi.setTavrelKbSessionCitations(sessionId, refs)
+    if (!answer.success) throw new Error(answer.error)
+    if (!isLatest()) return
+    store.set(cell, answer.citations)
+    warnOf('kbCitations.missing', answer.missing)
+    warnOf('kbCitations.dropped', answer.dropped)
+  } catch (error) {
+    const description = error instanceof Error ? error.message : undefined
+    toast.error(i18n.t('kbCitations.failed'), { description })
+    if (isLatest()) await loadKbCitations(store, sessionId)
+  }
+}
+
+function warnOf(key: string, labels: string[]): void {
+  if (labels.length > 0) toast.warning(i18n.t(key, { labels: labels.join(', ') }))
+}
+
+/** Shows what the server holds for a session, unless the user changes it meanwhile. */
+export async function loadKbCitations(store: Store, sessionId: string): Promise<void> {
+  if (sessionId === NEW_SESSION_DRAFT_ID) return
+  const cell = kbCitationsAtomFamily(sessionId)
+  const before = store.get(cell)
+  const answer = await window.desktopApi.getTavrelKbSessionCitations(sessionId).catch(() => undefined)
+  if (answer && store.get(cell) === before) store.set(cell, answer.citations)
+}
+
+/** Gives what was pinned in the unsent chat to the session that was made of it. */
+export async function handOverKbCitations(store: Store, sessionId: string): Promise<void> {
+  const draft = kbCitationsAtomFamily(NEW_SESSION_DRAFT_ID)
+  const citations = store.get(draft)
+  if (citations.length === 0) return
+  store.set(draft, [])
+  await setKbCitations(store, sessionId, citations)
+}
