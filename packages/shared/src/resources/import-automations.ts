@@ -1,17 +1,17 @@
 import { isRecord } from '@lumet/core/is-record'
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { resolveAutomationsConfigPath } from '../automations/automations-path'
 import type { AutomationsConfig } from '../automations/automations-schema'
+import { AUTOMATIONS_HISTORY_FILE } from '../automations/history/history-store'
+import { joinLines, readLines } from '../automations/history/json-lines'
 import { findMatcherById } from '../automations/matcher-ids'
 import { validateAutomationsConfig } from '../automations/validate-automations'
+import { AUTOMATIONS_RETRY_QUEUE_FILE } from '../automations/webhooks/retry-queue'
 import { withFileLockSync } from '../utils/file-lock'
 import { atomicWriteFileSync, readJsonFileSync } from '../utils/json-files'
 import { emptyBucketResult } from './import-result'
 import type { AutomationEntry, ImportBucketResult, ResourceImportMode } from './resource-types'
-
-const HISTORY_FILE = 'automations-history.jsonl'
-const RETRY_QUEUE_FILE = 'automations-retry-queue.jsonl'
 
 /** Merges the entries into the workspace's file: all of them, or none when the outcome would be invalid. */
 export function importAutomations(
@@ -61,8 +61,8 @@ export function importAutomations(
     }
     if (overwritten.size > 0) {
       // What the old ones did says nothing about the new ones.
-      forgetRuns(join(rootPath, HISTORY_FILE), overwritten, ['id', 'matcherId', 'automationId'])
-      forgetRuns(join(rootPath, RETRY_QUEUE_FILE), overwritten, ['matcherId', 'automationId'])
+      forgetRuns(join(rootPath, AUTOMATIONS_HISTORY_FILE), overwritten, ['id', 'matcherId', 'automationId'])
+      forgetRuns(join(rootPath, AUTOMATIONS_RETRY_QUEUE_FILE), overwritten, ['matcherId', 'automationId'])
       result.warnings.push(`Cleared history/retry entries for ${overwritten.size} overwritten automation(s)`)
     }
     return result
@@ -87,11 +87,11 @@ function readPresent(path: string): AutomationsConfig | { error: string } {
 function forgetRuns(path: string, ids: ReadonlySet<string>, fields: string[]): void {
   try {
     if (!existsSync(path)) return
-    const lines = readFileSync(path, 'utf8')
-      .split('\n')
-      .filter((line) => line.trim())
-    const kept = lines.filter((line) => !fields.some((field) => ids.has(readField(line, field))))
-    atomicWriteFileSync(path, kept.map((line) => `${line}\n`).join(''))
+    // The automations go on running, and write down what they do.
+    withFileLockSync(path, () => {
+      const isOther = (line: string): boolean => !fields.some((field) => ids.has(readField(line, field)))
+      atomicWriteFileSync(path, joinLines(readLines(path).filter(isOther)))
+    })
   } catch {
     // The import itself has succeeded.
   }
