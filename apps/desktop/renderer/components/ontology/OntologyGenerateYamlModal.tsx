@@ -1,0 +1,154 @@
+import { errorText } from '@lumet/core/error-text'
+import { Button } from '@lumet/ui/controls/Button'
+import { Input } from '@lumet/ui/controls/Input'
+import { Spinner } from '@lumet/ui/controls/Spinner'
+import { CircleAlert, CircleCheck } from 'lucide-react'
+import { useState } from 'react'
+import { useSessionRun } from '@/hooks/use-session-run'
+import { BusinessKnowledgeTab } from './generate/BusinessKnowledgeTab'
+import { tableKey } from './generate/table-selection'
+import { TablePicker } from './generate/TablePicker'
+import { useBusinessKnowledge } from './generate/use-business-knowledge'
+import { useDbTables } from './generate/use-db-tables'
+
+/** How many of the agent's texts stay in a log. */
+export const LOG_LIMIT = 80
+
+export interface OntologyGenerateYamlModalProps {
+  host: string
+  database: string
+  /** The run has ended, so that there may be new files: well, or not. */
+  onDone: () => void
+}
+
+const TAB =
+  'flex items-center gap-1.5 border-b-2 border-transparent px-2 py-2 text-sm text-muted-foreground hover:text-foreground aria-selected:border-accent aria-selected:text-foreground'
+
+/** Where the user has the agent describe tables as semantic models. */
+export function OntologyGenerateYamlModal({ host, database, onDone }: OntologyGenerateYamlModalProps) {
+  const list = useDbTables(database)
+  const [tab, setTab] = useState<'tables' | 'business'>('tables')
+  const [filter, setFilter] = useState('')
+  const [choice, setChoice] = useState<{ of: typeof list.tables; keys: ReadonlySet<string> }>()
+  const [isRunning, setIsRunning] = useState(false)
+  const [hasSucceeded, setHasSucceeded] = useState(false)
+  const [log, setLog] = useState<string[]>([])
+  const [error, setError] = useState<string>()
+  const knowledge = useBusinessKnowledge((failure) => setError(errorText(failure)))
+
+  // A new list begins without a choice.
+  const selection = choice?.of === list.tables ? choice.keys : new Set<string>()
+  const chosen = list.tables.filter((table) => selection.has(tableKey(table)))
+
+  const run = useSessionRun({
+    onEvent: (event) => {
+      if (event.type === 'text_complete' && event.text)
+        setLog((texts) => [...texts, event.text].slice(-LOG_LIMIT))
+    },
+    onEnd: ({ error: failure, wasInterrupted }) => {
+      run.leave()
+      setIsRunning(false)
+      setError(failure)
+      setHasSucceeded(!failure && !wasInterrupted)
+      onDone()
+    },
+  })
+
+  const generate = async () => {
+    setIsRunning(true)
+    setHasSucceeded(false)
+    setError(undefined)
+    setLog([])
+    try {
+      const { text, files } = knowledge
+      const answer = await window.desktopApi.runOntologyWorkflow('ontology-generate-yaml', {
+        tables: chosen,
+        host,
+        database,
+        ...(text.trim() && { businessContext: text.trim() }),
+        ...(files.length > 0 && { businessContextFiles: files }),
+      })
+      if (!answer.success) throw new Error(answer.error)
+      run.follow(answer.sessionId)
+    } catch (failure) {
+      setError(errorText(failure))
+      setIsRunning(false)
+    }
+  }
+
+  const shownError = error ?? (list.tables.length > 0 ? list.error : undefined)
+  return (
+    <div className="flex h-full min-h-0 flex-col rounded-lg border border-border">
+      <div className="flex items-center gap-2 border-b border-border px-3" role="tablist">
+        <button
+          type="button"
+          role="tab"
+          aria-selected={tab === 'tables'}
+          className={TAB}
+          onClick={() => setTab('tables')}
+        >
+          选表 {chosen.length > 0 && <span className="tabular-nums">{chosen.length}</span>}
+        </button>
+        <button
+          type="button"
+          role="tab"
+          aria-selected={tab === 'business'}
+          className={TAB}
+          onClick={() => setTab('business')}
+        >
+          业务知识
+          {knowledge.isGiven && <span className="size-1.5 rounded-full bg-accent" />}
+        </button>
+        {tab === 'tables' && (
+          <Input
+            value={filter}
+            placeholder="Filter…"
+            aria-label="Filter"
+            onChange={(event) => setFilter(event.target.value)}
+            className="ml-auto h-7 w-48"
+          />
+        )}
+      </div>
+      <div className="min-h-0 flex-1 overflow-y-auto">
+        <div hidden={tab !== 'tables'}>
+          <TablePicker
+            key={database}
+            list={list}
+            filter={filter}
+            selection={selection}
+            onSelect={(keys) => setChoice({ of: list.tables, keys })}
+          />
+        </div>
+        <div hidden={tab !== 'business'} className="h-full">
+          <BusinessKnowledgeTab knowledge={knowledge} />
+        </div>
+      </div>
+      {(isRunning || hasSucceeded || log.length > 0 || shownError) && (
+        <div className="flex max-h-48 shrink-0 flex-col-reverse overflow-y-auto border-t border-border bg-muted/50 p-3 text-xs">
+          {shownError && (
+            <p role="alert" className="flex items-center gap-1.5 text-destructive-text">
+              <CircleAlert className="size-3.5 shrink-0" />
+              {shownError}
+            </p>
+          )}
+          {hasSucceeded && (
+            <p role="status" className="flex items-center gap-1.5 text-success-text">
+              <CircleCheck className="size-3.5 shrink-0" />
+              YAML generated, not yet synced
+            </p>
+          )}
+          <div className="font-mono whitespace-pre-wrap">{log.join('\n')}</div>
+        </div>
+      )}
+      <div className="flex items-center justify-between gap-3 border-t border-border px-3 py-2">
+        <span className="text-xs text-muted-foreground">
+          {chosen.length} tables selected{knowledge.isGiven && ' · 业务知识已提供'}
+        </span>
+        <Button size="sm" disabled={isRunning || chosen.length === 0} onClick={() => void generate()}>
+          {isRunning && <Spinner />}
+          {isRunning ? 'Generating...' : `Generate (${chosen.length})`}
+        </Button>
+      </div>
+    </div>
+  )
+}

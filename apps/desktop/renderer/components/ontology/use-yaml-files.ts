@@ -1,0 +1,140 @@
+import { errorText } from '@lumet/core/error-text'
+import { isRecord } from '@lumet/core/is-record'
+import { useEffect, useEffectEvent, useState } from 'react'
+
+export interface YamlFile {
+  filename: string
+  /** As it was loaded. */
+  content: string
+}
+
+export interface YamlFolder {
+  host: string
+  database: string
+}
+
+export type SyncDirection = 'push' | 'pull'
+
+const NOT_BOUND = 'No data source bound. Please bind a data source first.'
+
+async function readFolder({ host, database }: YamlFolder): Promise<YamlFile[]> {
+  const api = window.desktopApi
+  const folder = `${await api.getServerHomeDir()}/.orvan/ontology/${host}/${database}`
+  const found = await api.searchFiles(folder, '.yaml')
+  const wanted = found.filter(
+    ({ type, name }) => type === 'file' && name.endsWith('.yaml') && name !== 'spec.yaml',
+  )
+  const files = await Promise.all(
+    wanted.map(async ({ name, path }) => ({ filename: name, content: await api.readFile(path) })),
+  )
+  return files.filter(({ content }) => content !== '')
+}
+
+const textOr = (value: unknown, other: string) => (typeof value === 'string' && value ? value : other)
+
+/** What a sync says of the single models: whether some failed, or were left out. */
+export function describeSync(result: unknown): { error?: string; note?: string } {
+  const { error, synced } = isRecord(result) ? result : {}
+  if (error) return { error: typeof error === 'string' ? error : JSON.stringify(error) }
+  const entries = Array.isArray(synced) ? synced.filter(isRecord) : []
+  const list = (action: string, reason: string) =>
+    entries
+      .filter((entry) => entry.action === action)
+      .map((entry) => `${textOr(entry.view, '?')} — ${textOr(entry[reason], 'unknown')}`)
+  const failed = list('error', 'error')
+  if (failed.length > 0) {
+    return { error: `${failed.length} view(s) failed: ${failed.join('; ').slice(0, 200)}` }
+  }
+  const skipped = list('skipped', 'reason')
+  return skipped.length > 0 ? { note: `${skipped.length} file(s) skipped: ${skipped.join('; ')}` } : {}
+}
+
+/** The semantic models of a database, as files of the workspace's server and as rows of the database. */
+export function useYamlFiles({ host, database }: YamlFolder) {
+  const [files, setFiles] = useState<YamlFile[]>([])
+  const [selected, setSelected] = useState<string>()
+  const [edits, setEdits] = useState<ReadonlyMap<string, string>>(new Map())
+  const [isSynced, setIsSynced] = useState(false)
+  const [busy, setBusy] = useState<'loading' | 'syncing' | 'saving'>()
+  const [error, setError] = useState<string>()
+  const [message, setMessage] = useState<string>()
+
+  /** One thing at a time; what goes wrong is shown, and all else stays as it was. */
+  async function work(kind: NonNullable<typeof busy>, task: () => Promise<void>): Promise<void> {
+    setBusy(kind)
+    setError(undefined)
+    try {
+      await task()
+    } catch (failure) {
+      setError(errorText(failure))
+    } finally {
+      setBusy(undefined)
+    }
+  }
+
+  const take = (loaded: YamlFile[]) => {
+    setFiles(loaded)
+    setEdits(new Map())
+    setSelected(loaded[0]?.filename)
+  }
+
+  const load = () =>
+    work('loading', async () => {
+      if (!host || !database) throw new Error(NOT_BOUND)
+      take(await readFolder({ host, database }))
+    })
+
+  const loadFirst = useEffectEvent(() => void load())
+  useEffect(() => {
+    loadFirst()
+  }, [host, database])
+
+  const sync = (direction: SyncDirection) =>
+    work('syncing', async () => {
+      setMessage(undefined)
+      const answer = await window.desktopApi.syncOntologyYaml(database || undefined, direction)
+      if (!answer.success) throw new Error(answer.error)
+      const { error: failure, note } = describeSync(answer.result)
+      if (failure) throw new Error(failure)
+      setIsSynced(true)
+      setMessage(note)
+      if (direction === 'pull') take(await readFolder({ host, database }))
+    })
+
+  const loaded = files.find(({ filename }) => filename === selected)
+  const content = loaded ? (edits.get(loaded.filename) ?? loaded.content) : ''
+  const isDirty = ({ filename, content: text }: YamlFile) => (edits.get(filename) ?? text) !== text
+
+  const save = () =>
+    work('saving', async () => {
+      if (!loaded || !isDirty(loaded)) return
+      setMessage(undefined)
+      const { filename } = loaded
+      const answer = await window.desktopApi.saveOntologyYaml(loaded.content, content, database || undefined)
+      if (!answer.success) throw new Error(answer.error)
+      if (answer.matched === 0) {
+        throw new Error(
+          `${filename} was not saved: no view in semantic.views holds its text as it was loaded. Sync first, or pull the newest text.`,
+        )
+      }
+      setFiles((known) => known.map((file) => (file.filename === filename ? { filename, content } : file)))
+      setMessage(`${filename} saved`)
+    })
+
+  return {
+    files,
+    selected,
+    select: setSelected,
+    content,
+    edit: (text: string) => selected && setEdits((known) => new Map(known).set(selected, text)),
+    isDirty,
+    canSave: loaded !== undefined && isDirty(loaded),
+    isSynced,
+    busy,
+    error,
+    message,
+    load,
+    sync,
+    save,
+  }
+}
