@@ -1,3 +1,4 @@
+import { isRecord } from '@lumet/core/is-record'
 import type { JsonRpcPeer } from '@lumet/shared/utils/json-rpc-peer'
 import { createClientMcpServers, type ClientMcpServers } from './client-mcp-servers'
 import { optionalText } from './params'
@@ -68,6 +69,7 @@ export function createClientRequests(peer: JsonRpcPeer, isDesktop: boolean): Cli
         isAlways: kind === 'selected' && optionId === 'proceed_always',
         answers: asRecord(answers),
         reason: optionalText(asRecord(_meta).reason),
+        ...(isRecord(asRecord(_meta).rawInput) && { args: asRecord(asRecord(_meta).rawInput) }),
       }
     },
 

@@ -43,8 +43,8 @@ function questionsAbout({ session, client, signal }: Turn, call: Call): ToolCont
   }
 }
 
-/** Fails with the reason when the rules, a hook or the user are against the call. */
-async function requireConsent(turn: Turn, call: Call, askUser: ToolContext['askUser']): Promise<void> {
+/** Gives the call as it may run. Fails with the reason when the rules, a hook or the user are against it. */
+async function requireConsent(turn: Turn, call: Call, askUser: ToolContext['askUser']): Promise<Call> {
   const { session, client, signal } = turn
   const { tool, args } = call
   const approval = decideApproval(tool, args, session, client.isDesktop)
@@ -52,10 +52,11 @@ async function requireConsent(turn: Turn, call: Call, askUser: ToolContext['askU
   const objections = await runHooks(session, 'PreToolUse', describeForHooks(call), signal)
   signal.throwIfAborted()
   if (objections.length > 0) throw new Error(objections.join('\n\n'))
-  if (approval.decision === 'allow') return
+  if (approval.decision === 'allow') return call
   const answer = await askUser('Always in this session', tool.preview?.(args, session.cwd))
   if (!answer.isAllowed) throw new Error(answer.reason ?? 'The user did not allow this.')
   if (answer.isAlways) session.alwaysAllowed.add(coverageKey(tool, args, session.cwd))
+  return { ...call, args: answer.args ?? args }
 }
 
 async function runPermitted(turn: Turn, call: Call, askUser: ToolContext['askUser']): Promise<ToolOutput> {
@@ -89,8 +90,8 @@ export async function runTool(
     if (!args) throw new Error('The arguments are not a JSON object.')
     const call: Call = { id, tool, args }
     const askUser = questionsAbout(turn, call)
-    await requireConsent(turn, call, askUser)
-    const { text, pictures } = await runPermitted(turn, call, askUser)
+    const permitted = await requireConsent(turn, call, askUser)
+    const { text, pictures } = await runPermitted(turn, permitted, askUser)
     signal.throwIfAborted()
     // The app has already put longer results of its sources into files.
     const maxLength = tool.isFromApp ? MAX_APP_RESULT_LENGTH : undefined

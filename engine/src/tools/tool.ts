@@ -18,6 +18,8 @@ export interface UserAnswer {
   answers: Record<string, unknown>
   /** Why the client refused, in words for the model. */
   reason?: string
+  /** In place of the call's own: what the user agreed to needs them. */
+  args?: ToolArguments
 }
 
 export interface ToolContext {

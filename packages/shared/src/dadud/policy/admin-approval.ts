@@ -26,7 +26,7 @@ export function classifyAdminApproval(line: string): AdminApproval | undefined {
   const common = {
     type: 'admin_approval',
     command,
-    requiresSystemPrompt: process.platform === 'darwin',
+    requiresSystemPrompt: needsMacAdminPrompt(text),
   } as const
   const [, action, token = ''] = CASK.exec(text) ?? []
   if (action) {
@@ -53,6 +53,11 @@ export function classifyAdminApproval(line: string): AdminApproval | undefined {
     impact: 'May install system services, app files, or startup items.',
     rememberForMinutes: 5,
   }
+}
+
+/** Homebrew refuses to run with an administrator's rights; it asks for them itself. */
+export function needsMacAdminPrompt(command: string): boolean {
+  return process.platform === 'darwin' && !command.startsWith('brew')
 }
 
 /** Has macOS ask for an administrator's password, then runs the command with those rights. */

@@ -1,5 +1,6 @@
 import { debug } from '@lumet/core/scoped-logger'
 import { FEATURE_FLAGS } from '../../config/feature-flags'
+import { getLumetDadudReadOnlyBashPatterns } from './cli-domains'
 import {
   validateRegex,
   type ApiEndpointRule,
@@ -92,8 +93,10 @@ export function mergePermissions(
           : file.blockedTools,
       ),
     ]),
-    readOnlyBashPatterns: files
-      .flatMap((file) => file.allowedBashPatterns)
+    readOnlyBashPatterns: [
+      ...files.flatMap((file) => file.allowedBashPatterns),
+      ...getLumetDadudReadOnlyBashPatterns(),
+    ]
       .filter(({ pattern }) => shouldCompileBashPattern(pattern))
       .flatMap(({ pattern, comment }) =>
         compile(pattern).map((regex) => ({ regex, source: pattern, ...(comment && { comment }) })),

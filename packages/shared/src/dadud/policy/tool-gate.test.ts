@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import type { PermissionMode } from '../permission-mode'
 import { setPermissionMode } from '../permission-mode-state'
 import { toPolicyInput, ToolGate } from './tool-gate'
@@ -150,4 +150,26 @@ test('a refusal says which mode holds, and a command for the administrator is as
   const judgeCommand = (command: string) => gate.judge({ toolName: 'Bash', input: { command } })
   expect(judgeCommand('brew install --cask visual-studio')).toMatchObject({ type: 'prompt', request })
   expect(judgeCommand('brew install --cask x; rm a')).toEqual({ type: 'prompt' })
+
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin')
+  const command = `osascript -e 'do shell script "installer -pkg \\"a.pkg\\" -target /" with administrator privileges'`
+  expect(judgeCommand('installer -pkg "a.pkg" -target /')).toMatchObject({ modifiedInput: { command } })
+  vi.restoreAllMocks()
+})
+
+test('an agent that has the command-line tool is sent to it', () => {
+  vi.stubEnv('LUMET_FEATURE_LUMET_AGENTS_CLI', '1')
+  setPermissionMode('s1', 'allow-all')
+  const explain = (toolName: string, input: Record<string, unknown>) => gate.findRefusal({ toolName, input })
+  const path = join(root, 'labels/config.json')
+  expect(explain('Read', { file_path: path })).toMatch(
+    /^Direct Read operations in labels\/[^]*\n {2}lumet-dadud label list/,
+  )
+  expect(
+    explain('Write', { file_path: join(root, 'sources/crm/permissions.json'), content: '{}' }),
+  ).toContain('lumet-dadud permission')
+  expect(explain('Bash', { command: 'cat ../automations.json' })).toContain('lumet-dadud automation list')
+  expect(explain('Bash', { command: 'cat ../sources/crm/config.json /etc/hosts' })).toBeUndefined()
+  expect(explain('Bash', { command: `lumet-dadud label get ${path}` })).toBeUndefined()
+  vi.unstubAllEnvs()
 })

@@ -1,13 +1,15 @@
+import { FEATURE_FLAGS } from '../../config/feature-flags'
 import { expandPath } from '../../utils/paths'
 import { getSessionDataPath, getSessionPlansPath } from '../../sessions/session-folders'
 import { PERMISSION_MODE_NAMES } from '../permission-mode'
 import { getPermissionMode, getPermissionModeDiagnostics } from '../permission-mode-state'
 import type { PermissionRequest } from '../permission-request'
 import { getSessionToolConsent } from '../session-tools'
-import { classifyAdminApproval } from './admin-approval'
+import { classifyAdminApproval, wrapCommandForMacAdminPrompt } from './admin-approval'
 import { getApiCall, isApiCallAllowedWithConfig } from './api-calls'
 import { judgeBashCommand } from './bash-rejection'
 import { validateConfigWrite } from './config-writes'
+import { getConfigCliRedirect } from './cli-domains'
 import { isGuardedFile } from './guarded-files'
 import { matchesAny } from './match-patterns'
 import { FILE_WRITE_TOOLS, type MergedPermissionsConfig } from './merged-permissions'
@@ -22,11 +24,11 @@ export interface ToolCall {
   input: ToolInput
 }
 
-/** What becomes of a call: the reason of a refusal is for the agent, and a request is for the user. */
+/** What becomes of a call: a reason is for the agent, a request for the user, and a modified input for the tool. */
 export type ToolVerdict =
   | { type: 'allow' }
   | { type: 'block'; reason: string }
-  | { type: 'prompt'; request?: Partial<PermissionRequest> }
+  | { type: 'prompt'; request?: Partial<PermissionRequest>; modifiedInput?: ToolInput }
 
 export interface ToolGateOwner {
   /** They may change at any time. */
@@ -74,6 +76,10 @@ export class ToolGate {
     if (toolName === 'Bash') {
       const command = typeof input.command === 'string' ? input.command : ''
       const request = classifyAdminApproval(command)
+      if (request?.requiresSystemPrompt) {
+        const modifiedInput = { ...input, command: wrapCommandForMacAdminPrompt(command.trim()) }
+        return { type: 'prompt', request, modifiedInput }
+      }
       if (request) return { type: 'prompt', request }
       const isAllowed =
         !judgeBashCommand(command, config).rejection || this.permissions.isLineAllowed(command, config)
@@ -100,7 +106,10 @@ export class ToolGate {
     }
     return (
       this.prerequisites.checkPrerequisites(toolName, workspaceRootPath) ??
-      validateConfigWrite(toolName, input, workspaceRootPath)
+      validateConfigWrite(toolName, input, workspaceRootPath) ??
+      (FEATURE_FLAGS.rozavUvorarCli
+        ? getConfigCliRedirect(toolName, input, workspaceRootPath, workingDirectory)
+        : undefined)
     )
   }
 

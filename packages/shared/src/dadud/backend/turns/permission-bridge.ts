@@ -123,12 +123,17 @@ export interface PermissionBridgeOwner {
   debug(text: string): void
 }
 
+interface PendingRequest {
+  options: LooseRecord[]
+  call: ToolCall
+  /** What the tool gets in place of its arguments, once the user agrees. */
+  modifiedInput?: LooseRecord
+  answer: (response: JsonRpcParams) => void
+}
+
 /** Keeps each of the engine's permission requests open until the user has answered or the turn is stopped. */
 export class PermissionBridge {
-  private readonly pending = new Map<
-    string,
-    { options: LooseRecord[]; call: ToolCall; answer: (response: JsonRpcParams) => void }
-  >()
+  private readonly pending = new Map<string, PendingRequest>()
 
   constructor(private readonly owner: PermissionBridgeOwner) {}
 
@@ -145,7 +150,7 @@ export class PermissionBridge {
     // Not a mere count: an answer given late, or in another session, must never open another request.
     const requestId = `orvan-permission-${randomBytes(8).toString('hex')}`
     const response = new Promise<JsonRpcParams>((answer) =>
-      this.pending.set(requestId, { options, call, answer }),
+      this.pending.set(requestId, { options, call, modifiedInput: verdict.modifiedInput, answer }),
     )
     try {
       onPermissionRequest({ ...toPermissionRequest(requestId, params), ...verdict.request })
@@ -162,7 +167,9 @@ export class PermissionBridge {
     if (!request) return
     this.pending.delete(requestId)
     if (allowed && alwaysAllow) this.owner.rememberToolCall(request.call)
-    request.answer(createPermissionResponse(request.options, allowed, alwaysAllow, answers))
+    const { options, modifiedInput: rawInput } = request
+    const response = createPermissionResponse(options, allowed, alwaysAllow, answers)
+    request.answer(allowed && rawInput ? { ...response, _meta: { rawInput } } : response)
   }
 
   cancelAll(): void {
