@@ -18,6 +18,7 @@ import { registerPermissionsHandlers } from './rpc/permissions'
 import { registerResourcesHandlers } from './rpc/resources'
 import { registerServerHandlers } from './rpc/server-info'
 import { registerSessionsHandlers } from './rpc/sessions'
+import { registerSkillsHandlers } from './rpc/skills'
 import { registerSourcesHandlers } from './rpc/sources'
 import { registerStatusesHandlers } from './rpc/statuses'
 import { registerSystemCoreHandlers } from './rpc/system'
@@ -50,6 +51,7 @@ export function registerCoreRpcHandlers(
   registerResourcesHandlers(server, deps)
   registerSessionsHandlers(server, deps)
   if (serverContext) registerServerHandlers(server, deps, serverContext)
+  registerSkillsHandlers(server, deps)
   registerSourcesHandlers(server, deps)
   registerStatusesHandlers(server)
   registerSystemCoreHandlers(server, deps)

@@ -9,7 +9,7 @@ import { findMatcherById } from '../automations/matcher-ids'
 import { validateAutomationsConfig } from '../automations/validate-automations'
 import { AUTOMATIONS_RETRY_QUEUE_FILE } from '../automations/webhooks/retry-queue'
 import { withFileLockSync } from '../utils/file-lock'
-import { atomicWriteFileSync, readJsonFileSync } from '../utils/json-files'
+import { atomicWriteFileSync, moveAsideSync, readJsonFileSync } from '../utils/json-files'
 import { emptyBucketResult } from './import-result'
 import type { AutomationEntry, ImportBucketResult, ResourceImportMode } from './resource-types'
 
@@ -55,6 +55,8 @@ export function importAutomations(
     const { valid, errors } = validateAutomationsConfig(merged)
     if (!valid) return failAll(`Merged automations config is invalid: ${errors.join('; ')}`)
     try {
+      // What a person could still rescue of it is not lost.
+      if ('error' in present) moveAsideSync(path)
       atomicWriteFileSync(path, `${JSON.stringify(merged, null, 2)}\n`)
     } catch (error) {
       return failAll(`Failed to write automations.json: ${String(error)}`)

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, statSync } from 'node:fs'
+import { existsSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { getWorkspaceSkillsPath } from '../config/workspaces/workspace-paths'
@@ -87,6 +87,15 @@ function loadWorkspaceSkills(workspaceRoot: string): LoadedSkill[] {
 
 export function loadSkill(workspaceRoot: string, slug: string): LoadedSkill | null {
   return loadSkillFromDir(getWorkspaceSkillsPath(workspaceRoot), slug, 'workspace')
+}
+
+/** False when there is none. Fails when it could not be deleted. */
+export function deleteSkill(workspaceRoot: string, slug: string): boolean {
+  const path = join(getWorkspaceSkillsPath(workspaceRoot), slug)
+  if (!isFolderName(slug) || !existsSync(path)) return false
+  rmSync(path, { recursive: true })
+  invalidateSkillsCache()
+  return true
 }
 
 /**

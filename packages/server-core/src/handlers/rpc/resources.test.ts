@@ -107,6 +107,7 @@ test('a damaged file of automations is only replaced on demand', async () => {
   expect(automations.failed).toMatchObject([{ id: 'Tell' }])
   expect(read('to/automations.json')).toBe('{"automations":')
   expect((await importInto('to', bundle, 'overwrite')).automations.imported).toEqual(['Tell'])
+  expect(read('to/automations.json.damaged')).toBe('{"automations":')
 })
 
 test('a bundle that is misshapen or reaches outside is refused whole', async () => {

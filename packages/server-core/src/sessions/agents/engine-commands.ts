@@ -29,9 +29,7 @@ export function refreshAvailableCommands(
   sessionId: string,
   options: AvailableCommandsOptions = {},
 ): Promise<AvailableCommandsResult> {
-  const managed = context.sessions.get(sessionId)
-  const isElsewhere = options.workspaceId !== undefined && managed?.workspace.id !== options.workspaceId
-  const session = isElsewhere ? undefined : managed
+  const session = findSession(context, sessionId, options)
   return withAgent(context, session, options, 'slash command discovery', async (agent) => {
     if (!agent.refreshAvailableCommands) {
       throw new Error('Provider does not support slash command discovery')
@@ -43,6 +41,16 @@ export function refreshAvailableCommands(
     if (session) applyAvailableCommandsSnapshot(context, session, snapshot, 'explicit refresh')
     return snapshot
   })
+}
+
+/** A session of another workspace would show the skills of that one. */
+function findSession(
+  { sessions }: SessionContext,
+  sessionId: string,
+  { workspaceId }: AvailableCommandsOptions = {},
+): ManagedSession | undefined {
+  const managed = sessions.get(sessionId)
+  return workspaceId === undefined || managed?.workspace.id === workspaceId ? managed : undefined
 }
 
 export function installOrvanSkill(
@@ -83,7 +91,7 @@ function changeSkill<Skill>(
   purpose: string,
   change: (agent: Agent) => Promise<Skill> | undefined,
 ): Promise<SkillChangeResult<Skill>> {
-  const managed = context.sessions.get(sessionId)
+  const managed = findSession(context, sessionId, options)
   return withAgent(context, managed, options, purpose, async (agent) => {
     const skill = await change(agent)
     if (!skill) throw new Error(`Provider does not support ${purpose}`)

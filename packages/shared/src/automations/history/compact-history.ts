@@ -23,7 +23,7 @@ export function compactHistory(lines: readonly string[]): string[] | undefined {
   return isUnchanged ? undefined : kept
 }
 
-function parseRecord(text: string): Record<string, unknown> | undefined {
+export function parseRecord(text: string): Record<string, unknown> | undefined {
   try {
     const value: unknown = JSON.parse(text)
     return isRecord(value) ? value : undefined

@@ -1,6 +1,4 @@
 import { createLogger } from '@lumet/core/scoped-logger'
-import { isRecord } from '@lumet/core/is-record'
-import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { AutomationHistoryEntry } from '../../protocol/contracts/automations'
 import { withFileLockSync } from '../../utils/file-lock'
@@ -9,6 +7,7 @@ import {
   AUTOMATION_HISTORY_MAX_ENTRIES,
   AUTOMATION_HISTORY_MAX_RUNS_PER_MATCHER,
   compactHistory,
+  parseRecord,
 } from './compact-history'
 import { appendJsonLine, joinLines, readLines } from './json-lines'
 
@@ -35,7 +34,6 @@ export function appendAutomationHistoryEntry(workspaceRoot: string, entry: Autom
 /** Drops old runs and repairs damaged lines. */
 export function compactAutomationHistory(workspaceRoot: string): void {
   const path = join(workspaceRoot, AUTOMATIONS_HISTORY_FILE)
-  if (!existsSync(path)) return
   withFileLockSync(path, () => {
     const kept = compactHistory(readLines(path))
     if (!kept) return
@@ -45,14 +43,14 @@ export function compactAutomationHistory(workspaceRoot: string): void {
 }
 
 function readEntries(workspaceRoot: string): AutomationHistoryEntry[] {
-  return readLines(join(workspaceRoot, AUTOMATIONS_HISTORY_FILE)).flatMap((line) => {
-    try {
-      const entry: unknown = JSON.parse(line)
-      return isRecord(entry) ? [entry as unknown as AutomationHistoryEntry] : []
-    } catch {
-      return []
-    }
-  })
+  let lines: string[]
+  try {
+    lines = readLines(join(workspaceRoot, AUTOMATIONS_HISTORY_FILE))
+  } catch (error) {
+    log.warn('[HistoryStore] Failed to read history:', error)
+    return []
+  }
+  return lines.flatMap((line) => (parseRecord(line) as AutomationHistoryEntry | undefined) ?? [])
 }
 
 /** An automation's last runs, the newest first. */

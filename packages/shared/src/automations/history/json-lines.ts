@@ -1,4 +1,4 @@
-import { closeSync, fstatSync, openSync, readFileSync, readSync, writeSync } from 'node:fs'
+import { closeSync, existsSync, fstatSync, openSync, readFileSync, readSync, writeSync } from 'node:fs'
 
 /** Appends a record to a file with one on each line. A line that was cut off before stays the only damaged one. */
 export function appendJsonLine(path: string, record: object, options: { mode?: number } = {}): void {
@@ -13,15 +13,12 @@ export function appendJsonLine(path: string, record: object, options: { mode?: n
   }
 }
 
-/** None when the file is missing or unreadable. */
+/** None when the file is missing. */
 export function readLines(path: string): string[] {
-  try {
-    return readFileSync(path, 'utf8')
-      .split('\n')
-      .filter((line) => line.trim())
-  } catch {
-    return []
-  }
+  if (!existsSync(path)) return []
+  return readFileSync(path, 'utf8')
+    .split('\n')
+    .filter((line) => line.trim())
 }
 
 export function joinLines(lines: readonly string[]): string {

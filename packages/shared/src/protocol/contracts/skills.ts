@@ -1,3 +1,4 @@
+import type { SkillMarketplaceItem } from '../../skills/skill-market'
 import type { LoadedSkill } from '../../skills/skill-types'
 import { call, localCall, push } from '../contract'
 
@@ -10,21 +11,6 @@ export interface SkillFile {
   children?: SkillFile[]
 }
 
-export interface SkillMarketplaceItem {
-  id: string
-  slug: string
-  name: string
-  tagline: string
-  description: string
-  iconKey?: string
-  heroImage?: string
-  /** Where the engine installs it from. */
-  sourceUrl: string
-  websiteUrl?: string
-  examples: { title: string; prompt: string }[]
-  installed: boolean
-}
-
 export interface SkillMarketplaceInstallResult {
   id: string
   slug: string
@@ -32,14 +18,13 @@ export interface SkillMarketplaceInstallResult {
   source: 'orvan-acp'
 }
 
+/** Skills of the engine depend on the folder and on the session, where one is open. */
 export const SKILLS = {
   getSkills:
-    call<(workspaceId: string, folder?: string, engineSessionId?: string) => Promise<LoadedSkill[]>>(
-      'skills:get',
-    ),
+    call<(workspaceId: string, folder?: string, sessionId?: string) => Promise<LoadedSkill[]>>('skills:get'),
   getSkillFiles: call<(workspaceId: string, slug: string) => Promise<SkillFile[]>>('skills:getFiles'),
   deleteSkill:
-    call<(workspaceId: string, slug: string, folder?: string, engineSessionId?: string) => Promise<void>>(
+    call<(workspaceId: string, slug: string, folder?: string, sessionId?: string) => Promise<void>>(
       'skills:delete',
     ),
   setSkillEnabled:
@@ -49,12 +34,12 @@ export const SKILLS = {
         slug: string,
         enabled: boolean,
         folder: string | undefined,
-        engineSessionId: string | undefined,
+        sessionId: string | undefined,
         scope: 'project' | 'global',
       ) => Promise<void>
     >('skills:setEnabled'),
   listSkillMarketplace:
-    call<(workspaceId: string, folder?: string, engineSessionId?: string) => Promise<SkillMarketplaceItem[]>>(
+    call<(workspaceId: string, folder?: string, sessionId?: string) => Promise<SkillMarketplaceItem[]>>(
       'skills:marketplaceList',
     ),
   installSkillFromMarketplace:
@@ -63,7 +48,7 @@ export const SKILLS = {
         workspaceId: string,
         itemId: string,
         folder?: string,
-        engineSessionId?: string,
+        sessionId?: string,
       ) => Promise<SkillMarketplaceInstallResult>
     >('skills:marketplaceInstall'),
   openSkillEditor: localCall<(workspaceId: string, slug: string) => Promise<void>>('skills:openEditor'),
