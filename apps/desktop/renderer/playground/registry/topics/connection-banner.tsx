@@ -26,7 +26,7 @@ const Wide = ({ children }: { children: ReactNode }) => <div className="w-full">
 
 export const transportBannerComponents = [
   entry({
-    id: 'transport-connection-banner',
+    id: 'transport-banner',
     name: 'TransportConnectionBanner',
     category: 'Chat',
     description: 'Says why the server of the workspace can’t be reached',

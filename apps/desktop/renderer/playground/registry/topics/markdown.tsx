@@ -1,4 +1,6 @@
 import { PlatformProvider } from '@lumet/ui/lib/platform-actions'
+import { CodeBlock } from '@lumet/ui/markdown/CodeBlock'
+import { InlineCode } from '@lumet/ui/markdown/InlineCode'
 import { Markdown } from '@lumet/ui/markdown/Markdown'
 import type { ReactNode } from 'react'
 import { entry } from '../entry'
@@ -136,5 +138,33 @@ export const markdownComponents = [
       },
     ],
     variants: Object.entries(TEXTS).map(([name, children]) => ({ name, props: { children } })),
+  }),
+  entry({
+    id: 'code-block',
+    name: 'CodeBlock',
+    category: 'Markdown',
+    description: 'Code in its colours, to copy',
+    component: CodeBlock,
+    wrapper: WithFiles,
+    props: [
+      {
+        name: 'code',
+        control: { type: 'textarea', rows: 8 },
+        defaultValue: 'export const add = (a: number, b: number) => a + b // plain',
+      },
+      { name: 'language', control: { type: 'string' }, defaultValue: 'typescript' },
+    ],
+    variants: [
+      { name: 'SQL', props: { language: 'sql', code: "select *\nfrom orders\nwhere region = 'north'" } },
+      { name: 'Unknown language', props: { language: 'nothing', code: 'Plain <b>text</b>' } },
+    ],
+  }),
+  entry({
+    id: 'inline-code',
+    name: 'InlineCode',
+    category: 'Markdown',
+    description: 'Code within a sentence',
+    component: InlineCode,
+    props: [{ name: 'children', control: { type: 'string' }, defaultValue: 'orders.region' }],
   }),
 ]

@@ -3,6 +3,7 @@ import { ErrorMessage } from '@lumet/ui/chat/ErrorMessage'
 import { SystemMessage } from '@lumet/ui/chat/SystemMessage'
 import { UserMessageBubble } from '@lumet/ui/chat/UserMessageBubble'
 import type { ReactNode } from 'react'
+import { ProcessingIndicator } from '@/components/chat/ProcessingIndicator'
 import { log } from '../../mock-log'
 import { entry } from '../entry'
 
@@ -100,5 +101,17 @@ export const messagesComponents = [
       { name: 'Plain', props: { message: { ...error, errorActions: [], errorDetails: [] } } },
     ],
     mockData: () => ({ message: error, onAction: ({ action }) => log('onAction', action) }),
+  }),
+  entry({
+    id: 'processing-indicator',
+    name: 'ProcessingIndicator',
+    category: 'Chat Messages',
+    description: 'Says that the agent is at work, and for how long',
+    component: ProcessingIndicator,
+    props: [{ name: 'statusMessage', control: { type: 'string' }, defaultValue: '' }],
+    variants: [
+      { name: 'With a status', props: { statusMessage: 'Compacting the conversation' } },
+      { name: 'For long', props: { startTime: Date.now() - 3_700_000 } },
+    ],
   }),
 ]

@@ -118,7 +118,7 @@ export const fullscreenOverlayComponents = [
     },
   }),
   overlay(
-    'terminal-overlay',
+    'terminal-preview-overlay',
     'TerminalPreviewOverlay',
     'A command and what it said',
     TerminalPreviewOverlay,
@@ -127,7 +127,7 @@ export const fullscreenOverlayComponents = [
       Done: { command: 'git log --oneline', output: 'a448629 Add orders\n', exitCode: 0 },
     },
   ),
-  overlay('json-overlay', 'JSONPreviewOverlay', 'Data to unfold', JSONPreviewOverlay, {
+  overlay('json-preview-overlay', 'JSONPreviewOverlay', 'Data to unfold', JSONPreviewOverlay, {
     Default: { data: DATA, title: 'User profile' },
   }),
   overlay(

@@ -108,6 +108,22 @@ export const turnCardComponents = [
     ],
     response: answer,
   }),
+  card('turn-card-sub-agent-orvan', 'TurnCard (Sub-Dadud - Orvan)', 'A sub-agent as the engine names it', {
+    activities: [
+      tool('a', 'agent', { displayName: 'Agent', toolInput: { description: 'Find the name of the tool' } }),
+      stepOf('a', 'b', 'agent'),
+    ],
+    response: answer,
+  }),
+  card('turn-card-multi-task', 'TurnCard (Multiple Tasks)', 'Sub-agents that follow each other', {
+    activities: [
+      task('a', 'Find what is left to do'),
+      stepOf('a', 'b', 'TODO'),
+      task('c', 'Take out what is outdated'),
+      stepOf('c', 'd', '@deprecated'),
+    ],
+    response: answer,
+  }),
   entry({
     id: 'turn-card',
     name: 'TurnCard',
