@@ -1,4 +1,7 @@
+import type { LabelConfig } from '@lumet/shared/labels/label-types'
+import { useSetAtom } from 'jotai'
 import type { ReactNode, RefObject } from 'react'
+import { labelToFillInAtom } from '@/components/session-options/SessionLabels'
 import { useChat } from '@/contexts/chat-context'
 import { useSessionField } from '@/hooks/use-session-field'
 import type { InlineMenuState } from './composer-keys'
@@ -33,6 +36,7 @@ interface InlineMenusOptions {
 export function useInlineMenus({ fieldRef, replaceText, enableMentioned }: InlineMenusOptions): InlineMenus {
   const { sessionId, changeSettings } = useChat()
   const appliedLabels = useSessionField(sessionId, 'labels')
+  const fillInLabel = useSetAtom(labelToFillInAtom)
   const mentions = useInlineMention(fieldRef)
   const commands = useSlashMenu(fieldRef)
   const labels = useInlineLabelMenu(fieldRef)
@@ -50,7 +54,15 @@ export function useInlineMenus({ fieldRef, replaceText, enableMentioned }: Inlin
   const pickLabel = (pick: LabelPick) => {
     replaceText(labels.pick())
     if (pick.type === 'status') changeSettings({ sessionStatus: pick.status.id })
-    if (pick.type === 'label') changeSettings({ labels: [...(appliedLabels ?? []), pick.label.id] })
+    if (pick.type === 'label') applyLabel(pick.label.config)
+  }
+
+  const applyLabel = ({ id, valueType }: LabelConfig) => {
+    const applied = appliedLabels ?? []
+    changeSettings({ labels: [...applied, id] })
+    if (valueType) {
+      fillInLabel((last) => ({ sessionId, index: applied.length, number: (last?.number ?? 0) + 1 }))
+    }
   }
 
   const all = [mentions, commands, labels]

@@ -1,0 +1,29 @@
+import { parseDate } from 'chrono-node/en'
+
+const pad = (number: number) => String(number).padStart(2, '0')
+
+/** As labels store days: `2026-01-30`. */
+export const toStoredDay = (date: Date): string =>
+  [date.getFullYear(), pad(date.getMonth() + 1), pad(date.getDate())].join('-')
+
+/** Undefined for any other text, also for a day with a time. */
+export function fromStoredDay(text: string): Date | undefined {
+  const [, year, month, day] = /^(\d{4})-(\d\d)-(\d\d)$/.exec(text) ?? []
+  return year ? new Date(Number(year), Number(month) - 1, Number(day)) : undefined
+}
+
+/** Reads English, "next friday" for instance; undefined when it names no date. */
+export const readDatePhrase = (text: string, now = new Date()): Date | undefined =>
+  (text.trim() && parseDate(text.trim(), now)) || undefined
+
+const LONG = new Intl.DateTimeFormat('en-US', { month: 'long', day: 'numeric', year: 'numeric' })
+const SHORT = new Intl.DateTimeFormat('en-US', {
+  weekday: 'short',
+  month: 'short',
+  day: 'numeric',
+  year: 'numeric',
+})
+
+/** What can be read again as a phrase. */
+export const writeDay = (date: Date): string => LONG.format(date)
+export const describeDay = (date: Date): string => SHORT.format(date)

@@ -1,0 +1,55 @@
+import { FEATURE_FLAGS } from '@lumet/shared/config/feature-flags'
+import { getDefaultLabelConfig } from '@lumet/shared/labels/default-labels'
+import type { Session } from '@lumet/shared/sessions/session-projection'
+import { getDefaultStatusConfig } from '@lumet/shared/statuses/default-statuses'
+import { TooltipProvider } from '@lumet/ui/controls/Tooltip'
+import { useState } from 'react'
+import { labelsAtom, sessionStatusesAtom } from '@/atoms/page-cells'
+import { FreeFormInput } from '@/components/composer/FreeFormInput'
+import { LabelBadgeRow } from '@/components/labels/LabelBadgeRow'
+import { ChatProvider } from '@/contexts/chat-context'
+import { PLAYGROUND_WORKSPACE_ID } from '../mock-messaging'
+import { MockShell } from '../MockShell'
+
+FEATURE_FLAGS.sessionLabelsUi = true
+
+const labels = [
+  ...getDefaultLabelConfig().labels,
+  { id: 'due', name: 'Due', color: 'accent' as const, valueType: 'date' as const },
+]
+const session: Session = {
+  id: 'labelled',
+  workspaceId: PLAYGROUND_WORKSPACE_ID,
+  workspaceName: 'Playground',
+  workspaceRootPath: '/mock',
+  isProcessing: false,
+  messages: [],
+}
+const followUps = { items: [], show: () => {} }
+
+/** Labels as they stand above a composer, and its "#" menu. */
+export default function LabelsSample() {
+  const [applied, setApplied] = useState(['bug', 'priority::3', 'project', 'due::2026-01-30', 'gone::x'])
+  return (
+    <MockShell
+      sessions={[session]}
+      prepare={(store) => {
+        store.set(labelsAtom, labels)
+        store.set(sessionStatusesAtom, getDefaultStatusConfig().statuses)
+      }}
+      context={{ isFocusedPanel: true }}
+    >
+      <TooltipProvider>
+        <main className="mx-auto mt-80 flex max-w-[760px] flex-col gap-3 p-6">
+          <LabelBadgeRow sessionLabels={applied} labels={labels} onLabelsChange={setApplied} />
+          <output className="text-xs text-muted-foreground">{applied.join(' ')}</output>
+          <ChatProvider sessionId="labelled" sendMessage={() => {}} followUps={followUps}>
+            <div className="rounded-[16px] bg-input shadow-middle">
+              <FreeFormInput />
+            </div>
+          </ChatProvider>
+        </main>
+      </TooltipProvider>
+    </MockShell>
+  )
+}
