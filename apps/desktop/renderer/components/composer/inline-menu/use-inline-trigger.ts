@@ -1,6 +1,5 @@
 import { useRef, useState, type RefObject } from 'react'
-import type { RichTextInputHandle } from '../rich-text/rich-text-input-handle'
-import { findCaretPoint, type CaretPoint } from './inline-menu-place'
+import { findCaretPoint, type CaretField, type CaretPoint } from './inline-menu-place'
 
 /** What is typed for a menu: a sign, and the text after it up to the caret. */
 export interface InlineTrigger {
@@ -28,7 +27,7 @@ const NOWHERE: CaretPoint = { x: 0, y: 0 }
 
 /** Follows what is typed in a text field, and finds what opens a menu there. `find` must stay the same. */
 export function useInlineTrigger(
-  fieldRef: RefObject<RichTextInputHandle | null>,
+  fieldRef: RefObject<CaretField | null>,
   find: (text: string, cursor: number) => InlineTrigger | undefined,
 ): InlineTriggerState {
   const [input, setInput] = useState<TriggerInput | null>(null)
