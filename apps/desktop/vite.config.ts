@@ -30,6 +30,8 @@ export default defineConfig(({ mode }) => ({
     // A data address for a script or a worker would break the pages' content policy.
     assetsInlineLimit: (file) => (/\.(png|svg|gif|webp)$/.test(file) ? undefined : false),
     rolldownOptions: {
+      // Libraries address React's compiler with them; a build has nothing to say about that.
+      checks: { moduleLevelDirective: false },
       input: folder(mode === 'gallery' ? './renderer/playground.html' : './renderer/index.html'),
     },
   },
