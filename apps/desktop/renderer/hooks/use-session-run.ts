@@ -45,23 +45,25 @@ export function useSessionRun(listener: SessionRunListener): SessionRun {
     latest.current = listener
   })
   const followed = useRef<{ sessionId: string; hasEnded: boolean } | undefined>(undefined)
-  useEffect(
-    () =>
-      window.desktopApi.onSessionEvent((event) => {
-        const run = followed.current
-        if (!run) return
-        if (event.type === 'session_id_changed' && event.previousId === run.sessionId) {
-          run.sessionId = event.sessionId
-        }
-        if (event.sessionId !== run.sessionId || run.hasEnded) return
-        latest.current.onEvent?.(event)
-        const end = readEnd(event)
-        if (!end) return
-        run.hasEnded = true
-        latest.current.onEnd(end)
-      }),
-    [],
-  )
+  useEffect(() => {
+    const undo = window.desktopApi.onSessionEvent((event) => {
+      const run = followed.current
+      if (!run) return
+      if (event.type === 'session_id_changed' && event.previousId === run.sessionId) {
+        run.sessionId = event.sessionId
+      }
+      if (event.sessionId !== run.sessionId || run.hasEnded) return
+      latest.current.onEvent?.(event)
+      const end = readEnd(event)
+      if (!end) return
+      run.hasEnded = true
+      latest.current.onEnd(end)
+    })
+    return () => {
+      undo()
+      followed.current = undefined
+    }
+  }, [])
   return useMemo(
     () => ({
       follow: (sessionId) => {

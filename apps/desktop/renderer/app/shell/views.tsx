@@ -4,6 +4,8 @@ import { SessionListActions } from '@/components/session-list/SessionListActions
 import { DataSourcesList } from '@/components/warehouse/DataSourcesList'
 import type { NavigationStateOf, NavigatorType } from '@/navigation/navigation-types'
 import { DataSourceDetailPage } from '@/pages/DataSourceDetailPage'
+import { OntologyPage } from '@/pages/OntologyPage'
+import { OntologyDataSources } from '@/pages/ontology/OntologyDataSources'
 import { SessionsPage } from '@/pages/SessionsPage'
 import { SettingsNavigator } from '@/pages/settings/SettingsNavigator'
 import { SettingsPage } from '@/pages/settings/SettingsPage'
@@ -20,6 +22,7 @@ export interface View<Navigator extends NavigatorType> {
 /** Every view of the window, by the name of its navigator. The sidebar offers those that stand here. */
 export const VIEWS: { [Navigator in NavigatorType]?: View<Navigator> } = {
   dataSources: { Content: DataSourceDetailPage, List: DataSourcesList },
+  ontology: { Content: OntologyPage, List: OntologyDataSources },
   sessions: { Content: SessionsPage, List: SessionList, ListActions: SessionListActions },
   settings: { Content: SettingsPage, List: SettingsNavigator },
 }

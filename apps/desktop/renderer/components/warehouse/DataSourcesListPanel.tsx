@@ -8,6 +8,7 @@ import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { dataSourceSelectionAtom } from '@/atoms/data-sources'
 import { PanelHeader } from '@/components/ui/PanelHeader'
+import type { ViewRoute } from '@/navigation/compound-route'
 import { navigate, routes } from '@/navigation/navigate'
 import { CLOUD_CREDENTIALS_TITLE, CloudCredentialsDialog } from './CloudCredentialsDialog'
 import { shortHost } from './short-host'
@@ -17,6 +18,10 @@ export interface DataSourcesListPanelProps {
   dataSources: TavrelDataSourceRecord[] | undefined
   showAddButton?: boolean
   title?: string
+  /** The view that shows what is chosen. */
+  route?: ViewRoute
+  /** The one in use, where the view has one of its own. */
+  currentId?: string
 }
 
 function CloudButton() {
@@ -45,14 +50,16 @@ export function DataSourcesListPanel({
   dataSources,
   showAddButton = true,
   title,
+  route = routes.view.dataSources(),
+  currentId,
 }: DataSourcesListPanelProps) {
   const { t } = useTranslation()
   const [selection, setSelection] = useAtom(dataSourceSelectionAtom)
-  const selectedId = 'id' in selection ? selection.id : undefined
+  const selectedId = currentId ?? ('id' in selection ? selection.id : undefined)
   const select = (next: typeof selection) => {
     setSelection(next)
     // A narrow window goes on from the list to the page.
-    navigate(routes.view.dataSources())
+    navigate(route)
   }
   return (
     <div className="flex h-full min-h-0 flex-col">

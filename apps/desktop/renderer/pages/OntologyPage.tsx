@@ -1,0 +1,65 @@
+import { IconButton } from '@lumet/ui/controls/IconButton'
+import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@lumet/ui/controls/Select'
+import { useAtomValue } from 'jotai'
+import { RefreshCw } from 'lucide-react'
+import { useState } from 'react'
+import { windowWorkspaceIdAtom } from '@/atoms/window-state'
+import { HeaderMenu } from '@/components/ui/HeaderMenu'
+import { PanelHeader } from '@/components/ui/PanelHeader'
+import { useBoundDataSource } from '@/hooks/use-bound-data-source'
+import { DatabaseOntology } from './ontology/DatabaseOntology'
+import { useChosenDataSource } from './ontology/use-chosen-data-source'
+import { useDatabases } from './ontology/use-databases'
+
+/** The semantic layer of a warehouse database: a way to it in five steps, and then what it holds. */
+export function OntologyPage() {
+  const workspaceId = useAtomValue(windowWorkspaceIdAtom) ?? ''
+  const source = useBoundDataSource(workspaceId)
+  const switchError = useChosenDataSource(workspaceId, source?.id)
+  const [refresh, setRefresh] = useState(0)
+  const databases = useDatabases(source, refresh)
+  const { names, selected } = databases
+  return (
+    <div className="flex h-full flex-col">
+      <PanelHeader
+        title="Ontology"
+        badge={source && <span className="truncate text-xs text-muted-foreground">{source.name}</span>}
+        actions={
+          <>
+            {databases.isLoading && <span className="text-xs text-muted-foreground">加载数据库...</span>}
+            {names.length > 0 && (
+              <Select value={selected} onValueChange={databases.select}>
+                <SelectTrigger className="h-7 max-w-52 text-xs" aria-label="选择数据库">
+                  <SelectValue placeholder="选择数据库" />
+                </SelectTrigger>
+                <SelectContent>
+                  {names.map((name) => (
+                    <SelectItem key={name} value={name}>
+                      {name}
+                    </SelectItem>
+                  ))}
+                </SelectContent>
+              </Select>
+            )}
+            <IconButton icon={RefreshCw} label="Refresh" onClick={() => setRefresh((count) => count + 1)} />
+            <HeaderMenu route="ontology" />
+          </>
+        }
+      />
+      {switchError && (
+        <p role="alert" className="px-4 pb-2 text-sm text-destructive-text">
+          {switchError}
+        </p>
+      )}
+      {source !== undefined && (
+        <DatabaseOntology
+          key={JSON.stringify([workspaceId, source?.id, selected])}
+          workspaceId={workspaceId}
+          source={source}
+          database={selected}
+          refresh={refresh}
+        />
+      )}
+    </div>
+  )
+}

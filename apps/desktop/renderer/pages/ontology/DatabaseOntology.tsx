@@ -1,0 +1,163 @@
+import { errorText } from '@lumet/core/error-text'
+import type { TavrelDataSourceRecord } from '@lumet/shared/warehouse/data-source-types'
+import { DatabaseZap, Hammer } from 'lucide-react'
+import { useEffect, useState, type ReactNode } from 'react'
+import { OntologyGenerateYamlModal } from '@/components/ontology/OntologyGenerateYamlModal'
+import { OntologyGraph } from '@/components/ontology/OntologyGraph'
+import { OntologySyncYamlPanel } from '@/components/ontology/OntologySyncYamlPanel'
+import { OntologyStrip, type DisplayMode } from './OntologyStrip'
+import { ProgressPanel } from './ProgressPanel'
+import { StepCard } from './StepCard'
+import { Stepper } from './Stepper'
+import { useBuild } from './use-build'
+import { useCompleteness } from './use-completeness'
+import { useOntologyState, type OntologyState } from './use-ontology-state'
+import { useProgress } from './use-progress'
+
+function stepOf(state: OntologyState): number {
+  switch (state.state) {
+    case 'needs_yaml':
+      return state.yamlExists ? 3 : 2
+    case 'needs_build':
+      return 4
+    case 'ok':
+      return 5
+    default:
+      return 1
+  }
+}
+
+function Step({ title, about, children }: { title: string; about: string; children: ReactNode }) {
+  return (
+    <section className="flex min-h-0 flex-1 flex-col gap-3">
+      <div>
+        <h2 className="text-sm font-semibold">{title}</h2>
+        <p className="text-sm text-muted-foreground">{about}</p>
+      </div>
+      <div className="min-h-0 flex-1">{children}</div>
+    </section>
+  )
+}
+
+export interface DatabaseOntologyProps {
+  workspaceId: string
+  source: TavrelDataSourceRecord | null
+  database: string
+  /** Each new value loads everything again. */
+  refresh: number
+}
+
+/** One database on its way from an empty schema to a graph, and then the graph. Made anew for another database. */
+export function DatabaseOntology({ workspaceId, source, database, refresh }: DatabaseOntologyProps) {
+  const dataSourceId = source?.id ?? ''
+  const [changes, setChanges] = useState(0)
+  const onChange = () => setChanges((count) => count + 1)
+  const graphKey = refresh + changes
+  const { tell, ...progress } = useProgress()
+  const state = useOntologyState(database, graphKey, tell.clear)
+  const { counts, check } = useCompleteness(workspaceId, dataSourceId, database)
+  const building = useBuild({ workspaceId, dataSourceId, database, tell, check, onChange })
+  const [isPreparing, setIsPreparing] = useState(false)
+  const [mode, setMode] = useState<DisplayMode>('graph')
+  const [domain, setDomain] = useState<string | null>(null)
+
+  const isComplete = state.state === 'ok'
+  useEffect(() => {
+    if (isComplete)
+      check().catch((error: unknown) => console.warn('Failed to count the built tables:', error))
+  }, [isComplete, refresh, check])
+
+  const prepare = async () => {
+    setIsPreparing(true)
+    tell.clear()
+    try {
+      const answer = await window.desktopApi.initOntology(database || undefined)
+      if ('error' in answer) tell.fail(answer.error)
+    } catch (error) {
+      tell.fail(errorText(error))
+    } finally {
+      setIsPreparing(false)
+      onChange()
+    }
+  }
+
+  const step = stepOf(state)
+  const isBusy = building.isWorking || isPreparing
+  const hasProgress = isBusy || progress.rows.length > 0 || progress.log.length > 0 || progress.error
+  const folder = { host: source?.host ?? '', database }
+  return (
+    <div className="flex min-h-0 flex-1 flex-col gap-4 px-4 pt-1 pb-4">
+      <Stepper current={step} />
+      {step === 1 && (
+        <StepCard
+          icon={DatabaseZap}
+          title="Step 1: Initialize"
+          description="Create the semantic schema, views, and functions (DDL). Required before anything else."
+          action="Init"
+          isRunning={isPreparing}
+          // Preparing a database again would empty its profiles.
+          isDisabled={isBusy || state.state === 'loading'}
+          onAction={() => void prepare()}
+        />
+      )}
+      {step === 4 && (
+        <StepCard
+          icon={Hammer}
+          title="Step 4: Build"
+          description="Workflow: scan ALL DB tables → per-batch LLM extract concepts → write Concept/Table/Metric/Join nodes → recalc OntoRank."
+          action="Build"
+          isRunning={building.isWorking}
+          isDisabled={isBusy}
+          onAction={() => void building.build()}
+        />
+      )}
+      {state.state === 'error' && (
+        <p role="alert" className="text-sm break-words text-destructive-text">
+          {state.message || 'Error'}
+        </p>
+      )}
+      {state.state === 'ok' && (
+        <OntologyStrip
+          stats={state.stats}
+          completeness={counts}
+          isBuilding={building.isWorking}
+          onBuildRemaining={() => void building.buildRemaining()}
+          mode={mode}
+          onModeChange={setMode}
+        />
+      )}
+      {hasProgress && <ProgressPanel {...progress} />}
+      {step === 2 && (
+        <Step
+          title="Step 2: Generate Semantic"
+          about="Pick tables → LLM reads columns/comments, classifies business_domain/ap_layer, writes semantic-model YAML files."
+        >
+          <OntologyGenerateYamlModal {...folder} onDone={onChange} />
+        </Step>
+      )}
+      {step === 3 && (
+        <Step
+          title="Step 3: Sync YAML"
+          about="Sync YAML files into semantic.views, then review and edit before building."
+        >
+          <OntologySyncYamlPanel {...folder} onDone={onChange} />
+        </Step>
+      )}
+      {isComplete && (
+        <div className="-mx-4 -mb-4 min-h-0 flex-1 border-t border-border">
+          {mode === 'graph' ? (
+            <OntologyGraph
+              graphKey={graphKey}
+              domain={domain}
+              database={database}
+              onRecenter={({ type, label }) => type === 'domain' && label && setDomain(label)}
+              onBack={() => setDomain(null)}
+            />
+          ) : (
+            <OntologySyncYamlPanel {...folder} onDone={() => setMode('graph')} />
+          )}
+        </div>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,78 @@
+import type { OntologyStats } from '@lumet/shared/protocol/contracts/ontology'
+import { Button } from '@lumet/ui/controls/Button'
+import { Spinner } from '@lumet/ui/controls/Spinner'
+
+export type DisplayMode = 'graph' | 'yaml'
+
+const ITEMS: [name: keyof OntologyStats, label: string, color: string][] = [
+  ['concepts', 'Concepts', '#0969da'],
+  ['tables', 'Tables', '#dd6810'],
+  ['domains', 'Domains', '#1f883d'],
+  ['metrics', 'Metrics', '#bf8700'],
+  ['business_logic', 'Business Logic', '#8250df'],
+  ['join_hints', 'Join Hints', '#6366f1'],
+]
+
+function OverviewItem({ value, label, color }: { value: number; label: string; color: string }) {
+  return (
+    <span className="flex items-center gap-1.5">
+      <span className="size-2 rounded-full" style={{ background: color }} />
+      <b className="tabular-nums">{value}</b>
+      <span className="text-muted-foreground">{label}</span>
+    </span>
+  )
+}
+
+interface OntologyStripProps {
+  stats: OntologyStats
+  completeness: { total: number; done: number } | undefined
+  isBuilding: boolean
+  onBuildRemaining: () => void
+  mode: DisplayMode
+  onModeChange: (mode: DisplayMode) => void
+}
+
+/** What the ontology holds, and how it is shown. */
+export function OntologyStrip(props: OntologyStripProps) {
+  const { stats, completeness, isBuilding, onBuildRemaining, mode, onModeChange } = props
+  const isIncomplete = completeness && completeness.done < completeness.total
+  return (
+    <div className="flex flex-wrap items-center gap-x-4 gap-y-2 text-xs">
+      {ITEMS.map(([name, label, color]) => (
+        <OverviewItem key={name} value={stats[name]} label={label} color={color} />
+      ))}
+      {completeness && (
+        <span className="text-muted-foreground">
+          已构建 {completeness.done}/{completeness.total}
+        </span>
+      )}
+      {isIncomplete && !isBuilding && (
+        <Button variant="secondary" size="sm" onClick={onBuildRemaining}>
+          Build 剩余
+        </Button>
+      )}
+      {isBuilding && (
+        <span className="flex items-center gap-1.5 text-muted-foreground">
+          <Spinner />
+          Building...
+        </span>
+      )}
+      <span className="ml-auto text-muted-foreground">
+        {mode === 'graph' && 'click any node to re-center'}
+      </span>
+      <span className="flex gap-0.5">
+        {(['graph', 'yaml'] as const).map((offered) => (
+          <Button
+            key={offered}
+            variant={mode === offered ? 'secondary' : 'ghost'}
+            size="sm"
+            aria-pressed={mode === offered}
+            onClick={() => onModeChange(offered)}
+          >
+            {offered === 'graph' ? 'Graph' : 'YAML'}
+          </Button>
+        ))}
+      </span>
+    </div>
+  )
+}

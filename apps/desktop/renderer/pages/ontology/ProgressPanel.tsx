@@ -1,0 +1,33 @@
+import { Spinner } from '@lumet/ui/controls/Spinner'
+import { CircleAlert, CircleCheck } from 'lucide-react'
+import type { ReactNode } from 'react'
+import type { BuildPhase, Progress } from './use-progress'
+
+const ICONS: Record<BuildPhase['status'], ReactNode> = {
+  running: <Spinner />,
+  done: <CircleCheck className="size-3.5 text-success-text" />,
+  error: <CircleAlert className="size-3.5 text-destructive-text" />,
+}
+
+/** What long work has done so far. */
+export function ProgressPanel({ rows, log, error }: Progress) {
+  return (
+    <div className="flex max-h-56 shrink-0 flex-col-reverse overflow-y-auto rounded-lg bg-muted/60 p-3 text-xs">
+      <div className="flex flex-col gap-1">
+        {rows.map(({ name, status, label, count }) => (
+          <p key={name} className="flex items-center gap-2 [&_svg]:shrink-0">
+            {ICONS[status]}
+            <span className="min-w-0 truncate">{label ?? name}</span>
+            {count !== undefined && <span className="text-muted-foreground tabular-nums">{count}</span>}
+          </p>
+        ))}
+        {log.length > 0 && <div className="font-mono whitespace-pre-wrap">{log.join('\n')}</div>}
+        {error && (
+          <p role="alert" className="break-words text-destructive-text">
+            {error}
+          </p>
+        )}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,34 @@
+import { Button } from '@lumet/ui/controls/Button'
+import { Spinner } from '@lumet/ui/controls/Spinner'
+import type { LucideIcon } from 'lucide-react'
+
+interface StepCardProps {
+  icon: LucideIcon
+  title: string
+  description: string
+  action: string
+  /** This very action runs. */
+  isRunning: boolean
+  isDisabled: boolean
+  onAction: () => void
+}
+
+/** A step that is done with one button. */
+export function StepCard(props: StepCardProps) {
+  const { icon: Icon, title, description, action, isRunning, isDisabled, onAction } = props
+  return (
+    <section className="flex items-center gap-4 rounded-lg border border-border p-4">
+      <span className="grid size-10 shrink-0 place-items-center rounded-lg bg-foreground/6 text-muted-foreground">
+        <Icon className="size-5" />
+      </span>
+      <div className="min-w-0 flex-1">
+        <h2 className="text-sm font-semibold">{title}</h2>
+        <p className="text-sm text-muted-foreground">{description}</p>
+      </div>
+      <Button disabled={isDisabled} onClick={onAction}>
+        {isRunning && <Spinner />}
+        {isRunning ? 'Working...' : action}
+      </Button>
+    </section>
+  )
+}

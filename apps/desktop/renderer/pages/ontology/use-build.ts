@@ -1,0 +1,178 @@
+import { errorText } from '@lumet/core/error-text'
+import { useStore } from 'jotai'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { sessionMetaMapAtom } from '@/atoms/sessions'
+import { useAppShellContext } from '@/contexts/app-shell-context'
+import { useSessionRun, type RunEnd } from '@/hooks/use-session-run'
+import { forgetKeptSession, keepSession, readKeptSession } from '@/lib/kept-sessions'
+import { composeContinuePrompt } from './continue-prompt'
+import type { useCompleteness } from './use-completeness'
+import type { TellProgress } from './use-progress'
+
+const TIMEOUT = 30 * 60_000
+/** How often the agent is asked again for the tables that are left. */
+const MOST_ROUNDS = 5
+const KEPT = 'ontologyWorkflowSid'
+
+/** `idle` also stands for a session that was running already when the page came. */
+interface BuildLoop {
+  phase: 'idle' | 'phase1' | 'phase2' | 'loop'
+  iteration: number
+}
+
+const IDLE: BuildLoop = { phase: 'idle', iteration: 0 }
+
+export interface BuildContext {
+  workspaceId: string
+  dataSourceId: string
+  database: string
+  tell: TellProgress
+  check: ReturnType<typeof useCompleteness>['check']
+  /** Loads again what the build may have changed. */
+  onChange: () => void
+}
+
+/** Has an agent build the graph, and then add what it left out, until no table is missing. */
+export function useBuild({ workspaceId, dataSourceId, database, tell, check, onChange }: BuildContext) {
+  const purpose = JSON.stringify([workspaceId, dataSourceId, database])
+  const store = useStore()
+  const { onCreateSession } = useAppShellContext()
+  const [isWorking, setIsWorking] = useState(false)
+  const loop = useRef(IDLE)
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const run = useSessionRun({
+    onEvent: (event) => {
+      if (event.type === 'tool_start') {
+        tell.row(event.toolUseId, 'running', event.toolDisplayName ?? event.toolName)
+      } else if (event.type === 'tool_result') {
+        tell.row(event.toolUseId, event.isError ? 'error' : 'done', event.toolName)
+      } else if (event.type === 'text_complete' && event.text) tell.text(event.text)
+    },
+    onEnd: (end) => void goOn(end),
+  })
+
+  function stop({ forget = false } = {}) {
+    clearTimeout(timer.current)
+    if (forget) forgetKeptSession(KEPT)
+    run.leave()
+    loop.current = IDLE
+    setIsWorking(false)
+  }
+
+  function startTimer(message: string, forget: boolean) {
+    clearTimeout(timer.current)
+    timer.current = setTimeout(() => {
+      stop({ forget })
+      tell.fail(message)
+    }, TIMEOUT)
+  }
+
+  async function sendContinue(sessionId: string): Promise<void> {
+    run.follow(sessionId)
+    await window.desktopApi.sendMessage(sessionId, composeContinuePrompt(database))
+  }
+
+  async function goOn({ error, wasInterrupted }: RunEnd): Promise<void> {
+    clearTimeout(timer.current)
+    const wasIdle = loop.current.phase === 'idle'
+    if (error || wasInterrupted || wasIdle) {
+      stop({ forget: Boolean(error) || wasIdle })
+      if (error) tell.fail(error)
+      return onChange()
+    }
+    try {
+      await completeRound()
+    } catch {
+      stop({ forget: true })
+      onChange()
+    }
+  }
+
+  async function completeRound(): Promise<void> {
+    tell.row('check', 'running', '检查完整性...')
+    const { total, done } = await check()
+    tell.row('check', 'done', `${done}/${total} 已构建`)
+    const sessionId = run.getSessionId()
+    // The page has been left meanwhile.
+    if (!sessionId) return
+    const { phase, iteration } = loop.current
+    const remaining = total - done
+    if (phase === 'phase1' || remaining <= 0) {
+      if (phase !== 'phase1') tell.row('done', 'done', `全量构建完成! ${total}/${total}`)
+      stop()
+      return onChange()
+    }
+    if (iteration >= MOST_ROUNDS) {
+      tell.row('done', 'error', `达到最大轮次,还剩 ${remaining} 张表,可点击 Build 继续`)
+      return stop()
+    }
+    const next = iteration + 1
+    loop.current = { phase: 'loop', iteration: next }
+    tell.row(`round_${next}`, 'running', `第${next + 1}轮: 补处理 ${remaining} 张表`)
+    await sendContinue(sessionId)
+  }
+
+  async function build(): Promise<void> {
+    setIsWorking(true)
+    tell.clear()
+    try {
+      const args = database ? { database } : {}
+      const answer = await window.desktopApi.runOntologyWorkflow('ontology-build', args)
+      if (!answer.success) throw new Error(answer.error || 'Workflow failed')
+      run.follow(answer.sessionId)
+      keepSession(KEPT, { sessionId: answer.sessionId, purpose })
+      loop.current = { phase: 'phase1', iteration: 0 }
+      startTimer('Build session timed out (30min). The session may have crashed.', true)
+    } catch (failure) {
+      stop()
+      tell.fail(errorText(failure))
+    }
+  }
+
+  /** The session that built this database knows it already. */
+  async function findBuilder(): Promise<string> {
+    const kept = readKeptSession(KEPT)
+    if (kept?.purpose === purpose && store.get(sessionMetaMapAtom).has(kept.sessionId)) return kept.sessionId
+    const { id } = await onCreateSession(workspaceId, {
+      name: 'Ontology build (remaining)',
+      enabledSourceSlugs: ['tavrel'],
+      ownPermissionMode: 'allow-all',
+      ...(database && { database }),
+    })
+    keepSession(KEPT, { sessionId: id, purpose })
+    return id
+  }
+
+  async function buildRemaining(): Promise<void> {
+    setIsWorking(true)
+    tell.clear()
+    try {
+      const { total, done } = await check()
+      if (done >= total) {
+        stop()
+        return tell.fail('没有剩余表需要构建')
+      }
+      const sessionId = await findBuilder()
+      loop.current = { phase: 'phase2', iteration: 0 }
+      tell.row('round_0', 'running', `Phase 2: ${total - done} 张剩余表`)
+      await sendContinue(sessionId)
+      startTimer('Phase 2 session timed out (30min).', false)
+    } catch (failure) {
+      stop()
+      tell.fail(errorText(failure))
+    }
+  }
+
+  const resume = useEffectEvent(() => {
+    const kept = readKeptSession(KEPT)
+    if (kept?.purpose !== purpose || !store.get(sessionMetaMapAtom).get(kept.sessionId)?.isProcessing) return
+    run.follow(kept.sessionId)
+    setIsWorking(true)
+  })
+  useEffect(() => {
+    resume()
+    return () => clearTimeout(timer.current)
+  }, [])
+
+  return { isWorking, build, buildRemaining }
+}

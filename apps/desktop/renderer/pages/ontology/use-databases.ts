@@ -1,0 +1,49 @@
+import type { TavrelDataSourceRecord } from '@lumet/shared/warehouse/data-source-types'
+import { useEffect, useState } from 'react'
+import { parseSqlResult } from '@/lib/sql-result'
+
+const DATABASES = `SELECT datname FROM pg_database WHERE datallowconn = true AND has_database_privilege(datname, 'CONNECT') AND datname NOT IN ('template0','template1','tavreladmin','tavrelmonitor') ORDER BY datname`
+
+async function loadDatabases(dataSourceId: string): Promise<string[] | undefined> {
+  const answer = await window.desktopApi.executeTavrelSqlByDataSource(dataSourceId, DATABASES)
+  if (!answer.success || typeof answer.result !== 'string') return undefined
+  const { rows, error } = parseSqlResult(answer.result)
+  if (error) return undefined
+  return rows.flatMap(({ datname }) => (typeof datname === 'string' && datname ? [datname] : []))
+}
+
+/** The databases of a data source, and the one that is chosen among them. */
+export function useDatabases(source: TavrelDataSourceRecord | null | undefined, refresh: number) {
+  const [known, setKnown] = useState<{ sourceId: string; names: string[] }>()
+  const [choice, setChoice] = useState<{ sourceId: string; name: string }>()
+  const [isLoading, setIsLoading] = useState(false)
+  const sourceId = source?.id
+  useEffect(() => {
+    if (!sourceId) return
+    let isWanted = true
+    const load = async () => {
+      setIsLoading(true)
+      const names = await loadDatabases(sourceId).catch(() => undefined)
+      if (!isWanted) return
+      setIsLoading(false)
+      // The earlier list stays when there is no new one.
+      if (names) setKnown({ sourceId, names })
+    }
+    void load()
+    return () => {
+      isWanted = false
+    }
+  }, [sourceId, refresh])
+
+  const names = known && known.sourceId === sourceId ? known.names : []
+  const chosen = choice && choice.sourceId === sourceId ? choice.name : undefined
+  const usual = source?.database ?? ''
+  const isOffered = (name: string | undefined) => name !== undefined && names.includes(name)
+  return {
+    names,
+    isLoading: isLoading && names.length === 0,
+    /** Until the list is there, the data source's own. */
+    selected: isOffered(chosen) ? chosen! : names.length === 0 || isOffered(usual) ? usual : names[0]!,
+    select: (name: string) => sourceId && setChoice({ sourceId, name }),
+  }
+}

@@ -1,0 +1,56 @@
+import type { OntologyProgressEvent } from '@lumet/shared/protocol/contracts/ontology'
+import { useEffect, useMemo, useState } from 'react'
+import { LOG_LIMIT } from '@/components/ontology/OntologyGenerateYamlModal'
+
+export interface BuildPhase {
+  name: string
+  status: OntologyProgressEvent['status']
+  label?: string
+  count?: number
+}
+
+export interface Progress {
+  rows: BuildPhase[]
+  log: string[]
+  error?: string
+}
+
+const NOTHING: Progress = { rows: [], log: [] }
+
+/** The row of the same name takes all that the newest event says. */
+export function upsertPhase(rows: BuildPhase[], row: BuildPhase): BuildPhase[] {
+  const place = rows.findIndex(({ name }) => name === row.name)
+  return place < 0 ? [...rows, row] : rows.with(place, row)
+}
+
+/** What long work tells while it runs, and how it ended. */
+export function useProgress() {
+  const [progress, setProgress] = useState(NOTHING)
+  const actions = useMemo(
+    () => ({
+      row: (name: string, status: BuildPhase['status'], label?: string, count?: number) =>
+        setProgress((known) => ({ ...known, rows: upsertPhase(known.rows, { name, status, label, count }) })),
+      text: (text: string) =>
+        setProgress((known) => ({ ...known, log: [...known.log, text].slice(-LOG_LIMIT) })),
+      fail: (error: string) => setProgress((known) => ({ ...known, error })),
+      clear: () => setProgress(NOTHING),
+    }),
+    [],
+  )
+  useEffect(() => {
+    const show = ({ phase, status, label, count, error }: OntologyProgressEvent) => {
+      if (phase) actions.row(phase, status, label, count)
+      if (error) actions.fail(error)
+    }
+    const api = window.desktopApi
+    const undos = [
+      api.onOntologyInitProgress(show),
+      api.onOntologyBuildProgress(show),
+      api.onOntologyWorkflowProgress(show),
+    ]
+    return () => undos.forEach((undo) => undo())
+  }, [actions])
+  return { ...progress, tell: actions }
+}
+
+export type TellProgress = ReturnType<typeof useProgress>['tell']
