@@ -86,7 +86,7 @@ export function DatabaseOntology({ workspaceId, source, database, refresh }: Dat
   const hasProgress = isBusy || progress.rows.length > 0 || progress.log.length > 0 || progress.error
   const folder = { host: source?.host ?? '', database }
   return (
-    <div className="flex min-h-0 flex-1 flex-col gap-4 px-4 pt-1 pb-4">
+    <div className="@container/panel flex min-h-0 flex-1 flex-col gap-4 px-4 pt-1 pb-4">
       <Stepper current={step} />
       {step === 1 && (
         <StepCard

@@ -57,10 +57,12 @@ export function OntologyStrip(props: OntologyStripProps) {
           Building...
         </span>
       )}
-      <span className="ml-auto text-muted-foreground">
-        {mode === 'graph' && 'click any node to re-center'}
-      </span>
-      <span className="flex gap-0.5">
+      <span className="ml-auto flex items-center gap-0.5">
+        {mode === 'graph' && (
+          <span className="mr-3 hidden text-muted-foreground @5xl/panel:inline">
+            click any node to re-center
+          </span>
+        )}
         {(['graph', 'yaml'] as const).map((offered) => (
           <Button
             key={offered}

@@ -1,0 +1,83 @@
+import { invoke } from '@lumet/shared/protocol/contract'
+import { DATA_SOURCES } from '@lumet/shared/protocol/contracts/data-sources'
+import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
+import { beforeAll, expect, test } from 'vitest'
+import { openAppPage } from '../../../../../tests/browser/app-page'
+import { createWorkspace, startServerWithEngine, type Running } from '../../../../../tests/running-server'
+import { shopAnalyst } from '../../../../../tests/trial/shop-analyst'
+import { startShopDatabase } from '../../../../../tests/warehouse/shop-database.mjs'
+
+let running: Running
+let shop: Awaited<ReturnType<typeof startShopDatabase>>
+let workspaceId: string
+
+beforeAll(async () => {
+  ;[running, shop] = await Promise.all([
+    startServerWithEngine({ fallback: shopAnalyst }),
+    startShopDatabase(),
+  ])
+  const { server } = running
+  workspaceId = await createWorkspace(server, 'Shop')
+  const client = createNodeRpcClient(server.url, { token: server.token, workspaceId })
+  const connection = { host: '127.0.0.1', port: shop.port, user: 'postgres', password: 'pass' }
+  const input = { name: 'Shop', ...connection, database: 'postgres' }
+  const { id } = await invoke(client, DATA_SOURCES.createTavrelDataSource, input)
+  await invoke(client, DATA_SOURCES.bindTavrelDataSource, workspaceId, id)
+  client.destroy()
+  return async () => {
+    await running.end()
+    await shop.close()
+  }
+})
+
+test('a user prepares a database, has an agent describe and build it, and explores its graph', async () => {
+  const { page, pageErrors } = await openAppPage({ server: running.server, workspaceId })
+  const shoot = async (name: string) => {
+    if (process.env.SHOTS) await page.screenshot({ path: `${process.env.SHOTS}/ontology-${name}.png` })
+  }
+  const button = (name: string | RegExp) => page.getByRole('button', { name })
+  await button('Semantic layer').click()
+  await page.getByText('Step 1: Initialize').waitFor()
+  await button('Init').click()
+
+  await page.getByText('Step 2: Generate Semantic').waitFor()
+  await page.getByRole('checkbox', { name: 'public' }).check()
+  await page.getByText('4 tables selected').waitFor()
+  await shoot('generate')
+  await button('Generate (4)').click()
+
+  await page.getByText('Step 3: Sync YAML').waitFor()
+  await page.getByRole('tab', { name: 'Sales.yaml' }).click()
+  await button('Sync to DB').click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Sync to DB' }).click()
+  await page.getByText('Synced').waitFor()
+  await page.getByText('description: Orders and what they hold').click()
+  await page.keyboard.press('End')
+  await page.keyboard.type(" '$$' \\")
+  await button('Save').click()
+  await page.getByText('Sales.yaml saved').waitFor()
+  await shoot('sync')
+  await button('Done').click()
+
+  await page.getByText('Step 4: Build').waitFor()
+  await button('Build').click()
+  await page.getByText('execute_select_sql').first().waitFor()
+  await shoot('build')
+  await page.getByText('已构建 4/4').waitFor()
+  const node = (name: string) => page.locator('.react-flow__node', { hasText: name })
+  await node('Products').waitFor()
+  await shoot('overview')
+  await node('Sales').click()
+  await node('Valid order').waitFor()
+  await shoot('domain')
+
+  // What came since is added by the session that built the rest.
+  await shop.db.exec('CREATE TABLE visits (id int, customer_id int)')
+  await button('Refresh').click()
+  await page.getByText('已构建 4/5').waitFor()
+  await button('Build 剩余').click()
+  await page.getByText('已构建 5/5').waitFor()
+  const { rows } = await shop.db.query("SELECT description FROM semantic.views WHERE view_name = 'Sales'")
+  expect(rows).toEqual([{ description: "Orders and what they hold '$$' \\" }])
+  expect(pageErrors).toEqual([])
+})
