@@ -91,9 +91,8 @@ function reactToWorkspaceFiles(
       if (managed?.workspace.rootPath !== rootPath) return
       receiveSessionHeader(context, managed, header)
       // The header holds no permission mode, and no name when the engine has it.
-      const { permissionMode, sessionName } = getAutomationMetadata(managed)
-      const { labels, isFlagged, sessionStatus, name = sessionName } = header
-      const metadata = { permissionMode, labels, isFlagged, sessionStatus, sessionName: name }
+      const { labels, isFlagged, sessionStatus, name = managed.name } = header
+      const metadata = getAutomationMetadata({ ...managed, labels, isFlagged, sessionStatus, name })
       await automationSystems.get(rootPath)?.updateSessionMetadata(managed.id, metadata)
     },
     onValidationError: (file, result) => log.warn(`Check ${file}.`, formatValidationResult(result)),

@@ -13,6 +13,7 @@ import type { SendMessageOptions } from '@lumet/shared/protocol/session-requests
 import type { Message, MessageRole, StoredAttachment } from '@lumet/shared/sessions/message-types'
 import { pickSessionFields } from '@lumet/shared/sessions/session-header'
 import type { PersistedSessionFields, TokenUsage } from '@lumet/shared/sessions/session-types'
+import { FALLBACK_STATUS_ID } from '@lumet/shared/statuses/default-statuses'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import type { SessionMcpPool, SessionPoolServer, SessionTokenRefresh } from './agents/source-seams'
 import type { OutsideEdit } from './edits/outside-metadata'
@@ -210,5 +211,7 @@ export function markEngineHistoryCurrent(managed: ManagedSession): void {
 /** What automations watch of a session. */
 export function getAutomationMetadata(managed: ManagedSession): SessionMetadataSnapshot {
   const { permissionMode, labels, isFlagged, sessionStatus, name } = managed
-  return { permissionMode, labels, isFlagged, sessionStatus, sessionName: name }
+  // As lists show it.
+  const status = sessionStatus || FALLBACK_STATUS_ID
+  return { permissionMode, labels, isFlagged, sessionStatus: status, sessionName: name }
 }

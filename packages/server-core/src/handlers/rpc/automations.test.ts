@@ -9,7 +9,7 @@ import type {
 } from '@lumet/shared/protocol/contracts/automations'
 import type { RpcClient } from '@lumet/shared/protocol/rpc-contracts'
 import type { Session } from '@lumet/shared/sessions/session-projection'
-import { writeFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { ModelEndpoint } from '../../../../../tests/model-endpoint/model-endpoint'
@@ -52,6 +52,13 @@ const call = <Result>(channel: string, ...args: unknown[]) =>
 const listSessions = () => client.invoke('sessions:get', workspaceId) as Promise<Session[]>
 const getHistory = (id: string) => call<AutomationHistoryEntry[]>('getHistory', id)
 
+const readEventTypes = (): string[] =>
+  readFileSync(join(root, 'events.jsonl'), 'utf8')
+    .trim()
+    .split('\n')
+    .map((line) => (JSON.parse(line) as { type: string }).type)
+    .filter((type) => type !== 'SchedulerTick')
+
 /** Settles when the server runs these automations. */
 async function use(automations: Record<string, Partial<AutomationMatcher>[]>): Promise<void> {
   const changed = new Promise((resolve) => client.on('automations:changed', resolve))
@@ -69,9 +76,9 @@ test('a status sets off a chat in a mode of its own, and a webhook that is sent 
       body: { text: '$LUMET_SESSION_NAME is $LUMET_NEW_STATE' },
     },
   ]
-  await use({
-    SessionStatusChange: [{ id: 'd1', name: 'Party', matcher: '^done$', labels: ['party'], actions }],
-  })
+  const conditions = [{ condition: 'state', field: 'sessionStatus', from: 'todo' } as const]
+  const matcher = { id: 'd1', name: 'Party', matcher: '^done$', conditions, labels: ['party'], actions }
+  await use({ SessionStatusChange: [matcher] })
   receiver.answer = (response) => void response.writeHead(503).end()
   const { id } = (await client.invoke('sessions:create', workspaceId, { name: 'Orders' })) as Session
   await client.invoke('sessions:command', id, { type: 'setSessionStatus', state: 'done' })
@@ -97,6 +104,12 @@ test('a status sets off a chat in a mode of its own, and a webhook that is sent 
     { path: '/done', headers: { authorization: 'Bearer top-secret' }, body: '{"text":"Orders is done"}' },
   ])
   expect(readRetryQueue(root)).toEqual([])
+
+  // Nothing else was an event: the chat brought a new label, and a restart is no news.
+  await client.invoke('sessions:command', id, { type: 'flag' })
+  await vi.waitFor(() =>
+    expect(readEventTypes()).toEqual(['SessionStatusChange', 'LabelConfigChange', 'FlagChange']),
+  )
 })
 
 test('an automation is changed where it stands now, not where the caller saw it', async () => {

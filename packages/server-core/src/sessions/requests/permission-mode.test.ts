@@ -6,6 +6,7 @@ import {
   setPermissionMode,
 } from '@lumet/shared/dadud/permission-mode-state'
 import { beforeEach, expect, test, vi } from 'vitest'
+import type { SessionAutomations } from '../host-seams'
 import { createTestContext, fakeAgent, type TestContext } from '../fixtures/test-context'
 import {
   applyGlobalPermissionMode,
@@ -76,6 +77,21 @@ test('an automation’s mode stays with its session until the user picks one the
   await setSessionPermissionMode(context, 'one', 'auto-edit')
   applyGlobalPermissionMode(context, 'ask')
   expect([getPermissionMode('one'), getPermissionMode('two')]).toEqual(['ask', 'ask'])
+})
+
+test('for automations, the app’s mode changes once, in the session that the user sees', async () => {
+  const automations = {
+    getSessionMetadata: () => ({ labels: ['kept'] }),
+    setInitialSessionMetadata: vi.fn(),
+    updateSessionMetadata: vi.fn(async () => {}),
+  }
+  const { rootPath, id } = context.sessions.get('one')!.workspace
+  context.automationSystems.set(rootPath, automations as Partial<SessionAutomations> as SessionAutomations)
+  context.viewedSessions.set(id, 'two')
+  await setGlobalPermissionMode(context, 'safe')
+  const known = { labels: ['kept'], permissionMode: 'safe' }
+  expect(automations.updateSessionMetadata).toHaveBeenCalledExactlyOnceWith('two', known)
+  expect(automations.setInitialSessionMetadata).toHaveBeenCalledExactlyOnceWith('one', known)
 })
 
 test('reading a session’s mode puts its records right', async () => {

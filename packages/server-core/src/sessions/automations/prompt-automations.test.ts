@@ -1,0 +1,66 @@
+import { ensureConfigDir } from '@lumet/shared/config/config-defaults'
+import { createEmptyConfig, saveConfig } from '@lumet/shared/config/global-config'
+import { createWorkspaceAtPath } from '@lumet/shared/config/workspaces/workspace-folder'
+import { addWorkspace } from '@lumet/shared/config/workspaces/workspace-registry'
+import type { CreateSessionOptions } from '@lumet/shared/protocol/session-requests'
+import type { Message } from '@lumet/shared/sessions/message-types'
+import { createSource } from '@lumet/shared/sources/create-source'
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { createTestContext } from '../fixtures/test-context'
+import { executePromptAutomation } from './prompt-automations'
+
+const message = (role: Message['role'], content: string): Message => ({
+  id: content,
+  role,
+  content,
+  timestamp: 1,
+})
+
+test('a prompt gets a session with what it mentions, and its first turn tells how it went', async () => {
+  ensureConfigDir()
+  saveConfig(createEmptyConfig())
+  const rootPath = mkdtempSync(join(homedir(), 'workspace-'))
+  createWorkspaceAtPath(rootPath, 'Sales')
+  const { id: workspaceId } = addWorkspace({ name: 'Sales', rootPath })
+  const api = { baseUrl: 'https://crm.example', authType: 'none' } as const
+  const { slug } = await createSource(rootPath, {
+    name: 'crm',
+    provider: 'crm',
+    type: 'api',
+    api,
+    icon: '📇',
+  })
+  mkdirSync(join(rootPath, 'skills/report'), { recursive: true })
+  writeFileSync(join(rootPath, 'skills/report/SKILL.md'), '---\nname: R\ndescription: R\n---\nReport.')
+
+  const created: CreateSessionOptions[] = []
+  const answers = [
+    [message('error', 'Tried once'), message('assistant', 'Done')],
+    [message('error', 'No key')],
+  ]
+  const sendMessage = vi.fn(async (id: string) => {
+    context.sessions.get(id)!.messages = answers.shift()!
+  })
+  const context = createTestContext({
+    createSession: async (_workspaceId, options = {}) => {
+      created.push(options)
+      return { id: context.addSession(`s${created.length}`).id } as never
+    },
+    sendMessage,
+  })
+  const run = async (prompt: string, mentions: string[]) =>
+    (await executePromptAutomation(context, workspaceId, { prompt, mentions })).ended
+
+  expect(await run('x'.repeat(51), [slug, 'report', 'nobody'])).toEqual({ sessionId: 's1', error: undefined })
+  expect(await run('Short', ['nobody'])).toEqual({ sessionId: 's2', error: 'No key' })
+  expect(created).toMatchObject([
+    { name: `Automation: ${'x'.repeat(50)}...`, ownPermissionMode: 'safe', enabledSourceSlugs: [slug] },
+    { name: 'Automation: Short', enabledSourceSlugs: undefined },
+  ])
+  expect(sendMessage.mock.calls[0]).toContainEqual({ skillSlugs: ['report'] })
+  expect(context.events).toMatchObject([{ type: 'session_created' }, { type: 'session_created' }])
+  expect(context.sessions.get('s1')?.triggeredBy).toEqual({ timestamp: expect.any(Number) })
+})
