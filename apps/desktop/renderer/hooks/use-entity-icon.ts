@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useEffectEvent, useSyncExternalStore } from 'react'
+import { useEffect, useEffectEvent, useSyncExternalStore } from 'react'
 import { findEntityIcon, readIconValue, type EntityIcon, type EntityIconRequest } from '@/lib/entity-icons'
 
 interface Entry {
@@ -14,13 +14,14 @@ const listeners = new Set<() => void>()
 const keyOf = ({ type, workspaceId, slug }: Pick<EntityIconRequest, 'type' | 'workspaceId' | 'slug'>) =>
   `${type}:${workspaceId}:${slug}`
 
+function subscribe(listener: () => void) {
+  listeners.add(listener)
+  return () => void listeners.delete(listener)
+}
+
 /** Nothing while it loads, and where there is none. */
 export function useEntityIcon(request: EntityIconRequest): EntityIcon | undefined {
   const key = keyOf(request)
-  const subscribe = useCallback((listener: () => void) => {
-    listeners.add(listener)
-    return () => void listeners.delete(listener)
-  }, [])
   const loaded = useSyncExternalStore(subscribe, () => entries.get(key)?.icon)
   const load = useEffectEvent(() => void loadEntityIcon(request))
   useEffect(load, [key, request.icon, request.iconPath, request.service?.url])

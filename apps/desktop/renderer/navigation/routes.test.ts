@@ -54,8 +54,11 @@ test('what an action is about arrives as it was written', () => {
     id: 's1',
     params: { name: text },
   })
-  const route = routes.action.newSession({ input: text, send: true })
-  expect(parseRoute(route)?.params).toEqual({ input: text, send: 'true' })
+  const badges = [{ type: 'context' as const, label: text, rawText: text, start: 0, end: text.length }]
+  const route = routes.action.newSession({ input: text, send: true, workdir: 'none', badges })
+  const { badges: sent, ...params } = parseRoute(route)!.params
+  expect(params).toEqual({ input: text, send: 'true', workdir: 'none' })
+  expect(JSON.parse(sent!)).toEqual(badges)
   expect(parseRoute('action/x?a=1&a=2?a=3')).toMatchObject({ name: 'x', params: { a: '2' } })
 })
 

@@ -6,6 +6,8 @@ import { openAppPage } from '../../../../../tests/browser/app-page'
 import type { ModelEndpoint } from '../../../../../tests/model-endpoint/model-endpoint'
 import { createWorkspace, startServerWithEngine } from '../../../../../tests/running-server'
 import type { RunningServer } from '../../../../../tests/server-program'
+import { routes } from '../../navigation/routes'
+import { buildEditPrompt } from './edit-prompt'
 
 const FILE = join(homedir(), '.lumet-dadud', 'preferences.json')
 
@@ -47,4 +49,19 @@ test('an agent changes the file in the popover, and the page shows it', async ()
   await page.getByRole('button', { name: 'All sessions' }).click()
   expect(await page.getByRole('option').count()).toBe(0)
   expect(pageErrors).toEqual([])
+})
+
+test('a longer task becomes a chat that shows the request as a label', async () => {
+  model.fallback = ({ tools }) => ({ text: tools ? 'Which tracker is it?' : 'A title' })
+  const { page } = await openAppPage({ server, workspaceId })
+  const context = { label: 'Add a source', filePath: '/w/sources' }
+  const { prompt, badges } = buildEditPrompt(context, 'Connect my tracker', 'New source')
+  const route = routes.action.newSession({ input: prompt, badges, send: true, workdir: 'none' })
+  await page.getByRole('button', { name: 'All sessions' }).waitFor()
+  await page.evaluate((route) => {
+    dispatchEvent(new CustomEvent('lumet-agent-navigate', { detail: { route } }))
+  }, route)
+  await page.getByText('Which tracker is it?').first().waitFor()
+  const message = page.locator('[data-panel]').getByText('Connect my tracker').first()
+  expect(await message.innerText()).toMatch(/^New source\s*Connect my tracker$/)
 })
