@@ -56,7 +56,7 @@ test('the engine sees the tools of all pools on one address, and nobody else doe
     isError: true,
   })
 
-  server.checkCall = (name, { id }) => (id === 1 ? `${name} may not` : undefined)
+  server.checkCall = async (name, { id }) => (id === 1 ? `${name} may not` : undefined)
   expect(await call(clients[0]!, { id: 1 })).toEqual({
     content: [{ type: 'text', text: 'mcp__crm__find__one may not' }],
     isError: true,

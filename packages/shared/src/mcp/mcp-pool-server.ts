@@ -19,7 +19,7 @@ export class McpPoolServer {
   private readonly key = randomBytes(24).toString('base64url')
 
   /** Asked before every call; a text that it gives refuses the call and is what the agent reads instead. */
-  checkCall?: (name: string, args: Record<string, unknown>) => string | undefined
+  checkCall?: (name: string, args: Record<string, unknown>) => Promise<string | undefined>
 
   constructor(
     private readonly pools: readonly ToolPool[],
@@ -96,7 +96,7 @@ export class McpPoolServer {
       const pool = this.pools.find((candidate) => candidate.isProxyTool(name))
       if (!pool) return toAnswer({ content: `Unknown MCP proxy tool: ${name}`, isError: true })
       const args = params.arguments ?? {}
-      const refusal = this.checkCall?.(name, args)
+      const refusal = await this.checkCall?.(name, args)
       if (refusal !== undefined) return toAnswer({ content: refusal, isError: true })
       return toAnswer(await pool.callTool(name, args))
     })

@@ -1,10 +1,13 @@
+import { permissionsConfigCache } from '@lumet/shared/dadud/policy/permissions-config'
 import { createSource } from '@lumet/shared/sources/create-source'
 import { markSourceAuthenticated } from '@lumet/shared/sources/save-source'
 import { saveSourceCredential } from '@lumet/shared/sources/source-credentials'
 import { loadSource } from '@lumet/shared/sources/source-folders'
+import { writeFileSync } from 'node:fs'
 import { createServer, type IncomingHttpHeaders } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { createRequire } from 'node:module'
+import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { startSessionServer, type SessionServer } from '../fixtures/session-server'
 import { createSourceRuntime } from './source-runtime'
@@ -74,7 +77,18 @@ test('a chat uses an MCP server that the workspace added', async () => {
     icon: '🐟',
     mcp: { transport: 'stdio', command: process.execPath, args: [EVERYTHING] },
   })
-  expect(await callTool(slug, 'mcp__demo__echo', { message: 'hello' })).toBe('It said: Echo: hello')
+  const say = () => callTool(slug, 'mcp__demo__echo', { message: 'hello' })
+  expect(await say()).toBe('It said: Echo: hello')
+
+  const { manager } = server
+  const { id } = [...manager.context.sessions.values()][0]!
+  await manager.setSessionPermissionMode(id, 'safe')
+  expect(await say()).toContain('MCP write operations are blocked in Plan mode')
+  const rules = { allowedMcpPatterns: ['^echo$'] }
+  writeFileSync(join(rootPath, 'sources', slug, 'permissions.json'), JSON.stringify(rules))
+  permissionsConfigCache.invalidateSource(rootPath, slug)
+  expect(await say()).toBe('It said: Echo: hello')
+  await manager.setSessionPermissionMode(id, 'ask')
 })
 
 test('a source that the model calls before the chat uses it is switched on', async () => {

@@ -13,7 +13,7 @@ export interface SessionPoolServer {
   url: string
   stop(): Promise<void>
   /** Why the agent may not make a call, in words for the model. */
-  checkCall?: (name: string, args: Record<string, unknown>) => string | undefined
+  checkCall?: (name: string, args: Record<string, unknown>) => Promise<string | undefined>
 }
 
 /** Keeps the tokens of a session's sources fresh. */

@@ -110,7 +110,7 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
     }
   }
 
-  judgeToolCall({ toolName, input }: ToolCall): ToolVerdict {
+  judgeToolCall({ toolName, input }: ToolCall): Promise<ToolVerdict> {
     return this.toolGate.judge({ toolName, input: toPolicyInput(toolName, input, this.getCwd()) })
   }
 

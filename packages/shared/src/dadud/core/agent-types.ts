@@ -289,7 +289,7 @@ export interface DadudBackend extends AgentCallbacks {
   ): AsyncGenerator<DadudBackendEvent>
   isProcessing(): boolean
   /** Asked before each call of a tool that the app serves: why the agent may not make it, in words for the model. */
-  checkToolCall(toolName: string, input: Record<string, unknown>): string | undefined
+  checkToolCall(toolName: string, input: Record<string, unknown>): Promise<string | undefined>
   /** Stops the turn and waits until the engine has taken note. */
   abort(reason?: string): Promise<void>
   /** Stops the turn at once. */

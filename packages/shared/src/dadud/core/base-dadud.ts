@@ -138,7 +138,7 @@ export abstract class BaseDadud implements DadudBackend {
     return this.workingDirectory
   }
 
-  checkToolCall(toolName: string, input: Record<string, unknown>): string | undefined {
+  checkToolCall(toolName: string, input: Record<string, unknown>): Promise<string | undefined> {
     return this.toolGate.findRefusal({ toolName, input })
   }
 

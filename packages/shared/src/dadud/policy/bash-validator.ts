@@ -23,6 +23,7 @@ export type BashValidationReason =
         | 'process_substitution'
         | 'parameter_expansion'
         | 'brace_expansion'
+        | 'script_block'
         | 'env_assignment'
       explanation: string
     }

@@ -77,6 +77,8 @@ export class PermissionManager {
 
   /** Whether each command of the line is allowed or only reads, and nothing else happens in it. */
   isLineAllowed(line: string, { readOnlyBashPatterns }: MergedPermissionsConfig): boolean {
+    // Only bash is read here; elsewhere the engine remembers whole commands.
+    if (process.platform === 'win32') return false
     const { reason, commands } = validateBashCommand(line, { patterns: ANY })
     if (reason) return false
     const unknown = commands.filter((words) => !this.isCommandAllowed(words))

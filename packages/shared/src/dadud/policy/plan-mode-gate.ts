@@ -3,7 +3,7 @@ import { isBrowserToolNameOrAlias } from '../browser-tool-names'
 import type { PermissionMode } from '../permission-mode'
 import { getSessionSafeAllowedToolNames, SESSION_TOOL_PREFIX } from '../session-tools'
 import { getApiCall, isApiCallAllowedWithConfig } from './api-calls'
-import { formatBashRejectionMessage, judgeBashCommand, switchModeHint } from './bash-rejection'
+import { formatBashRejectionMessage, judgeShellCommand, switchModeHint } from './command-rejection'
 import { matchesAny } from './match-patterns'
 import { FILE_WRITE_TOOLS, SAFE_MODE_CONFIG, type MergedPermissionsConfig } from './merged-permissions'
 import {
@@ -44,12 +44,12 @@ const ALLOWED: ModeCheckResult = { allowed: true }
 const refuse = (reason: string): ModeCheckResult => ({ allowed: false, reason })
 
 /** Whether a call may run in the session's mode; only Plan mode forbids any. The reason is for the agent. */
-export function shouldAllowToolInMode(
+export async function shouldAllowToolInMode(
   toolName: string,
   input: ToolInput,
   mode: PermissionMode,
   options: ModeCheckOptions = {},
-): ModeCheckResult {
+): Promise<ModeCheckResult> {
   const { config = SAFE_MODE_CONFIG } = options
   if (mode === 'allow-all' || mode === 'ask' || mode === 'auto-edit') return ALLOWED
   const isWriteTool = FILE_WRITE_TOOLS.has(toolName)
@@ -69,16 +69,16 @@ function isBlockedByFile(toolName: string, { blockedTools }: MergedPermissionsCo
   return blockedTools.has(toolName) || (blockedTools.has(ownName) && !FILE_WRITE_TOOLS.has(ownName))
 }
 
-function checkBash(
+async function checkBash(
   input: ToolInput,
   options: ModeCheckOptions,
   config: MergedPermissionsConfig,
-): ModeCheckResult {
+): Promise<ModeCheckResult> {
   const { command } = input
   if (typeof command !== 'string')
     return refuse(`Bash command is missing or invalid. ${switchModeHint('run it')}`)
   const mayWrite = (path: string) => isInSessionFolder(path, options)
-  const { rejection, commands } = judgeBashCommand(command, config, mayWrite)
+  const { rejection, commands } = await judgeShellCommand(command, config, mayWrite)
   if (!rejection) return mayRunGit(commands, input, options) ? ALLOWED : refuse(GIT_REFUSAL)
   const target = rejection.type === 'dangerous_operator' ? rejection.writeTarget : undefined
   return refuse(
@@ -92,11 +92,11 @@ const GIT_REFUSAL = `Git is blocked in the session's own folders in Plan mode. $
 
 /** Git runs programs that a repository's files name, and in these folders the agent may write such files. */
 function mayRunGit(commands: string[][], { directory }: ToolInput, options: ModeCheckOptions): boolean {
-  if (!commands.some(([program]) => program?.toLowerCase().endsWith('git'))) return true
+  if (!commands.some(([program]) => /(^|[\\/])git(\.exe)?$/i.test(program ?? ''))) return true
   let folder = expandPath(typeof directory === 'string' ? directory : '.', options.workingDirectory)
   const visited = [folder]
   for (const [program, ...words] of commands) {
-    if (program !== 'cd') continue
+    if (!/^(cd|chdir|sl|pushd|set-location|push-location)$/i.test(program ?? '')) continue
     const target = words.find((word) => !word.startsWith('-'))
     // Where a wildcard leads is not known here.
     if (target && /[*?[]/.test(target)) return false

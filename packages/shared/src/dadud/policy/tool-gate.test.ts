@@ -30,9 +30,13 @@ beforeEach(() => {
   gate = new ToolGate({ getPlace: () => place, debug: () => {} })
 })
 
-function judge(mode: PermissionMode, toolName: string, input: Record<string, unknown> = {}): string {
+async function judge(
+  mode: PermissionMode,
+  toolName: string,
+  input: Record<string, unknown> = {},
+): Promise<string> {
   setPermissionMode('s1', mode)
-  const verdict = gate.judge({ toolName, input: toPolicyInput(toolName, input, project) })
+  const verdict = await gate.judge({ toolName, input: toPolicyInput(toolName, input, project) })
   return verdict.type === 'block' ? verdict.reason.split('\n')[0]! : verdict.type
 }
 
@@ -71,8 +75,8 @@ test.each<[string, Record<string, unknown>, string | RegExp]>([
   ['mcp__x__api_delete_user', {}, /^MCP write operations are blocked/],
   ['ExitPlanMode', {}, 'prompt'],
   ['WebFetch', {}, 'prompt'],
-])('in Plan mode, %s %j: %s', (toolName, input, outcome) => {
-  expect(judge('safe', toolName, input)).toEqual(
+])('in Plan mode, %s %j: %s', async (toolName, input, outcome) => {
+  expect(await judge('safe', toolName, input)).toEqual(
     typeof outcome === 'string' ? outcome : expect.stringMatching(outcome),
   )
 })
@@ -86,12 +90,13 @@ test.each<[string, Record<string, unknown>, string, string]>([
   ['mcp__tavrel__list_tables', {}, 'allow', 'allow'],
   ['mcp__tavrel__write_table_node', {}, 'prompt', 'prompt'],
   ['mcp__x__api_x', { method: 'DELETE', path: '/search' }, 'prompt', 'prompt'],
-])('%s %j, asking before edits: %s; editing automatically: %s', (toolName, input, asking, editing) => {
-  expect([judge('ask', toolName, input), judge('auto-edit', toolName, input)]).toEqual([asking, editing])
-  expect(judge('allow-all', toolName, input)).toBe('allow')
+])('%s %j, asking before edits: %s; editing automatically: %s', async (toolName, input, asking, editing) => {
+  expect(await judge('ask', toolName, input)).toBe(asking)
+  expect(await judge('auto-edit', toolName, input)).toBe(editing)
+  expect(await judge('allow-all', toolName, input)).toBe('allow')
 })
 
-test('"always allow" covers the same program, alone or beside others that only read', () => {
+test('"always allow" covers the same program, alone or beside others that only read', async () => {
   for (const command of [
     'make all',
     'git commit',
@@ -113,63 +118,67 @@ test('"always allow" covers the same program, alone or beside others that only r
     'curl https://a.example/y b.example',
     'curl -o a https://a.example/y',
   ]
-  expect(allowed.map((command) => judge('ask', 'Bash', { command }))).toEqual(allowed.map(() => 'allow'))
-  expect(others.map((command) => judge('ask', 'Bash', { command }))).toEqual(others.map(() => 'prompt'))
+  for (const command of allowed)
+    expect([command, await judge('ask', 'Bash', { command })]).toEqual([command, 'allow'])
+  for (const command of others)
+    expect([command, await judge('ask', 'Bash', { command })]).toEqual([command, 'prompt'])
 })
 
-test('a source is used once its guide was read, or after one reminder', () => {
-  expect(judge('allow-all', 'mcp__crm__find')).toContain(
+test('a source is used once its guide was read, or after one reminder', async () => {
+  expect(await judge('allow-all', 'mcp__crm__find')).toContain(
     `read the file at ${join(root, 'sources/crm/guide.md')} first`,
   )
-  expect(judge('allow-all', 'mcp__crm__list')).toBe('allow')
+  expect(await judge('allow-all', 'mcp__crm__list')).toBe('allow')
   gate.prerequisites.resetReadState()
   gate.prerequisites.trackReadTool({ path: '../sources/crm/guide.md' }, project)
-  expect(judge('allow-all', 'mcp__crm__find')).toBe('allow')
+  expect(await judge('allow-all', 'mcp__crm__find')).toBe('allow')
 })
 
-test('no mode lets an invalid configuration file through', () => {
+test('no mode lets an invalid configuration file through', async () => {
   const path = join(root, 'project/../permissions.json')
-  const refusal = gate.findRefusal({
+  const refusal = await gate.findRefusal({
     toolName: 'Write',
     input: { file_path: path, content: '{"allowedBashPatterns":["("]}' },
   })
   expect(refusal).toMatch(/^Cannot write invalid config to permissions\.json\.[^]*allowedBashPatterns\[0\]/)
-  expect(judge('allow-all', 'Edit', { path, old_text: '"^(ls', new_text: '"((ls' })).toMatch(
+  expect(await judge('allow-all', 'Edit', { path, old_text: '"^(ls', new_text: '"((ls' })).toMatch(
     /^Cannot write invalid/,
   )
-  expect(judge('allow-all', 'Edit', { path, old_text: '"^(ls', new_text: '"^(pwd|ls' })).toBe('allow')
+  expect(await judge('allow-all', 'Edit', { path, old_text: '"^(ls', new_text: '"^(pwd|ls' })).toBe('allow')
 })
 
-test('a refusal says which mode holds, and a command for the administrator is asked about as such', () => {
+test('a refusal says which mode holds, and a command for the administrator is asked about as such', async () => {
   setPermissionMode('s1', 'safe', { changedBy: 'user' })
-  expect(gate.findRefusal({ toolName: 'Write', input: {} })).toMatch(
+  expect(await gate.findRefusal({ toolName: 'Write', input: {} })).toMatch(
     /\n\nEffective mode: Plan mode\nLast mode change: \w+ at .+ \(modeVersion=\d+\)$/,
   )
   setPermissionMode('s1', 'ask')
   const request = { type: 'admin_approval', appName: 'Visual Studio', rememberForMinutes: 10 }
   const judgeCommand = (command: string) => gate.judge({ toolName: 'Bash', input: { command } })
-  expect(judgeCommand('brew install --cask visual-studio')).toMatchObject({ type: 'prompt', request })
-  expect(judgeCommand('brew install --cask x; rm a')).toEqual({ type: 'prompt' })
+  expect(await judgeCommand('brew install --cask visual-studio')).toMatchObject({ type: 'prompt', request })
+  expect(await judgeCommand('brew install --cask x; rm a')).toEqual({ type: 'prompt' })
 
   vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin')
   const command = `osascript -e 'do shell script "installer -pkg \\"a.pkg\\" -target /" with administrator privileges'`
-  expect(judgeCommand('installer -pkg "a.pkg" -target /')).toMatchObject({ modifiedInput: { command } })
+  expect(await judgeCommand('installer -pkg "a.pkg" -target /')).toMatchObject({ modifiedInput: { command } })
   vi.restoreAllMocks()
 })
 
-test('an agent that has the command-line tool is sent to it', () => {
+test('an agent that has the command-line tool is sent to it', async () => {
   vi.stubEnv('LUMET_FEATURE_LUMET_AGENTS_CLI', '1')
   setPermissionMode('s1', 'allow-all')
   const explain = (toolName: string, input: Record<string, unknown>) => gate.findRefusal({ toolName, input })
   const path = join(root, 'labels/config.json')
-  expect(explain('Read', { file_path: path })).toMatch(
+  expect(await explain('Read', { file_path: path })).toMatch(
     /^Direct Read operations in labels\/[^]*\n {2}lumet-dadud label list/,
   )
   expect(
-    explain('Write', { file_path: join(root, 'sources/crm/permissions.json'), content: '{}' }),
+    await explain('Write', { file_path: join(root, 'sources/crm/permissions.json'), content: '{}' }),
   ).toContain('lumet-dadud permission')
-  expect(explain('Bash', { command: 'cat ../automations.json' })).toContain('lumet-dadud automation list')
-  expect(explain('Bash', { command: 'cat ../sources/crm/config.json /etc/hosts' })).toBeUndefined()
-  expect(explain('Bash', { command: `lumet-dadud label get ${path}` })).toBeUndefined()
+  expect(await explain('Bash', { command: 'cat ../automations.json' })).toContain(
+    'lumet-dadud automation list',
+  )
+  expect(await explain('Bash', { command: 'cat ../sources/crm/config.json /etc/hosts' })).toBeUndefined()
+  expect(await explain('Bash', { command: `lumet-dadud label get ${path}` })).toBeUndefined()
   vi.unstubAllEnvs()
 })

@@ -7,7 +7,7 @@ import type { PermissionRequest } from '../permission-request'
 import { getSessionToolConsent } from '../session-tools'
 import { classifyAdminApproval, wrapCommandForMacAdminPrompt } from './admin-approval'
 import { getApiCall, isApiCallAllowedWithConfig } from './api-calls'
-import { judgeBashCommand } from './bash-rejection'
+import { judgeShellCommand } from './command-rejection'
 import { validateConfigWrite } from './config-writes'
 import { getConfigCliRedirect } from './cli-domains'
 import { isGuardedFile } from './guarded-files'
@@ -55,8 +55,8 @@ export class ToolGate {
   constructor(private readonly owner: ToolGateOwner) {}
 
   /** For a call that the engine asks about. */
-  judge(call: ToolCall): ToolVerdict {
-    const reason = this.findRefusal(call)
+  async judge(call: ToolCall): Promise<ToolVerdict> {
+    const reason = await this.findRefusal(call)
     if (reason !== undefined) return { type: 'block', reason }
     const { toolName, input } = call
     const { sessionId, workspaceRootPath } = this.owner.getPlace()
@@ -72,7 +72,10 @@ export class ToolGate {
     return this.judgeInAskMode(call, this.getConfig())
   }
 
-  private judgeInAskMode({ toolName, input }: ToolCall, config: MergedPermissionsConfig): ToolVerdict {
+  private async judgeInAskMode(
+    { toolName, input }: ToolCall,
+    config: MergedPermissionsConfig,
+  ): Promise<ToolVerdict> {
     if (toolName === 'Bash') {
       const command = typeof input.command === 'string' ? input.command : ''
       const request = classifyAdminApproval(command)
@@ -82,7 +85,8 @@ export class ToolGate {
       }
       if (request) return { type: 'prompt', request }
       const isAllowed =
-        !judgeBashCommand(command, config).rejection || this.permissions.isLineAllowed(command, config)
+        !(await judgeShellCommand(command, config)).rejection ||
+        this.permissions.isLineAllowed(command, config)
       return isAllowed ? ALLOW : PROMPT
     }
     const apiCall = getApiCall(toolName, input)
@@ -91,10 +95,10 @@ export class ToolGate {
   }
 
   /** What the agent is told instead of a result, in any mode; nothing for a call that may go on. */
-  findRefusal({ toolName, input }: ToolCall): string | undefined {
+  async findRefusal({ toolName, input }: ToolCall): Promise<string | undefined> {
     const { sessionId, workspaceRootPath, workingDirectory } = this.owner.getPlace()
     const mode = getPermissionMode(sessionId)
-    const check = shouldAllowToolInMode(toolName, input, mode, {
+    const check = await shouldAllowToolInMode(toolName, input, mode, {
       plansFolderPath: getSessionPlansPath(workspaceRootPath, sessionId),
       dataFolderPath: getSessionDataPath(workspaceRootPath, sessionId),
       workingDirectory,

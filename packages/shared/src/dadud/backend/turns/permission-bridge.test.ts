@@ -3,7 +3,7 @@ import type { PermissionRequest } from '../../permission-request'
 import { createPermissionResponse, PermissionBridge, toPermissionRequest } from './permission-bridge'
 
 const CANCELLED = { outcome: { outcome: 'cancelled' } }
-const rules = { judgeToolCall: () => ({ type: 'prompt' }) as const, rememberToolCall: () => {} }
+const rules = { judgeToolCall: async () => ({ type: 'prompt' }) as const, rememberToolCall: () => {} }
 const selected = (optionId: string) => ({ outcome: { outcome: 'selected', optionId } })
 
 test('a shell command is shown with its reason and what it will change', () => {
@@ -73,11 +73,16 @@ test('a request stays open until it is answered once, or everything is stopped',
     debug: () => {},
   })
   const answers = [bridge.ask({ options: [once] }), bridge.ask({}), bridge.ask({})]
+  await vi.waitFor(() => expect(requests).toHaveLength(3))
 
   bridge.respond(requests[0]!.requestId, true, false, { 0: 'a' })
   bridge.respond(requests[0]!.requestId, false)
   bridge.respond(requests[1]!.requestId, false, false, { 0: 'a' })
   bridge.cancelAll()
+  const stopped = bridge.ask({})
+  bridge.cancelAll()
+  expect(await stopped).toEqual(CANCELLED)
+  expect(requests).toHaveLength(3)
   expect(await Promise.all(answers)).toEqual([
     { ...selected('proceed_once'), answers: { 0: 'a' } },
     CANCELLED,

@@ -117,7 +117,7 @@ export interface PermissionBridgeOwner {
   onPermissionRequest?: (request: PermissionRequest) => void
   getPermissionMode(): PermissionMode
   /** Whether the user has to be asked at all. */
-  judgeToolCall(call: ToolCall): ToolVerdict
+  judgeToolCall(call: ToolCall): Promise<ToolVerdict>
   /** The user allows such calls for the rest of the session. */
   rememberToolCall(call: ToolCall): void
   debug(text: string): void
@@ -134,13 +134,17 @@ interface PendingRequest {
 /** Keeps each of the engine's permission requests open until the user has answered or the turn is stopped. */
 export class PermissionBridge {
   private readonly pending = new Map<string, PendingRequest>()
+  private stops = 0
 
   constructor(private readonly owner: PermissionBridgeOwner) {}
 
   async ask(params: JsonRpcParams): Promise<JsonRpcParams> {
     const options = asRecords(params.options)
     const call = toToolCall(params)
-    const verdict = this.owner.judgeToolCall(call)
+    const stopsBefore = this.stops
+    const verdict = await this.owner.judgeToolCall(call)
+    // Nobody should have to answer for a turn that was stopped meanwhile.
+    if (this.stops !== stopsBefore) return CANCELLED
     if (verdict.type === 'block') return { ...CANCELLED, _meta: { reason: verdict.reason } }
     if (verdict.type === 'allow') return createPermissionResponse(options, true)
     const { onPermissionRequest } = this.owner
@@ -173,6 +177,7 @@ export class PermissionBridge {
   }
 
   cancelAll(): void {
+    this.stops++
     for (const requestId of [...this.pending.keys()]) this.respond(requestId, false)
   }
 }

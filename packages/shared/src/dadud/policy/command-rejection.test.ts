@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { formatBashRejectionMessage, judgeBashCommand } from './bash-rejection'
+import { formatBashRejectionMessage, judgeShellCommand } from './command-rejection'
 import { mergePermissions } from './merged-permissions'
 import { parsePermissionsJson } from './permission-file'
 
@@ -11,8 +11,8 @@ const shipped = mergePermissions(
   undefined,
 )
 
-const explain = (command: string, config = shipped) => {
-  const { rejection } = judgeBashCommand(command, config)
+const explain = async (command: string, config = shipped) => {
+  const { rejection } = await judgeShellCommand(command, config)
   return rejection && formatBashRejectionMessage(rejection, config)
 }
 
@@ -24,8 +24,8 @@ test.each([
   'rg -n "a|b$" --glob \'*.{ts,tsx}\' 2>&1',
   "sed -n '10,20p' notes.txt; cat < notes.txt",
   'ls *.csv; cat \\\n  notes.txt',
-])('%s only reads', (command) => {
-  expect(explain(command)).toBeUndefined()
+])('%s only reads', async (command) => {
+  expect(await explain(command)).toBeUndefined()
 })
 
 test.each([
@@ -75,15 +75,15 @@ test.each([
   'cat <> a.txt',
   'cat <&-x',
   'cat <<< a',
-])('%s is refused', (command) => {
-  expect(explain(command)).toMatch(/^Bash command /)
+])('%s is refused', async (command) => {
+  expect(await explain(command)).toMatch(/^Bash command /)
 })
 
-test('the agent reads what is wrong and what would do', () => {
-  expect(explain('ls > out.txt')).toBe(
+test('the agent reads what is wrong and what would do', async () => {
+  expect(await explain('ls > out.txt')).toBe(
     'Bash command blocked: contains ">" operator. This overwrites file contents. Run commands separately or switch to Ask mode.',
   )
-  expect(explain('git stauts')).toBe(`Bash command \`git stauts\` is not in the read-only allowlist.
+  expect(await explain('git stauts')).toBe(`Bash command \`git stauts\` is not in the read-only allowlist.
 
 Matched: \`git sta\` (7 chars)
 Failed at: \`uts\` (position 7)
@@ -93,11 +93,11 @@ Did you mean \`git status\` instead of \`git stauts\`?
 Closest allowlist hint (heuristic): git status, log, diff, show, blame, grep
 
 Switch to Ask before edits, Edit automatically, or YOLO (SHIFT+TAB) to run it.`)
-  expect(explain('git -C ../repo status')).toContain('or use: `git status ...`')
-  expect(explain('/usr/bin/printf a')).toContain('Why: printf can set variables')
+  expect(await explain('git -C ../repo status')).toContain('or use: `git status ...`')
+  expect(await explain('/usr/bin/printf a')).toContain('Why: printf can set variables')
 })
 
-test('endless patterns neither freeze the app nor take the others along', () => {
+test('endless patterns neither freeze the app nor take the others along', async () => {
   const endless = Array.from({ length: 500 }, (_, n) => `^(a+)+${n}$`)
   const file = parsePermissionsJson(
     JSON.stringify({ allowedBashPatterns: ['^(a|a)*b$', '^a+ x$', ...endless] }),
@@ -105,7 +105,9 @@ test('endless patterns neither freeze the app nor take the others along', () => 
   const config = mergePermissions([{ file }], undefined)
   const word = 'a'.repeat(40)
   const start = performance.now()
-  expect(explain(`${word} x`, config)).toBeUndefined()
-  expect(explain(Array(200).fill(`${word}!`).join(';'), config)).toContain('not in the read-only allowlist')
+  expect(await explain(`${word} x`, config)).toBeUndefined()
+  expect(await explain(Array(200).fill(`${word}!`).join(';'), config)).toContain(
+    'not in the read-only allowlist',
+  )
   expect(performance.now() - start).toBeLessThan(3000)
 })

@@ -1,10 +1,18 @@
+import { errorText } from '@lumet/core/error-text'
 import type {
   CompiledBlockedCommandHint,
   MergedPermissionsConfig,
   ReadOnlyBashPattern,
 } from './merged-permissions'
-import { validateBashCommand, type BashRules, type BashValidationReason } from './bash-validator'
+import {
+  validateBashCommand,
+  type BashRules,
+  type BashValidationReason,
+  type ShellValidationResult,
+} from './bash-validator'
 import { matchesAny } from './match-patterns'
+import { parsePowerShell } from './powershell-parser'
+import { validatePowerShellTree } from './powershell-validator'
 import { analyzePatternMismatch, type PatternMismatchAnalysis } from './pattern-mismatch'
 
 /** Why a shell command may not run while the agent plans, with what helps it to do better. */
@@ -37,21 +45,35 @@ const SUBSTITUTIONS: Partial<Record<BashValidationReason['type'], string>> = {
   parameter_expansion: '${} / $VAR',
   brace_expansion: '{a,b}',
   env_assignment: 'VAR=value',
+  script_block: '{ }',
 }
 
-export function judgeBashCommand(
+/** By the parser of the shell that will run it. */
+export async function judgeShellCommand(
   line: string,
   config: MergedPermissionsConfig,
   mayWrite?: BashRules['mayWrite'],
-): BashVerdict {
+): Promise<BashVerdict> {
   const command = line.trim()
   if (command.includes('\0')) {
     const explanation = 'Null byte can truncate strings unexpectedly'
     return { commands: [], rejection: { type: 'control_char', char: '\\0', explanation } }
   }
   const patterns = config.readOnlyBashPatterns.map(({ regex }) => regex)
-  const { reason, commands } = validateBashCommand(command, { patterns, mayWrite })
+  const rules = { patterns, mayWrite }
+  const { reason, commands } =
+    process.platform === 'win32'
+      ? await validatePowerShell(command, rules)
+      : validateBashCommand(command, rules)
   return { commands, ...(reason && { rejection: toRejection(reason, config) }) }
+}
+
+async function validatePowerShell(command: string, rules: BashRules): Promise<ShellValidationResult> {
+  try {
+    return validatePowerShellTree(await parsePowerShell(command), rules)
+  } catch (error) {
+    return { commands: [], reason: { type: 'parse_error', error: errorText(error) } }
+  }
 }
 
 function toRejection(reason: BashValidationReason, config: MergedPermissionsConfig): BashRejectionReason {
