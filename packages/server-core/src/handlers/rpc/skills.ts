@@ -14,7 +14,12 @@ import {
   providerSkillsFromAvailableCommands,
   type AdvertisedSkills,
 } from '@lumet/shared/skills/provider-skills'
-import { deleteSkill, isFolderName, loadAllSkills } from '@lumet/shared/skills/skill-folders'
+import {
+  deleteSkill,
+  invalidateSkillsCache,
+  isFolderName,
+  loadAllSkills,
+} from '@lumet/shared/skills/skill-folders'
 import {
   getSkillMarketplaceDefinition,
   SKILL_MARKETPLACE_DEFINITIONS,
@@ -48,8 +53,11 @@ export function registerSkillsHandlers(server: RpcServer, { sessionManager, plat
   }
 
   /** Windows load their lists anew, since the engine's depends on the session. */
-  const tellOfChange = ({ id }: Workspace, offer: Partial<AdvertisedSkills>): void =>
+  const tellOfChange = ({ id }: Workspace, offer: Partial<AdvertisedSkills>): void => {
+    // The engine has changed the user's folders, too.
+    invalidateSkillsCache()
     server.push(SKILLS.onSkillsChanged, { to: 'workspace', workspaceId: id }, id, toSkills(offer))
+  }
 
   const openLocal = (workspaceId: string, slug: string, action: string): string => {
     const { remoteServer, rootPath } = getWorkspaceOrThrow(workspaceId)
