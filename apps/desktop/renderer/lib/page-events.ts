@@ -12,6 +12,8 @@ export interface PageEvents {
   'lumet:approve-plan': PlanApproval
   /** The conversation is compacted first. */
   'lumet:approve-plan-with-compact': PlanApproval
+  /** The name that was typed for a label that isn't there, and where. */
+  'lumet:add-label': { name: string; x: number; y: number }
   'open-sql-editor': { workspaceId: string }
 }
 

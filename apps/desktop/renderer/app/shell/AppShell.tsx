@@ -1,3 +1,4 @@
+import { FEATURE_FLAGS } from '@lumet/shared/config/feature-flags'
 import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
 import { useAtomValue, useSetAtom } from 'jotai'
 import { useEffect, useMemo, useRef, useState } from 'react'
@@ -8,6 +9,7 @@ import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { useContainerWidth } from '@/hooks/use-container-width'
 import { focusedSessionIdAtom } from '@/navigation/panel-stack'
 import { useNavigationState } from '@/navigation/navigation-context'
+import { AddLabelPopover } from './AddLabelPopover'
 import { useListTitle } from './list-title'
 import { NavigatorPanel } from '@/app/panels/NavigatorPanel'
 import { PANEL_GAP, PANEL_MIN_WIDTH } from '@/components/ui/panel-layout'
@@ -96,6 +98,7 @@ export function AppShell({ contextValue, isFocusedMode = false, isRightSidebarVi
         {isOverlay && isOverlaid && (
           <SidebarOverlay onNewChat={() => startNewChat()} onClose={() => setOverlaid(false)} />
         )}
+        {FEATURE_FLAGS.sessionLabelsUi && <AddLabelPopover />}
       </div>
     </AppShellProvider>
   )

@@ -69,6 +69,13 @@ test('a status is picked after "#", and a sentence goes on without any menu', as
   expect(await field.textContent()).toBe('Finished')
   await type(' meet @ 5, me@example.org #1: ')
   expect(await page.locator('[data-inline-menu]').count()).toBe(0)
+  // One that is picked before the first message is the new session's.
+  await page.getByRole('button', { name: 'New chat' }).first().click()
+  await field.click()
+  await type('#canc')
+  await press('Enter')
+  await page.locator('[data-focus-zone="chat"]').getByRole('button', { name: 'Status: Cancelled' }).waitFor()
+  await page.locator('[data-focus-zone="navigator"]').getByText('Orders').click()
 })
 
 test('an agent is sent to another folder and back to its own', async () => {

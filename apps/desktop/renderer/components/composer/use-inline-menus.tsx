@@ -4,6 +4,7 @@ import type { ReactNode, RefObject } from 'react'
 import { labelToFillInAtom } from '@/components/session-options/SessionLabels'
 import { useChat } from '@/contexts/chat-context'
 import { useSessionField } from '@/hooks/use-session-field'
+import { dispatchPageEvent } from '@/lib/page-events'
 import type { InlineMenuState } from './composer-keys'
 import { InlineLabelMenu, type LabelPick } from './label-menu/InlineLabelMenu'
 import { useInlineLabelMenu } from './label-menu/use-inline-label-menu'
@@ -55,6 +56,7 @@ export function useInlineMenus({ fieldRef, replaceText, enableMentioned }: Inlin
     replaceText(labels.pick())
     if (pick.type === 'status') changeSettings({ sessionStatus: pick.status.id })
     if (pick.type === 'label') applyLabel(pick.label.config)
+    if (pick.type === 'new') dispatchPageEvent('lumet:add-label', { name: pick.name, ...labels.point })
   }
 
   const applyLabel = ({ id, valueType }: LabelConfig) => {

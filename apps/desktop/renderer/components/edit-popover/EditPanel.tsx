@@ -12,13 +12,14 @@ import { buildEditPrompt } from './edit-prompt'
 import { EditRequestForm } from './EditRequestForm'
 
 interface EditPanelProps extends EditConfig {
+  defaultValue?: string
   sessionId: string | undefined
   onSessionChange: (sessionId: string) => void
   onClose: () => void
 }
 
 /** Hands the request to an agent: to one whose work is seen here, or to one in a chat of its own. */
-export function EditPanel({ sessionId, onSessionChange, onClose, ...config }: EditPanelProps) {
+export function EditPanel({ defaultValue, sessionId, onSessionChange, onClose, ...config }: EditPanelProps) {
   const { context, displayLabel, example, inlineExecution } = config
   const { t } = useTranslation()
   const workspaceId = useAtomValue(windowWorkspaceIdAtom)
@@ -57,10 +58,12 @@ export function EditPanel({ sessionId, onSessionChange, onClose, ...config }: Ed
       />
     )
   }
-  if (inlineExecution) return <EditRequestForm placeholder={hints[0]!} onSubmit={startHere} />
+  if (inlineExecution)
+    return <EditRequestForm defaultValue={defaultValue} placeholder={hints[0]!} onSubmit={startHere} />
   const placeholder = t('editPopover.describePlaceholder')
   return (
     <EditRequestForm
+      defaultValue={defaultValue}
       placeholder={
         example
           ? t('editPopover.withExample', { text: placeholder.replace(/[.…]+$/, ''), example })

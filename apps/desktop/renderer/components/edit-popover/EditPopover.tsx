@@ -12,6 +12,8 @@ import { usePointerDrag } from '@/hooks/use-pointer-drag'
 export interface EditPopoverProps extends EditConfig {
   /** Opens it; for one that is opened from elsewhere, what it hangs from. */
   trigger: ReactElement
+  /** What stands in the field at first. */
+  defaultValue?: string
   width?: number
   side?: 'top' | 'right' | 'bottom' | 'left'
   align?: 'start' | 'center' | 'end'

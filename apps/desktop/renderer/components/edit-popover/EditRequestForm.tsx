@@ -6,15 +6,16 @@ import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 
 interface EditRequestFormProps {
+  defaultValue?: string
   placeholder: string
   /** Failing, it says why, and what was written stays. */
   onSubmit: (text: string) => Promise<void>
 }
 
 /** What stands in the popover until the agent has been told what to do. */
-export function EditRequestForm({ placeholder, onSubmit }: EditRequestFormProps) {
+export function EditRequestForm({ defaultValue = '', placeholder, onSubmit }: EditRequestFormProps) {
   const { t } = useTranslation()
-  const [text, setText] = useState('')
+  const [text, setText] = useState(defaultValue)
   const [isSending, setSending] = useState(false)
   const [error, setError] = useState<string>()
   const submit = async () => {

@@ -6,7 +6,7 @@ import { useAtomValue } from 'jotai'
 import { ChevronDown } from 'lucide-react'
 import { useState, type CSSProperties } from 'react'
 import { useTranslation } from 'react-i18next'
-import { NEW_SESSION_DRAFT_ID, sessionStatusesAtom } from '@/atoms/page-cells'
+import { NEW_SESSION_DRAFT_ID, newSessionDraftAtom, sessionStatusesAtom } from '@/atoms/page-cells'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { StatusIcon } from '@/components/icons/StatusIcon'
 import { SessionStatusMenu } from '@/components/session-list/SessionStatusMenu'
@@ -16,13 +16,14 @@ import { useSessionField } from '@/hooks/use-session-field'
 import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
 import { getStatusLabel } from '@/lib/status-label'
 
-/** A session's status in its colour, and the others to choose from. The unsent chat has none to choose. */
+/** A session's status in its colour, and the others to choose from. The unsent chat shows one that was picked while writing. */
 export function StateBadge() {
   const { sessionId, changeSettings } = useChat()
   const statuses = useAtomValue(sessionStatusesAtom)
   const currentId = useSessionField(sessionId, 'sessionStatus') || FALLBACK_STATUS_ID
   const state = statuses.find(({ id }) => id === currentId)
-  if (!state || sessionId === NEW_SESSION_DRAFT_ID) return null
+  const isPicked = useAtomValue(newSessionDraftAtom).createOptions.sessionStatus !== undefined
+  if (!state || (sessionId === NEW_SESSION_DRAFT_ID && !isPicked)) return null
   return (
     <StatusPopover
       state={state}

@@ -4,9 +4,11 @@ import type { Session } from '@lumet/shared/sessions/session-projection'
 import { getDefaultStatusConfig } from '@lumet/shared/statuses/default-statuses'
 import { TooltipProvider } from '@lumet/ui/controls/Tooltip'
 import { useState } from 'react'
+import { AddLabelPopover } from '@/app/shell/AddLabelPopover'
 import { labelsAtom, sessionStatusesAtom } from '@/atoms/page-cells'
 import { FreeFormInput } from '@/components/composer/FreeFormInput'
 import { LabelBadgeRow } from '@/components/labels/LabelBadgeRow'
+import { ActiveOptionBadges } from '@/components/session-options/ActiveOptionBadges'
 import { ChatProvider } from '@/contexts/chat-context'
 import { PLAYGROUND_WORKSPACE_ID } from '../mock-messaging'
 import { MockShell } from '../MockShell'
@@ -44,11 +46,13 @@ export default function LabelsSample() {
           <LabelBadgeRow sessionLabels={applied} labels={labels} onLabelsChange={setApplied} />
           <output className="text-xs text-muted-foreground">{applied.join(' ')}</output>
           <ChatProvider sessionId="labelled" sendMessage={() => {}} followUps={followUps}>
+            <ActiveOptionBadges />
             <div className="rounded-[16px] bg-input shadow-middle">
               <FreeFormInput />
             </div>
           </ChatProvider>
         </main>
+        <AddLabelPopover />
       </TooltipProvider>
     </MockShell>
   )
