@@ -125,6 +125,10 @@ test('links lead into the app or out of it, and never to a script or a file', as
   await expect(desktop.ask('shell:openExternal', first, 'file:///etc/passwd')).rejects.toThrow('Refused')
 
   const before = desktop.windows.length
+  for (const mode of ['', '?window=focused']) {
+    const link = `rozavuvorar://workspace/unknown/allSessions${mode}`
+    await expect(desktop.ask('shell:openExternal', first, link)).rejects.toThrow('Invalid deep link URL')
+  }
   await desktop.ask('shell:openExternal', first, 'rozavuvorar://allSessions?window=full')
   await vi.waitFor(() => expect(desktop.windows).toHaveLength(before + 1))
   expect(lastWindow().options).toMatchObject({ query: first.options.query, width: 1400 })

@@ -44,8 +44,12 @@ export async function runApp({ shell, assetsRoot, shellStarted, laterStarts }: A
   setupI18n()
   const exit = new AppExit(shell)
   const windows = new WindowManager(shell, exit.quit)
+  const followLink = async (link: string) => {
+    const { success, error } = await handleDeepLink(link, windows)
+    if (!success) throw new Error(error)
+  }
   const openLink = (link: string) => {
-    handleDeepLink(link, windows).catch((error) => mainLog.error('Failed to handle deep link:', error))
+    followLink(link).catch((error) => mainLog.error('Failed to handle deep link:', error))
   }
   // The last one comes when the terminal is closed that the app was started in.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, exit.quit)
@@ -58,7 +62,7 @@ export async function runApp({ shell, assetsRoot, shellStarted, laterStarts }: A
   const openUrl = async (url: string) => {
     const { kind } = classifyExternalUrl(url)
     if (kind === 'dangerous') throw new Error(`Refused to open ${url}`)
-    if (kind === 'internal-deeplink') openLink(url)
+    if (kind === 'internal-deeplink') await followLink(url)
     else await shell.openExternal(url)
   }
   shell.onLink((_window, url) => {

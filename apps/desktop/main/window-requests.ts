@@ -101,10 +101,13 @@ export function answerWorkspaceRequests(
     'server:invokeOnServer': (_window, url, token, channel, ...args) =>
       withRemoteServer({ url, token }, (client) => client.invoke(channel, ...args)),
     'session:transferToRemoteWorkspace': async (window, sessionId, targetWorkspaceId, index, count) => {
-      const { operations } = (await server).sessionManager.context
+      const { operations, sessions } = (await server).sessionManager.context
+      const shownId = windows.getWorkspaceForWindow(window.id)
+      const isElsewhere = shownId && getWorkspaceByNameOrId(shownId)?.remoteServer
       return transferSession(operations, {
         sessionId,
-        sourceWorkspaceId: windows.getWorkspaceForWindow(window.id),
+        // The window also lists the sessions of this machine's other workspaces.
+        sourceWorkspaceId: (!isElsewhere && sessions.get(sessionId)?.workspace.id) || shownId,
         targetWorkspaceId,
         onProgress: (chunkSent, chunkTotal) => {
           const progress: Parameters<WindowNotices['transfer:progress']>[0] = {

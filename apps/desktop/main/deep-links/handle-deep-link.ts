@@ -1,3 +1,4 @@
+import { getWorkspaces } from '@lumet/shared/config/workspaces/workspace-registry'
 import { mainLog } from '../main-log'
 import type { WindowManager } from '../window-manager'
 import { parseDeepLink } from '@lumet/shared/protocol/deep-link'
@@ -19,6 +20,8 @@ export async function handleDeepLink(link: string, windows: WindowManager): Prom
   }
   mainLog.info('[DeepLink] Handling:', target)
   const { windowMode, workspaceId } = target
+  // Its window would have nothing to show.
+  if (workspaceId && !isKnownWorkspace(workspaceId)) return { success: false, error: 'Invalid deep link URL' }
   if (windowMode) {
     const chosen = workspaceId || windows.getActiveWorkspaceId()
     if (!chosen) {
@@ -34,4 +37,9 @@ export async function handleDeepLink(link: string, windows: WindowManager): Prom
   if (!workspaceId) window.focus()
   await windows.navigate(window, target)
   return { success: true, windowId: window.alive ? window.id : -1 }
+}
+
+/** A thin client has none of its own: there the server of its windows knows. */
+function isKnownWorkspace(workspaceId: string): boolean {
+  return Boolean(process.env.LUMET_SERVER_URL) || getWorkspaces().some(({ id }) => id === workspaceId)
 }
