@@ -3,6 +3,7 @@ import type { AppShellContextType } from '@/contexts/app-shell-context'
 import { changeChatSettings } from '@/operations/chat-settings'
 import { refreshLlmConnections } from '@/operations/llm-connections'
 import { respondToCredential, respondToPermission } from '@/operations/pending-requests'
+import { reconnectWorkspace } from '@/operations/reconnect-workspace'
 import type { Root } from '@/operations/root'
 import { sendMessage } from '@/operations/send-message'
 import { createSessionActions } from '@/operations/session-actions'
@@ -40,6 +41,7 @@ function createShellOperations(root: Root) {
     onRespondToCredential: (...answer) => respondToCredential(root, ...answer),
     onSelectWorkspace: (...choice) => selectWorkspace(root, ...choice),
     onRefreshWorkspaces: () => void refreshWorkspaces(root).catch(() => {}),
+    onReconnectWorkspace: (workspaceId, server) => reconnectWorkspace(root, workspaceId, server),
     onChatSettingsChange: (sessionId, settings) => changeChatSettings(root, sessionId, settings),
     openNewChat: async (params) => view.showNewChat(params),
   } satisfies Partial<AppShellContextType>

@@ -9,6 +9,7 @@ import {
   sessionMetaMapAtom,
   workspaceSessionsAtom,
 } from './sessions'
+import { windowWorkspaceAtom } from './window-state'
 import {
   areSessionMetasShallowEqual,
   upsertWorkspaceSessionMeta,
@@ -63,6 +64,24 @@ export const initializeWorkspaceSessionsAtom = atom(
     set(sessionIdsAtom, orderIds(metas))
   },
 )
+
+/** Takes in the list of a workspace that the window does not show, of which it hears no events. */
+export const setOtherWorkspaceListAtom = atom(null, (get, set, workspaceId: string, sessions: Session[]) => {
+  const metas: Metas = new Map(get(sessionMetaMapAtom))
+  const heldBefore = sessions.filter(({ id }) => metas.has(id))
+  for (const session of heldBefore) metas.set(session.id, extractSessionMeta(storeMerged(get, set, session)))
+  if (heldBefore.length > 0) set(sessionMetaMapAtom, metas)
+  setWorkspaceState(get, set, workspaceId, sessions.map(extractSessionMeta))
+})
+
+/** Says why the list of a workspace could not be read. What is known of it stays. */
+export const failWorkspaceListAtom = atom(null, (get, set, workspaceId: string, error: string) => {
+  const states = get(workspaceSessionsAtom)
+  const state = states.get(workspaceId)
+  if (state?.error === error) return
+  const failed = { sessionMetaMap: new Map<string, SessionMeta>(), sessionOrder: [], ...state, error }
+  set(workspaceSessionsAtom, new Map(states).set(workspaceId, failed))
+})
 
 /** Brings the list up to date after events were missed. Gives back the new records. */
 export const refreshSessionsMetadataAtom = atom(
@@ -200,10 +219,13 @@ function storeMeta(get: Getter, set: Setter, meta: SessionMeta, position?: 'fron
     set(sessionMetaMapAtom, new Map(metas).set(meta.id, meta))
   }
   if (!meta.workspaceId) return
+  const shown = get(windowWorkspaceAtom)
+  // Another server knows the window's workspace by an id of its own.
+  const listId = shown?.remoteServer?.remoteWorkspaceId === meta.workspaceId ? shown.id : meta.workspaceId
   const states = get(workspaceSessionsAtom)
-  const state = states.get(meta.workspaceId)
+  const state = states.get(listId)
   const updated = upsertWorkspaceSessionMeta(state, meta, position)
-  if (updated !== state) set(workspaceSessionsAtom, new Map(states).set(meta.workspaceId, updated))
+  if (updated !== state) set(workspaceSessionsAtom, new Map(states).set(listId, updated))
 }
 
 function setWorkspaceState(

@@ -20,6 +20,13 @@ export const windowWorkspaceAtom = atom((get) => {
   return get(workspacesAtom).find((workspace) => workspace.id === id) ?? null
 })
 
+export const hasRemoteWorkspacesAtom = atom((get) => get(workspacesAtom).some((each) => each.remoteServer))
+
+/** What the page asks of a server goes to that of the window's workspace. Whether this workspace lives there too. */
+export function isOnWindowServer(windowWorkspace: Workspace | null, workspace: Workspace): boolean {
+  return workspace.id === windowWorkspace?.id || (!windowWorkspace?.remoteServer && !workspace.remoteServer)
+}
+
 /** True from the first list on, also when that failed: the window's route is restored then. */
 export const sessionsLoadedAtom = atom(false)
 export const sessionListLoadingAtom = atom(false)
@@ -27,6 +34,12 @@ export const sessionLoadErrorAtom = atom<string | null>(null)
 
 /** Workspaces whose list the server is bringing up to date. */
 export const refreshingWorkspacesAtom = atom<ReadonlySet<string>>(new Set<string>())
+
+/** Other workspaces whose sessions are still on their way. */
+export const awaitedWorkspacesAtom = atom<ReadonlySet<string>>(new Set<string>())
+
+/** The sessions that shall go to another server: while there are some, the window asks to which. */
+export const sendToWorkspaceAtom = atom<string[]>([])
 
 export const llmConnectionsAtom = atom<LlmConnectionWithStatus[]>([])
 export const workspaceDefaultLlmConnectionAtom = atom<string | undefined>(undefined)

@@ -21,6 +21,15 @@ export function getWorkspaceSessionMetas(
   return state ? readMetas(state) : []
 }
 
+/** The record of a session in whichever list it stands. */
+export function findListedSession(states: WorkspaceSessionStates, id: string): SessionMeta | undefined {
+  for (const { sessionMetaMap } of states.values()) {
+    const meta = sessionMetaMap.get(id)
+    if (meta) return meta
+  }
+  return undefined
+}
+
 function readMetas({ sessionMetaMap, sessionOrder }: WorkspaceSessionState): SessionMeta[] {
   const ordered = sessionOrder.flatMap((id) => sessionMetaMap.get(id) ?? [])
   if (ordered.length === sessionMetaMap.size) return prioritizeFlaggedSessions(ordered)
@@ -62,7 +71,7 @@ export function workspaceStateFromMetas(
 ): WorkspaceSessionState {
   const shown = earlier && readMetas(earlier)
   const metas = mergeStableSessionMetaList(shown, incoming)
-  if (earlier && areSessionMetaListsEquivalent(shown, metas)) return earlier
+  if (earlier && !earlier.error && areSessionMetaListsEquivalent(shown, metas)) return earlier
   return {
     ...earlier,
     sessionMetaMap: new Map(metas.map((meta) => [meta.id, meta])),

@@ -1,4 +1,5 @@
 import type { ContentBadge } from '@lumet/core/text-elements'
+import type { RemoteServerConfig } from '@lumet/shared/config/workspaces/workspace-types'
 import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import type { CredentialRequest } from '@lumet/shared/protocol/session-events'
 import type {
@@ -40,8 +41,10 @@ export interface AppShellContextType {
   onUnarchiveSession: (sessionId: string) => void
   onMarkSessionRead: (sessionId: string) => void
   onMarkSessionUnread: (sessionId: string) => void
+  onMarkAllSessionsRead: () => Promise<void>
   onSetActiveViewingSession: (sessionId: string) => void
   onSessionStatusChange: (sessionId: string, status: string) => void
+  onSessionLabelsChange: (sessionId: string, labels: string[]) => void
   /** True only when the session was deleted. */
   onDeleteSession: (sessionId: string, skipConfirmation?: boolean, displayTitle?: string) => Promise<boolean>
   onRespondToPermission?: (
@@ -64,6 +67,8 @@ export interface AppShellContextType {
     options?: { route?: string; suppressSessionListLoading?: boolean },
   ) => void | Promise<void>
   onRefreshWorkspaces?: () => void
+  /** Fails when the server can't be reached that way. */
+  onReconnectWorkspace: (workspaceId: string, server: RemoteServerConfig) => Promise<void>
   onOpenSettings: () => void
   onOpenKeyboardShortcuts: () => void
   onOpenStoredUserPreferences: () => void

@@ -1,3 +1,4 @@
+import { errorText } from '@lumet/core/error-text'
 import { useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
@@ -32,9 +33,14 @@ export function useSessionActions({ onFlag, onUnflag, onArchive, onUnarchive, on
       handleArchiveWithToast: withToast(onArchive, onUnarchive, 'toast.sessionArchived'),
       handleUnarchiveWithToast: withToast(onUnarchive, onArchive, 'toast.sessionRestored'),
       handleDeleteWithToast: async (sessionId: string, skipConfirmation = false, displayTitle?: string) => {
-        const isDeleted = await onDelete(sessionId, skipConfirmation, displayTitle)
-        if (isDeleted) toast(t('toast.sessionDeleted'))
-        return isDeleted
+        try {
+          const isDeleted = await onDelete(sessionId, skipConfirmation, displayTitle)
+          if (isDeleted) toast(t('toast.sessionDeleted'))
+          return isDeleted
+        } catch (error) {
+          toast.error(t('toast.failedToDeleteSession'), { description: errorText(error) })
+          return false
+        }
       },
     }
   }, [t, onFlag, onUnflag, onArchive, onUnarchive, onDelete])

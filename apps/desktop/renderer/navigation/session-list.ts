@@ -1,7 +1,7 @@
 import type { ChatMatchInfo } from '@/atoms/shell-types'
 import * as storage from '@/lib/local-storage'
 import { createInitialState, singleSelect } from '@/lib/multi-select'
-import { serializeSessionFilter, type FilterEntry } from './session-filter'
+import { serializeSessionFilter, type FilterEntry, type FilterMode } from './session-filter'
 import type { ChatGroupingMode } from './session-groups'
 import { navigationStateAtom } from './current-view'
 import type { SessionFilter } from './navigation-types'
@@ -65,8 +65,24 @@ const viewFiltersMapAtom = atom((get): ViewFiltersMap => {
   const held = get(heldViewFiltersAtom)
   if (held?.workspaceId === workspaceId) return held.map
   const stored = storage.get<unknown>(storage.KEYS.viewFilters, {}, workspaceId)
-  return isRecord(stored) ? (stored as ViewFiltersMap) : {}
+  if (!isRecord(stored)) return {}
+  return Object.fromEntries(
+    Object.entries(stored).map(([place, filters]) => [place, readViewFilters(filters)]),
+  )
 })
+
+/** What has another shape counts as none. */
+function readViewFilters(stored: unknown): ViewFilters {
+  const read = (entry: unknown): FilterEntry =>
+    isRecord(entry)
+      ? Object.fromEntries(
+          Object.entries(entry).flatMap(([id, mode]) => (isFilterMode(mode) ? [[id, mode]] : [])),
+        )
+      : {}
+  return isRecord(stored) ? { statuses: read(stored.statuses), labels: read(stored.labels) } : NO_FILTERS
+}
+
+const isFilterMode = (mode: unknown): mode is FilterMode => mode === 'include' || mode === 'exclude'
 
 /** Where the window's list of sessions is; null while it shows another list. */
 export const sessionFilterAtom = atom((get): SessionFilter | null => {

@@ -1,6 +1,7 @@
 import type { DesktopApi } from '../../transport/desktop-api'
 import { followSettings } from './followed-settings'
 import { recoverAfterReconnect, refreshSessionFromServer, refreshSessionListMetadata } from './recovery'
+import { followOtherWorkspaces } from './other-workspaces'
 import type { Root, Store, WindowView } from './root'
 import { SessionDrafts } from './session-drafts'
 import { dispatchSessionEvent } from './session-events'
@@ -42,6 +43,7 @@ export function startRoot(root: Root): () => void {
       store.set(refreshingWorkspacesAtom, refreshing)
     }),
     root.stuckSessions.start(),
+    followOtherWorkspaces(root),
     startNotifications(root),
     followSettings(root),
     () => window.removeEventListener('pagehide', drafts.leavePage),

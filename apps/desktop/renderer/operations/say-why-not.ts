@@ -1,16 +1,25 @@
 import { i18n } from '@lumet/shared/i18n/setup'
 import { toast } from 'sonner'
 
+interface Details {
+  hint?: string
+  fileManager?: string
+}
+
 /** Says in a notice, headed by the text of that key, what could not be done. Never fails. */
 export async function orSayWhyNot(
   attempt: Promise<unknown>,
   titleKey: string,
-  { hint = '', ...values }: { hint?: string; fileManager?: string } = {},
+  details?: Details,
 ): Promise<void> {
   try {
     await attempt
   } catch (error) {
-    const reason = (error instanceof Error && error.message) || 'Unknown error'
-    toast.error(i18n.t(titleKey, values), { description: `${reason}${hint}` })
+    sayWhyNot(error, titleKey, details)
   }
+}
+
+export function sayWhyNot(error: unknown, titleKey: string, { hint = '', ...values }: Details = {}): void {
+  const reason = (error instanceof Error && error.message) || 'Unknown error'
+  toast.error(i18n.t(titleKey, values), { description: `${reason}${hint}` })
 }

@@ -1,31 +1,54 @@
 import type { SessionCommand } from '@lumet/shared/protocol/session-commands'
 import type { CreateSessionOptions } from '@lumet/shared/protocol/session-requests'
 import type { Session } from '@lumet/shared/sessions/session-projection'
-import { findLastFinalMessageId } from '@/atoms/session-meta'
+import { findLastFinalMessageId, sessionFromMeta } from '@/atoms/session-meta'
 import { updateSessionAtom } from '@/atoms/session-writes'
+import { workspaceSessionsAtom } from '@/atoms/sessions'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
+import { findListedSession, getWorkspaceSessionMetas } from '@/atoms/workspace-sessions'
 import { holdSession } from './hold-session'
 import type { Root } from './root'
+import { orSayWhyNot } from './say-why-not'
 import { forgetSession } from './session-events'
 
 /** What the user changes about a session. It shows at once; the server's events correct it if need be. */
 export function createSessionActions(root: Root) {
   const { api, store, view } = root
 
-  const change = (
+  /** Also of a session in another workspace, which is known by its list record only. */
+  const find = (id: string, session: Session | null) => {
+    const listed = session ? undefined : findListedSession(store.get(workspaceSessionsAtom), id)
+    return listed ? sessionFromMeta(listed) : session
+  }
+
+  const send = async (
     id: string,
     command: SessionCommand,
     fields: Partial<Session> | ((session: Session) => Partial<Session>),
   ) => {
-    store.set(
-      updateSessionAtom,
-      id,
-      (session) => session && { ...session, ...(typeof fields === 'function' ? fields(session) : fields) },
-    )
-    api.sessionCommand(id, command).catch((error: unknown) => {
-      console.error(`[App] Session command ${command.type} failed:`, error)
+    let undone: Partial<Session> = {}
+    store.set(updateSessionAtom, id, (held) => {
+      const session = find(id, held)
+      if (!session) return held
+      const changes = typeof fields === 'function' ? fields(session) : fields
+      const names = Object.keys(changes) as (keyof Session)[]
+      undone = Object.fromEntries(names.map((name) => [name, session[name]]))
+      return { ...session, ...changes }
     })
+    try {
+      await api.sessionCommand(id, command)
+    } catch (error) {
+      store.set(updateSessionAtom, id, (session) => session && { ...session, ...undone })
+      throw error
+    }
   }
+  const change = (...command: Parameters<typeof send>) =>
+    void orSayWhyNot(send(...command), 'toast.failedToChangeSession')
+  /** The user did not ask for it, and hears nothing of it. */
+  const note = (...command: Parameters<typeof send>) =>
+    void send(...command).catch((error: unknown) => {
+      console.error(`[App] Session command ${command[1].type} failed:`, error)
+    })
 
   return {
     onFlagSession: (id: string) => change(id, { type: 'flag' }, { isFlagged: true }),
@@ -36,15 +59,16 @@ export function createSessionActions(root: Root) {
       change(id, { type: 'unarchive' }, { isArchived: false, archivedAt: undefined }),
     onSetActiveViewingSession: (id: string) => {
       const workspaceId = store.get(windowWorkspaceIdAtom) ?? ''
-      change(id, { type: 'setActiveViewing', workspaceId }, { hasUnread: false })
+      note(id, { type: 'setActiveViewing', workspaceId }, { hasUnread: false })
     },
     onMarkSessionRead: (id: string) =>
-      change(id, { type: 'markRead' }, ({ messages, lastReadMessageId }) => ({
+      note(id, { type: 'markRead' }, ({ messages, lastReadMessageId }) => ({
         hasUnread: false,
         lastReadMessageId: findLastFinalMessageId(messages) ?? lastReadMessageId,
       })),
     onMarkSessionUnread: (id: string) =>
       change(id, { type: 'markUnread' }, { hasUnread: true, lastReadMessageId: undefined }),
+    onMarkAllSessionsRead: () => orSayWhyNot(markAllRead(root), 'toast.failedToMarkAllRead'),
     onSessionStatusChange: (id: string, state: string) =>
       change(id, { type: 'setSessionStatus', state }, { sessionStatus: state }),
     onRenameSession: (id: string, name: string) => change(id, { type: 'rename', name }, { name }),
@@ -70,5 +94,17 @@ export function createSessionActions(root: Root) {
       if (wasSelected) view.showNewChat()
       return true
     },
+  }
+}
+
+/** All of the window's workspace, except those that an agent works on: it will have more to say. */
+async function markAllRead({ api, store }: Root): Promise<void> {
+  const workspaceId = store.get(windowWorkspaceIdAtom)
+  if (!workspaceId) return
+  await api.markAllSessionsRead(workspaceId)
+  const listed = getWorkspaceSessionMetas(store.get(workspaceSessionsAtom), workspaceId)
+  for (const { id, hasUnread, isArchived, isProcessing } of listed) {
+    if (!hasUnread || isArchived || isProcessing) continue
+    store.set(updateSessionAtom, id, (session) => session && { ...session, hasUnread: false })
   }
 }

@@ -3,7 +3,9 @@ import type { Session } from '@lumet/shared/sessions/session-projection'
 import { applyBackgroundTaskEventAtom } from '@/atoms/background-tasks'
 import { forceSessionMessagesReloadAtom } from '@/atoms/session-messages'
 import { addSessionAtom, removeSessionAtom, updateSessionAtom } from '@/atoms/session-writes'
-import { sessionAtomFamily, sessionMetaMapAtom } from '@/atoms/sessions'
+import { sessionFromMeta } from '@/atoms/session-meta'
+import { sessionAtomFamily, sessionMetaMapAtom, workspaceSessionsAtom } from '@/atoms/sessions'
+import { findListedSession } from '@/atoms/workspace-sessions'
 import { sessionOptionsAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { createEmptySession, processEvent } from '@/event-processor/process-event'
 import { renameKeptSessions } from '@/lib/kept-sessions'
@@ -50,10 +52,11 @@ function foldEvent(root: Root, event: Exclude<SessionEvent, { type: 'session_cre
   notifyOfAnswer(root, session)
 }
 
-/** Its record is on the way. */
+/** It is known by its list record only, or that is still on the way. */
 function createUnknownSession({ store }: Root, { sessionId, workspaceId }: SessionEvent): Session {
-  const listed = store.get(sessionMetaMapAtom).get(sessionId)?.workspaceId
-  return createEmptySession(sessionId, workspaceId ?? listed ?? store.get(windowWorkspaceIdAtom) ?? '')
+  const listed = findListedSession(store.get(workspaceSessionsAtom), sessionId)
+  if (listed) return sessionFromMeta(listed)
+  return createEmptySession(sessionId, workspaceId ?? store.get(windowWorkspaceIdAtom) ?? '')
 }
 
 async function takeInNewSession(root: Root, sessionId: string): Promise<void> {

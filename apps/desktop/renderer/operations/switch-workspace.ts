@@ -15,6 +15,7 @@ import { getWorkspaceSessionMetas } from '@/atoms/workspace-sessions'
 import { formatSessionLoadFailure } from '@/lib/session-loading'
 import { reconcileOwnPermissionModes } from './permission-modes'
 import type { Root } from './root'
+import { orSayWhyNot, sayWhyNot } from './say-why-not'
 import { applyLoadedSessions, followRunningSessions } from './session-list'
 
 export interface SelectWorkspaceOptions {
@@ -33,10 +34,7 @@ export async function selectWorkspace(
   const { api, store, workspaceSwitch } = root
   if (workspaceId === (workspaceSwitch.target ?? store.get(windowWorkspaceIdAtom))) return
   if (openInNewWindow) {
-    await api.openWorkspace(workspaceId).catch((error: unknown) => {
-      console.error(`[App] Failed to open workspace ${workspaceId}:`, error)
-    })
-    return
+    return orSayWhyNot(api.openWorkspace(workspaceId), 'toast.failedToOpenWorkspace')
   }
   workspaceSwitch.pendingRoute = route === undefined ? undefined : { workspaceId, route }
   workspaceSwitch.target = workspaceId
@@ -52,7 +50,10 @@ export async function selectWorkspace(
       await runSwitch(root, workspaceId, isNewest)
     } catch (error) {
       console.error(`[App] Failed to switch workspace to ${workspaceId}:`, error)
-      if (isNewest()) await stayWhereWeAre(root)
+      if (isNewest()) {
+        sayWhyNot(error, 'toast.failedToOpenWorkspace')
+        await stayWhereWeAre(root)
+      }
     }
     if (isNewest()) workspaceSwitch.target = undefined
   })

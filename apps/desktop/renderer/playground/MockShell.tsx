@@ -136,8 +136,10 @@ const mockShellContext: Omit<AppShellContextType, keyof ReturnType<typeof create
   onUnarchiveSession: say('onUnarchiveSession'),
   onMarkSessionRead: say('onMarkSessionRead'),
   onMarkSessionUnread: say('onMarkSessionUnread'),
+  onMarkAllSessionsRead: async () => log('onMarkAllSessionsRead'),
   onSetActiveViewingSession: say('onSetActiveViewingSession'),
   onSessionStatusChange: say('onSessionStatusChange'),
+  onSessionLabelsChange: say('onSessionLabelsChange'),
   onDeleteSession: async (sessionId) => {
     log('onDeleteSession', sessionId)
     return true
@@ -151,6 +153,7 @@ const mockShellContext: Omit<AppShellContextType, keyof ReturnType<typeof create
   onOpenUrl: say('onOpenUrl'),
   onSelectWorkspace: say('onSelectWorkspace'),
   onRefreshWorkspaces: say('onRefreshWorkspaces'),
+  onReconnectWorkspace: async (workspaceId) => log('onReconnectWorkspace', workspaceId),
   onOpenSettings: say('onOpenSettings'),
   onOpenKeyboardShortcuts: say('onOpenKeyboardShortcuts'),
   onOpenStoredUserPreferences: say('onOpenStoredUserPreferences'),

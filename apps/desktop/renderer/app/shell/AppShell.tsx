@@ -1,11 +1,11 @@
 import { FEATURE_FLAGS } from '@lumet/shared/config/feature-flags'
 import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
-import { useAtomValue, useSetAtom } from 'jotai'
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useAtom, useAtomValue, useSetAtom } from 'jotai'
+import { lazy, Suspense, useEffect, useMemo, useRef, useState } from 'react'
 import { ensureSessionMessagesLoadedAtom } from '@/atoms/session-messages'
 import { AppShellProvider, type AppShellContextType } from '@/contexts/app-shell-context'
 import type { ChatDisplayHandle } from '@/atoms/shell-types'
-import { windowWorkspaceIdAtom } from '@/atoms/window-state'
+import { sendToWorkspaceAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { useContainerWidth } from '@/hooks/use-container-width'
 import { focusedSessionIdAtom } from '@/navigation/panel-stack'
 import { useNavigationState } from '@/navigation/navigation-context'
@@ -99,8 +99,24 @@ export function AppShell({ contextValue, isFocusedMode = false, isRightSidebarVi
           <SidebarOverlay onNewChat={() => startNewChat()} onClose={() => setOverlaid(false)} />
         )}
         {FEATURE_FLAGS.sessionLabelsUi && <AddLabelPopover />}
+        <SendDialog />
       </div>
     </AppShellProvider>
+  )
+}
+
+const SendToWorkspaceDialog = lazy(async () => ({
+  default: (await import('@/components/workspace/SendToWorkspaceDialog')).SendToWorkspaceDialog,
+}))
+
+/** Wherever sessions were chosen that shall go to another server. */
+function SendDialog() {
+  const [sessionIds, setSessionIds] = useAtom(sendToWorkspaceAtom)
+  if (sessionIds.length === 0) return null
+  return (
+    <Suspense>
+      <SendToWorkspaceDialog sessionIds={sessionIds} onClose={() => setSessionIds([])} />
+    </Suspense>
   )
 }
 

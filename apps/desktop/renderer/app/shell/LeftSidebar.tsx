@@ -1,47 +1,101 @@
-import { cn } from '@lumet/ui/lib/cn'
-import type { LucideIcon } from 'lucide-react'
-import type { ComponentProps, ReactNode } from 'react'
+import { Fragment, type ComponentProps } from 'react'
 import { useTranslation } from 'react-i18next'
-
-export interface LinkItem {
-  id: string
-  title: string
-  /** At the right end, a count for instance. */
-  label?: ReactNode
-  icon: LucideIcon
-  /** The active entry is drawn highlighted, by `default`. */
-  variant: 'default' | 'ghost'
-  onClick: () => void
-}
+import { AnimatedCollapsibleContent } from '@/components/ui/AnimatedCollapsibleContent'
+import { LazySortableList } from '@/components/ui/LazySortableList'
+import { isSeparatorItem, type LinkItem, type SidebarItem } from './sidebar-items'
+import { SidebarButton } from './SidebarButton'
+import { SidebarItemMenu } from './SidebarItemMenu'
 
 export interface LeftSidebarProps {
-  items: LinkItem[]
+  items: SidebarItem[]
   /** What the keyboard needs of each entry's button. */
   getItemProps: (id: string) => ComponentProps<'button'>
+  /** The list is the section of an entry. */
+  isNested?: boolean
 }
 
-export function LeftSidebar({ items, getItemProps }: LeftSidebarProps) {
+/** Draws what it is given: which entries there are, and which are open, its caller knows. */
+export function LeftSidebar({ items, getItemProps, isNested = false }: LeftSidebarProps) {
   const { t } = useTranslation()
   return (
-    <nav aria-label={t('sidebar.mainNavigation')} className="flex flex-col gap-px">
-      {items.map(({ id, title, label, icon: Icon, variant, onClick }) => (
-        <button
-          key={id}
-          type="button"
-          aria-current={variant === 'default' ? 'page' : undefined}
-          className={cn(
-            'group flex items-center gap-2.5 rounded-md px-2.5 py-[5px] text-left text-sm transition-colors hover:bg-foreground/5 active:bg-foreground/9',
-            variant === 'default' && 'bg-foreground/8 hover:bg-foreground/8',
-          )}
-          onClick={onClick}
-          {...getItemProps(id)}
-        >
-          <Icon className="size-3.5 shrink-0 text-foreground/60" />
-          <span className="min-w-0 flex-1 truncate">{title}</span>
-          {label !== undefined && (
-            <span className="text-xs text-muted-foreground opacity-0 group-hover:opacity-100">{label}</span>
-          )}
-        </button>
+    <nav
+      aria-label={t(isNested ? 'sidebar.subNavigation' : 'sidebar.mainNavigation')}
+      className="flex flex-col gap-px"
+    >
+      {items.map((item, index) =>
+        isSeparatorItem(item) ? (
+          <Rule key={item.id} />
+        ) : (
+          <div
+            key={item.id}
+            className={isNested ? 'animate-slide-in' : undefined}
+            style={isNested ? { animationDelay: `${10 + index * 25}ms` } : undefined}
+          >
+            <LinkEntry item={item} getItemProps={getItemProps} />
+          </div>
+        ),
+      )}
+    </nav>
+  )
+}
+
+const Rule = () => <hr aria-hidden className="mx-2.5 my-1 border-border" />
+
+interface EntryProps extends Pick<LeftSidebarProps, 'getItemProps'> {
+  item: LinkItem
+}
+
+function LinkEntry({ item, getItemProps }: EntryProps) {
+  const { items = [], sortable } = item
+  return (
+    <div className="group/section">
+      <SidebarItemMenu item={item}>
+        <SidebarButton item={item} {...getItemProps(item.id)} />
+      </SidebarItemMenu>
+      {item.expandable && items.length > 0 && (
+        <AnimatedCollapsibleContent isOpen={item.expanded === true}>
+          {/* In line with the chevron. */}
+          <div className="mt-0.5 mb-2 ml-4 border-l pl-1.5">
+            {sortable ? (
+              <SortableSection items={items} onReorder={sortable.onReorder} getItemProps={getItemProps} />
+            ) : (
+              <LeftSidebar isNested items={items} getItemProps={getItemProps} />
+            )}
+          </div>
+        </AnimatedCollapsibleContent>
+      )}
+    </div>
+  )
+}
+
+interface SortableSectionProps extends Pick<LeftSidebarProps, 'items' | 'getItemProps'> {
+  onReorder: (ids: string[]) => void
+}
+
+/** What stands before the first rule can be moved; the rest keeps its place. */
+function SortableSection({ items, onReorder, getItemProps }: SortableSectionProps) {
+  const { t } = useTranslation()
+  const end = items.findIndex(isSeparatorItem)
+  const links = (part: SidebarItem[]) => part.filter((item): item is LinkItem => !isSeparatorItem(item))
+  const [movable, fixed] =
+    end < 0 ? [links(items), []] : [links(items.slice(0, end)), links(items.slice(end))]
+  const draw = (item: LinkItem) => (
+    <SidebarItemMenu item={item}>
+      <SidebarButton item={item} {...getItemProps(item.id)} />
+    </SidebarItemMenu>
+  )
+  return (
+    <nav aria-label={t('sidebar.subNavigation')}>
+      <LazySortableList
+        items={movable}
+        onReorder={(sorted) => onReorder(sorted.map(({ id }) => id.slice(id.lastIndexOf(':') + 1)))}
+        renderItem={draw}
+        renderOverlay={(item) => <SidebarButton item={item} />}
+        className="flex flex-col gap-px"
+      />
+      {fixed.length > 0 && <Rule />}
+      {fixed.map((item) => (
+        <Fragment key={item.id}>{draw(item)}</Fragment>
       ))}
     </nav>
   )

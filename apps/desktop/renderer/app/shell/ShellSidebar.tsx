@@ -1,19 +1,24 @@
 import { Button } from '@lumet/ui/controls/Button'
+import { ContextMenuProvider } from '@lumet/ui/controls/menu-components'
+import {
+  ContextMenu,
+  ContextMenuTrigger,
+  StyledContextMenuContent,
+} from '@lumet/ui/controls/StyledContextMenu'
 import { Tooltip, TooltipContent, TooltipTrigger } from '@lumet/ui/controls/Tooltip'
+import { useAtomValue } from 'jotai'
 import { useState, type KeyboardEvent } from 'react'
 import { useTranslation } from 'react-i18next'
-import { useAtomValue } from 'jotai'
-import { windowWorkspaceAtom } from '@/atoms/window-state'
 import { useFocusOperations, useFocusZone } from '@/actions/focus-zones'
 import { useHotkeyLabel } from '@/actions/use-action'
+import { hasRemoteWorkspacesAtom } from '@/atoms/window-state'
 import { SquarePenRounded } from '@/components/icons/line-icons'
-import { WorkspaceDataSourceMenu } from '@/components/warehouse/WorkspaceDataSourceMenu'
-import { WorkspaceList } from '@/components/workspace/WorkspaceList'
-import { getWorkspaceDisplayName } from '@/components/workspace/workspace-name'
-import { navigate } from '@/navigation/navigate'
-import { useNavigationState } from '@/navigation/navigation-context'
+import { WorkspaceProjectTree } from '@/components/workspace/project-tree/WorkspaceProjectTree'
+import { WorkspaceSwitcher } from '@/components/workspace/WorkspaceSwitcher'
 import { LeftSidebar } from './LeftSidebar'
-import { isEntryActive, SIDEBAR_ENTRIES } from './sidebar-entries'
+import { SidebarMenu } from './SidebarMenu'
+import { SidebarSessionSearch } from './SidebarSessionSearch'
+import { useSidebarItems } from './use-sidebar-items'
 
 export interface ShellSidebarProps {
   onNewChat: () => void
@@ -21,19 +26,19 @@ export interface ShellSidebarProps {
   onViewChosen?: () => void
 }
 
-/** The window's left column: a new chat, and the views. */
+/** The window's left column: a new chat, the views, and all workspaces. */
 export function ShellSidebar({ onNewChat, onViewChosen }: ShellSidebarProps) {
-  const { t } = useTranslation()
-  const state = useNavigationState()
-  const workspace = useAtomValue(windowWorkspaceAtom)
-  const newChatKey = useHotkeyLabel('app.newChat')
-  const active = SIDEBAR_ENTRIES.find((entry) => isEntryActive(entry, state))
+  const items = useSidebarItems(onViewChosen)
+  const hasRemoteWorkspaces = useAtomValue(hasRemoteWorkspacesAtom)
+  const active = items.find(({ variant }) => variant === 'default')
   const [focusedId, setFocusedId] = useState<string | null>(null)
-  const tabStop = focusedId ?? active?.id ?? SIDEBAR_ENTRIES[0]?.id
+  const tabStop = focusedId ?? active?.id ?? items[0]?.id
   const { zoneRef } = useFocusZone({ zoneId: 'sidebar', focusFirst: focusTabStop })
   const { focusZone } = useFocusOperations()
 
   const onKeyDown = (event: KeyboardEvent) => {
+    // An entry that is being moved takes the arrows itself.
+    if (event.defaultPrevented || !(event.target as Element).closest('nav button')) return
     const buttons = [...event.currentTarget.querySelectorAll<HTMLElement>('nav button')]
     const place = buttons.indexOf(event.target as HTMLElement)
     const target = {
@@ -49,48 +54,51 @@ export function ShellSidebar({ onNewChat, onViewChosen }: ShellSidebarProps) {
   }
 
   return (
-    <div ref={zoneRef} className="flex h-full flex-col gap-3 pt-13 pr-0.5 pl-2" onKeyDown={onKeyDown}>
-      <Tooltip>
-        <TooltipTrigger asChild>
-          <Button
-            variant="outline"
-            className="justify-start gap-2.5 px-2.5 font-normal shadow-minimal"
-            onClick={onNewChat}
-          >
-            <SquarePenRounded className="size-3.5" />
-            {t('menu.newChat')}
-          </Button>
-        </TooltipTrigger>
-        <TooltipContent side="right">{newChatKey}</TooltipContent>
-      </Tooltip>
-      <div className="-m-1 min-h-0 flex-1 overflow-y-auto p-1">
+    <div ref={zoneRef} className="flex h-full flex-col gap-2 pt-13 pr-0.5 pl-2" onKeyDown={onKeyDown}>
+      <NewChatButton onClick={onNewChat} />
+      <div className="-m-1 min-h-0 flex-1 overflow-y-auto p-1 pb-3">
+        <SidebarSessionSearch onChosen={onViewChosen} />
         <LeftSidebar
-          items={SIDEBAR_ENTRIES.map((entry) => ({
-            id: entry.id,
-            title: t(entry.titleKey),
-            icon: entry.icon,
-            variant: entry === active ? 'default' : 'ghost',
-            onClick() {
-              navigate(entry.route)
-              onViewChosen?.()
-            },
-          }))}
+          items={items}
           getItemProps={(id) => ({
             tabIndex: id === tabStop ? 0 : -1,
             onFocus: () => setFocusedId(id),
           })}
         />
-        <WorkspaceList onChosen={onViewChosen} />
+        <WorkspaceProjectTree onChosen={onViewChosen} />
       </div>
-      {workspace && (
-        <div className="pb-2">
-          <WorkspaceDataSourceMenu
-            workspaceId={workspace.id}
-            workspaceName={getWorkspaceDisplayName(t, workspace)}
-          />
-        </div>
-      )}
+      {/* Nothing else leads back to a server that was moved. */}
+      {hasRemoteWorkspaces && <WorkspaceSwitcher />}
     </div>
+  )
+}
+
+function NewChatButton({ onClick }: { onClick: () => void }) {
+  const { t } = useTranslation()
+  const newChatKey = useHotkeyLabel('app.newChat')
+  return (
+    <ContextMenu>
+      <Tooltip>
+        <TooltipTrigger asChild>
+          <ContextMenuTrigger asChild>
+            <Button
+              variant="outline"
+              className="justify-start gap-2.5 px-2.5 font-normal shadow-minimal"
+              onClick={onClick}
+            >
+              <SquarePenRounded className="size-3.5" />
+              {t('menu.newChat')}
+            </Button>
+          </ContextMenuTrigger>
+        </TooltipTrigger>
+        <TooltipContent side="right">{newChatKey}</TooltipContent>
+      </Tooltip>
+      <StyledContextMenuContent>
+        <ContextMenuProvider>
+          <SidebarMenu type="newSession" />
+        </ContextMenuProvider>
+      </StyledContextMenuContent>
+    </ContextMenu>
   )
 }
 

@@ -1,9 +1,7 @@
 import {
   Activity,
-  Archive,
   BookOpen,
   Database,
-  Flag,
   MessagesSquare,
   Settings,
   Sparkles,
@@ -12,7 +10,7 @@ import {
   type LucideIcon,
 } from 'lucide-react'
 import type { ViewRoute } from '@/navigation/compound-route'
-import type { NavigationState, NavigatorType } from '@/navigation/navigation-types'
+import type { NavigatorType } from '@/navigation/navigation-types'
 import { routes } from '@/navigation/routes'
 import { VIEWS } from './views'
 
@@ -35,8 +33,6 @@ const entry = (
 const { view } = routes
 const ENTRIES = [
   entry('allSessions', 'sessions', 'sidebar.allSessions', MessagesSquare, view.allSessions()),
-  entry('flagged', 'sessions', 'sidebar.flagged', Flag, view.flagged()),
-  entry('archived', 'sessions', 'sidebar.archived', Archive, view.archived()),
   entry('skills', 'skills', 'sidebar.allSkills', Sparkles, view.skills()),
   entry('dbaDiagnostics', 'dbaDiagnostics', 'sidebar.dbaDiagnostics', Stethoscope, view.dbaDiagnostics()),
   entry('monitoring', 'monitoring', 'sidebar.monitoring', Activity, view.monitoring()),
@@ -48,10 +44,3 @@ const ENTRIES = [
 
 /** In the order in which they stand, those whose view exists. */
 export const SIDEBAR_ENTRIES = ENTRIES.filter(({ navigator }) => VIEWS[navigator])
-
-export function isEntryActive({ navigator, id }: SidebarEntry, state: NavigationState): boolean {
-  if (state.navigator !== navigator) return false
-  if (state.navigator !== 'sessions') return true
-  const { kind } = state.filter
-  return id === `nav:${kind === 'flagged' || kind === 'archived' ? kind : 'allSessions'}`
-}

@@ -28,7 +28,13 @@ export function useShellLayout() {
     }),
     [isFocusMode, setSidebarVisible, setFocusMode, setSidebarWidth, setSessionListWidth],
   )
-  return { isSidebarVisible, isFocusMode, sidebarWidth, sessionListWidth, ...operations }
+  return {
+    isSidebarVisible,
+    isFocusMode,
+    sidebarWidth: clamp(sidebarWidth, SIDEBAR_MIN_WIDTH, SIDEBAR_MAX_WIDTH),
+    sessionListWidth: clamp(sessionListWidth, SESSION_LIST_MIN_WIDTH, SESSION_LIST_MAX_WIDTH),
+    ...operations,
+  }
 }
 
 /** Written once it stays: not with every move of the pointer. */

@@ -47,9 +47,13 @@ export const SessionItem = memo(function SessionItem(props: SessionItemProps) {
       }
       subtitle={showPreview && getSessionPreviewText(session)}
       showSeparator={!isFirstInGroup}
-      menuContent={<SessionMenu {...menu} />}
+      menuContent={isInMultiSelect ? <BatchSessionMenu /> : <SessionMenu {...menu} />}
       contextMenuContent={
-        isInMultiSelect ? <BatchSessionMenu /> : <SessionMenu {...menu} hideMetadataActions />
+        isInMultiSelect ? (
+          <BatchSessionMenu hideMetadataActions />
+        ) : (
+          <SessionMenu {...menu} hideMetadataActions />
+        )
       }
     />
   )

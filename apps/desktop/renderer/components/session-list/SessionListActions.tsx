@@ -12,7 +12,7 @@ import { chatGroupingModeAtom, viewFiltersAtom } from '@/navigation/session-list
 import { FilterLines } from '@/components/icons/todo-state-icons'
 import { ActionTooltip } from '@/components/ui/ActionTooltip'
 import { PanelHeaderCenterButton } from '@/components/ui/PanelHeaderCenterButton'
-import { StatusFilterItems } from './StatusFilterItems'
+import { FilterDropdownContent } from './filter/FilterDropdownContent'
 
 const GROUPINGS = [
   ['date', 'session.groupByDate'],
@@ -25,7 +25,8 @@ export function SessionListActions() {
   const { t } = useTranslation()
   const { execute } = useActionRegistry()
   const [groupingMode, setGroupingMode] = useAtom(chatGroupingModeAtom)
-  const isFiltered = Object.keys(useAtomValue(viewFiltersAtom).statuses).length > 0
+  const { statuses, labels } = useAtomValue(viewFiltersAtom)
+  const isFiltered = Object.keys({ ...statuses, ...labels }).length > 0
   return (
     <>
       <ActionTooltip action="app.search">
@@ -51,7 +52,7 @@ export function SessionListActions() {
               {mode === groupingMode && <Check className="ml-auto" />}
             </StyledDropdownMenuItem>
           ))}
-          <StatusFilterItems />
+          <FilterDropdownContent />
         </StyledDropdownMenuContent>
       </DropdownMenu>
     </>

@@ -1,3 +1,4 @@
+import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { DEEP_LINK_SCHEME } from '@lumet/shared/utils/external-url'
 import { useMenuComponents } from '@lumet/ui/controls/menu-components'
 import {
@@ -13,47 +14,75 @@ import {
   MailOpen,
   Pencil,
   RefreshCw,
+  Send,
+  Tag,
   Trash2,
 } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
-import { useAtomValue } from 'jotai'
+import { useAtomValue, useSetAtom } from 'jotai'
 import { sessionStatusesAtom } from '@/atoms/page-cells'
-import { windowWorkspaceIdAtom } from '@/atoms/window-state'
+import {
+  hasRemoteWorkspacesAtom,
+  isOnWindowServer,
+  sendToWorkspaceAtom,
+  windowWorkspaceAtom,
+} from '@/atoms/window-state'
 import type { SessionMeta } from '@/atoms/session-meta'
 import { StatusIcon } from '@/components/icons/StatusIcon'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { useShellSessionActions } from '@/hooks/use-shell-session-actions'
 import { getFileManagerName } from '@/lib/platform'
 import { getSessionStatus } from '@/navigation/session-filter'
+import { getLabelIds, toggleLabel } from '@/lib/session-labels'
 import { getSessionTitle } from '@/lib/session-title'
+import { orSayWhyNot } from '@/operations/say-why-not'
 import { navigate, routes } from '@/navigation/navigate'
-import { copySessionPath, refreshSessionTitle, shareSession } from './session-commands'
+import { LabelMenuItems } from './LabelMenuItems'
+import { copySessionPath, refreshSessionTitle, shareSession, showSessionFolder } from './session-commands'
 import { findStatus } from './SessionStatusIcon'
 import { ShareMenuItems } from './ShareMenuItems'
 import { StatusMenuItems } from './StatusMenuItems'
+import { useAreLabelsShown } from './use-are-labels-shown'
 
 export interface SessionMenuProps {
   session: SessionMeta
+  /** Of the session, when the window may show another one. */
+  workspace?: Workspace
   /** The host shows the dialog, which outlives the menu. */
   onRename: () => void
   /** Leaves out what is shared, and the status. */
   hideMetadataActions?: boolean
   hideShareAction?: boolean
   hideStatusAction?: boolean
+  hideSendAction?: boolean
 }
 
 /** The body of a session's menu, for a dropdown or a context menu. */
-export function SessionMenu({ session, onRename, ...hidden }: SessionMenuProps) {
+export function SessionMenu(props: SessionMenuProps) {
+  const shown = useAtomValue(windowWorkspaceAtom)
+  const { session, workspace = shown } = props
+  // No command of this window reaches another server.
+  return workspace && !isOnWindowServer(shown, workspace) ? (
+    <NewWindowItem sessionId={session.id} workspace={workspace} />
+  ) : (
+    <WholeMenu {...props} />
+  )
+}
+
+function WholeMenu({ session, workspace, onRename, ...hidden }: SessionMenuProps) {
   const { t } = useTranslation()
   const { MenuItem, Separator, Sub, SubTrigger, SubContent } = useMenuComponents()
   const shell = useAppShellContext()
   const statuses = useAtomValue(sessionStatusesAtom)
-  const workspaceId = useAtomValue(windowWorkspaceIdAtom)
+  const shown = useAtomValue(windowWorkspaceAtom)
+  const sendToWorkspace = useSetAtom(sendToWorkspaceAtom)
   const actions = useShellSessionActions()
   const { id, sharedUrl, isFlagged, isArchived } = session
   const status = findStatus(statuses, getSessionStatus(session))
   const isShareShown = !hidden.hideMetadataActions && !hidden.hideShareAction
   const isStatusShown = !hidden.hideMetadataActions && !hidden.hideStatusAction
+  const areLabelsShown = useAreLabelsShown() && !hidden.hideMetadataActions
+  const isSendShown = useAtomValue(hasRemoteWorkspacesAtom) && !hidden.hideSendAction
   return (
     <>
       {isShareShown && !sharedUrl && (
@@ -71,16 +100,37 @@ export function SessionMenu({ session, onRename, ...hidden }: SessionMenuProps) 
           </SubContent>
         </Sub>
       )}
-      {isShareShown && <Separator />}
+      {isSendShown && (
+        <MenuItem onClick={() => sendToWorkspace([id])}>
+          <Send /> {t('sessionMenu.sendToWorkspace')}
+        </MenuItem>
+      )}
+      {(isShareShown || isSendShown) && <Separator />}
       {isStatusShown && (
         <Sub>
           <SubTrigger>
-            <StatusIcon status={status} workspaceId={workspaceId} /> {t('sessionMenu.status')}
+            <StatusIcon status={status} workspaceId={shown?.id ?? null} /> {t('sessionMenu.status')}
           </SubTrigger>
           <SubContent>
             <StatusMenuItems
               activeStatusId={status.id}
               onSelect={(statusId) => shell.onSessionStatusChange(id, statusId)}
+            />
+          </SubContent>
+        </Sub>
+      )}
+      {areLabelsShown && (
+        <Sub>
+          <SubTrigger>
+            <Tag /> {t('sessionMenu.labels')}
+            {session.labels?.length ? (
+              <span className="text-muted-foreground">{session.labels.length}</span>
+            ) : null}
+          </SubTrigger>
+          <SubContent>
+            <LabelMenuItems
+              appliedLabelIds={getLabelIds(session)}
+              onToggle={(labelId) => shell.onSessionLabelsChange(id, toggleLabel([session], labelId)[0]!)}
             />
           </SubContent>
         </Sub>
@@ -108,13 +158,13 @@ export function SessionMenu({ session, onRename, ...hidden }: SessionMenuProps) 
         <RefreshCw /> {t('sessionMenu.regenerateTitle')}
       </MenuItem>
       <Separator />
-      <MenuItem onClick={() => navigate(routes.view.allSessions(id), { newPanel: true })}>
-        <Columns2 /> {t('sessionMenu.openInNewPanel')}
-      </MenuItem>
-      <MenuItem onClick={() => openInNewWindow(id)}>
-        <AppWindow /> {t('sessionMenu.openInNewWindow')}
-      </MenuItem>
-      <MenuItem onClick={() => void window.desktopApi.sessionCommand(id, { type: 'showInFinder' })}>
+      {(!workspace || workspace.id === shown?.id) && (
+        <MenuItem onClick={() => navigate(routes.view.allSessions(id), { newPanel: true })}>
+          <Columns2 /> {t('sessionMenu.openInNewPanel')}
+        </MenuItem>
+      )}
+      <NewWindowItem sessionId={id} workspace={workspace ?? shown} />
+      <MenuItem onClick={() => void showSessionFolder(id)}>
         <FolderOpen /> {t('sessionMenu.showInFileManager', { fileManager: getFileManagerName() })}
       </MenuItem>
       <MenuItem onClick={() => void copySessionPath(id)}>
@@ -131,6 +181,15 @@ export function SessionMenu({ session, onRename, ...hidden }: SessionMenuProps) 
   )
 }
 
-function openInNewWindow(sessionId: string): void {
-  void window.desktopApi.openUrl(`${DEEP_LINK_SCHEME}://${routes.view.allSessions(sessionId)}?window=focused`)
+function NewWindowItem({ sessionId, workspace }: { sessionId: string; workspace: Workspace | null }) {
+  const { t } = useTranslation()
+  const { MenuItem } = useMenuComponents()
+  const place = workspace ? `workspace/${workspace.id}/` : ''
+  const link = `${DEEP_LINK_SCHEME}://${place}${routes.view.allSessions(sessionId)}?window=focused`
+  const open = () => orSayWhyNot(window.desktopApi.openUrl(link), 'toast.failedToOpenWindow')
+  return (
+    <MenuItem onClick={() => void open()}>
+      <AppWindow /> {t('sessionMenu.openInNewWindow')}
+    </MenuItem>
+  )
 }

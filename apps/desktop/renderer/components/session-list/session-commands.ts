@@ -2,6 +2,8 @@ import { errorText } from '@lumet/core/error-text'
 import { i18n } from '@lumet/shared/i18n/setup'
 import type { SessionCommand } from '@lumet/shared/protocol/session-commands'
 import { toast } from 'sonner'
+import { getFileManagerName } from '@/lib/platform'
+import { orSayWhyNot } from '@/operations/say-why-not'
 
 interface Outcome {
   success: boolean
@@ -60,6 +62,12 @@ export async function refreshSessionTitle(sessionId: string): Promise<void> {
 }
 
 export async function copySessionPath(sessionId: string): Promise<void> {
-  const { success, path } = await run(sessionId, 'copyPath')
-  if (success && path) await copyText(path, 'toast.pathCopied')
+  const outcome = await run(sessionId, 'copyPath')
+  if (outcome.path) await copyText(outcome.path, 'toast.pathCopied')
+  else sayWhyNot('toast.failedToFindFolder', outcome)
+}
+
+export function showSessionFolder(sessionId: string): Promise<void> {
+  const command = window.desktopApi.sessionCommand(sessionId, { type: 'showInFinder' })
+  return orSayWhyNot(command, 'toast.failedToReveal', { fileManager: getFileManagerName() })
 }

@@ -1,11 +1,14 @@
+import { errorText } from '@lumet/core/error-text'
 import { i18n } from '@lumet/shared/i18n/setup'
 import { useAtomValue, useSetAtom } from 'jotai'
 import { toast } from 'sonner'
 import { sessionSelection } from '@/atoms/entity-selection'
 import { clearSessionSelectionAtom } from '@/navigation/session-list'
 import { sessionMetaMapAtom } from '@/atoms/sessions'
+import { sendToWorkspaceAtom } from '@/atoms/window-state'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { getSessionStatus } from '@/navigation/session-filter'
+import { getCommonLabelIds, toggleLabel } from '@/lib/session-labels'
 import { getSessionTitle } from '@/lib/session-title'
 
 /** What can be done with all selected sessions at once. */
@@ -14,16 +17,23 @@ export function useSessionBatch() {
   const selectedIds = sessionSelection.useSelectedIds()
   const metas = useAtomValue(sessionMetaMapAtom)
   const clear = useSetAtom(clearSessionSelectionAtom)
+  const sendToWorkspace = useSetAtom(sendToWorkspaceAtom)
   const sessions = [...selectedIds].flatMap((id) => metas.get(id) ?? [])
   const ids = sessions.map(({ id }) => id)
   const statuses = new Set(sessions.map(getSessionStatus))
   const areAllFlagged = sessions.length > 0 && sessions.every(({ isFlagged }) => isFlagged)
-  const say = (text: string) => toast(i18n.t(`toast.${text}`, { count: ids.length }))
+  const say = (text: string, count = ids.length) => toast(i18n.t(`toast.${text}`, { count }))
   return {
     count: ids.length,
     /** Undefined when they differ. */
     commonStatusId: statuses.size === 1 ? [...statuses][0] : undefined,
     areAllFlagged,
+    commonLabelIds: getCommonLabelIds(sessions),
+    toggleLabel: (labelId: string) =>
+      toggleLabel(sessions, labelId).forEach((labels, i) => {
+        if (labels !== sessions[i]!.labels) shell.onSessionLabelsChange(ids[i]!, labels)
+      }),
+    send: () => sendToWorkspace(ids),
     setStatus: (statusId: string) => ids.forEach((id) => shell.onSessionStatusChange(id, statusId)),
     toggleFlags: () => {
       ids.forEach(areAllFlagged ? shell.onUnflagSession : shell.onFlagSession)
@@ -39,14 +49,18 @@ export function useSessionBatch() {
       const [first, ...others] = sessions
       if (!first) return
       const title = getSessionTitle(first) + (others.length > 0 ? ` (+${others.length})` : '')
+      let deleted = 0
       try {
         if (!(await shell.onDeleteSession(first.id, false, title))) return
-        for (const { id } of others) await shell.onDeleteSession(id, true)
-        say('sessionsDeleted')
+        deleted++
+        for (const { id } of others) {
+          await shell.onDeleteSession(id, true)
+          deleted++
+        }
       } catch (error) {
-        console.error('Failed to delete the selected sessions:', error)
-        toast.error(i18n.t('toast.unknownError'))
+        toast.error(i18n.t('toast.failedToDeleteSession'), { description: errorText(error) })
       }
+      if (deleted > 0) say('sessionsDeleted', deleted)
       clear()
     },
   }

@@ -55,7 +55,7 @@ export function SortableList<T extends SortableItemData>(props: SortableListProp
       {showOverlay && (
         <DragOverlay
           dropAnimation={{ duration: DROP_DURATION, easing: 'ease' }}
-          className="absolute z-floating-menu cursor-grabbing rounded-md bg-background shadow-middle"
+          className="absolute z-floating-menu cursor-grabbing rounded-md bg-background shadow-middle empty:shadow-none"
         >
           {({ id }) => {
             const item = items.find((each) => each.id === id)

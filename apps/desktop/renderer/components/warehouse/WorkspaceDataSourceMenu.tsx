@@ -28,19 +28,14 @@ import { useAddDataSource } from './use-add-data-source'
 
 interface WorkspaceDataSourceMenuProps {
   workspaceId: string
-  /** Shown before the data source's name. */
-  workspaceName: string
+  /** Of the button while no data source is bound. */
+  unboundClassName?: string
 }
 
-const LOOK =
-  'flex w-full items-center gap-2.5 rounded-md px-2.5 py-1.5 text-left transition-colors hover:bg-foreground/5 data-[state=open]:bg-foreground/8'
-
 /** Chooses the data source with which the workspace's new chats begin. */
-export function WorkspaceDataSourceMenu({ workspaceId, workspaceName }: WorkspaceDataSourceMenuProps) {
+export function WorkspaceDataSourceMenu({ workspaceId, unboundClassName }: WorkspaceDataSourceMenuProps) {
   const { t } = useTranslation()
   const refresh = useSetAtom(dataSourceRefreshAtom)
-  const records = useDataSources()
-  const add = useAddDataSource()
   const bound = useBoundDataSource(workspaceId)
   const [chosen, setChosen] = useState<TavrelDataSourceRecord | null>(null)
 
@@ -54,61 +49,34 @@ export function WorkspaceDataSourceMenu({ workspaceId, workspaceName }: Workspac
     }
     setChosen(null)
   }
-
-  const label = (
-    <>
-      <Database className={cn('size-3.5 shrink-0', bound ? 'text-foreground/70' : 'text-foreground/35')} />
-      <span className="min-w-0">
-        <span className="block truncate text-sm">{workspaceName}</span>
-        <span className="block truncate text-xs text-muted-foreground">
-          {bound?.name ?? t('dataSources.notBound')}
-        </span>
-      </span>
-    </>
-  )
-  if (records?.length === 0) {
-    return (
-      <button type="button" title={t('dataSources.add')} onClick={add} className={LOOK}>
-        {label}
-      </button>
+  const unbind = () =>
+    change(() => window.desktopApi.unbindTavrelDataSource(workspaceId), t('dataSources.unbound'))
+  const bind = ({ id, name }: TavrelDataSourceRecord) =>
+    change(
+      () => window.desktopApi.bindTavrelDataSource(workspaceId, id),
+      t('dataSources.switchSuccess', { name }),
     )
-  }
+
   return (
     <>
-      <DropdownMenu onOpenChange={(isOpen) => isOpen && refresh((count) => count + 1)}>
-        <DropdownMenuTrigger
-          aria-label={t('dataSources.switchDataSource')}
-          title={bound?.name ?? t('dataSources.notBound')}
-          className={LOOK}
-        >
-          {label}
+      <DropdownMenu>
+        <DropdownMenuTrigger asChild>
+          <Button
+            variant="ghost"
+            size="icon-sm"
+            aria-label={t('dataSources.switchDataSource')}
+            title={bound?.name ?? t('dataSources.notBound')}
+            className={cn('size-6 text-muted-foreground', !bound && unboundClassName)}
+          >
+            <Database />
+          </Button>
         </DropdownMenuTrigger>
         <StyledDropdownMenuContent align="start" className="min-w-[200px]">
-          {records?.map((record) => (
-            <StyledDropdownMenuItem
-              key={record.id}
-              className={cn(record.id === bound?.id && 'bg-foreground/5')}
-              onClick={() => setChosen(record)}
-            >
-              <Database />
-              <span className="min-w-0">
-                <span className="block truncate">{record.name}</span>
-                <span className="block truncate text-xs text-muted-foreground">{shortHost(record.host)}</span>
-              </span>
-              {record.id === bound?.id && <span className="ml-auto pl-4">✓</span>}
-            </StyledDropdownMenuItem>
-          ))}
+          <DataSourceItems bound={bound} onChoose={setChosen} />
           {bound && (
             <>
               <StyledDropdownMenuSeparator />
-              <StyledDropdownMenuItem
-                onClick={() =>
-                  void change(
-                    () => window.desktopApi.unbindTavrelDataSource(workspaceId),
-                    t('dataSources.unbound'),
-                  )
-                }
-              >
+              <StyledDropdownMenuItem onClick={() => void unbind()}>
                 {t('dataSources.unbind')}
               </StyledDropdownMenuItem>
             </>
@@ -124,20 +92,40 @@ export function WorkspaceDataSourceMenu({ workspaceId, workspaceName }: Workspac
               <Button variant="secondary" onClick={() => setChosen(null)}>
                 {t('common.cancel')}
               </Button>
-              <Button
-                onClick={() =>
-                  void change(
-                    () => window.desktopApi.bindTavrelDataSource(workspaceId, chosen.id),
-                    t('dataSources.switchSuccess', { name: chosen.name }),
-                  )
-                }
-              >
-                {t('common.confirm')}
-              </Button>
+              <Button onClick={() => void bind(chosen)}>{t('common.confirm')}</Button>
             </DialogFooter>
           </DialogContent>
         )}
       </Dialog>
     </>
   )
+}
+
+interface DataSourceItemsProps {
+  bound: TavrelDataSourceRecord | null | undefined
+  onChoose: (record: TavrelDataSourceRecord) => void
+}
+
+/** Read anew at each opening. */
+function DataSourceItems({ bound, onChoose }: DataSourceItemsProps) {
+  const { t } = useTranslation()
+  const records = useDataSources()
+  const add = useAddDataSource()
+  if (records?.length === 0) {
+    return <StyledDropdownMenuItem onClick={add}>{t('dataSources.empty')}</StyledDropdownMenuItem>
+  }
+  return records?.map((record) => (
+    <StyledDropdownMenuItem
+      key={record.id}
+      className={cn(record.id === bound?.id && 'bg-foreground/5')}
+      onClick={() => onChoose(record)}
+    >
+      <Database />
+      <span className="min-w-0">
+        <span className="block truncate">{record.name}</span>
+        <span className="block truncate text-xs text-muted-foreground">{shortHost(record.host)}</span>
+      </span>
+      {record.id === bound?.id && <span className="ml-auto pl-4">✓</span>}
+    </StyledDropdownMenuItem>
+  ))
 }

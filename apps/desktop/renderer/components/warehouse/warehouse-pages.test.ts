@@ -40,11 +40,13 @@ test('a user adds a database, looks into it and queries it', async () => {
   expect(await page.content()).not.toContain('hidden-pass')
 
   // The first one is in use without a further step.
-  const source = page.getByRole('button', { name: 'Switch data source' })
-  await source.getByText('Shop').nth(1).waitFor()
+  const source = page.getByRole('button', { name: 'Switch data source' }).first()
+  const bound = source.and(page.locator('[title="Shop"]'))
+  await bound.waitFor()
   await source.click()
   await page.getByRole('menuitem', { name: 'Detach data source' }).click()
-  await source.getByText('Shop').nth(1).waitFor({ state: 'detached' })
+  await bound.waitFor({ state: 'detached' })
+  await page.locator('[data-workspace]').hover()
   await source.click()
   await page.getByRole('menuitem', { name: 'Shop' }).click()
   await page.getByRole('button', { name: 'Confirm' }).click()

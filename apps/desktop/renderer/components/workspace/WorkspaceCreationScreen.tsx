@@ -1,37 +1,45 @@
-import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
+import type { RemoteServerConfig, Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { FullscreenOverlayBase } from '@lumet/ui/overlays/FullscreenOverlayBase'
 import { X } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
+import { useAppShellContext } from '@/contexts/app-shell-context'
 import { AddWorkspaceChoice } from './AddWorkspaceChoice'
+import { ConnectServerForm, type RemoteWorkspace } from './ConnectServerForm'
 import { CreateWorkspaceForm } from './CreateWorkspaceForm'
 import { OpenFolderForm } from './OpenFolderForm'
 
 export interface WorkspaceCreationScreenProps {
   onCreated: (workspace: Workspace) => void
   onClose: () => void
+  /** Shows only what is needed to reach this workspace's server again. */
+  reconnecting?: RemoteWorkspace
 }
 
 export interface WorkspaceFormProps {
   isBusy: boolean
-  onCreate: (folder: string, name: string) => void
+  onCreate: (folder: string, name: string, server?: RemoteServerConfig) => void
   onBack: () => void
 }
 
 /** Covers the window until a workspace is added. It can't be left while one is being made. */
-export function WorkspaceCreationScreen({ onCreated, onClose }: WorkspaceCreationScreenProps) {
+export function WorkspaceCreationScreen(props: WorkspaceCreationScreenProps) {
+  const { onCreated, onClose, reconnecting } = props
   const { t } = useTranslation()
-  const [step, setStep] = useState<'choice' | 'create' | 'open'>('choice')
+  const { onReconnectWorkspace } = useAppShellContext()
+  const [step, setStep] = useState<'choice' | 'create' | 'open' | 'remote'>(
+    reconnecting ? 'remote' : 'choice',
+  )
   const [isBusy, setIsBusy] = useState(false)
   const close = () => {
     if (!isBusy) onClose()
   }
 
-  async function create(folder: string, name: string): Promise<void> {
+  async function create(...workspace: Parameters<WorkspaceFormProps['onCreate']>): Promise<void> {
     setIsBusy(true)
     try {
-      onCreated(await window.desktopApi.createWorkspace(folder, name))
+      onCreated(await window.desktopApi.createWorkspace(...workspace))
     } catch (error) {
       toast.error(t('toast.failedToCreateWorkspace'), { description: (error as Error).message })
     } finally {
@@ -39,10 +47,21 @@ export function WorkspaceCreationScreen({ onCreated, onClose }: WorkspaceCreatio
     }
   }
 
+  async function reconnect({ id }: RemoteWorkspace, server: RemoteServerConfig): Promise<void> {
+    setIsBusy(true)
+    try {
+      await onReconnectWorkspace(id, server)
+      toast.success(t('toast.workspaceReconnected'))
+      onClose()
+    } finally {
+      setIsBusy(false)
+    }
+  }
+
   const form: WorkspaceFormProps = {
     isBusy,
-    onCreate: (folder, name) => void create(folder, name),
-    onBack: () => setStep('choice'),
+    onCreate: (...workspace) => void create(...workspace),
+    onBack: () => (reconnecting ? close() : setStep('choice')),
   }
   return (
     <FullscreenOverlayBase isOpen onClose={close} title={t('workspace.addWorkspace')} layer="splash">
@@ -67,6 +86,9 @@ export function WorkspaceCreationScreen({ onCreated, onClose }: WorkspaceCreatio
           )}
           {step === 'create' && <CreateWorkspaceForm {...form} />}
           {step === 'open' && <OpenFolderForm {...form} />}
+          {step === 'remote' && (
+            <ConnectServerForm {...form} reconnecting={reconnecting} onReconnect={reconnect} />
+          )}
         </div>
       </div>
     </FullscreenOverlayBase>

@@ -29,7 +29,9 @@ test('a user makes a workspace under a free name, and the window shows it', asyn
   await page.locator('[aria-current]', { hasText: 'Stock 2' }).waitFor()
   expect(existsSync(join(homedir(), '.lumet-dadud', 'workspaces', 'stock-2', 'config.json'))).toBe(true)
 
-  await press('Sales')
+  const sales = page.getByRole('region', { name: 'Sales' })
+  await sales.getByText('Sales').hover()
+  await sales.getByRole('button', { name: 'New chat' }).click()
   await page.locator('section [aria-current]', { hasText: 'Sales' }).waitFor()
   expect(pageErrors).toEqual([])
 })

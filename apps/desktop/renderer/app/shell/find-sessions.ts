@@ -1,0 +1,28 @@
+import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
+import { compareSessionsByActivityDesc, type SessionMeta } from '@/atoms/session-meta'
+import { getSessionTitle } from '@/lib/session-title'
+
+const MAX_RESULTS = 12
+
+export interface SessionSearchResult {
+  session: SessionMeta
+  workspace: Workspace
+}
+
+/** The sessions of all workspaces whose title holds the text, the most recent first; without a text, any. */
+export function findSessions(
+  workspaces: Workspace[],
+  lists: ReadonlyMap<string, SessionMeta[]>,
+  query: string,
+): SessionSearchResult[] {
+  const text = query.trim().toLocaleLowerCase()
+  return workspaces
+    .flatMap((workspace) =>
+      (lists.get(workspace.id) ?? [])
+        .filter(({ hidden, isArchived }) => !hidden && !isArchived)
+        .filter((session) => !text || getSessionTitle(session).toLocaleLowerCase().includes(text))
+        .map((session) => ({ session, workspace })),
+    )
+    .sort((a, b) => compareSessionsByActivityDesc(a.session, b.session))
+    .slice(0, MAX_RESULTS)
+}

@@ -1,0 +1,69 @@
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
+import { openAppPage } from '../../../../../tests/browser/app-page'
+import { createWorkspace, startServer } from '../../../../../tests/running-server'
+import type { RunningServer } from '../../../../../tests/server-program'
+
+let server: RunningServer
+let workspaceId: string
+
+beforeAll(async () => {
+  const running = await startServer()
+  server = running.server
+  workspaceId = await createWorkspace(server, 'Sales', ['Revenue'])
+  await createWorkspace(server, 'Stock', ['Old', 'Six', 'Five', 'Four', 'Three', 'Two'])
+  return running.end
+})
+
+const section = (page: Page, name: string) => page.getByRole('region', { name })
+const isAt = (page: Page, name: string) =>
+  page.locator('[data-panel]').getByRole('heading', { name }).waitFor()
+
+test('any chat of any workspace is one press away, and can be changed from afar', async () => {
+  const { page, pageErrors } = await openAppPage({ server, workspaceId })
+  const stock = section(page, 'Stock')
+  await stock.getByText('Two').waitFor()
+  expect(await stock.getByText('Old').count()).toBe(0)
+
+  await stock.getByText('Three').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Flag' }).click()
+  await expect.poll(() => stock.locator('[data-session]').first().textContent()).toMatch('Three')
+
+  await page.getByRole('button', { name: 'Search sessions' }).click()
+  await page.keyboard.type(' OLD')
+  await page.getByText('1 result').waitFor()
+  await page.getByRole('dialog').getByRole('button', { name: 'Old' }).click()
+  await isAt(page, 'Old')
+  await stock.locator('[aria-current]', { hasText: 'Old' }).waitFor()
+  await page.keyboard.type('Hello')
+  await expect.poll(() => page.getByRole('textbox').textContent()).toBe('Hello')
+
+  await section(page, 'Sales').getByText('Revenue').click()
+  await isAt(page, 'Revenue')
+  expect(pageErrors).toEqual([])
+})
+
+test('the statuses are places of the list, in an order of the user’s own', async () => {
+  const { page, pageErrors } = await openAppPage({ server, workspaceId })
+  const entry = page.getByRole('button', { name: 'All sessions' })
+  await entry.hover()
+  await entry.locator('[data-chevron]').click()
+  const places = page.locator('nav[aria-label="Sub navigation"] button')
+  await places.getByText('Archived').click()
+  await page.locator('[data-focus-zone="navigator"]').getByRole('heading', { name: 'Archived' }).waitFor()
+
+  // It can be sorted once the code for that is there.
+  await page.locator('[aria-roledescription="draggable"]', { hasText: 'Done' }).focus()
+  for (const key of ['Space', 'ArrowUp', 'Space']) {
+    await page.keyboard.press(key)
+    await page.waitForTimeout(150)
+  }
+  const isMoved = () =>
+    expect
+      .poll(() => places.allTextContents())
+      .toEqual([...['Backlog', 'To do', 'Done', 'Needs review', 'Cancelled'], ...['Flagged', 'Archived']])
+  await isMoved()
+  await page.reload()
+  await isMoved()
+  expect(pageErrors).toEqual([])
+})

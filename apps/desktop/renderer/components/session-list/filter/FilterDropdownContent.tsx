@@ -1,0 +1,135 @@
+import { flattenLabelsWithParentPath, sortLabelsForDisplay } from '@lumet/shared/labels/label-tree'
+import { StyledDropdownMenuItem, StyledDropdownMenuSeparator } from '@lumet/ui/controls/StyledDropdown'
+import { useAtomValue } from 'jotai'
+import { FilterX } from 'lucide-react'
+import { useState, type KeyboardEvent } from 'react'
+import { useTranslation } from 'react-i18next'
+import { labelsAtom, sessionStatusesAtom } from '@/atoms/page-cells'
+import { windowWorkspaceIdAtom } from '@/atoms/window-state'
+import { LabelIcon } from '@/components/icons/LabelIcon'
+import { StatusIcon } from '@/components/icons/StatusIcon'
+import { getStatusLabel } from '@/lib/status-label'
+import { useAreLabelsShown } from '../use-are-labels-shown'
+import { FilterLabelItems } from './FilterLabelItems'
+import { FilterResults } from './FilterResults'
+import { FilterRow, type FilterRowProps } from './FilterRow'
+import { useListFilters } from './use-list-filters'
+
+export interface FilterOption extends FilterRowProps {
+  /** By which it is found. */
+  name: string
+}
+
+/** Narrows the list to some statuses and labels, or to all but some; they are browsed or searched. */
+export function FilterDropdownContent() {
+  const { t } = useTranslation()
+  const [query, setQuery] = useState('')
+  const [highlighted, setHighlighted] = useState(0)
+  const { filters, toggle, isPinned, clear } = useListFilters()
+  const labels = useAtomValue(labelsAtom)
+  const areLabelsShown = useAreLabelsShown()
+  const statusOptions = useStatusOptions()
+  const options = [...statusOptions, ...useLabelOptions()]
+  const text = query.trim().toLowerCase()
+  const results = text ? options.filter(({ name }) => name.toLowerCase().includes(text)) : []
+  const setLabels = options.filter(({ kind, id }) => kind === 'labels' && filters.labels[id])
+  const isFiltered = Object.keys({ ...filters.statuses, ...filters.labels }).length > 0
+
+  const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
+    if (event.key === 'Escape' || event.key === 'Tab') return
+    // The menu leads on to its first row.
+    if (!text && event.key === 'ArrowDown') return focusFirstRow(event)
+    event.stopPropagation()
+    if (event.nativeEvent.isComposing || results.length === 0) return
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
+    if (step) setHighlighted((highlighted + step + results.length) % results.length)
+    else if (event.key === 'Enter') {
+      const { kind, id } = results[highlighted]!
+      if (!isPinned(kind, id)) toggle(kind, id, event.altKey ? 'exclude' : 'include')
+    } else return
+    event.preventDefault()
+  }
+
+  return (
+    <>
+      <StyledDropdownMenuSeparator />
+      <input
+        role="searchbox"
+        value={query}
+        aria-label={t('filter.byStatus')}
+        placeholder={t('filter.byStatus')}
+        onChange={(event) => {
+          setQuery(event.target.value)
+          setHighlighted(0)
+        }}
+        onKeyDown={onKeyDown}
+        className="h-7 w-full bg-transparent px-2 text-sm outline-none"
+      />
+      {text ? (
+        <FilterResults results={results} highlighted={highlighted} onHighlight={setHighlighted} />
+      ) : (
+        <>
+          {/* Elsewhere they are deep in their tree. */}
+          {setLabels.map((option) => (
+            <FilterRow key={option.id} {...option} />
+          ))}
+          {statusOptions.map((option) => (
+            <FilterRow key={option.id} {...option} />
+          ))}
+          {areLabelsShown && (
+            <>
+              <StyledDropdownMenuSeparator />
+              <FilterLabelItems labels={sortLabelsForDisplay(labels)} />
+            </>
+          )}
+        </>
+      )}
+      {isFiltered && (
+        <StyledDropdownMenuItem onClick={clear}>
+          <FilterX /> {t('filter.clearAll')}
+        </StyledDropdownMenuItem>
+      )}
+    </>
+  )
+}
+
+function focusFirstRow(event: KeyboardEvent<HTMLInputElement>): void {
+  const rows = event.currentTarget
+    .closest('[role="menu"]')
+    ?.querySelectorAll<HTMLElement>('[role^="menuitem"]')
+  const below = [...(rows ?? [])].find(
+    (row) => event.currentTarget.compareDocumentPosition(row) & Node.DOCUMENT_POSITION_FOLLOWING,
+  )
+  below?.focus()
+  event.preventDefault()
+  event.stopPropagation()
+}
+
+function useStatusOptions(): FilterOption[] {
+  const workspaceId = useAtomValue(windowWorkspaceIdAtom)
+  return useAtomValue(sessionStatusesAtom).map((status) => ({
+    kind: 'statuses',
+    id: status.id,
+    name: getStatusLabel(status),
+    label: getStatusLabel(status),
+    icon: <StatusIcon status={status} workspaceId={workspaceId} />,
+  }))
+}
+
+function useLabelOptions(): FilterOption[] {
+  const areShown = useAreLabelsShown()
+  const labels = useAtomValue(labelsAtom)
+  if (!areShown) return []
+  return flattenLabelsWithParentPath(labels).map(({ label, parentPath }) => ({
+    kind: 'labels',
+    id: label.id,
+    name: label.name,
+    label: (
+      <span>
+        <span className="text-muted-foreground">{parentPath}</span>
+        {label.name}
+      </span>
+    ),
+    icon: <LabelIcon label={label} size="lg" />,
+  }))
+}

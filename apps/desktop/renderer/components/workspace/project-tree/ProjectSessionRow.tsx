@@ -1,0 +1,51 @@
+import { Spinner } from '@lumet/ui/controls/Spinner'
+import { cn } from '@lumet/ui/lib/cn'
+import { Flag } from 'lucide-react'
+import { memo } from 'react'
+import type { SessionMeta } from '@/atoms/session-meta'
+import { useMinute } from '@/hooks/use-minute'
+import { formatSessionRelativeTime } from '@/lib/session-time'
+import { getSessionTitle } from '@/lib/session-title'
+
+interface ProjectSessionRowProps {
+  workspaceId: string
+  session: SessionMeta
+  isSelected: boolean
+  onSelect: (workspaceId: string, sessionId: string) => void
+}
+
+/** One session under its workspace. */
+export const ProjectSessionRow = memo(function ProjectSessionRow(props: ProjectSessionRowProps) {
+  const { workspaceId, session, isSelected, onSelect } = props
+  const { id, isFlagged, isProcessing, hasUnread, lastMessageAt } = session
+  const title = getSessionTitle(session)
+  return (
+    <button
+      type="button"
+      data-session={id}
+      title={title}
+      aria-current={isSelected || undefined}
+      onClick={() => onSelect(workspaceId, id)}
+      className={cn(
+        'relative flex h-7 w-full items-center gap-1.5 rounded-md pr-2 pl-7 text-left text-sm transition-colors hover:bg-foreground/5 active:bg-foreground/9 data-menu-open:bg-foreground/5',
+        isSelected && 'bg-foreground/8 hover:bg-foreground/8',
+      )}
+    >
+      {isFlagged && <Flag className="absolute left-2.5 size-3 fill-current text-info-text" />}
+      {isProcessing && <Spinner className="size-3 shrink-0" />}
+      <span className={cn('min-w-0 flex-1 truncate', hasUnread ? 'font-medium' : 'text-foreground/80')}>
+        {title}
+      </span>
+      {lastMessageAt ? (
+        <span className="shrink-0 text-xs text-muted-foreground tabular-nums">
+          <RelativeTime time={lastMessageAt} />
+        </span>
+      ) : null}
+      {hasUnread && <span className="size-1.5 shrink-0 rounded-full bg-accent" />}
+    </button>
+  )
+})
+
+function RelativeTime({ time }: { time: number }) {
+  return formatSessionRelativeTime(time, useMinute())
+}

@@ -1,0 +1,24 @@
+import { errorText } from '@lumet/core/error-text'
+import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
+import { useTranslation } from 'react-i18next'
+import { toast } from 'sonner'
+import { useAppShellContext } from '@/contexts/app-shell-context'
+
+/** Moves a workspace to the pinned ones, or back. */
+export function usePinWorkspace(): (workspace: Workspace) => Promise<void> {
+  const { t } = useTranslation()
+  const { onRefreshWorkspaces } = useAppShellContext()
+  return async ({ id, name, pinned }) => {
+    const fail = (description?: string) => {
+      const setting = t(pinned ? 'workspace.unpinWorkspace' : 'workspace.pinWorkspace')
+      toast.error(t('toast.failedToSaveSetting', { setting }), { description })
+    }
+    try {
+      if (!(await window.desktopApi.setWorkspacePinned(id, !pinned))) return fail()
+      toast.success(t(pinned ? 'toast.unpinnedWorkspace' : 'toast.pinnedWorkspace', { name }))
+      onRefreshWorkspaces?.()
+    } catch (error) {
+      fail(errorText(error))
+    }
+  }
+}

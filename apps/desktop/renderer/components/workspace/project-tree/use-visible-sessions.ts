@@ -1,0 +1,27 @@
+import { atom, useAtomValue } from 'jotai'
+import { useMemo } from 'react'
+import type { SessionMeta } from '@/atoms/session-meta'
+import { workspaceSessionsAtom } from '@/atoms/sessions'
+import { awaitedWorkspacesAtom } from '@/atoms/window-state'
+import { getWorkspaceSessionMetas } from '@/atoms/workspace-sessions'
+
+interface VisibleSessions {
+  sessions: SessionMeta[]
+  isAwaited: boolean
+  error?: string
+}
+
+/** What the sidebar lists of a workspace. Changes in the others draw nothing here. */
+export function useVisibleSessions(workspaceId: string): VisibleSessions {
+  const state = useAtomValue(
+    useMemo(() => atom((get) => get(workspaceSessionsAtom).get(workspaceId)), [workspaceId]),
+  )
+  const isAwaited = useAtomValue(
+    useMemo(() => atom((get) => get(awaitedWorkspacesAtom).has(workspaceId)), [workspaceId]),
+  )
+  return useMemo(() => {
+    const listed = state ? getWorkspaceSessionMetas(new Map([[workspaceId, state]]), workspaceId) : []
+    const sessions = listed.filter(({ hidden, isArchived }) => !hidden && !isArchived)
+    return { sessions, isAwaited, error: state?.error }
+  }, [state, workspaceId, isAwaited])
+}

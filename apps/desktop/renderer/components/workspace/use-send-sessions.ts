@@ -1,0 +1,56 @@
+import { errorText } from '@lumet/core/error-text'
+import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
+import { i18n } from '@lumet/shared/i18n/setup'
+import { useState } from 'react'
+import { toast } from 'sonner'
+import { useAppShellContext } from '@/contexts/app-shell-context'
+import { routes } from '@/navigation/navigate'
+
+/** Copies sessions to a workspace of another server, one after the other, and says how it went. */
+export function useSendSessions() {
+  const { onSelectWorkspace } = useAppShellContext()
+  const [isSending, setSending] = useState(false)
+  const [progress, setProgress] = useState(0)
+
+  /** True when all have arrived. */
+  async function send(sessionIds: string[], { id, name }: Workspace): Promise<boolean> {
+    const api = window.desktopApi
+    const target = name
+    const notice = toast.loading(i18n.t('sendToWorkspace.sending', { count: sessionIds.length, target }))
+    const sent: string[] = []
+    const warnings: string[] = []
+    const undo = api.onTransferProgress(({ sessionIndex, sessionCount, chunkSent, chunkTotal }) =>
+      setProgress((sessionIndex + (chunkTotal === 0 ? 1 : chunkSent / chunkTotal)) / sessionCount),
+    )
+    setSending(true)
+    try {
+      for (const [index, sessionId] of sessionIds.entries()) {
+        const copy = await api.transferSessionToWorkspace(sessionId, id, index, sessionIds.length)
+        sent.push(copy.sessionId)
+        warnings.push(...(copy.warnings ?? []))
+      }
+      const route = routes.view.allSessions(sent[0])
+      toast.success(i18n.t('sendToWorkspace.sent', { count: sent.length, target }), {
+        id: notice,
+        description: warnings.join('\n') || undefined,
+        action: {
+          label: i18n.t('sendToWorkspace.open'),
+          onClick: () => void onSelectWorkspace(id, false, { route }),
+        },
+      })
+      return true
+    } catch (error) {
+      const before = sent.length > 0 && i18n.t('sendToWorkspace.sentBefore', { count: sent.length })
+      toast.error(i18n.t('sendToWorkspace.failedToSend', { count: sessionIds.length - sent.length }), {
+        id: notice,
+        description: [errorText(error), before].filter(Boolean).join('\n'),
+      })
+      return false
+    } finally {
+      undo()
+      setSending(false)
+      setProgress(0)
+    }
+  }
+  return { isSending, progress, send }
+}

@@ -1,0 +1,50 @@
+import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
+import type { Session } from '@lumet/shared/sessions/session-projection'
+import { createStore } from 'jotai'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { workspaceSessionsAtom } from '@/atoms/sessions'
+import { awaitedWorkspacesAtom, windowWorkspaceIdAtom, workspacesAtom } from '@/atoms/window-state'
+import { followOtherWorkspaces } from './other-workspaces'
+import type { Root } from './root'
+
+const workspace = (id: string, more: Partial<Workspace> = {}): Workspace => ({
+  ...{ id, name: id, slug: id, rootPath: `/${id}`, createdAt: 0 },
+  ...more,
+})
+const session = (id: string, workspaceId: string, isProcessing = false) =>
+  ({ id, workspaceId, isProcessing, messages: [] }) as unknown as Session
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+test('other workspaces are listed, again while an agent works there, and once a lost server is back', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const store = createStore()
+  let isWorking = true
+  const api = {
+    getSessionsForWorkspace: vi.fn(async (id: string) => [session('s1', id, isWorking)]),
+    invokeOnServer: vi.fn(async () => Promise.reject<Session[]>(new Error('away'))),
+  }
+  store.set(windowWorkspaceIdAtom, 'shown')
+  const remoteServer = { url: 'wss://far', token: 't', remoteWorkspaceId: 'there' }
+  store.set(workspacesAtom, [workspace('shown'), workspace('other'), workspace('far', { remoteServer })])
+  const stop = followOtherWorkspaces({ api, store, goneSessionIds: new Set() } as unknown as Root)
+  const listed = (id: string) => store.get(workspaceSessionsAtom).get(id)
+  expect([...store.get(awaitedWorkspacesAtom)]).toEqual(['other', 'far'])
+
+  await vi.advanceTimersByTimeAsync(600)
+  // Anything else would start an engine for each workspace.
+  expect(api.getSessionsForWorkspace.mock.calls).toEqual([['other', { refreshExternal: false }]])
+  expect(listed('other')?.sessionOrder).toEqual(['s1'])
+  expect(listed('far')?.error).toBe('away')
+  expect([...store.get(awaitedWorkspacesAtom)]).toEqual([])
+
+  isWorking = false
+  api.invokeOnServer.mockResolvedValue([session('s2', 'there')])
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(api.getSessionsForWorkspace).toHaveBeenCalledTimes(2)
+  expect(listed('other')?.sessionMetaMap.get('s1')?.isProcessing).toBe(false)
+  expect(listed('far')).toMatchObject({ sessionOrder: ['s2'], error: undefined })
+  expect(api.invokeOnServer).toHaveBeenCalledTimes(2)
+  stop()
+})

@@ -1,0 +1,77 @@
+import { errorText } from '@lumet/core/error-text'
+import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
+import { SESSIONS } from '@lumet/shared/protocol/contracts/sessions'
+import type { Session } from '@lumet/shared/sessions/session-projection'
+import { failWorkspaceListAtom, setOtherWorkspaceListAtom } from '@/atoms/session-writes'
+import { workspaceSessionsAtom } from '@/atoms/sessions'
+import { awaitedWorkspacesAtom, windowWorkspaceIdAtom, workspacesAtom } from '@/atoms/window-state'
+import type { Root } from './root'
+
+/** After a switch the workspace that is shown comes first. */
+const SETTLE_MS = 500
+/** Nothing else tells this window that an agent is done in another workspace. */
+const RUNNING_MS = 4000
+const FIRST_RETRY_MS = 2000
+const LAST_RETRY_MS = 60_000
+
+/** Keeps the session lists of the workspaces that the window does not show. Gives back its undo. */
+export function followOtherWorkspaces({ api, store, goneSessionIds }: Root): () => void {
+  const timers = new Map<string, ReturnType<typeof setTimeout>>()
+  /** Raised whenever all are read anew: what an earlier reading brings comes too late. */
+  let round = 0
+
+  const readLater = (workspace: Workspace, delay: number, failures = 0) =>
+    timers.set(
+      workspace.id,
+      setTimeout(() => void read(workspace, failures), delay),
+    )
+  const stopAwaiting = (id: string) => {
+    const awaited = new Set(store.get(awaitedWorkspacesAtom))
+    if (awaited.delete(id)) store.set(awaitedWorkspacesAtom, awaited)
+  }
+
+  async function read(workspace: Workspace, failures: number): Promise<void> {
+    const { id } = workspace
+    const current = round
+    try {
+      const listed = await listSessions(api, workspace)
+      if (current !== round) return
+      // One may have been deleted meanwhile.
+      const sessions = listed.filter((session) => !goneSessionIds.has(session.id))
+      store.set(setOtherWorkspaceListAtom, id, sessions)
+      if (sessions.some(({ isProcessing }) => isProcessing)) readLater(workspace, RUNNING_MS)
+    } catch (error) {
+      if (current !== round) return
+      console.error(`[AppShell] Failed to load sessions for workspace ${id}:`, error)
+      store.set(failWorkspaceListAtom, id, errorText(error))
+      readLater(workspace, Math.min(FIRST_RETRY_MS * 2 ** failures, LAST_RETRY_MS), failures + 1)
+    }
+    stopAwaiting(id)
+  }
+
+  const stop = () => {
+    round++
+    timers.forEach(clearTimeout)
+    timers.clear()
+  }
+  const readAll = () => {
+    stop()
+    const shownId = store.get(windowWorkspaceIdAtom)
+    const others = store.get(workspacesAtom).filter(({ id }) => id !== shownId)
+    const known = store.get(workspaceSessionsAtom)
+    store.set(awaitedWorkspacesAtom, new Set(others.flatMap(({ id }) => (known.has(id) ? [] : id))))
+    for (const workspace of others) readLater(workspace, SETTLE_MS)
+  }
+  const undos = [store.sub(workspacesAtom, readAll), store.sub(windowWorkspaceIdAtom, readAll), stop]
+  readAll()
+  return () => undos.forEach((undo) => undo())
+}
+
+/** Only what the server knows at once: looking for sessions of the engine would start one for each workspace. */
+async function listSessions(api: Root['api'], { id, remoteServer }: Workspace): Promise<Session[]> {
+  const options = { refreshExternal: false }
+  if (!remoteServer) return api.getSessionsForWorkspace(id, options)
+  const { url, token, remoteWorkspaceId } = remoteServer
+  const { channel } = SESSIONS.getSessionsForWorkspace
+  return (await api.invokeOnServer(url, token, channel, remoteWorkspaceId, options)) as Session[]
+}
