@@ -13,7 +13,7 @@ export interface ComposerKeyPress {
 /** A menu at the caret, as the composer's keys see it. */
 export interface InlineMenuState {
   isOpen: boolean
-  /** It lists something to pick, and so wants the keys that do it. */
+  /** It lists something to pick, or soon will, and so wants the keys that do it. */
   hasItems: boolean
   close: () => void
 }

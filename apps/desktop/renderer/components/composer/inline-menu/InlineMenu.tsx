@@ -19,6 +19,8 @@ export interface InlineMenuProps<Item> {
   /** Shown in place of the list when it is empty. */
   emptyText?: string
   sections: InlineMenuSection<Item>[]
+  /** More may come: even an empty list keeps its keys. */
+  isSearching?: boolean
   /** Where the marked row stands at first. */
   firstIndex?: number
   onPick: (item: Item) => void
@@ -38,6 +40,7 @@ export function InlineMenu<Item extends { id: string }>({
   header,
   emptyText,
   sections,
+  isSearching = false,
   firstIndex = 0,
   onPick,
   close,
@@ -57,12 +60,15 @@ export function InlineMenu<Item extends { id: string }>({
 
   useEffect(() => {
     const press = (event: KeyboardEvent) => {
-      if (event.isComposing || items.length === 0) return
+      if (event.isComposing || (items.length === 0 && !isSearching)) return
       const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
-      if (step) mark(items[(marked + step + items.length) % items.length]!.id)
-      else if (event.key === 'Enter' || event.key === 'Tab') onPick(items[marked]!)
-      else return
+      const isPick = event.key === 'Enter' || event.key === 'Tab'
+      if (!step && !isPick) return
       event.preventDefault()
+      const item = items[step ? (marked + step + items.length) % items.length : marked]
+      if (!item) return
+      if (step) mark(item.id)
+      else onPick(item)
     }
     const pressOutside = ({ target }: PointerEvent) => {
       if (!panelRef.current?.contains(target as Node)) close()
@@ -85,7 +91,7 @@ export function InlineMenu<Item extends { id: string }>({
       onMouseDown={(event) => event.preventDefault()}
     >
       {header && <div className="px-3 pt-2 pb-1 text-xs text-muted-foreground">{header}</div>}
-      {items.length === 0 && emptyText && (
+      {items.length === 0 && emptyText && !isSearching && (
         <div role="status" className="px-3 pt-1 pb-2.5 text-muted-foreground">
           {emptyText}
         </div>

@@ -17,7 +17,7 @@ export interface InlineMentionMenuProps {
 
 export function InlineMentionMenu({ menu, onPick }: InlineMentionMenuProps) {
   const { t } = useTranslation()
-  const { isOpen, items, filter, point, close, fitsTypedText } = menu
+  const { isOpen, items, filter, point, isSearching, close, fitsTypedText } = menu
   if (!isOpen) return null
   return (
     <InlineMenu
@@ -28,6 +28,7 @@ export function InlineMentionMenu({ menu, onPick }: InlineMentionMenuProps) {
       point={point}
       minWidth={WIDTH}
       maxWidth={WIDTH}
+      isSearching={isSearching}
       sections={[{ id: 'results', items }]}
       onPick={(item) => fitsTypedText(item) && onPick(item)}
       close={close}

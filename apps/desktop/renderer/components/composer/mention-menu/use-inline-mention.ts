@@ -24,6 +24,7 @@ export interface InlineMentionState extends InlineMenuState {
   point: CaretPoint
   items: MentionItem[]
   handleInputChange: (text: string, cursor: number) => void
+  isSearching: boolean
   /** While files are searched, the items may still be those of an earlier filter. */
   fitsTypedText: (item: MentionItem) => boolean
   /** The text with the item's mention, and where its caret goes. */
@@ -44,7 +45,7 @@ export function useInlineMention(fieldRef: RefObject<RichTextInputHandle | null>
   const named = useMemo(
     () => [
       ...skills.map(skillItem),
-      ...sources.filter(({ config }) => config.slug && config.name).map(sourceItem),
+      ...sources.filter(({ config }) => config.enabled && config.slug && config.name).map(sourceItem),
     ],
     [skills, sources],
   )
@@ -57,10 +58,11 @@ export function useInlineMention(fieldRef: RefObject<RichTextInputHandle | null>
   const isOpen = trigger !== undefined && !isSentence
   return {
     isOpen,
-    hasItems: isOpen && items.length > 0,
+    hasItems: isOpen && (items.length > 0 || isSearching),
     filter: shown.filter,
     point,
     items,
+    isSearching,
     close,
     handleInputChange,
     fitsTypedText: (item) => filterMentions([item], [], typed).length > 0,
