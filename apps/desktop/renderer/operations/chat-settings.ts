@@ -4,6 +4,7 @@ import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { showDefaultModel } from './llm-connections'
 import { changeSessionOptions } from './permission-modes'
 import type { Root } from './root'
+import { orSayWhyNot } from './say-why-not'
 import { createSessionActions } from './session-actions'
 
 /** What the user sets for a chat in its composer. A model comes with its connection. */
@@ -33,9 +34,8 @@ export function changeChatSettings(root: Root, sessionId: string, settings: Chat
     showDefaultModel(root, model, llmConnection)
     const workspaceId = store.get(windowWorkspaceIdAtom)
     if (workspaceId) {
-      api.setSessionModel(sessionId, workspaceId, model, llmConnection).catch((error: unknown) => {
-        console.error('[App] Failed to set the model:', error)
-      })
+      const change = api.setSessionModel(sessionId, workspaceId, model, llmConnection)
+      void orSayWhyNot(change, 'toast.settingNotSaved')
     }
   }
   if (sessionId === NEW_SESSION_DRAFT_ID) {
@@ -53,9 +53,8 @@ export function changeChatSettings(root: Root, sessionId: string, settings: Chat
   const actions = createSessionActions(root)
   const { workingDirectory, enabledSourceSlugs, sessionStatus, labels } = settings
   if (workingDirectory) {
-    api
-      .sessionCommand(sessionId, { type: 'updateWorkingDirectory', dir: workingDirectory })
-      .catch((error: unknown) => console.error('[App] Failed to change the working folder:', error))
+    const change = api.sessionCommand(sessionId, { type: 'updateWorkingDirectory', dir: workingDirectory })
+    void orSayWhyNot(change, 'toast.settingNotSaved')
   }
   if (enabledSourceSlugs) actions.onSessionSourcesChange(sessionId, enabledSourceSlugs)
   if (sessionStatus) actions.onSessionStatusChange(sessionId, sessionStatus)
