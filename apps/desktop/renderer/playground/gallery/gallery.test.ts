@@ -57,3 +57,15 @@ test('what is chosen stays after a reload, and a changed value reaches the compo
   await page.getByRole('heading', { name: 'SystemMessage' }).waitFor()
   await page.locator('[data-preview]').getByText('Session restored').waitFor()
 })
+
+test('developer tools are there before React, for those who ask for them', async () => {
+  await page.route('http://localhost:8097/', (route) =>
+    route.fulfill({
+      contentType: 'text/javascript',
+      body: `__REACT_DEVTOOLS_GLOBAL_HOOK__ = { supportsFiber: true, inject: () => (document.title = 'Seen') }`,
+    }),
+  )
+  await page.goto(`${new URL(page.url()).origin}/playground.html?devtools`)
+  await page.getByRole('navigation').waitFor()
+  expect(await page.title()).toBe('Seen')
+})
