@@ -36,7 +36,7 @@ export function AutoRulesDataTable(props: AutoRulesDataTableProps) {
         header: sortable(t('table.label')),
         cell: ({ row: { original } }) => (
           <span className="flex items-center gap-2">
-            <LabelIcon label={original.label} size="xs" />
+            <LabelIcon label={original.label} size="md" />
             <span className="truncate">{original.label.name}</span>
           </span>
         ),

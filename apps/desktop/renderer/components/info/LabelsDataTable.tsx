@@ -30,7 +30,9 @@ export function LabelsDataTable(props: LabelsDataTableProps) {
       column.display({
         id: 'color',
         header: t('common.color'),
-        cell: ({ row }) => <LabelIcon label={row.original} hasChildren={!!childrenOf(row.original)} />,
+        cell: ({ row }) => (
+          <LabelIcon label={row.original} size="lg" hasChildren={!!childrenOf(row.original)} />
+        ),
         minSize: 60,
         size: 60,
         maxSize: 60,
