@@ -6,6 +6,8 @@ export interface PageEvents {
   'lumet:restore-input': { sessionId: string; text: string; attachments: FileAttachment[] }
   'lumet:compaction-complete': { sessionId: string }
   'lumet:focus-input': { sessionId?: string }
+  /** As if it were typed where the caret is. */
+  'lumet:insert-text': { text: string; sessionId?: string }
   'lumet:submit-input': { sessionId?: string }
   /** Files pasted while no text field had the focus. */
   'lumet:paste-files': { files: File[]; sessionId?: string }

@@ -122,3 +122,15 @@ test('a command is picked at the caret, and Escape closes only its menu', async 
   await press('Enter')
   expect(await reported()).toEqual(['submit "first /compress it"  '])
 })
+
+test('text from elsewhere is put where the caret was', async () => {
+  await type('before after')
+  await press('Control+ArrowLeft')
+  await field.blur()
+  await page.evaluate(() => {
+    const detail = { text: 'spoken ', sessionId: 'empty' }
+    window.dispatchEvent(new CustomEvent('lumet:insert-text', { detail }))
+  })
+  await type('words ')
+  expect(await shown()).toBe('before spoken words after')
+})

@@ -13,7 +13,7 @@ interface ComposerRequests {
   attach: (files: File[]) => Promise<void>
 }
 
-/** What other parts of the window ask of a composer: to send, to take files, to take the focus. */
+/** What other parts of the window ask of a composer: to send, to take text or files, to take the focus. */
 export function useComposerRequests({
   isForThis,
   fieldRef,
@@ -31,6 +31,12 @@ export function useComposerRequests({
     if (!isForThis(detail)) return
     consumePendingFocusForSession(sessionId)
     fieldRef.current?.focus()
+  })
+  usePageEvent('lumet:insert-text', (detail) => {
+    if (!isForThis(detail)) return
+    fieldRef.current?.focus()
+    // Goes the way of typing, so that it can be undone.
+    document.execCommand('insertText', false, detail.text)
   })
   const isWhereOneWorks = isForThis({})
   useEffect(() => {

@@ -20,9 +20,11 @@ export function getLatestContextUsageReport(messages: readonly Message[]): Parse
 }
 
 function parseContextUsageReport(text: string): ParsedContextUsage | undefined {
+  // Most answers are none, and may be long.
+  if (!HEADING.test(text)) return undefined
   const window = WINDOW.exec(text)
   const used = USED.exec(text)
-  if (!HEADING.test(text) || !window || !used) return undefined
+  if (!window || !used) return undefined
   const contextWindow = parseCompactTokenAmount(window[1]!, window[2]!)
   const inputTokens = parseCompactTokenAmount(used[1]!, used[2]!)
   if (contextWindow === undefined || inputTokens === undefined) return undefined

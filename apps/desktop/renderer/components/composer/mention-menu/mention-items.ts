@@ -12,6 +12,7 @@ export type MentionItem = { id: string; label: string } & (
 )
 
 const MAX_FILES = 20
+const MAX_TYPED = 100
 
 export const skillItem = (skill: LoadedSkill): MentionItem => ({
   id: `skill:${skill.slug}`,
@@ -36,8 +37,11 @@ const fileItem = (file: FileSearchResult): MentionItem => ({
 
 /** An "@" at the start of a word, and what follows it up to the caret, which may be several words of a name. */
 export function findMentionTrigger(text: string, cursor: number): InlineTrigger | undefined {
-  const match = /(?<=^|[\s("'])@(?!\s)([\w\-/.\s]{0,100})$/.exec(text.slice(0, cursor))
-  return match ? { start: match.index, filter: match[1]! } : undefined
+  // A name, its "@" and what stands before that.
+  const from = Math.max(0, cursor - MAX_TYPED - 2)
+  const match = /(?<=^|[\s("'])@(?!\s)([\w\-/.\s]*)$/.exec(text.slice(from, cursor))
+  if (!match || match[1]!.length > MAX_TYPED) return undefined
+  return { start: from + match.index, filter: match[1]! }
 }
 
 /** What the text is compared with; the first two also tell how well it fits. */
