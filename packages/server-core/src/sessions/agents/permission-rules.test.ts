@@ -1,6 +1,7 @@
 import { ensureDefaultPermissions } from '@lumet/shared/dadud/policy/default-permissions'
 import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import { existsSync, readFileSync } from 'node:fs'
+import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { ScriptedAnswer } from '../../../../../tests/model-endpoint/model-endpoint'
@@ -41,6 +42,14 @@ async function call(mode: PermissionMode, name: string, args: Record<string, unk
   await answered
   return { text: managed.messages.at(-1)!.content, wasAsked, id: managed.id }
 }
+
+test('a mode that is chosen before the first message is kept', async () => {
+  const { manager, workspace } = server
+  const { id } = await manager.createSession(workspace.id)
+  await manager.setSessionPermissionMode(id, 'safe')
+  const settings = join(homedir(), '.orvan/settings.json')
+  await vi.waitFor(() => expect(readFileSync(settings, 'utf8')).toMatch(/"approvalMode": ?"plan"/))
+})
 
 test('while it plans, an agent reads and writes its plan without asking, and learns why it may not do more', async () => {
   const { rootPath } = server.workspace

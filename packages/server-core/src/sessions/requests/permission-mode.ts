@@ -1,4 +1,5 @@
 import { mapPermissionModeToOrvan } from '@lumet/shared/dadud/backend/settings/engine-modes'
+import { orvanSettingsViaAcp } from '@lumet/shared/dadud/backend/settings/engine-settings-client'
 import { PERMISSION_MODE_ORDER, type PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import {
   getPermissionModeDiagnostics,
@@ -9,6 +10,7 @@ import type { PermissionModeChangedBy } from '@lumet/shared/protocol/session-eve
 import type { PermissionModeState } from '@lumet/shared/protocol/session-requests'
 import { canManage } from '../agents/engine-capabilities'
 import { pushEvents } from '../event-push'
+import { buildBackendHostRuntimeContext } from '../host-hooks'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 
@@ -219,5 +221,12 @@ async function writeApprovalMode(
     } catch (error) {
       log.warn('Failed to persist Orvan approval mode via ACP', { sessionId: id, error: String(error) })
     }
+  }
+  // No chat has an agent yet; the next window would bring the former mode back.
+  try {
+    const engine = orvanSettingsViaAcp({ hostRuntime: buildBackendHostRuntimeContext() })
+    await engine.setCoreSetting('user', 'tools.approvalMode', mapPermissionModeToOrvan(mode))
+  } catch (error) {
+    log.warn('Failed to persist Orvan approval mode', error)
   }
 }
