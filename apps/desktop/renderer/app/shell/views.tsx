@@ -1,14 +1,16 @@
-import type { ComponentType } from 'react'
+import { lazy, type ComponentType } from 'react'
 import { SessionList } from '@/components/session-list/SessionList'
 import { SessionListActions } from '@/components/session-list/SessionListActions'
 import { DataSourcesList } from '@/components/warehouse/DataSourcesList'
 import type { NavigationStateOf, NavigatorType } from '@/navigation/navigation-types'
 import { DataSourceDetailPage } from '@/pages/DataSourceDetailPage'
-import { OntologyPage } from '@/pages/OntologyPage'
 import { OntologyDataSources } from '@/pages/ontology/OntologyDataSources'
 import { SessionsPage } from '@/pages/SessionsPage'
 import { SettingsNavigator } from '@/pages/settings/SettingsNavigator'
 import { SettingsPage } from '@/pages/settings/SettingsPage'
+
+/** With all that it takes to draw a graph, it would hold up the window's first picture. */
+const OntologyPage = lazy(async () => ({ default: (await import('@/pages/OntologyPage')).OntologyPage }))
 
 export interface View<Navigator extends NavigatorType> {
   /** Fills a panel. It draws its own `PanelHeader`. */
