@@ -30,7 +30,7 @@ export function normalizePath(path: string): string {
   return path.replaceAll('\\', '/')
 }
 
-function normalizePathForComparison(path: string): string {
+export function normalizePathForComparison(path: string): string {
   const absolute = normalizePath(resolve(path))
   return process.platform === 'win32' ? absolute.toLowerCase() : absolute
 }

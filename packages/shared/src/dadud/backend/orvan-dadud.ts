@@ -20,6 +20,7 @@ import { toPolicyInput, type ToolCall, type ToolVerdict } from '../policy/tool-g
 import { EngineAgent } from './engine-agent'
 import { orvanAcpWithTimeout } from './process/engine-errors'
 import type { LooseRecord } from './lenient-record'
+import { extractUsage } from './turns/token-usage'
 import { MidTurnQueue } from './turns/mid-turn-queue'
 import { PermissionBridge } from './turns/permission-bridge'
 import { buildPromptBlocks, isSlashCommandPrompt, type ContentBlock } from './turns/prompt-content'
@@ -69,6 +70,7 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
     if (isCompactCommand(message)) this.toolGate.prerequisites.resetReadState()
     this.emitAutomationEvent('UserPromptSubmit', { prompt: message })
     yield* this.turns.run(message, attachments, options)
+    this.usageTracker.recordTurnComplete()
   }
 
   /** The engine finds its own skills, so none has to be read ahead of the turn. */
@@ -173,7 +175,21 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
     if (update.sessionUpdate === 'current_mode_update') {
       this.settings.takeEngineMode(update.modeId ?? update.currentModeId)
     }
+    this.noteUsage(update)
     this.turns.receive(update)
+  }
+
+  private noteUsage(update: LooseRecord): void {
+    const usage = extractUsage(update)
+    if (!usage) return
+    const contextWindow = this.settings.getContextWindow()
+    if (contextWindow && contextWindow !== this.usageTracker.getContextWindow()) {
+      this.usageTracker.setContextWindow(contextWindow)
+    }
+    const { inputTokens, cacheReadTokens = 0, cacheCreationTokens = 0 } = usage
+    // The engine counts what the cache held as input.
+    const uncached = Math.max(0, inputTokens - cacheReadTokens - cacheCreationTokens)
+    this.usageTracker.recordMessageUsage({ ...usage, inputTokens: uncached })
   }
 
   protected showEvent(event: DadudBackendEvent): void {

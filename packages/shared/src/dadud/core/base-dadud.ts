@@ -22,6 +22,7 @@ import type {
 import { buildBranchSeedContext, buildTransferredSessionContext } from './context-blocks'
 import { PromptBuilder } from './prompt-builder'
 import { SourceManager } from './source-manager'
+import { UsageTracker } from './usage-tracker'
 import { buildRegenerateTitlePrompt, buildTitlePrompt, validateTitle } from './title-text'
 
 /** What all agents share: their session's settings, their sources, and the preparation of each message. */
@@ -45,6 +46,7 @@ export abstract class BaseDadud implements DadudBackend {
     }),
     debug: (text) => this.debug(text),
   })
+  protected readonly usageTracker = new UsageTracker({ onDebug: (text) => this.debug(text) })
   protected readonly promptBuilder: PromptBuilder
   /** The app's session, not the engine's. */
   protected ownSessionId: string
@@ -193,6 +195,7 @@ export abstract class BaseDadud implements DadudBackend {
 
   clearHistory(): void {
     this.toolGate.prerequisites.resetReadState()
+    this.usageTracker.reset()
     this.debug('History cleared')
   }
 
@@ -288,6 +291,7 @@ export abstract class BaseDadud implements DadudBackend {
 
   destroy(): void {
     this.sourceManager.resetSeenSources()
+    this.usageTracker.reset()
     this.config.mcpPool
       ?.disconnectAll()
       .catch((error: Error) => this.debug(`Failed to disconnect MCP pool: ${error.message}`))

@@ -44,24 +44,63 @@ function findSourceGuide(toolName: string, workspaceRootPath: string): Guide | u
 export class PrerequisiteManager {
   private readonly readFiles = new Set<string>()
   private readonly rejectionCounts = new Map<string, number>()
+  private readonly pendingSkillPaths = new Set<string>()
+
+  /** The instructions of skills that the user mentioned: they are read before anything else is done. */
+  registerSkillPrerequisites(paths: readonly string[]): void {
+    for (const path of paths) this.pendingSkillPaths.add(expandPath(path))
+  }
 
   /** Gives what the model is told instead; nothing for a call that may go on. */
   checkPrerequisites(toolName: string, workspaceRootPath: string): string | undefined {
+    return this.checkSkills(toolName) ?? this.checkGuide(toolName, workspaceRootPath)
+  }
+
+  private checkSkills(toolName: string): string | undefined {
+    if (this.pendingSkillPaths.size === 0 || toolName === 'Read') return undefined
+    const paths = [...this.pendingSkillPaths].join(', ')
+    if (this.countRejection(`skill:${paths}`) <= MAX_REJECTIONS) {
+      return `You must read the skill instruction files before proceeding. Use Read or \`cat\` via Bash to read: ${paths}`
+    }
+    this.pendingSkillPaths.clear()
+    return undefined
+  }
+
+  private countRejection(key: string): number {
+    const count = (this.rejectionCounts.get(key) ?? 0) + 1
+    this.rejectionCounts.set(key, count)
+    return count
+  }
+
+  private checkGuide(toolName: string, workspaceRootPath: string): string | undefined {
     const guide = findGuide(toolName, workspaceRootPath)
     if (!guide || this.readFiles.has(guide.path)) return undefined
-    const count = (this.rejectionCounts.get(guide.path) ?? 0) + 1
-    this.rejectionCounts.set(guide.path, count)
+    const count = this.countRejection(guide.path)
     return guide.isStrict || count <= MAX_REJECTIONS ? guide.explain(guide.path) : undefined
   }
 
   trackReadTool(input: Record<string, unknown>, workingDirectory: string): void {
     const path = input.file_path || input.path
-    if (typeof path === 'string') this.readFiles.add(expandPath(path, workingDirectory))
+    if (typeof path === 'string') this.noteRead(expandPath(path, workingDirectory))
+  }
+
+  /** Whether the command reads a skill's instructions, and so may go on. */
+  trackBashSkillRead({ command }: Record<string, unknown>): boolean {
+    if (typeof command !== 'string') return false
+    const found = [...this.pendingSkillPaths].filter((path) => command.includes(path))
+    for (const path of found) this.noteRead(path)
+    return found.length > 0
+  }
+
+  private noteRead(path: string): void {
+    this.readFiles.add(path)
+    this.pendingSkillPaths.delete(path)
   }
 
   /** For a model that no longer has in view what it read. */
   resetReadState(): void {
     this.readFiles.clear()
     this.rejectionCounts.clear()
+    this.pendingSkillPaths.clear()
   }
 }

@@ -134,6 +134,16 @@ test('a source is used once its guide was read, or after one reminder', async ()
   expect(await judge('allow-all', 'mcp__crm__find')).toBe('allow')
 })
 
+test('the instructions of a mentioned skill are read first', async () => {
+  const skills = ['/skills/a/SKILL.md', '/skills/b/SKILL.md']
+  gate.prerequisites.registerSkillPrerequisites(skills)
+  expect(await judge('allow-all', 'Bash', { command: 'make' })).toContain(skills.join(', '))
+  expect(await judge('allow-all', 'Bash', { command: `cat ${skills[0]}` })).toBe('allow')
+  expect(await judge('allow-all', 'Bash', { command: 'make' })).toMatch(/: \/skills\/b\/SKILL\.md$/)
+  gate.prerequisites.trackReadTool({ path: skills[1] }, '/')
+  expect(await judge('allow-all', 'Bash', { command: 'make' })).toBe('allow')
+})
+
 test('no mode lets an invalid configuration file through', async () => {
   const path = join(root, 'project/../permissions.json')
   const refusal = await gate.findRefusal({

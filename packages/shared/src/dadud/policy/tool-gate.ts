@@ -108,8 +108,9 @@ export class ToolGate {
       this.owner.debug(`Permission mode ${mode}: blocking ${toolName} — ${check.reason}`)
       return withPermissionModeContext(check.reason, sessionId)
     }
+    const isReadingSkill = toolName === 'Bash' && this.prerequisites.trackBashSkillRead(input)
     return (
-      this.prerequisites.checkPrerequisites(toolName, workspaceRootPath) ??
+      (isReadingSkill ? undefined : this.prerequisites.checkPrerequisites(toolName, workspaceRootPath)) ??
       validateConfigWrite(toolName, input, workspaceRootPath) ??
       (FEATURE_FLAGS.rozavUvorarCli
         ? getConfigCliRedirect(toolName, input, workspaceRootPath, workingDirectory)
