@@ -8,6 +8,6 @@ export interface ChannelPlugin<Config extends ChannelConfig = ChannelConfig> {
   channelType: string
   displayName: string
   /** The host refuses a channel that lacks one of these. */
-  requiredConfigFields: string[]
+  requiredConfigFields?: string[]
   createChannel(name: string, config: Config, bridge: ChannelBridge, options?: ChannelOptions): ChannelBase
 }

@@ -83,9 +83,7 @@ test('the agent reaches the scheduling tools of the channel whose session it ser
     { text: 'Planned.' },
   ]
   expect(await bridge.prompt(sessionId, 'Greet me every morning')).toBe('Planned.')
-  expect(created).toEqual([
-    { owned: sessionId, cron: '0 9 * * *', prompt: 'Good morning', recurring: false },
-  ])
+  expect(created).toEqual([{ owned: sessionId, cron: '0 9 * * *', prompt: 'Good morning', recurring: false }])
 })
 
 test('questions are withdrawn when the engine ends, and an engine that hangs is ended', async () => {

@@ -1,5 +1,10 @@
 import { isRecord } from '@lumet/core/is-record'
-import { JsonRpcError, openJsonRpcPeer, type JsonRpcParams, type JsonRpcPeer } from '@lumet/shared/utils/json-rpc-peer'
+import {
+  JsonRpcError,
+  openJsonRpcPeer,
+  type JsonRpcParams,
+  type JsonRpcPeer,
+} from '@lumet/shared/utils/json-rpc-peer'
 import { spawn, type ChildProcessWithoutNullStreams } from 'node:child_process'
 import { EventEmitter } from 'node:events'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -50,7 +55,7 @@ export class AcpBridge extends EventEmitter<BridgeEvents> implements ChannelBrid
   private readonly permissions = new PermissionRequests((requestId, outcome) =>
     this.emit('permissionResolved', { requestId, outcome }),
   )
-  private readonly loopTools = new LoopTools(() => this.peer?.request)
+  private readonly loopTools = new LoopTools(() => this.peer)
 
   constructor(private readonly options: AcpBridgeOptions) {
     super()
@@ -121,7 +126,11 @@ export class AcpBridge extends EventEmitter<BridgeEvents> implements ChannelBrid
     await this.loopTools.register()
     this.replayingSessions.add(sessionId)
     try {
-      const reply = await peer.request<{ sessionId: string }>('session/load', { sessionId, cwd, mcpServers: [] })
+      const reply = await peer.request<{ sessionId: string }>('session/load', {
+        sessionId,
+        cwd,
+        mcpServers: [],
+      })
       await this.openSession(peer, reply.sessionId, options)
       return reply.sessionId
     } finally {

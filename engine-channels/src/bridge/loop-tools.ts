@@ -1,6 +1,6 @@
 import { errorText } from '@lumet/core/error-text'
 import { isRecord } from '@lumet/core/is-record'
-import type { JsonRpcParams } from '@lumet/shared/utils/json-rpc-peer'
+import type { JsonRpcParams, JsonRpcPeer } from '@lumet/shared/utils/json-rpc-peer'
 import { CHANNEL_LOOP_MCP_SERVER_NAME, ChannelLoopMcpServer } from '../loops/loop-mcp-server'
 import { sanitizeLogText } from '../text/sanitize-text'
 import type { ChannelLoopToolHandler } from './channel-bridge'
@@ -14,8 +14,8 @@ export class LoopTools {
   private isRegistered = false
   private registration: Promise<void> | undefined
 
-  /** `request` asks the engine, and is absent while there is no connection to it. */
-  constructor(private readonly request: () => ((method: string, params: JsonRpcParams) => Promise<unknown>) | undefined) {}
+  /** `getPeer` gives the connection to the engine while there is one. */
+  constructor(private readonly getPeer: () => JsonRpcPeer | undefined) {}
 
   add(handler: ChannelLoopToolHandler): void {
     if (!this.handlers.includes(handler)) this.handlers.push(handler)
@@ -29,15 +29,15 @@ export class LoopTools {
 
   /** Makes the tools known to the engine. What fails is tried again with the next session. */
   register(): Promise<void> {
-    const request = this.request()
-    if (!request || !this.server || this.isRegistered) return Promise.resolve()
-    this.registration ??= this.askToRegister(request).finally(() => (this.registration = undefined))
+    const peer = this.getPeer()
+    if (!peer || !this.server || this.isRegistered) return Promise.resolve()
+    this.registration ??= this.askToRegister(peer).finally(() => (this.registration = undefined))
     return this.registration
   }
 
-  private async askToRegister(request: (method: string, params: JsonRpcParams) => Promise<unknown>) {
+  private async askToRegister(peer: JsonRpcPeer) {
     try {
-      const reply = await request(WORKSPACE_MCP_RUNTIME_ADD_METHOD, {
+      const reply = await peer.request(WORKSPACE_MCP_RUNTIME_ADD_METHOD, {
         name: CHANNEL_LOOP_MCP_SERVER_NAME,
         originatorClientId: 'channel',
         config: { type: 'sdk', __clientMcpOverWs: true },
@@ -58,7 +58,8 @@ export class LoopTools {
   /** Answers what the engine sends to the server of the tools. */
   async handleMessage({ server, sessionId, payload }: JsonRpcParams) {
     if (!this.server) throw new Error('Channel loop MCP server is not registered.')
-    if (server !== CHANNEL_LOOP_MCP_SERVER_NAME) throw new Error(`Unknown client MCP server: ${String(server)}`)
+    if (server !== CHANNEL_LOOP_MCP_SERVER_NAME)
+      throw new Error(`Unknown client MCP server: ${String(server)}`)
     if (!isRecord(payload)) throw new Error('Invalid client MCP payload.')
     const caller = typeof sessionId === 'string' ? { sessionId } : {}
     const answer = await this.server.handleMessage(payload, caller)

@@ -16,7 +16,9 @@ const CANCELLED: PermissionResponse = { outcome: { outcome: 'cancelled' } }
 export class PermissionRequests {
   private readonly open = new Map<string, OpenRequest>()
 
-  constructor(private readonly onResolved: (requestId: string, outcome: PermissionResponse['outcome']) => void) {}
+  constructor(
+    private readonly onResolved: (requestId: string, outcome: PermissionResponse['outcome']) => void,
+  ) {}
 
   add(sessionId: string): { requestId: string; response: Promise<PermissionResponse> } {
     const requestId = `acp-permission-${randomUUID()}`

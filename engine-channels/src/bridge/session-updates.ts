@@ -42,7 +42,11 @@ export function isToolAtWork({ status }: ToolCallEvent): boolean {
 export function toAvailableCommand(entry: Record<string, unknown>): AvailableCommand {
   const { altNames, ...command } = entry
   const meta = isRecord(entry._meta) ? entry._meta : {}
-  const names: unknown[] = Array.isArray(altNames) ? altNames : Array.isArray(meta.altNames) ? meta.altNames : []
+  const names: unknown[] = Array.isArray(altNames)
+    ? altNames
+    : Array.isArray(meta.altNames)
+      ? meta.altNames
+      : []
   const texts = names.filter((name) => typeof name === 'string')
   return {
     ...command,

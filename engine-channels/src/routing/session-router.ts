@@ -1,0 +1,544 @@
+import { errorText } from '@lumet/core/error-text'
+import { rmSync } from 'node:fs'
+import type { ChannelBridge, SessionOptions } from '../bridge/channel-bridge'
+import type { SessionScope } from '../channel-config'
+import type { SessionTarget } from '../envelope'
+import { sanitizeLogText } from '../text/sanitize-text'
+import { invalidateOperation, type SessionRouteOperation } from './route-operation'
+import { readRoutesFile, writeRoutesFile, type SavedRoute, type SavedRoutes } from './routes-file'
+
+const CREATION_ATTEMPTS = 2
+const SURVIVED_FAILED_WAITS = 3
+
+interface RouteRequest {
+  key: string
+  target: SessionTarget
+  cwd: string
+}
+
+export interface RouteEntry {
+  key: string
+  sessionId: string
+  target: SessionTarget
+}
+
+/**
+ * Says which session a chat talks to, and opens it when needed. Opening takes time, in which more messages may come,
+ * the chat be cleared, or the session die: whoever asked gets a session that lives and that the chat still leads to,
+ * or an error.
+ */
+export class SessionRouter {
+  private readonly toSession = new Map<string, string>()
+  private readonly toTarget = new Map<string, SessionTarget>()
+  private readonly toCwd = new Map<string, string>()
+  private readonly creatingSessions = new Map<string, SessionRouteOperation>()
+  private readonly routeTokens = new Map<string, object>()
+  /** One set for each opening under way, of sessions that died before their ids were known. */
+  private readonly sessionLoadWindows = new Set<Set<string>>()
+  private readonly liveSessionIds = new Set<string>()
+  private readonly channelScopes = new Map<string, SessionScope>()
+  private readonly channelApprovalModes = new Map<string, string>()
+  private lifecycleGeneration = 0
+  private readonly recoveryMode: 'eager' | 'lazy'
+
+  constructor(
+    private bridge: ChannelBridge,
+    private readonly defaultCwd: string,
+    private readonly defaultScope: SessionScope = 'user',
+    private readonly persistPath?: string,
+    options: {
+      /** "lazy" loads a saved session when its chat speaks again, "eager" all of them at once. */
+      recoveryMode?: 'eager' | 'lazy'
+    } = {},
+  ) {
+    this.recoveryMode = options.recoveryMode ?? 'eager'
+  }
+
+  setBridge(bridge: ChannelBridge): void {
+    this.bridge = bridge
+  }
+
+  setChannelScope(channelName: string, scope: SessionScope): void {
+    this.channelScopes.set(channelName, scope)
+  }
+
+  setChannelApprovalMode(channelName: string, approvalMode: string | undefined): void {
+    if (approvalMode) this.channelApprovalModes.set(channelName, approvalMode)
+    else this.channelApprovalModes.delete(channelName)
+  }
+
+  routingKey(channelName: string, senderId: string, chatId: string, threadId?: string): string {
+    const scope = this.scopeOf(channelName)
+    if (scope === 'single') return `${channelName}:__single__`
+    if (scope !== 'thread') return `${channelName}:${senderId}:${chatId}`
+    // Some platforms number the threads of each chat from one.
+    return threadId ? `${channelName}:${chatId}:${threadId}` : `${channelName}:${chatId}`
+  }
+
+  /** The session of the chat, live. `routingThreadId` stands for the thread in the choice of the session only. */
+  async resolve(
+    channelName: string,
+    senderId: string,
+    chatId: string,
+    threadId?: string,
+    cwd?: string,
+    isGroup?: boolean,
+    options: { routingThreadId?: string } = {},
+  ): Promise<string> {
+    const key = this.routingKey(channelName, senderId, chatId, options.routingThreadId ?? threadId)
+    const target: SessionTarget = {
+      channelName,
+      senderId,
+      chatId,
+      ...(threadId !== undefined && { threadId }),
+      ...(isGroup !== undefined && { isGroup }),
+    }
+    const request: RouteRequest = { key, target, cwd: cwd || this.defaultCwd }
+
+    for (let failedWaits = 0; ;) {
+      const routed = this.toSession.get(key)
+      if (routed !== undefined && this.isLive(routed)) return this.handOut(routed, isGroup)
+
+      const running = this.creatingSessions.get(key)
+      if (!running) {
+        const operation = this.startOperation(request, (own) =>
+          routed === undefined ? this.createSession(request, own) : this.loadSession(request, routed, own),
+        )
+        try {
+          const sessionId = await operation.promise
+          this.requireCurrentResult(key, operation, sessionId)
+          return this.handOut(sessionId, isGroup)
+        } finally {
+          this.endOperation(key, operation)
+        }
+      }
+
+      let sessionId: string
+      try {
+        sessionId = await running.promise
+      } catch (error) {
+        if (running.invalidationError) throw running.invalidationError
+        this.endOperation(key, running)
+        if (++failedWaits > SURVIVED_FAILED_WAITS) throw error
+        continue
+      }
+      this.requireCurrentResult(key, running, sessionId)
+      return this.handOut(sessionId, isGroup)
+    }
+  }
+
+  getSession(channelName: string, senderId: string, chatId: string, threadId?: string): string | undefined {
+    return this.toSession.get(this.routingKey(channelName, senderId, chatId, threadId))
+  }
+
+  getTarget(sessionId: string): SessionTarget | undefined {
+    return this.toTarget.get(sessionId)
+  }
+
+  getAll(): RouteEntry[] {
+    return [...this.toSession].flatMap(([key, sessionId]) => {
+      const target = this.toTarget.get(sessionId)
+      return target ? [{ key, sessionId, target }] : []
+    })
+  }
+
+  /** Without a chat: whether the sender has any session in the channel. */
+  hasSession(channelName: string, senderId: string, chatId?: string, threadId?: string): boolean {
+    if (chatId) return this.getSession(channelName, senderId, chatId, threadId) !== undefined
+    return this.scopeOf(channelName) !== 'single' && this.routesOfSender(channelName, senderId).length > 0
+  }
+
+  /** The chat, or without one all chats of the sender, begin anew. Gives the sessions that they had. */
+  removeSession(channelName: string, senderId: string, chatId?: string, threadId?: string): string[] {
+    if (!chatId && this.scopeOf(channelName) === 'single') return []
+    const keys = chatId
+      ? [this.routingKey(channelName, senderId, chatId, threadId)]
+      : this.routesOfSender(channelName, senderId).map(({ key }) => key)
+    if (!chatId)
+      for (const [key, { target }] of this.creatingSessions)
+        if (target.channelName === channelName && target.senderId === senderId) keys.push(key)
+
+    const removed = [...new Set(keys)].flatMap((key) => {
+      this.invalidateKey(key)
+      const sessionId = this.toSession.get(key)
+      if (sessionId === undefined) return []
+      this.toSession.delete(key)
+      this.forgetSession(sessionId)
+      return [sessionId]
+    })
+    if (removed.length > 0) this.persist()
+    return removed
+  }
+
+  removeSessionId(sessionId: string): boolean {
+    const keys = [...this.toSession].flatMap(([key, id]) => (id === sessionId ? [key] : []))
+    for (const key of keys) {
+      this.invalidateKey(key)
+      this.toSession.delete(key)
+    }
+    const wasKnown = this.toTarget.has(sessionId) || this.toCwd.has(sessionId) || keys.length > 0
+    this.forgetSession(sessionId)
+    if (wasKnown) this.persist()
+    else this.reportDead(sessionId)
+    return wasKnown
+  }
+
+  /** Says whether the session belonged to a chat. */
+  handleSessionDied(sessionId: string): boolean {
+    if (this.recoveryMode === 'eager') return this.removeSessionId(sessionId)
+    this.liveSessionIds.delete(sessionId)
+    this.reportDead(sessionId)
+    return this.toTarget.has(sessionId)
+  }
+
+  /** Takes the saved routes over; each chat's session is loaded when the chat speaks again. */
+  restoreRoutes(): { restored: number; dropped: number } {
+    if (this.recoveryMode !== 'lazy') throw new Error('restoreRoutes requires lazy recovery mode')
+    const saved = readRoutesFile(this.persistPath)
+    if (!saved) return { restored: 0, dropped: 0 }
+    this.dispose()
+    for (const [key, route] of saved.routes) this.setRoute(key, route)
+    if (saved.droppedKeys.length > 0) this.persist()
+    return { restored: saved.routes.length, dropped: saved.droppedKeys.length }
+  }
+
+  /** Loads all saved sessions, one after the other. Chats that speak meanwhile wait for theirs. */
+  async restoreSessions(): Promise<{ restored: number; failed: number }> {
+    const saved = readRoutesFile(this.persistPath)
+    if (!saved) return { restored: 0, failed: 0 }
+    const generation = this.lifecycleGeneration
+    for (const key of saved.droppedKeys) this.dropRoute(key)
+    const reservations = saved.routes.map(([key, route]) => this.reserve(key, route))
+
+    let hasChanged = saved.droppedKeys.length > 0
+    let failed = 0
+    const deadIds = this.openLoadWindow()
+    for (const { key, route, operation, settle, fail } of reservations) {
+      try {
+        const sessionId = await this.restoreSession(route, operation, deadIds)
+        this.setRoute(key, { ...route, sessionId })
+        hasChanged ||= sessionId !== route.sessionId
+        settle(sessionId)
+      } catch (error) {
+        failed++
+        log(`Failed to restore session ${logId(route.sessionId)} for key ${logKey(key)}: ${logReason(error)}`)
+        fail(new Error('Session restore failed', { cause: error }))
+      }
+      this.endOperation(key, operation)
+    }
+    this.sessionLoadWindows.delete(deadIds)
+    if ((hasChanged || failed > 0) && generation === this.lifecycleGeneration) this.persist()
+    return { restored: reservations.length - failed, failed }
+  }
+
+  /** One channel's routes, for a copy of its own. */
+  exportRoutes(channelName: string): SavedRoutes {
+    return Object.fromEntries(
+      Object.entries(this.savedRoutes()).filter(([, { target }]) => target.channelName === channelName),
+    )
+  }
+
+  /** Takes routes of such a copy back for chats that have none by now. Gives how many. */
+  adoptRoutes(routes: SavedRoutes): number {
+    const missing = Object.entries(routes).filter(
+      ([key]) => !this.toSession.has(key) && !this.creatingSessions.has(key),
+    )
+    for (const [key, route] of missing) this.setRoute(key, route)
+    if (missing.length > 0) this.persist()
+    return missing.length
+  }
+
+  /** Forgets everything; what is being opened reaches nobody. The file stays. */
+  dispose(): void {
+    this.lifecycleGeneration++
+    for (const operation of this.creatingSessions.values()) invalidateOperation(operation)
+    for (const state of [
+      this.toSession,
+      this.toTarget,
+      this.toCwd,
+      this.creatingSessions,
+      this.sessionLoadWindows,
+      this.liveSessionIds,
+      this.routeTokens,
+    ])
+      state.clear()
+  }
+
+  /** For a clean end: the next start knows no chat. */
+  clearAll(): void {
+    this.dispose()
+    if (!this.persistPath) return
+    try {
+      rmSync(this.persistPath, { force: true })
+    } catch {
+      // Then the chats go on where they were.
+    }
+  }
+
+  private scopeOf(channelName: string): SessionScope {
+    return this.channelScopes.get(channelName) ?? this.defaultScope
+  }
+
+  private isLive(sessionId: string): boolean {
+    return this.recoveryMode === 'eager' || this.liveSessionIds.has(sessionId)
+  }
+
+  private routesOfSender(channelName: string, senderId: string): RouteEntry[] {
+    return this.getAll().filter(
+      ({ target }) => target.channelName === channelName && target.senderId === senderId,
+    )
+  }
+
+  private optionsFor(channelName: string): SessionOptions | undefined {
+    const approvalMode = this.channelApprovalModes.get(channelName)
+    return approvalMode ? { approvalMode } : undefined
+  }
+
+  /** Once a chat is known to be a group, it stays one. */
+  private handOut(sessionId: string, isGroup: boolean | undefined): string {
+    const target = this.toTarget.get(sessionId)
+    if (isGroup && target && !target.isGroup) {
+      this.toTarget.set(sessionId, { ...target, isGroup: true })
+      this.persist()
+    }
+    return sessionId
+  }
+
+  private startOperation(
+    { key, target }: RouteRequest,
+    work: (operation: SessionRouteOperation) => Promise<string>,
+  ): SessionRouteOperation {
+    const routeToken = this.routeTokens.get(key) ?? {}
+    this.routeTokens.set(key, routeToken)
+    const operation: SessionRouteOperation = {
+      target,
+      lifecycleGeneration: this.lifecycleGeneration,
+      routeToken,
+      // Begins after the operation stands in the map.
+      promise: Promise.resolve()
+        .then(() => work(operation))
+        .catch((error: unknown) => {
+          this.isCurrent(operation)
+          throw operation.invalidationError ?? error
+        }),
+    }
+    this.creatingSessions.set(key, operation)
+    return operation
+  }
+
+  private endOperation(key: string, operation: SessionRouteOperation) {
+    if (this.creatingSessions.get(key) === operation) this.creatingSessions.delete(key)
+    if (
+      this.routeTokens.get(key) === operation.routeToken &&
+      !this.toSession.has(key) &&
+      !this.creatingSessions.has(key)
+    )
+      this.routeTokens.delete(key)
+  }
+
+  private isCurrent(operation: SessionRouteOperation): boolean {
+    if (operation.lifecycleGeneration !== this.lifecycleGeneration) invalidateOperation(operation)
+    return !operation.invalidationError
+  }
+
+  /** Throws, and lets the session go, when the operation was overtaken. */
+  private requireCurrent(operation: SessionRouteOperation, sessionId: string) {
+    if (this.isCurrent(operation)) return
+    this.discard(sessionId, operation)
+    throw operation.invalidationError!
+  }
+
+  private requireCurrentResult(key: string, operation: SessionRouteOperation, sessionId: string) {
+    if (this.routeTokens.get(key) !== operation.routeToken || this.toSession.get(key) !== sessionId)
+      invalidateOperation(operation)
+    this.requireCurrent(operation, sessionId)
+  }
+
+  private discard(sessionId: string, operation: SessionRouteOperation) {
+    if ([...this.toSession.values()].includes(sessionId)) return
+    void (async () => this.bridge.discardSession?.(sessionId, operation))().catch(() => {})
+  }
+
+  private invalidateKey(key: string) {
+    this.routeTokens.delete(key)
+    const operation = this.creatingSessions.get(key)
+    if (operation) invalidateOperation(operation)
+    this.creatingSessions.delete(key)
+  }
+
+  private openLoadWindow(): Set<string> {
+    const deadIds = new Set<string>()
+    this.sessionLoadWindows.add(deadIds)
+    return deadIds
+  }
+
+  private reportDead(sessionId: string) {
+    for (const deadIds of this.sessionLoadWindows) deadIds.add(sessionId)
+  }
+
+  private async createSession(request: RouteRequest, operation: SessionRouteOperation): Promise<string> {
+    const deadIds = this.openLoadWindow()
+    try {
+      const sessionId = await this.createLiveSession(request, operation, deadIds)
+      this.route(request, sessionId)
+      return sessionId
+    } finally {
+      this.sessionLoadWindows.delete(deadIds)
+    }
+  }
+
+  private async createLiveSession(
+    { key, target, cwd }: RouteRequest,
+    operation: SessionRouteOperation,
+    deadIds: Set<string>,
+  ): Promise<string> {
+    let sessionId = 'unknown'
+    for (let attempt = 1; attempt <= CREATION_ATTEMPTS; attempt++) {
+      sessionId = await this.bridge.newSession(cwd, this.optionsFor(target.channelName), operation)
+      this.requireCurrent(operation, sessionId)
+      if (!isSessionId(sessionId)) throw new Error('Invalid session ID from bridge')
+      if (!deadIds.delete(sessionId)) return sessionId
+    }
+    throw new Error(
+      `Session ${sessionId} died before routing completed (${CREATION_ATTEMPTS}/${CREATION_ATTEMPTS} attempts, key ${key})`,
+    )
+  }
+
+  /** Goes on with a saved session, or with a new one when that is gone. */
+  private async loadSession(
+    request: RouteRequest,
+    savedId: string,
+    operation: SessionRouteOperation,
+  ): Promise<string> {
+    const { key, target } = request
+    const cwd = this.toCwd.get(savedId) ?? request.cwd
+    const deadIds = this.openLoadWindow()
+    try {
+      let loadedId: string
+      try {
+        loadedId = await this.bridge.loadSession(savedId, cwd, this.optionsFor(target.channelName), operation)
+        if (this.toSession.get(key) !== savedId) invalidateOperation(operation)
+        this.requireCurrent(operation, loadedId)
+        if (!isSessionId(loadedId) || deadIds.delete(loadedId))
+          throw new Error('Invalid or dead restored session ID')
+      } catch (error) {
+        if (operation.invalidationError) throw operation.invalidationError
+        return await this.replaceSession(request, savedId, operation, deadIds, error)
+      }
+      if (loadedId !== savedId) {
+        const savedTarget = this.toTarget.get(savedId)
+        this.forgetSession(savedId)
+        this.toSession.set(key, loadedId)
+        if (savedTarget) this.toTarget.set(loadedId, savedTarget)
+        this.toCwd.set(loadedId, cwd)
+        this.persist()
+      }
+      this.liveSessionIds.add(loadedId)
+      return loadedId
+    } finally {
+      this.sessionLoadWindows.delete(deadIds)
+    }
+  }
+
+  private async replaceSession(
+    request: RouteRequest,
+    savedId: string,
+    operation: SessionRouteOperation,
+    deadIds: Set<string>,
+    loadError: unknown,
+  ): Promise<string> {
+    const { key } = request
+    try {
+      const sessionId = await this.createLiveSession(request, operation, deadIds)
+      this.forgetSession(savedId)
+      this.route(request, sessionId)
+      log(
+        `Replaced unavailable session ${logId(savedId)} for key ${logKey(key)} after load failed: ${logReason(loadError)}`,
+      )
+      return sessionId
+    } catch (error) {
+      if (!operation.invalidationError)
+        log(
+          `Failed to load session ${logId(savedId)} for key ${logKey(key)} (${logReason(loadError)}) and failed to create a replacement (${logReason(error)})`,
+        )
+      throw error
+    }
+  }
+
+  private reserve(key: string, route: SavedRoute) {
+    this.dropRoute(key)
+    let settle = (_sessionId: string) => {}
+    let fail = (_error: Error) => {}
+    const reservation = new Promise<string>((resolve, reject) => {
+      settle = resolve
+      fail = reject
+    })
+    const operation = this.startOperation({ key, target: route.target, cwd: route.cwd }, () => reservation)
+    // Perhaps nobody waits for it.
+    operation.promise.catch(() => {})
+    return { key, route, operation, settle, fail }
+  }
+
+  private async restoreSession(
+    { sessionId, target, cwd }: SavedRoute,
+    operation: SessionRouteOperation,
+    deadIds: Set<string>,
+  ): Promise<string> {
+    if (!this.isCurrent(operation)) throw operation.invalidationError!
+    const options = this.optionsFor(target.channelName)
+    const restoredId = await this.bridge.loadSession(sessionId, cwd, options, operation)
+    this.requireCurrent(operation, restoredId)
+    if (!isSessionId(restoredId)) throw new Error('Invalid restored session ID')
+    if (deadIds.delete(restoredId)) throw new Error('Restored session died before routing completed')
+    return restoredId
+  }
+
+  private route({ key, target, cwd }: RouteRequest, sessionId: string) {
+    this.setRoute(key, { sessionId, target, cwd })
+    this.liveSessionIds.add(sessionId)
+    this.persist()
+  }
+
+  private setRoute(key: string, { sessionId, target, cwd }: SavedRoute) {
+    this.toSession.set(key, sessionId)
+    this.toTarget.set(sessionId, target)
+    this.toCwd.set(sessionId, cwd)
+  }
+
+  private dropRoute(key: string) {
+    const sessionId = this.toSession.get(key)
+    this.toSession.delete(key)
+    if (sessionId !== undefined) this.forgetSession(sessionId)
+  }
+
+  private forgetSession(sessionId: string) {
+    this.toTarget.delete(sessionId)
+    this.toCwd.delete(sessionId)
+    this.liveSessionIds.delete(sessionId)
+  }
+
+  private savedRoutes(): SavedRoutes {
+    return Object.fromEntries(
+      this.getAll().map(({ key, sessionId, target }) => [
+        key,
+        { sessionId, target, cwd: this.toCwd.get(sessionId) ?? this.defaultCwd },
+      ]),
+    )
+  }
+
+  private persist() {
+    if (this.persistPath) writeRoutesFile(this.persistPath, this.savedRoutes())
+  }
+}
+
+function isSessionId(value: unknown): value is string {
+  return typeof value === 'string' && value !== ''
+}
+
+const logId = (sessionId: string) => sanitizeLogText(sessionId, 128)
+const logKey = (key: string) => sanitizeLogText(key, 256)
+const logReason = (error: unknown) => sanitizeLogText(errorText(error), 512)
+
+function log(text: string) {
+  console.error(`[SessionRouter] ${text}`)
+}

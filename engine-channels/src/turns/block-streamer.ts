@@ -1,0 +1,68 @@
+import { wholeCharacters } from '../text/cut-text'
+
+export interface BlockStreamerOptions {
+  /** No block is cut shorter than this, but by the end of the answer. */
+  minChars: number
+  maxChars: number
+  /** How long nothing may come before a block goes out; 0 for ever. */
+  idleMs: number
+  send: (block: string) => Promise<unknown>
+}
+
+const PARAGRAPH = '\n\n'
+
+/** Sends an answer as a few messages while it is written, cut between paragraphs where that is possible. */
+export class BlockStreamer {
+  blockCount = 0
+  private buffer = ''
+  private idleTimer: NodeJS.Timeout | undefined
+  private lastSend: Promise<unknown> = Promise.resolve()
+
+  constructor(private readonly options: BlockStreamerOptions) {}
+
+  push(chunk: string): void {
+    const { minChars, maxChars, idleMs } = this.options
+    clearTimeout(this.idleTimer)
+    this.buffer += chunk
+    while (this.buffer.length >= maxChars) this.emit(findBreak(this.buffer, maxChars))
+    if (this.buffer.length >= minChars) {
+      const paragraphEnd = this.buffer.lastIndexOf(PARAGRAPH)
+      if (paragraphEnd >= minChars) this.emit(paragraphEnd + PARAGRAPH.length)
+    }
+    if (this.buffer !== '' && idleMs > 0)
+      this.idleTimer = setTimeout(() => {
+        if (this.buffer.length >= minChars) this.emit(this.buffer.length)
+      }, idleMs)
+  }
+
+  /** Sends what is left. Completes when all blocks were sent, or failed to be. */
+  async flush(): Promise<void> {
+    clearTimeout(this.idleTimer)
+    this.emit(this.buffer.length)
+    await this.lastSend
+  }
+
+  /** Forgets what was not sent yet. More may be pushed. */
+  stop(): void {
+    clearTimeout(this.idleTimer)
+    this.buffer = ''
+  }
+
+  private emit(end: number) {
+    const block = this.buffer.slice(0, end).trim()
+    this.buffer = this.buffer.slice(end)
+    if (block === '') return
+    this.blockCount++
+    this.lastSend = this.lastSend.then(() => this.options.send(block)).catch(() => {})
+  }
+}
+
+function findBreak(text: string, maxChars: number): number {
+  const start = text.slice(0, maxChars)
+  for (const separator of [PARAGRAPH, '\n', ' ']) {
+    const at = start.lastIndexOf(separator)
+    if (at > 0) return at + separator.length
+  }
+  // At least one character goes out, however long it is.
+  return wholeCharacters(text, maxChars) || maxChars + 1
+}
