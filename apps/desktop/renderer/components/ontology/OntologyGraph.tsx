@@ -119,6 +119,7 @@ function GraphInner({ graph, domain, kind: chosenKind, onKindChange, onRecenter,
           nodeOrigin={[0.5, 0.5]}
           minZoom={0.1}
           maxZoom={3}
+          onlyRenderVisibleElements
           nodesDraggable={false}
           nodesConnectable={false}
           edgesFocusable={false}

@@ -2,9 +2,11 @@ import type {
   OntologyGraph as OntologyGraphData,
   OntologyGraphNode,
 } from '@lumet/shared/protocol/contracts/ontology'
+import { Input } from '@lumet/ui/controls/Input'
 import { TooltipProvider } from '@lumet/ui/controls/Tooltip'
 import { useState } from 'react'
 import { OntologyGraph } from '@/components/ontology/OntologyGraph'
+import { log } from '../mock-log'
 
 const DOMAINS = ['Sales', 'Customers', '供应链', 'A domain with a name that is far too long', 'Finance']
 
@@ -61,21 +63,26 @@ const large: OntologyGraphData = {
 }
 
 Object.assign(window.desktopApi, {
-  getOntologyGraph: (domain?: string) =>
-    Promise.resolve(domain ? (location.hash === '#large' ? large : detail) : overview),
+  getOntologyGraph: (domain?: string) => {
+    log('getOntologyGraph', domain)
+    return Promise.resolve(domain ? (location.hash === '#large' ? large : detail) : overview)
+  },
 })
 
 export default function OntologyGraphSample() {
   const [domain, setDomain] = useState<string | null>(null)
   return (
     <TooltipProvider>
-      <div className="h-screen bg-background">
-        <OntologyGraph
-          graphKey={0}
-          domain={domain}
-          onRecenter={({ label }) => setDomain(label)}
-          onBack={() => setDomain(null)}
-        />
+      <div className="flex h-screen flex-col bg-background">
+        <Input placeholder="Typing stays quick while a graph settles" className="m-2 w-80" />
+        <div className="min-h-0 flex-1">
+          <OntologyGraph
+            graphKey={0}
+            domain={domain}
+            onRecenter={({ label }) => setDomain(label)}
+            onBack={() => setDomain(null)}
+          />
+        </div>
       </div>
     </TooltipProvider>
   )

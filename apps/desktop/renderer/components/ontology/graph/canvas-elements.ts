@@ -57,11 +57,12 @@ export function toCanvasEdges(
       target: edge.target,
       ...(edge.type === 'CROSS_DOMAIN' && chooseDomainEnds(edge, layout)),
       type: 'straight',
-      animated: true,
+      // On a line without dashes it would show nothing, and still be painted all the time.
+      animated: isDashed,
       style: {
         stroke,
         strokeWidth: isDirect ? width : Math.max(0.5, width - 0.5),
-        strokeDasharray: isDashed ? '5 5' : 'none',
+        strokeDasharray: isDashed ? '5 5' : undefined,
       },
       markerEnd: { type: MarkerType.Arrow, width: 12, height: 12, color: stroke },
       ...(isDirect && {
