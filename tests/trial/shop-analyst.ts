@@ -49,6 +49,8 @@ const INVITATION = `I am a scripted model: no real one is connected in this tria
 - Where do our customers live?
 - What is returned most?
 
+On the page **Semantic layer** you can have me describe these tables and build their ontology.
+
 I also run commands: say \`run ls\`, \`write notes.md Hello\`, \`ask\`, \`todo\` or \`slow\`.`
 
 function textOf(message: ChatMessage | undefined): string {

@@ -1,4 +1,5 @@
 import { isRecord } from '@lumet/core/is-record'
+import { parseJsonOrText } from '../warehouse/tool-results'
 import { callTavrelMcpTool } from '../warehouse/warehouse-calls'
 
 export type Row = Record<string, unknown>
@@ -23,28 +24,27 @@ export async function callTool(
   return answer.result
 }
 
-/** From the first bracket of a kind to the last. */
-function findSpan(text: string, open: string, close: string): [start: number, end: number] | undefined {
-  const start = text.indexOf(open)
-  const end = text.lastIndexOf(close) + 1
+/** The JSON in a text that may say something before and after it. */
+function findJson(text: string): [start: number, end: number] | undefined {
+  const start = text.search(/[[{]/)
+  const end = text.lastIndexOf(text[start] === '[' ? ']' : '}') + 1
   return start >= 0 && end > start ? [start, end] : undefined
 }
 
-/** The rows in an answer, which may say something before and after them. */
+/** The rows in an answer of the warehouse. One that holds less than was asked for is a failure. */
 export function readRows(answer: unknown): Row[] {
   if (Array.isArray(answer)) return answer as Row[]
-  if (isRecord(answer)) return [answer]
-  if (typeof answer !== 'string') return []
-  const span = findSpan(answer, '[', ']') ?? findSpan(answer, '{', '}')
-  if (!span) return []
-  const note = answer.slice(span[1]).trim()
-  // With a part of the rows, what is counted or drawn would be wrong.
-  if (/^Only the first \d+ rows/.test(note)) throw new Error(note)
-  try {
-    return readRows(JSON.parse(answer.slice(...span)))
-  } catch {
-    return []
+  if (isRecord(answer)) {
+    if (answer.success === false) throw new Error(textOf(answer.message) || 'The query failed.')
+    return [answer]
   }
+  const text = textOf(answer)
+  const span = findJson(text)
+  if (!span) return []
+  const note = text.slice(span[1]).trim()
+  if (/^Only the first \d+ rows/.test(note)) throw new Error(note)
+  const json = parseJsonOrText(text.slice(...span))
+  return typeof json === 'string' ? [] : readRows(json)
 }
 
 /** The rows of one query. Where what it asks for isn't set up there are none; any other failure is raised. */

@@ -9,10 +9,10 @@ export interface WorkflowPrompt {
   extraSystemPrompt?: string
 }
 
-/** Names come from databases and from the user; one with a line break must not become a line of its own. */
+/** Names come from databases and from the user; none may read like a part of the instructions. */
 const quote = (name: string) => JSON.stringify(name)
 
-const oneLine = (name: string) => (/[\r\n\u2028\u2029]/.test(name) ? quote(name) : name)
+const plainly = (name: string) => (/[\s,"'`\\]/.test(name) ? quote(name) : name)
 
 function databaseDirective(database: string, tools: string, danger: string): string {
   const argument = `database=${quote(database)}`
@@ -40,7 +40,7 @@ export function composeBuildPrompt({ database = '' }: OntologyWorkflowArgs): Wor
   const lines = [
     '扫描数据库中的所有表,构建完整的 ontology 图谱。',
     '包括 semantic views 中已注册的表和未注册的表,全部构建。',
-    database && `目标数据库: ${oneLine(database)}`,
+    database && `目标数据库: ${plainly(database)}`,
     '---',
     'Use the tavrel-ontology skill to build the ontology graph (Builder mode).',
     "Follow the build flow described in the skill's prompts/build_ontology.md.",
@@ -81,7 +81,7 @@ export async function composeYamlPrompt(
   const { tables = [], host = 'default', database = 'default' } = args
   if (tables.length === 0) throw new Error('No tables selected')
   const place = [host, database].map(checkFolderName).join('/')
-  const names = tables.map(({ schemaname, tablename }) => oneLine(`${schemaname}.${tablename}`))
+  const names = tables.map(({ schemaname, tablename }) => plainly(`${schemaname}.${tablename}`))
   const withDatabase = `(always with database=${quote(database)})`
   const lines = [
     'Use the tavrel-ontology skill to generate semantic-model YAML files.',
@@ -104,7 +104,7 @@ export async function composeYamlPrompt(
     lines.push(
       '## Ontology Business Knowledge',
       'Read the following business knowledge file(s) before generating YAML. Use them for business_domain, synonyms, metrics sql_expression, ai_hints, filters, dimension descriptions, sample_values and enum column values. Where they differ from table COMMENTs, the user’s knowledge wins.',
-      ...files.map((file) => `- ${oneLine(file)}`),
+      ...files.map((file) => `- ${/[\r\n]/.test(file) ? quote(file) : file}`),
     )
   }
   return { message: 'Generate semantic-model YAML files.', extraSystemPrompt: lines.join('\n') }

@@ -1,7 +1,8 @@
 import { invoke } from '@lumet/shared/protocol/contract'
 import { DATA_SOURCES } from '@lumet/shared/protocol/contracts/data-sources'
+import { SESSIONS } from '@lumet/shared/protocol/contracts/sessions'
 import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { openAppPage } from '../../../../../tests/browser/app-page'
 import { createWorkspace, startServerWithEngine, type Running } from '../../../../../tests/running-server'
 import { shopAnalyst } from '../../../../../tests/trial/shop-analyst'
@@ -10,6 +11,7 @@ import { startShopDatabase } from '../../../../../tests/warehouse/shop-database.
 let running: Running
 let shop: Awaited<ReturnType<typeof startShopDatabase>>
 let workspaceId: string
+let client: ReturnType<typeof createNodeRpcClient>
 
 beforeAll(async () => {
   ;[running, shop] = await Promise.all([
@@ -18,17 +20,24 @@ beforeAll(async () => {
   ])
   const { server } = running
   workspaceId = await createWorkspace(server, 'Shop')
-  const client = createNodeRpcClient(server.url, { token: server.token, workspaceId })
+  client = createNodeRpcClient(server.url, { token: server.token, workspaceId })
   const connection = { host: '127.0.0.1', port: shop.port, user: 'postgres', password: 'pass' }
   const input = { name: 'Shop', ...connection, database: 'postgres' }
   const { id } = await invoke(client, DATA_SOURCES.createTavrelDataSource, input)
   await invoke(client, DATA_SOURCES.bindTavrelDataSource, workspaceId, id)
-  client.destroy()
   return async () => {
+    client.destroy()
     await running.end()
     await shop.close()
   }
 })
+
+async function stopRunningSession(): Promise<void> {
+  const busy = await vi.waitUntil(async () =>
+    (await invoke(client, SESSIONS.getSessions)).find(({ isProcessing }) => isProcessing),
+  )
+  await invoke(client, SESSIONS.cancelProcessing, busy.id)
+}
 
 test('a user prepares a database, has an agent describe and build it, and explores its graph', async () => {
   const { page, pageErrors } = await openAppPage({ server: running.server, workspaceId })
@@ -61,6 +70,10 @@ test('a user prepares a database, has an agent describe and build it, and explor
 
   await page.getByText('Step 4: Build').waitFor()
   await button('Build').click()
+  await page.getByText('Build running in session').waitFor()
+  await stopRunningSession()
+  // A build that was stopped gets no next prompt; it can be begun again.
+  await button('Build').click()
   await page.getByText('execute_select_sql').first().waitFor()
   await shoot('build')
   await page.getByText('已构建 4/4').waitFor()
@@ -79,5 +92,8 @@ test('a user prepares a database, has an agent describe and build it, and explor
   await page.getByText('已构建 5/5').waitFor()
   const { rows } = await shop.db.query("SELECT description FROM semantic.views WHERE view_name = 'Sales'")
   expect(rows).toEqual([{ description: "Orders and what they hold '$$' \\" }])
+  const names = (await invoke(client, SESSIONS.getSessions)).map(({ name }) => name)
+  expect(names).toContain('Ontology: ontology-build')
+  expect(names).not.toContain('Ontology build (remaining)')
   expect(pageErrors).toEqual([])
 })

@@ -111,7 +111,8 @@ export function registerOntologyHandlers(server: RpcServer, deps: HandlerDeps): 
         })
         const created = { type: 'session_created', sessionId: id, workspaceId } as const
         server.push(SESSIONS.onSessionEvent, { to: 'workspace', workspaceId }, created)
-        startTurn(ctx, id, message)
+        // The caller has to know the session before it hears of it.
+        setImmediate(() => startTurn(ctx, id, message))
         tell(`Build running in session ${id}`)
         return { success: true, sessionId: id }
       } catch (failure) {
