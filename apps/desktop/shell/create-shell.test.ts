@@ -290,9 +290,11 @@ test('the programs of the system open files and addresses', async () => {
   vi.unstubAllEnvs()
 })
 
+const paneHost = { allowFile: () => Promise.resolve(false), onPopup: () => {} }
+
 test('a pane shows its page in a window, takes input and follows the proxy settings', async () => {
   const [window] = shell.windows()
-  const pane = await shell.openPane('first')
+  const pane = await shell.openPane(paneHost)
   const page = `<style>body { margin: 0 }</style><button style="width: 100px; height: 100px" onclick="this.textContent = 'Pressed'">`
   await pane.protocol('Page.navigate', { url: `data:text/html,${encodeURIComponent(page)}` })
   pane.resize(320, 240)
@@ -303,7 +305,7 @@ test('a pane shows its page in a window, takes input and follows the proxy setti
   const size = `[pane.naturalWidth, pane.naturalHeight]`
   await vi.waitFor(async () => expect(await evaluate(window!, size)).toEqual([320, 240]))
   for (const type of ['mousePressed', 'mouseReleased'] as const) {
-    pane.input({ type, x: 50, y: 50, button: 'left', clickCount: 1 })
+    await pane.input({ type, x: 50, y: 50, button: 'left', clickCount: 1 })
   }
   const text = () => pane.protocol('Runtime.evaluate', { expression: 'document.body.textContent' })
   await vi.waitFor(async () => expect(await text()).toMatchObject({ result: { value: 'Pressed' } }))
@@ -311,7 +313,7 @@ test('a pane shows its page in a window, takes input and follows the proxy setti
   const closed = new Promise<void>((resolve) => pane.onClosed(resolve))
   await shell.setProxy({ enabled: true, httpProxy: 'http://127.0.0.1:1' })
   await closed
-  const next = await shell.openPane('second')
+  const next = await shell.openPane(paneHost)
   expect(await next.protocol('Page.navigate', { url: 'http://example.com/' })).toMatchObject({
     errorText: 'net::ERR_PROXY_CONNECTION_FAILED',
   })

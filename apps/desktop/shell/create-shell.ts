@@ -96,7 +96,7 @@ export function createShell(options: ShellOptions): Shell {
     })
     const panes = new PaneSet(
       () => ({ program, profile: join(folder, 'panes'), flags: proxyFlags(proxy) }),
-      `${pages.origin}${PANE_PATH}`,
+      pages.origin,
     )
     pages.route(OPEN_PATH, windows.openRoute)
     pages.route(PANE_PATH, panes.pictureRoute)
@@ -183,7 +183,7 @@ export function createShell(options: ShellOptions): Shell {
       await running?.panes.close()
     },
     serveScheme: (scheme, answer) => void schemes.set(scheme, answer),
-    openPane: (id) => shell().panes.open(id),
+    openPane: (host) => shell().panes.open(host),
   }
 }
 

@@ -1,38 +1,59 @@
 import { randomBytes } from 'node:crypto'
-import type { ServerResponse } from 'node:http'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { endBrowser, startOnlyBrowser, type BrowserCommand, type BrowserProcess } from './browser-process'
+import { BrowserPane, type PaneTarget, type WindowWish } from './browser-pane'
 import type { DebuggerEvent, DebuggerPipe } from './debugger-pipe'
+import { mayOpen } from './pane-address'
+import { beginPictures } from './pane-pictures'
 import type { Route } from './page-server'
-import type { Pane, PaneInput } from './shell-types'
+import type { Pane, PaneHost } from './shell-types'
 
-const PICTURE = { format: 'jpeg', quality: 75 }
 const START_SIZE = { width: 800, height: 600 }
-const RETRY_DELAY_MS = 50
-const BOUNDARY = 'picture'
-/** Browsers show a picture once the next one's head has arrived: so it is sent right behind each. */
-const PICTURE_HEAD = `--${BOUNDARY}\r\ncontent-type: image/jpeg\r\n\r\n`
+const ATTACH_TO_PAGES = {
+  autoAttach: true,
+  waitForDebuggerOnStart: true,
+  flatten: true,
+  filter: [{ type: 'page' }],
+}
+/** The page's process tells of a new window apart from the browser's. */
+const WISH_ATTEMPTS = 20
+const WISH_DELAY_MS = 10
 
 export const PANE_PATH = '/pane'
+
+interface PageAttached {
+  sessionId: string
+  targetInfo: { targetId: string; openerId?: string; url: string }
+}
 
 /** Owns the browser that the panes run in: it starts with the first pane and ends with the last. */
 export class PaneSet {
   readonly #command: () => BrowserCommand
-  readonly #picturesUrl: string
+  readonly #port: string
   readonly #panes = new Map<string, BrowserPane>()
+  /** Sessions of new pages that nobody has taken yet. */
+  readonly #attached = new Map<string, string>()
   #browser: Promise<BrowserProcess> | undefined
   /** Of the panes that are open, and of those that are about to be. */
   #count = 0
+  #lastHost = 0
 
-  constructor(command: () => BrowserCommand, picturesUrl: string) {
+  constructor(command: () => BrowserCommand, pagesOrigin: string) {
     this.#command = command
-    this.#picturesUrl = picturesUrl
+    this.#port = new URL(pagesOrigin).port
   }
 
-  async open(id: string): Promise<Pane> {
+  async open(host: PaneHost): Promise<Pane> {
     this.#count++
     try {
-      return await this.#openIn(await this.#running(), id)
+      const { debugger: pipe } = await this.#running()
+      // Only the front page of a window is drawn.
+      const page = { url: 'about:blank', newWindow: true }
+      const { targetId } = await pipe.send<{ targetId: string }>('Target.createTarget', page)
+      const session = this.#attached.get(targetId)
+      if (!session) throw new Error('The browser has opened no page.')
+      this.#attached.delete(targetId)
+      return await this.#add({ pipe, targetId, session }, host)
     } catch (error) {
       this.#oneLess()
       throw error
@@ -50,34 +71,42 @@ export class PaneSet {
   pictureRoute: Route = (_request, response, key) => {
     const pane = this.#panes.get(key)
     if (!pane) return void response.writeHead(404).end()
-    response.writeHead(200, {
-      'content-type': `multipart/x-mixed-replace; boundary=${BOUNDARY}`,
-      'cache-control': 'no-store',
-    })
-    response.write(PICTURE_HEAD)
+    beginPictures(response)
     pane.show(response)
   }
 
-  async #openIn({ debugger: pipe }: BrowserProcess, id: string): Promise<Pane> {
-    const { targetId } = await pipe.send<{ targetId: string }>('Target.createTarget', {
-      url: 'about:blank',
-      // Only the front page of a window is drawn.
-      newWindow: true,
-    })
-    const { sessionId } = await pipe.send<{ sessionId: string }>('Target.attachToTarget', {
-      targetId,
-      flatten: true,
-    })
+  async #add(target: PaneTarget, host: PaneHost): Promise<BrowserPane> {
     const key = randomBytes(16).toString('hex')
-    const pane = new BrowserPane(id, { pipe, targetId, session: sessionId }, `${this.#picturesUrl}/${key}`)
-    await pane.protocol('Page.enable')
+    // Browsers open few connections to one host, and a live picture keeps its own.
+    const pictures = `http://pane${++this.#lastHost}.localhost:${this.#port}${PANE_PATH}`
+    const pane = new BrowserPane(target, host, `${pictures}/${key}`)
     this.#panes.set(key, pane)
     pane.onClosed(() => {
       this.#panes.delete(key)
       this.#oneLess()
     })
-    pane.resize(START_SIZE.width, START_SIZE.height)
+    await pane.prepare(START_SIZE)
     return pane
+  }
+
+  /** Pages wait with their scripts until they are attached to, so that none escapes. */
+  #onPage(pipe: DebuggerPipe, { sessionId, targetInfo }: PageAttached): void {
+    const { targetId, openerId } = targetInfo
+    const opener = [...this.#panes.values()].find(({ target }) => target.targetId === openerId)
+    if (opener) void this.#onOpened(opener, { pipe, targetId, session: sessionId })
+    else this.#attached.set(targetId, sessionId)
+  }
+
+  /** A window with a size of its own becomes a pane; any other page opens in its opener's place. */
+  async #onOpened(opener: BrowserPane, target: PaneTarget): Promise<void> {
+    const wish = await findWish(opener)
+    const isAllowed = !wish?.url || (await mayOpen(wish.url, opener.host.allowFile))
+    if (wish?.isSized && isAllowed) {
+      this.#count++
+      return opener.host.onPopup(await this.#add(target, opener.host))
+    }
+    target.pipe.send('Target.closeTarget', { targetId: target.targetId }).catch(() => {})
+    if (wish?.url && isAllowed) opener.protocol('Page.navigate', { url: wish.url }).catch(() => {})
   }
 
   #oneLess(): void {
@@ -89,7 +118,7 @@ export class PaneSet {
     if (this.#browser) return this.#browser
     const { flags, ...command } = this.#command()
     const starting = startOnlyBrowser({ ...command, flags: [...flags, '--headless=new'] }, (browser) =>
-      browser.debugger.send('Browser.getVersion'),
+      this.#connect(browser.debugger),
     )
     const forget = () => {
       if (this.#browser === starting) this.#browser = undefined
@@ -97,121 +126,26 @@ export class PaneSet {
     starting.then(({ ended }) => ended).then(forget, forget)
     return (this.#browser = starting)
   }
-}
 
-interface PaneTarget {
-  pipe: DebuggerPipe
-  targetId: string
-  session: string
-}
-
-class BrowserPane implements Pane {
-  readonly #target: PaneTarget
-  readonly #viewers = new Set<ServerResponse>()
-  readonly #protocolListeners = new Set<(method: string, params: Record<string, unknown>) => void>()
-  readonly #closeListeners = new Set<() => void>()
-  readonly #stopListening: () => void
-  #picture: Buffer | undefined
-  #isOpen = true
-
-  constructor(
-    readonly id: string,
-    target: PaneTarget,
-    readonly pictureUrl: string,
-  ) {
-    this.#target = target
-    this.#stopListening = target.pipe.onEvent((event) => this.#onEvent(event))
-    void target.pipe.closed.then(() => this.#closed())
-  }
-
-  protocol(method: string, params?: object): Promise<unknown> {
-    return this.#target.pipe.send(method, params, this.#target.session)
-  }
-
-  resize(width: number, height: number): void {
-    this.#try('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 1, mobile: false })
-  }
-
-  input(event: PaneInput): void {
-    this.#try('key' in event ? 'Input.dispatchKeyEvent' : 'Input.dispatchMouseEvent', event)
-  }
-
-  onProtocolEvent(listener: (method: string, params: Record<string, unknown>) => void): () => void {
-    this.#protocolListeners.add(listener)
-    return () => this.#protocolListeners.delete(listener)
-  }
-
-  onClosed(listener: () => void): () => void {
-    this.#closeListeners.add(listener)
-    return () => this.#closeListeners.delete(listener)
-  }
-
-  close(): void {
-    const { pipe, targetId } = this.#target
-    pipe.send('Target.closeTarget', { targetId }).catch(() => {})
-  }
-
-  /** Pictures are made only while somebody looks. */
-  show(viewer: ServerResponse): void {
-    this.#viewers.add(viewer)
-    viewer.once('close', () => {
-      this.#viewers.delete(viewer)
-      if (this.#viewers.size > 0) return
-      this.#try('Page.stopScreencast')
-      this.#picture = undefined
+  async #connect(pipe: DebuggerPipe): Promise<void> {
+    pipe.onEvent(({ method, params, session }: DebuggerEvent) => {
+      if (method === 'Target.attachedToTarget' && !session) {
+        this.#onPage(pipe, params as unknown as PageAttached)
+      }
     })
-    if (this.#picture) void sendPicture(viewer, this.#picture)
-    else if (this.#viewers.size === 1) void this.#startPictures()
-  }
-
-  async #startPictures(): Promise<void> {
-    try {
-      await this.protocol('Page.startScreencast', PICTURE)
-      // A page at rest gives no picture until something in it changes.
-      const { data } = (await this.protocol('Page.captureScreenshot', PICTURE)) as { data: string }
-      if (!this.#picture) await this.#showPicture(data)
-    } catch {
-      // While one page takes another's place, there is none to show.
-      await sleep(RETRY_DELAY_MS)
-      if (this.#isOpen && this.#viewers.size > 0) await this.#startPictures()
-    }
-  }
-
-  async #showPicture(data: string): Promise<void> {
-    const picture = (this.#picture = Buffer.from(data, 'base64'))
-    await Promise.all([...this.#viewers].map((viewer) => sendPicture(viewer, picture)))
-  }
-
-  #onEvent({ method, params, session }: DebuggerEvent): void {
-    if (method === 'Target.detachedFromTarget' && params.sessionId === this.#target.session) this.#closed()
-    if (session !== this.#target.session) return
-    if (method !== 'Page.screencastFrame') {
-      for (const listener of this.#protocolListeners) listener(method, params)
-      return
-    }
-    // The browser waits with the next picture until this one is through.
-    void this.#showPicture(params.data as string).then(() =>
-      this.#try('Page.screencastFrameAck', { sessionId: params.sessionId }),
-    )
-  }
-
-  #closed(): void {
-    if (!this.#isOpen) return
-    this.#isOpen = false
-    this.#stopListening()
-    for (const viewer of this.#viewers) viewer.end()
-    for (const listener of this.#closeListeners) listener()
-  }
-
-  /** For what can only fail because the pane has closed meanwhile. */
-  #try(method: string, params?: object): void {
-    this.protocol(method, params).catch(() => {})
+    await Promise.all([
+      pipe.send('Target.setAutoAttach', ATTACH_TO_PAGES),
+      // Nobody could answer a page that asks for the camera, the clipboard or the place.
+      pipe.send('Browser.grantPermissions', { permissions: [] }),
+    ])
   }
 }
 
-/** Resolves when the viewer can take another one. */
-async function sendPicture(viewer: ServerResponse, picture: Buffer): Promise<void> {
-  viewer.write(picture)
-  if (viewer.write(`\r\n${PICTURE_HEAD}`) || viewer.destroyed) return
-  await new Promise((resolve) => viewer.once('drain', resolve).once('close', resolve))
+async function findWish(opener: BrowserPane): Promise<WindowWish | undefined> {
+  for (let attempt = 0; attempt < WISH_ATTEMPTS; attempt++) {
+    const wish = opener.takeWish()
+    if (wish) return wish
+    await sleep(WISH_DELAY_MS)
+  }
+  return undefined
 }

@@ -58,7 +58,7 @@ export interface Shell {
   serveScheme(scheme: string, answer: (url: string) => Promise<Reply>): void
 
   /** A browser page of its own process, kept apart from the windows. */
-  openPane(id: string): Promise<Pane>
+  openPane(host: PaneHost): Promise<Pane>
 }
 
 export interface Win {
@@ -83,14 +83,27 @@ export interface Win {
   on(event: WindowEvent, listener: () => void): () => void
 }
 
+/** What a pane asks and tells. */
+export interface PaneHost {
+  /** Asked for each file that a page or a frame leads to. */
+  allowFile(url: string): Promise<boolean>
+  /** The page has opened a window of a size of its own. */
+  onPopup(pane: Pane): void
+}
+
 export interface Pane {
-  readonly id: string
   /** Where an `<img>` of the app's own pages finds the live picture. */
   readonly pictureUrl: string
   resize(width: number, height: number): void
-  input(event: PaneInput): void
-  protocol(method: string, params?: object): Promise<unknown>
-  onProtocolEvent(listener: (method: string, params: Record<string, unknown>) => void): () => void
+  input(event: PaneInput): Promise<void>
+  /** Turns on a domain of the protocol, in frames that come later too. */
+  enable(domain: string): Promise<void>
+  /** The frames that run in processes of their own, and are asked apart from the page. */
+  readonly frameIds: string[]
+  protocol(method: string, params?: object, frameId?: string): Promise<unknown>
+  onProtocolEvent(
+    listener: (method: string, params: Record<string, unknown>, frameId?: string) => void,
+  ): () => void
   onClosed(listener: () => void): () => void
   close(): void
 }
@@ -145,7 +158,11 @@ export type PaneInput =
       text?: string
       windowsVirtualKeyCode?: number
       modifiers?: Modifiers
+      /** What the system would make of the keys, such as "copy". */
+      commands?: string[]
     }
+  /** Text as an input method gives it. */
+  | { insert: string }
 
 /** A failure that the user can mend; its message says how. */
 export class ShellError extends Error {}

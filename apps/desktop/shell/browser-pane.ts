@@ -1,0 +1,235 @@
+import type { ServerResponse } from 'node:http'
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { DebuggerEvent, DebuggerPipe } from './debugger-pipe'
+import { DRAW_LISTS_INSIDE, KEEP_INSIDE, mayOpen } from './pane-address'
+import { sendPicture } from './pane-pictures'
+import type { Pane, PaneHost, PaneInput } from './shell-types'
+
+const PICTURE = { format: 'jpeg', quality: 75 }
+const RETRY_DELAY_MS = 50
+const GUARD_WORLD = 'pane-guard'
+
+export interface PaneTarget {
+  pipe: DebuggerPipe
+  targetId: string
+  session: string
+}
+
+/** A window that the page is about to open. */
+export interface WindowWish {
+  url: string
+  /** The page said how large it is to be. */
+  isSized: boolean
+}
+
+type ProtocolListener = (method: string, params: Record<string, unknown>, frameId?: string) => void
+
+interface PausedRequest {
+  requestId: string
+  request: { url: string }
+  responseStatusCode?: number
+  responseHeaders?: { name: string; value: string }[]
+}
+
+/** A page, with those of its frames that run in processes of their own. */
+export class BrowserPane implements Pane {
+  readonly target: PaneTarget
+  readonly host: PaneHost
+  readonly #viewers = new Set<ServerResponse>()
+  readonly #protocolListeners = new Set<ProtocolListener>()
+  readonly #closeListeners = new Set<() => void>()
+  readonly #stopListening: () => void
+  /** The frames' sessions, and the frame that each is of. */
+  readonly #frames = new Map<string, string>()
+  readonly #domains = new Set(['Page'])
+  readonly #wishes: WindowWish[] = []
+  #picture: Buffer | undefined
+  #drag: { data: object; hasEntered: boolean } | undefined
+  #isOpen = true
+
+  constructor(
+    target: PaneTarget,
+    host: PaneHost,
+    readonly pictureUrl: string,
+  ) {
+    this.target = target
+    this.host = host
+    this.#stopListening = target.pipe.onEvent((event) => this.#onEvent(event))
+    void target.pipe.closed.then(() => this.#closed())
+  }
+
+  /** Before it, the page's scripts don't run yet. */
+  async prepare(size: { width: number; height: number }): Promise<void> {
+    this.resize(size.width, size.height)
+    this.#try('Input.setInterceptDrags', { enabled: true })
+    await this.#prepareFrame(this.target.session)
+  }
+
+  protocol(method: string, params?: object, frameId?: string): Promise<unknown> {
+    const [session] = [...this.#frames].find(([, id]) => id === frameId) ?? [this.target.session]
+    return this.target.pipe.send(method, params, session)
+  }
+
+  get frameIds(): string[] {
+    return [...this.#frames.values()]
+  }
+
+  async enable(domain: string): Promise<void> {
+    if (this.#domains.has(domain)) return
+    this.#domains.add(domain)
+    const sessions = [this.target.session, ...this.#frames.keys()]
+    await Promise.all(sessions.map((session) => this.target.pipe.send(`${domain}.enable`, {}, session)))
+  }
+
+  resize(width: number, height: number): void {
+    this.#try('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 1, mobile: false })
+  }
+
+  async input(event: PaneInput): Promise<void> {
+    if ('insert' in event) await this.protocol('Input.insertText', { text: event.insert })
+    else if ('key' in event) await this.protocol('Input.dispatchKeyEvent', event)
+    else if (!this.#drag || event.type === 'mouseWheel') {
+      await this.protocol('Input.dispatchMouseEvent', event)
+    } else await this.#moveDragged(event)
+  }
+
+  onProtocolEvent(listener: ProtocolListener): () => void {
+    this.#protocolListeners.add(listener)
+    return () => this.#protocolListeners.delete(listener)
+  }
+
+  onClosed(listener: () => void): () => void {
+    this.#closeListeners.add(listener)
+    return () => this.#closeListeners.delete(listener)
+  }
+
+  close(): void {
+    const { pipe, targetId } = this.target
+    pipe.send('Target.closeTarget', { targetId }).catch(() => {})
+  }
+
+  /** The oldest that has not been taken yet. */
+  takeWish(): WindowWish | undefined {
+    return this.#wishes.shift()
+  }
+
+  /** Pictures are made only while somebody looks. */
+  show(viewer: ServerResponse): void {
+    this.#viewers.add(viewer)
+    viewer.once('close', () => {
+      this.#viewers.delete(viewer)
+      if (this.#viewers.size > 0) return
+      this.#try('Page.stopScreencast')
+      this.#picture = undefined
+    })
+    if (this.#picture) void sendPicture(viewer, this.#picture)
+    else if (this.#viewers.size === 1) void this.#startPictures()
+  }
+
+  async #startPictures(): Promise<void> {
+    try {
+      await this.protocol('Page.startScreencast', PICTURE)
+      // A page at rest gives no picture until something in it changes.
+      const { data } = (await this.protocol('Page.captureScreenshot', PICTURE)) as { data: string }
+      if (!this.#picture) await this.#showPicture(data)
+    } catch {
+      // While one page takes another's place, there is none to show.
+      await sleep(RETRY_DELAY_MS)
+      if (this.#isOpen && this.#viewers.size > 0) await this.#startPictures()
+    }
+  }
+
+  async #showPicture(data: string): Promise<void> {
+    const picture = (this.#picture = Buffer.from(data, 'base64'))
+    await Promise.all([...this.#viewers].map((viewer) => sendPicture(viewer, picture)))
+  }
+
+  /** The browser hands over what is dragged, and has to be told where it goes. */
+  async #moveDragged({ type, x, y, modifiers }: { type: string; x: number; y: number; modifiers?: number }) {
+    const drag = this.#drag!
+    const place = { x, y, modifiers, data: drag.data }
+    const step = drag.hasEntered ? 'dragOver' : 'dragEnter'
+    drag.hasEntered = true
+    await this.protocol('Input.dispatchDragEvent', { type: step, ...place })
+    if (type !== 'mouseReleased') return
+    this.#drag = undefined
+    await this.protocol('Input.dispatchDragEvent', { type: 'drop', ...place })
+    await this.protocol('Input.dispatchMouseEvent', { type, x, y, button: 'left', clickCount: 1 })
+  }
+
+  async #prepareFrame(session: string): Promise<void> {
+    const send = (method: string, params: object = {}) => this.target.pipe.send(method, params, session)
+    const iframes = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }
+    const documents = ['Request', 'Response'].map((requestStage) => ({
+      urlPattern: '*',
+      resourceType: 'Document',
+      requestStage,
+    }))
+    const script = { source: `${KEEP_INSIDE}\n${DRAW_LISTS_INSIDE}`, worldName: GUARD_WORLD }
+    await Promise.all([
+      ...[...this.#domains].map((domain) => send(`${domain}.enable`)),
+      send('Fetch.enable', { patterns: documents }),
+      send('Page.addScriptToEvaluateOnNewDocument', { ...script, runImmediately: true }),
+      send('Target.setAutoAttach', { ...iframes, filter: [{ type: 'iframe' }] }),
+      send('Runtime.runIfWaitingForDebugger'),
+    ])
+  }
+
+  #onEvent({ method, params, session = '' }: DebuggerEvent): void {
+    if (method === 'Target.detachedFromTarget') {
+      if (params.sessionId === this.target.session) this.#closed()
+      this.#frames.delete(params.sessionId as string)
+    }
+    const frameId = this.#frames.get(session)
+    if (session !== this.target.session && !frameId) return
+    if (method === 'Target.attachedToTarget') {
+      const { sessionId, targetInfo } = params as { sessionId: string; targetInfo: { targetId: string } }
+      this.#frames.set(sessionId, targetInfo.targetId)
+      this.#prepareFrame(sessionId).catch(() => {
+        // The frame went away again.
+      })
+    } else if (method === 'Fetch.requestPaused') {
+      void this.#onRequest(params as unknown as PausedRequest, session)
+    } else if (method === 'Input.dragIntercepted') {
+      this.#drag = { data: params.data as object, hasEntered: false }
+    } else if (method === 'Page.screencastFrame') {
+      // The browser waits with the next picture until this one is through.
+      void this.#showPicture(params.data as string).then(() =>
+        this.#try('Page.screencastFrameAck', { sessionId: params.sessionId }),
+      )
+    } else {
+      if (method === 'Page.windowOpen') {
+        const { url, windowFeatures } = params as { url: string; windowFeatures: string[] }
+        this.#wishes.push({ url, isSized: windowFeatures.some((one) => /^(width|height)=/.test(one)) })
+      }
+      for (const listener of this.#protocolListeners) listener(method, params, frameId)
+    }
+  }
+
+  async #onRequest(paused: PausedRequest, session: string): Promise<void> {
+    const { requestId, request, responseStatusCode = 0, responseHeaders = [] } = paused
+    const next = responseHeaders.find(({ name }) => name.toLowerCase() === 'location')?.value
+    const isRedirect = responseStatusCode >= 300 && responseStatusCode < 400 && next
+    const url = isRedirect ? new URL(next, request.url).href : request.url
+    const isAllowed = await mayOpen(url, this.host.allowFile).catch(() => false)
+    const [method, more] = isAllowed
+      ? ['Fetch.continueRequest', {}]
+      : ['Fetch.failRequest', { errorReason: 'Aborted' }]
+    this.target.pipe.send(method, { requestId, ...more }, session).catch(() => {
+      // Another page has taken its place.
+    })
+  }
+
+  #closed(): void {
+    if (!this.#isOpen) return
+    this.#isOpen = false
+    this.#stopListening()
+    for (const viewer of this.#viewers) viewer.end()
+    for (const listener of this.#closeListeners) listener()
+  }
+
+  /** For what can only fail because the pane has closed meanwhile. */
+  #try(method: string, params?: object): void {
+    this.protocol(method, params).catch(() => {})
+  }
+}

@@ -1,0 +1,28 @@
+/** Answers for a file that a page or one of its frames leads to. */
+export type AllowFile = (url: string) => Promise<boolean>
+
+const WEB = /^(https?|about|blob|data):/i
+
+/**
+ * Whether a document of a pane may come from there. All else would show the browser's own pages, or ask the user a
+ * question that nobody sees.
+ */
+export async function mayOpen(url: string, allowFile: AllowFile): Promise<boolean> {
+  return WEB.test(url) || (/^file:/i.test(url) && (await allowFile(url)))
+}
+
+/**
+ * Runs in every document, in a world that its own scripts can't reach. A link to another program, once followed, makes
+ * the browser ask, and then the page takes no more clicks.
+ */
+export const KEEP_INSIDE = `navigation.addEventListener('navigate', (event) => {
+  const { protocol } = new URL(event.destination.url)
+  if (event.cancelable && !/^(https?|about|blob|data|file|javascript):$/.test(protocol)) event.preventDefault()
+})`
+
+/** The browser draws the lists of such fields in windows of its own, which no picture shows. */
+export const DRAW_LISTS_INSIDE = `document.addEventListener('DOMContentLoaded', () => {
+  const sheet = new CSSStyleSheet()
+  sheet.replaceSync('select, ::picker(select) { appearance: base-select }')
+  document.adoptedStyleSheets.unshift(sheet)
+})`

@@ -1,0 +1,130 @@
+import { writeFileSync } from 'node:fs'
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { findBrowser } from './find-browser'
+import { PaneSet } from './pane-set'
+import type { Pane } from './shell-types'
+
+const PAGES: Record<string, string> = {
+  '/start': `<title>Start</title><body style="margin:0">
+    <a id="tab" href="/next" target="_blank">tab</a>
+    <a id="mail" href="mailto:a@b.example">mail</a>
+    <a id="away" href="/away">away</a>
+    <button id="popup" onclick="open('/next', 'small', 'width=300,height=200')">popup</button>
+    <div id="drag" draggable="true" ondragstart="event.dataTransfer.setData('text/plain', 'dragged')">drag</div>
+    <div id="drop" ondragover="event.preventDefault()" ondrop="this.textContent = event.dataTransfer.getData('text/plain')">drop</div>`,
+  '/next': '<title>Next</title>',
+}
+
+let server: Server
+let origin: string
+let panes: PaneSet
+const popups: Pane[] = []
+const files: string[] = []
+
+beforeAll(async () => {
+  server = createServer(({ url = '' }, response) => {
+    if (url === '/away') return void response.writeHead(302, { location: 'mailto:a@b.example' }).end()
+    response.writeHead(200, { 'content-type': 'text/html' }).end(PAGES[url])
+  })
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  const command = { program: findBrowser(undefined), profile: join(homedir(), 'panes'), flags: [] }
+  panes = new PaneSet(() => command, 'http://127.0.0.1:1')
+})
+
+afterAll(async () => {
+  await panes.close()
+  server.close()
+})
+
+async function openPane(url: string): Promise<Pane> {
+  const pane = await panes.open({
+    allowFile: (file) => Promise.resolve(files.push(file) === 0),
+    onPopup: (popup) => popups.push(popup),
+  })
+  await pane.protocol('Page.navigate', { url })
+  await vi.waitFor(async () => expect(await read(pane, 'document.readyState')).toBe('complete'))
+  return pane
+}
+
+async function read(pane: Pane, expression: string): Promise<unknown> {
+  const { result } = (await pane.protocol('Runtime.evaluate', { expression })) as { result: { value: unknown } }
+  return result.value
+}
+
+async function centre(pane: Pane, id: string): Promise<{ x: number; y: number }> {
+  const box = `(({ x, y, width, height }) => [x + width / 2, y + height / 2].join())(document.getElementById('${id}').getBoundingClientRect())`
+  const [x, y] = String(await read(pane, box)).split(',').map(Number)
+  return { x: x!, y: y! }
+}
+
+async function click(pane: Pane, id: string): Promise<void> {
+  const place = await centre(pane, id)
+  for (const type of ['mousePressed', 'mouseReleased'] as const)
+    await pane.input({ type, ...place, button: 'left', clickCount: 1 })
+}
+
+const title = (pane: Pane) => read(pane, 'document.title')
+
+test('links stay in the pane, and only a window with a size of its own becomes another one', async () => {
+  const pane = await openPane(`${origin}/start`)
+  for (const id of ['mail', 'away']) {
+    await click(pane, id)
+    await new Promise((resolve) => setTimeout(resolve, 300))
+    expect(await title(pane)).toBe('Start')
+  }
+  await click(pane, 'popup')
+  await vi.waitFor(async () => expect(popups).toHaveLength(1))
+  await vi.waitFor(async () => expect(await title(popups[0]!)).toBe('Next'))
+  expect(await read(popups[0]!, 'opener !== null')).toBe(true)
+  popups[0]!.close()
+  await click(pane, 'tab')
+  await vi.waitFor(async () => expect(await title(pane)).toBe('Next'), 5000)
+  expect(popups).toHaveLength(1)
+  pane.close()
+})
+
+test('what is dragged arrives', async () => {
+  const pane = await openPane(`${origin}/start`)
+  const [from, to] = [await centre(pane, 'drag'), await centre(pane, 'drop')]
+  await pane.input({ type: 'mousePressed', ...from, button: 'left', buttons: 1, clickCount: 1 })
+  for (const part of [0.3, 0.6, 1]) {
+    const [x, y] = [from.x + (to.x - from.x) * part + 10 * part, from.y + (to.y - from.y) * part]
+    await pane.input({ type: 'mouseMoved', x, y, button: 'left', buttons: 1 })
+    await new Promise((resolve) => setTimeout(resolve, 30))
+  }
+  await pane.input({ type: 'mouseReleased', ...to, button: 'left', clickCount: 1 })
+  await vi.waitFor(async () => expect(await read(pane, 'drop.textContent')).toBe('dragged'))
+  pane.close()
+})
+
+test('no page shows a file that is not allowed, nor asks for the camera', async () => {
+  const secret = join(homedir(), 'secret.html')
+  const page = join(homedir(), 'page.html')
+  writeFileSync(secret, 'secret')
+  writeFileSync(page, `<title>Page</title><iframe src="${pathToFileURL(secret).href}"></iframe>`)
+  const pane = await panes.open({
+    allowFile: (url) => {
+      files.push(url)
+      return Promise.resolve(url.endsWith('page.html'))
+    },
+    onPopup: () => {},
+  })
+  await pane.protocol('Page.navigate', { url: pathToFileURL(page).href })
+  await vi.waitFor(async () => expect(await title(pane)).toBe('Page'))
+  await vi.waitFor(() => expect(files.some((url) => url.endsWith('secret.html'))).toBe(true))
+  const { data } = (await pane.protocol('Page.captureSnapshot')) as { data: string }
+  expect(data).not.toMatch(/^secret/m)
+  await pane.protocol('Page.navigate', { url: `${origin}/start` })
+  await vi.waitFor(async () => expect(await title(pane)).toBe('Start'))
+  const camera = `navigator.permissions.query({ name: 'camera' }).then(({ state }) => state)`
+  expect(await pane.protocol('Runtime.evaluate', { expression: camera, awaitPromise: true })).toMatchObject({
+    result: { value: 'denied' },
+  })
+  pane.close()
+})
