@@ -32,7 +32,10 @@ export default defineConfig(({ mode }) => ({
     rolldownOptions: {
       // Libraries address React's compiler with them; a build has nothing to say about that.
       checks: { moduleLevelDirective: false },
-      input: folder(mode === 'gallery' ? './renderer/playground.html' : './renderer/index.html'),
+      input:
+        mode === 'gallery'
+          ? folder('./renderer/playground.html')
+          : [folder('./renderer/index.html'), folder('./renderer/browser.html')],
     },
   },
 }))

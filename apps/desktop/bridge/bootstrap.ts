@@ -6,6 +6,10 @@
  * a plain Chromium and takes the main process's part: it needs only a server's address, its token and a workspace.
  */
 import { startPage } from '../shell/page/start-page'
+import { openToolbarBridge } from './browser-toolbar'
 import { openBridge } from './open-bridge'
 
-startPage((link) => ({ ...openBridge(link) }))
+/** The window of a browser page has nothing of the app but its toolbar. */
+const isToolbar = new URLSearchParams(location.search).has('instanceId')
+
+startPage((link) => (isToolbar ? { browserToolbar: openToolbarBridge(link) } : { ...openBridge(link) }))

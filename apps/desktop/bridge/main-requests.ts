@@ -7,7 +7,9 @@ import type {
   OpenPathResult,
 } from '@lumet/shared/protocol/client-capabilities'
 import type { TransportConnectionState } from '@lumet/shared/protocol/connection-state'
+import type { PaneInput } from '../shell/shell-types'
 import type { SystemWarnings, TransferProgress, TransferredSession } from '../transport/desktop-api'
+import type { MenuCloseNotice, ToolbarState } from '../transport/pane-view'
 
 // What a window's bridge and the main process say to each other, beside the calls that go to servers. Each name
 // stands with its arguments and its answer. What arrives from a page is unchecked: the main process checks it.
@@ -53,17 +55,37 @@ export interface MainRequests {
   /** The query of the address that the browser came back to; fails when the callback was closed before. */
   'oauth:awaitCallback': (id: string) => Record<string, string>
   'oauth:closeCallback': (id: string) => void
+
+  'pane:getPictureUrl': (paneId: string) => string
+  'pane:copy': (paneId: string, cut: boolean) => string
+
+  // Each does nothing for a pane that is gone. `navigate` fails as the navigation does.
+  'toolbar:ready': (paneId: string) => void
+  'toolbar:navigate': (paneId: string, text: string) => void
+  'toolbar:goBack': (paneId: string) => void
+  'toolbar:goForward': (paneId: string) => void
+  'toolbar:reload': (paneId: string) => void
+  'toolbar:stop': (paneId: string) => void
+  'toolbar:setMenuGeometry': (paneId: string, open: boolean, height: number) => void
+  'toolbar:toggleDockExpanded': (paneId: string) => void
+  'toolbar:hideWindow': (paneId: string) => void
+  'toolbar:closeWindowEntirely': (paneId: string) => void
 }
 
 /** One way: a page sends them with `tell`, and the shell's `handle` takes them too. */
 export interface MainNotices {
   /** What becomes of a connection to another machine, for the log. */
   'transport:status': (report: TransportStatusReport) => void
+  'pane:input': (paneId: string, event: PaneInput) => void
+  'pane:resize': (paneId: string, width: number, height: number) => void
 }
 
 /** What the main process sends to a window. */
 export interface WindowNotices {
   'transfer:progress': (progress: TransferProgress) => void
+  'toolbar:state': (state: ToolbarState) => void
+  'toolbar:themeColor': (color: string | null) => void
+  'toolbar:closeMenu': (notice: MenuCloseNotice) => void
 }
 
 export interface WindowSetup {

@@ -10,6 +10,7 @@ import { connectWindow } from './connect-window'
 import { holdNavigation } from './hold-navigation'
 import type { MainProcess } from './main-process'
 import type { WindowSetup } from './main-requests'
+import { openPaneView } from './pane-view'
 import { performOAuth } from './perform-oauth'
 import { reportTransportStatus } from './transport-status'
 
@@ -62,6 +63,7 @@ function bridgeOperations(
     getSystemWarnings: async () => ({ ...systemWarnings }),
     changeLanguage: (language) => main.call('app:changeLanguage', language),
     getFilePath: (file) => main.getFilePath(file),
+    paneView: openPaneView(main),
   }
 }
 

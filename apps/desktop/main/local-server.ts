@@ -4,6 +4,7 @@ import { setSessionRuntimeHooks } from '@lumet/server-core/sessions/host-hooks'
 import { getServerConfig } from '@lumet/shared/config/app-settings'
 import { APP_VERSION } from '@lumet/shared/config/branding'
 import type { Shell } from '../shell/shell-types'
+import type { BuiltInBrowser } from './browser/built-in-browser'
 import { reportError } from './error-reports'
 import { registerAllRpcHandlers } from './handlers/register-all-handlers'
 import type { KeepAwake } from './keep-awake'
@@ -22,6 +23,7 @@ export interface LocalServerHost {
   windows: WindowManager
   keepAwake: KeepAwake
   updateBadge: UpdateBadge
+  browser: BuiltInBrowser
 }
 
 export type LocalServer = Awaited<ReturnType<typeof startLocalServer>>
@@ -48,6 +50,7 @@ export async function startLocalServer(host: LocalServerHost) {
     rpcHost: isDirect ? options.host : '127.0.0.1',
     rpcPort: isDirect ? options.port : 0,
     hostDeps: { windowManager: windows },
+    browserPanes: host.browser.forSessions,
     registerAllRpcHandlers: (server, deps, context) => registerAllRpcHandlers(server, deps, context, host),
     onClientConnected: ({ clientId, webContentsId }) => {
       if (webContentsId !== null) windows.clients.connected(webContentsId, clientId)

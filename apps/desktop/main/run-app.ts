@@ -6,6 +6,8 @@ import { classifyExternalUrl, DEEP_LINK_SCHEME } from '@lumet/shared/utils/exter
 import { setupI18n } from '@lumet/shared/i18n/setup'
 import type { Shell } from '../shell/shell-types'
 import { AppExit } from './app-exit'
+import { answerPanePages } from './browser/answer-pane-pages'
+import { createBuiltInBrowser } from './browser/built-in-browser'
 import { handleDeepLink } from './deep-links/handle-deep-link'
 import { isDebugMode } from './debug-mode'
 import { createDesktopPlatform } from './desktop-platform'
@@ -69,12 +71,17 @@ export async function runApp({ shell, assetsRoot, shellStarted, laterStarts }: A
     openUrl(url).catch((error) => mainLog.warn('Could not open an address of a page:', error))
   })
 
+  const browser = createBuiltInBrowser(shell, windows, (url) => {
+    // Links to other programs lead nowhere: a web page must not start them.
+    if (url.startsWith(`${DEEP_LINK_SCHEME}:`)) openLink(url)
+  })
+
   await applyConfiguredProxySettings(shell)
 
   // The window opens while the server starts; its page waits for the server itself.
   const isThinClient = Boolean(process.env.LUMET_SERVER_URL)
   const updateBadge = createUnreadBadge(shell)
-  const host = { shell, platform, assetsRoot, windows, keepAwake, updateBadge }
+  const host = { shell, platform, assetsRoot, windows, keepAwake, updateBadge, browser }
   const [server] = await Promise.all([isThinClient ? undefined : beginServer(host), shellStarted])
   answerWindowRequests(shell, {
     relaunch: exit.relaunch,
@@ -88,7 +95,9 @@ export async function runApp({ shell, assetsRoot, shellStarted, laterStarts }: A
   })
   if (server) {
     answerWorkspaceRequests(shell, windows, server.started)
+    answerPanePages(shell, browser)
     exit.addStep('stop the server', async () => (await server.started).stop())
+    exit.addStep('close the browser', () => browser.instances.destroyAll())
   }
   exit.addStep('let the display sleep', () => keepAwake.release())
   await Promise.all([server?.started, openStartWindow(windows, isThinClient)])

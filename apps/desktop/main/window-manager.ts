@@ -38,6 +38,7 @@ export class WindowManager {
   readonly clients = new WindowClients()
   readonly #shell: Shell
   readonly #windows = new Map<number, ManagedWindow>()
+  readonly #browserWindows = new Set<Win>()
   readonly #opening = new Map<string, Promise<Win>>()
   readonly #closeTimers = new Map<number, NodeJS.Timeout>()
   readonly #onAllClosed: () => void
@@ -78,6 +79,21 @@ export class WindowManager {
     windowLog.info(`Created window for workspace ${workspaceId} (focused: ${isFocusedMode})`)
     const target = initialDeepLink ? parseDeepLink(initialDeepLink) : null
     if (target) void this.navigate(window, target)
+    return window
+  }
+
+  /** Shows nothing but a page of the built-in browser. While it is open, the app goes on. */
+  async openBrowserWindow(options: { instanceId: string; width: number; height: number }): Promise<Win> {
+    const { instanceId, width, height } = options
+    this.#openingCount++
+    const opening = this.#shell.open({ page: 'browser.html', query: { instanceId }, width, height })
+    const window = await opening.finally(() => this.#openingCount--)
+    this.#browserWindows.add(window)
+    window.on('closeKey', () => window.destroy())
+    window.on('closed', () => {
+      this.#browserWindows.delete(window)
+      this.#endWithoutWindows()
+    })
     return window
   }
 
@@ -217,7 +233,12 @@ export class WindowManager {
     this.cancelPendingClose(id)
     this.#windows.delete(id)
     windowLog.info(`Window closed for workspace ${workspaceId}`)
-    if (this.#windows.size === 0 && this.#openingCount === 0) this.#onAllClosed()
+    this.#endWithoutWindows()
+  }
+
+  #endWithoutWindows(): void {
+    const count = this.#windows.size + this.#browserWindows.size + this.#openingCount
+    if (count === 0) this.#onAllClosed()
   }
 }
 

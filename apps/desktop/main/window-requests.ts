@@ -24,7 +24,7 @@ import type { WindowManager } from './window-manager'
 type AnyRequest = (...args: never[]) => unknown
 
 /** For each request, what answers it for the window that asks. */
-type Answers<Requests> = {
+export type Answers<Requests> = {
   [Name in keyof Requests]: Requests[Name] extends AnyRequest
     ? (
         window: Win,
@@ -65,7 +65,7 @@ export function answerWindowRequests(shell: Shell, host: WindowRequestHost): voi
       await i18n.changeLanguage(language)
     },
   }
-  const notices: Answers<MainNotices> = {
+  const notices: Answers<Pick<MainNotices, 'transport:status'>> = {
     'transport:status': (_window, report) => {
       const { level, message, ...details } = report
       mainLog[level === 'error' || level === 'warn' ? level : 'info'](message, details)
@@ -77,7 +77,8 @@ export function answerWindowRequests(shell: Shell, host: WindowRequestHost): voi
   }
 }
 
-type LocalRequest = Exclude<keyof MainRequests, EveryModeRequest>
+export type BrowserRequest = Extract<keyof MainRequests, `${'pane' | 'toolbar'}:${string}`>
+type LocalRequest = Exclude<keyof MainRequests, EveryModeRequest | BrowserRequest>
 
 /** What pages may ask of an app that has workspaces of its own. */
 export function answerWorkspaceRequests(

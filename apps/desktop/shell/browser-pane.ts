@@ -1,7 +1,7 @@
 import type { ServerResponse } from 'node:http'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { DebuggerEvent, DebuggerPipe } from './debugger-pipe'
-import { DRAW_LISTS_INSIDE, KEEP_INSIDE, mayOpen } from './pane-address'
+import { DRAW_LISTS_INSIDE, KEEP_INSIDE, mayOpen, NEWS_BINDING, WATCH_TITLE } from './pane-address'
 import { sendPicture } from './pane-pictures'
 import type { Pane, PaneHost, PaneInput } from './shell-types'
 
@@ -41,7 +41,9 @@ export class BrowserPane implements Pane {
   readonly #stopListening: () => void
   /** The frames' sessions, and the frame that each is of. */
   readonly #frames = new Map<string, string>()
-  readonly #domains = new Set(['Page'])
+  /** The frames in the page's own process. */
+  readonly #innerFrames = new Set<string>()
+  readonly #domains = new Set(['Page', 'Runtime'])
   readonly #wishes: WindowWish[] = []
   #picture: Buffer | undefined
   #drag: { data: object; hasEntered: boolean } | undefined
@@ -62,16 +64,24 @@ export class BrowserPane implements Pane {
   async prepare(size: { width: number; height: number }): Promise<void> {
     this.resize(size.width, size.height)
     this.#try('Input.setInterceptDrags', { enabled: true })
+    // Several panes can be worked in at once.
+    this.#try('Emulation.setFocusEmulationEnabled', { enabled: true })
     await this.#prepareFrame(this.target.session)
   }
 
-  protocol(method: string, params?: object, frameId?: string): Promise<unknown> {
+  protocol<Result = unknown>(method: string, params?: object, frameId?: string): Promise<Result> {
     const [session] = [...this.#frames].find(([, id]) => id === frameId) ?? [this.target.session]
-    return this.target.pipe.send(method, params, session)
+    return this.target.pipe.send<Result>(method, params, session)
   }
 
   get frameIds(): string[] {
     return [...this.#frames.values()]
+  }
+
+  hasFrame(frameId: string): boolean {
+    return (
+      frameId === this.target.targetId || this.frameIds.includes(frameId) || this.#innerFrames.has(frameId)
+    )
   }
 
   async enable(domain: string): Promise<void> {
@@ -130,7 +140,7 @@ export class BrowserPane implements Pane {
     try {
       await this.protocol('Page.startScreencast', PICTURE)
       // A page at rest gives no picture until something in it changes.
-      const { data } = (await this.protocol('Page.captureScreenshot', PICTURE)) as { data: string }
+      const { data } = await this.protocol<{ data: string }>('Page.captureScreenshot', PICTURE)
       if (!this.#picture) await this.#showPicture(data)
     } catch {
       // While one page takes another's place, there is none to show.
@@ -165,10 +175,14 @@ export class BrowserPane implements Pane {
       resourceType: 'Document',
       requestStage,
     }))
-    const script = { source: `${KEEP_INSIDE}\n${DRAW_LISTS_INSIDE}`, worldName: GUARD_WORLD }
+    const script = {
+      source: [KEEP_INSIDE, WATCH_TITLE, DRAW_LISTS_INSIDE].join('\n'),
+      worldName: GUARD_WORLD,
+    }
     await Promise.all([
       ...[...this.#domains].map((domain) => send(`${domain}.enable`)),
       send('Fetch.enable', { patterns: documents }),
+      send('Runtime.addBinding', { name: NEWS_BINDING, executionContextName: GUARD_WORLD }),
       send('Page.addScriptToEvaluateOnNewDocument', { ...script, runImmediately: true }),
       send('Target.setAutoAttach', { ...iframes, filter: [{ type: 'iframe' }] }),
       send('Runtime.runIfWaitingForDebugger'),
@@ -197,13 +211,23 @@ export class BrowserPane implements Pane {
       void this.#showPicture(params.data as string).then(() =>
         this.#try('Page.screencastFrameAck', { sessionId: params.sessionId }),
       )
+    } else if (method === 'Runtime.bindingCalled') {
+      const payload = params.payload as string
+      if (params.name !== NEWS_BINDING) this.#tell(method, params, frameId)
+      else if (payload) this.host.onLink?.(payload)
+      else this.#tell('titleChanged', {}, frameId)
     } else {
-      if (method === 'Page.windowOpen') {
+      if (method === 'Page.frameAttached') this.#innerFrames.add(params.frameId as string)
+      else if (method === 'Page.windowOpen') {
         const { url, windowFeatures } = params as { url: string; windowFeatures: string[] }
         this.#wishes.push({ url, isSized: windowFeatures.some((one) => /^(width|height)=/.test(one)) })
       }
-      for (const listener of this.#protocolListeners) listener(method, params, frameId)
+      this.#tell(method, params, frameId)
     }
+  }
+
+  #tell(method: string, params: Record<string, unknown>, frameId?: string): void {
+    for (const listener of this.#protocolListeners) listener(method, params, frameId)
   }
 
   async #onRequest(paused: PausedRequest, session: string): Promise<void> {

@@ -1,4 +1,5 @@
 import { existsSync, mkdirSync, readFileSync } from 'node:fs'
+import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import type { NetworkProxySettings } from '@lumet/shared/config/config-types'
@@ -97,6 +98,7 @@ export function createShell(options: ShellOptions): Shell {
     const panes = new PaneSet(
       () => ({ program, profile: join(folder, 'panes'), flags: proxyFlags(proxy) }),
       pages.origin,
+      join(homedir(), 'Downloads'),
     )
     pages.route(OPEN_PATH, windows.openRoute)
     pages.route(PANE_PATH, panes.pictureRoute)

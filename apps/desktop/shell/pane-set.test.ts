@@ -24,7 +24,6 @@ let server: Server
 let origin: string
 let panes: PaneSet
 const popups: Pane[] = []
-const files: string[] = []
 
 beforeAll(async () => {
   server = createServer(({ url = '' }, response) => {
@@ -34,7 +33,7 @@ beforeAll(async () => {
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
   origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
   const command = { program: findBrowser(undefined), profile: join(homedir(), 'panes'), flags: [] }
-  panes = new PaneSet(() => command, 'http://127.0.0.1:1')
+  panes = new PaneSet(() => command, 'http://127.0.0.1:1', join(homedir(), 'Downloads'))
 })
 
 afterAll(async () => {
@@ -42,9 +41,9 @@ afterAll(async () => {
   server.close()
 })
 
-async function openPane(url: string): Promise<Pane> {
+async function openPane(url: string, allowFile = (_file: string) => false): Promise<Pane> {
   const pane = await panes.open({
-    allowFile: (file) => Promise.resolve(files.push(file) === 0),
+    allowFile: (file) => Promise.resolve(allowFile(file)),
     onPopup: (popup) => popups.push(popup),
   })
   await pane.protocol('Page.navigate', { url })
@@ -53,13 +52,17 @@ async function openPane(url: string): Promise<Pane> {
 }
 
 async function read(pane: Pane, expression: string): Promise<unknown> {
-  const { result } = (await pane.protocol('Runtime.evaluate', { expression })) as { result: { value: unknown } }
+  const { result } = await pane.protocol<{ result: { value: unknown } }>('Runtime.evaluate', {
+    expression,
+  })
   return result.value
 }
 
 async function centre(pane: Pane, id: string): Promise<{ x: number; y: number }> {
   const box = `(({ x, y, width, height }) => [x + width / 2, y + height / 2].join())(document.getElementById('${id}').getBoundingClientRect())`
-  const [x, y] = String(await read(pane, box)).split(',').map(Number)
+  const [x, y] = String(await read(pane, box))
+    .split(',')
+    .map(Number)
   return { x: x!, y: y! }
 }
 
@@ -103,23 +106,19 @@ test('what is dragged arrives', async () => {
   pane.close()
 })
 
-test('no page shows a file that is not allowed, nor asks for the camera', async () => {
-  const secret = join(homedir(), 'secret.html')
-  const page = join(homedir(), 'page.html')
+test('no page shows a file that is not allowed, nor gets the camera', async () => {
+  const [secret, page] = [join(homedir(), 'hidden.html'), join(homedir(), 'page.html')]
   writeFileSync(secret, 'secret')
   writeFileSync(page, `<title>Page</title><iframe src="${pathToFileURL(secret).href}"></iframe>`)
-  const pane = await panes.open({
-    allowFile: (url) => {
-      files.push(url)
-      return Promise.resolve(url.endsWith('page.html'))
-    },
-    onPopup: () => {},
+  const asked: string[] = []
+  const pane = await openPane(pathToFileURL(page).href, (url) => {
+    asked.push(url)
+    return url.endsWith('page.html')
   })
-  await pane.protocol('Page.navigate', { url: pathToFileURL(page).href })
-  await vi.waitFor(async () => expect(await title(pane)).toBe('Page'))
-  await vi.waitFor(() => expect(files.some((url) => url.endsWith('secret.html'))).toBe(true))
-  const { data } = (await pane.protocol('Page.captureSnapshot')) as { data: string }
-  expect(data).not.toMatch(/^secret/m)
+  expect(await title(pane)).toBe('Page')
+  await vi.waitFor(() => expect(asked).toContain(pathToFileURL(secret).href))
+  const { data } = await pane.protocol<{ data: string }>('Page.captureSnapshot')
+  expect(data).not.toContain('secret')
   await pane.protocol('Page.navigate', { url: `${origin}/start` })
   await vi.waitFor(async () => expect(await title(pane)).toBe('Start'))
   const camera = `navigator.permissions.query({ name: 'camera' }).then(({ state }) => state)`

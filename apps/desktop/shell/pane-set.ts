@@ -4,6 +4,7 @@ import { endBrowser, startOnlyBrowser, type BrowserCommand, type BrowserProcess 
 import { BrowserPane, type PaneTarget, type WindowWish } from './browser-pane'
 import type { DebuggerEvent, DebuggerPipe } from './debugger-pipe'
 import { mayOpen } from './pane-address'
+import { PaneDownloads } from './pane-downloads'
 import { beginPictures } from './pane-pictures'
 import type { Route } from './page-server'
 import type { Pane, PaneHost } from './shell-types'
@@ -30,16 +31,19 @@ interface PageAttached {
 export class PaneSet {
   readonly #command: () => BrowserCommand
   readonly #port: string
+  readonly #downloads: PaneDownloads
   readonly #panes = new Map<string, BrowserPane>()
   /** Sessions of new pages that nobody has taken yet. */
   readonly #attached = new Map<string, string>()
   #browser: Promise<BrowserProcess> | undefined
+  #ending: Promise<void> | undefined
   /** Of the panes that are open, and of those that are about to be. */
   #count = 0
   #lastHost = 0
 
-  constructor(command: () => BrowserCommand, pagesOrigin: string) {
+  constructor(command: () => BrowserCommand, pagesOrigin: string, downloadsFolder: string) {
     this.#command = command
+    this.#downloads = new PaneDownloads(downloadsFolder)
     this.#port = new URL(pagesOrigin).port
   }
 
@@ -60,12 +64,12 @@ export class PaneSet {
     }
   }
 
-  /** Ends every pane. */
+  /** Ends every pane, and waits for a browser that is ending already. */
   async close(): Promise<void> {
     const browser = this.#browser
     this.#browser = undefined
-    const running = await browser?.catch(() => undefined)
-    if (running) await endBrowser(running)
+    if (browser) this.#ending = browser.then(endBrowser, () => {})
+    await this.#ending
   }
 
   pictureRoute: Route = (_request, response, key) => {
@@ -109,6 +113,11 @@ export class PaneSet {
     if (wish?.url && isAllowed) opener.protocol('Page.navigate', { url: wish.url }).catch(() => {})
   }
 
+  #onDownload(params: Record<string, unknown>): void {
+    const pane = [...this.#panes.values()].find((each) => each.hasFrame(params.frameId as string))
+    this.#downloads.begin(params, (download) => pane?.host.onDownload?.(download))
+  }
+
   #oneLess(): void {
     this.#count--
     if (this.#count === 0) void this.close()
@@ -129,14 +138,25 @@ export class PaneSet {
 
   async #connect(pipe: DebuggerPipe): Promise<void> {
     pipe.onEvent(({ method, params, session }: DebuggerEvent) => {
-      if (method === 'Target.attachedToTarget' && !session) {
-        this.#onPage(pipe, params as unknown as PageAttached)
+      if (session) return
+      if (method === 'Target.attachedToTarget') this.#onPage(pipe, params as unknown as PageAttached)
+      else if (method === 'Browser.downloadWillBegin') this.#onDownload(params)
+      else if (method === 'Browser.downloadProgress') {
+        this.#downloads.progress(params).catch(() => {
+          // The file was taken away meanwhile.
+        })
       }
     })
+    const downloadPath = this.#downloads.folder
     await Promise.all([
       pipe.send('Target.setAutoAttach', ATTACH_TO_PAGES),
       // Nobody could answer a page that asks for the camera, the clipboard or the place.
       pipe.send('Browser.grantPermissions', { permissions: [] }),
+      pipe.send('Browser.setDownloadBehavior', {
+        behavior: 'allowAndName',
+        downloadPath,
+        eventsEnabled: true,
+      }),
     ])
   }
 }

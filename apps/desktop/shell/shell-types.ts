@@ -86,9 +86,22 @@ export interface Win {
 /** What a pane asks and tells. */
 export interface PaneHost {
   /** Asked for each file that a page or a frame leads to. */
-  allowFile(url: string): Promise<boolean>
+  allowFile: (url: string) => Promise<boolean>
   /** The page has opened a window of a size of its own. */
-  onPopup(pane: Pane): void
+  onPopup: (pane: Pane) => void
+  /** The user followed a link to another program. */
+  onLink?: (url: string) => void
+  /** A file that the page sends has begun, or has ended. */
+  onDownload?: (download: PaneDownload) => void
+}
+
+export interface PaneDownload {
+  id: string
+  name: string
+  url: string
+  state: 'running' | 'completed' | 'canceled'
+  /** Where it lies once it is there. */
+  path?: string
 }
 
 export interface Pane {
@@ -100,7 +113,7 @@ export interface Pane {
   enable(domain: string): Promise<void>
   /** The frames that run in processes of their own, and are asked apart from the page. */
   readonly frameIds: string[]
-  protocol(method: string, params?: object, frameId?: string): Promise<unknown>
+  protocol<Result = unknown>(method: string, params?: object, frameId?: string): Promise<Result>
   onProtocolEvent(
     listener: (method: string, params: Record<string, unknown>, frameId?: string) => void,
   ): () => void

@@ -2,6 +2,7 @@ import type { ALL_CONTRACTS } from '@lumet/shared/protocol/all-contracts'
 import type { SetupNeeds } from '@lumet/shared/protocol/app-requests'
 import type { Push, AnyContract } from '@lumet/shared/protocol/contract'
 import type { TransportConnectionState } from '@lumet/shared/protocol/connection-state'
+import type { PaneView } from './pane-view'
 
 type Contracts = typeof ALL_CONTRACTS
 
@@ -85,6 +86,7 @@ export interface BridgeOperations {
   changeLanguage: (language: string) => Promise<void>
   /** The path of a picked or dropped file; null for one that has none. */
   getFilePath: (file: File) => string | null
+  paneView: PaneView
 }
 
 /** The object through which a page reaches the servers and its own window. */

@@ -7,6 +7,7 @@ import type {
 } from '@lumet/shared/dadud/core/agent-types'
 import type { LabelResolution } from '@lumet/shared/labels/label-resolution'
 import type { AuthRequest } from '@lumet/shared/protocol/session-events'
+import type { BrowserPaneFns } from './browser/browser-pane-fns'
 
 export interface SessionInfo {
   id: string
@@ -63,7 +64,7 @@ export interface SessionScopedToolCallbacks {
     request: Partial<SpawnSessionRequest> & { help?: boolean },
   ): Promise<SpawnSessionResult | object>
   /** Only where the app has browser windows. */
-  browserPaneFns: Record<string, (...args: never[]) => Promise<unknown>>
+  browserPaneFns: BrowserPaneFns
   setSessionLabelsFn(sessionId: string | undefined, labels: string[]): void | Promise<void>
   setSessionStatusFn(sessionId: string | undefined, status: string): Promise<void>
   getSessionInfoFn(sessionId?: string): SessionInfo | undefined

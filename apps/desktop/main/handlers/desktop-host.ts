@@ -1,4 +1,5 @@
 import type { Shell } from '../../shell/shell-types'
+import type { BuiltInBrowser } from '../browser/built-in-browser'
 import type { KeepAwake } from '../keep-awake'
 import type { WindowManager } from '../window-manager'
 
@@ -7,4 +8,5 @@ export interface DesktopHost {
   shell: Shell
   windows: WindowManager
   keepAwake: KeepAwake
+  browser: BuiltInBrowser
 }

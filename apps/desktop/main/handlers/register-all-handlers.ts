@@ -2,6 +2,7 @@ import type { HandlerDeps, ServerHandlerContext } from '@lumet/server-core/handl
 import { registerCoreRpcHandlers } from '@lumet/server-core/handlers/register-core-handlers'
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import type { DesktopHost } from './desktop-host'
+import { registerBrowserHandlers } from './browser-pane'
 import { registerPetWindowGuiHandlers } from './pet-window'
 import { registerSettingsGuiHandlers } from './settings-gui'
 import { registerSystemGuiHandlers } from './system-gui'
@@ -18,6 +19,7 @@ export function registerAllRpcHandlers(
   registerCoreRpcHandlers(server, deps, context)
   registerSystemGuiHandlers(server, deps, host)
   registerWorkspaceGuiHandlers(server, host)
+  registerBrowserHandlers(server, host)
   registerSettingsGuiHandlers(server, host)
   registerWindowDragGuiHandlers(server, host)
   registerPetWindowGuiHandlers(server, host)

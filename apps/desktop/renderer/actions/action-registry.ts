@@ -26,6 +26,11 @@ export interface ActionRegistry {
 /** The others change what lies under an open dialog, where nobody sees it and the dialog's text would go. */
 const WORK_OVER_DIALOGS: readonly ActionId[] = ['app.toggleTheme', 'app.newWindow', 'app.quit']
 
+/** Keys typed into a web page are all for that page. */
+function hasOwnKeys(target: EventTarget | null): boolean {
+  return target instanceof Element && target.matches('[data-own-keys]')
+}
+
 /** Nothing in it is drawn, so a component that registers redraws nothing. */
 export function createActionRegistry(): ActionRegistry {
   const handlers: ActionHandler[] = []
@@ -54,7 +59,7 @@ export function createActionRegistry(): ActionRegistry {
     userOverrides,
     handleKey(event) {
       // The keys of an input method write a word.
-      if (event.isComposing) return
+      if (event.isComposing || hasOwnKeys(event.target)) return
       const matching = actionList.filter(({ id }) => {
         const hotkey = getHotkey(id)
         if (!hotkey || !matchesHotkey(event, hotkey)) return false

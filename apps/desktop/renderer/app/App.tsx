@@ -80,7 +80,7 @@ function ReadyWindow({ root }: { root: Root }) {
             <WindowKeys />
             <div className="flex h-dvh flex-col">
               <ConnectionBanner />
-              <div className="flex min-h-0 flex-1">
+              <div className="relative flex min-h-0 flex-1">
                 {loadError === null ? (
                   <AppShell
                     contextValue={context}

@@ -1,6 +1,5 @@
+import { DEFAULT_DOCKED_BROWSER_INSTANCE_ID } from '@/atoms/browser-instances'
 import type { DesktopApi } from '../../transport/desktop-api'
-
-const DEFAULT_DOCKED_BROWSER_INSTANCE_ID = 'built-in-browser'
 
 const SCHEME = /^([a-z][a-z\d+.-]*):(\/\/)?/i
 const HOST = /^(localhost|\d+(\.\d+){3}|[\w-]+(\.[\w-]+)+)(:\d+)?(\/|$)/i

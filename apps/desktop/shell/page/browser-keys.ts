@@ -11,7 +11,9 @@ export function guardBrowserKeys(onCloseKey: () => void): void {
     (event) => {
       if (!event.isTrusted || !isCommand(event) || event.key.toLowerCase() !== 'w') return
       event.preventDefault()
-      onCloseKey()
+      // Of a web page that is shown beside the app's own things.
+      const hasOwnKeys = event.target instanceof Element && event.target.matches('[data-own-keys=all]')
+      if (!hasOwnKeys) onCloseKey()
     },
     true,
   )

@@ -5,6 +5,7 @@ import { setImageProcessor } from '../services/images/image-utilities'
 import { createModelFetchers } from '../services/models/model-fetchers'
 import { ModelRefreshService } from '../services/models/model-refresh-service'
 import { createSourceRuntime } from '../sessions/agents/source-runtime'
+import type { BrowserPaneManager } from '../sessions/browser/browser-pane-manager'
 import { setSessionPlatform } from '../sessions/host-hooks'
 import { SessionManager } from '../sessions/session-manager'
 import { createHeadlessPlatform } from './headless-platform'
@@ -26,11 +27,13 @@ export interface CoreServerOptions extends Omit<Partial<ServerBootstrapOptions<S
   platform?: PlatformServices
   /** What only this host has for its handlers, such as windows. */
   hostDeps?: Partial<HandlerDeps>
+  /** Where the agents get a browser: only a host with windows has one. */
+  browserPanes?: BrowserPaneManager
 }
 
 /** The server with everything that all hosts share: sessions, models and the core handlers. */
 export function startCoreServer(options: CoreServerOptions = {}): Promise<ServerInstance<SessionManager>> {
-  const { hostDeps, cleanupClientResources, ...others } = options
+  const { hostDeps, browserPanes = null, cleanupClientResources, ...others } = options
   const platform = options.platform ?? createHeadlessPlatform({ appVersion: options.serverVersion })
   const models = new ModelRefreshService(createModelFetchers(platform), platform.logger)
   return bootstrapServer<SessionManager>({
@@ -46,6 +49,7 @@ export function startCoreServer(options: CoreServerOptions = {}): Promise<Server
       const sessionManager = new SessionManager()
       sessionManager.context.connectionModels = models
       sessionManager.context.sourceRuntime = createSourceRuntime(platform.logger)
+      sessionManager.context.browserPanes = browserPanes
       return sessionManager
     },
     cleanupClientResources: (clientId) => {

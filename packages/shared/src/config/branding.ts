@@ -45,6 +45,8 @@ export interface Brand {
   oauthRelayUrl?: string
   /** Absent: the app never looks for updates. */
   updates?: BrandUpdateFeed
+  /** What was typed into the built-in browser and is no address is put behind it. */
+  searchUrl: string
   helpMenuLinks: BrandHelpLink[]
   assets: BrandAssets
   credits: string
@@ -56,6 +58,8 @@ export interface Brand {
 // who would then receive shared sessions.
 const SESSION_VIEWER_URL = 'https://viewer.corvessa.example'
 
+const SEARCH_URL = 'https://duckduckgo.com/?q='
+
 const ORVAN_CODE_BRAND: Brand = {
   id: 'orvan-code',
   appName: 'Tavrel Data Dadud',
@@ -66,6 +70,7 @@ const ORVAN_CODE_BRAND: Brand = {
   coAuthorLine: 'Co-Authored-By: Tavrel Data Dadud <noreply@tavrel.example>',
   selfReferName: 'Tavrel Data Dadud',
   viewerUrl: SESSION_VIEWER_URL,
+  searchUrl: SEARCH_URL,
   helpMenuLinks: [
     { labelKey: 'menu.homepage', url: 'https://help.corvessa.example/tavrel/overview', icon: 'House' },
   ],
@@ -94,6 +99,7 @@ const HALWICK_BRAND: Brand = {
   coAuthorLine: 'Co-Authored-By: Halwick <noreply@corvessa.example>',
   selfReferName: 'Halwick',
   viewerUrl: SESSION_VIEWER_URL,
+  searchUrl: SEARCH_URL,
   updates: {
     provider: 'github',
     owner: 'corvessa-halwick',

@@ -74,31 +74,31 @@ export type ScrollDirection = 'up' | 'down' | 'left' | 'right'
 /** What can be done in a page of the built-in browser. */
 export interface BrowserPageOperations {
   /** Takes an address, or words to search for. */
-  navigate(text: string): Promise<{ url: string; title: string }>
-  getAccessibilitySnapshot(): Promise<PageSnapshot>
-  clickElement(ref: string, options?: PageClickOptions): Promise<void>
-  clickAtCoordinates(x: number, y: number): Promise<void>
-  drag(x1: number, y1: number, x2: number, y2: number): Promise<void>
-  fillElement(ref: string, value: string): Promise<void>
-  typeText(text: string): Promise<void>
+  navigate: (text: string) => Promise<{ url: string; title: string }>
+  getAccessibilitySnapshot: () => Promise<PageSnapshot>
+  clickElement: (ref: string, options?: PageClickOptions) => Promise<void>
+  clickAtCoordinates: (x: number, y: number) => Promise<void>
+  drag: (x1: number, y1: number, x2: number, y2: number) => Promise<void>
+  fillElement: (ref: string, value: string) => Promise<void>
+  typeText: (text: string) => Promise<void>
   /** By its value or by the text that it shows; gives that text. */
-  selectOption(ref: string, value: string): Promise<string>
-  setClipboard(text: string): Promise<void>
-  getClipboard(): Promise<string>
-  screenshot(options?: ScreenshotOptions): Promise<PagePicture>
-  screenshotRegion(region: ScreenshotRegion): Promise<PagePicture>
-  getConsoleLogs(options?: { limit?: number }): Promise<ConsoleEntry[]>
-  getNetworkLogs(options?: { limit?: number }): Promise<NetworkEntry[]>
-  windowResize(width: number, height: number): Promise<{ width: number; height: number }>
-  waitFor(condition: { state: 'network-idle' } | { text: string }, timeoutMs?: number): Promise<void>
+  selectOption: (ref: string, value: string) => Promise<string>
+  setClipboard: (text: string) => Promise<void>
+  getClipboard: () => Promise<string>
+  screenshot: (options?: ScreenshotOptions) => Promise<PagePicture>
+  screenshotRegion: (region: ScreenshotRegion) => Promise<PagePicture>
+  getConsoleLogs: (options?: { limit?: number }) => Promise<ConsoleEntry[]>
+  getNetworkLogs: (options?: { limit?: number }) => Promise<NetworkEntry[]>
+  windowResize: (width: number, height: number) => Promise<{ width: number; height: number }>
+  waitFor: (condition: { state: 'network-idle' } | { text: string }, timeoutMs?: number) => Promise<void>
   /** Such as "Enter" or "Control+A". */
-  sendKey(key: string): Promise<void>
+  sendKey: (key: string) => Promise<void>
   /** With `wait`, those that still run are waited for. */
-  getDownloads(options?: { wait?: boolean }): Promise<PageDownload[]>
-  uploadFile(ref: string, paths: string[]): Promise<void>
-  scroll(direction: ScrollDirection, pixels?: number): Promise<void>
-  goBack(): Promise<void>
-  goForward(): Promise<void>
-  evaluate(expression: string): Promise<unknown>
-  detectSecurityChallenge(): Promise<SecurityChallenge>
+  getDownloads: (options?: { wait?: boolean }) => Promise<PageDownload[]>
+  uploadFile: (ref: string, paths: string[]) => Promise<void>
+  scroll: (direction: ScrollDirection, pixels?: number) => Promise<void>
+  goBack: () => Promise<void>
+  goForward: () => Promise<void>
+  evaluate: (expression: string) => Promise<unknown>
+  detectSecurityChallenge: () => Promise<SecurityChallenge>
 }

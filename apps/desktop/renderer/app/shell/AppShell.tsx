@@ -2,7 +2,9 @@ import { FEATURE_FLAGS } from '@lumet/shared/config/feature-flags'
 import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
 import { useAtom, useAtomValue, useSetAtom } from 'jotai'
 import { lazy, Suspense, useEffect, useMemo, useRef, useState } from 'react'
+import { dockedBrowserAtom } from '@/atoms/browser-instances'
 import { ensureSessionMessagesLoadedAtom } from '@/atoms/session-messages'
+import { BrowserDockPanel } from '@/components/browser/BrowserDockPanel'
 import { AppShellProvider, type AppShellContextType } from '@/contexts/app-shell-context'
 import type { ChatDisplayHandle } from '@/atoms/shell-types'
 import { sendToWorkspaceAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
@@ -53,6 +55,7 @@ export function AppShell({ contextValue, isFocusedMode = false, isRightSidebarVi
   useEngineOffers(workspaceId)
   const context = useExtendedContext(contextValue, workspaceId, isCompact)
   const listTitle = useListTitle()
+  const docked = useAtomValue(dockedBrowserAtom)
 
   const { List, ListActions } = VIEWS[state.navigator] ?? {}
   const isHidden = layout.isFocusMode || isFocusedMode
@@ -92,7 +95,7 @@ export function AppShell({ contextValue, isFocusedMode = false, isRightSidebarVi
           navigatorWidth={navigatorWidth}
           onResizeNavigator={layout.resizeSessionList}
           isSidebarAndNavigatorHidden={isHidden}
-          isRightSidebarVisible={isRightSidebarVisible}
+          isRightSidebarVisible={isRightSidebarVisible || docked !== undefined}
           isCompact={isCompact}
         />
         {isOverlay && isOverlaid && (
@@ -101,6 +104,7 @@ export function AppShell({ contextValue, isFocusedMode = false, isRightSidebarVi
         {FEATURE_FLAGS.sessionLabelsUi && <AddLabelPopover />}
         <SendDialog />
       </div>
+      <BrowserDockPanel expandedLeft={sidebarWidth} isCompact={window.innerWidth < COMPACT_WIDTH} />
     </AppShellProvider>
   )
 }

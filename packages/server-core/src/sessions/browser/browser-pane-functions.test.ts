@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { createBrowserPaneFns } from './browser-pane-functions'
-import type { BrowserInstanceInfo, BrowserPaneManager } from './browser-pane-manager'
+import type { BrowserInstanceInfo } from '@lumet/shared/protocol/contracts/browser-pane'
+import type { BrowserPaneManager } from './browser-pane-manager'
 
 let windows: BrowserInstanceInfo[]
 const panes = {
@@ -18,7 +19,8 @@ const session = { id: 'one' }
 const fns = createBrowserPaneFns(panes as unknown as BrowserPaneManager, session, { info: vi.fn() })
 
 function addWindow(id: string, fields: Partial<BrowserInstanceInfo>): void {
-  windows.push({ id, title: id, url: 'about:blank', isVisible: true, ownerType: 'session', ...fields })
+  const window = { id, title: id, url: 'about:blank', isVisible: true, ownerType: 'session', ...fields }
+  windows.push(window as BrowserInstanceInfo)
 }
 
 beforeEach(() => {

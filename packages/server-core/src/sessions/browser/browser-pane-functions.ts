@@ -1,19 +1,12 @@
 import type { Logger } from '@lumet/core/scoped-logger'
-import type { BrowserInstanceInfo, BrowserPageOperations, BrowserPaneManager } from './browser-pane-manager'
+import type {
+  BrowserLifecycleResult,
+  BrowserPaneFns,
+} from '@lumet/session-tools-core/browser/browser-pane-fns'
+import type { BrowserPageOperations } from '@lumet/shared/protocol/browser-page'
+import type { BrowserInstanceInfo } from '@lumet/shared/protocol/contracts/browser-pane'
+import type { BrowserPaneManager } from './browser-pane-manager'
 import { explainLock, explainUnknownWindow, resolveLifecycleWindowTarget } from './browser-window-target'
-
-export interface BrowserLifecycleResult {
-  action: 'released' | 'closed' | 'hidden' | 'noop'
-  requestedInstanceId?: string
-  resolvedInstanceId?: string
-  affectedIds: string[]
-  reason?: string
-}
-
-export type BrowserPaneFns = ReturnType<typeof createBrowserPaneFns>
-
-type PageArguments<Name extends keyof BrowserPageOperations> =
-  Parameters<BrowserPageOperations[Name]> extends [string, ...infer Rest] ? Rest : never
 
 /**
  * One session's hold on the browser, for its agent's browser tool. What it does in a page happens in the session's own
@@ -23,25 +16,26 @@ export function createBrowserPaneFns(
   panes: BrowserPaneManager,
   session: { readonly id: string },
   log: Pick<Logger, 'info'>,
-) {
+): BrowserPaneFns {
   const describe = (instanceId: string): string => {
     const { ownerType, ownerSessionId, isVisible } = panes.getInstance(instanceId) ?? {}
     return `ownerType=${ownerType ?? 'unknown'} ownerSessionId=${ownerSessionId ?? 'none'} visible=${isVisible ?? false}`
   }
 
-  const inPage =
-    <Name extends keyof BrowserPageOperations>(toolLabel: string, name: Name) =>
-    async (...args: PageArguments<Name>): Promise<Awaited<ReturnType<BrowserPageOperations[Name]>>> => {
+  const inPage = <Name extends keyof BrowserPageOperations>(
+    toolLabel: string,
+    name: Name,
+  ): BrowserPageOperations[Name] => {
+    const work = async (...args: unknown[]) => {
       const instanceId = panes.createForSession(session.id, { show: false })
       const ids = `session=${session.id} instance=${instanceId}`
       log.info(`[browser-pane] tool target resolved: ${toolLabel} ${ids} ${describe(instanceId)}`)
-      const operation = panes[name] as (
-        ...args: unknown[]
-      ) => Awaited<ReturnType<BrowserPageOperations[Name]>>
+      const operation = panes[name] as (id: string, ...args: unknown[]) => unknown
       return operation.call(panes, instanceId, ...args)
     }
+    return work as BrowserPageOperations[Name]
+  }
   const resize = inPage('browser_window_resize', 'windowResize')
-  const upload = inPage('browser_upload', 'uploadFile')
 
   async function openPanel({ background = false }: { background?: boolean } = {}) {
     const instanceId = background
@@ -137,7 +131,7 @@ export function createBrowserPaneFns(
     waitFor: inPage('browser_wait', 'waitFor'),
     sendKey: inPage('browser_key', 'sendKey'),
     getDownloads: inPage('browser_downloads', 'getDownloads'),
-    upload: async (ref: string, paths: string[]) => void (await upload(ref, paths)),
+    upload: inPage('browser_upload', 'uploadFile'),
     scroll: inPage('browser_scroll', 'scroll'),
     goBack: inPage('browser_back', 'goBack'),
     goForward: inPage('browser_forward', 'goForward'),

@@ -1,16 +1,5 @@
-/** A browser window as the manager lists it. */
-export interface BrowserInstanceInfo {
-  id: string
-  title: string
-  url: string
-  isVisible: boolean
-  ownerType: 'session' | 'manual'
-  ownerSessionId?: string | null
-  /** The session that the window is locked to. */
-  boundSessionId?: string | null
-  /** The page shows that an agent is at work in it. */
-  dadudControlActive?: boolean
-}
+import type { BrowserPageOperations } from '@lumet/shared/protocol/browser-page'
+import type { BrowserInstanceInfo } from '@lumet/shared/protocol/contracts/browser-pane'
 
 export interface BrowserInstance {
   ownerType: 'session' | 'manual'
@@ -20,38 +9,16 @@ export interface BrowserInstance {
   currentUrl: string
 }
 
-type Options = Record<string, unknown>
-
-/** What can be done in a page. Each fails for a window that is gone. */
-export interface BrowserPageOperations {
-  navigate(id: string, url: string): Promise<{ url: string; title: string }>
-  getAccessibilitySnapshot(id: string): Promise<unknown>
-  clickElement(id: string, ref: string, options?: { waitFor?: string; timeoutMs?: number }): Promise<unknown>
-  clickAtCoordinates(id: string, x: number, y: number): Promise<unknown>
-  drag(id: string, x1: number, y1: number, x2: number, y2: number): Promise<unknown>
-  fillElement(id: string, ref: string, value: string): Promise<unknown>
-  typeText(id: string, text: string): Promise<unknown>
-  selectOption(id: string, ref: string, value: string): Promise<unknown>
-  setClipboard(id: string, text: string): Promise<unknown>
-  getClipboard(id: string): Promise<string>
-  screenshot(id: string, options?: Options): Promise<unknown>
-  screenshotRegion(id: string, target: Options): Promise<unknown>
-  getConsoleLogs(id: string, options?: Options): unknown
-  windowResize(id: string, width: number, height: number): unknown
-  getNetworkLogs(id: string, options?: Options): unknown
-  waitFor(id: string, condition: Options): Promise<unknown>
-  sendKey(id: string, key: Options): Promise<unknown>
-  getDownloads(id: string, options?: Options): Promise<unknown>
-  uploadFile(id: string, ref: string, paths: string[]): Promise<unknown>
-  scroll(id: string, direction: string, amount?: number): Promise<unknown>
-  goBack(id: string): Promise<unknown>
-  goForward(id: string): Promise<unknown>
-  evaluate(id: string, expression: string): Promise<unknown>
-  detectSecurityChallenge(id: string): Promise<{ detected: boolean; provider: string; signals: string[] }>
+/** What can be done in the page of the instance named first. Each fails for one that is gone. */
+export type PageOperationsById = {
+  [Name in keyof BrowserPageOperations]: (
+    id: string,
+    ...args: Parameters<BrowserPageOperations[Name]>
+  ) => ReturnType<BrowserPageOperations[Name]>
 }
 
 /** What the session manager uses of the embedded browser, which only a desktop host has. */
-export interface BrowserPaneManager extends BrowserPageOperations {
+export interface BrowserPaneManager extends PageOperationsById {
   /** The session's own window, else one that nobody uses, else a new one. Gives its id. */
   createForSession(sessionId: string, options?: { show?: boolean }): string
   getOrCreateForSession(sessionId: string): string

@@ -1,4 +1,4 @@
-import type { BrowserInstanceInfo } from './browser-pane-manager'
+import type { BrowserInstanceInfo } from '@lumet/shared/protocol/contracts/browser-pane'
 
 export interface BrowserTargetResolution {
   windows: BrowserInstanceInfo[]
@@ -44,7 +44,7 @@ export function explainLock(
   return `Browser window "${id}" is locked to session ${boundSessionId}.`
 }
 
-function explainOwner(
+export function explainOwner(
   { id, boundSessionId, ownerSessionId }: BrowserInstanceInfo,
   sessionId: string,
 ): string | undefined {

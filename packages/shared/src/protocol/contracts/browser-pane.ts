@@ -1,6 +1,13 @@
+import type {
+  PageClickOptions,
+  PagePicture,
+  PageSnapshot,
+  ScreenshotOptions,
+  ScrollDirection,
+} from '../browser-page'
 import { localCall, localPush } from '../contract'
 
-type BrowserPresentation = 'window' | 'docked'
+export type BrowserPresentation = 'window' | 'docked'
 
 export interface BrowserInstanceInfo {
   id: string
@@ -18,6 +25,18 @@ export interface BrowserInstanceInfo {
   themeColor: string | null
   presentation?: BrowserPresentation
   dockExpanded?: boolean
+  /** What the agent does there now, in words. */
+  dadudControlLabel?: string
+  /** It stands docked in the window that reads this. */
+  isDockedHere?: boolean
+}
+
+/** In pixels of the window's page. */
+export interface DockArea {
+  x: number
+  y: number
+  width: number
+  height: number
 }
 
 export const BROWSER_PANE = {
@@ -34,18 +53,26 @@ export const BROWSER_PANE = {
   'browserPane.stop': localCall<(id: string) => Promise<void>>('browser-pane:stop'),
   'browserPane.focus': localCall<(id: string) => Promise<void>>('browser-pane:focus'),
   'browserPane.hide': localCall<(id: string) => Promise<void>>('browser-pane:hide'),
-  'browserPane.dock': localCall<(id: string) => Promise<void>>('browser-pane:dock'),
+  'browserPane.dock': localCall<(id: string, area: DockArea) => Promise<void>>('browser-pane:dock'),
   'browserPane.toggleDockExpanded': localCall<(id: string) => Promise<void>>(
     'browser-pane:toggle-dock-expanded',
   ),
-  'browserPane.snapshot': localCall('browser-pane:snapshot'),
-  'browserPane.click': localCall('browser-pane:click'),
-  'browserPane.fill': localCall('browser-pane:fill'),
-  'browserPane.select': localCall('browser-pane:select'),
-  'browserPane.screenshot': localCall('browser-pane:screenshot'),
-  'browserPane.evaluate': localCall('browser-pane:evaluate'),
-  'browserPane.scroll': localCall('browser-pane:scroll'),
-  'browserPane.emptyStateLaunch': localCall('browser-empty-state:launch'),
+  'browserPane.snapshot': localCall<(id: string) => Promise<PageSnapshot>>('browser-pane:snapshot'),
+  'browserPane.click':
+    localCall<(id: string, ref: string, options?: PageClickOptions) => Promise<void>>('browser-pane:click'),
+  'browserPane.fill':
+    localCall<(id: string, ref: string, value: string) => Promise<void>>('browser-pane:fill'),
+  'browserPane.select':
+    localCall<(id: string, ref: string, value: string) => Promise<string>>('browser-pane:select'),
+  'browserPane.screenshot':
+    localCall<(id: string, options?: ScreenshotOptions) => Promise<PagePicture>>('browser-pane:screenshot'),
+  'browserPane.evaluate':
+    localCall<(id: string, expression: string) => Promise<unknown>>('browser-pane:evaluate'),
+  'browserPane.scroll':
+    localCall<(id: string, direction: ScrollDirection, pixels?: number) => Promise<void>>(
+      'browser-pane:scroll',
+    ),
+  'browserPane.emptyStateLaunch': localCall<(route: string) => Promise<void>>('browser-empty-state:launch'),
   'browserPane.onStateChanged': localPush<[instance: BrowserInstanceInfo]>('browser-pane:state-changed'),
   'browserPane.onRemoved': localPush<[id: string]>('browser-pane:removed'),
   'browserPane.onInteracted': localPush<[id: string]>('browser-pane:interacted'),

@@ -1,0 +1,11 @@
+import type { PaneView } from '../transport/pane-view'
+import type { MainProcess } from './main-process'
+
+export function openPaneView(main: MainProcess): PaneView {
+  return Object.freeze({
+    getPictureUrl: (id) => main.call('pane:getPictureUrl', id),
+    sendInput: (id, event) => main.tell('pane:input', id, event),
+    copy: (id, cut) => main.call('pane:copy', id, cut),
+    resize: (id, width, height) => main.tell('pane:resize', id, width, height),
+  } satisfies PaneView)
+}

@@ -1,0 +1,113 @@
+import type { MainNotices, MainRequests, WindowNotices } from '../../bridge/main-requests'
+import type { PaneInput, Shell, WindowHandler } from '../../shell/shell-types'
+import type { MenuCloseNotice } from '../../transport/pane-view'
+import type { Answers, BrowserRequest } from '../window-requests'
+import type { BrowserInstance } from './browser-instances'
+import type { BuiltInBrowser } from './built-in-browser'
+import { evaluate } from './page/evaluate'
+import { reload, stopLoading } from './page/navigation'
+
+type PaneNotice = Extract<keyof MainNotices, `pane:${string}`>
+
+/** Serves the pages that show panes: pictures, input, and the toolbar of a pane's own window. */
+export function answerPanePages(shell: Shell, { instances, operationsOf, clipboard }: BuiltInBrowser): void {
+  /** How high the open menu of each toolbar is. */
+  const menus = new Map<BrowserInstance, number>()
+
+  const tellToolbar = <Name extends keyof WindowNotices>(
+    instance: BrowserInstance,
+    name: Name,
+    ...args: Parameters<WindowNotices[Name]>
+  ) => {
+    instance.ownWindow?.then(
+      (window) => window.send(name, ...args),
+      () => {},
+    )
+  }
+  const closeMenu = (instance: BrowserInstance, reason: MenuCloseNotice['reason']) => {
+    if (menus.delete(instance)) tellToolbar(instance, 'toolbar:closeMenu', { reason })
+  }
+  const tellState = (instance: BrowserInstance) => {
+    const {
+      url,
+      title,
+      isLoading,
+      canGoBack,
+      canGoForward,
+      themeColor,
+      presentation = 'window',
+    } = instance.info
+    const { dockExpanded = false, dadudControlActive, dadudControlLabel = '' } = instance.info
+    const controlLabel = dadudControlActive ? dadudControlLabel : null
+    const state = { url, title, isLoading, canGoBack, canGoForward, themeColor, presentation, dockExpanded }
+    tellToolbar(instance, 'toolbar:state', { ...state, controlLabel })
+    tellToolbar(instance, 'toolbar:themeColor', themeColor)
+  }
+  instances.listen({ changed: tellState, removed: () => {}, interacted: () => {} })
+
+  /** The agent's page takes no input of the user. */
+  const findFree = (id: string): BrowserInstance | undefined => {
+    const instance = instances.find(id)
+    return instance?.info.dadudControlActive ? undefined : instance
+  }
+  const on =
+    <Args extends unknown[]>(
+      find: (id: string) => BrowserInstance | undefined,
+      act: (instance: BrowserInstance, ...args: Args) => unknown,
+    ) =>
+    async (_window: unknown, id: string, ...args: Args): Promise<void> => {
+      const instance = find(id)
+      if (instance) await act(instance, ...args)
+    }
+  const find = (id: string) => instances.find(id)
+
+  const requests: Answers<Pick<MainRequests, BrowserRequest>> = {
+    'pane:getPictureUrl': async (_window, id) => (await instances.get(id).pane).pictureUrl,
+    'pane:copy': async (_window, id, cut) => {
+      const pane = await instances.get(id).pane
+      const hasSelection = `!!getSelection().toString() || document.activeElement?.selectionStart !== document.activeElement?.selectionEnd || !!document.activeElement?.matches('iframe')`
+      if (!findFree(id) || !(await evaluate<boolean>(pane, hasSelection))) return ''
+      const key = cut ? 'x' : 'c'
+      const code = `Key${key.toUpperCase()}`
+      await pane.input({ type: 'rawKeyDown', key, code, modifiers: 2, commands: [cut ? 'cut' : 'copy'] })
+      await pane.input({ type: 'keyUp', key, code })
+      return clipboard.read()
+    },
+    'toolbar:ready': on(find, tellState),
+    'toolbar:navigate': on(findFree, (instance, text: string) => operationsOf(instance).navigate(text)),
+    'toolbar:goBack': on(findFree, (instance) => operationsOf(instance).goBack()),
+    'toolbar:goForward': on(findFree, (instance) => operationsOf(instance).goForward()),
+    'toolbar:reload': on(findFree, async ({ pane, hasCrashed }) => reload(await pane, hasCrashed)),
+    'toolbar:stop': on(find, async ({ pane }) => stopLoading(await pane)),
+    'toolbar:setMenuGeometry': on(find, (instance, isOpen: boolean, height: number) => {
+      if (isOpen) menus.set(instance, Math.max(0, Math.ceil(height) || 0))
+      else closeMenu(instance, 'renderer-close')
+    }),
+    'toolbar:toggleDockExpanded': on(find, (instance) => {
+      const { presentation, dockExpanded } = instance.info
+      if (presentation !== 'docked') return
+      closeMenu(instance, 'dock-toggle')
+      instances.change(instance, { dockExpanded: !dockExpanded })
+    }),
+    'toolbar:hideWindow': on(find, (instance) => {
+      closeMenu(instance, 'window-hide')
+      instances.hide(instance)
+    }),
+    'toolbar:closeWindowEntirely': on(find, (instance) => instances.destroy(instance)),
+  }
+  const notices: Answers<Pick<MainNotices, PaneNotice>> = {
+    'pane:input': on(findFree, async (instance, event: PaneInput) => {
+      if ('type' in event && event.type === 'mousePressed') {
+        instances.interacted(instance.info.id)
+        closeMenu(instance, 'overlay-tap')
+      }
+      await (await instance.pane).input(event)
+    }),
+    'pane:resize': on(find, async ({ info, pane }, width: number, height: number) => {
+      if (info.presentation === 'window' && width >= 1 && height >= 1) (await pane).resize(width, height)
+    }),
+  }
+  for (const [name, answer] of Object.entries({ ...requests, ...notices })) {
+    shell.handle(name, answer as WindowHandler)
+  }
+}

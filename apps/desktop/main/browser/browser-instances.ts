@@ -1,0 +1,262 @@
+import { errorText } from '@lumet/core/error-text'
+import type { PageDownload } from '@lumet/shared/protocol/browser-page'
+import type {
+  BrowserInstanceInfo,
+  BrowserPresentation,
+  DockArea,
+} from '@lumet/shared/protocol/contracts/browser-pane'
+import type { Pane, PaneHost, Shell, Win } from '../../shell/shell-types'
+import { windowLog } from '../main-log'
+import type { WindowManager } from '../window-manager'
+import { answerDialog, type PageDialog } from './page-dialogs'
+import { followPage } from './follow-page'
+import { ElementRefs } from './page/element-refs'
+import { PageJournal } from './page/journal'
+
+export interface BrowserInstance {
+  /** As every window sees it. */
+  info: BrowserInstanceInfo
+  pane: Promise<Pane>
+  refs: ElementRefs
+  journal: PageJournal
+  downloads: Map<string, PageDownload>
+  hasCrashed: boolean
+  /** The window that it is docked in. */
+  dockWindow?: Win
+  /** The window that shows nothing else, while it is on show. */
+  ownWindow?: Promise<Win>
+}
+
+export interface BrowserEvents {
+  changed(instance: BrowserInstance): void
+  removed(id: string): void
+  interacted(id: string): void
+}
+
+const WINDOW_SIZE = { width: 1200, height: 860 }
+
+/** Owns the pages of the built-in browser, and where each is shown. */
+export class BrowserInstances {
+  readonly #instances = new Map<string, BrowserInstance>()
+  readonly #listeners = new Set<BrowserEvents>()
+  readonly #shell: Shell
+  readonly #windows: WindowManager
+  readonly #allowFile: PaneHost['allowFile']
+  readonly #onLink: (url: string) => void
+  #lastId = 0
+
+  constructor(host: {
+    shell: Shell
+    windows: WindowManager
+    allowFile: PaneHost['allowFile']
+    onLink: (url: string) => void
+  }) {
+    this.#shell = host.shell
+    this.#windows = host.windows
+    this.#allowFile = host.allowFile
+    this.#onLink = host.onLink
+  }
+
+  all(): BrowserInstance[] {
+    return [...this.#instances.values()]
+  }
+
+  find(id: string): BrowserInstance | undefined {
+    return this.#instances.get(id)
+  }
+
+  /** Fails in the words that agents and pages get to read. */
+  get(id: string): BrowserInstance {
+    const instance = this.find(id)
+    if (!instance) throw new Error(`Browser instance not found: ${id}`)
+    return instance
+  }
+
+  listen(listener: BrowserEvents): () => void {
+    this.#listeners.add(listener)
+    return () => this.#listeners.delete(listener)
+  }
+
+  create(options: { id?: string; presentation?: BrowserPresentation; pane?: Pane } = {}): BrowserInstance {
+    const { id = `browser-${++this.#lastId}`, presentation = 'window' } = options
+    const instance: BrowserInstance = {
+      info: {
+        id,
+        url: '',
+        title: '',
+        favicon: null,
+        isLoading: false,
+        canGoBack: false,
+        canGoForward: false,
+        boundSessionId: null,
+        ownerType: 'manual',
+        ownerSessionId: null,
+        isVisible: false,
+        dadudControlActive: false,
+        themeColor: null,
+        presentation,
+        dockExpanded: false,
+      },
+      pane: options.pane ? Promise.resolve(options.pane) : this.#openPane(() => instance),
+      refs: new ElementRefs(),
+      journal: new PageJournal(),
+      downloads: new Map(),
+      hasCrashed: false,
+    }
+    this.#instances.set(id, instance)
+    instance.pane.then(
+      (pane) => this.#follow(instance, pane),
+      (error) => {
+        windowLog.error(`[browser-pane] ${id} could not open:`, errorText(error))
+        this.#remove(instance)
+      },
+    )
+    this.changed(instance)
+    return instance
+  }
+
+  change(instance: BrowserInstance, fields: Partial<BrowserInstanceInfo>): void {
+    const entries = Object.entries(fields) as [keyof BrowserInstanceInfo, unknown][]
+    if (entries.every(([name, value]) => instance.info[name] === value)) return
+    instance.info = { ...instance.info, ...fields }
+    this.changed(instance)
+  }
+
+  changed(instance: BrowserInstance): void {
+    if (!this.#instances.has(instance.info.id)) return
+    for (const listener of this.#listeners) listener.changed(instance)
+  }
+
+  interacted(id: string): void {
+    for (const listener of this.#listeners) listener.interacted(id)
+  }
+
+  /** Docked panes stand in the window that asked for them last. */
+  show(instance: BrowserInstance, asking?: Win): void {
+    if (instance.info.presentation === 'docked') {
+      const window =
+        asking ?? (instance.dockWindow?.alive ? instance.dockWindow : this.#windows.getLastActiveWindow())
+      if (!window) return
+      const isMoved = instance.dockWindow !== window
+      instance.dockWindow = window
+      window.focus()
+      if (instance.info.isVisible && isMoved) this.changed(instance)
+    } else if (instance.ownWindow) {
+      void instance.ownWindow.then((window) => window.focus())
+    } else this.#openWindow(instance)
+    this.change(instance, { isVisible: true })
+  }
+
+  hide(instance: BrowserInstance): void {
+    this.change(instance, { isVisible: false })
+    this.#closeWindow(instance)
+  }
+
+  present(instance: BrowserInstance, presentation: BrowserPresentation): void {
+    if (instance.info.presentation === presentation) return
+    this.#closeWindow(instance)
+    this.change(instance, { presentation, isVisible: false })
+  }
+
+  async dock(instance: BrowserInstance, window: Win, area: DockArea): Promise<void> {
+    const [width, height] = [area.width, area.height].map((value) => Math.max(0, Math.round(value) || 0))
+    this.present(instance, 'docked')
+    instance.dockWindow = window
+    if (!width || !height) return
+    this.change(instance, { isVisible: true })
+    ;(await instance.pane).resize(width, height)
+  }
+
+  destroy(instance: BrowserInstance): void {
+    this.#remove(instance)
+    instance.pane.then(
+      (pane) => pane.close(),
+      () => {},
+    )
+  }
+
+  destroyAll(): void {
+    for (const instance of this.all()) this.destroy(instance)
+  }
+
+  async #openPane(getInstance: () => BrowserInstance): Promise<Pane> {
+    return this.#shell.openPane({
+      allowFile: this.#allowFile,
+      onLink: this.#onLink,
+      onDownload: (download) => getInstance().downloads.set(download.id, download),
+      onPopup: (pane) => {
+        const { boundSessionId, ownerSessionId, ownerType, isVisible } = getInstance().info
+        const popup = this.create({ pane })
+        // It belongs to whoever works in the page that has opened it.
+        this.change(popup, { ownerSessionId: boundSessionId ?? ownerSessionId, ownerType })
+        if (isVisible) this.show(popup)
+      },
+    })
+  }
+
+  #follow(instance: BrowserInstance, pane: Pane): void {
+    pane.onClosed(() => this.#remove(instance))
+    followPage(pane, {
+      onChange: (fields) => this.change(instance, fields),
+      onNewPage: () => {
+        instance.refs.forget()
+        instance.hasCrashed = false
+      },
+      onCrash: () => {
+        instance.hasCrashed = true
+      },
+    })
+    pane.onProtocolEvent((method, params) => {
+      instance.journal.onEvent(method, params)
+      if (method !== 'Page.javascriptDialogOpening') return
+      void answerDialog(pane, params as unknown as PageDialog, {
+        journal: instance.journal,
+        ask: async (question) => {
+          const window = await this.#findWindow(instance)
+          return window && (await this.#shell.messageBox(window, question)).response
+        },
+      })
+    })
+  }
+
+  /** Where the user looks at the page; none while an agent works in it or nobody looks. */
+  async #findWindow({ info, dockWindow, ownWindow }: BrowserInstance): Promise<Win | undefined> {
+    if (!info.isVisible || info.dadudControlActive) return undefined
+    const window = info.presentation === 'docked' ? dockWindow : await ownWindow
+    return window?.alive ? window : undefined
+  }
+
+  #openWindow(instance: BrowserInstance): void {
+    const opening = this.#windows.openBrowserWindow({ instanceId: instance.info.id, ...WINDOW_SIZE })
+    instance.ownWindow = opening
+    opening.then(
+      (window) =>
+        window.on('closed', () => {
+          // Hidden panes have given up their window before.
+          if (instance.ownWindow === opening) this.destroy(instance)
+        }),
+      (error) => {
+        windowLog.error('[browser-pane] No window opened:', errorText(error))
+        instance.ownWindow = undefined
+        this.change(instance, { isVisible: false })
+      },
+    )
+  }
+
+  #closeWindow(instance: BrowserInstance): void {
+    const window = instance.ownWindow
+    instance.ownWindow = undefined
+    window?.then(
+      (open) => open.destroy(),
+      () => {},
+    )
+  }
+
+  #remove(instance: BrowserInstance): void {
+    const { id } = instance.info
+    if (this.#instances.get(id) !== instance) return
+    this.#instances.delete(id)
+    this.#closeWindow(instance)
+    for (const listener of this.#listeners) listener.removed(id)
+  }
+}

@@ -1,0 +1,65 @@
+import type { BrowserInstanceInfo } from '@lumet/shared/protocol/contracts/browser-pane'
+import type { Pane } from '../../shell/shell-types'
+import { evaluate } from './page/evaluate'
+import { readHistory } from './page/navigation'
+
+export interface PageListener {
+  onChange: (fields: Partial<BrowserInstanceInfo>) => void
+  /** What was known of the elements is void. */
+  onNewPage: () => void
+  onCrash: () => void
+}
+
+const READ_LOOK = `({
+  favicon: document.querySelector('link[rel~="icon"]')?.href ?? null,
+  themeColor: [...document.querySelectorAll('meta[name="theme-color"]')]
+    .find(({ media }) => !media || matchMedia(media).matches)?.content || null,
+})`
+
+/** Keeps what is known of a pane's page up to date. */
+export function followPage(pane: Pane, { onChange, onNewPage, onCrash }: PageListener): void {
+  let mainFrameId: string | undefined
+  const readPlace = async () => {
+    const { currentIndex, entries } = await readHistory(pane)
+    const entry = entries[currentIndex]
+    onChange({
+      url: entry?.url ?? '',
+      title: entry?.title ?? '',
+      canGoBack: currentIndex > 0,
+      canGoForward: currentIndex < entries.length - 1,
+    })
+  }
+  const readLook = async () => {
+    const { favicon, themeColor } = await evaluate<{ favicon: string | null; themeColor: string | null }>(
+      pane,
+      READ_LOOK,
+    )
+    // The windows' own policy lets no other picture in.
+    onChange({ favicon: favicon && /^(https|data):/.test(favicon) ? favicon : null, themeColor })
+  }
+  const ignore = () => {
+    // Another page comes already.
+  }
+
+  pane.onProtocolEvent((method, params, frameId) => {
+    if (frameId) return
+    if (method === 'titleChanged' || method === 'Page.navigatedWithinDocument') readPlace().catch(ignore)
+    else if (method === 'Page.frameNavigated') {
+      const { id, parentId } = params.frame as { id: string; parentId?: string }
+      if (parentId) return
+      mainFrameId = id
+      onNewPage()
+      readPlace().catch(ignore)
+    } else if (method === 'Page.frameStartedLoading') {
+      if (!mainFrameId || params.frameId === mainFrameId) onChange({ isLoading: true })
+    } else if (method === 'Page.frameStoppedLoading') {
+      if (!mainFrameId || params.frameId === mainFrameId) onChange({ isLoading: false })
+      readPlace().catch(ignore)
+    } else if (method === 'Page.domContentEventFired') readLook().catch(ignore)
+    else if (method === 'Inspector.targetCrashed') {
+      onCrash()
+      onChange({ isLoading: false, title: 'This page has crashed' })
+    }
+  })
+  readPlace().catch(ignore)
+}

@@ -1,0 +1,34 @@
+/** An element as the browser knows it; `frameId` when its frame runs in a process of its own. */
+export interface ElementPlace {
+  nodeId: number
+  frameId?: string
+}
+
+/** The short names by which the agent speaks of elements. No name is ever given twice. */
+export class ElementRefs {
+  readonly #places = new Map<string, ElementPlace>()
+  readonly #refs = new Map<string, string>()
+  #last = 0
+
+  name(place: ElementPlace): string {
+    const key = `${place.frameId ?? ''}:${place.nodeId}`
+    const known = this.#refs.get(key)
+    if (known) return known
+    const ref = `@e${++this.#last}`
+    this.#refs.set(key, ref)
+    this.#places.set(ref, place)
+    return ref
+  }
+
+  find(ref: string): ElementPlace {
+    const place = this.#places.get(ref.startsWith('@') ? ref : `@${ref}`)
+    if (!place) throw new Error(`There is no element ${ref} on this page. Take a new snapshot.`)
+    return place
+  }
+
+  /** Another page has come. */
+  forget(): void {
+    this.#places.clear()
+    this.#refs.clear()
+  }
+}

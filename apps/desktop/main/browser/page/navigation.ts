@@ -1,0 +1,74 @@
+import type { Pane } from '../../../shell/shell-types'
+import { freeFromScript, LIMIT_MS, within } from './time-limit'
+
+export interface HistoryEntry {
+  id: number
+  url: string
+  title: string
+}
+
+export interface PageHistory {
+  currentIndex: number
+  entries: HistoryEntry[]
+}
+
+/** Without the empty page that every pane begins with. */
+export async function readHistory(pane: Pane): Promise<PageHistory> {
+  const { currentIndex, entries } = await pane.protocol<PageHistory>('Page.getNavigationHistory')
+  const beginsEmpty = entries.length > 1 && currentIndex > 0 && entries[0]!.url === 'about:blank'
+  return beginsEmpty
+    ? { currentIndex: currentIndex - 1, entries: entries.slice(1) }
+    : { currentIndex, entries }
+}
+
+/** Resolves once the page can be read. */
+export async function goTo(pane: Pane, url: string): Promise<{ url: string; title: string }> {
+  await freeFromScript(pane)
+  const seconds = LIMIT_MS / 1000
+  return within(LIMIT_MS, load(pane, url), () => `Navigation to "${url}" timed out after ${seconds} s`)
+}
+
+async function load(pane: Pane, url: string): Promise<{ url: string; title: string }> {
+  const { errorText, isDownload } = await pane.protocol<{ errorText?: string; isDownload?: boolean }>(
+    'Page.navigate',
+    { url },
+  )
+  if (errorText && !isDownload) throw new Error(`Navigation to "${url}" failed: ${errorText}`)
+  await untilRead(pane)
+  const { currentIndex, entries } = await readHistory(pane)
+  return entries[currentIndex]!
+}
+
+async function untilRead(pane: Pane): Promise<void> {
+  const expression = `document.readyState !== 'loading' ||
+    new Promise((resolve) => document.addEventListener('DOMContentLoaded', () => resolve(true)))`
+  try {
+    await pane.protocol('Runtime.evaluate', { expression, awaitPromise: true })
+  } catch (error) {
+    // The page has led on to another one.
+    if (!/context|navigated|collected/i.test(String(error))) throw error
+    await untilRead(pane)
+  }
+}
+
+export async function goInHistory(pane: Pane, step: -1 | 1): Promise<void> {
+  const { currentIndex, entries } = await readHistory(pane)
+  const entry = entries[currentIndex + step]
+  if (!entry) throw new Error(`There is no page to go ${step < 0 ? 'back' : 'forward'} to.`)
+  await freeFromScript(pane)
+  await pane.protocol('Page.navigateToHistoryEntry', { entryId: entry.id })
+  await untilRead(pane)
+}
+
+/** A page that has crashed can only be opened anew. */
+export async function reload(pane: Pane, hasCrashed: boolean): Promise<void> {
+  await freeFromScript(pane)
+  if (!hasCrashed) return void (await pane.protocol('Page.reload'))
+  const { currentIndex, entries } = await readHistory(pane)
+  await pane.protocol('Page.navigate', { url: entries[currentIndex]!.url })
+}
+
+export async function stopLoading(pane: Pane): Promise<void> {
+  pane.protocol('Page.stopLoading').catch(() => {})
+  await freeFromScript(pane)
+}

@@ -1,0 +1,115 @@
+import type { BrowserPageOperations, PageDownload } from '@lumet/shared/protocol/browser-page'
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { Pane } from '../../../shell/shell-types'
+import { ElementRefs } from './element-refs'
+import { findCentre } from './elements'
+import { evaluate } from './evaluate'
+import { fill, select, upload } from './form-fields'
+import { PageJournal } from './journal'
+import { pressKey } from './keys'
+import { goInHistory, goTo, readHistory } from './navigation'
+import { clickAt, dragBetween, scroll } from './pointer'
+import { capture, captureRegion } from './screenshots'
+import { findSecurityCheck } from './security-check'
+import { readElements } from './snapshot'
+import { freeFromScript, LIMIT_MS, within } from './time-limit'
+
+const DOWNLOAD_LIMIT_MS = 5 * 60_000
+const LOOK_MS = 100
+
+/** What the operations need beside the page. */
+export interface PageHost {
+  pane: Promise<Pane>
+  toAddress(typed: string): Promise<string>
+  /** Gives the real path, or fails for a file that no site may get. */
+  checkFile: (path: string) => Promise<string>
+  clipboard: { read(): Promise<string>; write(text: string): Promise<void> }
+  resize(width: number, height: number): Promise<{ width: number; height: number }>
+  downloads(): PageDownload[]
+}
+
+/** Does what an agent asks for in one page. A page that hangs ends the work with an error, not the agent's turn. */
+export function createPageOperations(
+  host: PageHost,
+  refs: ElementRefs,
+  journal: PageJournal,
+): BrowserPageOperations {
+  const begin = async (): Promise<Pane> => {
+    const pane = await host.pane
+    await journal.follow(pane)
+    return pane
+  }
+  const inPage = async <Result>(
+    work: (pane: Pane) => Promise<Result>,
+    limitMs = LIMIT_MS,
+  ): Promise<Result> => {
+    const pane = await host.pane
+    const explain = () => {
+      void freeFromScript(pane)
+      return `The page did not answer within ${limitMs / 1000} s.`
+    }
+    return within(limitMs, begin().then(work), explain)
+  }
+  const untilText = async (pane: Pane, text: string, limitMs: number) => {
+    const end = Date.now() + limitMs
+    while (!(await evaluate<boolean>(pane, `document.body.innerText.includes(${JSON.stringify(text)})`))) {
+      if (Date.now() > end) throw new Error(`The page did not show "${text}" within ${limitMs / 1000} s.`)
+      await sleep(LOOK_MS)
+    }
+  }
+
+  return {
+    navigate: async (typed) => {
+      const url = await host.toAddress(typed)
+      return goTo(await host.pane, url)
+    },
+    getAccessibilitySnapshot: () =>
+      inPage(async (pane) => {
+        const [elements, { currentIndex, entries }] = await Promise.all([
+          readElements(pane, refs),
+          readHistory(pane),
+        ])
+        const { url, title } = entries[currentIndex]!
+        return { url, title, elements }
+      }),
+    clickElement: async (ref, { waitFor, timeoutMs = LIMIT_MS } = {}) => {
+      await inPage(async (pane) => clickAt(pane, await findCentre(pane, refs.find(ref))))
+      if (waitFor) await journal.untilQuiet(timeoutMs)
+    },
+    clickAtCoordinates: (x, y) => inPage((pane) => clickAt(pane, { x, y })),
+    drag: (x1, y1, x2, y2) => inPage((pane) => dragBetween(pane, { x: x1, y: y1 }, { x: x2, y: y2 })),
+    fillElement: (ref, value) => inPage((pane) => fill(pane, refs.find(ref), value)),
+    typeText: (text) => inPage((pane) => pane.input({ insert: text })),
+    selectOption: (ref, value) => inPage((pane) => select(pane, refs.find(ref), value)),
+    setClipboard: (text) => host.clipboard.write(text),
+    getClipboard: () => host.clipboard.read(),
+    screenshot: (options = {}) => inPage((pane) => capture(pane, refs, options)),
+    screenshotRegion: (region) => inPage((pane) => captureRegion(pane, refs, region)),
+    getConsoleLogs: ({ limit = 50 } = {}) => inPage(() => Promise.resolve(journal.console.slice(-limit))),
+    getNetworkLogs: ({ limit = 50 } = {}) => inPage(() => Promise.resolve(journal.network.slice(-limit))),
+    windowResize: (width, height) => host.resize(width, height),
+    waitFor: (condition, limitMs = LIMIT_MS) =>
+      inPage(
+        (pane) =>
+          'text' in condition ? untilText(pane, condition.text, limitMs) : journal.untilQuiet(limitMs),
+        limitMs + 2000,
+      ),
+    sendKey: (key) => inPage((pane) => pressKey(pane, key)),
+    getDownloads: async ({ wait = false } = {}) => {
+      const end = Date.now() + DOWNLOAD_LIMIT_MS
+      while (wait && host.downloads().some(({ state }) => state === 'running') && Date.now() < end) {
+        await sleep(LOOK_MS)
+      }
+      return host.downloads()
+    },
+    uploadFile: async (ref, paths) => {
+      const files = await Promise.all(paths.map(host.checkFile))
+      await inPage((pane) => upload(pane, refs.find(ref), files))
+    },
+    scroll: (direction, pixels) => inPage((pane) => scroll(pane, direction, pixels)),
+    goBack: () => inPage((pane) => goInHistory(pane, -1)),
+    goForward: () => inPage((pane) => goInHistory(pane, 1)),
+    evaluate: (expression) => inPage((pane) => evaluate(pane, expression, LIMIT_MS - 1000)),
+    detectSecurityChallenge: () => inPage(findSecurityCheck),
+  }
+}

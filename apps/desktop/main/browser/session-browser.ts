@@ -1,0 +1,174 @@
+import type {
+  BrowserPaneManager,
+  PageOperationsById,
+} from '@lumet/server-core/sessions/browser/browser-pane-manager'
+import { explainLock, explainOwner } from '@lumet/server-core/sessions/browser/browser-window-target'
+import type { BrowserPageOperations } from '@lumet/shared/protocol/browser-page'
+import { mainLog } from '../main-log'
+import type { BrowserInstance, BrowserInstances } from './browser-instances'
+
+/** Which session works in which browser, and what its agent does there. */
+export function createSessionBrowser(
+  instances: BrowserInstances,
+  operationsOf: (instance: BrowserInstance) => BrowserPageOperations,
+): BrowserPaneManager {
+  const boundTo = (sessionId: string) =>
+    instances.all().filter(({ info }) => info.boundSessionId === sessionId)
+
+  const bind = (instance: BrowserInstance, sessionId: string) =>
+    instances.change(instance, {
+      boundSessionId: sessionId,
+      ownerType: 'session',
+      ownerSessionId: instance.info.ownerSessionId ?? sessionId,
+    })
+
+  /** A page that another session keeps open for its user is left alone, and so is one that the user reads by the chat. */
+  const findFor = (sessionId: string): BrowserInstance | undefined => {
+    const free = instances.all().filter(({ info }) => !info.boundSessionId)
+    const isUnread = ({ info }: BrowserInstance) => info.presentation !== 'docked' || !info.isVisible
+    return (
+      boundTo(sessionId)[0] ??
+      free.find(({ info }) => info.ownerSessionId === sessionId) ??
+      free.find((instance) => !instance.info.ownerSessionId && isUnread(instance))
+    )
+  }
+
+  const createForSession = (sessionId: string, { show = false } = {}): string => {
+    const instance = findFor(sessionId) ?? instances.create()
+    bind(instance, sessionId)
+    if (show) instances.show(instance)
+    return instance.info.id
+  }
+
+  const release = (instance: BrowserInstance) =>
+    instances.change(instance, { dadudControlActive: false, dadudControlLabel: undefined })
+
+  const clearDadudControl = (sessionId: string): void => {
+    const controlled = boundTo(sessionId).filter(({ info }) => info.dadudControlActive)
+    controlled.forEach(release)
+    if (controlled.length > 0) mainLog.info(`[browser-pane] agent control released session=${sessionId}`)
+  }
+
+  return {
+    ...byId(instances, operationsOf),
+    createForSession,
+    getOrCreateForSession: createForSession,
+    focusBoundForSession: (sessionId) => createForSession(sessionId, { show: true }),
+    getInstance: (id) => {
+      const info = instances.find(id)?.info
+      return info && { ...info, currentUrl: info.url }
+    },
+    listInstances: () => instances.all().map(({ info }) => info),
+    bindSession: (id, sessionId) => {
+      const instance = instances.find(id)
+      if (instance) bind(instance, sessionId)
+    },
+    focus: (id) => {
+      const instance = instances.find(id)
+      if (instance) instances.show(instance)
+    },
+    hide: (id) => {
+      const instance = instances.find(id)
+      if (instance) instances.hide(instance)
+    },
+    destroyInstance: (id) => {
+      const instance = instances.find(id)
+      if (instance) instances.destroy(instance)
+    },
+    destroyForSession: (sessionId) => {
+      for (const instance of instances.all()) {
+        const { boundSessionId, ownerSessionId } = instance.info
+        if ((boundSessionId ?? ownerSessionId) === sessionId) instances.destroy(instance)
+      }
+    },
+    setDadudControl: (sessionId, { displayName, intent }) => {
+      const dadudControlLabel = intent ? `${displayName}: ${intent}` : displayName
+      for (const instance of boundTo(sessionId)) {
+        instances.change(instance, { dadudControlActive: true, dadudControlLabel })
+      }
+    },
+    clearDadudControl,
+    clearDadudControlForInstance: (id, sessionId) => {
+      const instance = instances.find(id)
+      if (!instance) return { released: false, reason: `Browser window "${id}" not found.` }
+      const { info } = instance
+      const reason =
+        explainLock(info, sessionId) ??
+        explainOwner(info, sessionId) ??
+        (info.dadudControlActive ? undefined : 'No active agent overlay on the target window.')
+      if (reason) return { released: false, reason }
+      release(instance)
+      return { released: true }
+    },
+    clearVisualsForSession: clearDadudControl,
+    unbindAllForSession: (sessionId) => {
+      for (const instance of boundTo(sessionId)) {
+        const ownerSessionId = instance.info.ownerSessionId ?? sessionId
+        instances.change(instance, { boundSessionId: null, ownerType: 'manual', ownerSessionId })
+        const { id } = instance.info
+        mainLog.info(
+          `[browser-pane] Unbound instance ${id} from session ${sessionId} (owner retained: ${ownerSessionId})`,
+        )
+      }
+    },
+    renameSession: (oldId, newId) => {
+      const rename = (id: string | null) => (id === oldId ? newId : id)
+      for (const instance of instances.all()) {
+        const { boundSessionId, ownerSessionId } = instance.info
+        instances.change(instance, {
+          boundSessionId: rename(boundSessionId),
+          ownerSessionId: rename(ownerSessionId),
+        })
+      }
+    },
+  }
+}
+
+const PAGE_OPERATIONS: Record<keyof BrowserPageOperations, true> = {
+  navigate: true,
+  getAccessibilitySnapshot: true,
+  clickElement: true,
+  clickAtCoordinates: true,
+  drag: true,
+  fillElement: true,
+  typeText: true,
+  selectOption: true,
+  setClipboard: true,
+  getClipboard: true,
+  screenshot: true,
+  screenshotRegion: true,
+  getConsoleLogs: true,
+  getNetworkLogs: true,
+  windowResize: true,
+  waitFor: true,
+  sendKey: true,
+  getDownloads: true,
+  uploadFile: true,
+  scroll: true,
+  goBack: true,
+  goForward: true,
+  evaluate: true,
+  detectSecurityChallenge: true,
+}
+
+function byId(
+  instances: BrowserInstances,
+  operationsOf: (instance: BrowserInstance) => BrowserPageOperations,
+): PageOperationsById {
+  const operations = Object.keys(PAGE_OPERATIONS).map((name) => {
+    const run = async (id: string, ...args: unknown[]) => {
+      const instance = instances.get(id)
+      const operation = operationsOf(instance)[name as keyof BrowserPageOperations] as (
+        ...args: unknown[]
+      ) => Promise<unknown>
+      try {
+        return await operation(...args)
+      } catch (error) {
+        if (instances.find(id) === instance) throw error
+        throw new Error(`Browser window was closed (instance: ${id})`, { cause: error })
+      }
+    }
+    return [name, run]
+  })
+  return Object.fromEntries(operations) as PageOperationsById
+}

@@ -1,0 +1,18 @@
+import { BRAND } from '@lumet/shared/config/branding'
+
+const HOST = /^(localhost|\d{1,3}(\.\d{1,3}){3}|\[[\da-f:.]+\]|[\w-]+(\.[\w-]+)+)(:\d+)?([/?#]|$)/i
+const LOCAL = /^(localhost|\d{1,3}(\.\d{1,3}){3}|\[)/i
+const SCHEME = /^([a-z][a-z\d+.-]*):/i
+
+/** The address that was meant, or that of a search. Fails for one that no pane may show. */
+export function toAddress(typed: string): string {
+  const text = typed.trim()
+  if (!text) throw new Error('Type an address or what to search for.')
+  // Local servers seldom speak TLS.
+  if (HOST.test(text)) return `${LOCAL.test(text) ? 'http' : 'https'}://${text}`
+  const scheme = SCHEME.exec(text)?.[1]?.toLowerCase()
+  if (!scheme || /\s/.test(text)) return BRAND.searchUrl + encodeURIComponent(text)
+  const isShown = ['http', 'https', 'file'].includes(scheme) || text.toLowerCase() === 'about:blank'
+  if (!isShown || !URL.canParse(text)) throw new Error(`The browser does not open ${text}`)
+  return text
+}

@@ -1,0 +1,98 @@
+import { useEffect, useMemo, useRef, useState, type ClipboardEvent, type FormEvent } from 'react'
+import type { PaneView } from '../../../transport/pane-view'
+import { createPaneInput } from './pane-input'
+
+export interface PanePictureProps {
+  view: PaneView
+  paneId: string
+  /** Of the page, for those who can't see it. */
+  title: string
+  /** Beside the app's own things, the close key is not for the window. */
+  ownsCloseKey?: boolean
+}
+
+/** The live picture of a page of another browser; what the user does over it happens there. */
+export function PanePicture({ view, paneId, title, ownsCloseKey }: PanePictureProps) {
+  const [picture, setPicture] = useState('')
+  const field = useRef<HTMLTextAreaElement>(null)
+  const area = useRef<HTMLDivElement>(null)
+  const input = useMemo(() => createPaneInput(view, paneId), [view, paneId])
+  useEffect(() => {
+    let isGone = false
+    view.getPictureUrl(paneId).then(
+      (url) => {
+        if (!isGone) setPicture(url)
+      },
+      (error: unknown) => console.warn('[PanePicture] The page has no picture:', error),
+    )
+    return () => {
+      isGone = true
+    }
+  }, [view, paneId])
+  // The page scrolls, not the window; React's own listener could not keep the window from it.
+  useEffect(() => {
+    const element = area.current!
+    const onWheel = (event: WheelEvent) => event.preventDefault()
+    element.addEventListener('wheel', onWheel, { passive: false })
+    return () => element.removeEventListener('wheel', onWheel)
+  }, [])
+
+  const takeText = (target: HTMLTextAreaElement) => {
+    input.insert(target.value)
+    target.value = ''
+  }
+  const onCopy = (event: ClipboardEvent, cut: boolean) => {
+    event.preventDefault()
+    view.copy(paneId, cut).then(
+      (text) => (text ? navigator.clipboard.writeText(text) : undefined),
+      (error: unknown) => console.warn('[PanePicture] Nothing was copied:', error),
+    )
+  }
+  return (
+    <div
+      ref={area}
+      className="absolute inset-0 overflow-hidden bg-white"
+      // The page also hears of the end of a drag that leaves it.
+      onPointerDown={(event) => event.currentTarget.setPointerCapture(event.pointerId)}
+      onMouseDown={(event) => {
+        event.preventDefault()
+        field.current!.focus({ preventScroll: true })
+        input.press(event)
+      }}
+      onMouseUp={input.release}
+      onMouseMove={input.move}
+      onWheel={input.wheel}
+      onContextMenu={(event) => event.preventDefault()}
+    >
+      {picture && (
+        <img src={picture} alt={title} draggable={false} className="pointer-events-none block max-w-none" />
+      )}
+      <textarea
+        ref={field}
+        aria-label={title}
+        data-own-keys={ownsCloseKey ? 'all' : ''}
+        className="absolute top-0 left-0 size-px resize-none opacity-0"
+        onKeyDown={(event) => {
+          event.stopPropagation()
+          const isClipboardKey = (event.ctrlKey || event.metaKey) && /^[cvx]$/i.test(event.key)
+          if (!isClipboardKey && input.key(event, 'keyDown')) event.preventDefault()
+        }}
+        onKeyUp={(event) => {
+          event.stopPropagation()
+          input.key(event, 'keyUp')
+        }}
+        onInput={(event: FormEvent<HTMLTextAreaElement>) => {
+          if (!(event.nativeEvent as InputEvent).isComposing) takeText(event.currentTarget)
+        }}
+        onCompositionEnd={(event) => takeText(event.currentTarget)}
+        onPaste={(event) => {
+          event.preventDefault()
+          event.stopPropagation()
+          input.insert(event.clipboardData.getData('text/plain'))
+        }}
+        onCopy={(event) => onCopy(event, false)}
+        onCut={(event) => onCopy(event, true)}
+      />
+    </div>
+  )
+}
