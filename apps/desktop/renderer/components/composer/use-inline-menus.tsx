@@ -42,18 +42,25 @@ export function useInlineMenus({ fieldRef, replaceText, enableMentioned }: Inlin
   const commands = useSlashMenu(fieldRef)
   const labels = useInlineLabelMenu(fieldRef)
 
+  const all = [mentions, commands, labels]
+  const close = () => all.forEach((menu) => menu.close())
+  const finish = (text: string, cursor?: number) => {
+    close()
+    replaceText(text, cursor)
+  }
+
   const pickMention = (item: MentionItem) => {
     const { text, cursor } = mentions.pick(item)
-    replaceText(text, cursor)
+    finish(text, cursor)
     if (item.type === 'source') enableMentioned(text)
   }
   const pickCommand = (item: SlashItem) => {
     const { text, cursor } = commands.pick(item)
-    replaceText(text, cursor)
+    finish(text, cursor)
     if (item.type === 'folder') changeSettings({ workingDirectory: item.id })
   }
   const pickLabel = (pick: LabelPick) => {
-    replaceText(labels.pick())
+    finish(labels.pick())
     if (pick.type === 'status') changeSettings({ sessionStatus: pick.status.id })
     if (pick.type === 'label') applyLabel(pick.label.config)
     if (pick.type === 'new') dispatchPageEvent('lumet:add-label', { name: pick.name, ...labels.point })
@@ -67,8 +74,6 @@ export function useInlineMenus({ fieldRef, replaceText, enableMentioned }: Inlin
     }
   }
 
-  const all = [mentions, commands, labels]
-  const close = () => all.forEach((menu) => menu.close())
   // A text can call for several. One at a time takes the keys, and rather one that has something to pick.
   const shown = all.find(({ hasItems }) => hasItems) ?? all.find(({ isOpen }) => isOpen)
   return {
