@@ -145,7 +145,7 @@ async function measureTyping(page: Page): Promise<number> {
     if (process.env.BENCH_SHOWS) console.log({ alone, streaming })
     ratios.push(streaming / alone)
     await page.getByRole('button', { name: 'Stop response' }).click()
-    await page.getByRole('status').waitFor({ state: 'detached' })
+    await page.locator('[data-panel]').getByRole('status').waitFor({ state: 'detached' })
     await page.getByRole('textbox').last().click()
   }
   return median(ratios)

@@ -25,7 +25,7 @@ test('a first message makes a session, and what is typed meanwhile stands in its
   await page.keyboard.type('And next')
   await page.getByText('It is all there.').waitFor()
   expect(await page.evaluate(() => document.activeElement!.textContent)).toBe('And next')
-  await vi.waitFor(async () => expect(await page.getByRole('status').count()).toBe(0))
+  await vi.waitFor(async () => expect(await page.locator('[data-panel]').getByRole('status').count()).toBe(0))
 
   await page.keyboard.press('Enter')
   await page.locator('[data-turn^=user]', { hasText: 'And next' }).waitFor()
@@ -52,7 +52,9 @@ test('a note on an answer goes along with the next message, once', async () => {
     await page.keyboard.type(text)
     await page.keyboard.press('Enter')
     await vi.waitFor(() => expect(JSON.stringify(model.requests.at(-1)!.messages.at(-1))).toContain(text))
-    await vi.waitFor(async () => expect(await page.getByRole('status').count()).toBe(0))
+    await vi.waitFor(async () =>
+      expect(await page.locator('[data-panel]').getByRole('status').count()).toBe(0),
+    )
     return JSON.stringify(model.requests.findLast(({ tools }) => tools)!.messages.at(-1))
   }
   expect(await send('Tell me.')).toContain('**Follow-ups**\\n\\n> [#1] It is all there.\\n→ Where exactly?')
