@@ -25,8 +25,8 @@ export async function getSession(
   // The text that the answer holds already must not reach the page again behind it.
   flushDelta(context, managed)
   const messages = [...managed.messages, ...getStreamingMessage(managed)]
-  // Says that nothing is missing, even if the session was given a name already.
-  const isUnstarted = messages.length === 0 && !managed.sdkSessionId
+  // Says that nothing is missing, even if the session was given a name already, or somebody looked at its commands.
+  const isUnstarted = messages.length === 0 && (!managed.sdkSessionId || isUntouched(managed))
   const { model, llmConnection, dadud } = managed
   return managedToSession(managed, {
     // Where nobody chose, the agent keeps to the model with which it began.
@@ -35,6 +35,11 @@ export async function getSession(
     ...(range ? takeRange(messages, range) : { messages }),
     ...(isUnstarted && { messageCount: 0 }),
   })
+}
+
+/** The engine was asked for the session's history, and nobody has ever said anything in it. */
+function isUntouched(managed: ManagedSession): boolean {
+  return !managed.preview && !managed.lastMessageRole && !managed.isProcessing && !needsEngineHistory(managed)
 }
 
 function takeRange(

@@ -1,5 +1,6 @@
+import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
 import { atom, useAtomValue, useSetAtom, useStore } from 'jotai'
-import { useCallback, useEffect, useRef } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { skillsAtom } from '@/atoms/page-cells'
 import { sessionMetaMapAtom } from '@/atoms/sessions'
 import { llmConnectionsAtom } from '@/atoms/window-state'
@@ -8,46 +9,78 @@ import { shouldLoadWorkspaceSkills } from '@/lib/skills-loading'
 import { focusedSessionIdAtom } from '@/navigation/panel-stack'
 import { useNavigationState } from '@/navigation/navigation-context'
 
+const EMPTY_SKILLS: LoadedSkill[] = []
+
 /** Where the shown session works. */
 const activeFolderAtom = atom((get) => {
   const sessionId = get(focusedSessionIdAtom)
   return sessionId ? get(sessionMetaMapAtom).get(sessionId)?.workingDirectory : undefined
 })
 
-/** Keeps the skills of the workspace, as the agent has them where the shown session works. Gives what reads them anew. */
+/**
+ * Keeps the skills of the workspace, as the agent has them where the shown session works. Asking for them may start
+ * an engine, so nobody asks who only looks around. Gives what reads them anew.
+ */
 export function useSkills(workspaceId: string | null) {
   const store = useStore()
   const setSkills = useSetAtom(skillsAtom)
-  const activeSessionWorkingDirectory = useAtomValue(activeFolderAtom)
-  const shouldLoad = shouldLoadWorkspaceSkills({
-    isSkillsNavigation: useNavigationState().navigator === 'skills',
+  const folder = useAtomValue(activeFolderAtom)
+  const scope = JSON.stringify([workspaceId, folder])
+  const isListShown = useNavigationState().navigator === 'skills'
+  const isUseful = shouldLoadWorkspaceSkills({
+    isSkillsNavigation: isListShown,
     llmConnectionCount: useAtomValue(llmConnectionsAtom).length,
   })
+  const isWriting = useIsWriting(scope)
+  const read = useRef(new Map<string, LoadedSkill[]>())
   const lastRequest = useRef(0)
 
   const reloadSkills = useCallback(async () => {
     const request = ++lastRequest.current
-    if (!workspaceId || !shouldLoad) return
+    if (!workspaceId) return
     const sessionId = store.get(focusedSessionIdAtom) ?? undefined
     try {
-      const loaded = await window.desktopApi.getSkills(workspaceId, activeSessionWorkingDirectory, sessionId)
+      const loaded = await window.desktopApi.getSkills(workspaceId, folder, sessionId)
+      read.current.set(scope, loaded)
       if (lastRequest.current === request) setSkills(loaded)
     } catch (error) {
       console.error('[Chat] Failed to load skills:', error)
     }
-  }, [store, workspaceId, shouldLoad, activeSessionWorkingDirectory, setSkills])
+  }, [store, workspaceId, folder, scope, setSkills])
 
-  useEffect(() => setSkills([]), [workspaceId, setSkills])
-  useEffect(() => void reloadSkills(), [reloadSkills])
+  useEffect(() => {
+    lastRequest.current++
+    setSkills(read.current.get(scope) ?? EMPTY_SKILLS)
+  }, [scope, setSkills])
+  const isNeeded = isUseful && (isListShown || isWriting)
+  useEffect(() => {
+    if (isNeeded && !read.current.has(scope)) void reloadSkills()
+  }, [isNeeded, scope, reloadSkills])
   useEffect(
     () =>
       // What is pushed lacks the engine's own skills.
       window.desktopApi.onSkillsChanged((id) => {
         if (id !== workspaceId) return
-        void reloadSkills()
+        read.current.clear()
+        if (isNeeded) void reloadSkills()
         reloadEntityIcons('skill')
       }),
-    [workspaceId, reloadSkills],
+    [workspaceId, isNeeded, reloadSkills],
   )
   return reloadSkills
+}
+
+/** Whoever writes in a chat may name a skill. Counts until the window shows another place. */
+function useIsWriting(scope: string): boolean {
+  const [writtenIn, setWrittenIn] = useState<string>()
+  const isWriting = writtenIn === scope
+  useEffect(() => {
+    if (isWriting) return
+    const onInput = ({ target }: Event) => {
+      if (target instanceof Element && target.closest('[data-panel]')) setWrittenIn(scope)
+    }
+    document.addEventListener('input', onInput)
+    return () => document.removeEventListener('input', onInput)
+  }, [scope, isWriting])
+  return isWriting
 }
