@@ -141,7 +141,10 @@ function checkServerTool(
     return refuse(`API ${method} ${path} is blocked in Plan mode. ${switchModeHint('make changes')}`)
   }
   if (!toolName.startsWith('mcp__') || matchesAny(config.readOnlyMcpPatterns, toolName)) return ALLOWED
-  return refuse(`MCP write operations are blocked in Plan mode. ${switchModeHint('make changes')}`)
+  const advice = config.permissionPaths
+    ? `\n\nA tool that only reads can be allowed in a permission file: ${config.permissionPaths.docsPath}`
+    : ''
+  return refuse(`MCP write operations are blocked in Plan mode. ${switchModeHint('make changes')}${advice}`)
 }
 
 function explainBlockedTool(toolName: string): string {
