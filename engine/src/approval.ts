@@ -6,7 +6,11 @@ import { findRule, rulesOf } from './settings/permission-rules'
 import { readMergedSettings } from './settings/settings-file'
 import type { Tool, ToolArguments } from './tools/tool'
 
-export type Approval = { decision: 'allow' | 'ask' } | { decision: 'refuse'; reason: string }
+export type Approval =
+  | { decision: 'allow' }
+  /** A rule of the user's wants to be asked: the app may not answer by itself. */
+  | { decision: 'ask'; isUsersRule?: boolean }
+  | { decision: 'refuse'; reason: string }
 
 const isFromServer = (tool: Tool) => tool.name.startsWith('mcp__')
 
@@ -43,7 +47,7 @@ export function decideApproval(
   const consent = tool.isFromApp ? getSessionToolConsent(tool.name, args) : undefined
   if (mode === 'plan' && (consent ? consent === 'change' : isChange(tool))) {
     // The app knows which commands only read, and where plans are written.
-    if (isDesktop) return { decision: 'ask' }
+    if (isDesktop) return { decision: 'ask', ...(rule === 'ask' && { isUsersRule: true }) }
     return {
       decision: 'refuse',
       reason: 'Nothing may be changed in plan mode. Finish the plan and call exit_plan_mode.',
@@ -52,7 +56,7 @@ export function decideApproval(
   // What is asked about each time may differ each time, though the call is the same.
   if (consent !== 'ask' && session.alwaysAllowed.has(coverageKey(tool, args, cwd)))
     return { decision: 'allow' }
-  if (rule) return { decision: rule }
+  if (rule) return rule === 'ask' ? { decision: rule, isUsersRule: true } : { decision: rule }
   if (isDesktop && tool.kind === 'edit' && target && isJudgedByApp(target, cwd)) return { decision: 'ask' }
   if (mode === 'yolo' || tool.isTrusted || consent === 'free') return { decision: 'allow' }
   if (tool.kind === 'edit' && (mode === 'auto-edit' || (isDesktop && isOwnNote(target, cwd))))

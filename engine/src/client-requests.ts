@@ -17,6 +17,7 @@ interface PermissionQuestion {
   /** Names the option that reaches beyond this call. */
   always: string
   preview: PreviewItem[]
+  isForUser?: boolean
   signal: AbortSignal
 }
 
@@ -45,7 +46,7 @@ export function createClientRequests(peer: JsonRpcPeer, isDesktop: boolean): Cli
       void peer.notify('session/update', { sessionId, update })
     },
 
-    async askPermission({ session, id, tool, args, always, preview, signal }) {
+    async askPermission({ session, id, tool, args, always, preview, isForUser, signal }) {
       const answer = peer.request<Record<string, unknown>>('session/request_permission', {
         sessionId: session.id,
         toolCall: {
@@ -54,7 +55,7 @@ export function createClientRequests(peer: JsonRpcPeer, isDesktop: boolean): Cli
           kind: tool.kind,
           rawInput: args,
           content: preview,
-          _meta: { toolName: tool.name },
+          _meta: { toolName: tool.name, ...(isForUser && { isForUser }) },
         },
         options: [
           { optionId: 'proceed_once', name: 'Yes', kind: 'allow_once' },

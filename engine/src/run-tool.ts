@@ -21,6 +21,8 @@ interface Call {
   id: string
   tool: Tool
   args: ToolArguments
+  /** Only the user may answer, not the rules of the app. */
+  isForUser?: boolean
 }
 
 const describeForHooks = ({ tool, args }: Call) => ({
@@ -53,6 +55,7 @@ async function requireConsent(turn: Turn, call: Call, askUser: ToolContext['askU
   signal.throwIfAborted()
   if (objections.length > 0) throw new Error(objections.join('\n\n'))
   if (approval.decision === 'allow') return call
+  call.isForUser = approval.isUsersRule
   const answer = await askUser('Always in this session', tool.preview?.(args, session.cwd))
   if (!answer.isAllowed) throw new Error(answer.reason ?? 'The user did not allow this.')
   if (answer.isAlways) session.alwaysAllowed.add(coverageKey(tool, args, session.cwd))

@@ -1,6 +1,6 @@
 import { ensureDefaultPermissions } from '@lumet/shared/dadud/policy/default-permissions'
 import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -65,6 +65,17 @@ test('while it plans, an agent reads and writes its plan without asking, and lea
     'target not in allowed folders',
   )
   expect(existsSync(target)).toBe(false)
+})
+
+test('a rule that wants the user to be asked holds for reading, too', async () => {
+  const path = join(homedir(), '.orvan/settings.json')
+  const before = readFileSync(path, 'utf8')
+  const settings = { ...JSON.parse(before), permissions: { ask: ['Bash(ls:*)', 'Bash(ls *)'] } }
+  writeFileSync(path, JSON.stringify(settings))
+  for (const mode of ['safe', 'ask'] as const) {
+    expect(await call(mode, 'run_shell_command', { command: 'ls /' })).toMatchObject({ wasAsked: true })
+  }
+  writeFileSync(path, before)
 })
 
 test('who asks before edits does not ask about reading; who asks for nothing still writes no broken rules', async () => {

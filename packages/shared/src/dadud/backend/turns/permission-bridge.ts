@@ -146,7 +146,9 @@ export class PermissionBridge {
     // Nobody should have to answer for a turn that was stopped meanwhile.
     if (this.stops !== stopsBefore) return CANCELLED
     if (verdict.type === 'block') return { ...CANCELLED, _meta: { reason: verdict.reason } }
-    if (verdict.type === 'allow') return createPermissionResponse(options, true)
+    const isForUser = asRecord(asRecord(params.toolCall)._meta).isForUser === true
+    if (verdict.type === 'allow' && !isForUser) return createPermissionResponse(options, true)
+    const { request, modifiedInput } = verdict.type === 'prompt' ? verdict : {}
     const { onPermissionRequest } = this.owner
     if (!onPermissionRequest) {
       return createPermissionResponse(options, this.owner.getPermissionMode() === 'allow-all', true)
@@ -154,10 +156,10 @@ export class PermissionBridge {
     // Not a mere count: an answer given late, or in another session, must never open another request.
     const requestId = `orvan-permission-${randomBytes(8).toString('hex')}`
     const response = new Promise<JsonRpcParams>((answer) =>
-      this.pending.set(requestId, { options, call, modifiedInput: verdict.modifiedInput, answer }),
+      this.pending.set(requestId, { options, call, modifiedInput, answer }),
     )
     try {
-      onPermissionRequest({ ...toPermissionRequest(requestId, params), ...verdict.request })
+      onPermissionRequest({ ...toPermissionRequest(requestId, params), ...request })
     } catch (error) {
       this.owner.debug(`Orvan permission callback failed: ${(error as Error).message}`)
       this.respond(requestId, false)
