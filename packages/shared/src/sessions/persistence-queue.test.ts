@@ -42,6 +42,18 @@ test('a flush writes what came during a running write, and sessions of one id in
   expect(queue.pendingCount).toBe(0)
 })
 
+test('a header that the running write replaces is no edit from outside', async () => {
+  const root = newRoot()
+  const queue = new SessionPersistenceQueue(60_000)
+  await queue.save(record(root, 'old'))
+  const signature = queue.getLastWrittenSignature(root, 's1')!
+  const write = queue.save(record(root, 'new'))
+  expect(storedName(root)).toBe('old')
+  expect(queue.isBeingReplaced(root, 's1', signature)).toBe(true)
+  await write
+  expect(queue.isBeingReplaced(root, 's1', signature)).toBe(false)
+})
+
 test('keeps what someone else changed in the header since the last write', async () => {
   const root = newRoot()
   const path = getSessionFilePath(root, 's1')

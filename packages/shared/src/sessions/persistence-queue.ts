@@ -21,6 +21,8 @@ interface SessionWrites {
   cancelled?: boolean
   failures: number
   lastSignature?: string
+  /** Of the header that still stands in the file while a write runs. */
+  replacedSignature?: string
 }
 
 /**
@@ -90,6 +92,11 @@ export class SessionPersistenceQueue {
     return this.sessions.get(getSessionPath(workspaceRoot, sessionId))?.lastSignature
   }
 
+  /** Whether such a header is only there until the running write is done. */
+  isBeingReplaced(workspaceRoot: string, sessionId: string, signature: string): boolean {
+    return this.sessions.get(getSessionPath(workspaceRoot, sessionId))?.replacedSignature === signature
+  }
+
   get pendingCount(): number {
     return [...this.sessions.values()].filter((writes) => writes.pending).length
   }
@@ -118,6 +125,7 @@ export class SessionPersistenceQueue {
     writes.cancelled = false
     writes.running = this.writeOrRetryLater(writes, session).finally(() => {
       writes.running = undefined
+      writes.replacedSignature = undefined
     })
     await writes.running
   }
@@ -148,9 +156,13 @@ export class SessionPersistenceQueue {
     const path = getSessionFilePath(session.workspaceRootPath, session.id)
     const local = createSessionHeader(withPortablePaths(session), headerOptionsOf(session))
     const onDisk = readSessionHeader(path)
+    const diskSignature = onDisk ? getHeaderMetadataSignature(onDisk) : undefined
+    // An edit from outside is taken over, so that whoever watches the file still has to hear of it.
+    const replaced = [undefined, diskSignature].includes(writes.lastSignature) ? diskSignature : undefined
     const header = chooseHeader(session.id, local, onDisk, writes.lastSignature)
     // Before the file changes, so that whoever watches it finds the signature of this very write.
     writes.lastSignature = getHeaderMetadataSignature(header)
+    writes.replacedSignature = replaced
 
     const temporary = `${path}.tmp`
     const pieces = formatSessionFile(header, session.messages, folder)

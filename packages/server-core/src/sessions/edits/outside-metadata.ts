@@ -41,8 +41,11 @@ export function receiveSessionHeader(
 }
 
 function findOutsideEdit(managed: ManagedSession, header: SessionHeader): OutsideEdit | undefined {
-  const written = sessionPersistenceQueue.getLastWrittenSignature(managed.workspace.rootPath, managed.id)
-  if (written === getHeaderMetadataSignature(header)) return undefined
+  const { rootPath } = managed.workspace
+  const signature = getHeaderMetadataSignature(header)
+  const written = sessionPersistenceQueue.getLastWrittenSignature(rootPath, managed.id)
+  if (written === signature || sessionPersistenceQueue.isBeingReplaced(rootPath, managed.id, signature))
+    return undefined
   const { labels, isFlagged, sessionStatus, name } = managed
   const before = { labels, isFlagged, sessionStatus, name }
   const base = written === undefined ? before : (JSON.parse(written) as Metadata)
