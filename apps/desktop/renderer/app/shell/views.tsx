@@ -1,15 +1,21 @@
 import { lazy, type ComponentType } from 'react'
+import { KnowledgeBaseListPanel } from '@/components/knowledge/KnowledgeBaseListPanel'
+import { InstanceListPanel } from '@/components/monitoring/InstanceListPanel'
 import { SessionList } from '@/components/session-list/SessionList'
 import { SessionListActions } from '@/components/session-list/SessionListActions'
 import { DataSourcesList } from '@/components/warehouse/DataSourcesList'
 import type { NavigationStateOf, NavigatorType } from '@/navigation/navigation-types'
 import { DataSourceDetailPage } from '@/pages/DataSourceDetailPage'
+import { KnowledgeBasePage } from '@/pages/KnowledgeBasePage'
 import { OntologyDataSources } from '@/pages/ontology/OntologyDataSources'
 import { SessionsPage } from '@/pages/SessionsPage'
 import { SettingsNavigator } from '@/pages/settings/SettingsNavigator'
 import { SettingsPage } from '@/pages/settings/SettingsPage'
 
-/** With all that it takes to draw a graph, it would hold up the window's first picture. */
+// With all that it takes to draw graphs and charts, they would hold up the window's first picture.
+const MonitoringPage = lazy(async () => ({
+  default: (await import('@/pages/MonitoringPage')).MonitoringPage,
+}))
 const OntologyPage = lazy(async () => ({ default: (await import('@/pages/OntologyPage')).OntologyPage }))
 
 export interface View<Navigator extends NavigatorType> {
@@ -24,6 +30,8 @@ export interface View<Navigator extends NavigatorType> {
 /** Every view of the window, by the name of its navigator. The sidebar offers those that stand here. */
 export const VIEWS: { [Navigator in NavigatorType]?: View<Navigator> } = {
   dataSources: { Content: DataSourceDetailPage, List: DataSourcesList },
+  knowledgeBase: { Content: KnowledgeBasePage, List: KnowledgeBaseListPanel },
+  monitoring: { Content: MonitoringPage, List: InstanceListPanel },
   ontology: { Content: OntologyPage, List: OntologyDataSources },
   sessions: { Content: SessionsPage, List: SessionList, ListActions: SessionListActions },
   settings: { Content: SettingsPage, List: SettingsNavigator },

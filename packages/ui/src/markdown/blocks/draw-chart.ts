@@ -1,3 +1,4 @@
+import { isRecord } from '@lumet/core/is-record'
 import { init, type EChartsOption } from 'echarts'
 import { readPageColors } from '../../lib/page-colors'
 
@@ -62,8 +63,13 @@ function inPageLook(option: Part, isDark: boolean): Part {
   }
 }
 
-/** What the option says holds over the look below it; an option may have several of a part. */
+/** What the option says holds over the look below it, at every depth; an option may have several of a part. */
 function under(part: unknown, look: Part): unknown {
   if (Array.isArray(part)) return part.map((each) => under(each, look))
-  return typeof part === 'object' && part !== null ? { ...look, ...part } : part
+  if (!isRecord(part)) return part
+  const own = Object.entries(part).map(([name, value]) => {
+    const below = look[name]
+    return [name, isRecord(below) ? under(value, below) : value] as const
+  })
+  return { ...look, ...Object.fromEntries(own) }
 }

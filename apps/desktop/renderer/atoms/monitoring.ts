@@ -1,0 +1,18 @@
+import { atom } from 'jotai'
+
+/** A warehouse in the cloud, as the cloud describes it. */
+export interface CloudInstance {
+  DBInstanceId: string
+  DBInstanceDescription?: string
+  DBInstanceStatus?: string
+  DBInstanceMode?: string
+  RegionId?: string
+  EngineVersion?: string
+}
+
+export const cloudInstancesAtom = atom<CloudInstance[]>([])
+
+/** Once they are, showing the list again asks nobody. */
+export const cloudInstancesLoadedAtom = atom(false)
+
+export const selectedMonitoringInstanceAtom = atom<CloudInstance | null>(null)

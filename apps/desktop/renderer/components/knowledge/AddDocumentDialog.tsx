@@ -1,0 +1,118 @@
+import { Button } from '@lumet/ui/controls/Button'
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@lumet/ui/controls/Dialog'
+import { Input } from '@lumet/ui/controls/Input'
+import { Textarea } from '@lumet/ui/controls/Textarea'
+import { useState } from 'react'
+import { toast } from 'sonner'
+import { SettingsSegmentedControl } from '@/components/settings/SettingsSegmentedControl'
+import { Field } from './Field'
+import { NO_DOCUMENT, toAddCall, type DocumentOrigin, type NewDocument } from './new-document'
+import type { KbChanges } from './use-kb-change'
+
+const ORIGINS = [
+  { value: 'text', label: '粘贴文本' },
+  { value: 'file', label: '本地文件' },
+  { value: 'url', label: '网页 URL' },
+] as const
+
+const SAMPLE = `## 活跃用户
+
+定义：...
+限制：...`
+
+export interface AddDocumentDialogProps {
+  baseId: string
+  baseName: string
+  isOpen: boolean
+  onClose: () => void
+  changes: KbChanges
+}
+
+/** Keeps what was typed while it is closed. */
+export function AddDocumentDialog(props: AddDocumentDialogProps) {
+  const { baseId, baseName, isOpen, onClose, changes } = props
+  const [origin, setOrigin] = useState<DocumentOrigin>('text')
+  const [document, setDocument] = useState(NO_DOCUMENT)
+  const { isBusy, change } = changes
+
+  const fieldOf = (name: keyof NewDocument) => ({
+    value: document[name],
+    onChange: ({ target }: { target: { value: string } }) =>
+      setDocument((typed) => ({ ...typed, [name]: target.value })),
+  })
+  const add = async () => {
+    const call = toAddCall(baseId, origin, document)
+    if (call.error !== undefined) return void toast.error(call.error)
+    const describe = (data: { chunks?: number }) => `已录入，切分为 ${data.chunks ?? 0} 个分段`
+    if (!(await change(call.tool, call.args, describe))) return
+    setDocument(NO_DOCUMENT)
+    onClose()
+  }
+  return (
+    <Dialog open={isOpen} onOpenChange={(open) => !open && onClose()}>
+      <DialogContent className="max-w-lg">
+        <DialogHeader>
+          <DialogTitle className="text-base">{`录入文档到「${baseName}」`}</DialogTitle>
+          <DialogDescription>
+            内容会按标题自动切分为分段；含 AccessKey、密码等凭据的内容会被拒绝入库。
+          </DialogDescription>
+        </DialogHeader>
+        <form
+          className="flex flex-col gap-4"
+          onSubmit={(event) => {
+            event.preventDefault()
+            if (!isBusy) void add()
+          }}
+        >
+          <SettingsSegmentedControl
+            value={origin}
+            onValueChange={setOrigin}
+            options={ORIGINS}
+            className="self-start"
+          />
+          {origin === 'url' && (
+            <Field label="网页地址（http/https，抓取后按标题切分；动态渲染或需登录的页面请改存本地文件）">
+              <Input placeholder="https://..." {...fieldOf('url')} />
+            </Field>
+          )}
+          {origin === 'file' && (
+            <Field label="文件路径">
+              <Input placeholder="/path/to/doc.md" {...fieldOf('path')} />
+            </Field>
+          )}
+          <Field label={origin === 'text' ? '标题' : '标题（可选，默认用文件名/URL）'}>
+            <Input placeholder="业务口径手册" {...fieldOf('title')} />
+          </Field>
+          {origin === 'text' && (
+            <Field label="内容（Markdown，按 ### 标题切分）">
+              <Textarea rows={8} placeholder={SAMPLE} className="max-h-80 min-h-44" {...fieldOf('content')} />
+            </Field>
+          )}
+          <Field label="标签（逗号分隔）">
+            <Input placeholder="口径,活跃用户" {...fieldOf('tags')} />
+          </Field>
+          {origin === 'text' && (
+            <Field label="来源（可选，用于引用与复核）">
+              <Input placeholder="内部 wiki / URL" {...fieldOf('source')} />
+            </Field>
+          )}
+          <DialogFooter>
+            <Button type="button" variant="secondary" onClick={onClose}>
+              取消
+            </Button>
+            <Button type="submit" disabled={isBusy}>
+              录入
+            </Button>
+          </DialogFooter>
+        </form>
+      </DialogContent>
+    </Dialog>
+  )
+}

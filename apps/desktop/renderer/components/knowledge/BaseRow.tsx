@@ -1,0 +1,64 @@
+import { IconButton } from '@lumet/ui/controls/IconButton'
+import { cn } from '@lumet/ui/lib/cn'
+import { BookOpen, Library, Link2, Trash2 } from 'lucide-react'
+import { EntityListBadge } from '@/components/entity-list/EntityListBadge'
+import { isOfficial, type KbBase } from '@/lib/kb-tools'
+
+export interface BaseRowProps {
+  base: KbBase
+  isSelected: boolean
+  /** Names of data sources by their ids. */
+  sourceNames: ReadonlyMap<string, string>
+  onSelect: () => void
+  onBind: () => void
+  onDelete: () => void
+}
+
+export function BaseRow({ base, isSelected, sourceNames, onSelect, onBind, onDelete }: BaseRowProps) {
+  const isBuiltIn = isOfficial(base)
+  const Icon = isBuiltIn ? BookOpen : Library
+  const bound = (base.datasource_keys ?? []).map((key) => sourceNames.get(key) ?? key)
+  return (
+    <li className="group relative">
+      <button
+        type="button"
+        aria-current={isSelected || undefined}
+        onClick={onSelect}
+        className={cn(
+          'flex w-full items-start gap-3 rounded-lg p-2 text-left transition-colors hover:bg-foreground/4',
+          isSelected && 'bg-foreground/7 hover:bg-foreground/7',
+        )}
+      >
+        <span className="grid size-8 shrink-0 place-items-center rounded-md bg-foreground/5 text-muted-foreground">
+          <Icon className="size-4" />
+        </span>
+        <span className="min-w-0 flex-1 text-xs text-muted-foreground">
+          <span
+            className={cn(
+              'flex items-center gap-1.5',
+              !isBuiltIn && 'group-focus-within:pr-16 group-hover:pr-16',
+            )}
+          >
+            <span className="truncate text-sm font-medium text-foreground">{base.name}</span>
+            {isBuiltIn && <EntityListBadge>内置</EntityListBadge>}
+          </span>
+          <span className="flex gap-2.5 tabular-nums">
+            <span>{base.docs} 文档</span>
+            <span>{base.chunks} 分段</span>
+          </span>
+          {!isBuiltIn && (
+            <span className="block truncate">
+              {bound.length > 0 ? `绑定：${bound.join('、')}` : '全局可见（未绑定数据源）'}
+            </span>
+          )}
+        </span>
+      </button>
+      {!isBuiltIn && (
+        <span className="absolute top-1 right-1 flex opacity-0 transition-opacity group-focus-within:opacity-100 group-hover:opacity-100">
+          <IconButton icon={Link2} label="绑定数据源" onClick={onBind} />
+          <IconButton icon={Trash2} label="删除知识库" onClick={onDelete} />
+        </span>
+      )}
+    </li>
+  )
+}

@@ -1,0 +1,77 @@
+import { isRecord } from '@lumet/core/is-record'
+
+export interface Metric {
+  /** As the cloud names it. */
+  key: string
+  title: string
+  unit?: string
+}
+
+export type MetricTab = 'instance' | 'node'
+
+/** In the order in which their charts stand. */
+export const METRICS: Record<MetricTab, Metric[]> = {
+  instance: [
+    { key: 'tavrel_conn_count', title: '实例连接数' },
+    { key: 'tavrel_conn_active', title: '活跃连接数' },
+    { key: 'tavrel_conn_idle', title: '空闲连接数' },
+    { key: 'tavrel_qps', title: 'QPS (次/秒)' },
+    { key: 'tavrel_tps', title: 'TPS (次/秒)' },
+    { key: 'tavrel_query_rt', title: '查询平均响应时间', unit: 'ms' },
+    { key: 'tavrel_insert_rt', title: '写入平均响应时间', unit: 'ms' },
+    { key: 'tavrel_query_failure_percent', title: '查询失败率', unit: '%' },
+    { key: 'tavrel_insert_failure_percent', title: '写入失败率', unit: '%' },
+  ],
+  node: [
+    { key: 'node_cpu_used_percent', title: 'CPU 使用率', unit: '%' },
+    { key: 'node_mem_used_percent', title: '内存使用率', unit: '%' },
+    { key: 'node_mem_used_gb', title: '内存使用量', unit: 'GB' },
+    { key: 'node_disk_iops_percent', title: 'IO 使用率', unit: '%' },
+    { key: 'node_disk_usage_percent', title: '存储水位', unit: '%' },
+    { key: 'node_disk_used_mb', title: '存储使用量', unit: 'MB' },
+  ],
+}
+
+export interface MetricSeries {
+  name: string
+  role: string
+  /** One for each time; null is a gap. */
+  values: (number | null)[]
+}
+
+export interface MetricTrend {
+  series: MetricSeries[]
+  timeLabels: string[]
+}
+
+const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
+const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
+
+function readPoint(entry: unknown): { value: number | null; label: string } {
+  const point = isRecord(entry) ? listOf(entry.Point) : []
+  if (point.length < 2) return { value: null, label: '' }
+  const time = textOf(point[0])
+  const value = parseFloat(String(point[1]))
+  const [, month, day, clock] = /(\d\d)-(\d\d)T(\d\d:\d\d)/.exec(time) ?? []
+  return {
+    value: Number.isFinite(value) ? value : null,
+    label: clock ? `${month}-${day} ${clock}` : time.slice(5, 16),
+  }
+}
+
+/** The lines of one chart, from the cloud's answer for all of them. */
+export function parseMetricsTrend(answer: unknown, key: string): MetricTrend {
+  const entries = isRecord(answer) ? listOf(answer.PerformanceKeys).filter(isRecord) : []
+  const read = listOf(entries.find(({ Name }) => Name === key)?.Series)
+    .filter(isRecord)
+    .filter(({ Values }) => Array.isArray(Values))
+    .map(({ Name, Role, Values }) => ({
+      name: textOf(Name),
+      role: textOf(Role),
+      points: listOf(Values).map(readPoint),
+    }))
+  return {
+    series: read.map(({ points, ...line }) => ({ ...line, values: points.map(({ value }) => value) })),
+    timeLabels: read.find(({ points }) => points.length > 0)?.points.map(({ label }) => label) ?? [],
+  }
+}

@@ -1,0 +1,68 @@
+import { errorText } from '@lumet/core/error-text'
+import { useAtom, useSetAtom } from 'jotai'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import {
+  cloudInstancesAtom,
+  cloudInstancesLoadedAtom,
+  selectedMonitoringInstanceAtom,
+  type CloudInstance,
+} from '@/atoms/monitoring'
+import { callCloudTool } from '@/lib/cloud-tools'
+
+/** The warehouses that the stored access key can see. */
+export function useCloudInstances() {
+  const [instances, setInstances] = useAtom(cloudInstancesAtom)
+  const [isLoaded, setIsLoaded] = useAtom(cloudInstancesLoadedAtom)
+  const setSelected = useSetAtom(selectedMonitoringInstanceAtom)
+  /** Undefined until somebody has looked. */
+  const [hasKey, setHasKey] = useState<boolean>()
+  const [error, setError] = useState<string>()
+  const [isLoading, setIsLoading] = useState(false)
+  const latest = useRef(0)
+
+  const read = async (isLatest: () => boolean) => {
+    const key = await window.desktopApi.getCloudCredentials()
+    if (!isLatest()) return
+    setHasKey(Boolean(key?.accessKeyId))
+    if (!key?.accessKeyId) return
+    const answer = await callCloudTool<{ Items?: CloudInstance[] }>(
+      'list_instances',
+      {},
+      'Failed to parse instance list',
+    )
+    if (!isLatest()) return
+    if (answer.error !== undefined) throw new Error(answer.error || 'Failed to list instances')
+    if (!answer.data) return
+    const listed = Array.isArray(answer.data.Items) ? answer.data.Items : []
+    setInstances(listed)
+    setIsLoaded(true)
+    // Its state may have changed since it was selected.
+    setSelected(
+      (selected) =>
+        selected && (listed.find(({ DBInstanceId }) => DBInstanceId === selected.DBInstanceId) ?? selected),
+    )
+  }
+  const load = async () => {
+    const number = ++latest.current
+    const isLatest = () => number === latest.current
+    setIsLoading(true)
+    setError(undefined)
+    try {
+      await read(isLatest)
+    } catch (failure) {
+      if (isLatest()) setError(errorText(failure))
+    } finally {
+      if (isLatest()) setIsLoading(false)
+    }
+  }
+  const reload = () => {
+    setIsLoaded(false)
+    void load()
+  }
+
+  const begin = useEffectEvent(() => {
+    if (!isLoaded) void load()
+  })
+  useEffect(() => begin(), [])
+  return { instances, hasKey, error, isLoading, reload }
+}

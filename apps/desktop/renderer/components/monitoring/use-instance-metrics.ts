@@ -1,0 +1,50 @@
+import { useEffect, useRef, useState } from 'react'
+import { callCloudTool, type CloudAnswer } from '@/lib/cloud-tools'
+import { METRICS, type MetricTab } from './metrics'
+import type { TimeRange } from './time-range'
+
+/** How long an answer is shown again without asking. */
+const FRESHNESS_MS = 30_000
+
+const cacheKeyFor = (tab: MetricTab, { minutes, custom }: TimeRange): string =>
+  custom ? `${tab}:custom:${custom.start}:${custom.end}` : `${tab}:${minutes}`
+
+/** The measurements of one instance, for the charts of one tab. */
+export function useInstanceMetrics(instanceId: string, tab: MetricTab, range: TimeRange) {
+  const cache = useRef(new Map<string, { data: unknown; at: number }>())
+  const [refreshes, setRefreshes] = useState(0)
+  const [shown, setShown] = useState<CloudAnswer<unknown> & { wanted: string }>()
+  const key = cacheKeyFor(tab, range)
+  const wanted = `${refreshes} ${key}`
+  const { minutes } = range
+  const { start, end } = range.custom ?? {}
+  useEffect(() => {
+    let isWanted = true
+    const load = async () => {
+      const kept = cache.current.get(key)
+      if (kept && Date.now() - kept.at < FRESHNESS_MS) return setShown({ data: kept.data, wanted })
+      const { data, error } = await callCloudTool<unknown>('get_instance_metrics', {
+        instance_id: instanceId,
+        key: METRICS[tab].map((metric) => metric.key).join(','),
+        ...(start && end ? { start_time: start, end_time: end } : { minutes }),
+      })
+      if (error === undefined) cache.current.set(key, { data, at: Date.now() })
+      if (isWanted) setShown({ data, error, wanted })
+    }
+    void load()
+    return () => {
+      isWanted = false
+    }
+  }, [instanceId, tab, minutes, start, end, key, wanted])
+
+  const isLoading = shown?.wanted !== wanted
+  return {
+    isLoading,
+    data: isLoading ? undefined : shown.data,
+    error: isLoading ? undefined : shown.error,
+    refresh: () => {
+      cache.current.delete(key)
+      setRefreshes((count) => count + 1)
+    },
+  }
+}

@@ -1,0 +1,10 @@
+import { Spinner } from '@lumet/ui/controls/Spinner'
+
+export function LoadingLine() {
+  return (
+    <p className="flex items-center gap-2 text-sm text-muted-foreground">
+      <Spinner />
+      加载中...
+    </p>
+  )
+}

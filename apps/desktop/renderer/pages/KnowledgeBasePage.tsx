@@ -1,0 +1,101 @@
+import { Button } from '@lumet/ui/controls/Button'
+import { IconButton } from '@lumet/ui/controls/IconButton'
+import { useAtomValue } from 'jotai'
+import { FilePlus, RefreshCw, Trash2 } from 'lucide-react'
+import { useState } from 'react'
+import { selectedKbBaseIdAtom } from '@/atoms/knowledge-base'
+import { AddDocumentDialog } from '@/components/knowledge/AddDocumentDialog'
+import { DeleteBaseDialog } from '@/components/knowledge/DeleteBaseDialog'
+import { DocumentList } from '@/components/knowledge/DocumentList'
+import { LoadingLine } from '@/components/ui/LoadingLine'
+import { RecallTest } from '@/components/knowledge/RecallTest'
+import { useKbChange } from '@/components/knowledge/use-kb-change'
+import { useKbDocuments } from '@/components/knowledge/use-kb-documents'
+import { useRecallSearch } from '@/components/knowledge/use-recall-search'
+import { SettingsSegmentedControl } from '@/components/settings/SettingsSegmentedControl'
+import { HeaderMenu } from '@/components/ui/HeaderMenu'
+import { PanelHeader } from '@/components/ui/PanelHeader'
+import { isOfficial } from '@/lib/kb-tools'
+
+const TABS = [
+  { value: 'documents', label: '文档与分段' },
+  { value: 'recall', label: '召回测试' },
+] as const
+
+/** One knowledge base: what it holds, and what a question finds. */
+export function KnowledgeBasePage() {
+  const baseId = useAtomValue(selectedKbBaseIdAtom)
+  const { load, base, documents, error, isLoading, refresh } = useKbDocuments(baseId)
+  const search = useRecallSearch(baseId, load)
+  const changes = useKbChange()
+  const [tab, setTab] = useState<'documents' | 'recall'>('documents')
+  const [isAdding, setIsAdding] = useState(false)
+  const [isDeleting, setIsDeleting] = useState(false)
+  const isOwn = base && !isOfficial(base)
+  return (
+    <div className="flex h-full flex-col">
+      <PanelHeader
+        title="知识库"
+        badge={
+          base && (
+            <span className="truncate text-xs text-muted-foreground">
+              {`${base.name} · ${base.docs} 文档 / ${base.chunks} 分段`}
+            </span>
+          )
+        }
+        actions={<HeaderMenu route="knowledgeBase" />}
+      />
+      {!base ? (
+        <div className="grid flex-1 place-items-center px-6 pb-16 text-center text-sm text-muted-foreground">
+          {isLoading ? <LoadingLine /> : (error ?? '在左侧选择一个知识库')}
+        </div>
+      ) : (
+        <>
+          <div className="flex flex-wrap items-center gap-2 px-4 pt-1 pb-3">
+            <SettingsSegmentedControl value={tab} onValueChange={setTab} options={TABS} size="sm" />
+            <p className="min-w-0 flex-1 truncate text-right text-xs text-muted-foreground">
+              {base.description}
+            </p>
+            {isOwn && tab === 'documents' && (
+              <Button size="sm" onClick={() => setIsAdding(true)}>
+                <FilePlus />
+                录入文档
+              </Button>
+            )}
+            {isOwn && (
+              <Button variant="ghost" size="sm" onClick={() => setIsDeleting(true)}>
+                <Trash2 />
+                删除库
+              </Button>
+            )}
+            <IconButton icon={RefreshCw} label="刷新" disabled={isLoading} onClick={refresh} />
+          </div>
+          <div className="min-h-0 flex-1 overflow-y-auto px-4 pb-4">
+            {tab === 'recall' ? (
+              <RecallTest base={base} search={search} />
+            ) : isLoading ? (
+              <LoadingLine />
+            ) : documents.length > 0 ? (
+              <DocumentList key={load} documents={documents} isReadOnly={!isOwn} changes={changes} />
+            ) : (
+              <p className="py-16 text-center text-sm text-muted-foreground">
+                {error ??
+                  (isOwn
+                    ? '还没有文档，点击右上角「录入文档」添加。'
+                    : '内置产品知识为空；客户端启动时会自动同步，请重启后重试。')}
+              </p>
+            )}
+          </div>
+          {isDeleting && <DeleteBaseDialog base={base} onClose={() => setIsDeleting(false)} />}
+        </>
+      )}
+      <AddDocumentDialog
+        baseId={baseId}
+        baseName={base?.name ?? ''}
+        isOpen={isAdding}
+        onClose={() => setIsAdding(false)}
+        changes={changes}
+      />
+    </div>
+  )
+}
