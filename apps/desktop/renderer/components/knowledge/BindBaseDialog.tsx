@@ -23,8 +23,7 @@ export function BindBaseDialog({ base, onClose }: BindBaseDialogProps) {
   const { isBusy, change } = useKbChange()
   // Ids of data sources that are gone stay among them.
   const [keys, setKeys] = useState(base.datasource_keys ?? [])
-  const toggle = (id: string) =>
-    setKeys(keys.includes(id) ? keys.filter((key) => key !== id) : [...keys, id])
+  const toggle = (id: string) => setKeys(keys.includes(id) ? keys.filter((key) => key !== id) : [...keys, id])
 
   const save = async () => {
     const args = { base_id: base.id, datasource_keys: keys }

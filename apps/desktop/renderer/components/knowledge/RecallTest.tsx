@@ -74,9 +74,7 @@ function Hits({ mode, hits }: KbSearchResult) {
               {hit.verified_at && <span className="text-muted-foreground">核对 {hit.verified_at}</span>}
             </div>
             <Passage text={hit.snippet} />
-            {hit.source && (
-              <p className="mt-1.5 wrap-anywhere text-muted-foreground">来源：{hit.source}</p>
-            )}
+            {hit.source && <p className="mt-1.5 wrap-anywhere text-muted-foreground">来源：{hit.source}</p>}
           </li>
         ))}
       </ul>

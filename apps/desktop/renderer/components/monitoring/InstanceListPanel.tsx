@@ -7,7 +7,10 @@ import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { selectedMonitoringInstanceAtom, type CloudInstance } from '@/atoms/monitoring'
 import { EntityListEmptyScreen } from '@/components/entity-list/EntityListEmptyScreen'
-import { CLOUD_CREDENTIALS_TITLE, CloudCredentialsDialog } from '@/components/warehouse/CloudCredentialsDialog'
+import {
+  CLOUD_CREDENTIALS_TITLE,
+  CloudCredentialsDialog,
+} from '@/components/warehouse/CloudCredentialsDialog'
 import { navigate, routes } from '@/navigation/navigate'
 import { useCloudInstances } from './use-cloud-instances'
 

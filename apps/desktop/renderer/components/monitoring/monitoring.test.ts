@@ -62,7 +62,8 @@ test('a user stores the access key, watches an instance, and sees when it is gon
     if (process.env.SHOTS) await page.screenshot({ path: `${process.env.SHOTS}/monitoring-${name}.png` })
   }
   const button = (name: string | RegExp) => page.getByRole('button', { name })
-  const chart = (title: string) => page.locator('section', { has: page.getByRole('heading', { name: title }) })
+  const chart = (title: string) =>
+    page.locator('section', { has: page.getByRole('heading', { name: title }) })
   await page.getByRole('button', { name: 'Monitoring', exact: true }).click()
   await button('配置 AK/SK').click()
   await page.getByLabel('AccessKey ID').fill('id')
