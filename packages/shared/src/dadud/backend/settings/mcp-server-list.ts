@@ -1,6 +1,6 @@
 import type { AcpMcpServer, SourceMcpServer } from '../../core/agent-types'
 
-const POOL_SERVER_NAME = 'lumet_sources'
+export const POOL_SERVER_NAME = 'lumet_sources'
 
 const toPairs = (record: Record<string, string>) =>
   Object.entries(record).map(([name, value]) => ({ name, value }))

@@ -5,6 +5,7 @@ import type { PermissionMode } from '../../permission-mode'
 import type { PermissionRequest, PermissionRequestType, UserQuestion } from '../../permission-request'
 import type { ToolCall, ToolVerdict } from '../../policy/tool-gate'
 import { asRecord, asRecords, asText, type LooseRecord } from '../lenient-record'
+import { POOL_SERVER_NAME } from '../settings/mcp-server-list'
 import { normalizeToolName } from './tool-names'
 
 const DEFAULT_DESCRIPTION = 'Orvan Code requests permission'
@@ -56,7 +57,8 @@ function permissionImpact(toolCall: LooseRecord): string | undefined {
 function toToolCall(params: JsonRpcParams): ToolCall {
   const { title, kind, rawInput, _meta } = asRecord(params.toolCall)
   const name = asText(asRecord(_meta).toolName) ?? asText(title)
-  return { toolName: normalizeToolName(name, asText(kind)), input: asRecord(rawInput) }
+  const toolName = normalizeToolName(name, asText(kind)).replace(`mcp__${POOL_SERVER_NAME}__`, 'mcp__')
+  return { toolName, input: asRecord(rawInput) }
 }
 
 export function toPermissionRequest(requestId: string, params: JsonRpcParams): PermissionRequest {
