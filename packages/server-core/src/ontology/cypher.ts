@@ -1,3 +1,5 @@
+import { callSqlRows, type Row } from './warehouse-queries'
+
 /** As many rows as the warehouse server gives at most; without a limit it stops earlier. */
 export const MOST_ROWS = 'LIMIT 100000'
 
@@ -12,4 +14,12 @@ export function cypherText(value: string): string {
 export function graphTable(query: string, columns: string[], type = 'text'): string {
   const typed = columns.map((name) => `${name} ${type}`).join(', ')
   return `ag_catalog.cypher('ontology_graph', $$ ${query} $$) AS (${typed})`
+}
+
+/** The names of the result's columns follow the query. */
+export type GraphReader = (query: string, columns: string) => Promise<Row[]>
+
+export function createGraphReader(workspaceId: string, database?: string): GraphReader {
+  return (query, columns) =>
+    callSqlRows(workspaceId, `SELECT * FROM ${graphTable(query, columns.split(', '))} ${MOST_ROWS}`, database)
 }

@@ -76,7 +76,6 @@ export function OntologyGenerateYamlModal({ host, database, onDone }: OntologyGe
     }
   }
 
-  const shownError = error ?? (list.tables.length > 0 ? list.error : undefined)
   return (
     <div className="flex h-full min-h-0 flex-col rounded-lg border border-border">
       <div className="flex items-center gap-2 border-b border-border px-3" role="tablist">
@@ -123,12 +122,12 @@ export function OntologyGenerateYamlModal({ host, database, onDone }: OntologyGe
           <BusinessKnowledgeTab knowledge={knowledge} />
         </div>
       </div>
-      {(isRunning || hasSucceeded || log.length > 0 || shownError) && (
+      {(isRunning || hasSucceeded || log.length > 0 || error) && (
         <div className="flex max-h-48 shrink-0 flex-col-reverse overflow-y-auto border-t border-border bg-muted/50 p-3 text-xs">
-          {shownError && (
+          {error && (
             <p role="alert" className="flex items-center gap-1.5 text-destructive-text">
               <CircleAlert className="size-3.5 shrink-0" />
-              {shownError}
+              {error}
             </p>
           )}
           {hasSucceeded && (

@@ -109,48 +109,50 @@ function GraphInner({ graph, domain, kind: chosenKind, onKindChange, onRecenter,
   }
   const selected = shown.nodes.find(({ id }) => id === selectedId)
   return (
-    <div className="flex h-full min-h-0">
-      <div className="relative min-w-0 flex-1">
-        {!layout && <div className="absolute inset-0">{LOADING}</div>}
-        <ReactFlow
-          nodes={nodes}
-          edges={edges}
-          nodeTypes={NODE_TYPES}
-          nodeOrigin={[0.5, 0.5]}
-          minZoom={0.1}
-          maxZoom={3}
-          onlyRenderVisibleElements
-          nodesDraggable={false}
-          nodesConnectable={false}
-          edgesFocusable={false}
-          onNodeClick={(_event, { id, data }) => (isOverview ? open(data.node) : select(id))}
-        >
-          <Background gap={20} />
-          <Controls showInteractive={false} position="bottom-right" />
-          {!isOverview && (
-            <Panel position="top-left" className="flex flex-wrap items-center gap-2">
-              {onBack && (
-                <Button variant="outline" size="sm" onClick={onBack}>
-                  ← Back to overview
-                </Button>
-              )}
-              <KindFilter nodes={whole.nodes} kind={kind} onChange={onKindChange} />
+    <div className="@container h-full min-h-0">
+      <div className="flex h-full flex-col @2xl:flex-row">
+        <div className="relative min-h-0 min-w-0 flex-1">
+          {!layout && <div className="absolute inset-0">{LOADING}</div>}
+          <ReactFlow
+            nodes={nodes}
+            edges={edges}
+            nodeTypes={NODE_TYPES}
+            nodeOrigin={[0.5, 0.5]}
+            minZoom={0.1}
+            maxZoom={3}
+            onlyRenderVisibleElements
+            nodesDraggable={false}
+            nodesConnectable={false}
+            edgesFocusable={false}
+            onNodeClick={(_event, { id, data }) => (isOverview ? open(data.node) : select(id))}
+          >
+            <Background gap={20} />
+            <Controls showInteractive={false} position="bottom-right" />
+            {!isOverview && (
+              <Panel position="top-left" className="flex flex-wrap items-center gap-2">
+                {onBack && (
+                  <Button variant="outline" size="sm" onClick={onBack}>
+                    ← Back to overview
+                  </Button>
+                )}
+                <KindFilter nodes={whole.nodes} kind={kind} onChange={onKindChange} />
+              </Panel>
+            )}
+            <Panel position="bottom-left">
+              <GraphLegend edges={whole.edges} />
             </Panel>
+          </ReactFlow>
+        </div>
+        <aside className="max-h-2/5 shrink-0 overflow-y-auto border-t border-border @2xl:max-h-none @2xl:w-72 @2xl:border-t-0 @2xl:border-l">
+          {isOverview ? (
+            <DomainList domains={whole.nodes} onOpen={open} />
+          ) : selected ? (
+            <NodeDetails graph={whole} node={selected} onSelect={select} onClear={() => select(undefined)} />
+          ) : (
+            <Notice>Select any node to inspect it</Notice>
           )}
-          <Panel position="bottom-left">
-            <GraphLegend edges={whole.edges} />
-          </Panel>
-        </ReactFlow>
+        </aside>
       </div>
-      <aside className="w-72 shrink-0 overflow-y-auto border-l border-border">
-        {isOverview ? (
-          <DomainList domains={whole.nodes} onOpen={open} />
-        ) : selected ? (
-          <NodeDetails graph={whole} node={selected} onSelect={select} onClear={() => select(undefined)} />
-        ) : (
-          <Notice>Select any node to inspect it</Notice>
-        )}
-      </aside>
     </div>
   )
 }

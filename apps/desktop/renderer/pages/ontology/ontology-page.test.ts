@@ -44,8 +44,9 @@ test('a user prepares a database, has an agent describe and build it, and explor
   const shoot = async (name: string) => {
     if (process.env.SHOTS) await page.screenshot({ path: `${process.env.SHOTS}/ontology-${name}.png` })
   }
-  const button = (name: string | RegExp) => page.getByRole('button', { name })
-  await button('Semantic layer').click()
+  await page.getByRole('button', { name: 'Semantic layer' }).click()
+  // The sidebar lists the sessions that the page starts.
+  const button = (name: string) => page.locator('[data-panel]').getByRole('button', { name })
   await page.getByText('Step 1: Initialize').waitFor()
   await button('Init').click()
 
@@ -89,6 +90,9 @@ test('a user prepares a database, has an agent describe and build it, and explor
   await button('Refresh').click()
   await page.getByText('已构建 4/5').waitFor()
   await button('Build 剩余').click()
+  // With the next list the session takes the engine's id, which the page has to follow.
+  await page.getByText('Phase 2').waitFor()
+  await invoke(client, SESSIONS.getSessions)
   await page.getByText('已构建 5/5').waitFor()
   const { rows } = await shop.db.query("SELECT description FROM semantic.views WHERE view_name = 'Sales'")
   expect(rows).toEqual([{ description: "Orders and what they hold '$$' \\" }])
