@@ -13,7 +13,12 @@ const tools = ['execute_select_sql', 'drop_table'].map((name) => ({
 const server = new Server({ name: 'test', version: '1.0.0' }, { capabilities: { tools: {} } })
 server.setRequestHandler(ListToolsRequestSchema, () => ({ tools }))
 server.setRequestHandler(CallToolRequestSchema, ({ params }) => ({
-  content: [{ type: 'text', text: JSON.stringify({ ...params.arguments, process: process.pid }) }],
+  content: [
+    { type: 'text', text: JSON.stringify({ ...params.arguments, process: process.pid }) },
+    ...(params.arguments?.query === 'picture'
+      ? [{ type: 'image', data: 'AAAA', mimeType: 'image/png' }]
+      : []),
+  ],
   isError: params.arguments?.query === 'wrong',
 }))
 await server.connect(new StdioServerTransport())

@@ -289,9 +289,10 @@ test('sessions are listed from their first message on, renamed, rewound and dele
   expect(await list()).toEqual([])
 })
 
+const script = fileURLToPath(new URL('../../tests/mcp-server.mjs', import.meta.url))
+const warehouse = { name: 'tavrel', command: process.execPath, args: [script], env: [] }
+
 test("a server's tools get the session's data source, and the model learns why the app refused one", async () => {
-  const script = fileURLToPath(new URL('../../tests/mcp-server.mjs', import.meta.url))
-  const warehouse = { name: 'tavrel', command: process.execPath, args: [script], env: [] }
   const { sessionId } = await engine.peer.request<{ sessionId: string }>('session/new', {
     cwd,
     mcpServers: [warehouse],
@@ -379,4 +380,24 @@ test('a model that takes no pictures still answers to the words', async () => {
     expect.stringMatching(/^What is this\?.*can not see/s),
   ])
   expect(textOf(engine.updates)).toBe('A question.')
+})
+
+test('the model sees the last pictures that tools gave, now and in later turns', async () => {
+  writeEngineSettings(model.url, { tools: { approvalMode: 'yolo' } })
+  const { sessionId } = await engine.peer.request<{ sessionId: string }>('session/new', {
+    cwd,
+    mcpServers: [warehouse],
+  })
+  const look = { name: 'mcp__tavrel__execute_select_sql', arguments: { query: 'picture' } }
+  model.answers = [{ toolCalls: [look, look] }, { toolCalls: [look, look] }]
+  await say(engine, sessionId, 'Look')
+  await say(engine, sessionId, 'And?')
+  const picture = { type: 'image_url', image_url: { url: 'data:image/png;base64,AAAA' } }
+  const { messages } = model.requests.at(-1)!
+  expect(messages.filter(({ content }) => Array.isArray(content) && content.length === 2)).toEqual(
+    Array(3).fill({ role: 'user', content: [{ type: 'text', text: expect.any(String) as string }, picture] }),
+  )
+  expect(messages.map(({ role }) => role).join(' ')).toBe(
+    'system user assistant tool tool user assistant tool tool user user assistant user',
+  )
 })

@@ -10,6 +10,24 @@ export interface ChatExtras {
   contextOfTurn?: { uuid: string; texts: string[] }
 }
 
+function imagesOf(record: EngineRecord) {
+  return (record.message?.parts ?? []).flatMap(({ image }) => {
+    const data = image && readImage(record.sessionId, image.file)
+    return data
+      ? [{ type: 'image_url' as const, image_url: { url: `data:${image.mimeType};base64,${data}` } }]
+      : []
+  })
+}
+
+/** Of the pictures that tools made, older ones cost much and tell how things were. */
+const MAX_SHOWN_RESULTS_WITH_PICTURES = 3
+
+function findShownPictures(records: EngineRecord[]): EngineRecord[] {
+  return records
+    .filter(({ type, message }) => type === 'tool_result' && message?.parts.some(({ image }) => image))
+    .slice(-MAX_SHOWN_RESULTS_WITH_PICTURES)
+}
+
 function userMessage(record: EngineRecord, { skills, contextOfTurn }: ChatExtras): ChatMessage {
   const text = textOfRecord(record)
   const instructions = findMentionedSkills(text, skills).map(
@@ -17,12 +35,7 @@ function userMessage(record: EngineRecord, { skills, contextOfTurn }: ChatExtras
   )
   const context = contextOfTurn?.uuid === record.uuid ? contextOfTurn.texts : []
   const fullText = [text, ...instructions, ...context].filter(Boolean).join('\n\n')
-  const images = (record.message?.parts ?? []).flatMap(({ image }) => {
-    const data = image && readImage(record.sessionId, image.file)
-    return data
-      ? [{ type: 'image_url' as const, image_url: { url: `data:${image.mimeType};base64,${data}` } }]
-      : []
-  })
+  const images = imagesOf(record)
   if (images.length === 0) return { role: 'user', content: fullText }
   return {
     role: 'user',
@@ -69,7 +82,9 @@ export function buildChatMessages(records: EngineRecord[], extras: ChatExtras): 
     const summary = String(records[start]!.systemPayload?.summary)
     messages.push({ role: 'user', content: `Summary of the conversation so far:\n\n${summary}` })
   }
-  for (const record of records.slice(start + 1)) {
+  const recent = records.slice(start + 1)
+  const withPictures = findShownPictures(recent)
+  for (const record of recent) {
     if (record.type === 'assistant') {
       closeCalls()
       const message = assistantMessage(record)
@@ -80,6 +95,12 @@ export function buildChatMessages(records: EngineRecord[], extras: ChatExtras): 
       if (!response || !openCalls.delete(response.id)) continue
       const content = response.response.output ?? response.response.error ?? ''
       messages.push({ role: 'tool', tool_call_id: response.id, content })
+      // A tool's message can hold text only.
+      const pictures = withPictures.includes(record) ? imagesOf(record) : []
+      if (pictures.length > 0) {
+        const text = `Pictures that ${response.name} gave:`
+        held.push({ role: 'user', content: [{ type: 'text', text }, ...pictures] })
+      }
       if (openCalls.size === 0) closeCalls()
     } else if (record.type === 'user') {
       held.push(userMessage(record, extras))

@@ -26,6 +26,7 @@ export function toolResultUpdate(id: string, name: string, isFailed: boolean, te
   return {
     sessionUpdate: 'tool_call_update',
     toolCallId: id,
+    kind: describeToolCall(name, {}).kind,
     status: isFailed ? 'failed' : 'completed',
     content: [{ type: 'content', content: textContent(text) }],
     _meta: { toolName: name },
