@@ -76,11 +76,7 @@ export function AppShell({ contextValue, isFocusedMode = false, isRightSidebarVi
   return (
     <AppShellProvider value={context}>
       <div ref={ref} className="@container/shell relative flex h-full min-w-0 flex-1 bg-foreground/4">
-        <TopBar
-          isCompact={isCompact}
-          isSidebarShown={sidebarWidth > 0 || (isOverlay && isOverlaid)}
-          onToggleSidebar={toggleSidebar}
-        />
+        <TopBar isCompact={isCompact} onToggleSidebar={toggleSidebar} />
         <PanelStackContainer
           sidebarSlot={!isOverlay && <ShellSidebar onNewChat={() => startNewChat()} />}
           sidebarWidth={sidebarWidth}

@@ -54,10 +54,10 @@ function ResetForm({ onConfirm, onCancel }: Omit<ResetConfirmationDialogProps, '
         </DialogDescription>
       </DialogHeader>
       <ul className="list-disc space-y-1 pl-5">
-        <li>{t('dialog.reset.workspaces')}</li>
         <li>{t('dialog.reset.credentials')}</li>
         <li>{t('dialog.reset.preferences')}</li>
       </ul>
+      <p>{t('dialog.reset.workspaces')}</p>
       <div className="rounded-md bg-warning/12 p-3 text-warning-text">
         <p className="font-semibold">{t('dialog.reset.backupWarning')}</p>
         <p>{t('dialog.reset.cannotUndo')}</p>

@@ -8,13 +8,11 @@ import { LogoMenu } from '@/app/menu/LogoMenu'
 
 export interface TopBarProps {
   isCompact: boolean
-  /** Over it there is room for the application's menu. */
-  isSidebarShown: boolean
   onToggleSidebar: () => void
 }
 
 /** Buttons that float over the window's top left corner, level with the panels' headers. */
-export function TopBar({ isCompact, isSidebarShown, onToggleSidebar }: TopBarProps) {
+export function TopBar({ isCompact, onToggleSidebar }: TopBarProps) {
   const { t } = useTranslation()
   const { canGoBack, canGoForward, goBack, goForward } = useNavigation()
   const backKey = useHotkeyLabel('nav.goBackAlt') ?? ''
@@ -26,7 +24,7 @@ export function TopBar({ isCompact, isSidebarShown, onToggleSidebar }: TopBarPro
         tooltip={t('menu.toggleSidebar')}
         onClick={onToggleSidebar}
       />
-      {isSidebarShown && <LogoMenu />}
+      <LogoMenu />
       {!isCompact && (
         <>
           <PanelHeaderCenterButton

@@ -12,9 +12,9 @@ import { PANEL_TRANSITION } from './panel-layout'
 import { useCompensateForStoplight } from './stoplight'
 
 /** Clears the buttons of the top bar, which float over the window's top left corner. */
-const STOPLIGHT_PADDING = 98
-/** In a narrow window, where only one of them is left and every header begins below it. */
-const COMPACT_PADDING = 42
+const STOPLIGHT_PADDING = 126
+/** In a narrow window, where two of them are left and every header begins below them. */
+const COMPACT_PADDING = 70
 
 export interface PanelHeaderProps {
   title?: string

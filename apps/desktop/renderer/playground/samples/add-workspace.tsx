@@ -1,4 +1,5 @@
 import { WorkspaceCreationScreen } from '@/components/workspace/WorkspaceCreationScreen'
+import { MockShell } from '../MockShell'
 
 Object.assign(window.desktopApi, {
   checkWorkspaceSlug: (slug: string) =>
@@ -9,8 +10,8 @@ Object.assign(window.desktopApi, {
 
 export default function AddWorkspace() {
   return (
-    <div className="h-dvh">
+    <MockShell>
       <WorkspaceCreationScreen onCreated={() => {}} onClose={() => {}} />
-    </div>
+    </MockShell>
   )
 }

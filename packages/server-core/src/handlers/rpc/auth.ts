@@ -25,7 +25,8 @@ export function registerAuthHandlers(server: RpcServer, { platform }: HandlerDep
         buttons: ['Cancel', 'Log Out'],
         title: 'Log Out',
         message: 'Are you sure you want to log out?',
-        detail: 'All conversations will be deleted. This action cannot be undone.',
+        detail:
+          'This removes the saved credentials and the app’s settings. Workspaces and their sessions stay on this computer.',
       }),
     showDeleteSessionConfirmation: ({ clientId }, name) => {
       const { t } = setupI18n()

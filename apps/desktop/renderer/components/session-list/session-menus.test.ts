@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import { openAppPage } from '../../../../../tests/browser/app-page'
+
+test('labels go onto one session or all selected ones, and narrow the list like statuses', async () => {
+  const server = { url: 'ws://127.0.0.1:9', token: '' }
+  const { page, pageErrors } = await openAppPage({
+    server,
+    file: 'playground.html',
+    query: { sample: 'session-menus' },
+  })
+  const state = async () => JSON.parse((await page.locator('output').textContent())!) as object
+  const press = (role: 'menuitem' | 'menuitemcheckbox', name: string) =>
+    page.getByRole(role, { name }).click()
+
+  const closeMenus = async () => {
+    while ((await page.getByRole('menu').count()) > 0) {
+      await page.keyboard.press('Escape')
+      await page.waitForTimeout(200)
+    }
+  }
+
+  page.setDefaultTimeout(20_000)
+  await page.getByRole('button', { name: 'One session' }).click()
+  await press('menuitem', 'Labels')
+  await press('menuitemcheckbox', 'Priority')
+  await press('menuitem', 'Development')
+  await press('menuitemcheckbox', 'Bug')
+  await expect.poll(state).toMatchObject({ labels: [['bug'], ['bug']] })
+  await closeMenus()
+
+  await page.getByRole('button', { name: 'Two sessions' }).click()
+  await press('menuitem', 'Labels')
+  await press('menuitem', 'Development')
+  await press('menuitemcheckbox', 'Bug')
+  await expect.poll(state).toMatchObject({ labels: [[], []] })
+  await closeMenus()
+
+  await page.getByRole('button', { name: 'Filter' }).click()
+  const search = page.getByRole('searchbox')
+  await search.fill('bug')
+  await search.press('Alt+Enter')
+  await search.fill('re')
+  await search.press('ArrowDown')
+  await search.press('ArrowUp')
+  await search.press('Enter')
+  const filters = { statuses: { 'needs-review': 'include' }, labels: { bug: 'exclude' } }
+  await expect.poll(state).toMatchObject({ filters })
+  await search.fill('')
+  await page.getByRole('menuitemcheckbox', { name: 'Needs review' }).hover()
+  await press('menuitem', 'Exclude')
+  await expect.poll(state).toMatchObject({ filters: { statuses: { 'needs-review': 'exclude' } } })
+  await press('menuitemcheckbox', 'Needs review')
+  await expect.poll(state).toMatchObject({ filters: { statuses: {} } })
+  expect(pageErrors).toEqual([])
+})
