@@ -90,23 +90,24 @@ test('questions are withdrawn when the engine ends, and an engine that hangs is 
   const hanging = join(cwd, 'hanging.cjs')
   writeFileSync(
     hanging,
-    `process.stdin.once('data', (line) => {
-       const { id } = JSON.parse(line)
-       console.log(JSON.stringify({ id, result: {} }))
-       console.log(JSON.stringify({ id: 7, method: 'session/request_permission', params: { sessionId: 's' } }))
-       setTimeout(() => console.error('a line\\n[perf] acp agent event loop stall: max=300000.5ms'), 200)
+    `const say = (message) => console.log(JSON.stringify(message))
+     const stall = () => console.error('a line\\n[perf] acp agent event loop stall: max=300000.5ms')
+     require('readline').createInterface(process.stdin).on('line', (line) => {
+       const { id, method } = JSON.parse(line)
+       if (method === 'initialize') say({ id, result: {} })
+       if (method === 'session/prompt') say({ id: 7, method: 'session/request_permission', params: { sessionId: 's' } })
+       if (method === 'session/cancel') stall()
      })`,
   )
   const events: unknown[] = []
   const bridge = await startBridge(hanging)
-  bridge.on('permissionRequest', ({ sessionId }) => events.push(sessionId))
   bridge.on('permissionResolved', ({ outcome }) => events.push(outcome))
-  await new Promise<void>((resolve) =>
-    bridge.on('disconnected', (_code, signal) => {
-      events.push(signal)
-      resolve()
-    }),
-  )
-  expect(events).toEqual(['s', { outcome: 'cancelled' }, 'SIGKILL'])
+  bridge.on('permissionRequest', ({ sessionId }) => {
+    events.push(sessionId)
+    void bridge.cancelSession('another')
+  })
+  bridge.on('disconnected', (_code, signal) => events.push(signal))
+  await expect(bridge.prompt('s', 'hello')).rejects.toThrow('The connection was closed')
+  await expect.poll(() => events).toEqual(['s', { outcome: 'cancelled' }, 'SIGKILL'])
   await expect(bridge.prompt('s', 'hello')).rejects.toThrow('Not connected to ACP agent')
 })
