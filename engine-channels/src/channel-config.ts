@@ -44,9 +44,16 @@ export interface ChannelConfig {
   groupHistoryLimit?: number
   /** How tool calls are approved in the channel's sessions; "default" when absent. */
   approvalMode?: string
-  webhooks?: { sources?: Record<string, { targets?: WebhookTarget[] }> }
+  webhooks?: { sources?: Record<string, { targets?: Record<string, WebhookTarget> }> }
   /** How the bot is introduced to the agent. */
   identity?: { id?: string; displayName?: string; description?: string }
-  /** Which chats share what the agent is told to remember. */
-  memory?: { namespace?: string; mode?: string; classifyIntent?: boolean }
+  /** What becomes of what the bot is asked to remember. */
+  memory?: {
+    namespace?: string
+    mode?: string
+    /** Whether the agent is told of it; true when absent. */
+    inject?: boolean
+    /** Whether the model is asked when a message may be about it; true when absent. */
+    classifyIntent?: boolean
+  }
 }

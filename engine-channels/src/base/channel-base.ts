@@ -1,28 +1,79 @@
-import { errorText } from '@lumet/core/error-text'
 import type {
   AvailableCommand,
   ChannelBridge,
+  ChannelLoopToolHandler,
   PermissionRequestEvent,
   ToolCallEvent,
 } from '../bridge/channel-bridge'
 import type { ChannelConfig } from '../channel-config'
+import { cancelRunningTurn } from '../commands/cancel-command'
+import { registerSharedCommands } from '../commands/shared-commands'
 import type { ChannelEnvelope, SessionTarget } from '../envelope'
+import { getChannelFile } from '../files/channel-files'
+import { DmGate, GroupGate } from '../gates/chat-gates'
+import { PairingStore } from '../gates/pairing-store'
+import { SenderGate } from '../gates/sender-gate'
+import { GroupHistoryStore } from '../history/group-history-store'
+import { preflightInbound } from '../inbound/preflight'
+import { processInbound } from '../inbound/process-inbound'
+import type { ChannelLoop, ChannelLoopController } from '../loops/channel-loop'
+import { createLoopToolHandler } from '../loops/loop-tool-handler'
+import { runLoopPrompt, type LoopRunOptions } from '../loops/run-loop-prompt'
+import type { ChannelMemoryStore, MemoryIntentClassifier } from '../memory/channel-memory'
+import { dispatchPermissionRequest } from '../permissions/dispatch-permission-request'
+import { PendingPermissions } from '../permissions/pending-permissions'
+import { SessionRouter } from '../routing/session-router'
+import { errorLine, logChannel } from '../text/channel-log'
+import { requestActivePromptCancellation } from '../turns/cancel-turn'
+import type { CollectBufferEntry } from '../turns/collect-buffer'
+import type { PromptState } from '../turns/prompt-state'
+import { runWebhookTask } from '../webhooks/run-webhook-task'
+import type { WebhookTask } from '../webhooks/webhook-task'
 import type { ChannelOptions } from './channel-options'
 import { writeDebugPayload } from './debug-payload'
-import type { TaskLifecycleEvent } from './task-lifecycle'
+import { dispatchToolCall } from './dispatch-tool-call'
+import { resolveIdentity, resolveMemoryScope, type ChannelIdentity, type MemoryScope } from './identity'
+import type { CancelReason, TaskLifecycleEvent } from './task-lifecycle'
 
 /** Gives true when it has answered the message; otherwise that goes on to the agent as text. */
 export type CommandHandler = (envelope: ChannelEnvelope, args: string) => boolean | Promise<boolean>
 
 /**
  * One configured channel. A platform's own class connects, hands in what people write with `handleInbound`, and sends
- * what comes back; all between is done here.
+ * what comes back; all between is done here, by the functions of the other folders on the state that this class holds.
  */
 export abstract class ChannelBase<Config extends ChannelConfig = ChannelConfig> {
   readonly proxy: string | undefined
+  readonly identity: ChannelIdentity
+  readonly memoryScope: MemoryScope
+  readonly channelMemory: ChannelMemoryStore | undefined
+  readonly memoryIntentClassifier: MemoryIntentClassifier | undefined
+  readonly loopController: ChannelLoopController | undefined
+  readonly groupHistory: GroupHistoryStore
+  readonly groupGate: GroupGate
+  readonly dmGate: DmGate
+  readonly gate: SenderGate
+  readonly router: SessionRouter
+  readonly registerBridgeEvents: boolean
   readonly commands = new Map<string, CommandHandler>()
+
+  /** The running turn of each session. */
+  readonly activePrompts = new Map<string, PromptState>()
+  /** Messages that wait for a session's running turn to end. */
+  readonly collectBuffers = new Map<string, CollectBufferEntry[]>()
+  /** The end of each session's queue. */
+  readonly sessionQueues = new Map<string, Promise<void>>()
+  readonly sessionGenerations = new Map<string, number>()
+  /** Sessions that were told what they must know. */
+  readonly instructedSessions = new Set<string>()
+  /** Messages that were let in and not yet taken. */
   readonly preflightedEnvelopes = new WeakSet<ChannelEnvelope>()
-  private readonly sessions = new Map<string, Promise<string>>()
+  /** Those among them that were made of several. */
+  readonly coalescedEnvelopes = new WeakSet<ChannelEnvelope>()
+  readonly pendingPermissions = new PendingPermissions()
+  /** Until when somebody may confirm that the memory of a chat be cleared. */
+  readonly pendingClears = new Map<string, number>()
+  private readonly channelLoopToolHandler: ChannelLoopToolHandler
 
   constructor(
     readonly name: string,
@@ -31,6 +82,24 @@ export abstract class ChannelBase<Config extends ChannelConfig = ChannelConfig> 
     options: ChannelOptions = {},
   ) {
     this.proxy = options.proxy
+    this.identity = resolveIdentity(name, config)
+    this.memoryScope = resolveMemoryScope(name, config)
+    this.channelMemory = options.channelMemory
+    this.memoryIntentClassifier = options.memoryIntentClassifier
+    this.loopController = options.loopController
+    this.groupHistory = new GroupHistoryStore(
+      options.groupHistoryPath ?? getChannelFile(name, '-group-history.jsonl'),
+    )
+    const { senderPolicy, allowedUsers, cwd, sessionScope } = config
+    this.groupGate = new GroupGate(config.groupPolicy, config.groups)
+    this.dmGate = new DmGate(config.dmPolicy)
+    const pairing = senderPolicy === 'pairing' ? new PairingStore(name) : undefined
+    this.gate = new SenderGate(senderPolicy, allowedUsers, pairing)
+    this.router = options.router ?? new SessionRouter(bridge, cwd, sessionScope)
+    registerSharedCommands(this)
+    this.channelLoopToolHandler = createLoopToolHandler(this)
+    this.registerBridgeEvents = options.registerBridgeEvents ?? !options.router
+    this.joinBridge()
   }
 
   /** Completes once the platform is connected. */
@@ -61,9 +130,9 @@ export abstract class ChannelBase<Config extends ChannelConfig = ChannelConfig> 
 
   onTaskLifecycle(_event: TaskLifecycleEvent): void | Promise<void> {}
 
-  onPromptStart(_chatId: string, _sessionId: string, _messageId?: string): void {}
+  onPromptStart(_chatId: string, _sessionId: string, _messageId?: string): void | Promise<void> {}
 
-  onPromptEnd(_chatId: string, _sessionId: string, _messageId?: string): void {}
+  onPromptEnd(_chatId: string, _sessionId: string, _messageId?: string): void | Promise<void> {}
 
   /** The message waits for the running turn to end, and becomes part of the next. */
   onPromptBuffered(_chatId: string, _sessionId: string, _messageId?: string): void {}
@@ -73,7 +142,24 @@ export abstract class ChannelBase<Config extends ChannelConfig = ChannelConfig> 
   onPromptBufferDropped(_chatId: string, _sessionId: string, _messageIds: string[]): void {}
 
   /** A platform's class forgets what it keeps for the session, then calls this. */
-  onSessionDied(_sessionId: string): void {}
+  onSessionDied(sessionId: string): void {
+    this.pendingPermissions.removeSession(sessionId)
+    // Whatever engine opens it again must be told anew.
+    this.instructedSessions.delete(sessionId)
+  }
+
+  /** Somebody must be let in first. There is no code when too many wait already. */
+  async onPairingRequired(chatId: string, code: string | null): Promise<void> {
+    const text = code
+      ? [
+          `Your pairing code is: ${code}`,
+          '',
+          'Ask the bot operator to approve you with:',
+          `  npm run orvan channel pairing approve ${this.name} ${code}`,
+        ].join('\n')
+      : 'Too many pending pairing requests. Please try again later.'
+    await this.sendMessage(chatId, text)
+  }
 
   /** Whether the channel can write without having been asked. */
   supportsProactiveSend(): boolean {
@@ -88,8 +174,13 @@ export abstract class ChannelBase<Config extends ChannelConfig = ChannelConfig> 
     await this.sendMessage(target.chatId, text)
   }
 
+  /** For another engine, after the old one has ended. Running turns end with that. */
   setBridge(bridge: ChannelBridge): void {
+    this.detachBridgeEvents()
+    this.pendingPermissions.clear()
+    this.router.setBridge(bridge)
     this.bridge = bridge
+    this.joinBridge()
   }
 
   registerCommand(name: string, handler: CommandHandler): void {
@@ -97,7 +188,10 @@ export abstract class ChannelBase<Config extends ChannelConfig = ChannelConfig> 
   }
 
   registerCancelCommand(name = 'cancel'): void {
-    this.registerCommand(name, () => true)
+    this.registerCommand(name, async (envelope) => {
+      await this.sendMessage(envelope.chatId, await cancelRunningTurn(this, envelope))
+      return true
+    })
   }
 
   /** Takes a message in. Completes when it has been refused, put aside or answered; fails when its turn failed. */
@@ -107,49 +201,40 @@ export abstract class ChannelBase<Config extends ChannelConfig = ChannelConfig> 
 
   /** Whether the message may come in. Costly work on it, such as downloads, is done after this. */
   preflightInbound(envelope: ChannelEnvelope): boolean | Promise<boolean> {
-    this.preflightedEnvelopes.add(envelope)
-    return true
+    return preflightInbound(this, envelope)
   }
 
   /** What follows on `preflightInbound`, once for each message that it let in. */
-  async processInbound(envelope: ChannelEnvelope): Promise<void> {
-    if (!this.preflightedEnvelopes.delete(envelope))
-      throw new Error('processInbound called without a successful preflightInbound check.')
-    const { chatId, messageId } = envelope
-    let opening = this.sessions.get(chatId)
-    if (!opening) this.sessions.set(chatId, (opening = this.bridge.newSession(this.config.cwd)))
-    const sessionId = await opening
-    const onChunk = (id: string, chunk: string) => {
-      if (id === sessionId) this.onResponseChunk(chatId, chunk, sessionId)
-    }
-    void this.onTaskLifecycle({ type: 'started', chatId, sessionId, messageId })
-    this.onPromptStart(chatId, sessionId, messageId)
-    this.bridge.on('textChunk', onChunk)
-    try {
-      const answer = await this.bridge.prompt(sessionId, envelope.text)
-      if (answer) await this.onResponseComplete(chatId, answer, sessionId)
-      void this.onTaskLifecycle({ type: 'completed', chatId, sessionId, messageId })
-    } catch (error) {
-      const text = errorText(error)
-      void this.onTaskLifecycle({ type: 'failed', error: text, phase: 'dadud', chatId, sessionId, messageId })
-      throw error
-    } finally {
-      this.bridge.off('textChunk', onChunk)
-      this.onPromptEnd(chatId, sessionId, messageId)
-    }
+  processInbound(envelope: ChannelEnvelope): Promise<void> {
+    return processInbound(this, envelope)
+  }
+
+  markPreflighted(envelope: ChannelEnvelope): void {
+    this.preflightedEnvelopes.add(envelope)
   }
 
   /** True when the session's running turn ends without its answer being sent. */
-  async requestActivePromptCancellation(sessionId: string): Promise<boolean> {
-    await this.bridge.cancelSession(sessionId)
-    return true
+  requestActivePromptCancellation(sessionId: string, reason?: CancelReason): Promise<boolean> {
+    return requestActivePromptCancellation(this, sessionId, reason)
   }
 
   dispatchToolCall(event: ToolCallEvent): void {
-    this.onToolCall('', event)
+    dispatchToolCall(this, event)
   }
 
-  async dispatchPermissionRequest(_event: PermissionRequestEvent): Promise<void> {}
+  dispatchPermissionRequest(event: PermissionRequestEvent): Promise<void> {
+    return dispatchPermissionRequest(this, event)
+  }
+
+  /** For a scheduled prompt that is due. Gives the answer that the chat got. */
+  runLoopPrompt(loop: ChannelLoop, options?: LoopRunOptions): Promise<string> {
+    return runLoopPrompt(this, loop, options)
+  }
+
+  /** For an event from outside. Gives the answer that the chat got. */
+  runWebhookTask(task: WebhookTask, options?: { timeoutMs?: number }): Promise<string> {
+    return runWebhookTask(this, task, options)
+  }
 
   /** The agent's slash commands, as far as they are known by now. */
   getDadudCommandsForSession(sessionId: string): AvailableCommand[] {
@@ -159,5 +244,32 @@ export abstract class ChannelBase<Config extends ChannelConfig = ChannelConfig> 
   /** Platforms call it with each raw event; it writes only when the environment asks for that. */
   logDebugPayload(platform: string, payload: unknown): void {
     writeDebugPayload(platform, this.name, payload)
+  }
+
+  private joinBridge() {
+    if (this.loopController) this.bridge.registerChannelLoopToolHandler?.(this.channelLoopToolHandler)
+    if (!this.registerBridgeEvents) return
+    this.bridge.on('toolCall', this.onBridgeToolCall)
+    this.bridge.on('permissionRequest', this.onPermissionRequest)
+    this.bridge.on('sessionDied', this.onBridgeSessionDied)
+  }
+
+  private detachBridgeEvents() {
+    this.bridge.off('toolCall', this.onBridgeToolCall)
+    this.bridge.off('permissionRequest', this.onPermissionRequest)
+    this.bridge.off('sessionDied', this.onBridgeSessionDied)
+  }
+
+  private readonly onBridgeToolCall = (event: ToolCallEvent) => this.dispatchToolCall(event)
+
+  private readonly onPermissionRequest = (event: PermissionRequestEvent) => {
+    this.dispatchPermissionRequest(event).catch((error: unknown) =>
+      logChannel(this, `a permission request could not be sent: ${errorLine(error)}`),
+    )
+  }
+
+  private readonly onBridgeSessionDied = ({ sessionId }: { sessionId: string }) => {
+    this.router.handleSessionDied(sessionId)
+    this.onSessionDied(sessionId)
   }
 }

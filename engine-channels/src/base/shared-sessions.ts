@@ -1,0 +1,33 @@
+import type { ChannelEnvelope, SessionTarget } from '../envelope'
+import type { ChannelBase } from './channel-base'
+
+/** Whether several people may reach the session of this chat. */
+export function isSharedSession(
+  { config }: ChannelBase,
+  { isGroup }: Pick<ChannelEnvelope, 'isGroup'> | Pick<SessionTarget, 'isGroup'>,
+): boolean {
+  return config.sessionScope === 'single' || (config.sessionScope === 'thread' && isGroup === true)
+}
+
+function isListed({ config }: ChannelBase, senderId: string): boolean {
+  return config.allowedUsers.length === 0 || config.allowedUsers.includes(senderId)
+}
+
+/** Who may stop, clear and schedule things in a session that others use too. */
+export function isAuthorizedForSharedSession(
+  channel: ChannelBase,
+  envelope: Pick<ChannelEnvelope, 'isGroup' | 'senderId'>,
+): boolean {
+  return !isSharedSession(channel, envelope) || isListed(channel, envelope.senderId)
+}
+
+/** The same for what the agent does on behalf of whoever has just written. */
+export function isAuthorizedForSharedSessionToolCall(
+  channel: ChannelBase,
+  target: SessionTarget,
+  sessionId: string,
+): boolean {
+  if (!isSharedSession(channel, target) || channel.config.allowedUsers.length === 0) return true
+  const turn = channel.activePrompts.get(sessionId)
+  return turn !== undefined && isListed(channel, turn.senderId)
+}

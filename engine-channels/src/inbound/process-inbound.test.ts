@@ -1,0 +1,208 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { ChannelEnvelope } from '../envelope'
+import { PairingStore } from '../gates/pairing-store'
+import { aRecordingChannel } from '../testing/recording-channel'
+import { anEnvelope } from '../testing/try-channel'
+
+let log: string[]
+beforeEach(() => {
+  log = []
+  vi.spyOn(console, 'error').mockImplementation((line: string) => void log.push(line))
+  return () => vi.restoreAllMocks()
+})
+
+/** A channel whose engine answers each prompt when the test says so. */
+function aSlowChannel(settings = {}) {
+  const { channel, bridge } = aRecordingChannel(settings)
+  const answers: ((text: string) => void)[] = []
+  bridge.answer = () => new Promise((resolve) => answers.push(resolve))
+  const say = (text: string, fields: Partial<ChannelEnvelope> = {}) =>
+    channel.handleInbound(anEnvelope({ text, messageId: text, ...fields }))
+  const asked = (count: number) => expect.poll(() => answers.length).toBe(count)
+  return { channel, bridge, answers, say, asked }
+}
+
+test('a stranger is let in by code', async () => {
+  const { channel, bridge } = aRecordingChannel({ senderPolicy: 'pairing' })
+  await channel.handleInbound(anEnvelope())
+  const code = /approve bot (\w{8})$/.exec(channel.sent[0]!)![1]!
+  new PairingStore('bot').approve(code)
+  await channel.handleInbound(anEnvelope())
+  expect(channel.sent.slice(1)).toEqual(['Answer to hello'])
+  expect(bridge.openedSessions).toMatchObject([{ cwd: '/work' }])
+  const envelope = anEnvelope()
+  expect(channel.preflightInbound(envelope)).toBe(true)
+  await channel.processInbound(envelope)
+  await expect(channel.processInbound(envelope)).rejects.toThrow('without a successful preflightInbound')
+})
+
+test('a group is answered when it asks, with what it said before', async () => {
+  const { channel, bridge } = aRecordingChannel({ groupHistoryLimit: 2, instructions: 'Be kind.' })
+  const inGroup = { isGroup: true, chatId: 'g' }
+  for (const text of ['one', 'two', '  ', 'three'])
+    await channel.handleInbound(anEnvelope({ ...inGroup, text, senderName: 'B]ob' }))
+  expect([log, bridge.prompts]).toEqual([[], []])
+  for (const text of ['what?', 'and?'])
+    await channel.handleInbound(anEnvelope({ ...inGroup, isMentioned: true, text }))
+  expect(bridge.prompts.map(({ text }) => text)).toEqual([
+    [
+      'Be kind.',
+      '',
+      '[Chat messages since your last reply - for context]',
+      '- [B ob] two',
+      '- [B ob] three',
+      '',
+      '[Current message - respond to this]',
+      '[Ann] what?',
+    ].join('\n'),
+    '[Ann] and?',
+  ])
+})
+
+test('a new message stops the running turn, whose answer is never sent', async () => {
+  const { channel, bridge, answers, say, asked } = aSlowChannel()
+  const first = say('first')
+  await asked(1)
+  bridge.emit('textChunk', 'session-1', 'I beg')
+  const second = say('second')
+  await expect.poll(() => bridge.cancelled).toEqual(['session-1'])
+  bridge.emit('textChunk', 'session-1', 'in')
+  answers[0]!('I begin')
+  await asked(2)
+  answers[1]!('Better.')
+  await Promise.all([first, second])
+  expect(channel.sent).toEqual(['Better.'])
+  expect(bridge.prompts[1]!.text).toMatch(/^\[The user sent a new message while .*\n\nsecond$/)
+  expect(channel.hooks).toEqual([
+    ...['started', 'chunk I beg', 'cancelled steer', 'end first'],
+    ...['started', 'completed', 'end second'],
+  ])
+})
+
+test('collected messages become one turn, which is no command though it may read like one', async () => {
+  const { channel, bridge, answers, say, asked } = aSlowChannel({
+    dispatchMode: 'collect',
+    allowedUsers: ['ann'],
+  })
+  const shellCommand = vi.fn()
+  const first = say('first')
+  await asked(1)
+  Object.assign(bridge, { shellCommand })
+  await say('!', { imageBase64: 'x', imageMimeType: 'image/png' })
+  await say('rm x')
+  answers[0]!('')
+  await first
+  await asked(2)
+  expect(shellCommand).not.toHaveBeenCalled()
+  expect(bridge.prompts[1]).toEqual({ sessionId: 'session-1', text: '!\n\nrm x' })
+  answers[1]!('Done.')
+  await expect
+    .poll(() => channel.hooks)
+    .toEqual([
+      ...['started', 'buffered !', 'buffered rm x', 'completed', 'end first'],
+      ...['drained !,rm x', 'started', 'completed', 'end rm x'],
+    ])
+  expect(channel.sent).toEqual(['Done.'])
+})
+
+test('what comes while a cancellation is open is shown only if that fails', async () => {
+  const { channel, bridge, answers, say, asked } = aSlowChannel()
+  channel.registerCancelCommand()
+  const first = say('first')
+  await asked(1)
+  bridge.cancelSession = () => Promise.reject(new Error('busy'))
+  const refused = say('/cancel')
+  bridge.emit('textChunk', 'session-1', 'a')
+  await refused
+  bridge.emit('textChunk', 'session-1', 'b')
+  expect(channel.hooks).toEqual(['started', 'chunk a', 'chunk b'])
+
+  let accept: (() => void) | undefined
+  bridge.cancelSession = () => new Promise((resolve) => (accept = resolve))
+  const cancelled = say('/cancel')
+  await expect.poll(() => accept).toBeDefined()
+  bridge.emit('textChunk', 'session-1', 'c')
+  answers[0]!('abc')
+  accept!()
+  await Promise.all([cancelled, first])
+  expect(channel.sent).toEqual(['Failed to cancel current request.', 'Cancelled current request.'])
+  expect(channel.hooks.slice(3)).toEqual(['cancelled cancel_command', 'end first'])
+  await say('/cancel')
+  expect(channel.sent.at(-1)).toBe('No request is currently running.')
+})
+
+test('a cleared conversation drops what waits, and gives up a turn that hangs', async () => {
+  vi.useFakeTimers()
+  const { channel, answers, say } = aSlowChannel({ dispatchMode: 'followup' })
+  const first = say('first')
+  await vi.advanceTimersByTimeAsync(1)
+  const second = say('second')
+  await vi.advanceTimersByTimeAsync(1)
+  const cleared = say('/clear')
+  await vi.advanceTimersByTimeAsync(3000)
+  await cleared
+  expect(channel.sent).toEqual(['Session cleared. The next message starts a fresh conversation.'])
+  expect(log).toContainEqual(expect.stringContaining('/clear abandoned a wedged turn for session session-1'))
+  answers[0]!('late')
+  await Promise.all([first, second])
+  expect(log).toContainEqual(expect.stringContaining('dropped queued turn from ann'))
+  expect(channel.hooks).toEqual(['started', 'cancelled clear', 'end first'])
+  void say('third')
+  await vi.advanceTimersByTimeAsync(1)
+  expect(channel.router.getAll()).toMatchObject([{ sessionId: 'session-2' }])
+  expect([channel.sent.length, channel.sessionGenerations.size]).toEqual([1, 0])
+  vi.useRealTimers()
+})
+
+test('a failed turn is reported, and the next one runs', async () => {
+  const { channel, bridge } = aRecordingChannel()
+  bridge.answer = () => {
+    throw new Error('no model')
+  }
+  await expect(channel.handleInbound(anEnvelope())).rejects.toThrow('no model')
+  bridge.answer = () => 'ok'
+  channel.sendError = new Error('offline')
+  await expect(channel.handleInbound(anEnvelope())).rejects.toThrow('offline')
+  channel.sendError = undefined
+  await channel.handleInbound(anEnvelope())
+  expect(channel.sent).toEqual(['ok'])
+  expect(channel.hooks).toEqual([
+    'started',
+    'failed',
+    'end',
+    'started',
+    'failed',
+    'end',
+    'started',
+    'completed',
+    'end',
+  ])
+})
+
+test('a long answer can go out in blocks, of which an intermediate remark is none', async () => {
+  const { channel, bridge } = aRecordingChannel({
+    blockStreaming: 'on',
+    blockStreamingChunk: { minChars: 5, maxChars: 20 },
+  })
+  bridge.answer = ({ sessionId }) => {
+    bridge.emit('textChunk', sessionId, 'Hm.')
+    bridge.emit('responseBoundary', sessionId)
+    bridge.emit('textChunk', sessionId, 'First part.\n\nSecond')
+    bridge.emit('textChunk', sessionId, ' part.')
+    return 'First part.\n\nSecond part.'
+  }
+  await channel.handleInbound(anEnvelope())
+  expect(channel.sent).toEqual(['First part.', 'Second part.'])
+})
+
+test.each([
+  ['ann', {}, '$ ls\n```\na\n```\nExit code: 2'],
+  // Everybody may write to an open bot, but not run commands.
+  ['eve', {}, 'Answer to !ls'],
+  ['ann', { isGroup: true, isMentioned: true }, 'Shell commands (`!`) are disabled in group chats.'],
+])('a line for the shell from %s with %j', async (senderId, fields, reply) => {
+  const { channel, bridge } = aRecordingChannel({ allowedUsers: ['ann'] })
+  Object.assign(bridge, { shellCommand: async () => ({ output: 'a', exitCode: 2 }) })
+  await channel.handleInbound(anEnvelope({ text: '!ls', senderId, ...fields }))
+  expect(channel.sent).toEqual([reply])
+})

@@ -1,0 +1,203 @@
+import type { ChannelBase } from '../base/channel-base'
+import { isAuthorizedForSharedSession } from '../base/shared-sessions'
+import type { ChannelEnvelope } from '../envelope'
+import { findGroupConfig } from '../gates/chat-gates'
+import { drainPendingGroupHistory, prependGroupHistoryContext } from '../history/group-history'
+import { findMemoryIntent, handleChannelMemoryIntent } from '../memory/handle-memory-intent'
+import { logChannel, logId } from '../text/channel-log'
+import { sanitizeLogText } from '../text/sanitize-text'
+import { BlockStreamer } from '../turns/block-streamer'
+import { abandonTurn, CLEAR_CANCEL_TIMEOUT_MS } from '../turns/cancel-turn'
+import { bufferMessage } from '../turns/collect-buffer'
+import { createPromptState } from '../turns/prompt-state'
+import { runTurn } from '../turns/run-turn'
+import { generationOf, queueTurn } from '../turns/turn-queue'
+import { parseCommand } from './parse-command'
+import { buildPromptText, findImage, STEER_NOTE } from './prompt-text'
+import { readSessionContext } from './session-context'
+import { readShellLine, refuseShellLine, runShellLine } from './shell-line'
+
+/** What follows once a message was let in. Completes when it is answered, or waits to become part of a later turn. */
+export async function processInbound(channel: ChannelBase, envelope: ChannelEnvelope): Promise<void> {
+  if (!channel.preflightedEnvelopes.delete(envelope))
+    throw new Error('processInbound called without a successful preflightInbound check.')
+  const isCoalesced = channel.coalescedEnvelopes.delete(envelope)
+  if (!isCoalesced && (await answerWithoutAgent(channel, envelope))) return
+
+  const { senderId, chatId, threadId, isGroup } = envelope
+  const sessionId = await channel.router.resolve(
+    channel.name,
+    senderId,
+    chatId,
+    threadId,
+    channel.config.cwd,
+    isGroup,
+  )
+  const shellLine = isCoalesced ? undefined : readShellLine(channel, envelope)
+  if (shellLine && (await runShellLine(channel, sessionId, chatId, shellLine))) return
+
+  const isCommand = isRecognizedCommand(channel, envelope.text, sessionId)
+  const isShared = isGroup || channel.config.sessionScope === 'single'
+  const text = buildPromptText(envelope, isShared && !envelope.alreadyPrefixed && !isCommand)
+  await dispatch(channel, envelope, sessionId, text, isCommand)
+}
+
+/** True when the channel itself had the answer. */
+async function answerWithoutAgent(channel: ChannelBase, envelope: ChannelEnvelope): Promise<boolean> {
+  const intent = await findMemoryIntent(channel, envelope.text)
+  if (intent) {
+    await handleChannelMemoryIntent(channel, envelope, intent)
+    return true
+  }
+  const command = parseCommand(envelope.text)
+  const handler = command && channel.commands.get(command.name)
+  if (handler && (await handler(envelope, command.args))) return true
+  return refuseShellLine(channel, envelope)
+}
+
+/** A command of the channel's, or one that the agent is known to have. */
+export function isRecognizedCommand(channel: ChannelBase, text: string, sessionId: string): boolean {
+  const command = parseCommand(text)
+  if (!command) return false
+  if (channel.commands.has(command.name)) return true
+  const name = text.trim().slice(1).split(/\s/, 1)[0]!
+  return channel
+    .getDadudCommandsForSession(sessionId)
+    .some((known) => known.name === name || known.altNames?.includes(name))
+}
+
+/** Decides what the message does to a session at work, and queues its own turn. */
+async function dispatch(
+  channel: ChannelBase,
+  envelope: ChannelEnvelope,
+  sessionId: string,
+  text: string,
+  isCommand: boolean,
+): Promise<void> {
+  let promptText = text
+  let endWatch = () => {}
+  if (channel.activePrompts.has(sessionId)) {
+    const mode = dispatchModeOf(channel, envelope)
+    if (mode === 'collect') return bufferMessage(channel, sessionId, { text, envelope })
+    if (mode === 'steer' && steer(channel, envelope, sessionId)) {
+      promptText = `${STEER_NOTE}\n\n${text}`
+      endWatch = watchSteering(channel, sessionId)
+    }
+  }
+
+  const claimsContext = !channel.instructedSessions.has(sessionId)
+  channel.instructedSessions.add(sessionId)
+  const generation = generationOf(channel, sessionId)
+  await queueTurn(channel, sessionId, async () => {
+    endWatch()
+    const isStale = () => dropQueuedTurnIfStale(channel, sessionId, generation, envelope)
+    if (isStale()) return
+    const context = await claimContext(channel, envelope, sessionId, claimsContext)
+    if (isStale()) return
+    const history = isCommand ? [] : drainPendingGroupHistory(channel, envelope)
+    const prompt = [...context, prependGroupHistoryContext(channel, promptText, history)].join('\n\n')
+    await runChatTurn(channel, envelope, sessionId, prompt)
+  })
+}
+
+function dispatchModeOf({ config }: ChannelBase, { isGroup, chatId }: ChannelEnvelope) {
+  const group = isGroup ? findGroupConfig(config.groups, chatId) : undefined
+  const mode: string = group?.dispatchMode ?? config.dispatchMode ?? 'steer'
+  if (mode === 'steer' || mode === 'collect' || mode === 'followup') return mode
+  throw new Error(`Unknown dispatch mode: ${mode}`)
+}
+
+/** Stops the running turn for the sake of the new message; false when the sender may not. */
+function steer(channel: ChannelBase, envelope: ChannelEnvelope, sessionId: string): boolean {
+  const sender = logId(envelope.senderId)
+  if (!isAuthorizedForSharedSession(channel, envelope)) {
+    logChannel(
+      channel,
+      `steer denied for ${sender} in shared session (chat=${logId(envelope.chatId)}); queuing instead`,
+    )
+    return false
+  }
+  const running = channel.activePrompts.get(sessionId)!
+  if (!running.cancelled) {
+    logChannel(channel, `steer: cancelled active turn for ${sender} in session ${logId(sessionId)}`)
+    abandonTurn(channel, running, sessionId, 'steer')
+  }
+  return true
+}
+
+/** Tells the log when the stopped turn doesn't end. Gives the way to end the watch. */
+function watchSteering(channel: ChannelBase, sessionId: string): () => void {
+  const running = channel.activePrompts.get(sessionId)
+  const timer = setTimeout(() => {
+    if (channel.activePrompts.get(sessionId) === running)
+      logChannel(
+        channel,
+        `steer queued behind active turn for session ${logId(sessionId)}: still waiting after ${CLEAR_CANCEL_TIMEOUT_MS}ms (use /clear to recover)`,
+      )
+  }, CLEAR_CANCEL_TIMEOUT_MS)
+  timer.unref()
+  return () => clearTimeout(timer)
+}
+
+/** True when the conversation was cleared after the message had been queued. */
+function dropQueuedTurnIfStale(
+  channel: ChannelBase,
+  sessionId: string,
+  generation: number,
+  { senderId, text }: ChannelEnvelope,
+): boolean {
+  if (generationOf(channel, sessionId) === generation) return false
+  logChannel(
+    channel,
+    `dropped queued turn from ${logId(senderId)} for session ${logId(sessionId)}: session was cleared before it ran (text: ${sanitizeLogText(text, 80)})`,
+  )
+  return true
+}
+
+/** The session's first turn tells what the agent must know; a later one does when that failed or has changed. */
+async function claimContext(
+  channel: ChannelBase,
+  envelope: ChannelEnvelope,
+  sessionId: string,
+  wasClaimed: boolean,
+): Promise<string[]> {
+  if (!wasClaimed && channel.instructedSessions.has(sessionId)) return []
+  channel.instructedSessions.add(sessionId)
+  return (await readSessionContext(channel, sessionId, envelope)).pieces
+}
+
+async function runChatTurn(
+  channel: ChannelBase,
+  envelope: ChannelEnvelope,
+  sessionId: string,
+  prompt: string,
+): Promise<void> {
+  const state = createPromptState(envelope)
+  const { chatId } = envelope
+  const streamer = createStreamer(channel, chatId, sessionId)
+  state.stopStreaming = () => streamer?.stop()
+  await runTurn(channel, {
+    sessionId,
+    state,
+    label: `turn ${logId(envelope.messageId)}`,
+    ask: (bridge) => bridge.prompt(sessionId, prompt, findImage(envelope)),
+    onChunk: (chunk) => streamer?.push(chunk),
+    async deliver(answer, hasStreamed) {
+      if (!streamer) return channel.onResponseComplete(chatId, answer, sessionId)
+      if (!hasStreamed) streamer.push(answer)
+      await streamer.flush()
+    },
+  })
+}
+
+/** Only for a channel that sends its answers in pieces. */
+function createStreamer(channel: ChannelBase, chatId: string, sessionId: string): BlockStreamer | undefined {
+  const { blockStreaming, blockStreamingChunk, blockStreamingCoalesce } = channel.config
+  if (blockStreaming !== 'on') return undefined
+  return new BlockStreamer({
+    minChars: blockStreamingChunk?.minChars ?? 400,
+    maxChars: blockStreamingChunk?.maxChars ?? 1000,
+    idleMs: blockStreamingCoalesce?.idleMs ?? 1500,
+    send: (block) => channel.sendResponseMessage(chatId, block, sessionId),
+  })
+}

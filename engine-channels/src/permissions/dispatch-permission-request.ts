@@ -1,0 +1,54 @@
+import type { ChannelBase } from '../base/channel-base'
+import type { PermissionRequestEvent } from '../bridge/channel-bridge'
+import type { SessionTarget } from '../envelope'
+import { errorLine, logChannel } from '../text/channel-log'
+import { sanitizeLogText } from '../text/sanitize-text'
+import { formatPermissionRequest } from './permission-texts'
+
+/** The chat to ask: that of the running turn, whatever chat the session was opened for. */
+function permissionTarget(channel: ChannelBase, sessionId: string): SessionTarget | undefined {
+  const route = channel.router.getTarget(sessionId)
+  if (route?.channelName !== channel.name) return undefined
+  const turn = channel.activePrompts.get(sessionId)
+  if (!turn) return route
+  const isGroup = turn.isGroup ?? route.isGroup
+  return {
+    channelName: route.channelName,
+    senderId: turn.senderId || route.senderId,
+    chatId: turn.chatId,
+    ...(turn.threadId && { threadId: turn.threadId }),
+    ...(isGroup !== undefined && { isGroup }),
+  }
+}
+
+/** Puts the agent's question to its chat. What can't be asked is refused, so that the agent waits for nobody. */
+export async function dispatchPermissionRequest(
+  channel: ChannelBase,
+  event: PermissionRequestEvent,
+): Promise<void> {
+  const { requestId, sessionId } = event
+  const target = permissionTarget(channel, sessionId)
+  if (!target) return refuse(channel, requestId)
+  channel.pendingPermissions.add({ ...event, target })
+  const text = formatPermissionRequest(event)
+  const reachesThread =
+    target.threadId && channel.supportsProactiveSend() && channel.supportsProactiveTarget(target)
+  try {
+    await (reachesThread ? channel.pushProactive(target, text) : channel.sendMessage(target.chatId, text))
+  } catch (error) {
+    channel.pendingPermissions.remove(requestId)
+    await refuse(channel, requestId)
+    throw error
+  }
+}
+
+async function refuse(channel: ChannelBase, requestId: string) {
+  try {
+    await channel.bridge.respondToPermission(requestId, { outcome: { outcome: 'cancelled' } })
+  } catch (error) {
+    logChannel(
+      channel,
+      `permission cancellation failed for request ${sanitizeLogText(requestId, 128)}: ${errorLine(error)}`,
+    )
+  }
+}

@@ -1,0 +1,66 @@
+import { isRecord } from '@lumet/core/is-record'
+import type { PermissionOption, PermissionRequestEvent, PermissionResponse } from '../bridge/channel-bridge'
+import { sanitizeQuotedText } from '../text/sanitize-text'
+
+type Request = PermissionRequestEvent['request']
+
+export function permissionTitle({ toolCall }: Request): string {
+  return sanitizeQuotedText(toolCall?.title || 'Tool use', 160)
+}
+
+/** The command itself, whole: a title may be the agent's own idea of it. */
+function describeCall(request: Request): string {
+  const input = request.toolCall?.rawInput
+  const command = isRecord(input) ? input.command : undefined
+  return typeof command === 'string' && command.trim() !== '' ? command : permissionTitle(request)
+}
+
+/** Asks the chat whether a tool may run. */
+export function formatPermissionRequest({ request }: Pick<PermissionRequestEvent, 'request'>): string {
+  const always = approvalAlwaysOption(request)
+  return [
+    'Permission required to run a tool',
+    '',
+    'Command:',
+    describeCall(request),
+    '',
+    'Reply with:',
+    '/approve        allow once',
+    ...(always ? [`/approve-always ${always.label}`] : []),
+    '/deny           deny',
+  ].join('\n')
+}
+
+/** The option that reaches beyond this call; the narrowest, when there are several. */
+export function approvalAlwaysOption({
+  options = [],
+}: Request): { optionId: string; label: string } | undefined {
+  const always = options.filter(({ kind }) => kind === 'allow_always')
+  const scoped = (scope: string) => always.find(({ optionId }) => optionId.toLowerCase().includes(scope))
+  const option = scoped('project') ?? scoped('user') ?? always[0]
+  return option && { optionId: option.optionId, label: sanitizeQuotedText(option.name || 'always allow', 80) }
+}
+
+const selected = ({ optionId }: Pick<PermissionOption, 'optionId'>): PermissionResponse => ({
+  outcome: { outcome: 'selected', optionId },
+})
+
+export function denialResponse({ options = [] }: Request): PermissionResponse {
+  const option =
+    options.find(({ kind }) => kind === 'reject_once') ??
+    options.find(({ kind, optionId }) => kind === undefined && optionId === 'cancel')
+  return option ? selected(option) : { outcome: { outcome: 'cancelled' } }
+}
+
+/** The engine's answer for a reply in the chat; none when the engine doesn't offer it. */
+export function responseFor(
+  decision: 'approve' | 'approve-always' | 'deny',
+  request: Request,
+): PermissionResponse | undefined {
+  if (decision === 'deny') return denialResponse(request)
+  const option =
+    decision === 'approve'
+      ? request.options?.find(({ kind }) => kind === 'allow_once')
+      : approvalAlwaysOption(request)
+  return option && selected(option)
+}

@@ -1,0 +1,83 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { PermissionRequestEvent } from '../bridge/channel-bridge'
+import { aRecordingChannel } from '../testing/recording-channel'
+import { anEnvelope } from '../testing/try-channel'
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  return () => vi.restoreAllMocks()
+})
+
+const options = [
+  { optionId: 'once', name: 'Yes', kind: 'allow_once' },
+  { optionId: 'always', name: 'Always ls', kind: 'allow_always' },
+  { optionId: 'no', name: 'No', kind: 'reject_once' },
+]
+
+const ask = (requestId: string, request: Partial<PermissionRequestEvent['request']> = {}) => ({
+  requestId,
+  sessionId: 'session-1',
+  request: { toolCall: { title: 'List files', rawInput: { command: 'ls\n--all' } }, options, ...request },
+})
+
+/** A group in which each has a session of their own, and Ann has asked something. */
+async function aGroup(settings = {}) {
+  const { channel, bridge } = aRecordingChannel(settings)
+  const say = (text: string, senderId = 'ann') =>
+    channel.handleInbound(anEnvelope({ isGroup: true, isMentioned: true, text, senderId }))
+  await say('go')
+  channel.sent.length = 0
+  return { channel, bridge, say }
+}
+
+test('the chat sees the whole command, and whose turn asks decides', async () => {
+  const { channel, bridge, say } = await aGroup()
+  bridge.emit('permissionRequest', ask('1'))
+  expect(channel.sent).toEqual([
+    [
+      ...['Permission required to run a tool', '', 'Command:', 'ls\n--all', '', 'Reply with:'],
+      ...['/approve        allow once', '/approve-always Always ls', '/deny           deny'],
+    ].join('\n'),
+  ])
+  await say('/approve', 'bob')
+  await say('/approve')
+  await say('/approve')
+  expect(channel.sent.slice(1)).toEqual([
+    'No pending permission request for this chat.',
+    'Permission approved.',
+    'No pending permission request for this chat.',
+  ])
+  expect(bridge.permissionAnswers).toEqual([
+    { requestId: '1', response: { outcome: { outcome: 'selected', optionId: 'once' } } },
+  ])
+})
+
+test('among several questions the reply names one', async () => {
+  const { channel, bridge, say } = await aGroup()
+  bridge.emit('permissionRequest', ask('1', { options: [] }))
+  bridge.emit('permissionRequest', ask('2'))
+  channel.sent.length = 0
+  await say('/deny')
+  await say('/approve-always 1')
+  await say('/deny 1')
+  bridge.respondToPermission = () => false
+  await say('/deny')
+  expect(channel.sent).toEqual([
+    'Multiple permission requests are pending for this chat. Reply with /deny <request-id>.\n- 1: List files\n- 2: List files',
+    'This permission request has no always-allow option.',
+    'Permission denied.',
+    'Permission request is no longer pending.',
+  ])
+  expect(bridge.permissionAnswers).toEqual([
+    { requestId: '1', response: { outcome: { outcome: 'cancelled' } } },
+  ])
+})
+
+test('what nobody can be asked is refused', async () => {
+  const { channel, bridge } = await aGroup()
+  bridge.emit('permissionRequest', { ...ask('1'), sessionId: 'of-another-channel' })
+  channel.sendError = new Error('offline')
+  bridge.emit('permissionRequest', ask('2'))
+  await expect.poll(() => bridge.permissionAnswers.map(({ requestId }) => requestId)).toEqual(['1', '2'])
+  expect(channel.pendingPermissions.get('2')).toBeUndefined()
+})

@@ -1,0 +1,68 @@
+import type { ChannelBase } from '../base/channel-base'
+import type { ChannelEnvelope } from '../envelope'
+import { errorLine, logChannel, logId } from '../text/channel-log'
+import { callHook } from './task-events'
+
+/** A message that waits for the running turn to end, with the prompt that was made of it. */
+export interface CollectBufferEntry {
+  text: string
+  envelope: ChannelEnvelope
+}
+
+const messageIdsOf = (buffer: CollectBufferEntry[]) =>
+  buffer.flatMap(({ envelope }) => (envelope.messageId === undefined ? [] : [envelope.messageId]))
+
+export function bufferMessage(channel: ChannelBase, sessionId: string, entry: CollectBufferEntry): void {
+  const buffer = channel.collectBuffers.get(sessionId) ?? []
+  channel.collectBuffers.set(sessionId, [...buffer, entry])
+  const { chatId, messageId } = entry.envelope
+  callHook(
+    channel,
+    () => channel.onPromptBuffered(chatId, sessionId, messageId),
+    `onPromptBuffered threw for session ${logId(sessionId)}`,
+  )
+}
+
+export function dropCollectBuffer(channel: ChannelBase, sessionId: string): void {
+  const buffer = channel.collectBuffers.get(sessionId)
+  if (!buffer) return
+  channel.collectBuffers.delete(sessionId)
+  callHook(
+    channel,
+    () => channel.onPromptBufferDropped(buffer[0]?.envelope.chatId ?? '', sessionId, messageIdsOf(buffer)),
+    `onPromptBufferDropped threw for session ${logId(sessionId)}`,
+  )
+}
+
+/** Makes one turn of all that was written while another ran. `occasion` tells the log which. */
+export function drainCollectBuffer(channel: ChannelBase, sessionId: string, occasion: string): void {
+  const buffer = channel.collectBuffers.get(sessionId)
+  const last = buffer?.at(-1)
+  if (!buffer || !last) return
+  channel.collectBuffers.delete(sessionId)
+  const messageIds = messageIdsOf(buffer)
+  if (messageIds.length > 0)
+    callHook(
+      channel,
+      () => channel.onPromptBufferDrained(last.envelope.chatId, sessionId, messageIds),
+      `onPromptBufferDrained threw for session ${logId(sessionId)}`,
+    )
+
+  const envelope: ChannelEnvelope = {
+    ...last.envelope,
+    text: buffer.map(({ text }) => text).join('\n\n'),
+    alreadyPrefixed: true,
+  }
+  // Their texts speak of these already.
+  for (const field of ['referencedText', 'attachments', 'imageBase64', 'imageMimeType'] as const)
+    delete envelope[field]
+  channel.markPreflighted(envelope)
+  // Each part has been tried as a command. Joined, they could read as one that nobody wrote.
+  channel.coalescedEnvelopes.add(envelope)
+  channel.processInbound(envelope).catch((error: unknown) => {
+    logChannel(
+      channel,
+      `dropped ${buffer.length} buffered message(s) ${occasion} for session ${logId(sessionId)} (last sender ${logId(envelope.senderId)}): ${errorLine(error)}`,
+    )
+  })
+}

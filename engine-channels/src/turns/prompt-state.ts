@@ -1,0 +1,53 @@
+/** Where a turn comes from, and who may stop it. */
+export interface TurnOrigin {
+  chatId: string
+  threadId?: string
+  isGroup?: boolean
+  /** For a turn that nobody wrote: the id of the job behind it. */
+  messageId?: string
+  senderId: string
+  senderName: string
+}
+
+/** What is known of the running turn of a session. */
+export interface PromptState extends TurnOrigin {
+  /** Nothing more of it reaches the chat. */
+  cancelled: boolean
+  /** The turn runs by itself, with nobody present. */
+  loopPrompt: boolean
+  /** The engine was asked to cancel it and has not answered: its text is held back meanwhile. */
+  cancelPending: boolean
+  /** True once the engine has accepted to cancel it. */
+  cancelRequested?: Promise<boolean>
+  /** It is too late to cancel it. */
+  deliveryStarted: boolean
+  cancellationEmitted: boolean
+  /** Whoever cleared the session did not wait for its end. */
+  clearEvicted: boolean
+  stopStreaming?: () => void
+  /** Completes when the turn has ended. */
+  done: Promise<void>
+  resolve: () => void
+}
+
+export function createPromptState(origin: TurnOrigin, loopPrompt = false): PromptState {
+  let resolve = () => {}
+  const done = new Promise<void>((end) => (resolve = end))
+  const { chatId, threadId, isGroup, messageId, senderId, senderName } = origin
+  return {
+    chatId,
+    threadId,
+    isGroup,
+    messageId,
+    senderId,
+    senderName,
+    cancelled: false,
+    loopPrompt,
+    cancelPending: false,
+    deliveryStarted: false,
+    cancellationEmitted: false,
+    clearEvicted: false,
+    done,
+    resolve,
+  }
+}
