@@ -7,7 +7,7 @@ export function EscapeHint() {
   return (
     <div
       role="status"
-      className="flex flex-1 items-center justify-center rounded-bl-[inherit] bg-[color-mix(in_oklab,var(--info)_10%,var(--input))] px-4 text-sm text-info-text"
+      className="flex flex-1 items-center justify-center bg-[color-mix(in_oklab,var(--info)_10%,var(--input))] px-4 text-sm text-info-text"
     >
       <span className="truncate">
         <Trans t={t} i18nKey="toolbar.escapeToInterrupt" components={{ kbd: <Kbd /> }} />

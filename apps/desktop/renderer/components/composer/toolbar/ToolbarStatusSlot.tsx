@@ -10,5 +10,11 @@ export function ToolbarStatusSlot() {
   const { showEscapeOverlay } = useEscapeInterrupt()
   const isElsewhere = useOptionalAppShellContext()?.isFocusedPanel === false
   const content = isProcessing && showEscapeOverlay && !isElsewhere && <EscapeHint />
-  return content && <div className="absolute inset-y-0 right-12 left-0 flex animate-fade-in">{content}</div>
+  return (
+    content && (
+      <div className="absolute inset-y-0 right-12 left-0 flex animate-fade-in overflow-hidden rounded-bl-[inherit]">
+        {content}
+      </div>
+    )
+  )
 }
