@@ -96,7 +96,7 @@ export function DatabaseOntology({ workspaceId, source, database, refresh }: Dat
           action="Init"
           isRunning={isPreparing}
           // Preparing a database again would empty its profiles.
-          isDisabled={isBusy || state.state === 'loading'}
+          isDisabled={isBusy || !source || state.state === 'loading'}
           onAction={() => void prepare()}
         />
       )}

@@ -11,6 +11,7 @@ import { startShopDatabase } from '../../../../../tests/warehouse/shop-database.
 let running: Running
 let shop: Awaited<ReturnType<typeof startShopDatabase>>
 let workspaceId: string
+let otherId: string
 let client: ReturnType<typeof createNodeRpcClient>
 
 beforeAll(async () => {
@@ -22,8 +23,10 @@ beforeAll(async () => {
   workspaceId = await createWorkspace(server, 'Shop')
   client = createNodeRpcClient(server.url, { token: server.token, workspaceId })
   const connection = { host: '127.0.0.1', port: shop.port, user: 'postgres', password: 'pass' }
-  const input = { name: 'Shop', ...connection, database: 'postgres' }
-  const { id } = await invoke(client, DATA_SOURCES.createTavrelDataSource, input)
+  const create = (name: string) =>
+    invoke(client, DATA_SOURCES.createTavrelDataSource, { name, ...connection, database: 'postgres' })
+  const { id } = await create('Shop')
+  otherId = (await create('Second shop')).id
   await invoke(client, DATA_SOURCES.bindTavrelDataSource, workspaceId, id)
   return async () => {
     client.destroy()
@@ -99,5 +102,11 @@ test('a user prepares a database, has an agent describe and build it, and explor
   const names = (await invoke(client, SESSIONS.getSessions)).map(({ name }) => name)
   expect(names).toContain('Ontology: ontology-build')
   expect(names).not.toContain('Ontology build (remaining)')
+
+  await page.locator('[data-focus-zone="navigator"]').getByRole('button', { name: 'Second shop' }).click()
+  await page.locator('[data-panel]').getByText('Second shop').waitFor()
+  await node('Products').waitFor()
+  const bound = await invoke(client, DATA_SOURCES.getBoundTavrelDataSource, workspaceId)
+  expect(bound?.id).toBe(otherId)
   expect(pageErrors).toEqual([])
 })

@@ -58,6 +58,12 @@ beforeAll(async () => {
   }
 })
 
+async function useDatabase(port: number): Promise<void> {
+  const connection = { host: '127.0.0.1', port, user: 'postgres', password: 'pass', database }
+  const { id } = await invoke(client, DATA_SOURCES.createTavrelDataSource, { name: 'Shop', ...connection })
+  await invoke(client, DATA_SOURCES.bindTavrelDataSource, workspaceId, id)
+}
+
 const readState = () => invoke(client, ONTOLOGY.getOntologyStats, database)
 
 test('without a data source there is nothing to show, and every answer says so in its own way', async () => {
@@ -68,11 +74,26 @@ test('without a data source there is nothing to show, and every answer says so i
   expect(await invoke(client, ONTOLOGY.getOntologyGraph)).toEqual({ nodes: [], edges: [] })
 })
 
-test('a database is prepared, described and built, and each step tells what comes next', async () => {
-  const connection = { host: '127.0.0.1', port: shop.port, user: 'postgres', password: 'pass', database }
-  const source = await invoke(client, DATA_SOURCES.createTavrelDataSource, { name: 'Shop', ...connection })
-  await invoke(client, DATA_SOURCES.bindTavrelDataSource, workspaceId, source.id)
+test('what only an administrator can set up is named', async () => {
+  const plain = await startShopDatabase({ graph: false })
+  await useDatabase(plain.port)
+  expect(await readState()).toMatchObject({ state: 'needs_init' })
+  expect(await invoke(client, ONTOLOGY.initOntology, database)).toEqual({
+    success: false,
+    needsDbaScript: true,
+    error:
+      '缺少前置条件: age extension, ontology_graph graph, semantic schema。请参考公共云文档创建 schema 及授权后重试。',
+  })
+  expect(progress).toEqual([])
+  await plain.close()
+  // A database that is away is not an empty one.
+  expect(await readState()).toMatchObject({ state: 'error' })
+  await expect(invoke(client, ONTOLOGY.checkOntologyCompleteness, database)).rejects.toThrow()
+  expect(await invoke(client, ONTOLOGY.listOntologyDbTables, database)).toMatchObject({ success: false })
+})
 
+test('a database is prepared, described and built, and each step tells what comes next', async () => {
+  await useDatabase(shop.port)
   expect(await readState()).toMatchObject({ state: 'needs_init' })
   expect(await invoke(client, ONTOLOGY.initOntology, database)).toEqual({
     success: true,

@@ -54,7 +54,11 @@ function SchemaRows({ schema, filter, isExpanded, onExpand, selection, onSelect 
           {tables
             .filter((table) => isTableListed(table, filter))
             .map((table) => (
-              <li key={table.tablename}>
+              // A schema can have thousands.
+              <li
+                key={table.tablename}
+                className="[contain-intrinsic-height:1.75rem] [content-visibility:auto]"
+              >
                 <label className={ROW}>
                   <input
                     type="checkbox"
