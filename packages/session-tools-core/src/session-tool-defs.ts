@@ -1,3 +1,4 @@
+import { browserTool } from './browser/browser-tool'
 import { listMessagingChannels } from './messaging/list-messaging-channels'
 import { unbindMessagingChannel } from './messaging/unbind-messaging-channel'
 import { callLlm } from './models/call-llm'
@@ -48,4 +49,5 @@ export const SESSION_TOOL_DEFS: readonly SessionToolDef[] = [
   unbindMessagingChannel,
   callLlm,
   spawnSession,
+  browserTool,
 ]

@@ -39,6 +39,15 @@ const OTHER_NAMES: Record<string, string> = {
   del: 'Delete',
 }
 
+/** What editors do on these keys; pages get the keys as well. */
+const COMMANDS: Record<string, string> = {
+  a: 'selectAll',
+  c: 'copy',
+  v: 'paste',
+  x: 'cut',
+  z: 'undo',
+}
+
 const TEXTS: Record<string, string> = { Enter: '\r', ' ': ' ' }
 
 /** Takes "Enter", "a" or "Control+Shift+K". */
@@ -55,7 +64,14 @@ export async function pressKey(pane: Pane, combination: string): Promise<void> {
   const isText = (modifiers & ~MODIFIERS.shift!) === 0
   const text = isText ? (TEXTS[key] ?? (key.length === 1 ? key : undefined)) : undefined
   const event = { key, code, windowsVirtualKeyCode: keyCode, modifiers }
-  await pane.input({ type: text ? 'keyDown' : 'rawKeyDown', text, ...event })
+  const isCommand = modifiers === MODIFIERS.control || modifiers === MODIFIERS.meta
+  const command = isCommand ? COMMANDS[key.toLowerCase()] : undefined
+  await pane.input({
+    type: text ? 'keyDown' : 'rawKeyDown',
+    text,
+    ...event,
+    ...(command && { commands: [command] }),
+  })
   await pane.input({ type: 'keyUp', ...event })
 }
 

@@ -16,6 +16,8 @@ import { freeFromScript, LIMIT_MS, within } from './time-limit'
 
 const DOWNLOAD_LIMIT_MS = 5 * 60_000
 const LOOK_MS = 100
+/** Each click waits for it. */
+const CHECK_LIMIT_MS = 10_000
 
 /** What the operations need beside the page. */
 export interface PageHost {
@@ -110,6 +112,6 @@ export function createPageOperations(
     goBack: () => inPage((pane) => goInHistory(pane, -1)),
     goForward: () => inPage((pane) => goInHistory(pane, 1)),
     evaluate: (expression) => inPage((pane) => evaluate(pane, expression, LIMIT_MS - 1000)),
-    detectSecurityChallenge: () => inPage(findSecurityCheck),
+    detectSecurityChallenge: () => inPage(findSecurityCheck, CHECK_LIMIT_MS),
   }
 }

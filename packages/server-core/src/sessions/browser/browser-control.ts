@@ -10,14 +10,16 @@ export function isBrowserTool(toolName: string): boolean {
   return /(^|__)browser_tool$/i.test(toolName.trim())
 }
 
-function getBrowserToolCommandVerb(input: Record<string, unknown> | undefined): string {
-  const command = typeof input?.command === 'string' ? input.command : ''
-  return command.trim().split(/\s+/)[0]!.toLowerCase()
+/** A text may hold several commands; a list is one, in parts. */
+function getBrowserToolCommandVerbs(input: Record<string, unknown> | undefined): string[] {
+  const { command } = input ?? {}
+  const texts = Array.isArray(command) ? [String(command[0])] : String(command ?? '').split(/[;\n]/)
+  return texts.map((text) => text.trim().split(/\s+/)[0]!.toLowerCase()).filter(Boolean)
 }
 
 export function shouldActivateBrowserOverlay(toolName: string, input?: Record<string, unknown>): boolean {
-  const verb = getBrowserToolCommandVerb(input)
-  return isBrowserTool(toolName) && verb !== '' && !COMMANDS_WITHOUT_OVERLAY.includes(verb)
+  const verbs = getBrowserToolCommandVerbs(input)
+  return isBrowserTool(toolName) && verbs.some((verb) => !COMMANDS_WITHOUT_OVERLAY.includes(verb))
 }
 
 /** Shows in the session's browser that the agent is at work there. */

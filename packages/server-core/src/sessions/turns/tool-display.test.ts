@@ -46,6 +46,8 @@ test.each([
   ['mcp__session__browser_tool', 'navigate https://a.example', true],
   [' Browser_Tool', '  SNAPSHOT ', true],
   ['browser_tool', 'open --foreground', false],
+  ['browser_tool', 'open; click @e1', true],
+  ['browser_tool', ['type', 'open'], true],
   ['browser_tool', '  ', false],
   ['browser_tool', undefined, false],
   ['browser_open', 'navigate x', false],

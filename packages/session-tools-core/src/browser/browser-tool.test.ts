@@ -1,0 +1,95 @@
+import type { PageElement } from '@lumet/shared/protocol/browser-page'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { mergeSessionScopedToolCallbacks, unregisterSessionScopedToolCallbacks } from '../session-tool-callbacks'
+import { createSessionToolPool } from '../session-tool-pool'
+import type { BrowserPaneFns } from './browser-pane-fns'
+
+const elements: PageElement[] = [
+  { role: 'heading', name: 'Orders', depth: 0, ref: '@e1' },
+  { role: 'button', name: 'Save order', depth: 1, ref: '@e2', states: ['disabled'] },
+]
+let isChecked = false
+const done: unknown[][] = []
+const note =
+  (name: string, answer?: unknown) =>
+  (...args: unknown[]) => {
+    done.push([name, ...args])
+    return Promise.resolve(answer)
+  }
+const browser = {
+  snapshot: note('snapshot', { url: 'https://shop.test/', title: 'Shop', elements }),
+  screenshot: note('screenshot', { data: 'abc', mimeType: 'image/jpeg' }),
+  fill: note('fill'),
+  click: vi.fn(note('click')),
+  select: note('select', 'Blue'),
+  waitFor: note('waitFor'),
+  evaluate: note('evaluate', [1]),
+  openPanel: note('openPanel', { instanceId: 'w' }),
+  releaseControl: note('releaseControl', { action: 'noop', affectedIds: [], reason: 'Because.' }),
+  detectChallenge: () => Promise.resolve({ detected: isChecked, provider: 'somebody', signals: [] }),
+} as unknown as BrowserPaneFns
+const pool = createSessionToolPool({ id: 's1' }, '/nowhere')
+const call = (command: string | string[]) => pool.callTool('mcp__session__browser_tool', { command })
+
+beforeEach(() => {
+  done.length = 0
+  isChecked = false
+  mergeSessionScopedToolCallbacks('s1', { browserPaneFns: browser })
+})
+
+test('commands reach the browser with their arguments as written', async () => {
+  await call(`fill @e5 "a; b"; select @e3 dark blue --assert-text 'All saved' --timeout 500`)
+  await call(['fill', '@e5', 'two\nlines; and more'])
+  await call(`evaluate [...document.querySelectorAll('a;b')].map((one) => one.title)`)
+  expect(done).toEqual([
+    ['fill', '@e5', 'a; b'],
+    ['select', '@e3', 'dark blue'],
+    ['waitFor', { text: 'All saved' }, 500],
+    ['fill', '@e5', 'two\nlines; and more'],
+    ['evaluate', `[...document.querySelectorAll('a;b')].map((one) => one.title)`],
+  ])
+})
+
+test('the agent reads the page, and sees it', async () => {
+  expect((await call('snapshot')).content).toBe(
+    'Shop — https://shop.test/\n- heading "Orders" @e1\n  - button "Save order" (disabled) @e2',
+  )
+  expect((await call('find SAVE button')).content).toBe('- button "Save order" (disabled) @e2')
+  expect((await call('screenshot')).images).toEqual([{ type: 'image', data: 'abc', mimeType: 'image/jpeg' }])
+})
+
+test('a batch ends where the page may change, and at the first error', async () => {
+  expect((await call('click @e2; fill @e5 x')).content).toMatch(/^Clicked @e2\.\n\n1 command\(s\) after "click"/)
+  vi.mocked(browser.click).mockRejectedValueOnce(new Error('It is gone.'))
+  expect(await call('click @e2; snapshot')).toMatchObject({
+    content: expect.stringContaining('Error: It is gone.') as string,
+    isError: true,
+  })
+  expect(done).toEqual([['click', '@e2']])
+})
+
+test('a page that wants to see a person is left to the user', async () => {
+  isChecked = true
+  expect((await call('click @e2')).content).toContain('left to the user')
+  expect(done).toEqual([['openPanel'], ['releaseControl']])
+})
+
+test.each([
+  ['dance', 'There is no command "dance"'],
+  ['"upload" @e1 /a', 'There is no command'],
+  ['click', 'Write it as: click reference'],
+  ['window-resize 10', 'Write it as: window-resize width height'],
+  ['screenshot --all', 'The option --all is unknown'],
+  ['', 'The command is empty'],
+])('a wrong command line says why: %s', async (command, reason) => {
+  const { content, isError } = await call(command)
+  expect([content, isError]).toEqual([expect.stringContaining(reason), true])
+})
+
+test('without windows there is no browser', async () => {
+  unregisterSessionScopedToolCallbacks('s1')
+  expect(await call('open')).toEqual({
+    content: 'Error: Browser window controls are not available. This tool requires the desktop app.',
+    isError: true,
+  })
+})

@@ -1,0 +1,71 @@
+import type { ConsoleEntry, NetworkEntry, PageDownload, PageElement, PageSnapshot } from '@lumet/shared/protocol/browser-page'
+import type { BrowserInstanceInfo } from '@lumet/shared/protocol/contracts/browser-pane'
+import type { BrowserLifecycleResult } from './browser-pane-fns'
+
+const MAX_TEXT = 40_000
+const MAX_INDENT = 12
+
+export function describeElement({ ref, role, name, value, states = [], depth }: PageElement): string {
+  const parts = [
+    role === 'text' ? name : `${role}${name && ` "${name}"`}`,
+    value !== undefined && `= "${value}"`,
+    states.length > 0 && `(${states.join(', ')})`,
+    ref,
+  ]
+  return `${'  '.repeat(Math.min(depth, MAX_INDENT))}- ${parts.filter(Boolean).join(' ')}`
+}
+
+export function describeSnapshot({ url, title, elements }: PageSnapshot): string {
+  const lines: string[] = []
+  let length = 0
+  for (const element of elements) {
+    const line = describeElement(element)
+    length += line.length + 1
+    if (length > MAX_TEXT) break
+    lines.push(line)
+  }
+  const left = elements.length - lines.length
+  const note = left > 0 ? [`… and ${left} more lines. Use "find words" for what is missing.`] : []
+  return [`${title || 'Untitled'} — ${url}`, ...lines, ...note].join('\n')
+}
+
+export function findElements({ elements }: PageSnapshot, words: string[]): PageElement[] {
+  const wanted = words.map((word) => word.toLowerCase())
+  return elements.filter(({ role, name, value = '' }) => {
+    const text = `${role} ${name} ${value}`.toLowerCase()
+    return wanted.every((word) => text.includes(word))
+  })
+}
+
+export const describeConsole = (entries: ConsoleEntry[]) =>
+  entries.map(({ level, text }) => `[${level}] ${text}`).join('\n') || 'The page has written nothing to its console.'
+
+export const describeNetwork = (entries: NetworkEntry[]) =>
+  entries
+    .map(({ method, url, type, status, error }) => `${method} ${error ?? status ?? 'running'} ${url} (${type})`)
+    .join('\n') || 'The page has asked for nothing yet.'
+
+export const describeDownloads = (downloads: PageDownload[]) =>
+  downloads.map(({ name, state, path }) => `${name}: ${state}${path ? `, ${path}` : ''}`).join('\n') ||
+  'There are no downloads.'
+
+export function describeWindow(window: BrowserInstanceInfo): string {
+  const { id, title, url, isVisible, boundSessionId, ownerSessionId, dadudControlActive } = window
+  const use = boundSessionId
+    ? `locked to session ${boundSessionId}`
+    : ownerSessionId
+      ? `owned by session ${ownerSessionId}`
+      : 'free'
+  const state = [isVisible ? 'shown' : 'hidden', use, dadudControlActive && 'an agent is at work']
+  return `${id}: ${title || 'Untitled'} — ${url || 'about:blank'} (${state.filter(Boolean).join(', ')})`
+}
+
+export function describeLifecycle(result: BrowserLifecycleResult): string {
+  const { action, requestedInstanceId, resolvedInstanceId, affectedIds, reason } = result
+  if (action !== 'noop') {
+    const resolved = resolvedInstanceId && ` ${resolvedInstanceId}`
+    return `Browser window${resolved ?? 's'} ${action}. Affected: ${affectedIds.join(', ')}`
+  }
+  const requested = requestedInstanceId && `Requested: ${requestedInstanceId}`
+  return ['No window state changed.', reason, requested].filter(Boolean).join(' ')
+}
