@@ -1,14 +1,18 @@
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { afterAll, beforeAll, test } from 'vitest'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { getConfigDir } from '@lumet/shared/config/user-folder'
 import { startWholeApp, type WholeApp } from '../../../../tests/whole-app'
+import type { Win } from '../../shell/shell-types'
 
 const SITE: Record<string, string> = {
   '/': `<title>Orders</title><body style="margin:0"><form onsubmit="document.title = 'Sent ' + name.value; return false">
-    <input name="name" style="display:block;width:300px;height:40px" autofocus></form>`,
+    <input name="name" aria-label="Name" style="display:block;width:300px;height:40px" autofocus></form>`,
 }
 
 let app: WholeApp
+let window: Win
 let site: Server
 let address: string
 
@@ -21,6 +25,9 @@ beforeAll(async () => {
   app = await startWholeApp({
     fallback: ({ tools }) => ({ text: tools ? `See [the orders](${address}/).` : 'Orders' }),
   })
+  window = app.shell.windows()[0]!
+  await app.until(window, `typeof desktopApi === 'object'`)
+  await app.evaluate(window, `desktopApi.deferSetup()`)
 })
 
 afterAll(async () => {
@@ -28,21 +35,49 @@ afterAll(async () => {
   site.close()
 })
 
-test('a link of a chat opens beside it, and the user works in the page', async () => {
-  const [window] = app.shell.windows()
-  await app.until(window!, `typeof desktopApi === 'object'`)
-  await app.evaluate(window!, `desktopApi.deferSetup()`)
-  await app.until(window!, `!!document.querySelector('[contenteditable], textarea')`)
-  await app.click(window!, '[contenteditable], textarea')
-  app.type('Where?')
+const COMPOSER = '[contenteditable], form textarea'
+
+async function ask(question: string): Promise<void> {
+  await app.until(window, `!!document.querySelector('${COMPOSER}')`)
+  await app.click(window, COMPOSER)
+  app.type(question)
   app.press('Return')
+}
+
+const showsTitle = (title: string) =>
+  app.until(window, `document.querySelector('aside h2')?.textContent === '${title}'`)
+
+test('a link of a chat opens beside it, and the user works in the page', async () => {
+  await ask('Where?')
   const link = `a[href^="${address}"]`
-  await app.until(window!, `!!document.querySelector('${link}')`)
-  await app.click(window!, link)
-  await app.until(window!, `document.querySelector('aside h2')?.textContent === 'Orders'`)
-  await app.until(window!, `document.querySelector('aside img')?.naturalWidth > 300`)
-  await app.click(window!, 'aside img', { x: 50, y: 20 })
+  await app.until(window, `!!document.querySelector('${link}')`)
+  await app.click(window, link)
+  await showsTitle('Orders')
+  await app.until(window, `document.querySelector('aside img')?.naturalWidth > 300`)
+  await app.click(window, 'aside img', { x: 50, y: 20 })
   app.type('Ann W')
   app.press('Return')
-  await app.until(window!, `document.querySelector('aside h2')?.textContent === 'Sent Ann W'`)
+  await showsTitle('Sent Ann W')
+  // The page is still there after a reload of the app's own.
+  window.reload()
+  await showsTitle('Sent Ann W')
+  await app.until(window, `document.querySelector('aside img')?.naturalWidth > 300`)
+})
+
+test('the agent works in a window of its own until the user stops it', async () => {
+  const commands = [`open --foreground; navigate ${address}/`, 'find name', 'fill @e1 Agent; key Enter', 'wait network-idle']
+  const guide = { name: 'read_file', arguments: { path: join(getConfigDir(), 'docs/browser-tools.md') } }
+  const calls = [guide, ...commands.map((command) => ({ name: 'mcp__session__browser_tool', arguments: { command } }))]
+  app.model.fallback = ({ tools }) => {
+    if (!tools) return { text: 'Title' }
+    const call = calls.shift()
+    return call ? { toolCalls: [call] } : { text: 'Working on it. '.repeat(200), pieceDelay: 200 }
+  }
+  await ask('Do it')
+  await new Promise((r) => setTimeout(r, 9000))
+  const windows = app.shell.windows()
+  console.log('WINDOWS', windows.map((w) => w.url))
+  for (const [i, w] of windows.entries()) await app.takePicture(w, `/tmp/b${i}.png`)
+  console.log('ANSWERS', JSON.stringify(app.model.requests.at(-1)?.messages.filter((m) => m.role === 'tool'), null, 1))
+  expect(windows).toHaveLength(2)
 })

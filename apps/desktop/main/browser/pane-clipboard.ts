@@ -6,9 +6,9 @@ import { evaluate } from './page/evaluate'
  * short-lived page of ours.
  */
 export class PaneClipboard {
-  readonly #shell: Shell
+  readonly #shell: Pick<Shell, 'openPane'>
 
-  constructor(shell: Shell) {
+  constructor(shell: Pick<Shell, 'openPane'>) {
     this.#shell = shell
   }
 

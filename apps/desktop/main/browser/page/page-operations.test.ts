@@ -1,0 +1,154 @@
+import { writeFileSync } from 'node:fs'
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { findBrowser } from '../../../shell/find-browser'
+import { PaneSet } from '../../../shell/pane-set'
+import type { Pane, PaneDownload } from '../../../shell/shell-types'
+import { PaneClipboard } from '../pane-clipboard'
+import { ElementRefs } from './element-refs'
+import { PageJournal } from './journal'
+import { createPageOperations } from './page-operations'
+
+const FORM = (other: string) => `<title>Form</title><body style="margin: 0">
+  <h1>Order</h1><p>Two <b>boxes</b></p>
+  <label>Name <input id="name"></label>
+  <input type="date" aria-label="Day">
+  <select aria-label="Colour" onchange="document.title = this.value"><option value="r">Red</option><option value="b">Blue</option></select>
+  <input type="file" aria-label="Paper" onchange="document.title = this.files[0].name">
+  <input aria-label="Closed" readonly>
+  <a href="/file" download>Bill</a>
+  <div style="height: 3000px"></div>
+  <button onclick="document.title = 'Sent ' + document.getElementById('name').value">Send</button>
+  <iframe src="${other}/inner" style="border: 7px solid; width: 300px; height: 100px"></iframe>`
+
+const INNER = `<input aria-label="Code"><button onclick="this.textContent = 'Got ' + document.querySelector('input').value">Check</button>`
+
+let server: Server
+let panes: PaneSet
+let pane: Pane
+let origin: string
+const journal = new PageJournal()
+const refs = new ElementRefs()
+const downloads = new Map<string, PaneDownload>()
+const open = () =>
+  panes.open({
+    allowFile: () => Promise.resolve(false),
+    onPopup: () => {},
+    onDownload: (download) => downloads.set(download.id, download),
+  })
+let page: ReturnType<typeof createPageOperations>
+
+beforeAll(async () => {
+  server = createServer(({ url = '' }, response) => {
+    const { port } = server.address() as AddressInfo
+    const body = { '/form': FORM(`http://127.0.0.1:${port}`), '/inner': INNER, '/file': 'a bill' }[url]
+    const type = url === '/file' ? 'application/x-bill' : 'text/html'
+    response.writeHead(body ? 200 : 404, { 'content-type': type }).end(body)
+  })
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  origin = `http://localhost:${(server.address() as AddressInfo).port}`
+  const command = { program: findBrowser(undefined), profile: join(homedir(), 'panes'), flags: [] }
+  panes = new PaneSet(() => command, 'http://127.0.0.1:1', join(homedir(), 'Downloads'))
+  pane = await open()
+  pane.onProtocolEvent((method, params) => journal.onEvent(method, params))
+  const host = {
+    pane: Promise.resolve(pane),
+    toAddress: (typed: string) => Promise.resolve(typed),
+    checkFile: (path: string) => Promise.resolve(path),
+    clipboard: new PaneClipboard({ openPane: open }),
+    resize: (width: number, height: number) => Promise.resolve({ width, height }),
+    downloads: () => [...downloads.values()],
+  }
+  page = createPageOperations(host, refs, journal)
+  await page.navigate(`${origin}/form`)
+})
+
+afterAll(async () => {
+  await panes.close()
+  server.close()
+})
+
+async function refOf(name: string): Promise<string> {
+  const { elements } = await page.getAccessibilitySnapshot()
+  const found = elements.find((element) => element.name === name && element.ref)
+  if (!found) throw new Error(`${name} is not among ${JSON.stringify(elements)}`)
+  return found.ref!
+}
+const title = () => page.evaluate('document.title')
+
+test('the page reads as it is built, and an element keeps its name', async () => {
+  const { elements, title } = await page.getAccessibilitySnapshot()
+  expect(title).toBe('Form')
+  const lines = elements.map(({ role, name }) => `${role} ${name}`)
+  expect(lines.slice(0, 4)).toEqual(['heading Order', 'text Two', 'text boxes', 'text Name'])
+  expect(lines).toEqual(expect.arrayContaining(['textbox Name', 'button Check']))
+  expect(await refOf('Send')).toBe(await refOf('Send'))
+})
+
+test('fields, lists and buttons work, also far down and in a frame of another site', async () => {
+  await page.fillElement(await refOf('Name'), 'Ann')
+  await page.fillElement(await refOf('Name'), 'Bea')
+  await page.clickElement(await refOf('Send'))
+  expect(await title()).toBe('Sent Bea')
+  await page.fillElement(await refOf('Code'), '42')
+  await page.clickElement(await refOf('Check'))
+  await refOf('Got 42')
+  await page.fillElement(await refOf('Day'), '2026-12-31')
+  expect(await page.evaluate(`document.querySelector('[type=date]').value`)).toBe('2026-12-31')
+  expect(await page.selectOption(await refOf('Colour'), 'blue')).toBe('Blue')
+  expect(await title()).toBe('b')
+  const paper = join(homedir(), 'paper.txt')
+  writeFileSync(paper, '')
+  await page.uploadFile(await refOf('Paper'), [paper])
+  expect(await title()).toBe('paper.txt')
+})
+
+test('keys and the clipboard', async () => {
+  await page.setClipboard('copied text')
+  await page.fillElement(await refOf('Name'), '')
+  await page.sendKey('Control+V')
+  expect(await page.evaluate(`document.getElementById('name').value`)).toBe('copied text')
+  await page.sendKey('Control+A')
+  await page.typeText('other')
+  await page.sendKey('Control+A')
+  await page.sendKey('Control+C')
+  expect(await page.getClipboard()).toBe('other')
+})
+
+test('pictures, the journal and downloads', async () => {
+  const { data, labels } = await page.screenshot({ annotated: true })
+  expect(Buffer.from(data, 'base64').subarray(0, 2).toString('hex')).toBe('ffd8')
+  expect(labels?.map(({ role }) => role)).toContain('button')
+  expect((await page.screenshotRegion({ ref: await refOf('Order') })).data.length).toBeLessThan(data.length)
+  await page.evaluate(`console.warn('careful', 1), fetch('/missing').then(() => {})`)
+  await page.waitFor({ state: 'network-idle' })
+  expect(await page.getConsoleLogs()).toContainEqual({ level: 'warning', text: 'careful 1' })
+  expect(await page.getNetworkLogs()).toContainEqual(
+    expect.objectContaining({ url: `${origin}/missing`, status: 404 }),
+  )
+  await page.clickElement(await refOf('Bill'))
+  await expect.poll(() => downloads.size).toBe(1)
+  expect(await page.getDownloads({ wait: true })).toMatchObject([
+    { name: 'file', state: 'completed', path: join(homedir(), 'Downloads/file') },
+  ])
+})
+
+test.each<[string, () => Promise<unknown>]>([
+  ['There is no element @e999', () => page.clickElement('@e999')],
+  ['It offers "Red", "Blue"', async () => page.selectOption(await refOf('Colour'), 'green')],
+  ['takes no input', async () => page.fillElement(await refOf('Closed'), 'x')],
+  ['lies outside the page', () => page.clickAtCoordinates(5000, 5)],
+  ['There is no page to go back to', () => page.goBack()],
+  ['failed: net::ERR_UNSAFE_PORT', () => page.navigate('http://localhost:1/')],
+])('an error says what is wrong: %s', async (reason, work) => {
+  await expect(work()).rejects.toThrow(reason)
+})
+
+test('a script that never ends keeps nobody in its page', async () => {
+  await page.navigate(`${origin}/form`)
+  void pane.protocol('Runtime.evaluate', { expression: 'for (;;);' }).catch(() => {})
+  expect(await page.navigate(`${origin}/form`)).toMatchObject({ title: 'Form' })
+})

@@ -1,0 +1,61 @@
+import type { BrowserInstanceInfo } from '@lumet/shared/protocol/contracts/browser-pane'
+import { getThemeLuminance } from '@lumet/ui/browser/color-luminance'
+import { Spinner } from '@lumet/ui/controls/Spinner'
+import { cn } from '@lumet/ui/lib/cn'
+import { Globe } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { getHostname } from '@/lib/display-host'
+
+const DARK_BELOW = 0.42
+
+export interface BrowserStatusBarProps {
+  instance: BrowserInstanceInfo
+  onClick: () => void
+}
+
+/** Says which page the chat's agent works in, and leads there. */
+export function BrowserStatusBar({ instance, onClick }: BrowserStatusBarProps) {
+  const { t } = useTranslation()
+  const { url, favicon, isLoading, themeColor } = instance
+  const isDark = useMemo(() => {
+    const luminance = themeColor ? getThemeLuminance(themeColor) : null
+    return luminance !== null && luminance < DARK_BELOW
+  }, [themeColor])
+  return (
+    <button
+      type="button"
+      onClick={onClick}
+      className={cn(
+        'relative flex size-full items-center justify-center gap-2 overflow-hidden rounded-bl-2xl text-sm',
+        !themeColor && 'bg-[color-mix(in_srgb,var(--accent)_15%,var(--background))]',
+        themeColor && (isDark ? 'text-white/90' : 'text-black/80'),
+      )}
+      style={themeColor ? { background: themeColor } : undefined}
+    >
+      <span className="absolute inset-x-0 top-0 h-0.5 overflow-hidden">
+        <span className="block h-full w-2/5 animate-slide-through bg-linear-to-r from-transparent via-accent to-transparent" />
+      </span>
+      {isLoading ? (
+        <Spinner className={isDark ? 'size-4' : 'size-3.5'} />
+      ) : (
+        <PageIcon key={favicon} favicon={favicon} isOnDark={isDark} />
+      )}
+      <span className="max-w-50 truncate">{t('chat.usingConnection', { name: getHostname(url) })}</span>
+    </button>
+  )
+}
+
+function PageIcon({ favicon, isOnDark }: { favicon: string | null; isOnDark: boolean }) {
+  const [hasFailed, setFailed] = useState(false)
+  const size = isOnDark ? 'size-4' : 'size-3.5'
+  if (!favicon || hasFailed) return <Globe className={size} />
+  return (
+    <img
+      src={favicon}
+      alt=""
+      className={cn(size, isOnDark && 'rounded-xs bg-white p-px')}
+      onError={() => setFailed(true)}
+    />
+  )
+}
