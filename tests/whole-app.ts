@@ -84,6 +84,9 @@ export async function startWholeApp(options: ModelEndpointOptions = {}): Promise
       await vi.waitFor(wait, { timeout: 30_000, interval: 100 })
     },
     click: async (window, selector, offset) => {
+      // Another window may lie over it.
+      window.focus()
+      await evaluate(window, 'new Promise((resolve) => setTimeout(resolve, 200))')
       const find = `(({ x, y, width, height }) => [screenX + outerWidth - innerWidth + x, screenY + outerHeight - innerHeight + y, width, height])
         (document.querySelector(${JSON.stringify(selector)}).getBoundingClientRect())`
       const [x, y, width, height] = await evaluate<[number, number, number, number]>(window, find)

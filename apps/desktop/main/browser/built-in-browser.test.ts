@@ -1,7 +1,7 @@
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { getConfigDir } from '@lumet/shared/config/user-folder'
 import { startWholeApp, type WholeApp } from '../../../../tests/whole-app'
 import type { Win } from '../../shell/shell-types'
@@ -65,19 +65,27 @@ test('a link of a chat opens beside it, and the user works in the page', async (
 })
 
 test('the agent works in a window of its own until the user stops it', async () => {
-  const commands = [`open --foreground; navigate ${address}/`, 'find name', 'fill @e1 Agent; key Enter', 'wait network-idle']
   const guide = { name: 'read_file', arguments: { path: join(getConfigDir(), 'docs/browser-tools.md') } }
-  const calls = [guide, ...commands.map((command) => ({ name: 'mcp__session__browser_tool', arguments: { command } }))]
+  const commands = [`open --foreground; navigate ${address}/`, 'find name', 'fill @e2 Agent; key Enter']
+  const calls = commands.map((command) => ({ name: 'mcp__session__browser_tool', arguments: { command } }))
+  const steps = [guide, ...calls]
   app.model.fallback = ({ tools }) => {
-    if (!tools) return { text: 'Title' }
-    const call = calls.shift()
+    const call = tools && steps.shift()
     return call ? { toolCalls: [call] } : { text: 'Working on it. '.repeat(200), pieceDelay: 200 }
   }
   await ask('Do it')
-  await new Promise((r) => setTimeout(r, 9000))
-  const windows = app.shell.windows()
-  console.log('WINDOWS', windows.map((w) => w.url))
-  for (const [i, w] of windows.entries()) await app.takePicture(w, `/tmp/b${i}.png`)
-  console.log('ANSWERS', JSON.stringify(app.model.requests.at(-1)?.messages.filter((m) => m.role === 'tool'), null, 1))
-  expect(windows).toHaveLength(2)
+  await app.until(window, `!!document.querySelector('form button .animate-slide-through')`)
+  await vi.waitFor(() => expect(app.shell.windows()).toHaveLength(2), { timeout: 20_000 })
+  const pane = app.shell.windows().find((each) => each !== window)!
+  await app.until(pane, `document.title === 'Sent Agent' && !!document.querySelector('[role=status]')`)
+  expect(await app.evaluate(pane, `typeof desktopApi`)).toBe('undefined')
+  await app.click(pane, 'img', { x: 50, y: 20 })
+  app.type('User')
+
+  await app.click(window, '[aria-label="Stop response"]')
+  await app.until(pane, `!document.querySelector('[role=status]')`)
+  await app.click(pane, 'img', { x: 200, y: 20 })
+  app.type(' and user')
+  app.press('Return')
+  await app.until(pane, `document.title === 'Sent Agent and user'`)
 })

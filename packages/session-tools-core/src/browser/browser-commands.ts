@@ -34,8 +34,10 @@ function need(value: string | undefined, usage: string): string {
   return value
 }
 
-const lifecycle = (name: 'releaseControl' | 'closeWindow' | 'hideWindow'): BrowserCommand['run'] =>
-  async (browser, { args }) => describeLifecycle(await browser[name](args[0]))
+const lifecycle =
+  (name: 'releaseControl' | 'closeWindow' | 'hideWindow'): BrowserCommand['run'] =>
+  async (browser, { args }) =>
+    describeLifecycle(await browser[name](args[0]))
 
 export const BROWSER_COMMANDS: Record<string, BrowserCommand> = {
   open: {
@@ -51,7 +53,8 @@ export const BROWSER_COMMANDS: Record<string, BrowserCommand> = {
   windows: {
     usage: 'windows',
     does: 'lists the browser windows and who uses them',
-    run: async (browser) => (await browser.listWindows()).map(describeWindow).join('\n') || 'No browser window is open.',
+    run: async (browser) =>
+      (await browser.listWindows()).map(describeWindow).join('\n') || 'No browser window is open.',
   },
   focus: {
     usage: 'focus [id]',
@@ -61,7 +64,11 @@ export const BROWSER_COMMANDS: Record<string, BrowserCommand> = {
       return `Browser window ${instanceId} is shown: ${title} — ${url}`
     },
   },
-  release: { usage: 'release [id or all]', does: 'gives the window back to the user', run: lifecycle('releaseControl') },
+  release: {
+    usage: 'release [id or all]',
+    does: 'gives the window back to the user',
+    run: lifecycle('releaseControl'),
+  },
   hide: { usage: 'hide [id]', does: 'hides a window and keeps its page', run: lifecycle('hideWindow') },
   close: { usage: 'close [id]', does: 'closes a window for good', run: lifecycle('closeWindow') },
   'window-resize': {
@@ -138,13 +145,16 @@ export const BROWSER_COMMANDS: Record<string, BrowserCommand> = {
     usage: 'screenshot [--annotated]',
     does: 'takes a picture of what the window shows, with the references over the elements if wanted',
     run: async (browser, { args }) => {
-      const picture = await browser.screenshot({ annotated: takeOptions(args, [], ['annotated']).isOn('annotated') })
+      const picture = await browser.screenshot({
+        annotated: takeOptions(args, [], ['annotated']).isOn('annotated'),
+      })
       const labels = (picture.labels ?? []).map((element) => describeElement({ ...element, depth: 0 }))
       return { text: ['The page as it looks now.', ...labels].join('\n'), picture }
     },
   },
   'screenshot-region': {
-    usage: 'screenshot-region x y width height | --ref reference [--padding pixels] | --selector css [--padding pixels]',
+    usage:
+      'screenshot-region x y width height | --ref reference [--padding pixels] | --selector css [--padding pixels]',
     does: 'takes a picture of a part',
     run: async (browser, { args }, usage) => ({
       text: 'The part of the page as it looks now.',
@@ -278,7 +288,8 @@ export const BROWSER_COMMANDS: Record<string, BrowserCommand> = {
   downloads: {
     usage: 'downloads [wait]',
     does: 'lists the files that the page has sent, once they are there if wanted',
-    run: async (browser, { args: [wait] }) => describeDownloads(await browser.getDownloads({ wait: wait === 'wait' })),
+    run: async (browser, { args: [wait] }) =>
+      describeDownloads(await browser.getDownloads({ wait: wait === 'wait' })),
   },
 }
 

@@ -1,6 +1,9 @@
 import type { PageElement } from '@lumet/shared/protocol/browser-page'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { mergeSessionScopedToolCallbacks, unregisterSessionScopedToolCallbacks } from '../session-tool-callbacks'
+import {
+  mergeSessionScopedToolCallbacks,
+  unregisterSessionScopedToolCallbacks,
+} from '../session-tool-callbacks'
 import { createSessionToolPool } from '../session-tool-pool'
 import type { BrowserPaneFns } from './browser-pane-fns'
 
@@ -59,7 +62,9 @@ test('the agent reads the page, and sees it', async () => {
 })
 
 test('a batch ends where the page may change, and at the first error', async () => {
-  expect((await call('click @e2; fill @e5 x')).content).toMatch(/^Clicked @e2\.\n\n1 command\(s\) after "click"/)
+  expect((await call('click @e2; fill @e5 x')).content).toMatch(
+    /^Clicked @e2\.\n\n1 command\(s\) after "click"/,
+  )
   vi.mocked(browser.click).mockRejectedValueOnce(new Error('It is gone.'))
   expect(await call('click @e2; snapshot')).toMatchObject({
     content: expect.stringContaining('Error: It is gone.') as string,

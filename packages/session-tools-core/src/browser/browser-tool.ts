@@ -28,7 +28,9 @@ Examples:
   async handler({ callbacks }, { command }) {
     const { browserPaneFns: browser } = callbacks
     if (!browser) {
-      return plainErrorResponse('Browser window controls are not available. This tool requires the desktop app.')
+      return plainErrorResponse(
+        'Browser window controls are not available. This tool requires the desktop app.',
+      )
     }
     const calls = parseCommands(command)
     if (calls.length === 0) return plainErrorResponse('The command is empty. Try "--help".')
@@ -57,7 +59,8 @@ async function runBatch(browser: BrowserPaneFns, calls: BrowserCommandCall[]): P
       answers.push({ text: problem })
     }
     const left = calls.length - index - 1
-    if (left > 0) answers.push({ text: `${left} command(s) after "${call.verb}" did not run. Look at the page first.` })
+    if (left > 0)
+      answers.push({ text: `${left} command(s) after "${call.verb}" did not run. Look at the page first.` })
     break
   }
   const images = answers.flatMap(({ picture }) =>
@@ -69,7 +72,10 @@ async function runBatch(browser: BrowserPaneFns, calls: BrowserCommandCall[]): P
     : { content, ...(images.length > 0 && { images }), isError: true }
 }
 
-async function runCommand(browser: BrowserPaneFns, call: BrowserCommandCall): Promise<string | BrowserAnswer> {
+async function runCommand(
+  browser: BrowserPaneFns,
+  call: BrowserCommandCall,
+): Promise<string | BrowserAnswer> {
   if (['--help', '-h', 'help'].includes(call.verb)) return describeCommands()
   const command = Object.hasOwn(BROWSER_COMMANDS, call.verb) ? BROWSER_COMMANDS[call.verb] : undefined
   if (!command) throw new Error(`There is no command "${call.verb}". Try "--help".`)
@@ -78,7 +84,9 @@ async function runCommand(browser: BrowserPaneFns, call: BrowserCommandCall): Pr
 
 /** A page that wants to see a person gets the user: they see it, and their clicks reach it. */
 async function leaveCheckToUser(browser: BrowserPaneFns): Promise<string | undefined> {
-  const { detected, provider } = await browser.detectChallenge().catch(() => ({ detected: false, provider: '' }))
+  const { detected, provider } = await browser
+    .detectChallenge()
+    .catch(() => ({ detected: false, provider: '' }))
   if (!detected) return undefined
   await browser.openPanel()
   await browser.releaseControl()

@@ -1,4 +1,10 @@
-import type { ConsoleEntry, NetworkEntry, PageDownload, PageElement, PageSnapshot } from '@lumet/shared/protocol/browser-page'
+import type {
+  ConsoleEntry,
+  NetworkEntry,
+  PageDownload,
+  PageElement,
+  PageSnapshot,
+} from '@lumet/shared/protocol/browser-page'
 import type { BrowserInstanceInfo } from '@lumet/shared/protocol/contracts/browser-pane'
 import type { BrowserLifecycleResult } from './browser-pane-fns'
 
@@ -38,11 +44,14 @@ export function findElements({ elements }: PageSnapshot, words: string[]): PageE
 }
 
 export const describeConsole = (entries: ConsoleEntry[]) =>
-  entries.map(({ level, text }) => `[${level}] ${text}`).join('\n') || 'The page has written nothing to its console.'
+  entries.map(({ level, text }) => `[${level}] ${text}`).join('\n') ||
+  'The page has written nothing to its console.'
 
 export const describeNetwork = (entries: NetworkEntry[]) =>
   entries
-    .map(({ method, url, type, status, error }) => `${method} ${error ?? status ?? 'running'} ${url} (${type})`)
+    .map(
+      ({ method, url, type, status, error }) => `${method} ${error ?? status ?? 'running'} ${url} (${type})`,
+    )
     .join('\n') || 'The page has asked for nothing yet.'
 
 export const describeDownloads = (downloads: PageDownload[]) =>

@@ -17,7 +17,15 @@ export function parseCommands(input: string | string[]): BrowserCommandCall[] {
   }
   return splitOutsideQuotes(input, /[;\n]/).flatMap((text) => {
     const [, verb = '', rest = ''] = /^\s*(\S+)\s*([^]*?)\s*$/.exec(text) ?? []
-    return verb ? [{ verb: verb.toLowerCase(), args: splitOutsideQuotes(rest, /\s/).filter(Boolean).map(unquote), rest }] : []
+    return verb
+      ? [
+          {
+            verb: verb.toLowerCase(),
+            args: splitOutsideQuotes(rest, /\s/).filter(Boolean).map(unquote),
+            rest,
+          },
+        ]
+      : []
   })
 }
 

@@ -1,12 +1,18 @@
 import { cn } from '@lumet/ui/lib/cn'
-import { useSetAtom } from 'jotai'
+import { useAtomValue, useSetAtom } from 'jotai'
 import { ChevronLeft, X } from 'lucide-react'
 import { memo, useMemo, type CSSProperties, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
+import { BrowserTabStrip } from '@/components/browser/BrowserTabStrip'
 import { PanelHeaderCenterButton } from '@/components/ui/PanelHeaderCenterButton'
 import { AppShellProvider, useAppShellContext } from '@/contexts/app-shell-context'
 import { parseRouteToNavigationState } from '@/navigation/navigation-state'
-import { closePanelAtom, focusedPanelIdAtom, type PanelStackEntry } from '@/navigation/panel-stack'
+import {
+  closePanelAtom,
+  focusedPanelIdAtom,
+  focusedSessionIdAtom,
+  type PanelStackEntry,
+} from '@/navigation/panel-stack'
 import { isCompactListShownAtom } from '@/components/ui/compact-list'
 import { MainContentPanel } from './MainContentPanel'
 import { PANEL_MIN_WIDTH, RADIUS_EDGE, RADIUS_INNER } from '@/components/ui/panel-layout'
@@ -18,6 +24,8 @@ export interface PanelSlotProps {
   isSidebarAndNavigatorHidden: boolean
   isAtLeftEdge: boolean
   isAtRightEdge: boolean
+  /** The last one of the row. */
+  isLast: boolean
   proportion: number
   /** Stands just before the panel. */
   sash?: ReactNode
@@ -64,6 +72,7 @@ export function PanelSlot(props: PanelSlotProps) {
           isAtEdge={props.isSidebarAndNavigatorHidden || isAtLeftEdge}
           isCompact={isCompact}
           isClosable={!isOnly}
+          isLast={props.isLast}
         />
       </div>
     </>
@@ -77,11 +86,12 @@ interface PanelPageProps {
   isAtEdge: boolean
   isCompact?: boolean
   isClosable: boolean
+  isLast: boolean
 }
 
 /** Widths change without drawing it again. */
 const PanelPage = memo(function PanelPage(props: PanelPageProps) {
-  const { id, route, isFocusedPanel, isAtEdge, isCompact, isClosable } = props
+  const { id, route, isFocusedPanel, isAtEdge, isCompact, isClosable, isLast } = props
   const { t } = useTranslation()
   const context = useAppShellContext()
   const close = useSetAtom(closePanelAtom)
@@ -91,14 +101,19 @@ const PanelPage = memo(function PanelPage(props: PanelPageProps) {
     () => ({
       ...context,
       isFocusedPanel,
-      rightSidebarButton: isClosable && (
-        <PanelHeaderCenterButton icon={<X />} tooltip={t('common.close')} onClick={() => close(id)} />
+      rightSidebarButton: (isLast || isClosable) && (
+        <>
+          {isLast && <OpenPages />}
+          {isClosable && (
+            <PanelHeaderCenterButton icon={<X />} tooltip={t('common.close')} onClick={() => close(id)} />
+          )}
+        </>
       ),
       leadingAction: isCompact && (
         <PanelHeaderCenterButton icon={<ChevronLeft />} tooltip={t('common.backToList')} onClick={showList} />
       ),
     }),
-    [context, isFocusedPanel, isClosable, isCompact, id, close, showList, t],
+    [context, isFocusedPanel, isClosable, isLast, isCompact, id, close, showList, t],
   )
   return (
     <AppShellProvider value={panelContext}>
@@ -108,3 +123,8 @@ const PanelPage = memo(function PanelPage(props: PanelPageProps) {
     </AppShellProvider>
   )
 })
+
+/** At the right end of the window's top row. */
+function OpenPages() {
+  return <BrowserTabStrip activeSessionId={useAtomValue(focusedSessionIdAtom)} />
+}

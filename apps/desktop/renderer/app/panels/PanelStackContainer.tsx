@@ -91,6 +91,7 @@ export function PanelStackContainer(props: PanelStackContainerProps) {
                 isSidebarAndNavigatorHidden={props.isSidebarAndNavigatorHidden}
                 isAtLeftEdge={i === 0 && !isSidebarShown && !isNavigatorShown}
                 isAtRightEdge={i === panels.length - 1 && !isRightSidebarVisible}
+                isLast={i === panels.length - 1}
                 proportion={entry.proportion}
                 isCompact={isCompact}
                 sash={i > 0 && <PanelResizeSash leftIndex={i - 1} rightIndex={i} />}

@@ -24,7 +24,11 @@ export interface BrowserTabStripProps {
 }
 
 /** The web pages that are open, with a menu each. Those of the active chat come first. */
-export function BrowserTabStrip({ activeSessionId, instancesOverride, maxVisibleBadges = 3 }: BrowserTabStripProps) {
+export function BrowserTabStrip({
+  activeSessionId,
+  instancesOverride,
+  maxVisibleBadges = 3,
+}: BrowserTabStripProps) {
   const { t } = useTranslation()
   const open = useAtomValue(browserInstancesAtom)
   const instances = sortInstances(instancesOverride ?? open, activeSessionId)
@@ -49,14 +53,20 @@ export function BrowserTabStrip({ activeSessionId, instancesOverride, maxVisible
       {others.length > 0 && (
         <DropdownMenu>
           <DropdownMenuTrigger asChild>
-            <button type="button" aria-label={t('browser.morePages', { count: others.length })} className={BADGE}>
+            <button
+              type="button"
+              aria-label={t('browser.morePages', { count: others.length })}
+              className={BADGE}
+            >
               +{others.length}
             </button>
           </DropdownMenuTrigger>
           <StyledDropdownMenuContent align="end" className="max-h-96 overflow-auto">
             {others.map((instance) => (
               <Fragment key={instance.id}>
-                <p className="max-w-60 truncate px-2 pt-2 pb-1 text-xs text-muted-foreground">{getName(instance)}</p>
+                <p className="max-w-60 truncate px-2 pt-2 pb-1 text-xs text-muted-foreground">
+                  {getName(instance)}
+                </p>
                 <InstanceItems instance={instance} isLive={isLive} />
               </Fragment>
             ))}
@@ -86,7 +96,9 @@ const getBadgeLook = ({ dadudControlActive, isVisible }: BrowserInstanceInfo) =>
 
 function getBadgeColors({ themeColor }: BrowserInstanceInfo) {
   const isDark = themeColor ? isDarkColor(themeColor) : null
-  return themeColor && isDark !== null ? { background: themeColor, color: isDark ? 'white' : 'black' } : undefined
+  return themeColor && isDark !== null
+    ? { background: themeColor, color: isDark ? 'white' : 'black' }
+    : undefined
 }
 
 function PageIcon({ favicon }: { favicon: string | null }) {

@@ -13,7 +13,11 @@ export function isBrowserTool(toolName: string): boolean {
 /** A text may hold several commands; a list is one, in parts. */
 function getBrowserToolCommandVerbs(input: Record<string, unknown> | undefined): string[] {
   const { command } = input ?? {}
-  const texts = Array.isArray(command) ? [String(command[0])] : String(command ?? '').split(/[;\n]/)
+  const texts = Array.isArray(command)
+    ? [String(command[0])]
+    : typeof command === 'string'
+      ? command.split(/[;\n]/)
+      : []
   return texts.map((text) => text.trim().split(/\s+/)[0]!.toLowerCase()).filter(Boolean)
 }
 
@@ -32,7 +36,8 @@ export function showBrowserControl(
   if (!browserPanes || !shouldActivateBrowserOverlay(toolName, input)) return
   browserPanes.getOrCreateForSession(managed.id)
   const name = displayMeta?.displayName ?? displayName ?? toolName
-  browserPanes.setDadudControl(managed.id, { displayName: name, intent })
+  // An agent that gives no reason repeats the tool's name.
+  browserPanes.setDadudControl(managed.id, { displayName: name, ...(intent !== toolName && { intent }) })
 }
 
 /** The user takes over: the session's browsers stay open and are nobody's. */

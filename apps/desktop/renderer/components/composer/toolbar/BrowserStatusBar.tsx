@@ -27,7 +27,7 @@ export function BrowserStatusBar({ instance, onClick }: BrowserStatusBarProps) {
       type="button"
       onClick={onClick}
       className={cn(
-        'relative flex size-full items-center justify-center gap-2 overflow-hidden rounded-bl-2xl text-sm',
+        'relative flex size-full items-center justify-center gap-2 overflow-hidden text-sm',
         !themeColor && 'bg-[color-mix(in_srgb,var(--accent)_15%,var(--background))]',
         themeColor && (isDark ? 'text-white/90' : 'text-black/80'),
       )}
