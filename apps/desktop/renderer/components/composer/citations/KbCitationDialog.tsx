@@ -10,8 +10,9 @@ import { useSessionDataSource } from '@/components/warehouse/use-session-data-so
 import { useChat } from '@/contexts/chat-context'
 import { useDataSources } from '@/hooks/use-data-sources'
 import { useSessionField } from '@/hooks/use-session-field'
+import type { KbHit } from '@/lib/kb-tools'
 import { setKbCitations } from '@/operations/kb-citations'
-import { toCitation, type KbSearch, type PickerHit } from './use-kb-search'
+import { toCitation, type KbSearch } from './use-kb-search'
 
 interface KbCitationDialogProps {
   workspaceId: string
@@ -68,7 +69,7 @@ export function KbCitationDialog({ workspaceId, search }: KbCitationDialogProps)
   )
 }
 
-function Hit({ hit }: { hit: PickerHit }) {
+function Hit({ hit }: { hit: KbHit }) {
   const { t } = useTranslation()
   const store = useStore()
   const { sessionId } = useChat()

@@ -1,37 +1,19 @@
 import type { KbCitationSummary } from '@lumet/shared/protocol/contracts/knowledge-base'
 import { useRef, useState } from 'react'
-import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
+import { kb, type KbHit, type KbSearchResult } from '@/lib/kb-tools'
 
 const MAX_HITS = 20
 
-/** As the warehouse's search tool gives it. */
-export interface PickerHit {
-  chunk_id: string
-  base_name: string
-  document_id: string
-  title: string
-  heading_path?: string
-  snippet?: string
-}
-
-interface PickerResult {
-  mode?: string
-  hits?: PickerHit[]
-}
-
-interface Found {
+interface Found extends KbSearchResult {
   /** In what the data source of that id may see; in all knowledge bases without one. */
   scopeId?: string
-  mode: string
-  hits: PickerHit[]
 }
 
 const NOTHING: Found = { mode: '', hits: [] }
 
 /** The last search and what it found. It outlives the dialog that shows it. */
 export function useKbSearch() {
-  const { t } = useTranslation()
   const [query, setQuery] = useState('')
   const [found, setFound] = useState(NOTHING)
   const [isSearching, setSearching] = useState(false)
@@ -42,28 +24,22 @@ export function useKbSearch() {
     const number = ++latest.current
     setSearching(true)
     const args = { query: query.trim(), limit: MAX_HITS, ...(scopeId && { data_source_id: scopeId }) }
-    const answer = await window.desktopApi
-      .callTavrelKbTool('kb_search', args)
-      .catch((error: unknown) => ({ success: false as const, error: String(error) }))
+    const answer = await kb<KbSearchResult>('kb_search', args)
     if (number !== latest.current) return
     setSearching(false)
-    if (!answer.success) {
-      toast.error(answer.error || t('kbCitations.searchFailed'))
-      return
-    }
-    const { mode = '', hits = [] } = answer.data as PickerResult
-    setFound({ scopeId, mode, hits })
+    if (answer.error !== undefined) toast.error(answer.error)
+    else setFound({ ...answer.data, scopeId })
   }
   return { query, setQuery, found, isSearching, search }
 }
 
 export type KbSearch = ReturnType<typeof useKbSearch>
 
-export const toCitation = (hit: PickerHit): KbCitationSummary => ({
+export const toCitation = (hit: KbHit): KbCitationSummary => ({
   base: hit.base_name,
   doc: hit.title,
   chunk: hit.heading_path || hit.chunk_id,
-  chars: hit.snippet?.length ?? 0,
+  chars: hit.snippet.length,
   ref: {
     baseName: hit.base_name,
     documentId: hit.document_id,
