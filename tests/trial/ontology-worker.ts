@@ -1,7 +1,6 @@
-import type { ChatMessage, ChatRequest, ScriptedAnswer } from '../model-endpoint/model-endpoint'
+import type { ChatRequest, ScriptedAnswer } from '../model-endpoint/model-endpoint'
+import { call, load, playSteps, type Step, type Task } from './agent-steps'
 import { DOMAINS, domainOf, findJoins, writeModels, type ColumnRow } from './shop-models'
-
-type Step = (said: string, results: string[]) => ScriptedAnswer
 
 const COLUMNS = (condition: string) => `SELECT c.relname AS table, a.attname AS column,
   format_type(a.atttypid, a.atttypmod) AS type, obj_description(c.oid, 'pg_class') AS comment
@@ -10,10 +9,6 @@ WHERE c.relkind = 'r' AND a.attnum > 0 AND NOT a.attisdropped AND ${condition}
 ORDER BY 1, a.attnum LIMIT 10000`
 
 const literal = (text: string) => `'${text.replaceAll("'", "''")}'`
-
-function call(text: string, ...calls: [name: string, args: Record<string, unknown>][]): ScriptedAnswer {
-  return { text, pieceDelay: 10, toolCalls: calls.map(([name, args]) => ({ name, arguments: args })) }
-}
 
 /** Everything goes to the database that the instructions name. */
 function tavrel(said: string) {
@@ -24,11 +19,6 @@ function tavrel(said: string) {
     { ...args, ...target },
   ]
 }
-
-const load = (...tools: string[]): [string, Record<string, unknown>] => [
-  'tool_search',
-  { query: `select:${tools.map((tool) => `mcp__tavrel__${tool}`).join(',')}` },
-]
 
 function readColumns(results: string[]): ColumnRow[] {
   const found = results.find((result) => result.trimStart().startsWith('[{')) ?? '[]'
@@ -142,24 +132,10 @@ const BUILD: Step[] = [
   (_said, results) => ({ text: `The ontology is built: ${results.at(-1)}` }),
 ]
 
-const textOf = ({ content }: ChatMessage) =>
-  typeof content === 'string' ? content : (content ?? []).map((part) => part.text ?? '').join('\n')
-
-const TASKS: [begin: RegExp, steps: Step[]][] = [
+const TASKS: Task[] = [
   [/^Generate semantic-model YAML files\./, GENERATE],
   [/^Build the ontology graph\.|^你在构建 Ontology 时还有一些表未处理/, BUILD],
 ]
 
 /** Plays the agent that describes and builds the semantic layer, with the real tools. Nothing for any other wish. */
-export function workOnOntology({ messages }: ChatRequest): ScriptedAnswer | undefined {
-  const start = messages.findLastIndex(({ role }) => role === 'user')
-  const request = messages[start]
-  if (!request) return undefined
-  const steps = TASKS.find(([begin]) => begin.test(textOf(request).trimStart()))?.[1]
-  if (!steps) return undefined
-  const since = messages.slice(start + 1)
-  const place = since.filter(({ tool_calls }) => tool_calls?.length).length
-  const results = since.filter(({ role }) => role === 'tool').map(textOf)
-  const said = messages.filter(({ role }) => role === 'system' || role === 'user').map(textOf)
-  return steps[place]?.(said.join('\n'), results)
-}
+export const workOnOntology = (request: ChatRequest): ScriptedAnswer | undefined => playSteps(request, TASKS)

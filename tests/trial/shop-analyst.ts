@@ -1,5 +1,6 @@
 import type { AnswerScript, ChatMessage, ChatRequest, ScriptedAnswer } from '../model-endpoint/model-endpoint'
 import { trialAnswer } from '../model-endpoint/trial-script'
+import { diagnoseDatabase } from './database-doctor'
 import { workOnOntology } from './ontology-worker'
 
 /** What the scripted model knows to ask the shop's database, and how it draws the answer. */
@@ -114,8 +115,8 @@ export const shopAnalyst: AnswerScript = (request) => {
   const said = textOf(request.messages.findLast((message) => message.role === 'user')).trim()
   const [asked = ''] = said.split('\n')
   if (!request.tools?.length) return trialAnswer(request)
-  const ontologyStep = workOnOntology(request)
-  if (ontologyStep) return ontologyStep
+  const step = workOnOntology(request) ?? diagnoseDatabase(request)
+  if (step) return step
   if (last?.role === 'tool') {
     const analysis = findAnalysis(request)
     return analysis && textOf(last).includes('[{') ? describe(analysis, textOf(last)) : trialAnswer(request)

@@ -13,6 +13,15 @@ export const applyBackgroundTaskEventAtom = atom(null, (get, set, event: Session
   if (changed.length !== tasks.length || changed.some((task, i) => task !== tasks[i])) set(cell, changed)
 })
 
+/** What runs on can still be seen and stopped when its session takes a new id. */
+export const moveBackgroundTasksAtom = atom(null, (get, set, previousId: string, sessionId: string) => {
+  const previous = backgroundTasksAtomFamily(previousId)
+  const tasks = get(previous)
+  if (tasks.length === 0) return
+  set(backgroundTasksAtomFamily(sessionId), (known) => [...tasks, ...known])
+  set(previous, [])
+})
+
 function changeTasks(tasks: BackgroundTask[], event: SessionEvent): BackgroundTask[] {
   switch (event.type) {
     case 'task_backgrounded':

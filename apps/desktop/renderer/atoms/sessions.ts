@@ -1,8 +1,8 @@
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { atom, type SetStateAction, type WritableAtom } from 'jotai'
 import { atomFamily } from 'jotai-family'
-import { draftSessionAtom } from './draft-session'
-import { NEW_SESSION_DRAFT_ID } from './page-cells'
+import { createDraftSessionAtom } from './draft-session'
+import { isUnsentChat } from './page-cells'
 import type { SessionMeta } from './session-meta'
 import {
   getWorkspaceSessionMetas,
@@ -22,15 +22,15 @@ export interface BackgroundTask {
 
 type SessionAtom = WritableAtom<Session | null, [SetStateAction<Session | null>], void>
 
-/** One cell a session: what streams into one redraws no view of another. That of the unsent chat follows its draft. */
-export const sessionAtomFamily = atomFamily((id: string): SessionAtom =>
-  id === NEW_SESSION_DRAFT_ID
-    ? atom(
-        (get) => get(draftSessionAtom),
-        () => {},
-      )
-    : atom<Session | null>(null),
-)
+/** One cell a session: what streams into one redraws no view of another. That of an unsent chat follows its draft. */
+export const sessionAtomFamily = atomFamily((id: string): SessionAtom => {
+  if (!isUnsentChat(id)) return atom<Session | null>(null)
+  const draft = createDraftSessionAtom(id)
+  return atom(
+    (get) => get(draft),
+    () => {},
+  )
+})
 
 /** The list record of every held session, of all workspaces. */
 export const sessionMetaMapAtom = atom(new Map<string, SessionMeta>())

@@ -2,7 +2,7 @@ import { useAtomValue } from 'jotai'
 import { useMemo } from 'react'
 import { readSessionOptions, type SessionOptions } from '@/atoms/session-options'
 import { globalPermissionModeAtom, sessionOptionsAtom } from '@/atoms/window-state'
-import { NEW_SESSION_DRAFT_ID } from '@/atoms/page-cells'
+import { isUnsentChat } from '@/atoms/page-cells'
 import { useSessionField } from './use-session-field'
 
 /** What holds for a chat. `useChat()` changes it. */
@@ -13,7 +13,7 @@ export function useSessionOptionsFor(sessionId: string): SessionOptions {
   const ownLevel = useSessionField(sessionId, 'thinkingLevel')
   return useMemo(() => {
     const options = readSessionOptions(stored, globalPermissionMode)
-    if (sessionId !== NEW_SESSION_DRAFT_ID) return options
+    if (!isUnsentChat(sessionId)) return options
     // A link may have opened the unsent chat in a mode of its own.
     const { permissionMode, thinkingLevel } = options
     return { permissionMode: ownMode ?? permissionMode, thinkingLevel: ownLevel ?? thinkingLevel }

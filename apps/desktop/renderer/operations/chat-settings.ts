@@ -1,5 +1,5 @@
 import type { CreateSessionOptions } from '@lumet/shared/protocol/session-requests'
-import { NEW_SESSION_DRAFT_ID, newSessionDraftAtom } from '@/atoms/page-cells'
+import { isUnsentChat, unsentChatAtomFamily } from '@/atoms/page-cells'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { showDefaultModel } from './llm-connections'
 import { changeSessionOptions } from './permission-modes'
@@ -20,7 +20,7 @@ export type ChatSettings = Pick<
   | 'labels'
 >
 
-/** The unsent chat keeps what is chosen for the session that its first message makes. */
+/** An unsent chat keeps what is chosen for the session that its first message makes. */
 export function changeChatSettings(root: Root, sessionId: string, settings: ChatSettings): void {
   const { api, store } = root
   const { permissionMode, thinkingLevel, model, llmConnection } = settings
@@ -38,8 +38,8 @@ export function changeChatSettings(root: Root, sessionId: string, settings: Chat
       void orSayWhyNot(change, 'toast.settingNotSaved')
     }
   }
-  if (sessionId === NEW_SESSION_DRAFT_ID) {
-    store.set(newSessionDraftAtom, (draft) => ({
+  if (isUnsentChat(sessionId)) {
+    store.set(unsentChatAtomFamily(sessionId), (draft) => ({
       ...draft,
       // The mode is the whole app's from now on.
       createOptions: {

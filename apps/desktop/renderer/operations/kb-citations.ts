@@ -2,7 +2,7 @@ import { i18n } from '@lumet/shared/i18n/setup'
 import type { KbCitationSummary } from '@lumet/shared/protocol/contracts/knowledge-base'
 import { toast } from 'sonner'
 import { kbCitationsAtomFamily } from '@/atoms/kb-citations'
-import { NEW_SESSION_DRAFT_ID } from '@/atoms/page-cells'
+import { isUnsentChat } from '@/atoms/page-cells'
 import type { Store } from './root'
 
 /** Replaces what is pinned to a chat. The list is shown at once, and then as the server could take it. Never fails. */
@@ -13,7 +13,7 @@ export async function setKbCitations(
 ): Promise<void> {
   const cell = kbCitationsAtomFamily(sessionId)
   store.set(cell, citations)
-  if (sessionId === NEW_SESSION_DRAFT_ID) return
+  if (isUnsentChat(sessionId)) return
   const isLatest = () => store.get(cell) === citations
   try {
     const refs = citations.map(({ ref }) => ref)
@@ -36,16 +36,25 @@ function warnOf(key: string, labels: string[]): void {
 
 /** Shows what the server holds for a session, unless the user changes it meanwhile. */
 export async function loadKbCitations(store: Store, sessionId: string): Promise<void> {
-  if (sessionId === NEW_SESSION_DRAFT_ID) return
+  if (isUnsentChat(sessionId)) return
   const cell = kbCitationsAtomFamily(sessionId)
   const before = store.get(cell)
   const answer = await window.desktopApi.getTavrelKbSessionCitations(sessionId).catch(() => undefined)
   if (answer && store.get(cell) === before) store.set(cell, answer.citations)
 }
 
-/** Gives what was pinned in the unsent chat to the session that was made of it. */
-export async function handOverKbCitations(store: Store, sessionId: string): Promise<void> {
-  const draft = kbCitationsAtomFamily(NEW_SESSION_DRAFT_ID)
+/** The server has moved them already. */
+export function moveKbCitations(store: Store, previousId: string, sessionId: string): void {
+  const previous = kbCitationsAtomFamily(previousId)
+  const citations = store.get(previous)
+  if (citations.length === 0) return
+  store.set(kbCitationsAtomFamily(sessionId), citations)
+  store.set(previous, [])
+}
+
+/** Gives what was pinned in an unsent chat to the session that was made of it. */
+export async function handOverKbCitations(store: Store, draftId: string, sessionId: string): Promise<void> {
+  const draft = kbCitationsAtomFamily(draftId)
   const citations = store.get(draft)
   if (citations.length === 0) return
   store.set(draft, [])

@@ -1,6 +1,6 @@
 import type { PermissionModeState } from '@lumet/shared/protocol/session-requests'
 import type { Session } from '@lumet/shared/sessions/session-projection'
-import { NEW_SESSION_DRAFT_ID } from '@/atoms/page-cells'
+import { isUnsentChat } from '@/atoms/page-cells'
 import { globalPermissionModeAtom, sessionOptionsAtom } from '@/atoms/window-state'
 import {
   mergeSessionOptions,
@@ -61,7 +61,7 @@ export function changeSessionOptions(root: Root, sessionId: string, updates: Ses
       return showStoredPermissionMode(root)
     })
   }
-  if (thinkingLevel && sessionId !== NEW_SESSION_DRAFT_ID) {
+  if (thinkingLevel && !isUnsentChat(sessionId)) {
     void api
       .sessionCommand(sessionId, { type: 'setThinkingLevel', level: thinkingLevel })
       .catch((error: unknown) => {

@@ -1,6 +1,6 @@
 import type { DraftAttachmentRef, SessionDraft } from '@lumet/shared/config/drafts/draft-types'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
-import { NEW_SESSION_DRAFT_ID } from '@/atoms/page-cells'
+import { isUnsentChat } from '@/atoms/page-cells'
 import { attachmentFromContentRef, toDraftRef } from '@/lib/drafts'
 import { coerceInputText } from '@/lib/input-text'
 import { dispatchPageEvent } from '@/lib/page-events'
@@ -109,7 +109,7 @@ export class SessionDrafts {
   async replace(): Promise<void> {
     for (const sessionId of [...this.drafts.keys(), ...this.files.keys()]) {
       // The unsent chat comes along.
-      if (sessionId === NEW_SESSION_DRAFT_ID) continue
+      if (isUnsentChat(sessionId)) continue
       this.drafts.delete(sessionId)
       this.files.delete(sessionId)
       this.unsaved.delete(sessionId)
@@ -137,7 +137,7 @@ export class SessionDrafts {
     clearTimeout(this.saveTimers.get(sessionId))
     this.saveTimers.delete(sessionId)
     // It has no session yet, and is kept in the page.
-    if (sessionId === NEW_SESSION_DRAFT_ID) return
+    if (isUnsentChat(sessionId)) return
     const draft = this.drafts.get(sessionId)
     await this.api.setDraft(sessionId, draft ?? { text: '' })
     if (this.drafts.get(sessionId) === draft) this.unsaved.delete(sessionId)

@@ -1,6 +1,7 @@
 import type { DadudEvent, SessionEvent } from '@lumet/shared/protocol/session-events'
 import type { Session } from '@lumet/shared/sessions/session-projection'
-import { applyBackgroundTaskEventAtom } from '@/atoms/background-tasks'
+import { applyBackgroundTaskEventAtom, moveBackgroundTasksAtom } from '@/atoms/background-tasks'
+import { renameDiagnosisAtom } from '@/atoms/diagnosis-sessions'
 import { forceSessionMessagesReloadAtom } from '@/atoms/session-messages'
 import { addSessionAtom, removeSessionAtom, updateSessionAtom } from '@/atoms/session-writes'
 import { sessionFromMeta } from '@/atoms/session-meta'
@@ -13,6 +14,7 @@ import { dispatchPageEvent } from '@/lib/page-events'
 import { noteRenamedSession } from '@/lib/renamed-sessions'
 import { runEffect } from './effects'
 import { holdSession } from './hold-session'
+import { moveKbCitations } from './kb-citations'
 import { notifyOfAnswer } from './notifications'
 import { dropRequestsOfSession } from './pending-requests'
 import type { Root } from './root'
@@ -93,6 +95,9 @@ function renameSession(root: Root, previousId: string, sessionId: string): void 
   }
   drafts.move(previousId, sessionId)
   moveSessionOptions(store, previousId, sessionId)
+  moveKbCitations(store, previousId, sessionId)
+  store.set(moveBackgroundTasksAtom, previousId, sessionId)
+  store.set(renameDiagnosisAtom, previousId, sessionId)
   root.goneSessionIds.add(previousId)
   store.set(removeSessionAtom, previousId)
   dropRequestsOfSession(store, previousId)

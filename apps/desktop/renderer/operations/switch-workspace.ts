@@ -1,5 +1,5 @@
 import type { Session } from '@lumet/shared/sessions/session-projection'
-import { newSessionDraftAtom } from '@/atoms/page-cells'
+import { unsentChatAtomFamily, UNSENT_CHATS } from '@/atoms/page-cells'
 import { sessionFromMeta } from '@/atoms/session-meta'
 import { loadedSessionsAtom, workspaceSessionsAtom } from '@/atoms/sessions'
 import {
@@ -85,7 +85,7 @@ async function runSwitch(root: Root, workspaceId: string, isNewest: () => boolea
   // All at once, so that no frame shows one workspace's name over another's sessions.
   root.listRequest++
   // The folder, sources and labels chosen for a new chat are the old workspace's. Its text comes along.
-  store.set(newSessionDraftAtom, { createOptions: {} })
+  for (const id of UNSENT_CHATS) store.set(unsentChatAtomFamily(id), { createOptions: {} })
   store.set(windowWorkspaceIdAtom, workspaceId)
   store.set(pendingPermissionsAtom, new Map())
   store.set(pendingCredentialsAtom, new Map())

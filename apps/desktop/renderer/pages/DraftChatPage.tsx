@@ -9,6 +9,7 @@ import { ChatDisplay } from '@/components/chat/ChatDisplay'
 import { SqlConsole } from '@/components/chat/SqlConsole'
 import { PanelHeader } from '@/components/ui/PanelHeader'
 import { useAppShellContext } from '@/contexts/app-shell-context'
+import { useNavigation } from '@/navigation/navigation-context'
 import type { SessionFilter } from '@/navigation/navigation-types'
 import { useFirstSend } from './chat/use-first-send'
 
@@ -21,6 +22,7 @@ export interface DraftChatPageProps {
 export function DraftChatPage({ filter }: DraftChatPageProps) {
   const { t } = useTranslation()
   const { leadingAction, rightSidebarButton, isCompactMode } = useAppShellContext()
+  const { navigateToSession } = useNavigation()
   useDraftPlace(filter)
   useFreshDefaults()
   return (
@@ -32,7 +34,7 @@ export function DraftChatPage({ filter }: DraftChatPageProps) {
       />
       <ChatDisplay
         sessionId={NEW_SESSION_DRAFT_ID}
-        sendMessage={useFirstSend()}
+        sendMessage={useFirstSend({ draftId: NEW_SESSION_DRAFT_ID, show: navigateToSession })}
         isCompact={isCompactMode}
         emptyStateLabel={t('chat.emptyTitle')}
       />

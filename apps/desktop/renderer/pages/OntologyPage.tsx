@@ -7,9 +7,9 @@ import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { HeaderMenu } from '@/components/ui/HeaderMenu'
 import { PanelHeader } from '@/components/ui/PanelHeader'
 import { useBoundDataSource } from '@/hooks/use-bound-data-source'
+import { useDatabases } from '@/hooks/use-databases'
 import { DatabaseOntology } from './ontology/DatabaseOntology'
 import { useChosenDataSource } from './ontology/use-chosen-data-source'
-import { useDatabases } from './ontology/use-databases'
 
 /** The semantic layer of a warehouse database: a way to it in five steps, and then what it holds. */
 export function OntologyPage() {

@@ -6,6 +6,7 @@ import { SessionListActions } from '@/components/session-list/SessionListActions
 import { DataSourcesList } from '@/components/warehouse/DataSourcesList'
 import type { NavigationStateOf, NavigatorType } from '@/navigation/navigation-types'
 import { DataSourceDetailPage } from '@/pages/DataSourceDetailPage'
+import { DiagnosticsDataSources } from '@/pages/diagnostics/DiagnosticsDataSources'
 import { KnowledgeBasePage } from '@/pages/KnowledgeBasePage'
 import { OntologyDataSources } from '@/pages/ontology/OntologyDataSources'
 import { SessionsPage } from '@/pages/SessionsPage'
@@ -13,6 +14,9 @@ import { SettingsNavigator } from '@/pages/settings/SettingsNavigator'
 import { SettingsPage } from '@/pages/settings/SettingsPage'
 
 // With all that it takes to draw graphs and charts, they would hold up the window's first picture.
+const DbaDiagnosticsPage = lazy(async () => ({
+  default: (await import('@/pages/DbaDiagnosticsPage')).DbaDiagnosticsPage,
+}))
 const MonitoringPage = lazy(async () => ({
   default: (await import('@/pages/MonitoringPage')).MonitoringPage,
 }))
@@ -30,6 +34,7 @@ export interface View<Navigator extends NavigatorType> {
 /** Every view of the window, by the name of its navigator. The sidebar offers those that stand here. */
 export const VIEWS: { [Navigator in NavigatorType]?: View<Navigator> } = {
   dataSources: { Content: DataSourceDetailPage, List: DataSourcesList },
+  dbaDiagnostics: { Content: DbaDiagnosticsPage, List: DiagnosticsDataSources },
   knowledgeBase: { Content: KnowledgeBasePage, List: KnowledgeBaseListPanel },
   monitoring: { Content: MonitoringPage, List: InstanceListPanel },
   ontology: { Content: OntologyPage, List: OntologyDataSources },

@@ -73,7 +73,8 @@ function Conversation({
   const hasPermissionRequest = usePendingPermission(sessionId) !== undefined
   const isAsked = usePendingCredential(sessionId) !== undefined || hasPermissionRequest
   const isEmpty = messages.length === 0 && !isProcessing && !isAsked
-  const isCentred = isEmpty && !isLoading && !chat.isCompact
+  // Without a heading, its owner says where it stands.
+  const isCentred = isEmpty && !isLoading && !chat.isCompact && emptyStateTitle !== null
   return (
     <ChatProvider {...chat} sendMessage={send} followUps={followUps}>
       <div className={cn('flex min-h-0 flex-1 flex-col', isCentred && 'justify-center pb-[12vh]')}>

@@ -3,13 +3,7 @@ import { cn } from '@lumet/ui/lib/cn'
 import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
 import { useAtomValue } from 'jotai'
 import { useRef, type FormEvent, type KeyboardEvent } from 'react'
-import {
-  NEW_SESSION_DRAFT_ID,
-  newSessionDraftAtom,
-  skillsAtom,
-  sourcesAtom,
-  workspaceSettingsAtom,
-} from '@/atoms/page-cells'
+import { isUnsentChat, skillsAtom, sourcesAtom, workspaceSettingsAtom } from '@/atoms/page-cells'
 import { windowWorkspaceAtom } from '@/atoms/window-state'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { useChat } from '@/contexts/chat-context'
@@ -218,14 +212,8 @@ function Composer() {
 function useCanSend(): boolean {
   const { sessionId, isDisabled } = useChat()
   const hasSession = useHasSession(sessionId)
-  const isMakingSession = useAtomValue(newSessionDraftAtom).message !== undefined
+  const isMakingSession = useSessionField(sessionId, 'isProcessing') && isUnsentChat(sessionId)
   const hasWorkspace = useAtomValue(windowWorkspaceAtom) !== null
   const { isUnavailable } = useChatModel(sessionId)
-  return (
-    hasSession &&
-    hasWorkspace &&
-    !isDisabled &&
-    !isUnavailable &&
-    !(sessionId === NEW_SESSION_DRAFT_ID && isMakingSession)
-  )
+  return hasSession && hasWorkspace && !isDisabled && !isUnavailable && !isMakingSession
 }

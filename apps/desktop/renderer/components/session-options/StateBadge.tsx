@@ -5,7 +5,7 @@ import { Popover, PopoverContent, PopoverTrigger } from '@lumet/ui/controls/Popo
 import { useAtomValue } from 'jotai'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { NEW_SESSION_DRAFT_ID, newSessionDraftAtom, sessionStatusesAtom } from '@/atoms/page-cells'
+import { isUnsentChat, sessionStatusesAtom, unsentChatAtomFamily } from '@/atoms/page-cells'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { StatusIcon } from '@/components/icons/StatusIcon'
 import { SessionStatusMenu } from '@/components/session-list/SessionStatusMenu'
@@ -22,8 +22,8 @@ export function StateBadge() {
   const statuses = useAtomValue(sessionStatusesAtom)
   const currentId = useSessionField(sessionId, 'sessionStatus') || FALLBACK_STATUS_ID
   const state = statuses.find(({ id }) => id === currentId)
-  const isPicked = useAtomValue(newSessionDraftAtom).createOptions.sessionStatus !== undefined
-  if (!state || (sessionId === NEW_SESSION_DRAFT_ID && !isPicked)) return null
+  const isPicked = useAtomValue(unsentChatAtomFamily(sessionId)).createOptions.sessionStatus !== undefined
+  if (!state || (isUnsentChat(sessionId) && !isPicked)) return null
   return (
     <StatusPopover
       state={state}

@@ -2,7 +2,7 @@ import { useAtom, useAtomValue } from 'jotai'
 import { useEffect, useState } from 'react'
 import { toast } from 'sonner'
 import { dataSourceRefreshAtom } from '@/atoms/data-sources'
-import { NEW_SESSION_DRAFT_ID, newSessionDraftAtom } from '@/atoms/page-cells'
+import { isUnsentChat, NEW_SESSION_DRAFT_ID, unsentChatAtomFamily } from '@/atoms/page-cells'
 import { useBoundDataSource } from '@/hooks/use-bound-data-source'
 
 export interface SessionDataSourceOptions {
@@ -23,8 +23,8 @@ export function useSessionDataSource({
   sessionDataSourceId,
 }: SessionDataSourceOptions) {
   const refresh = useAtomValue(dataSourceRefreshAtom)
-  const [draft, setDraft] = useAtom(newSessionDraftAtom)
-  const isDraft = !sessionId || sessionId === NEW_SESSION_DRAFT_ID
+  const [draft, setDraft] = useAtom(unsentChatAtomFamily(sessionId ?? NEW_SESSION_DRAFT_ID))
+  const isDraft = !sessionId || isUnsentChat(sessionId)
   const boundId = useBoundDataSource(workspaceId)?.id
   const [recorded, setRecorded] = useState<{ sessionId: string; id?: string }>()
   const [asked, setAsked] = useState(0)

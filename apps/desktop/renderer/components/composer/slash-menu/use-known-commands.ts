@@ -5,7 +5,7 @@ import {
   getOrvanCapabilityCacheKey,
   orvanCapabilitiesFromSkills,
 } from '@/atoms/orvan-capability-cache'
-import { NEW_SESSION_DRAFT_ID, skillsAtom } from '@/atoms/page-cells'
+import { isUnsentChat, skillsAtom } from '@/atoms/page-cells'
 import { sessionAtomFamily } from '@/atoms/sessions'
 import type { OrvanCapabilitySnapshot } from '@/atoms/shell-types'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
@@ -24,7 +24,7 @@ export function useKnownCommands(): EngineCommands {
   const { connection, connectionSlug } = useChatModel(sessionId)
   const offer = useEngineOffer(folder, connectionSlug)
   const workspaceSkills = useAtomValue(skillsAtom)
-  const isUnsentToEngine = sessionId === NEW_SESSION_DRAFT_ID && connection?.providerType === 'orvan'
+  const isUnsentToEngine = isUnsentChat(sessionId) && connection?.providerType === 'orvan'
   return useMemo(() => {
     const ofWorkspace = isUnsentToEngine
       ? orvanCapabilitiesFromSkills(workspaceSkills).availableSkills

@@ -1,4 +1,3 @@
-import type { TavrelDataSourceRecord } from '@lumet/shared/warehouse/data-source-types'
 import { useEffect, useState } from 'react'
 import { parseSqlResult } from '@/lib/sql-result'
 
@@ -12,20 +11,23 @@ async function loadDatabases(dataSourceId: string): Promise<string[] | undefined
   return rows.flatMap(({ datname }) => (typeof datname === 'string' && datname ? [datname] : []))
 }
 
-/** The databases of a data source, and the one that is chosen among them. */
-export function useDatabases(source: TavrelDataSourceRecord | null | undefined, refresh: number) {
+/** The databases of a data source, and the one that is chosen among them. Each new `refresh` loads them again. */
+export function useDatabases(source: { id: string; database?: string } | null | undefined, refresh: unknown) {
   const [known, setKnown] = useState<{ sourceId: string; names: string[] }>()
   const [choice, setChoice] = useState<{ sourceId: string; name: string }>()
   const [isLoading, setIsLoading] = useState(false)
+  const [hasFailed, setHasFailed] = useState(false)
   const sourceId = source?.id
   useEffect(() => {
     if (!sourceId) return
     let isWanted = true
     const load = async () => {
       setIsLoading(true)
+      setHasFailed(false)
       const names = await loadDatabases(sourceId).catch(() => undefined)
       if (!isWanted) return
       setIsLoading(false)
+      setHasFailed(!names)
       // The earlier list stays when there is no new one.
       if (names) setKnown({ sourceId, names })
     }
@@ -42,6 +44,7 @@ export function useDatabases(source: TavrelDataSourceRecord | null | undefined, 
   return {
     names,
     isLoading: isLoading && names.length === 0,
+    hasFailed,
     /** Until the list is there, the data source's own. */
     selected: isOffered(chosen) ? chosen! : names.length === 0 || isOffered(usual) ? usual : names[0]!,
     select: (name: string) => sourceId && setChoice({ sourceId, name }),

@@ -1,0 +1,86 @@
+import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@lumet/ui/controls/Select'
+import { Textarea } from '@lumet/ui/controls/Textarea'
+import { useState, type ReactNode } from 'react'
+import { toRange } from '@/components/date-picker/date-texts'
+import { DateRangePicker } from '@/components/date-picker/DateRangePicker'
+import { ScenarioDialog } from './ScenarioDialog'
+import {
+  composePrompt,
+  nameDatabases,
+  type FormTemplate,
+  type ScenarioField,
+  type ScenarioValues,
+} from './scenarios'
+
+const HOUR = 3_600_000
+const LABELS: Record<ScenarioField, string> = { db: '目标数据库', sql: 'SQL 语句', time_range: '诊断时段' }
+
+function beginValues(database: string): ScenarioValues {
+  const now = new Date()
+  return { db: database, sql: '', time_range: toRange(new Date(now.getTime() - HOUR), now) }
+}
+
+const isGiven = (value: ScenarioValues[ScenarioField]) =>
+  typeof value === 'string' ? value.trim() !== '' : value.start !== ''
+
+export interface ScenarioFormProps {
+  template: FormTemplate
+  databases: string[]
+  /** The one to begin with. */
+  database: string
+  onStart: (prompt: string) => void
+  onClose: () => void
+}
+
+export function ScenarioForm({ template, databases, database, onStart, onClose }: ScenarioFormProps) {
+  const [values, setValues] = useState(() => beginValues(database))
+  const describe = () => template.describe({ ...values, db: nameDatabases([values.db]) })
+  const change = (changed: Partial<ScenarioValues>) => setValues({ ...values, ...changed })
+  const controls: Record<ScenarioField, ReactNode> = {
+    db: (
+      <Select value={values.db} onValueChange={(db) => change({ db })}>
+        <SelectTrigger className="w-full" aria-label={LABELS.db}>
+          <SelectValue placeholder="请选择" />
+        </SelectTrigger>
+        <SelectContent>
+          {databases.map((name) => (
+            <SelectItem key={name} value={name}>
+              {name}
+            </SelectItem>
+          ))}
+        </SelectContent>
+      </Select>
+    ),
+    sql: (
+      <Textarea
+        autoFocus
+        aria-label={LABELS.sql}
+        value={values.sql}
+        placeholder="输入需要分析的 SQL 语句..."
+        className="max-h-72 min-h-32 font-mono"
+        onChange={(event) => change({ sql: event.target.value })}
+      />
+    ),
+    time_range: (
+      <DateRangePicker value={values.time_range} onChange={(range) => change({ time_range: range })} />
+    ),
+  }
+  return (
+    <ScenarioDialog
+      template={template}
+      action={template.id === 'sql-diagnosis' ? '分析' : '开始诊断'}
+      canStart={template.fields.every((field) => isGiven(values[field]))}
+      onStart={() => onStart(composePrompt(template.title, describe()))}
+      onClose={onClose}
+    >
+      {template.fields.map((field) => (
+        <div key={field} className="flex flex-col gap-1.5">
+          <span className="text-xs font-medium">
+            {LABELS[field]} <span className="text-destructive-text">*</span>
+          </span>
+          {controls[field]}
+        </div>
+      ))}
+    </ScenarioDialog>
+  )
+}
