@@ -1,0 +1,95 @@
+import { escapeHtml } from '@lumet/core/escape-html'
+import { marked, type Token, type Tokens } from 'marked'
+
+/** Telegram knows a few tags only, and refuses a message with any other. */
+export function markdownToTelegramHtml(markdown: string): string {
+  return blocks(marked.lexer(markdown)).trim()
+}
+
+const INLINE_TAGS: Record<string, string> = { strong: 'b', em: 'i', del: 's' }
+
+function blocks(tokens: Token[]): string {
+  return tokens
+    .map(block)
+    .filter((text) => text !== '')
+    .join('\n\n')
+}
+
+function block(token: Token): string {
+  switch (token.type) {
+    case 'space':
+    case 'def':
+      return ''
+    case 'heading':
+      // Bold within bold is refused.
+      return `<b>${inline(token.tokens ?? []).replace(/<\/?b>/g, '')}</b>`
+    case 'code': {
+      const { lang, text } = token as Tokens.Code
+      const language = lang ? ` class="language-${escapeHtml(lang.split(/\s/)[0]!)}"` : ''
+      return `<pre><code${language}>${escapeHtml(text)}</code></pre>`
+    }
+    case 'blockquote':
+      return `<blockquote>${blocks(token.tokens ?? []).replace(/<\/?blockquote>/g, '')}</blockquote>`
+    case 'list':
+      return list(token as Tokens.List)
+    case 'table':
+      return `<pre>${escapeHtml(drawTable(token as Tokens.Table))}</pre>`
+    case 'hr':
+      return '———'
+    default:
+      return inlineOne(token)
+  }
+}
+
+function list({ items, ordered, start }: Tokens.List): string {
+  return items
+    .map((item, index) => {
+      const mark = ordered ? `${Number(start || 1) + index}.` : '•'
+      const box = item.task ? (item.checked ? '☑ ' : '☐ ') : ''
+      const text = item.tokens
+        .filter(({ type }) => type !== 'checkbox')
+        .map(block)
+        .filter((part) => part !== '')
+        .join('\n')
+      return `${mark} ${box}${text.replaceAll('\n', '\n  ')}`
+    })
+    .join('\n')
+}
+
+/** In letters of one width, for there are no tables. */
+function drawTable({ header, rows }: Tokens.Table): string {
+  const lines = [header, ...rows].map((cells) => cells.map(({ text }) => text))
+  const widths = header.map((_, column) => Math.max(...lines.map((cells) => cells[column]?.length ?? 0)))
+  const draw = (cells: string[]) =>
+    cells
+      .map((cell, column) => cell.padEnd(widths[column]!))
+      .join(' | ')
+      .trimEnd()
+  const rule = widths.map((width) => '-'.repeat(width)).join('-|-')
+  return [draw(lines[0]!), rule, ...lines.slice(1).map(draw)].join('\n')
+}
+
+function inline(tokens: Token[]): string {
+  return tokens.map(inlineOne).join('')
+}
+
+function inlineOne(token: Token): string {
+  const tag = INLINE_TAGS[token.type]
+  if (tag) return `<${tag}>${inline(childrenOf(token))}</${tag}>`
+  if (token.type === 'br') return '\n'
+  if (token.type === 'codespan') return `<code>${escapeHtml((token as Tokens.Codespan).text)}</code>`
+  if (token.type === 'link' || token.type === 'image') {
+    const { href, text } = token as Tokens.Link
+    const children = childrenOf(token)
+    const label = token.type === 'link' && children.length > 0 ? inline(children) : escapeHtml(text)
+    // Others, such as paths, can't be opened from a chat.
+    return /^(https?|tg|mailto):/i.test(href)
+      ? `<a href="${escapeHtml(href)}">${label || escapeHtml(href)}</a>`
+      : label
+  }
+  const children = childrenOf(token)
+  if (children.length > 0) return inline(children)
+  return escapeHtml('text' in token ? (token.text as string) : token.raw)
+}
+
+const childrenOf = (token: Token) => ('tokens' in token ? (token.tokens ?? []) : [])

@@ -1,0 +1,47 @@
+import type { Message, MessageEntity } from 'grammy/types'
+import type { ChannelEnvelope } from '../envelope'
+
+export interface TelegramBot {
+  channelName: string
+  id: number
+  /** Empty for a bot without one, which nobody can mention. */
+  username: string
+}
+
+function isMentioned(text: string, entities: MessageEntity[], username: string): boolean {
+  if (!username) return false
+  const name = username.toLowerCase()
+  return entities.some(({ type, offset, length }) => {
+    const part = text.slice(offset, offset + length).toLowerCase()
+    if (type === 'mention') return part === `@${name}`
+    return type === 'bot_command' && part.includes('@') && part.slice(part.indexOf('@') + 1) === name
+  })
+}
+
+/** `text` and `entities` are the message's own, or those of its caption. */
+export function buildEnvelope(
+  bot: TelegramBot,
+  message: Message,
+  text: string,
+  entities: MessageEntity[] = [],
+): ChannelEnvelope {
+  const { chat, from, reply_to_message: answered, message_thread_id: threadId } = message
+  const hasMention = isMentioned(text, entities, bot.username)
+  return {
+    channelName: bot.channelName,
+    senderId: String(from?.id ?? ''),
+    senderName: [from?.first_name, from?.last_name].filter(Boolean).join(' '),
+    chatId: String(chat.id),
+    ...(threadId !== undefined && { threadId: String(threadId) }),
+    text: hasMention ? removeName(text, bot.username) : text,
+    isGroup: chat.type === 'group' || chat.type === 'supergroup',
+    isMentioned: hasMention,
+    isReplyToBot: answered?.from?.id === bot.id,
+    ...(answered?.text && { referencedText: answered.text }),
+  }
+}
+
+/** Names are made of letters, digits and "_" only. */
+function removeName(text: string, username: string): string {
+  return text.replace(new RegExp(`@${username}`, 'gi'), '').trim()
+}

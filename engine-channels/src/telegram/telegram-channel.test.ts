@@ -1,0 +1,95 @@
+import { readFileSync } from 'node:fs'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { ScriptedBridge } from '../testing/scripted-bridge'
+import { startTelegramServer, type TelegramServer } from '../testing/telegram-server'
+import { tryChannel } from '../testing/try-channel'
+import { plugin } from './plugin'
+import type { TelegramChannel } from './telegram-channel'
+
+const TOKEN = '1:token'
+
+let telegram: TelegramServer
+let channel: TelegramChannel
+let bridge: ScriptedBridge
+let log: string[]
+
+beforeAll(async () => {
+  telegram = await startTelegramServer(TOKEN)
+  const tried = tryChannel(plugin, { token: TOKEN, apiRoot: telegram.url })
+  channel = tried.channel as TelegramChannel
+  bridge = tried.bridge
+  telegram.write({ text: 'written while the bot was away' })
+  await channel.connect()
+  await telegram.listening()
+})
+afterAll(async () => {
+  await channel.disconnect()
+  await telegram.close()
+})
+beforeEach(() => {
+  log = []
+  vi.spyOn(console, 'error').mockImplementation((line: string) => void log.push(line))
+  telegram.sent.length = 0
+  bridge.prompts.length = 0
+  return () => vi.restoreAllMocks()
+})
+
+const texts = () => telegram.sent.map(({ text }) => text)
+const prompted = async (count = 1) => {
+  await expect.poll(() => bridge.prompts.length).toBe(count)
+  return bridge.prompts
+}
+
+test('a group reaches the bot by its name, and gets an answer with the status of somebody who types', async () => {
+  const group = { id: -5, type: 'supergroup', title: 'Team' }
+  const mention = (text: string, type: string, length: number) =>
+    telegram.write({ chat: group, text, entities: [{ type, offset: 0, length }] })
+  telegram.write({ chat: group, text: 'not for the bot' })
+  mention('@helper_bot *hi*', 'mention', 11)
+  await expect.poll(texts).toEqual(['Answer to [Ann Lee] <i>hi</i>'])
+  expect(telegram.calls).toContain('sendChatAction')
+  mention('/start@Helper_Bot', 'bot_command', 17)
+  await expect.poll(texts).toHaveLength(2)
+  expect(texts()[1]).toContain('Orvan Code Telegram bot')
+})
+
+test('photos and files come with their message, and a file that does not come is told of', async () => {
+  telegram.files = { big: Buffer.from('photo'), doc: Buffer.from('text') }
+  telegram.write({ photo: [{ file_id: 'small' }, { file_id: 'big' }] })
+  expect(await prompted()).toMatchObject([
+    { text: '(image)', imageBase64: Buffer.from('photo').toString('base64'), imageMimeType: 'image/jpeg' },
+  ])
+  telegram.write({ document: { file_id: 'doc', file_name: '../../a.txt' }, caption: 'see' })
+  const path = /saved to: (.*\/channel-files\/.*\/a\.txt)$/.exec((await prompted(2))[1]!.text)![1]!
+  expect(readFileSync(path, 'utf8')).toBe('text')
+  telegram.write({ voice: { file_id: 'none' } })
+  expect((await prompted(3))[2]!.text).toBe('\n\n(User sent a voice message but download failed)')
+  expect(log).toEqual(['[Telegram:bot] Failed to download voice message: HTTP 404'])
+})
+
+test('markup that is refused goes out as plain text, into the thread it was meant for', async () => {
+  telegram.refuses = ({ parse_mode }) => parse_mode === 'HTML'
+  await channel.pushProactive({ channelName: 'bot', senderId: '7', chatId: '-5', threadId: '3' }, '**a** < b')
+  telegram.refuses = () => false
+  expect(telegram.sent).toEqual([{ chat_id: '-5', text: 'a < b', message_thread_id: 3 }])
+  expect(
+    channel.supportsProactiveTarget({ channelName: 'bot', senderId: '7', chatId: '-5', threadId: 'x' }),
+  ).toBe(false)
+})
+
+test('a failed turn is apologised for, without the token in the log, and the bot goes on', async () => {
+  bridge.answer = () => {
+    throw new Error(`no way to /bot${TOKEN}/x`)
+  }
+  telegram.write({ text: 'one' })
+  await expect.poll(texts).toEqual(['Sorry, something went wrong processing your message.'])
+  bridge.answer = () => 'fine'
+  await channel.disconnect()
+  telegram.calls.length = 0
+  await channel.connect()
+  await telegram.listening()
+  telegram.write({ text: 'two' })
+  await expect.poll(texts).toHaveLength(2)
+  expect(texts()[1]).toBe('fine')
+  expect(log).toEqual(['[Telegram:bot] Error handling message: no way to /bot[token]/x'])
+})

@@ -1,0 +1,272 @@
+import { errorText } from '@lumet/core/error-text'
+import { Bot } from 'grammy'
+import type { Message } from 'grammy/types'
+import { ChannelBase } from '../base/channel-base'
+import type { ChannelOptions } from '../base/channel-options'
+import { isTerminalTaskLifecycleType, type TaskLifecycleEvent } from '../base/task-lifecycle'
+import type { ChannelBridge } from '../bridge/channel-bridge'
+import type { ChannelConfig } from '../channel-config'
+import type { ChannelEnvelope, SessionTarget } from '../envelope'
+import { fetchThrough, type Fetch } from '../media/fetch-through'
+import { saveInboundFile } from '../media/inbound-files'
+import { readLimited } from '../media/read-limited'
+import { sanitizeLogText } from '../text/sanitize-text'
+import { markdownToTelegramHtml } from './markdown-html'
+import { buildEnvelope, type TelegramBot } from './message-envelope'
+import { htmlToPlainText, splitHtml } from './split-html'
+import { TypingStatus } from './typing-status'
+
+const PUBLIC_API = 'https://api.telegram.org'
+const DOWNLOAD_TIMEOUT_MS = 60_000
+const POLL_AGAIN_MS = 30_000
+
+const TELEGRAM_START_MESSAGE = [
+  'Orvan Code Telegram bot',
+  '',
+  'Send any message to chat with Orvan Code.',
+  'Use /new to start a fresh conversation.',
+  'Use /cancel to stop a running request.',
+  'Use /help to see available commands.',
+].join('\n')
+
+const TELEGRAM_BOT_COMMANDS = [
+  { command: 'start', description: 'Show quick-start help' },
+  { command: 'help', description: 'Show available commands' },
+  { command: 'new', description: 'Start a fresh conversation' },
+  { command: 'cancel', description: 'Cancel the running request' },
+  { command: 'status', description: 'Show session info' },
+]
+
+export interface TelegramConfig extends ChannelConfig {
+  token: string
+  /** Where the Bot API is served; the public one when absent. */
+  apiRoot?: string
+}
+
+/** One Telegram bot, whose messages are fetched by long polling. */
+export class TelegramChannel extends ChannelBase<TelegramConfig> {
+  private readonly apiRoot: string
+  private readonly fetch: Fetch
+  private bot: Bot
+  private me: TelegramBot
+  private nextPoll: NodeJS.Timeout | undefined
+  private readonly typing = new TypingStatus((chatId) => {
+    this.bot.api.sendChatAction(chatId, 'typing').catch(() => {})
+  })
+
+  constructor(name: string, config: TelegramConfig, bridge: ChannelBridge, options?: ChannelOptions) {
+    super(name, config, bridge, options)
+    this.apiRoot = (config.apiRoot || PUBLIC_API).replace(/\/+$/, '')
+    this.fetch = fetchThrough(this.proxy)
+    this.bot = this.createBot()
+    this.me = { channelName: name, id: 0, username: '' }
+    this.registerCommand('start', async ({ chatId }) => {
+      await this.sendMessage(chatId, TELEGRAM_START_MESSAGE)
+      return true
+    })
+    this.registerCancelCommand()
+  }
+
+  async connect(): Promise<void> {
+    // A bot that was stopped takes no handlers any more.
+    this.bot = this.createBot()
+    const { bot } = this
+    const botInfo = await bot.api.getMe()
+    bot.botInfo = botInfo
+    this.me = { channelName: this.name, id: botInfo.id, username: botInfo.username ?? '' }
+    try {
+      await bot.api.setMyCommands(TELEGRAM_BOT_COMMANDS)
+    } catch (error) {
+      this.log(`Failed to register bot commands: ${this.describe(error)}`)
+    }
+    bot.on('message:text', ({ message }) => this.receive(message, () => this.readText(message)))
+    bot.on('message:photo', ({ message }) => this.receive(message, () => this.readPhoto(message)))
+    bot.on('message:document', ({ message }) => this.receive(message, () => this.readDocument(message)))
+    bot.on('message:voice', ({ message }) => this.receive(message, () => this.readVoice(message)))
+    // Without this, one failed handler ends the polling.
+    bot.catch(({ error }) => this.log(`Error handling message: ${this.describe(error)}`))
+    this.poll(bot)
+  }
+
+  async disconnect(): Promise<void> {
+    clearTimeout(this.nextPoll)
+    this.typing.stopAll()
+    try {
+      await this.bot.stop()
+    } catch (error) {
+      this.log(`The last update could not be confirmed: ${this.describe(error)}`)
+    }
+  }
+
+  private createBot(): Bot {
+    // The library's own abort signals are not Node's.
+    const viaProxy = (url: string, { signal, ...options }: RequestInit) => {
+      const abort = new AbortController()
+      signal?.addEventListener('abort', () => abort.abort())
+      return this.fetch(url, { ...options, signal: abort.signal })
+    }
+    return new Bot(this.config.token, {
+      client: { apiRoot: this.apiRoot, ...(this.proxy && { fetch: viaProxy as never }) },
+    })
+  }
+
+  /** The library goes on after failures of the network; it gives up when another program polls for the same bot. */
+  private poll(bot: Bot) {
+    bot.start({ drop_pending_updates: true }).catch((error: unknown) => {
+      this.log(`Bot launch error: ${this.describe(error)}`)
+      if (bot !== this.bot) return
+      this.nextPoll = setTimeout(() => this.poll(bot), POLL_AGAIN_MS)
+    })
+  }
+
+  /** Waits for what belongs to the message, but never for the turn: the next message waits behind this one. */
+  private async receive(message: Message, read: () => Promise<ChannelEnvelope | undefined>): Promise<void> {
+    const chatId = String(message.chat.id)
+    const fail = (error: unknown) => {
+      this.log(`Error handling message: ${this.describe(error)}`)
+      this.sendMessage(chatId, 'Sorry, something went wrong processing your message.').catch(() => {})
+    }
+    try {
+      const envelope = await read()
+      if (envelope) this.processInbound(envelope).catch(fail)
+    } catch (error) {
+      fail(error)
+    }
+  }
+
+  /** Gives the envelope if its sender may write here. Only then is anything downloaded. */
+  private async admit(message: Message, text: string): Promise<ChannelEnvelope | undefined> {
+    const envelope = buildEnvelope(this.me, message, text, message.entities ?? message.caption_entities)
+    return (await this.preflightInbound(envelope)) ? envelope : undefined
+  }
+
+  private readText(message: Message) {
+    return this.admit(message, message.text ?? '')
+  }
+
+  private async readPhoto(message: Message): Promise<ChannelEnvelope | undefined> {
+    const largest = message.photo?.at(-1)
+    if (!largest) return undefined
+    const envelope = await this.admit(message, message.caption ?? '(image)')
+    if (!envelope) return undefined
+    try {
+      envelope.imageBase64 = (await this.download(largest.file_id)).toString('base64')
+      envelope.imageMimeType = 'image/jpeg'
+    } catch (error) {
+      this.log(`Failed to download photo: ${this.describe(error)}`)
+    }
+    return envelope
+  }
+
+  private readDocument(message: Message) {
+    const { file_id, file_name, mime_type } = message.document!
+    const fileName = file_name ?? `file_${Date.now()}`
+    return this.readFile(message, {
+      fileId: file_id,
+      fileName,
+      type: 'file',
+      mimeType: mime_type ?? 'application/octet-stream',
+      placeholder: `(file: ${fileName})`,
+      kind: 'document',
+      notice: `(User sent a file "${fileName}" but download failed)`,
+    })
+  }
+
+  private readVoice(message: Message) {
+    const { file_id, mime_type } = message.voice!
+    return this.readFile(message, {
+      fileId: file_id,
+      fileName: `voice_${Date.now()}.ogg`,
+      type: 'audio',
+      mimeType: mime_type ?? 'audio/ogg',
+      placeholder: '(voice message)',
+      kind: 'voice message',
+      notice: '(User sent a voice message but download failed)',
+    })
+  }
+
+  private async readFile(
+    message: Message,
+    file: {
+      fileId: string
+      fileName: string
+      type: 'file' | 'audio'
+      mimeType: string
+      /** Stands for the text when there is none, until the file has come. */
+      placeholder: string
+      kind: string
+      notice: string
+    },
+  ): Promise<ChannelEnvelope | undefined> {
+    const envelope = await this.admit(message, message.caption ?? file.placeholder)
+    if (!envelope) return undefined
+    if (!message.caption) envelope.text = ''
+    const { type, mimeType, fileName } = file
+    try {
+      const filePath = await saveInboundFile(await this.download(file.fileId), fileName)
+      envelope.attachments = [{ type, filePath, mimeType, fileName }]
+    } catch (error) {
+      this.log(`Failed to download ${file.kind}: ${this.describe(error)}`)
+      envelope.text += `\n\n${file.notice}`
+    }
+    return envelope
+  }
+
+  private async download(fileId: string): Promise<Buffer> {
+    const { file_path } = await this.bot.api.getFile(fileId)
+    const url = `${this.apiRoot}/file/bot${this.config.token}/${file_path}`
+    const response = await this.fetch(url, { signal: AbortSignal.timeout(DOWNLOAD_TIMEOUT_MS) })
+    if (!response.ok) throw new Error(`HTTP ${response.status}`)
+    return readLimited(response)
+  }
+
+  async sendMessage(chatId: string, text: string): Promise<void> {
+    await this.send(chatId, text)
+  }
+
+  override async pushProactive({ chatId, threadId }: SessionTarget, text: string): Promise<void> {
+    await this.send(chatId, text, threadId)
+  }
+
+  private async send(chatId: string, text: string, threadId?: string) {
+    const thread = threadId ? { message_thread_id: Number(threadId) } : {}
+    for (const piece of splitHtml(markdownToTelegramHtml(text))) {
+      try {
+        await this.bot.api.sendMessage(chatId, piece, { ...thread, parse_mode: 'HTML' })
+      } catch {
+        await this.bot.api.sendMessage(chatId, htmlToPlainText(piece), thread)
+      }
+    }
+  }
+
+  override supportsProactiveSend(): boolean {
+    return true
+  }
+
+  override supportsProactiveTarget({ threadId }: SessionTarget): boolean {
+    return !threadId || /^\d+$/.test(threadId)
+  }
+
+  override onTaskLifecycle({ type, chatId, sessionId }: TaskLifecycleEvent): void {
+    if (type === 'started') this.typing.start(chatId, sessionId)
+    else if (isTerminalTaskLifecycleType(type)) this.typing.stop(chatId, sessionId)
+  }
+
+  override onPromptEnd(chatId: string, sessionId: string): void {
+    this.typing.stop(chatId, sessionId)
+  }
+
+  override onSessionDied(sessionId: string): void {
+    this.typing.stopSession(sessionId)
+    super.onSessionDied(sessionId)
+  }
+
+  private log(text: string) {
+    console.error(`[Telegram:${this.name}] ${text}`)
+  }
+
+  /** The token stands in the address of every request, and so in some errors. */
+  private describe(error: unknown): string {
+    return sanitizeLogText(errorText(error).replaceAll(this.config.token, '[token]'), 200)
+  }
+}

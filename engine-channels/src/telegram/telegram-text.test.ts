@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest'
+import { markdownToTelegramHtml } from './markdown-html'
+import { htmlToPlainText, splitHtml } from './split-html'
+
+test.each([
+  ['# A **b** c', '<b>A b c</b>'],
+  ['Use `a < b` & _go_ ~~on~~', 'Use <code>a &lt; b</code> &amp; <i>go</i> <s>on</s>'],
+  ['```ts\nlet a = "<b>"\n```', '<pre><code class="language-ts">let a = &quot;&lt;b&gt;&quot;</code></pre>'],
+  ['- one\n- two\n  1. x\n  2. y', '• one\n• two\n  1. x\n  2. y'],
+  ['[site](https://a.b/?c&d) and [file](/etc/x)', '<a href="https://a.b/?c&amp;d">site</a> and file'],
+  ['<script>x</script>', '&lt;script&gt;x&lt;/script&gt;'],
+  ['> a\n>> b', '<blockquote>a\n\nb</blockquote>'],
+  ['|n|sum|\n|-|-|\n|a|10|', '<pre>n | sum\n--|----\na | 10</pre>'],
+])('%j', (markdown, html) => {
+  expect(markdownToTelegramHtml(markdown)).toBe(html)
+})
+
+test('a long text is cut between words into pieces whose tags are closed', () => {
+  const text = Array.from({ length: 60 }, (_, i) => `word${i} &amp;`).join(' ')
+  const pieces = splitHtml(`<b>Title</b>\n\n<pre><code class="language-x">${text}</code></pre>`, 200)
+  expect(pieces.length).toBeGreaterThan(3)
+  for (const piece of pieces) {
+    expect(piece.length).toBeLessThanOrEqual(200)
+    expect(piece).toMatch(/^(<b>Title<\/b>\s+)?<pre><code class="language-x">[^<]*<\/code><\/pre>$/)
+  }
+  const words = pieces.map(htmlToPlainText).join(' ').split(/\s+/)
+  expect(words).toEqual(['Title', ...htmlToPlainText(text).split(' ')])
+})
+
+test('a word longer than a message is cut, but no character reference in it', () => {
+  const pieces = splitHtml(`a ${'x'.repeat(17)}&lt;${'😀'.repeat(12)}`, 20)
+  expect(pieces.map(htmlToPlainText).join('').replace(' ', '')).toBe(`a${'x'.repeat(17)}<${'😀'.repeat(12)}`)
+  expect(pieces.every((piece) => !/&[a-z]*$|^[a-z]*;/.test(piece))).toBe(true)
+  // Half a character can't be encoded.
+  expect(() => pieces.map(encodeURIComponent)).not.toThrow()
+})
