@@ -1,16 +1,23 @@
 import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
+import type { KbCitationRef } from '@lumet/shared/protocol/contracts/knowledge-base'
 import type { KbToolResult } from '@lumet/shared/warehouse/data-source-types'
-import { expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { openAppPage } from '../../../../../../tests/browser/app-page'
+import type { ModelEndpoint } from '../../../../../../tests/model-endpoint/model-endpoint'
 import { createWorkspace, startServerWithEngine } from '../../../../../../tests/running-server'
+import type { RunningServer } from '../../../../../../tests/server-program'
 
-test('a passage pinned before the first message is known to the first answer, and stays until it is removed', async ({
-  onTestFinished,
-}) => {
-  const { server, model, end } = await startServerWithEngine()
-  onTestFinished(end)
-  const workspaceId = await createWorkspace(server, 'Shop')
-  const client = createNodeRpcClient(server.url, { token: server.token })
+let server: RunningServer
+let model: ModelEndpoint
+let workspaceId: string
+let client: ReturnType<typeof createNodeRpcClient>
+let documentId: string
+
+beforeAll(async () => {
+  const running = await startServerWithEngine()
+  ;({ server, model } = running)
+  workspaceId = await createWorkspace(server, 'Shop')
+  client = createNodeRpcClient(server.url, { token: server.token })
   const callTool = async (tool: string, args: Record<string, unknown>) => {
     const answer = (await client.invoke('tavrel:kb:callTool', tool, args)) as KbToolResult
     if (!answer.success) throw new Error(answer.error)
@@ -18,8 +25,12 @@ test('a passage pinned before the first message is known to the first answer, an
   }
   const { base_id } = await callTool('kb_create_base', { name: 'Terms' })
   const content = '# Margin\n\nMargin is revenue less freight.\n\n# Stock\n\nStock is counted on Sundays.'
-  await callTool('kb_add_document', { base_id, title: 'Shop terms', content })
+  const added = await callTool('kb_add_document', { base_id, title: 'Shop terms', content })
+  documentId = added.document_id!
+  return running.end
+})
 
+test('a passage pinned before the first message is known to the first answer, and stays until it is removed', async () => {
   const { page } = await openAppPage({ server, workspaceId })
   const sentTo = () => JSON.stringify(model.requests.filter(({ tools }) => tools).at(-1)?.messages ?? '')
   const send = async (text: string) => {
@@ -44,4 +55,19 @@ test('a passage pinned before the first message is known to the first answer, an
   await expect.poll(() => pins.textContent()).toBe('')
   await send('And now?')
   expect(sentTo()).not.toContain('less freight')
+})
+
+test('the list that was sent last holds, also when an earlier one takes longer to read', async () => {
+  const pin = (refs: KbCitationRef[]) => client.invoke('tavrel:kb:setSessionCitations', 'a-session', refs)
+  const margin = { documentId, chunkHeading: 'Margin' }
+  const held = () => client.invoke('tavrel:kb:getSessionCitations', 'a-session')
+  const [first] = await Promise.all([pin([margin]), pin([])])
+  expect(first).toMatchObject({ success: true, applied: false })
+  expect(await held()).toMatchObject({ citations: [] })
+
+  await pin([margin])
+  expect(await pin([{ documentId: 'gone', docTitle: 'Old terms', chunkId: 'x' }])).toMatchObject({
+    missing: ['Old terms / x'],
+  })
+  expect(await held()).toMatchObject({ citations: [] })
 })
