@@ -19,8 +19,12 @@ function readExamples(guide: string, language: string): string[] {
   return [...text.matchAll(new RegExp(`^\`\`\`${language}\\n([^]*?)^\`\`\``, 'gm'))].map((match) => match[1]!)
 }
 
+/** A source has two files that people write: what it is, and what it may be asked for. */
+const validateSourceFile = (example: string) =>
+  (example.includes('"id"') ? validateSourceConfigContent : validatePermissionsContent)(example)
+
 test.each<[string, string, (example: string) => ValidationResult]>([
-  ['sources.md', 'json', validateSourceConfigContent],
+  ['sources.md', 'json', validateSourceFile],
   ['skills.md', 'markdown', (example) => validateSkillContent(example, 'example')],
   ['permissions.md', 'json', validatePermissionsContent],
   ['statuses.md', 'json', validateStatusesContent],
