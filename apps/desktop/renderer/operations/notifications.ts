@@ -19,6 +19,7 @@ export function startNotifications({ api, view }: Root): () => void {
     api.onWindowFocusChange((isFocused) => (isWindowFocused = isFocused)),
     api.onNotificationNavigate(({ sessionId }) => view.showSession(sessionId)),
   ]
+  api.refreshBadge().catch(() => {})
   return () => undos.forEach((undo) => undo())
 }
 

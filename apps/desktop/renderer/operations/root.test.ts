@@ -4,7 +4,8 @@ import type { Message } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { createStore } from 'jotai'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { sessionAtomFamily, sessionMetaMapAtom } from '@/atoms/sessions'
+import { diagnosisSessionsAtom, keepDiagnosisAtom } from '@/atoms/diagnosis-sessions'
+import { backgroundTasksAtomFamily, sessionAtomFamily, sessionMetaMapAtom } from '@/atoms/sessions'
 import {
   appStateAtom,
   globalPermissionModeAtom,
@@ -63,7 +64,7 @@ function playServer() {
   const silent = () => () => {}
   return {
     getSessions: vi.fn(async () => [] as Session[]),
-    getSessionsForWorkspace: vi.fn(async (_id: string) => [] as Session[]),
+    getSessionsForWorkspace: vi.fn(async (_id: string, _options?: object) => [] as Session[]),
     getSessionMessages: vi.fn(async (_id: string): Promise<Session | null> => null),
     getWorkspaces: vi.fn(async () => [workspace('w'), workspace('v')]),
     getWindowWorkspace: vi.fn(async () => 'w'),
@@ -168,7 +169,12 @@ test('a chat goes on under a new id, and a deleted one stays gone', async () => 
   await vi.waitFor(() => expect(held('old')?.messages).toEqual(messages))
   selected = 'old'
   root.drafts.setText('old', 'typed')
+  const task = { taskId: 'k', toolUseId: 'u', intent: 'Count' }
+  push({ type: 'task_backgrounded', ...task, sessionId: 'old' })
+  root.store.set(keepDiagnosisAtom, 'source', 'old')
   push({ type: 'session_id_changed', previousId: 'old', sessionId: 'new' })
+  expect(root.store.get(backgroundTasksAtomFamily('new'))).toMatchObject([{ id: 'k' }])
+  expect(root.store.get(diagnosisSessionsAtom).get('source')).toBe('new')
   push({ type: 'text_delta', delta: 'More', sessionId: 'new' })
   expect(held('new')?.messages).toMatchObject([{ id: 'm' }, { content: 'More' }])
   expect([selected, root.drafts.getText('new'), isListed('old')]).toEqual(['new', 'typed', false])
@@ -291,6 +297,15 @@ test('the last of several switches counts, and a failed one leaves page and serv
   await Promise.all([first, second])
   expect(shown()).toBe('v')
   expect(api.switchWorkspace.mock.calls).toEqual([['w'], ['x'], ['v']])
+})
+
+test('sessions that the engine has begun elsewhere join the list after a switch', async () => {
+  api.getSessionsForWorkspace.mockImplementation(async (_id, options?: object) =>
+    options ? [session('known')] : [session('known'), session('elsewhere')],
+  )
+  await selectWorkspace(root, 'v')
+  expect(isListed('known')).toBe(true)
+  await vi.waitFor(() => expect(isListed('elsewhere')).toBe(true))
 })
 
 test('back in a workspace, the sessions at work are read anew', async () => {

@@ -8,6 +8,7 @@ import {
   sessionListLoadingAtom,
   sessionLoadErrorAtom,
   sessionsLoadedAtom,
+  windowWorkspaceAtom,
   windowWorkspaceIdAtom,
   workspacesAtom,
 } from '@/atoms/window-state'
@@ -97,6 +98,19 @@ async function runSwitch(root: Root, workspaceId: string, isNewest: () => boolea
   store.set(sessionListLoadingAtom, false)
   followRunningSessions(root, sessions)
   void reconcileOwnPermissionModes(root, sessions)
+  if (known && !store.get(windowWorkspaceAtom)?.remoteServer) void addEngineSessions(root, workspaceId)
+}
+
+/** The list that was read ahead lacks the sessions that the engine has begun elsewhere, which take a while to find. */
+async function addEngineSessions(root: Root, workspaceId: string): Promise<void> {
+  const request = root.listRequest
+  try {
+    const sessions = await root.api.getSessionsForWorkspace(workspaceId)
+    // A newer list, or another workspace, has taken its place.
+    if (root.listRequest === request) applyLoadedSessions(root, sessions, workspaceId)
+  } catch (error) {
+    console.warn(`[App] Failed to look for the engine's sessions of workspace ${workspaceId}:`, error)
+  }
 }
 
 /** What can be known of the list before the switch, so that the workspace appears with it. */

@@ -129,8 +129,14 @@ test('a bundle that is refused leaves nothing behind', async () => {
 
 test('a session can go on from a summary alone', async () => {
   const { manager, workspace } = server
-  const payload = { sourceSessionId: 's', name: 'Moved', summary: ' They talked of costs. ' }
+  const payload = {
+    sourceSessionId: 's',
+    name: 'Moved',
+    summary: ' They talked of costs. ',
+    permissionMode: 'allow-all' as const,
+  }
   const { sessionId } = await manager.importRemoteSessionTransfer(workspace.id, payload)
+  expect(manager.getSessionPermissionModeState(sessionId)?.permissionMode).toBe('ask')
   expect(await say(sessionId, 'And now?')).toContain('They talked of costs.')
   await expect(
     manager.importRemoteSessionTransfer(workspace.id, { ...payload, summary: ' ' }),

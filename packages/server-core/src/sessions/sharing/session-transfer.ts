@@ -156,12 +156,12 @@ export async function importRemoteSessionTransfer(
   workspaceId: string,
   payload: RemoteSessionTransferPayload,
 ): Promise<{ sessionId: string }> {
-  const { summary, name, permissionMode, sessionStatus, labels } = payload ?? {}
+  const { summary, name, sessionStatus, labels } = payload ?? {}
   if (typeof summary !== 'string' || summary.trim() === '') {
     throw new Error('Invalid remote session transfer payload')
   }
-  const options = { name, permissionMode, sessionStatus, labels }
-  const { id } = await context.operations.createSession(workspaceId, options)
+  // Not its permission mode, which would become the whole app's.
+  const { id } = await context.operations.createSession(workspaceId, { name, sessionStatus, labels })
   const managed = context.sessions.get(id)!
   managed.transferredSessionSummary = summary.trim()
   managed.transferredSessionSummaryApplied = false
