@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
+import type { KbToolResult } from '@lumet/shared/warehouse/data-source-types'
 import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 
 export interface TrialServers {
@@ -32,7 +33,45 @@ async function startServer(program: string) {
   }
 }
 
-/** Does what a new user would do first: connects a model and a database, and asks a question. */
+type Client = ReturnType<typeof createNodeRpcClient>
+
+const TERMS = `## Revenue
+What customers paid: quantity times price of all order items. Returned orders don't count.
+
+## Active customer
+A customer with at least one order in the last 90 days that was not returned.
+
+## Best seller
+The product of which most pieces were sold, whatever they cost.`
+
+const RETURNS = `## How long
+Customers can return an order within 30 days.
+
+## What happens then
+The order's status becomes "returned", and its revenue is taken out of all reports.`
+
+async function keepKnowledge(client: Client): Promise<void> {
+  const kb = async (tool: string, args: object) => {
+    const answer = (await client.invoke('tavrel:kb:callTool', tool, args)) as KbToolResult
+    if (!answer.success) throw new Error(`${tool} failed: ${answer.error}`)
+    return answer.data
+  }
+  const about = { name: 'Shop terms', description: 'What the words in our reports mean' }
+  const { base_id } = (await kb('kb_create_base', about)) as { base_id: string }
+  await kb('kb_add_document', { base_id, title: 'Metrics', content: TERMS, tags: ['metrics', 'reports'] })
+  await kb('kb_add_document', { base_id, title: 'Returns', content: RETURNS, source: 'Shop handbook' })
+}
+
+/** The charts need some measurements to begin with. */
+async function measure(client: Client, instanceId: string): Promise<void> {
+  await client.invoke('tavrel:dataSources:setCloudCredentials', 'trial', 'none-needed', '')
+  const args = { instance_id: instanceId, key: 'tavrel_conn_count' }
+  for (let i = 0; i < 6; i++) {
+    await client.invoke('tavrel:dataSources:callCloudTool', 'get_instance_metrics', args)
+  }
+}
+
+/** Does what a new user would do first: connects a model and a database, asks a question, and notes what words mean. */
 export async function prepareTrial(
   serverProgram: string,
   { modelUrl, databasePort }: TrialServers,
@@ -80,7 +119,8 @@ export async function prepareTrial(
     })
   })
   await client.invoke('sessions:sendMessage', session.id, QUESTION)
-  await Promise.race([answered, new Promise((resolve) => setTimeout(resolve, 30_000))])
+  const isAnswered = Promise.race([answered, new Promise((resolve) => setTimeout(resolve, 30_000))])
+  await Promise.all([isAnswered, keepKnowledge(client), measure(client, source.id)])
   client.destroy()
   await server.stop()
 }
