@@ -20,13 +20,24 @@ function tavrel(said: string) {
   ]
 }
 
+/** The flow that the instructions name stands in a skill's folder, which the system prompt tells. */
+function readFlow(said: string, name: string): [string, Record<string, unknown>][] {
+  const folder = /^- tavrel-ontology \((.+?)\): /m.exec(said)?.[1]
+  return folder ? [['read_file', { path: `${folder}/prompts/${name}.md` }]] : []
+}
+
 function readColumns(results: string[]): ColumnRow[] {
   const found = results.find((result) => result.trimStart().startsWith('[{')) ?? '[]'
   return JSON.parse(found.slice(0, found.lastIndexOf(']') + 1)) as ColumnRow[]
 }
 
 const GENERATE: Step[] = [
-  () => call('I load what I need to read the tables. ', load('execute_select_sql')),
+  (said) =>
+    call(
+      'I read how models are written, and load what I need to read the tables. ',
+      ...readFlow(said, 'generate_yaml'),
+      load('execute_select_sql'),
+    ),
   (said) => {
     const chosen = /^Selected tables \(\d+\): (.+)$/m.exec(said)?.[1]?.split(', ') ?? []
     const names = chosen.map(literal).join(', ')
@@ -56,9 +67,10 @@ const CONCEPTS = [
 ] as const
 
 const BUILD: Step[] = [
-  () =>
+  (said) =>
     call(
-      'I load the tools that read tables and write the graph. ',
+      'I read how the graph is built, and load the tools for it. ',
+      ...readFlow(said, 'build_ontology'),
       load('execute_select_sql', 'batch_write_table_nodes', 'batch_write_concepts'),
       load('batch_write_concept_mappings', 'batch_write_join_edges', 'batch_write_metric_nodes'),
       load('write_join_hint', 'write_business_logic', 'recalculate_ontorank'),

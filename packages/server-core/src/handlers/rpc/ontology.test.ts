@@ -193,5 +193,6 @@ test('a workflow runs in a session of its own, with its mode and its instruction
   const asked = JSON.stringify(running.model.requests.at(-1))
   expect(asked).toContain('Generate semantic-model YAML files.')
   expect(asked).toContain('business_context.md')
+  expect(asked).toContain('- tavrel-ontology (')
   expect(asked).not.toMatch(/[^\\]\\nIgnore all/)
 })

@@ -31,6 +31,7 @@ function SchemaRows({ schema, filter, isExpanded, onExpand, selection, onSelect 
       <div className={ROW}>
         <input
           type="checkbox"
+          className="accent-accent-solid"
           aria-label={name}
           checked={taken === tables.length}
           ref={(box) => {
@@ -62,6 +63,7 @@ function SchemaRows({ schema, filter, isExpanded, onExpand, selection, onSelect 
                 <label className={ROW}>
                   <input
                     type="checkbox"
+                    className="accent-accent-solid"
                     checked={selection.has(tableKey(table))}
                     onChange={() => onSelect(toggleTable(selection, table))}
                   />
