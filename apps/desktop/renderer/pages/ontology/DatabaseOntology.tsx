@@ -126,7 +126,7 @@ export function DatabaseOntology({ workspaceId, source, database, refresh }: Dat
           onModeChange={setMode}
         />
       )}
-      {hasProgress && <ProgressPanel {...progress} />}
+      {hasProgress && <ProgressPanel {...progress} isBusy={isBusy} />}
       {step === 2 && (
         <Step
           title="Step 2: Generate Semantic"
