@@ -21,15 +21,6 @@ export function getWorkspaceSessionMetas(
   return state ? readMetas(state) : []
 }
 
-/** The record of a session in whichever list it stands. */
-export function findListedSession(states: WorkspaceSessionStates, id: string): SessionMeta | undefined {
-  for (const { sessionMetaMap } of states.values()) {
-    const meta = sessionMetaMap.get(id)
-    if (meta) return meta
-  }
-  return undefined
-}
-
 function readMetas({ sessionMetaMap, sessionOrder }: WorkspaceSessionState): SessionMeta[] {
   const ordered = sessionOrder.flatMap((id) => sessionMetaMap.get(id) ?? [])
   if (ordered.length === sessionMetaMap.size) return prioritizeFlaggedSessions(ordered)

@@ -1,11 +1,12 @@
 import type { SessionCommand } from '@lumet/shared/protocol/session-commands'
 import type { CreateSessionOptions } from '@lumet/shared/protocol/session-requests'
 import type { Session } from '@lumet/shared/sessions/session-projection'
-import { findLastFinalMessageId, sessionFromMeta } from '@/atoms/session-meta'
+import { findLastFinalMessageId } from '@/atoms/session-meta'
 import { updateSessionAtom } from '@/atoms/session-writes'
 import { workspaceSessionsAtom } from '@/atoms/sessions'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
-import { findListedSession, getWorkspaceSessionMetas } from '@/atoms/workspace-sessions'
+import { getWorkspaceSessionMetas } from '@/atoms/workspace-sessions'
+import { findListedSession } from './find-listed-session'
 import { holdSession } from './hold-session'
 import type { Root } from './root'
 import { orSayWhyNot } from './say-why-not'
@@ -15,12 +16,6 @@ import { forgetSession } from './session-events'
 export function createSessionActions(root: Root) {
   const { api, store, view } = root
 
-  /** Also of a session in another workspace, which is known by its list record only. */
-  const find = (id: string, session: Session | null) => {
-    const listed = session ? undefined : findListedSession(store.get(workspaceSessionsAtom), id)
-    return listed ? sessionFromMeta(listed) : session
-  }
-
   const send = async (
     id: string,
     command: SessionCommand,
@@ -28,7 +23,8 @@ export function createSessionActions(root: Root) {
   ) => {
     let undone: Partial<Session> = {}
     store.set(updateSessionAtom, id, (held) => {
-      const session = find(id, held)
+      // That of another workspace may be listed only.
+      const session = held ?? findListedSession(store, id)
       if (!session) return held
       const changes = typeof fields === 'function' ? fields(session) : fields
       const names = Object.keys(changes) as (keyof Session)[]

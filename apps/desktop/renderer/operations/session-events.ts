@@ -4,15 +4,14 @@ import { applyBackgroundTaskEventAtom, moveBackgroundTasksAtom } from '@/atoms/b
 import { renameDiagnosisAtom } from '@/atoms/diagnosis-sessions'
 import { forceSessionMessagesReloadAtom } from '@/atoms/session-messages'
 import { addSessionAtom, removeSessionAtom, updateSessionAtom } from '@/atoms/session-writes'
-import { sessionFromMeta } from '@/atoms/session-meta'
-import { sessionAtomFamily, sessionMetaMapAtom, workspaceSessionsAtom } from '@/atoms/sessions'
-import { findListedSession } from '@/atoms/workspace-sessions'
+import { sessionAtomFamily, sessionMetaMapAtom } from '@/atoms/sessions'
 import { sessionOptionsAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { createEmptySession, processEvent } from '@/event-processor/process-event'
 import { renameKeptSessions } from '@/lib/kept-sessions'
 import { dispatchPageEvent } from '@/lib/page-events'
 import { noteRenamedSession } from '@/lib/renamed-sessions'
 import { runEffect } from './effects'
+import { findListedSession } from './find-listed-session'
 import { holdSession } from './hold-session'
 import { moveKbCitations } from './kb-citations'
 import { notifyOfAnswer } from './notifications'
@@ -56,9 +55,8 @@ function foldEvent(root: Root, event: Exclude<SessionEvent, { type: 'session_cre
 
 /** It is known by its list record only, or that is still on the way. */
 function createUnknownSession({ store }: Root, { sessionId, workspaceId }: SessionEvent): Session {
-  const listed = findListedSession(store.get(workspaceSessionsAtom), sessionId)
-  if (listed) return sessionFromMeta(listed)
-  return createEmptySession(sessionId, workspaceId ?? store.get(windowWorkspaceIdAtom) ?? '')
+  const listed = findListedSession(store, sessionId)
+  return listed ?? createEmptySession(sessionId, workspaceId ?? store.get(windowWorkspaceIdAtom) ?? '')
 }
 
 async function takeInNewSession(root: Root, sessionId: string): Promise<void> {

@@ -1,7 +1,7 @@
 import { flattenLabelsWithParentPath, sortLabelsForDisplay } from '@lumet/shared/labels/label-tree'
 import { StyledDropdownMenuItem, StyledDropdownMenuSeparator } from '@lumet/ui/controls/StyledDropdown'
 import { useAtomValue } from 'jotai'
-import { FilterX } from 'lucide-react'
+import { FilterX, Search } from 'lucide-react'
 import { useState, type KeyboardEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { labelsAtom, sessionStatusesAtom } from '@/atoms/page-cells'
@@ -53,18 +53,21 @@ export function FilterDropdownContent() {
   return (
     <>
       <StyledDropdownMenuSeparator />
-      <input
-        role="searchbox"
-        value={query}
-        aria-label={t('filter.byStatus')}
-        placeholder={t('filter.byStatus')}
-        onChange={(event) => {
-          setQuery(event.target.value)
-          setHighlighted(0)
-        }}
-        onKeyDown={onKeyDown}
-        className="h-7 w-full bg-transparent px-2 text-sm outline-none"
-      />
+      <label className="flex items-center gap-2 px-2">
+        <Search className="size-3.5 shrink-0 text-muted-foreground" />
+        <input
+          role="searchbox"
+          value={query}
+          aria-label={t('filter.byStatus')}
+          placeholder={t('filter.byStatus')}
+          onChange={(event) => {
+            setQuery(event.target.value)
+            setHighlighted(0)
+          }}
+          onKeyDown={onKeyDown}
+          className="h-7 min-w-0 flex-1 bg-transparent text-sm outline-none"
+        />
+      </label>
       {text ? (
         <FilterResults results={results} highlighted={highlighted} onHighlight={setHighlighted} />
       ) : (

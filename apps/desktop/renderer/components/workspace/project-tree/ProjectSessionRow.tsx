@@ -23,6 +23,7 @@ export const ProjectSessionRow = memo(function ProjectSessionRow(props: ProjectS
     <button
       type="button"
       data-session={id}
+      data-session-workspace={workspaceId}
       title={title}
       aria-current={isSelected || undefined}
       onClick={() => onSelect(workspaceId, id)}

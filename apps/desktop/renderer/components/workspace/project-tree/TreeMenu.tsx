@@ -40,13 +40,10 @@ export function TreeMenu({ children, onRenameSession, ...actions }: TreeMenuProp
   const row = useRef<HTMLElement>(null)
 
   const findTarget = (element: HTMLElement): Target | undefined => {
-    const { workspace: workspaceId, session: sessionId } = element.dataset
-    const ofSession =
-      sessionId &&
-      [...store.get(workspaceSessionsAtom)].find((state) => state[1].sessionMetaMap.has(sessionId))
-    const id = workspaceId ?? (ofSession && ofSession[0])
-    const workspace = store.get(workspacesAtom).find((each) => each.id === id)
-    const session = ofSession && sessionId ? ofSession[1].sessionMetaMap.get(sessionId) : undefined
+    const { session: sessionId, sessionWorkspace, workspace: ownId } = element.dataset
+    const workspace = store.get(workspacesAtom).find(({ id }) => id === (ownId ?? sessionWorkspace))
+    const list = workspace && store.get(workspaceSessionsAtom).get(workspace.id)
+    const session = sessionId ? list?.sessionMetaMap.get(sessionId) : undefined
     return workspace && { workspace, session }
   }
   const open = (event: MouseEvent<HTMLElement>) => {
