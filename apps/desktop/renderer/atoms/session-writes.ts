@@ -68,7 +68,8 @@ export const initializeWorkspaceSessionsAtom = atom(
 /** Takes in the list of a workspace that the window does not show, of which it hears no events. */
 export const setOtherWorkspaceListAtom = atom(null, (get, set, workspaceId: string, sessions: Session[]) => {
   const metas: Metas = new Map(get(sessionMetaMapAtom))
-  const heldBefore = sessions.filter(({ id }) => metas.has(id))
+  // A session of another server may have the id of one that is held.
+  const heldBefore = sessions.filter((session) => metas.get(session.id)?.workspaceId === session.workspaceId)
   for (const session of heldBefore) metas.set(session.id, extractSessionMeta(storeMerged(get, set, session)))
   if (heldBefore.length > 0) set(sessionMetaMapAtom, metas)
   setWorkspaceState(get, set, workspaceId, sessions.map(extractSessionMeta))

@@ -2,7 +2,8 @@ import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { createStore } from 'jotai'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { workspaceSessionsAtom } from '@/atoms/sessions'
+import { addSessionAtom } from '@/atoms/session-writes'
+import { sessionMetaMapAtom, workspaceSessionsAtom } from '@/atoms/sessions'
 import { awaitedWorkspacesAtom, windowWorkspaceIdAtom, workspacesAtom } from '@/atoms/window-state'
 import { followOtherWorkspaces } from './other-workspaces'
 import type { Root } from './root'
@@ -46,5 +47,11 @@ test('other workspaces are listed, again while an agent works there, and once a 
   expect(listed('other')?.sessionMetaMap.get('s1')?.isProcessing).toBe(false)
   expect(listed('far')).toMatchObject({ sessionOrder: ['s2'], error: undefined })
   expect(api.invokeOnServer).toHaveBeenCalledTimes(2)
+
+  // Ids are unique on each server only.
+  store.set(addSessionAtom, session('s2', 'shown'))
+  store.set(workspacesAtom, (all) => [...all])
+  await vi.advanceTimersByTimeAsync(600)
+  expect(store.get(sessionMetaMapAtom).get('s2')?.workspaceId).toBe('shown')
   stop()
 })

@@ -67,3 +67,33 @@ test('the statuses are places of the list, in an order of the user’s own', asy
   await isMoved()
   expect(pageErrors).toEqual([])
 })
+
+test('workspaces keep the order into which they are moved, unless it can’t be stored', async () => {
+  let isStored = false
+  const { page, asked } = await openAppPage({
+    server,
+    workspaceId,
+    answers: { 'workspace:reorder': () => isStored },
+  })
+  const names = () => page.locator('[data-workspace]').allTextContents()
+  const moveUp = async () => {
+    // It can be moved once the code for that is there.
+    await page.locator('[aria-roledescription="draggable"]', { hasText: 'Stock' }).focus()
+    for (const key of ['Space', 'ArrowUp', 'Space']) {
+      await page.keyboard.press(key)
+      await page.waitForTimeout(150)
+    }
+  }
+  await moveUp()
+  await page.getByText('Could not save: Workspaces').waitFor()
+  await expect.poll(names).toEqual(['Sales', 'Stock'])
+  isStored = true
+  await moveUp()
+  await expect.poll(names).toEqual(['Stock', 'Sales'])
+  const orders = asked
+    .filter(({ name }) => name === 'workspace:reorder')
+    .map(({ args }) => args[0] as string[])
+  expect(orders).toEqual([orders[0], orders[0]])
+  expect(orders[0]).toHaveLength(2)
+  expect(orders[0]![1]).toBe(workspaceId)
+})

@@ -3,7 +3,7 @@ import { arrayMove } from '@dnd-kit/helpers'
 import { DragDropProvider, DragOverlay, KeyboardSensor, PointerSensor } from '@dnd-kit/react'
 import { isSortable, useSortable } from '@dnd-kit/react/sortable'
 import { cn } from '@lumet/ui/lib/cn'
-import { useState, type ReactNode } from 'react'
+import { useEffect, useRef, useState, type ReactNode } from 'react'
 
 export interface SortableItemData {
   /** Unique in the list. */
@@ -34,9 +34,16 @@ const SENSORS = [SmartPointerSensor, KeyboardSensor]
 export function SortableList<T extends SortableItemData>(props: SortableListProps<T>) {
   const { items, onReorder, renderItem, renderOverlay, showOverlay = true, className } = props
   const [isSorting, setSorting] = useState(false)
+  const list = useRef<HTMLDivElement>(null)
+  const [round, setRound] = useState(0)
+  useEffect(() => {
+    // A drag moves the elements itself. When the caller then keeps the old order, only a new list shows it.
+    if (!isSorting && !isDrawnInOrder(list.current!, items)) setRound((count) => count + 1)
+  }, [isSorting, items])
   const drawOverlay = renderOverlay ?? ((item: T) => renderItem(item, false, true))
   return (
     <DragDropProvider
+      key={round}
       sensors={SENSORS}
       onDragStart={() => setSorting(true)}
       onDragEnd={({ operation: { source }, canceled }) => {
@@ -45,7 +52,7 @@ export function SortableList<T extends SortableItemData>(props: SortableListProp
         onReorder(arrayMove(items, source.initialIndex, source.index))
       }}
     >
-      <div className={className}>
+      <div ref={list} className={className}>
         {items.map((item, index) => (
           <SortableItem key={item.id} id={item.id} index={index} isHiddenWhileDragged={showOverlay}>
             {(isDragging) => renderItem(item, isDragging, isSorting)}
@@ -55,7 +62,7 @@ export function SortableList<T extends SortableItemData>(props: SortableListProp
       {showOverlay && (
         <DragOverlay
           dropAnimation={{ duration: DROP_DURATION, easing: 'ease' }}
-          className="absolute z-floating-menu cursor-grabbing rounded-md bg-background shadow-middle empty:shadow-none"
+          className="absolute z-floating-menu h-fit! cursor-grabbing rounded-md bg-background shadow-middle empty:shadow-none"
         >
           {({ id }) => {
             const item = items.find((each) => each.id === id)
@@ -64,6 +71,12 @@ export function SortableList<T extends SortableItemData>(props: SortableListProp
         </DragOverlay>
       )}
     </DragDropProvider>
+  )
+}
+
+function isDrawnInOrder(list: HTMLElement, items: SortableItemData[]): boolean {
+  return items.every(
+    ({ id }, index) => (list.children[index] as HTMLElement | undefined)?.dataset.item === id,
   )
 }
 
@@ -79,6 +92,7 @@ function SortableItem({ id, index, isHiddenWhileDragged, children }: SortableIte
   return (
     <div
       ref={ref}
+      data-item={id}
       className={cn(
         isDragging ? 'cursor-grabbing' : 'cursor-grab',
         isDragging && isHiddenWhileDragged && 'opacity-0',
