@@ -1,0 +1,45 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { retryWithBackoff, WeixinApiError } from './api-error'
+import { parseAesKey, uploadToCdn } from './file-store'
+import { markdownToPlainText } from './plain-text'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+test('Markdown becomes plain text, and names and code stay as they are', () => {
+  const shown: [string, string][] = [
+    ['## Title\n\n\n\n***a*** __b__ ~~c~~', 'Title\n\na b c'],
+    ['snake_case_name and `__init__.py`', 'snake_case_name and __init__.py'],
+    ['```py\n  x = a*b*c\n\n\n\n# no title\n```\nend', '  x = a*b*c\n\n\n\n# no title\n\nend'],
+    ['[docs](http://a.b) ![alt](c.png)', 'docs (http://a.b) [alt]'],
+    ['> quote\n* one\n  1.  two\n***', 'quote\n- one\n1. two\n---'],
+  ]
+  expect(shown.map(([markdown]) => markdownToPlainText(markdown))).toEqual(shown.map(([, text]) => text))
+})
+
+test('what may pass is tried four times, and a refusal once', async () => {
+  const attemptsOf = async (error: Error) => {
+    let attempts = 0
+    const ended = retryWithBackoff(() => {
+      attempts++
+      return Promise.reject(error)
+    }).catch((last: unknown) => last)
+    await vi.runAllTimersAsync()
+    expect(await ended).toBe(error)
+    return attempts
+  }
+  const refused = (status: number, ret?: number, errcode?: number) =>
+    new WeixinApiError('refused', status, ret, errcode)
+  const lost = Object.assign(new TypeError('fetch failed'), { cause: { code: 'ECONNRESET' } })
+  for (const error of [refused(429), refused(503), refused(200, -1, -1), lost])
+    expect(await attemptsOf(error)).toBe(4)
+  for (const error of [refused(404), refused(200, 5), refused(503, 0, -14), new SyntaxError('no JSON')])
+    expect(await attemptsOf(error)).toBe(1)
+})
+
+test('files go to the media store only, and only with a whole key', async () => {
+  const upload = (target: string) => uploadToCdn('https://media.example', target, 'key', Buffer.alloc(16))
+  await expect(upload('https://other.example/c2c')).rejects.toThrow('unexpected host: other.example')
+  await expect(upload('HTTP://media.example/c2c')).rejects.toThrow('must use HTTPS')
+  expect(() => parseAesKey(Buffer.alloc(24).toString('base64'))).toThrow('got 24 bytes')
+})
