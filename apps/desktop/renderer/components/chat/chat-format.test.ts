@@ -13,6 +13,9 @@ test('notes go out below the message, numbered, and come through a second pass a
   expect(joinFollowUps(' ', notes)).toBe(section)
   expect(normalizeFollowUpsMarkdown(joinFollowUps('Please', notes))).toBe(`Please\n\n---\n\n${section}`)
   expect(joinFollowUps('No\r\nnotes', [])).toBe('No\r\nnotes')
+  const question = 'What does **Follow-ups** mean here?\n**Follow-ups**\nand this [#1] → that?'
+  expect(joinFollowUps(question, [])).toBe(question)
+  expect(joinFollowUps(question, notes)).toBe(`${question}\n\n---\n\n${section}`)
   expect(
     normalizeFollowUpsMarkdown('Hi\nFollow-up annotations:\n[#5] a → b\n c\n---\n> [#9] d → e\nmore'),
   ).toBe('Hi\n\n---\n\n**Follow-ups**\n\n> [#1] a\n→ b c\n\n---\n\n> [#2] d\n→ e more')

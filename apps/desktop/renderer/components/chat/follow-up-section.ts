@@ -12,7 +12,8 @@ export interface PendingFollowUpAnnotation {
 }
 
 const HEADING = '**Follow-ups**'
-const ANY_HEADING = /\*\*Follow-ups\*\*|Follow-up annotations:/i
+/** Alone on its line, with a note right below; people may well write these words themselves. */
+const ANY_HEADING = /^[ \t]*(?:\*\*Follow-ups\*\*|Follow-up annotations:)[ \t]*\n(?=\s*>?\s*\[#\d+\])/gim
 /** A quote on one line may hold an arrow itself: its note then begins with the arrow of the next line. */
 const ITEM = />?\s*\[#\d+\]\s*(?:(.+?)\s*\n→|([\s\S]*?)→)([\s\S]*?)(?=\s*---\s*>?\s*\[#\d+\]|$)/g
 
@@ -33,7 +34,7 @@ function formatFollowUpSection(
 /** Brings the notes at the end of a message into their form again, whoever has changed them. */
 export function normalizeFollowUpsMarkdown(message: string): string {
   const text = message.replaceAll('\r\n', '\n')
-  const heading = ANY_HEADING.exec(text)
+  const heading = [...text.matchAll(ANY_HEADING)].at(-1)
   if (!heading) return message
   const lead = text.slice(0, heading.index).trimEnd()
   const items = [...text.slice(heading.index + heading[0].length).matchAll(ITEM)]
