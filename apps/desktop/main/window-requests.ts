@@ -14,6 +14,7 @@ import type {
   WindowSetup,
 } from '../bridge/main-requests'
 import type { Shell, Win, WindowHandler } from '../shell/shell-types'
+import { isProgram } from './is-program'
 import { mainLog } from './main-log'
 import type { LocalServer } from './local-server'
 import { withRemoteServer } from './remote-servers/connect-to-remote'
@@ -53,6 +54,11 @@ export function answerWindowRequests(shell: Shell, host: WindowRequestHost): voi
   const requests: Answers<Pick<MainRequests, EveryModeRequest>> = {
     'shell:openExternal': (_window, url) => host.openUrl(url),
     'shell:openPath': async (_window, path) => {
+      // No click in the app starts a program.
+      if (await isProgram(path)) {
+        shell.showItem(path)
+        return {}
+      }
       const error = await shell.openPath(path)
       return error ? { error } : {}
     },

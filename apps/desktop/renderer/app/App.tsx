@@ -136,7 +136,7 @@ function createLinkOptions(api: DesktopApi): LinkInterceptorOptions {
       }),
     showInFolder: (path) =>
       orSayWhyNot(api.showInFolder(path), 'toast.failedToReveal', { fileManager: getFileManagerName() }),
-    readFile: (path) => api.readFile(path),
+    readFileStart: (path, maxBytes) => api.readFileStart(path, maxBytes),
     readFileDataUrl: (path) => api.readFileDataUrl(path),
     readFileBinary: (path) => api.readFileBinary(path),
   }

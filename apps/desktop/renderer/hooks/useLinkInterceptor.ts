@@ -1,8 +1,12 @@
+import type { FileStart } from '@lumet/shared/protocol/file-requests'
 import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
 import { classifyFile, getLanguageFromPath } from '@lumet/ui/lib/file-kinds'
 import { useRef, useState } from 'react'
 
-type TextPreview = { filePath: string; content: string; error?: string }
+type TextPreview = { filePath: string; content: string; isCut?: boolean; error?: string }
+
+/** A log of 20 MB would block the window for half a minute. */
+const MAX_TEXT_BYTES = 1_000_000
 
 /** The one file that a window shows beside its chat. */
 export type FilePreviewState =
@@ -14,7 +18,7 @@ export interface LinkInterceptorOptions {
   openFileExternal: (path: string) => Promise<void>
   openUrl: (url: string) => Promise<void>
   showInFolder: (path: string) => Promise<void>
-  readFile: (path: string) => Promise<string>
+  readFileStart: (path: string, maxBytes: number) => Promise<FileStart>
   readFileDataUrl: (path: string) => Promise<string>
   readFileBinary: (path: string) => Promise<Uint8Array>
 }
@@ -43,7 +47,7 @@ export function useLinkInterceptor(options: LinkInterceptorOptions): LinkInterce
     const preview =
       type === 'image' || type === 'pdf'
         ? { type, filePath: path }
-        : await readPreview(type, path, options.readFile)
+        : await readPreview(type, path, options.readFileStart)
     // Another file was opened, or the preview closed, while this one was read.
     if (lastOpened.current === opened) setPreviewState(preview)
   }
@@ -71,11 +75,13 @@ export function useLinkInterceptor(options: LinkInterceptorOptions): LinkInterce
 async function readPreview(
   type: 'code' | 'markdown' | 'json' | 'text',
   filePath: string,
-  readFile: LinkInterceptorOptions['readFile'],
+  readFileStart: LinkInterceptorOptions['readFileStart'],
 ): Promise<FilePreviewState> {
   const text: TextPreview = { filePath, content: '' }
   try {
-    text.content = await readFile(filePath)
+    const start = await readFileStart(filePath, MAX_TEXT_BYTES)
+    text.content = start.text
+    text.isCut = !start.isWhole
   } catch (error) {
     text.error = (error instanceof Error && error.message) || 'Failed to read file'
   }

@@ -1,11 +1,13 @@
 import { Button } from '@lumet/ui/controls/Button'
-import { CircleAlert, Flag } from 'lucide-react'
+import { IconButton } from '@lumet/ui/controls/IconButton'
+import { CircleAlert, Flag, Info } from 'lucide-react'
 import { memo, useEffect, useLayoutEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { SessionMeta } from '@/atoms/session-meta'
 import { PanelHeader } from '@/components/ui/PanelHeader'
 import { ChatDisplay } from '@/components/chat/ChatDisplay'
 import { SqlConsole } from '@/components/chat/SqlConsole'
+import { SessionInfoPopover } from '@/components/session-info/SessionInfoPopover'
 import { RenameSessionDialog } from '@/components/session-list/RenameSessionDialog'
 import { SessionMenu } from '@/components/session-list/SessionMenu'
 import { useAppShellContext } from '@/contexts/app-shell-context'
@@ -67,8 +69,9 @@ interface SessionHeaderProps {
 }
 
 const SessionHeader = memo(function SessionHeader({ title, isFlagged, isBusy, meta }: SessionHeaderProps) {
+  const { t } = useTranslation()
   const [isRenaming, setRenaming] = useState(false)
-  const { leadingAction, rightSidebarButton } = useAppShellContext()
+  const { leadingAction, rightSidebarButton, isCompactMode } = useAppShellContext()
   return (
     <>
       <PanelHeader
@@ -80,6 +83,17 @@ const SessionHeader = memo(function SessionHeader({ title, isFlagged, isBusy, me
         }
         badge={isFlagged && <Flag className="size-3 shrink-0 fill-current text-info-text" />}
         leadingAction={leadingAction}
+        actions={
+          // Elsewhere it stands above the composer.
+          isCompactMode &&
+          meta && (
+            <SessionInfoPopover
+              sessionId={meta.id}
+              presentation="drawer"
+              trigger={<IconButton icon={Info} label={t('session.info')} />}
+            />
+          )
+        }
         rightSidebarButton={rightSidebarButton}
         isRegeneratingTitle={isBusy}
       />

@@ -1,5 +1,5 @@
 import type { DesktopApi } from '../../transport/desktop-api'
-import { mockFiles } from './mock-records'
+import { mockFiles, mockSessionFiles } from './mock-records'
 import { log, silentListener } from './mock-log'
 import { mockMessagingApi, playgroundMessagingHandle, type PlaygroundMessagingHandle } from './mock-messaging'
 
@@ -73,7 +73,7 @@ export const mockDesktopApi = {
   },
   async getSessionFiles(sessionId: string) {
     log('getSessionFiles', sessionId)
-    return []
+    return mockSessionFiles
   },
   watchSessionFiles: (sessionId: string) => log('watchSessionFiles', sessionId),
   unwatchSessionFiles: () => log('unwatchSessionFiles'),

@@ -1,3 +1,4 @@
+import type { SessionFile } from '@lumet/shared/protocol/session-requests'
 import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
 import type { LoadedSource } from '@lumet/shared/sources/source-types'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
@@ -85,4 +86,29 @@ export const mockFiles = [
   'reports/sales.sql',
   'app/[id]/page.tsx',
   'logo.PNG',
+]
+
+const file = (path: string, size: number): SessionFile => ({
+  name: path.split('/').at(-1)!,
+  path: `/mock/session/${path}`,
+  type: 'file',
+  size,
+})
+
+/** What a session's folder holds. */
+export const mockSessionFiles: SessionFile[] = [
+  {
+    name: 'data',
+    path: '/mock/session/data',
+    type: 'directory',
+    children: [file('data/orders-by-region.csv', 18_400), file('data/revenue.json', 1536)],
+  },
+  {
+    name: 'plans',
+    path: '/mock/session/plans',
+    type: 'directory',
+    children: [file('plans/compare-march-and-february.md', 812)],
+  },
+  file('chart.png', 48_213),
+  file('query.sql', 0),
 ]

@@ -22,3 +22,9 @@ export interface DirectoryListingResult {
   /** Folders only. */
   entries: { name: string; path: string; isSymlink: boolean }[]
 }
+
+/** As much of a text file as was asked for. */
+export interface FileStart {
+  text: string
+  isWhole: boolean
+}

@@ -1,6 +1,7 @@
 import { FolderOpen, SquareArrowOutUpRight } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
+import { Button } from '../controls/Button'
 import { CopyButton } from '../controls/CopyButton'
 import { IconButton } from '../controls/IconButton'
 import { cn } from '../lib/cn'
@@ -15,6 +16,8 @@ export interface PreviewProps {
   theme?: 'light' | 'dark'
   /** Fills its parent instead of covering the window. */
   embedded?: boolean
+  /** The file goes on: its own program shows the rest. */
+  isCut?: boolean
 }
 
 export interface PreviewFrameProps extends PreviewProps {
@@ -36,6 +39,7 @@ export function PreviewFrame({
   isOpen,
   onClose,
   embedded,
+  isCut,
   title,
   subtitle,
   badge,
@@ -62,6 +66,7 @@ export function PreviewFrame({
           </>
         }
       />
+      {isCut && filePath && <CutNotice path={filePath} />}
       {error && <PreviewError title={errorTitle} text={error} />}
       <div className={cn('relative min-h-0 flex-1 overflow-auto', className)}>{children}</div>
     </>
@@ -101,6 +106,24 @@ function FileActions({ path }: { path: string }) {
         />
       )}
     </>
+  )
+}
+
+function CutNotice({ path }: { path: string }) {
+  const { t } = useTranslation()
+  const { onOpenFileExternal } = usePlatform()
+  return (
+    <div
+      role="status"
+      className="flex shrink-0 items-center justify-between gap-3 bg-info/10 py-1.5 pr-2.5 pl-4 text-sm"
+    >
+      {t('preview.onlyStart')}
+      {onOpenFileExternal && (
+        <Button variant="outline" size="sm" onClick={() => onOpenFileExternal(path)}>
+          {t('preview.openInApp')}
+        </Button>
+      )}
+    </div>
   )
 }
 

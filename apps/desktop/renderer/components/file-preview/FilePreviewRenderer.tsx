@@ -48,8 +48,8 @@ export function FilePreviewRenderer({
   }
 }
 
-function pickText({ content, error }: { content: string; error?: string }) {
-  return { content, error }
+function pickText({ content, isCut, error }: { content: string; isCut?: boolean; error?: string }) {
+  return { content, isCut, error }
 }
 
 function isPlanFile(path: string): boolean {

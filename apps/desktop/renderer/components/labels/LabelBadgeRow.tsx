@@ -3,7 +3,7 @@ import { formatDisplayValue, formatLabelEntry, parseLabelEntry } from '@lumet/sh
 import { flattenLabels } from '@lumet/shared/labels/label-tree'
 import type { LabelConfig } from '@lumet/shared/labels/label-types'
 import { cn } from '@lumet/ui/lib/cn'
-import { useMemo, useState } from 'react'
+import { useMemo, useState, type Ref } from 'react'
 import { LabelIcon } from '@/components/icons/LabelIcon'
 import { LabelValueTypeIcon } from '@/components/icons/LabelValueTypeIcon'
 import { MetadataBadge } from '@/components/ui/MetadataBadge'
@@ -20,6 +20,7 @@ export interface LabelBadgeRowProps {
   /** The label that begins with its editor open. */
   firstOpenIndex?: number
   className?: string
+  ref?: Ref<HTMLDivElement>
 }
 
 /** The labels of a session, each of which opens the editor of its value. */
@@ -30,13 +31,14 @@ export function LabelBadgeRow({
   sessionId,
   firstOpenIndex,
   className,
+  ref,
 }: LabelBadgeRowProps) {
   const { isDark } = useTheme()
   const [openIndex, setOpenIndex] = useState(firstOpenIndex)
   const known = useMemo(() => new Map(flattenLabels(labels).map((label) => [label.id, label])), [labels])
   if (sessionLabels.length === 0) return null
   return (
-    <div className={cn('flex flex-wrap items-center gap-1.5', className)}>
+    <div ref={ref} className={cn('flex flex-wrap items-center gap-1.5', className)}>
       {sessionLabels.map((entry, index) => {
         const { id, rawValue } = parseLabelEntry(entry)
         const label: LabelConfig = known.get(id) ?? { id, name: id }

@@ -44,6 +44,8 @@ test('files are read as text, as data and as previews, within the allowed folder
   writeFileSync(join(home, 'note.txt'), 'Grüße')
   writeFileSync(join(home, 'big.png'), await drawImage(400, 200))
   expect(await call('file:read', '~/note.txt')).toBe('Grüße')
+  expect(await call('file:readStart', '~/note.txt', 3)).toEqual({ text: 'Gr', isWhole: false })
+  expect(await call('file:readStart', '~/note.txt', 7)).toEqual({ text: 'Grüße', isWhole: true })
   expect(await call('file:readBinary', '~/note.txt')).toEqual(Buffer.from('Grüße'))
   expect(await call('file:readDataUrl', '~/note.txt')).toMatch(/^data:application\/octet-stream;base64,/)
   expect(await call('file:readDataUrl', '~/big.png')).toMatch(/^data:image\/png;base64,/)

@@ -8,8 +8,10 @@ import { ensureAttachmentsDir } from '@lumet/shared/sessions/session-folders'
 import { validateSessionId } from '@lumet/shared/sessions/session-ids'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { readFileAttachment } from '@lumet/shared/utils/read-file-attachment'
+import { createReadStream } from 'node:fs'
 import { readFile, realpath, stat } from 'node:fs/promises'
 import { extname, isAbsolute } from 'node:path'
+import { buffer } from 'node:stream/consumers'
 import { storeAttachment } from '../../services/attachments/store-attachment'
 import { createThumbnail } from '../../services/attachments/thumbnail'
 import { searchFiles } from '../../services/file-search'
@@ -78,6 +80,14 @@ export function registerFilesHandlers(server: RpcServer, deps: HandlerDeps): voi
 
   registerHandlers(server, FILES, {
     readFile: reading('file', (path) => readFile(path, 'utf8')),
+    readFileStart: reading('file', async (path, maxBytes: number) => {
+      // One byte more tells whether there is more.
+      const bytes = await buffer(createReadStream(path, { end: maxBytes }))
+      const isWhole = bytes.length <= maxBytes
+      // A letter that was cut in two is left out.
+      const text = new TextDecoder().decode(bytes.subarray(0, maxBytes), { stream: !isWhole })
+      return { text, isWhole }
+    }),
     readFileDataUrl: reading('file as data URL', async (path) => {
       const type = IMAGE_TYPES[extname(path).toLowerCase()] ?? 'application/octet-stream'
       return `data:${type};base64,${await readFile(path, 'base64')}`

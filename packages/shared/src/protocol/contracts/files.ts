@@ -1,10 +1,11 @@
 import type { StoredAttachment } from '../../sessions/message-types'
 import type { FileAttachment } from '../../utils/file-attachments'
 import { call, localCall } from '../contract'
-import type { DirectoryListingResult, FileSearchResult } from '../file-requests'
+import type { DirectoryListingResult, FileSearchResult, FileStart } from '../file-requests'
 
 export const FILES = {
   readFile: call<(path: string) => Promise<string>>('file:read'),
+  readFileStart: call<(path: string, maxBytes: number) => Promise<FileStart>>('file:readStart'),
   readFileDataUrl: call<(path: string) => Promise<string>>('file:readDataUrl'),
   readFilePreviewDataUrl:
     call<(path: string, maxSize?: number) => Promise<string>>('file:readPreviewDataUrl'),
