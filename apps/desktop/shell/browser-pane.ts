@@ -7,6 +7,12 @@ import type { Pane, PaneHost, PaneInput } from './shell-types'
 
 const PICTURE = { format: 'jpeg', quality: 75 }
 const RETRY_DELAY_MS = 50
+/**
+ * Between two pictures of a page that moves: while the user works in it, and while they may be writing beside it, which
+ * must not suffer. The first picture after a rest never waits.
+ */
+const INTERVAL_MS = { inUse: 33, beside: 80 }
+const IN_USE_MS = 2000
 const GUARD_WORLD = 'pane-guard'
 
 export interface PaneTarget {
@@ -47,6 +53,7 @@ export class BrowserPane implements Pane {
   readonly #wishes: WindowWish[] = []
   #picture: Buffer | undefined
   #drag: { data: object; hasEntered: boolean } | undefined
+  #lastInput = 0
   #isOpen = true
 
   constructor(
@@ -96,6 +103,7 @@ export class BrowserPane implements Pane {
   }
 
   async input(event: PaneInput): Promise<void> {
+    this.#lastInput = Date.now()
     if ('insert' in event) await this.protocol('Input.insertText', { text: event.insert })
     else if ('key' in event) await this.protocol('Input.dispatchKeyEvent', event)
     else if (!this.#drag || event.type === 'mouseWheel') {
@@ -147,6 +155,13 @@ export class BrowserPane implements Pane {
       await sleep(RETRY_DELAY_MS)
       if (this.#isOpen && this.#viewers.size > 0) await this.#startPictures()
     }
+  }
+
+  /** The browser waits with the next picture until this one is through. */
+  async #onPicture({ data, sessionId }: { data: string; sessionId: number }): Promise<void> {
+    const interval = Date.now() - this.#lastInput < IN_USE_MS ? INTERVAL_MS.inUse : INTERVAL_MS.beside
+    await Promise.all([this.#showPicture(data), sleep(interval)])
+    this.#try('Page.screencastFrameAck', { sessionId })
   }
 
   async #showPicture(data: string): Promise<void> {
@@ -207,10 +222,7 @@ export class BrowserPane implements Pane {
     } else if (method === 'Input.dragIntercepted') {
       this.#drag = { data: params.data as object, hasEntered: false }
     } else if (method === 'Page.screencastFrame') {
-      // The browser waits with the next picture until this one is through.
-      void this.#showPicture(params.data as string).then(() =>
-        this.#try('Page.screencastFrameAck', { sessionId: params.sessionId }),
-      )
+      void this.#onPicture(params as unknown as { data: string; sessionId: number })
     } else if (method === 'Runtime.bindingCalled') {
       const payload = params.payload as string
       if (params.name !== NEWS_BINDING) this.#tell(method, params, frameId)

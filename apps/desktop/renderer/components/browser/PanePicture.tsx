@@ -51,7 +51,8 @@ export function PanePicture({ view, paneId, title, ownsCloseKey }: PanePicturePr
   return (
     <div
       ref={area}
-      className="absolute inset-0 overflow-hidden bg-white"
+      // A layer of its own: a new picture then draws nothing else anew.
+      className="absolute inset-0 overflow-hidden bg-white contain-strict will-change-transform"
       // The page also hears of the end of a drag that leaves it.
       onPointerDown={(event) => event.currentTarget.setPointerCapture(event.pointerId)}
       onMouseDown={(event) => {
