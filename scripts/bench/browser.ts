@@ -51,7 +51,8 @@ export async function bench(): Promise<{ name: string; ratio: number; limit: num
 }
 
 async function measureSnapshot(pane: Pane): Promise<number> {
-  const row = (i: number) => `<tr><td>Order ${i}<td><a href="#${i}">Open ${i}</a><td><input aria-label="Note ${i}">`
+  const row = (i: number) =>
+    `<tr><td>Order ${i}<td><a href="#${i}">Open ${i}</a><td><input aria-label="Note ${i}">`
   const rows = JSON.stringify(Array.from({ length: 1000 }, (_, i) => row(i)).join(''))
   await evaluate(pane, `void (document.body.innerHTML = '<table>' + ${rows} + '</table>')`)
   const refs = new ElementRefs()

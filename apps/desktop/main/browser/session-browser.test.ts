@@ -1,0 +1,82 @@
+import { beforeEach, expect, test } from 'vitest'
+import type { BrowserPaneManager } from '@lumet/server-core/sessions/browser/browser-pane-manager'
+import type { Pane } from '../../shell/shell-types'
+import { createFakeShell, type FakeShell } from '../fixtures/fake-shell'
+import { WindowManager } from '../window-manager'
+import { createBuiltInBrowser, type BuiltInBrowser } from './built-in-browser'
+
+/** A page that never answers. */
+const pane = {
+  pictureUrl: '',
+  frameIds: [],
+  protocol: () => new Promise(() => {}),
+  onProtocolEvent: () => () => {},
+  onClosed: () => () => {},
+  resize: () => {},
+  close: () => {},
+} as unknown as Pane
+
+let desktop: FakeShell
+let browser: BuiltInBrowser
+let sessions: BrowserPaneManager
+
+beforeEach(() => {
+  desktop = createFakeShell()
+  Object.assign(desktop.shell, { openPane: () => Promise.resolve(pane) })
+  const windows = new WindowManager(desktop.shell)
+  browser = createBuiltInBrowser(desktop.shell, windows, () => {})
+  sessions = browser.forSessions
+})
+
+test('a session keeps its page, then takes its own, then a free one, and never another’s', () => {
+  const first = sessions.createForSession('a')
+  expect(sessions.getOrCreateForSession('a')).toBe(first)
+  sessions.unbindAllForSession('a')
+  expect(sessions.listInstances()).toMatchObject([
+    { boundSessionId: null, ownerSessionId: 'a', ownerType: 'manual' },
+  ])
+  const second = sessions.createForSession('b')
+  expect(second).not.toBe(first)
+  expect(sessions.createForSession('a')).toBe(first)
+  const free = browser.instances.create().info.id
+  expect(sessions.createForSession('c')).toBe(free)
+  sessions.renameSession('c', 'c2')
+  expect(sessions.createForSession('c2')).toBe(free)
+  sessions.destroyForSession('b')
+  expect(sessions.listInstances().map(({ id }) => id)).toEqual([first, free])
+})
+
+test('a page that the user reads beside a chat is left to them', () => {
+  const docked = browser.instances.create({ id: 'built-in-browser', presentation: 'docked' })
+  browser.instances.change(docked, { isVisible: true })
+  expect(sessions.createForSession('a')).not.toBe('built-in-browser')
+  browser.instances.hide(docked)
+  expect(sessions.createForSession('b')).toBe('built-in-browser')
+})
+
+test('control is shown in the session’s pages alone, and released by it alone', () => {
+  const [mine, other] = [sessions.createForSession('a'), sessions.createForSession('b')]
+  sessions.setDadudControl('a', { displayName: 'Browser', intent: 'Look up prices' })
+  expect(sessions.listInstances().map(({ dadudControlLabel }) => dadudControlLabel)).toEqual([
+    'Browser: Look up prices',
+    undefined,
+  ])
+  expect(sessions.clearDadudControlForInstance(mine, 'b').reason).toContain('is locked to session a.')
+  expect(sessions.clearDadudControlForInstance(other, 'b').reason).toContain('No active agent overlay')
+  expect(sessions.clearDadudControlForInstance(mine, 'a')).toEqual({ released: true })
+})
+
+test('a page that is shown has a window, which takes it along when the user closes it', async () => {
+  const id = sessions.focusBoundForSession('a')
+  await Promise.resolve()
+  expect(desktop.windows).toMatchObject([{ options: { page: 'browser.html', query: { instanceId: id } } }])
+  sessions.hide(id)
+  await expect.poll(() => desktop.windows[0]!.alive).toBe(false)
+  expect(sessions.getInstance(id)?.isVisible).toBe(false)
+  sessions.focus(id)
+  await expect.poll(() => desktop.windows.length).toBe(2)
+  await new Promise((resolve) => setTimeout(resolve))
+  desktop.windows[1]!.destroy()
+  expect(sessions.getInstance(id)).toBeUndefined()
+  await expect(sessions.typeText(id, 'x')).rejects.toThrow(`Browser instance not found: ${id}`)
+})

@@ -1,0 +1,26 @@
+import { BRAND } from '@lumet/shared/config/branding'
+import { expect, test } from 'vitest'
+import { toAddress } from './typed-address'
+
+test.each([
+  ['example.com/a?b', 'https://example.com/a?b'],
+  ['example.com:8080', 'https://example.com:8080'],
+  ['localhost:3000/x', 'http://localhost:3000/x'],
+  ['192.168.0.1', 'http://192.168.0.1'],
+  [' HTTP://a.test ', 'HTTP://a.test'],
+  ['about:blank', 'about:blank'],
+  ['why: a question', `${BRAND.searchUrl}why%3A%20a%20question`],
+  ['sales & tax', `${BRAND.searchUrl}sales%20%26%20tax`],
+])('%s leads to %s', (typed, address) => {
+  expect(toAddress(typed)).toBe(address)
+})
+
+test.each([
+  'javascript:alert(1)',
+  'chrome://settings',
+  'data:text/html,x',
+  'about:flags',
+  'view-source:a.test',
+])('%s is refused', (typed) => {
+  expect(() => toAddress(typed)).toThrow(`The browser does not open ${typed}`)
+})
