@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { prepareAppPage, startBuiltServer } from '../app-in-browser'
+import { measureMemory } from '../page-memory'
 
 /** Whether the settings pages leave anything behind. */
 export async function bench(): Promise<{ name: string; ratio: number; limit: number }[]> {
@@ -41,12 +42,4 @@ async function openAllPages(page: Page, times: number): Promise<void> {
     const title = (await entry.locator('span span').first().textContent())!
     await page.locator('[data-panel]').getByRole('heading', { name: title, level: 1 }).waitFor()
   }
-}
-
-async function measureMemory(page: Page): Promise<number> {
-  const session = await page.context().newCDPSession(page)
-  await session.send('HeapProfiler.collectGarbage')
-  const { usedSize } = await session.send('Runtime.getHeapUsage')
-  await session.detach()
-  return usedSize
 }

@@ -1,5 +1,5 @@
 import type { ChatRequest, ScriptedAnswer } from '../model-endpoint/model-endpoint'
-import { call, load, playSteps, type Step, type ToolCall } from './agent-steps'
+import { call, load, playSteps, textOf, type Step, type ToolCall } from './agent-steps'
 
 interface Scenario {
   title: string
@@ -102,3 +102,9 @@ const TASKS = SCENARIOS.map(
 /** Plays the agent that diagnoses a database, with the real tools. Nothing for any other wish. */
 export const diagnoseDatabase = (request: ChatRequest): ScriptedAnswer | undefined =>
   playSteps(request, TASKS)
+
+/** The title of a chat that began with a scenario. */
+export function nameDiagnosis({ messages }: ChatRequest): ScriptedAnswer | undefined {
+  const title = /请执行诊断场景「(.+?)」/.exec(messages.map(textOf).join('\n'))?.[1]
+  return title ? { text: title } : undefined
+}

@@ -1,6 +1,6 @@
 import type { AnswerScript, ChatMessage, ChatRequest, ScriptedAnswer } from '../model-endpoint/model-endpoint'
 import { trialAnswer } from '../model-endpoint/trial-script'
-import { diagnoseDatabase } from './database-doctor'
+import { diagnoseDatabase, nameDiagnosis } from './database-doctor'
 import { workOnOntology } from './ontology-worker'
 
 /** What the scripted model knows to ask the shop's database, and how it draws the answer. */
@@ -114,7 +114,7 @@ export const shopAnalyst: AnswerScript = (request) => {
   // What the app adds for the model stands behind the user's own words.
   const said = textOf(request.messages.findLast((message) => message.role === 'user')).trim()
   const [asked = ''] = said.split('\n')
-  if (!request.tools?.length) return trialAnswer(request)
+  if (!request.tools?.length) return nameDiagnosis(request) ?? trialAnswer(request)
   const step = workOnOntology(request) ?? diagnoseDatabase(request)
   if (step) return step
   if (last?.role === 'tool') {

@@ -30,6 +30,8 @@ function toOption({ series, timeLabels }: MetricTrend, unit: string): Record<str
       axisLabel: {
         interval: Math.max(1, Math.floor(timeLabels.length / SHOWN_LABELS)) - 1,
         hideOverlap: true,
+        alignMinLabel: 'left',
+        alignMaxLabel: 'right',
       },
     },
     yAxis: { type: 'value', scale: true },
