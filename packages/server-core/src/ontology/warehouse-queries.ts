@@ -1,13 +1,11 @@
 import { isRecord } from '@lumet/core/is-record'
 import { parseJsonOrText } from '../warehouse/tool-results'
-import { callTavrelMcpTool } from '../warehouse/warehouse-calls'
+import { callTavrelMcpTool, NOT_BOUND } from '../warehouse/warehouse-calls'
 
 export type Row = Record<string, unknown>
 
 /** A value of a text column; empty where there is none. */
 export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
-
-const NOT_BOUND = 'Tavrel data source not bound to this workspace.'
 
 /** What a database without the ontology says: to ask it there is no fault, and gives no rows. */
 const IS_MISSING = /\b(graph|schema|relation|function|type)\b.* does not exist|\bag_catalog\.cypher\b/i

@@ -18,6 +18,8 @@ import { ensureWorkspaceMcpConfig } from './workspace-bindings'
 
 type Arguments = Record<string, unknown>
 
+export const NOT_BOUND = 'Tavrel data source not bound to this workspace.'
+
 const MINUTE = 60_000
 
 let platform: PlatformServices | undefined
@@ -64,7 +66,7 @@ export async function callTavrelMcpTool(
   timeoutMs = MINUTE,
 ): Promise<TavrelToolResult> {
   const source = await ensureWorkspaceMcpConfig(workspaceId)
-  if (!source) return { success: false, error: 'Tavrel data source not bound to this workspace.' }
+  if (!source) return { success: false, error: NOT_BOUND }
   const routed = { ...args, data_source_id: args.data_source_id ?? source.id }
   const timeoutText = `MCP tool '${tool}' timeout (${Math.round(timeoutMs / 1000)}s)`
   const pooled = await callTavrelMcpViaWorkspacePool(workspaceId, tool, routed, { timeoutMs, timeoutText })
@@ -147,7 +149,7 @@ export async function executeWorkspaceSql(
   signal?: AbortSignal,
 ): Promise<TavrelToolResult> {
   const source = await ensureWorkspaceMcpConfig(workspaceId)
-  if (!source) return { success: false, error: 'Tavrel data source not bound to this workspace.' }
+  if (!source) return { success: false, error: NOT_BOUND }
   if (isWriteStatement(sql)) return { success: false, error: WRITE_REFUSAL }
   return runSqlOnce('suite-sql-editor', sql, source.id, database, signal)
 }

@@ -5,14 +5,12 @@ import { Spinner } from '@lumet/ui/controls/Spinner'
 import { CircleAlert, CircleCheck } from 'lucide-react'
 import { useState } from 'react'
 import { useSessionRun } from '@/hooks/use-session-run'
+import { addToLog } from './agent-log'
 import { BusinessKnowledgeTab } from './generate/BusinessKnowledgeTab'
 import { tableKey } from './generate/table-selection'
 import { TablePicker } from './generate/TablePicker'
 import { useBusinessKnowledge } from './generate/use-business-knowledge'
 import { useDbTables } from './generate/use-db-tables'
-
-/** How many of the agent's texts stay in a log. */
-export const LOG_LIMIT = 80
 
 export interface OntologyGenerateYamlModalProps {
   host: string
@@ -42,8 +40,7 @@ export function OntologyGenerateYamlModal({ host, database, onDone }: OntologyGe
 
   const run = useSessionRun({
     onEvent: (event) => {
-      if (event.type === 'text_complete' && event.text)
-        setLog((texts) => [...texts, event.text].slice(-LOG_LIMIT))
+      if (event.type === 'text_complete' && event.text) setLog((texts) => addToLog(texts, event.text))
     },
     onEnd: ({ error: failure, wasInterrupted }) => {
       run.leave()

@@ -65,7 +65,7 @@ export function DatabaseOntology({ workspaceId, source, database, refresh }: Dat
   useEffect(() => {
     if (isComplete)
       check().catch((error: unknown) => console.warn('Failed to count the built tables:', error))
-  }, [isComplete, refresh, check])
+  }, [isComplete, graphKey, check])
 
   const prepare = async () => {
     setIsPreparing(true)

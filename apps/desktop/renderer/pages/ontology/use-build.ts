@@ -5,22 +5,13 @@ import { sessionMetaMapAtom } from '@/atoms/sessions'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { useSessionRun, type RunEnd } from '@/hooks/use-session-run'
 import { forgetKeptSession, keepSession, readKeptSession } from '@/lib/kept-sessions'
+import { IDLE, planNextRound } from './build-loop'
 import { composeContinuePrompt } from './continue-prompt'
 import type { useCompleteness } from './use-completeness'
 import type { TellProgress } from './use-progress'
 
 const TIMEOUT = 30 * 60_000
-/** How often the agent is asked again for the tables that are left. */
-const MOST_ROUNDS = 5
 const KEPT = 'ontologyWorkflowSid'
-
-/** `idle` also stands for a session that was running already when the page came. */
-interface BuildLoop {
-  phase: 'idle' | 'phase1' | 'phase2' | 'loop'
-  iteration: number
-}
-
-const IDLE: BuildLoop = { phase: 'idle', iteration: 0 }
 
 export interface BuildContext {
   workspaceId: string
@@ -95,20 +86,20 @@ export function useBuild({ workspaceId, dataSourceId, database, tell, check, onC
     const sessionId = run.getSessionId()
     // The page has been left meanwhile.
     if (!sessionId) return
-    const { phase, iteration } = loop.current
     const remaining = total - done
-    if (phase === 'phase1' || remaining <= 0) {
-      if (phase !== 'phase1') tell.row('done', 'done', `全量构建完成! ${total}/${total}`)
+    const next = planNextRound(loop.current, remaining)
+    if (next === 'done' || next === 'limit') {
+      if (next === 'limit') {
+        tell.row('done', 'error', `达到最大轮次,还剩 ${remaining} 张表,可点击 Build 继续`)
+      } else if (loop.current.phase !== 'phase1') {
+        tell.row('done', 'done', `全量构建完成! ${total}/${total}`)
+      }
       stop()
       return onChange()
     }
-    if (iteration >= MOST_ROUNDS) {
-      tell.row('done', 'error', `达到最大轮次,还剩 ${remaining} 张表,可点击 Build 继续`)
-      return stop()
-    }
-    const next = iteration + 1
-    loop.current = { phase: 'loop', iteration: next }
-    tell.row(`round_${next}`, 'running', `第${next + 1}轮: 补处理 ${remaining} 张表`)
+    loop.current = next
+    const { iteration } = next
+    tell.row(`round_${iteration}`, 'running', `第${iteration + 1}轮: 补处理 ${remaining} 张表`)
     await sendContinue(sessionId)
   }
 

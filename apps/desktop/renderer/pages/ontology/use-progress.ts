@@ -1,6 +1,6 @@
 import type { OntologyProgressEvent } from '@lumet/shared/protocol/contracts/ontology'
 import { useEffect, useMemo, useState } from 'react'
-import { LOG_LIMIT } from '@/components/ontology/OntologyGenerateYamlModal'
+import { addToLog } from '@/components/ontology/agent-log'
 
 export interface BuildPhase {
   name: string
@@ -30,8 +30,7 @@ export function useProgress() {
     () => ({
       row: (name: string, status: BuildPhase['status'], label?: string, count?: number) =>
         setProgress((known) => ({ ...known, rows: upsertPhase(known.rows, { name, status, label, count }) })),
-      text: (text: string) =>
-        setProgress((known) => ({ ...known, log: [...known.log, text].slice(-LOG_LIMIT) })),
+      text: (text: string) => setProgress((known) => ({ ...known, log: addToLog(known.log, text) })),
       fail: (error: string) => setProgress((known) => ({ ...known, error })),
       clear: () => setProgress(NOTHING),
     }),

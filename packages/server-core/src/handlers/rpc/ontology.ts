@@ -18,6 +18,7 @@ import { resolveWorkflowScript } from '../../ontology/workflow-scripts'
 import { TAVREL_SOURCE_SLUG } from '../../warehouse/server-launch'
 import { callTavrelMcpTool } from '../../warehouse/warehouse-calls'
 import { getCallerWorkspaceId } from '../caller-workspace'
+import { tellFailedTurn } from '../failed-turn'
 import { answerFailure } from '../failure-answer'
 import type { HandlerDeps } from '../handler-deps'
 import { registerHandlers } from '../register-handlers'
@@ -53,16 +54,12 @@ export function registerOntologyHandlers(server: RpcServer, deps: HandlerDeps): 
       Object.fromEntries(Object.entries(args).filter(([, value]) => value)),
     )
 
-  /** The turn goes on by itself; what keeps it from starting reaches the caller as the session's own events. */
-  const startTurn = ({ clientId, workspaceId }: RequestContext, sessionId: string, message: string) => {
+  const startTurn = (ctx: RequestContext, sessionId: string, message: string) => {
     sessions
-      .sendMessage(sessionId, message, undefined, undefined, undefined, undefined, clientId)
+      .sendMessage(sessionId, message, undefined, undefined, undefined, undefined, ctx.clientId)
       .catch((failure: unknown) => {
         logger.error('Failed to start a workflow:', failure)
-        const target = { to: 'client', clientId } as const
-        const origin = { sessionId, workspaceId: workspaceId ?? undefined }
-        server.push(SESSIONS.onSessionEvent, target, { type: 'error', error: errorText(failure), ...origin })
-        server.push(SESSIONS.onSessionEvent, target, { type: 'complete', ...origin })
+        tellFailedTurn(server, ctx, sessionId, failure)
       })
   }
 

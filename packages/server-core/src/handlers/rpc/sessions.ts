@@ -3,6 +3,7 @@ import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contr
 import type { SessionBundle } from '@lumet/shared/sessions/session-types'
 import { perf } from '@lumet/shared/utils/performance-tracing'
 import { getCallerWorkspaceId } from '../caller-workspace'
+import { tellFailedTurn } from '../failed-turn'
 import type { HandlerDeps } from '../handler-deps'
 import { registerHandlers } from '../register-handlers'
 import { runSessionCommand } from './session-commands'
@@ -88,8 +89,7 @@ export function registerSessionsHandlers(server: RpcServer, deps: HandlerDeps): 
       return session
     },
 
-    // A turn outlives its request; what goes wrong before it runs reaches the caller as events.
-    sendMessage: ({ clientId, workspaceId }, sessionId, message, attachments, storedAttachments, options) => {
+    sendMessage: (ctx, sessionId, message, attachments, storedAttachments, options) => {
       // It would be stored, and break whatever reads the session.
       if (typeof message !== 'string') throw new Error('The message is no text')
       const send = async (): Promise<void> =>
@@ -100,15 +100,11 @@ export function registerSessionsHandlers(server: RpcServer, deps: HandlerDeps): 
           storedAttachments ?? undefined,
           options ?? undefined,
           undefined,
-          clientId,
+          ctx.clientId,
         )
       send().catch((failure: unknown) => {
         logger.error('Error in sendMessage:', failure)
-        const error = failure instanceof Error ? failure.message : 'Unknown error'
-        const target = { to: 'client', clientId } as const
-        const origin = { sessionId, workspaceId: workspaceId ?? undefined }
-        server.push(SESSIONS.onSessionEvent, target, { type: 'error', error, ...origin })
-        server.push(SESSIONS.onSessionEvent, target, { type: 'complete', ...origin })
+        tellFailedTurn(server, ctx, sessionId, failure)
       })
       return { started: true }
     },
