@@ -17,6 +17,13 @@ export interface WebhookTarget {
   isGroup?: boolean
 }
 
+/** Something outside that reports events. */
+export interface WebhookSource {
+  /** What it must show to be believed. */
+  secret?: string
+  targets?: Record<string, WebhookTarget>
+}
+
 /** A channel's settings, as the host has checked them. Each platform adds fields of its own. */
 export interface ChannelConfig {
   /** The platform, for the host. */
@@ -44,7 +51,9 @@ export interface ChannelConfig {
   groupHistoryLimit?: number
   /** How tool calls are approved in the channel's sessions; "default" when absent. */
   approvalMode?: string
-  webhooks?: { sources?: Record<string, { targets?: Record<string, WebhookTarget> }> }
+  webhooks?: { sources?: Record<string, WebhookSource> }
+  /** The address of a proxy through which the platform is reached. */
+  proxy?: string
   /** How the bot is introduced to the agent. */
   identity?: { id?: string; displayName?: string; description?: string }
   /** What becomes of what the bot is asked to remember. */

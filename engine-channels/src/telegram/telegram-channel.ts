@@ -99,15 +99,13 @@ export class TelegramChannel extends ChannelBase<TelegramConfig> {
   }
 
   private createBot(): Bot {
-    // The library's own abort signals are not Node's.
-    const viaProxy = (url: string, { signal, ...options }: RequestInit) => {
+    // The library's own `fetch` knows its abort signals by the name of their class, which bundling changes.
+    const fetchForBot = (url: string, { signal, ...options }: RequestInit) => {
       const abort = new AbortController()
       signal?.addEventListener('abort', () => abort.abort())
       return this.fetch(url, { ...options, signal: abort.signal })
     }
-    return new Bot(this.config.token, {
-      client: { apiRoot: this.apiRoot, ...(this.proxy && { fetch: viaProxy as never }) },
-    })
+    return new Bot(this.config.token, { client: { apiRoot: this.apiRoot, fetch: fetchForBot as never } })
   }
 
   /** The library goes on after failures of the network; it gives up when another program polls for the same bot. */

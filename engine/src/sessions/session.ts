@@ -4,7 +4,7 @@ import { asRecord, readMergedSettings } from '../settings/settings-file'
 import type { Tool } from '../tools/tool'
 import { openFileTranscript, openMemoryTranscript, type Transcript } from './transcript'
 
-const APPROVAL_MODES = ['plan', 'default', 'auto-edit', 'yolo'] as const
+export const APPROVAL_MODES = ['plan', 'default', 'auto-edit', 'yolo'] as const
 export type ApprovalMode = (typeof APPROVAL_MODES)[number]
 
 /** A session that is open in this process. */

@@ -1,0 +1,120 @@
+import { execFileSync, spawn, type ChildProcess } from 'node:child_process'
+import { readFileSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { startTelegramServer, type TelegramServer } from '@lumet/engine-channels/testing/telegram-server'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { buildEngineProgram, writeEngineSettings } from '../../../tests/engine-program'
+import { startModelEndpoint, type ModelEndpoint } from '../../../tests/model-endpoint/model-endpoint'
+
+const TOKEN = '1:very-secret-token'
+
+let program: Awaited<ReturnType<typeof buildEngineProgram>>
+let model: ModelEndpoint
+let telegram: TelegramServer
+let host: ChildProcess | undefined
+let log = ''
+
+beforeAll(async () => {
+  program = await buildEngineProgram()
+  model = await startModelEndpoint()
+  telegram = await startTelegramServer(TOKEN)
+  writeEngineSettings(model.url, {
+    env: { SCRIPTED_KEY: 'secret-key', BOT_TOKEN: TOKEN },
+    channels: {
+      tele: { type: 'telegram', token: '$BOT_TOKEN', apiRoot: telegram.url },
+      wrong: { type: 'telegram', senderPolicy: 'opne', token: 'x' },
+    },
+  })
+})
+afterAll(async () => {
+  host?.kill('SIGKILL')
+  await Promise.all([model.close(), telegram.close()])
+  program.remove()
+})
+
+async function startHost() {
+  telegram.calls.length = 0
+  host = spawn(process.execPath, [program.cliPath, 'channel', 'start'], { stdio: ['ignore', 'pipe', 'pipe'] })
+  for (const stream of [host.stdout!, host.stderr!])
+    stream.setEncoding('utf8').on('data', (text: string) => (log += text))
+  await telegram.listening()
+}
+
+/** Completes with what the bot says next. */
+async function say(text: string): Promise<string> {
+  const before = telegram.sent.length
+  telegram.write({ text })
+  return nextMessage(before)
+}
+
+async function nextMessage(after: number): Promise<string> {
+  await expect.poll(() => telegram.sent.length, { message: log }).toBeGreaterThan(after)
+  return telegram.sent[after]!.text
+}
+
+const runs = (command: string) => ({ toolCalls: [{ name: 'run_shell_command', arguments: { command } }] })
+
+test('people are let in by code, approve tools and schedule prompts in the chat, also after the host was killed', async () => {
+  await startHost()
+  const code = /approve tele (\w{8})$/.exec(await say('hello'))![1]!
+  const approved = execFileSync(process.execPath, [
+    program.cliPath,
+    'channel',
+    'pairing',
+    'approve',
+    'tele',
+    code,
+  ])
+  expect(approved.toString()).toBe('Ann Lee (7) may now talk to tele.\n')
+  model.answers = [{ text: 'Hello *Ann*.' }]
+  expect(await say('hello')).toBe('Hello <i>Ann</i>.')
+
+  model.answers = [{ text: 'I look.', ...runs('printf 4711') }, { text: 'It says so.' }]
+  expect(await say('what does it print?')).toContain('Command:\nprintf 4711')
+  const answered = telegram.sent.length
+  telegram.write({ text: '/approve' })
+  await expect
+    .poll(() =>
+      telegram.sent
+        .slice(answered)
+        .map(({ text }) => text)
+        .sort(),
+    )
+    .toEqual(['It says so.', 'Permission approved.'])
+  expect(JSON.stringify(model.requests.at(-1)!.messages)).toContain('4711')
+
+  const create = { cron: '0 0 1 1 *', prompt: 'Wish a happy new year' }
+  model.answers = [
+    { toolCalls: [{ name: 'mcp__channel_loop__channel_loop_create', arguments: create }] },
+    { text: 'Planned.' },
+  ]
+  const asked = telegram.sent.length
+  expect(await say('greet us every year')).toContain('channel_loop_create')
+  telegram.write({ text: '/approve' })
+  await expect.poll(() => telegram.sent.length).toBe(asked + 3)
+
+  model.answers = [{ text: 'Never finished', delay: 60_000 }]
+  const before = model.requests.length
+  telegram.write({ text: 'a long task' })
+  await expect.poll(() => model.requests.length).toBe(before + 1)
+  host!.kill('SIGKILL')
+
+  // It was due while nothing ran.
+  const path = join(homedir(), '.orvan/channels/loops.json')
+  const [loop] = JSON.parse(readFileSync(path, 'utf8')) as object[]
+  writeFileSync(path, JSON.stringify([{ ...loop, createdAt: '2020-06-01T00:00:00.000Z' }]))
+  model.answers = [{ text: 'Happy new year!' }]
+  const sent = telegram.sent.length
+  await startHost()
+  expect(await nextMessage(sent)).toBe('Happy new year!')
+  model.answers = [{ text: 'We were there.' }]
+  expect(await say('where were we?')).toBe('We were there.')
+  expect(JSON.stringify(model.requests.at(-1)!.messages)).toContain('It says so.')
+
+  const exit = new Promise((resolve) => host!.on('exit', resolve))
+  host!.kill('SIGTERM')
+  expect(await exit).toBe(0)
+  expect(log).toContain('[wrong] This channel is left out: "senderPolicy" must be one of')
+  expect(log).not.toContain('very-secret')
+})

@@ -1,0 +1,43 @@
+import { getChannelsFolder } from '@lumet/engine-channels/files/channel-files'
+import { makePrivateFolder } from '@lumet/engine-channels/files/private-files'
+import { withFileLockSync } from '@lumet/shared/utils/file-lock'
+import { isProcessRunning } from '@lumet/shared/utils/process-running'
+import { readFileSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+const SIGN_OF_LIFE_MS = 10_000
+
+function findRunningHost(path: string): number | undefined {
+  try {
+    const pid = Number(readFileSync(path, 'utf8'))
+    // After a restart of the machine, another program may have the number.
+    const isFresh = Date.now() - statSync(path).mtimeMs < 6 * SIGN_OF_LIFE_MS
+    return isFresh && isProcessRunning(pid) ? pid : undefined
+  } catch {
+    return undefined
+  }
+}
+
+/** Two hosts would answer each message twice. Throws when another one runs; gives the way to let the next one in. */
+export function lockHost(): () => void {
+  const folder = getChannelsFolder()
+  makePrivateFolder(folder)
+  const path = join(folder, 'host.pid')
+  withFileLockSync(path, () => {
+    const running = findRunningHost(path)
+    if (running) throw new Error(`The channels run already, in process ${running}.`)
+    writeFileSync(path, String(process.pid), { mode: 0o600 })
+  })
+  const timer = setInterval(() => {
+    try {
+      utimesSync(path, new Date(), new Date())
+    } catch {
+      // Somebody removed the file; this host goes on.
+    }
+  }, SIGN_OF_LIFE_MS)
+  timer.unref()
+  return () => {
+    clearInterval(timer)
+    rmSync(path, { force: true })
+  }
+}

@@ -1,0 +1,108 @@
+import type { ChannelBase } from '@lumet/engine-channels/base/channel-base'
+import { errorLine, logChannel } from '@lumet/engine-channels/text/channel-log'
+import { resolveChannelWebhookTarget, type WebhookTask } from '@lumet/engine-channels/webhooks/webhook-task'
+import { createHash, timingSafeEqual } from 'node:crypto'
+import { createServer, type IncomingMessage } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { asRecord } from '../settings/settings-file'
+
+const MAX_BODY_BYTES = 1024 * 1024
+const TASK_TIMEOUT_MS = 600_000
+
+class Refusal extends Error {
+  constructor(
+    readonly status: number,
+    message: string,
+  ) {
+    super(message)
+  }
+}
+
+function isSame(a: string, b: string): boolean {
+  const hash = (text: string) => createHash('sha256').update(text).digest()
+  return timingSafeEqual(hash(a), hash(b))
+}
+
+async function readBody(request: IncomingMessage): Promise<unknown> {
+  const chunks: Buffer[] = []
+  let size = 0
+  for await (const chunk of request) {
+    size += (chunk as Buffer).length
+    if (size > MAX_BODY_BYTES) throw new Refusal(413, 'The event is too large.')
+    chunks.push(chunk as Buffer)
+  }
+  try {
+    return JSON.parse(Buffer.concat(chunks).toString('utf8'))
+  } catch {
+    throw new Refusal(400, 'The event must be JSON.')
+  }
+}
+
+const textOf = (value: unknown) => (typeof value === 'string' && value !== '' ? value : undefined)
+
+/** An event may say what it is; otherwise all of it is its payload. */
+function toTask(channelName: string, source: string, targetRef: string, body: unknown): WebhookTask {
+  const event = asRecord(body)
+  const eventType = textOf(event.eventType) ?? 'event'
+  return {
+    channelName,
+    source,
+    targetRef,
+    eventType,
+    title: textOf(event.title) ?? `${eventType} from ${source}`,
+    ...(textOf(event.summary) && { summary: textOf(event.summary) }),
+    payload: 'payload' in event ? event.payload : body,
+  }
+}
+
+/**
+ * Takes in events for the channels that have sources for them, from programs on this machine:
+ * `POST /<channel>/<source>/<target>` with the source's secret as bearer token.
+ */
+export async function startWebhookReceiver(
+  channels: ReadonlyMap<string, ChannelBase>,
+  port: number,
+): Promise<{ port: number; close: () => void }> {
+  async function accept(request: IncomingMessage) {
+    const [name = '', source = '', targetRef = ''] = request.url!.slice(1).split('/').map(decodeURIComponent)
+    const channel = channels.get(name)
+    const sources = channel?.config.webhooks?.sources ?? {}
+    const secret = Object.hasOwn(sources, source) ? sources[source]!.secret : undefined
+    const given = /^Bearer (.+)$/.exec(request.headers.authorization ?? '')?.[1]
+    // Whoever has no secret doesn't learn which sources there are.
+    if (!channel || !secret || !given || !isSame(secret, given))
+      throw new Refusal(401, 'Unknown source or secret.')
+    if (request.method !== 'POST') throw new Refusal(405, 'Events are posted.')
+    try {
+      resolveChannelWebhookTarget(name, channel.config.webhooks, source, targetRef)
+    } catch (error) {
+      throw new Refusal(404, (error as Error).message)
+    }
+    const task = toTask(name, source, targetRef, await readBody(request))
+    channel.runWebhookTask(task, { timeoutMs: TASK_TIMEOUT_MS }).catch((error: unknown) => {
+      logChannel(channel, `the event ${errorLine(task.eventType, 64)} was not answered: ${errorLine(error)}`)
+    })
+  }
+
+  const server = createServer((request, response) => {
+    accept(request).then(
+      () => response.writeHead(202).end(),
+      (error: unknown) => {
+        const status = error instanceof Refusal ? error.status : 400
+        // What is left of a large event is not waited for.
+        response.writeHead(status, { connection: 'close' }).end(`${(error as Error).message}\n`)
+      },
+    )
+  })
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject)
+    server.listen(port, '127.0.0.1', resolve)
+  })
+  return {
+    port: (server.address() as AddressInfo).port,
+    close() {
+      server.close()
+      server.closeAllConnections()
+    },
+  }
+}
