@@ -15,7 +15,10 @@ const workspace = (id: string, more: Partial<Workspace> = {}): Workspace => ({
 const session = (id: string, workspaceId: string, isProcessing = false) =>
   ({ id, workspaceId, isProcessing, messages: [] }) as unknown as Session
 
-beforeEach(() => void vi.useFakeTimers())
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.stubGlobal('window', new EventTarget())
+})
 afterEach(() => void vi.useRealTimers())
 
 test('other workspaces are listed, again while an agent works there, and once a lost server is back', async () => {
@@ -50,7 +53,7 @@ test('other workspaces are listed, again while an agent works there, and once a 
 
   // Ids are unique on each server only.
   store.set(addSessionAtom, session('s2', 'shown'))
-  store.set(workspacesAtom, (all) => [...all])
+  window.dispatchEvent(new Event('focus'))
   await vi.advanceTimersByTimeAsync(600)
   expect(store.get(sessionMetaMapAtom).get('s2')?.workspaceId).toBe('shown')
   stop()

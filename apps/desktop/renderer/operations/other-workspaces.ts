@@ -62,7 +62,14 @@ export function followOtherWorkspaces({ api, store, goneSessionIds }: Root): () 
     store.set(awaitedWorkspacesAtom, new Set(others.flatMap(({ id }) => (known.has(id) ? [] : id))))
     for (const workspace of others) readLater(workspace, SETTLE_MS)
   }
-  const undos = [store.sub(workspacesAtom, readAll), store.sub(windowWorkspaceIdAtom, readAll), stop]
+  // The user may have worked there in another window.
+  window.addEventListener('focus', readAll)
+  const undos = [
+    store.sub(workspacesAtom, readAll),
+    store.sub(windowWorkspaceIdAtom, readAll),
+    () => window.removeEventListener('focus', readAll),
+    stop,
+  ]
   readAll()
   return () => undos.forEach((undo) => undo())
 }

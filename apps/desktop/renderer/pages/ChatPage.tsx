@@ -78,7 +78,13 @@ const SessionHeader = memo(function SessionHeader({ title, isFlagged, isBusy, me
         title={title}
         titleMenu={
           meta && (
-            <SessionMenu session={meta} onRename={() => setRenaming(true)} hideShareAction hideStatusAction />
+            <SessionMenu
+              session={meta}
+              onRename={() => setRenaming(true)}
+              hideShareAction
+              hideStatusAction
+              hideSendAction
+            />
           )
         }
         badge={isFlagged && <Flag className="size-3 shrink-0 fill-current text-info-text" />}
