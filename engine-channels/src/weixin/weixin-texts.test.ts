@@ -1,10 +1,7 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { retryWithBackoff, WeixinApiError } from './api-error'
 import { parseAesKey, uploadToCdn } from './file-store'
 import { markdownToPlainText } from './plain-text'
-
-beforeEach(() => void vi.useFakeTimers())
-afterEach(() => void vi.useRealTimers())
 
 test('Markdown becomes plain text, and names and code stay as they are', () => {
   const shown: [string, string][] = [
@@ -20,12 +17,11 @@ test('Markdown becomes plain text, and names and code stay as they are', () => {
 test('what may pass is tried four times, and a refusal once', async () => {
   const attemptsOf = async (error: Error) => {
     let attempts = 0
-    const ended = retryWithBackoff(() => {
+    const work = () => {
       attempts++
       return Promise.reject(error)
-    }).catch((last: unknown) => last)
-    await vi.runAllTimersAsync()
-    expect(await ended).toBe(error)
+    }
+    await expect(retryWithBackoff(work, 3, 1)).rejects.toBe(error)
     return attempts
   }
   const refused = (status: number, ret?: number, errcode?: number) =>
