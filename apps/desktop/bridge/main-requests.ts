@@ -10,6 +10,7 @@ import type { TransportConnectionState } from '@lumet/shared/protocol/connection
 import type { PaneInput } from '../shell/shell-types'
 import type { SystemWarnings, TransferProgress, TransferredSession } from '../transport/desktop-api'
 import type { MenuCloseNotice, ToolbarState } from '../transport/pane-view'
+import type { ResourceBundle, ResourceImportResult } from '@lumet/shared/resources/resource-types'
 
 // What a window's bridge and the main process say to each other, beside the calls that go to servers. Each name
 // stands with its arguments and its answer. What arrives from a page is unchecked: the main process checks it.
@@ -42,6 +43,8 @@ export interface MainRequests {
 
   /** One call over a connection of its own. */
   'server:invokeOnServer': (url: string, token: string, channel: string, ...args: unknown[]) => unknown
+  /** Into a workspace of this machine, whatever server the window uses. What it has already stays. */
+  'resources:importHere': (workspaceId: string, bundle: ResourceBundle) => ResourceImportResult
   /** Tells the asking window its progress. */
   'session:transferToRemoteWorkspace': (
     sessionId: string,

@@ -50,6 +50,7 @@ function bridgeOperations(
     reorderWorkspaces: (orderedIds) => main.call('workspace:reorder', orderedIds),
     invokeOnServer: (url, token, channel, ...args) =>
       main.call('server:invokeOnServer', url, token, channel, ...args),
+    importResourcesHere: (workspaceId, bundle) => main.call('resources:importHere', workspaceId, bundle),
     transferSessionToWorkspace: (sessionId, targetWorkspaceId, sessionIndex = 0, sessionCount = 1) =>
       main.call(
         'session:transferToRemoteWorkspace',

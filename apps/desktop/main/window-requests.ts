@@ -6,6 +6,8 @@ import {
   reorderWorkspaces,
 } from '@lumet/shared/config/workspaces/workspace-registry'
 import { i18n } from '@lumet/shared/i18n/setup'
+import { invoke } from '@lumet/shared/protocol/contract'
+import { RESOURCES } from '@lumet/shared/protocol/contracts/resources'
 import type {
   BlockingRequests,
   MainNotices,
@@ -107,6 +109,12 @@ export function answerWorkspaceRequests(
     'workspace:reorder': (_window, orderedIds) => reorderWorkspaces(orderedIds),
     'server:invokeOnServer': (_window, url, token, channel, ...args) =>
       withRemoteServer({ url, token }, (client) => client.invoke(channel, ...args)),
+    'resources:importHere': async (_window, workspaceId, bundle) => {
+      const { port, token } = await server
+      return withRemoteServer({ url: `ws://127.0.0.1:${port}`, token }, (client) =>
+        invoke(client, RESOURCES.importResources, workspaceId, bundle, 'skip'),
+      )
+    },
     'session:transferToRemoteWorkspace': async (window, sessionId, targetWorkspaceId, index, count) => {
       const { operations, sessions } = (await server).sessionManager.context
       const shownId = windows.getWorkspaceForWindow(window.id)

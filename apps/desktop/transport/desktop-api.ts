@@ -3,6 +3,7 @@ import type { SetupNeeds } from '@lumet/shared/protocol/app-requests'
 import type { Push, AnyContract } from '@lumet/shared/protocol/contract'
 import type { TransportConnectionState } from '@lumet/shared/protocol/connection-state'
 import type { PaneView } from './pane-view'
+import type { ResourceBundle, ResourceImportResult } from '@lumet/shared/resources/resource-types'
 
 type Contracts = typeof ALL_CONTRACTS
 
@@ -73,6 +74,8 @@ export interface BridgeOperations {
   setWorkspacePinned: (workspaceId: string, pinned: boolean) => Promise<boolean>
   reorderWorkspaces: (orderedIds: string[]) => Promise<boolean>
   invokeOnServer: (url: string, token: string, channel: string, ...args: unknown[]) => Promise<unknown>
+  /** Into a workspace of this machine, whatever server the window uses. What it has already stays. */
+  importResourcesHere: (workspaceId: string, bundle: ResourceBundle) => Promise<ResourceImportResult>
   transferSessionToWorkspace: (
     sessionId: string,
     targetWorkspaceId: string,

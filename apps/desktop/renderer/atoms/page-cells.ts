@@ -33,6 +33,7 @@ export const newSessionDraftAtom = unsentChatAtomFamily(NEW_SESSION_DRAFT_ID)
 
 // Of the window's workspace.
 export const skillsAtom = atom<LoadedSkill[]>([])
+export const areSkillsLoadingAtom = atom(false)
 export const sourcesAtom = atom<LoadedSource[]>([])
 export const sessionStatusesAtom = atom<StatusConfig[]>([])
 export const labelsAtom = atom<LabelConfig[]>([])

@@ -41,6 +41,19 @@ export const awaitedWorkspacesAtom = atom<ReadonlySet<string>>(new Set<string>()
 /** The sessions that shall go to another server: while there are some, the window asks to which. */
 export const sendToWorkspaceAtom = atom<string[]>([])
 
+export type ResourceKind = 'source' | 'skill' | 'automation'
+
+export interface ResourcesToSend {
+  kind: ResourceKind
+  /** Slugs; ids of automations. */
+  ids: string[]
+  /** What messages call them: the name of one, or how many there are. */
+  label: string
+}
+
+/** What shall be copied to another workspace, likewise. */
+export const resourcesToSendAtom = atom<ResourcesToSend | null>(null)
+
 export const llmConnectionsAtom = atom<LlmConnectionWithStatus[]>([])
 export const workspaceDefaultLlmConnectionAtom = atom<string | undefined>(undefined)
 

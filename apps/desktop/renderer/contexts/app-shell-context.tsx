@@ -23,7 +23,7 @@ export interface AppShellContextType {
   getDraftAttachments: (sessionId: string) => FileAttachment[]
   /** Reads those of a stored draft again. */
   loadDraftAttachments: (sessionId: string) => Promise<void>
-  reloadSkills?: (options?: { force?: boolean }) => void
+  reloadSkills?: () => Promise<void>
   onMarketplaceSkillInstallStart?: (skillId: string) => void
   onMarketplaceSkillInstallFinish?: (skillId: string) => void
   onCreateSession: (workspaceId: string, options?: CreateSessionOptions) => Promise<Session>

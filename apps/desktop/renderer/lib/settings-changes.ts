@@ -1,5 +1,5 @@
 /** What composers and chats follow while a settings page changes it, in this window or another. */
-export type FollowedSettings = 'input' | 'notifications' | 'permissionModes' | 'toolDescriptions'
+export type FollowedSettings = 'input' | 'notifications' | 'toolDescriptions' | 'workspace'
 
 const CHANNEL = 'settings-changes'
 

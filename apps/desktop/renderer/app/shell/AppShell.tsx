@@ -7,7 +7,7 @@ import { ensureSessionMessagesLoadedAtom } from '@/atoms/session-messages'
 import { BrowserDockPanel } from '@/components/browser/BrowserDockPanel'
 import { AppShellProvider, type AppShellContextType } from '@/contexts/app-shell-context'
 import type { ChatDisplayHandle } from '@/atoms/shell-types'
-import { sendToWorkspaceAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
+import { resourcesToSendAtom, sendToWorkspaceAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { useContainerWidth } from '@/hooks/use-container-width'
 import { focusedSessionIdAtom } from '@/navigation/panel-stack'
 import { useNavigationState } from '@/navigation/navigation-context'
@@ -109,13 +109,21 @@ const SendToWorkspaceDialog = lazy(async () => ({
   default: (await import('@/components/workspace/SendToWorkspaceDialog')).SendToWorkspaceDialog,
 }))
 
-/** Wherever sessions were chosen that shall go to another server. */
+const SendResourceToWorkspaceDialog = lazy(async () => ({
+  default: (await import('@/components/workspace/SendResourceToWorkspaceDialog'))
+    .SendResourceToWorkspaceDialog,
+}))
+
+/** Wherever something was chosen that shall go to another workspace. */
 function SendDialog() {
   const [sessionIds, setSessionIds] = useAtom(sendToWorkspaceAtom)
-  if (sessionIds.length === 0) return null
+  const [resources, setResources] = useAtom(resourcesToSendAtom)
   return (
     <Suspense>
-      <SendToWorkspaceDialog sessionIds={sessionIds} onClose={() => setSessionIds([])} />
+      {sessionIds.length > 0 && (
+        <SendToWorkspaceDialog sessionIds={sessionIds} onClose={() => setSessionIds([])} />
+      )}
+      {resources && <SendResourceToWorkspaceDialog resources={resources} onClose={() => setResources(null)} />}
     </Suspense>
   )
 }

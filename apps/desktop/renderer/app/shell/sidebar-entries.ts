@@ -3,6 +3,7 @@ import {
   BookOpen,
   Database,
   MessagesSquare,
+  Plug,
   Settings,
   Sparkles,
   Stethoscope,
@@ -34,6 +35,7 @@ const { view } = routes
 const ENTRIES = [
   entry('allSessions', 'sessions', 'sidebar.allSessions', MessagesSquare, view.allSessions()),
   entry('skills', 'skills', 'sidebar.allSkills', Sparkles, view.skills()),
+  entry('sources', 'sources', 'sidebar.sources', Plug, view.sources()),
   entry('dbaDiagnostics', 'dbaDiagnostics', 'sidebar.dbaDiagnostics', Stethoscope, view.dbaDiagnostics()),
   entry('monitoring', 'monitoring', 'sidebar.monitoring', Activity, view.monitoring()),
   entry('ontology', 'ontology', 'sidebar.ontology', Waypoints, view.ontology()),

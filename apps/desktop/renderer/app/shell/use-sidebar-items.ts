@@ -36,6 +36,9 @@ export function useSidebarItems(onViewChosen?: () => void): LinkItem[] {
       label: skillCount || undefined,
       contextMenu: { type: 'skills', onAddSkill: editing.openFrom('nav:skills', 'add-skill') },
     },
+    'nav:sources': {
+      contextMenu: { type: 'sources', onAddSource: editing.openFrom('nav:sources', 'add-source') },
+    },
   }
   return SIDEBAR_ENTRIES.map((entry) => ({
     id: entry.id,

@@ -1,21 +1,15 @@
 import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
-import { atom, useAtomValue, useSetAtom, useStore } from 'jotai'
+import { useAtomValue, useSetAtom, useStore } from 'jotai'
 import { useCallback, useEffect, useRef, useState } from 'react'
-import { skillsAtom } from '@/atoms/page-cells'
-import { sessionMetaMapAtom } from '@/atoms/sessions'
+import { areSkillsLoadingAtom, skillsAtom } from '@/atoms/page-cells'
 import { llmConnectionsAtom } from '@/atoms/window-state'
 import { reloadEntityIcons } from '@/hooks/use-entity-icon'
 import { shouldLoadWorkspaceSkills } from '@/lib/skills-loading'
 import { focusedSessionIdAtom } from '@/navigation/panel-stack'
+import { shownFolderAtom } from '@/navigation/shown-folder'
 import { useNavigationState } from '@/navigation/navigation-context'
 
 const EMPTY_SKILLS: LoadedSkill[] = []
-
-/** Where the shown session works. */
-const activeFolderAtom = atom((get) => {
-  const sessionId = get(focusedSessionIdAtom)
-  return sessionId ? get(sessionMetaMapAtom).get(sessionId)?.workingDirectory : undefined
-})
 
 /**
  * Keeps the skills of the workspace, as the agent has them where the shown session works. Asking for them may start
@@ -24,7 +18,7 @@ const activeFolderAtom = atom((get) => {
 export function useSkills(workspaceId: string | null) {
   const store = useStore()
   const setSkills = useSetAtom(skillsAtom)
-  const folder = useAtomValue(activeFolderAtom)
+  const folder = useAtomValue(shownFolderAtom)
   const scope = JSON.stringify([workspaceId, folder])
   const isListShown = useNavigationState().navigator === 'skills'
   const isUseful = shouldLoadWorkspaceSkills({
@@ -39,12 +33,15 @@ export function useSkills(workspaceId: string | null) {
     const request = ++lastRequest.current
     if (!workspaceId) return
     const sessionId = store.get(focusedSessionIdAtom) ?? undefined
+    store.set(areSkillsLoadingAtom, true)
     try {
       const loaded = await window.desktopApi.getSkills(workspaceId, folder, sessionId)
       read.current.set(scope, loaded)
       if (lastRequest.current === request) setSkills(loaded)
     } catch (error) {
       console.error('[Chat] Failed to load skills:', error)
+    } finally {
+      if (lastRequest.current === request) store.set(areSkillsLoadingAtom, false)
     }
   }, [store, workspaceId, folder, scope, setSkills])
 

@@ -41,7 +41,7 @@ export function useWorkspaceLists(workspaceId: string | null): void {
     void loadStatuses()
     void loadLabels()
     const undos = [
-      onSettingsChange('permissionModes', () => void loadSettings()),
+      onSettingsChange('workspace', () => void loadSettings()),
       api.onSourcesChanged(
         ofThis((sources) => {
           showSources(sources)

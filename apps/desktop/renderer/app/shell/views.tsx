@@ -3,6 +3,8 @@ import { KnowledgeBaseListPanel } from '@/components/knowledge/KnowledgeBaseList
 import { InstanceListPanel } from '@/components/monitoring/InstanceListPanel'
 import { SessionList } from '@/components/session-list/SessionList'
 import { SessionListActions } from '@/components/session-list/SessionListActions'
+import { SkillsListPanel } from '@/components/skills/SkillsListPanel'
+import { SourcesListPanel } from '@/components/sources/SourcesListPanel'
 import { DataSourcesList } from '@/components/warehouse/DataSourcesList'
 import type { NavigationStateOf, NavigatorType } from '@/navigation/navigation-types'
 import { DataSourceDetailPage } from '@/pages/DataSourceDetailPage'
@@ -10,6 +12,8 @@ import { DiagnosticsDataSources } from '@/pages/diagnostics/DiagnosticsDataSourc
 import { KnowledgeBasePage } from '@/pages/KnowledgeBasePage'
 import { OntologyDataSources } from '@/pages/ontology/OntologyDataSources'
 import { SessionsPage } from '@/pages/SessionsPage'
+import { SkillsPage } from '@/pages/SkillInfoPage'
+import { SourcesPage } from '@/pages/SourceInfoPage'
 import { SettingsNavigator } from '@/pages/settings/SettingsNavigator'
 import { SettingsPage } from '@/pages/settings/SettingsPage'
 
@@ -40,4 +44,6 @@ export const VIEWS: { [Navigator in NavigatorType]?: View<Navigator> } = {
   ontology: { Content: OntologyPage, List: OntologyDataSources },
   sessions: { Content: SessionsPage, List: SessionList, ListActions: SessionListActions },
   settings: { Content: SettingsPage, List: SettingsNavigator },
+  skills: { Content: SkillsPage, List: SkillsListPanel },
+  sources: { Content: SourcesPage, List: SourcesListPanel },
 }

@@ -7,19 +7,22 @@ import { useAppShellContext } from '@/contexts/app-shell-context'
 import type { SendMessage } from '@/contexts/chat-context'
 import { navigate } from '@/navigation/navigate'
 import { routes } from '@/navigation/routes'
+import { orSayWhyNot } from '@/operations/say-why-not'
 import type { EditConfig } from './edit-configs'
 import { buildEditPrompt } from './edit-prompt'
 import { EditRequestForm } from './EditRequestForm'
 
 interface EditPanelProps extends EditConfig {
   defaultValue?: string
+  offersFile?: boolean
   sessionId: string | undefined
   onSessionChange: (sessionId: string) => void
   onClose: () => void
 }
 
 /** Hands the request to an agent: to one whose work is seen here, or to one in a chat of its own. */
-export function EditPanel({ defaultValue, sessionId, onSessionChange, onClose, ...config }: EditPanelProps) {
+export function EditPanel(props: EditPanelProps) {
+  const { defaultValue, offersFile, sessionId, onSessionChange, onClose, ...config } = props
   const { context, displayLabel, example, inlineExecution } = config
   const { t } = useTranslation()
   const workspaceId = useAtomValue(windowWorkspaceIdAtom)
@@ -48,6 +51,12 @@ export function EditPanel({ defaultValue, sessionId, onSessionChange, onClose, .
     onClose()
   }
 
+  const editFile = () => {
+    void orSayWhyNot(window.desktopApi.openFile(context.filePath), 'toast.failedToOpenFile')
+    onClose()
+  }
+  const form = { defaultValue, onEditFile: offersFile ? editFile : undefined }
+
   if (sessionId) {
     return (
       <ChatDisplay
@@ -58,12 +67,11 @@ export function EditPanel({ defaultValue, sessionId, onSessionChange, onClose, .
       />
     )
   }
-  if (inlineExecution)
-    return <EditRequestForm defaultValue={defaultValue} placeholder={hints[0]!} onSubmit={startHere} />
+  if (inlineExecution) return <EditRequestForm {...form} placeholder={hints[0]!} onSubmit={startHere} />
   const placeholder = t('editPopover.describePlaceholder')
   return (
     <EditRequestForm
-      defaultValue={defaultValue}
+      {...form}
       placeholder={
         example
           ? t('editPopover.withExample', { text: placeholder.replace(/[.…]+$/, ''), example })

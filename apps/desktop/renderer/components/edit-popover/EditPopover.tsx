@@ -14,6 +14,8 @@ export interface EditPopoverProps extends EditConfig {
   trigger: ReactElement
   /** What stands in the field at first. */
   defaultValue?: string
+  /** Adds a way to the file itself, in the editor that the machine opens it with. */
+  offersFile?: boolean
   width?: number
   side?: 'top' | 'right' | 'bottom' | 'left'
   align?: 'start' | 'center' | 'end'

@@ -10,10 +10,12 @@ interface EditRequestFormProps {
   placeholder: string
   /** Failing, it says why, and what was written stays. */
   onSubmit: (text: string) => Promise<void>
+  onEditFile?: () => void
 }
 
 /** What stands in the popover until the agent has been told what to do. */
-export function EditRequestForm({ defaultValue = '', placeholder, onSubmit }: EditRequestFormProps) {
+export function EditRequestForm(props: EditRequestFormProps) {
+  const { defaultValue = '', placeholder, onSubmit, onEditFile } = props
   const { t } = useTranslation()
   const [text, setText] = useState(defaultValue)
   const [isSending, setSending] = useState(false)
@@ -62,6 +64,17 @@ export function EditRequestForm({ defaultValue = '', placeholder, onSubmit }: Ed
           }}
           className="resize-none pb-10"
         />
+        {onEditFile && (
+          <Button
+            type="button"
+            variant="ghost"
+            size="sm"
+            className="absolute bottom-2 left-2 text-muted-foreground"
+            onClick={onEditFile}
+          >
+            {t('common.editFile')}
+          </Button>
+        )}
         <Button
           size="icon-sm"
           aria-label={t('shortcuts.sendMessage')}

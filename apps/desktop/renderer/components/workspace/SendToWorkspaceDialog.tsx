@@ -1,4 +1,3 @@
-import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { Button } from '@lumet/ui/controls/Button'
 import {
   Dialog,
@@ -8,18 +7,16 @@ import {
   DialogHeader,
   DialogTitle,
 } from '@lumet/ui/controls/Dialog'
-import { cn } from '@lumet/ui/lib/cn'
 import { useAtomValue } from 'jotai'
-import { Cloud, CloudOff, Send } from 'lucide-react'
+import { Send } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { windowWorkspaceIdAtom, workspacesAtom } from '@/atoms/window-state'
+import { TargetRow } from './TargetRow'
 import { TransferButton } from './TransferButton'
 import { useSendSessions } from './use-send-sessions'
-import { useServerHealth, type ServerHealth } from './use-server-health'
+import { useServerHealth } from './use-server-health'
 import { useWorkspaceIcons } from './use-workspace-icons'
-import { getWorkspaceDisplayName } from './workspace-name'
-import { WorkspaceAvatar } from './WorkspaceAvatar'
 
 export interface SendToWorkspaceDialogProps {
   sessionIds: string[]
@@ -81,41 +78,5 @@ export function SendToWorkspaceDialog({ sessionIds, onClose }: SendToWorkspaceDi
         </DialogFooter>
       </DialogContent>
     </Dialog>
-  )
-}
-
-interface TargetRowProps {
-  workspace: Workspace
-  iconUrl?: string
-  health?: ServerHealth
-  isChosen: boolean
-  isDisabled: boolean
-  onChoose: () => void
-}
-
-function TargetRow({ workspace, iconUrl, health, isChosen, isDisabled, onChoose }: TargetRowProps) {
-  const { t } = useTranslation()
-  const name = getWorkspaceDisplayName(t, workspace)
-  return (
-    <button
-      type="button"
-      aria-pressed={isChosen}
-      disabled={isDisabled || health === 'error'}
-      onClick={onChoose}
-      className={cn(
-        'flex items-center gap-2.5 rounded-md px-2.5 py-2 text-left transition-colors hover:bg-foreground/5 active:bg-foreground/9 disabled:pointer-events-none disabled:opacity-50',
-        isChosen && 'bg-foreground/8 hover:bg-foreground/8',
-      )}
-    >
-      <WorkspaceAvatar name={name} iconUrl={iconUrl} className="size-5" />
-      <span className="min-w-0 flex-1 truncate">{name}</span>
-      {health === 'error' ? (
-        <CloudOff aria-label={t('toast.disconnected')} className="size-4 text-destructive-text" />
-      ) : (
-        <Cloud
-          className={cn('size-4 text-muted-foreground', health === 'checking' && 'animate-pulse opacity-50')}
-        />
-      )}
-    </button>
   )
 }

@@ -42,7 +42,7 @@ function WorkspaceForm({ workspace }: { workspace: Workspace }) {
   const save = async <Key extends keyof WorkspaceValues>(key: Key, value: WorkspaceValues[Key]) => {
     await window.desktopApi.updateWorkspaceSetting(id, key, value as never)
     if (key === 'name') onRefreshWorkspaces?.()
-    if (key === 'cyclablePermissionModes') announceSettingsChange('permissionModes')
+    if (key === 'cyclablePermissionModes' || key === 'localMcpEnabled') announceSettingsChange('workspace')
   }
   const settings = useStoredSettings<WorkspaceValues>(load, save)
   const { values, error, reload, change } = settings

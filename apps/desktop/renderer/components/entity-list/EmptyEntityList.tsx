@@ -1,0 +1,42 @@
+import { Button } from '@lumet/ui/controls/Button'
+import { useAtomValue } from 'jotai'
+import { useTranslation } from 'react-i18next'
+import { windowWorkspaceAtom } from '@/atoms/window-state'
+import { getEditConfig, type EditContextKey } from '@/components/edit-popover/edit-configs'
+import { EditPopover } from '@/components/edit-popover/EditPopover'
+import { getDocUrl, type DocFeature } from '@/lib/doc-url'
+import { EntityListEmptyScreen, type EntityListEmptyScreenProps } from './EntityListEmptyScreen'
+
+export interface EmptyEntityListProps extends Omit<EntityListEmptyScreenProps, 'children'> {
+  helpFeature: DocFeature
+  addLabel: string
+  /** What the agent is told that makes the first one. */
+  addContext: EditContextKey
+}
+
+/** A list of things that an agent can make, while there are none. */
+export function EmptyEntityList({ helpFeature, addLabel, addContext, ...screen }: EmptyEntityListProps) {
+  const { t } = useTranslation()
+  const folder = useAtomValue(windowWorkspaceAtom)?.rootPath
+  const helpUrl = getDocUrl(helpFeature)
+  return (
+    <EntityListEmptyScreen {...screen}>
+      {helpUrl && (
+        <Button variant="ghost" type="button" onClick={() => void window.desktopApi.openUrl(helpUrl)}>
+          {t('common.learnMore')}
+        </Button>
+      )}
+      {folder && (
+        <EditPopover
+          {...getEditConfig(addContext, folder, t)}
+          align="center"
+          trigger={
+            <Button variant="outline" type="button">
+              {addLabel}
+            </Button>
+          }
+        />
+      )}
+    </EntityListEmptyScreen>
+  )
+}

@@ -1,0 +1,50 @@
+import type { PermissionsConfigFile } from '@lumet/shared/dadud/policy/permission-file'
+import type { LoadedSource } from '@lumet/shared/sources/source-types'
+import { useEffect, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+
+interface Detail {
+  source?: LoadedSource
+  permissions?: PermissionsConfigFile | null
+  error?: string
+}
+
+/** One source with the rules of its permission file, as they are now. Neither source nor error: it is loading. */
+export function useSourceDetail(workspaceId: string, slug: string): Detail {
+  const { t } = useTranslation()
+  const [detail, setDetail] = useState<Detail>({})
+  useEffect(() => {
+    const api = window.desktopApi
+    let isShown = true
+    const readPermissions = () =>
+      api.getSourcePermissionsConfig(workspaceId, slug) as Promise<PermissionsConfigFile | null>
+    const load = async (): Promise<Detail> => {
+      const source = findSource(await api.getSources(workspaceId), slug)
+      return source ? { source, permissions: await readPermissions() } : { error: t('sourceInfo.notFound') }
+    }
+    setDetail({})
+    load()
+      .catch((error: unknown) => ({
+        error: (error instanceof Error && error.message) || t('sourceInfo.failedToLoad'),
+      }))
+      .then((loaded) => isShown && setDetail(loaded))
+    const undo = api.onSourcesChanged((id, sources) => {
+      const source = id === workspaceId && findSource(sources, slug)
+      if (!source) return
+      setDetail((known) => ({ ...known, source, error: undefined }))
+      readPermissions()
+        .then((permissions) => isShown && setDetail((known) => ({ ...known, permissions })))
+        .catch((error: unknown) =>
+          console.error('[SourceInfoPage] Failed to reload permissions config:', error),
+        )
+    })
+    return () => {
+      isShown = false
+      undo()
+    }
+  }, [workspaceId, slug, t])
+  return detail
+}
+
+const findSource = (sources: LoadedSource[], slug: string) =>
+  sources.find(({ config }) => config.slug === slug)
