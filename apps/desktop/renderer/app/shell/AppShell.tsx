@@ -123,7 +123,9 @@ function SendDialog() {
       {sessionIds.length > 0 && (
         <SendToWorkspaceDialog sessionIds={sessionIds} onClose={() => setSessionIds([])} />
       )}
-      {resources && <SendResourceToWorkspaceDialog resources={resources} onClose={() => setResources(null)} />}
+      {resources && (
+        <SendResourceToWorkspaceDialog resources={resources} onClose={() => setResources(null)} />
+      )}
     </Suspense>
   )
 }

@@ -57,7 +57,7 @@ export function SkillsListPanel() {
       groups={groups.filter(({ items }) => items.length > 0)}
       getId={({ slug }) => slug}
       selection={skillSelection}
-      selectedId={(state.navigator === 'skills' && state.details?.skillSlug) || null}
+      selectedId={(state.navigator === 'skills' && state.details?.skillSlug) || skills[0]?.slug || null}
       onItemClick={({ slug }) => navigate(routes.view.skills(slug))}
       emptyState={<NoSkills />}
       mapItem={(skill) => {

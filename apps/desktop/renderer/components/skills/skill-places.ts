@@ -8,7 +8,8 @@ const withSlashes = (path: string) => path.replaceAll('\\', '/')
 export function getSkillPlace(skill: LoadedSkill, workspaceRoot: string | undefined): SkillPlace {
   const { source, providerLevel, path } = skill
   if (source !== 'provider') return source
-  if (workspaceRoot && withSlashes(path).startsWith(`${withSlashes(workspaceRoot)}/skills/`)) return 'workspace'
+  if (workspaceRoot && withSlashes(path).startsWith(`${withSlashes(workspaceRoot)}/skills/`))
+    return 'workspace'
   if (providerLevel === 'user') return 'global'
   if (providerLevel === 'bundled') return 'builtin'
   return providerLevel === 'project' ? 'project' : 'other'

@@ -2,7 +2,11 @@ import { errorText } from '@lumet/core/error-text'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { i18n } from '@lumet/shared/i18n/setup'
 import { RESOURCES } from '@lumet/shared/protocol/contracts/resources'
-import type { ImportBucketResult, ResourceBundle, ResourceImportResult } from '@lumet/shared/resources/resource-types'
+import type {
+  ImportBucketResult,
+  ResourceBundle,
+  ResourceImportResult,
+} from '@lumet/shared/resources/resource-types'
 import { toast } from 'sonner'
 import type { ResourcesToSend } from '@/atoms/window-state'
 
@@ -25,7 +29,8 @@ export async function sendResources(
       toast.success(say('sent'), options)
     } else if (imported.length > 0) {
       const what = i18n.t(`sendResources.count.${kind}`, { count: imported.length })
-      const text = skipped.length > 0 ? say('sentSome', { what, count: skipped.length }) : say('sent', { what })
+      const text =
+        skipped.length > 0 ? say('sentSome', { what, count: skipped.length }) : say('sent', { what })
       ;(result.failed.length > 0 ? toast.warning : toast.success)(text, options)
     } else if (skipped.length > 0 && result.failed.length === 0) {
       toast.info(say('exists'), options)
