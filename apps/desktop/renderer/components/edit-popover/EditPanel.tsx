@@ -1,3 +1,4 @@
+import { usePlatform } from '@lumet/ui/lib/platform-actions'
 import { useAtomValue } from 'jotai'
 import { useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
@@ -7,7 +8,6 @@ import { useAppShellContext } from '@/contexts/app-shell-context'
 import type { SendMessage } from '@/contexts/chat-context'
 import { navigate } from '@/navigation/navigate'
 import { routes } from '@/navigation/routes'
-import { orSayWhyNot } from '@/operations/say-why-not'
 import type { EditConfig } from './edit-configs'
 import { buildEditPrompt } from './edit-prompt'
 import { EditRequestForm } from './EditRequestForm'
@@ -27,6 +27,7 @@ export function EditPanel(props: EditPanelProps) {
   const { t } = useTranslation()
   const workspaceId = useAtomValue(windowWorkspaceIdAtom)
   const { onCreateSession, onSendMessage } = useAppShellContext()
+  const { onOpenFileExternal } = usePlatform()
 
   const hints = useMemo(() => [1, 2, 3].map((number) => t(`editPopover.placeholder${number}`)), [t])
 
@@ -52,7 +53,7 @@ export function EditPanel(props: EditPanelProps) {
   }
 
   const editFile = () => {
-    void orSayWhyNot(window.desktopApi.openFile(context.filePath), 'toast.failedToOpenFile')
+    onOpenFileExternal?.(context.filePath)
     onClose()
   }
   const form = { defaultValue, onEditFile: offersFile ? editFile : undefined }

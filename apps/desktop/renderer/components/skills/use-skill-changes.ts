@@ -26,7 +26,7 @@ export function useSkillChanges() {
       sayWhyNot(error, 'toast.failedToDeleteSkill')
       return false
     } finally {
-      reloadSkills?.()
+      void reloadSkills?.()
     }
   }
 

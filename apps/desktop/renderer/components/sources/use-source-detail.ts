@@ -23,7 +23,7 @@ export function useSourceDetail(workspaceId: string, slug: string): Detail {
       return source ? { source, permissions: await readPermissions() } : { error: t('sourceInfo.notFound') }
     }
     setDetail({})
-    load()
+    void load()
       .catch((error: unknown) => ({
         error: (error instanceof Error && error.message) || t('sourceInfo.failedToLoad'),
       }))

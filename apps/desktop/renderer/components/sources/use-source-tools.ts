@@ -14,7 +14,7 @@ export function useSourceTools(
     if (source?.config.type !== 'mcp') return
     let isLatest = true
     const say = (error?: string) => ({ source, error: error || t('sourceInfo.failedToLoadTools') })
-    window.desktopApi
+    void window.desktopApi
       .getMcpTools(workspaceId, source.config.slug)
       .then(
         (result) => {
