@@ -73,7 +73,7 @@ export function SourceInfoPage({ workspaceId, sourceSlug }: SourceInfoPageProps)
 
   const { config, folderPath, guide } = source
   const isMcp = config.type === 'mcp'
-  const rules = permissions ? listPermissions(permissions, config.type) : []
+  const rules = listPermissions(permissions, config.type)
   const edit = (context: EditContextKey) =>
     folderPath && <SectionEdit context={context} folder={folderPath} />
   const permissionsSection = rules.length > 0 && (

@@ -1,11 +1,11 @@
-import type { PermissionsConfigFile } from '@lumet/shared/dadud/policy/permission-file'
 import type { LoadedSource } from '@lumet/shared/sources/source-types'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 
 interface Detail {
   source?: LoadedSource
-  permissions?: PermissionsConfigFile | null
+  /** As the file has them. */
+  permissions?: unknown
   error?: string
 }
 
@@ -16,8 +16,7 @@ export function useSourceDetail(workspaceId: string, slug: string): Detail {
   useEffect(() => {
     const api = window.desktopApi
     let isShown = true
-    const readPermissions = () =>
-      api.getSourcePermissionsConfig(workspaceId, slug) as Promise<PermissionsConfigFile | null>
+    const readPermissions = () => api.getSourcePermissionsConfig(workspaceId, slug)
     const load = async (): Promise<Detail> => {
       const source = findSource(await api.getSources(workspaceId), slug)
       return source ? { source, permissions: await readPermissions() } : { error: t('sourceInfo.notFound') }
