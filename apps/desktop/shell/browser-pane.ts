@@ -1,8 +1,9 @@
 import type { ServerResponse } from 'node:http'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { DebuggerEvent, DebuggerPipe } from './debugger-pipe'
-import { DRAW_LISTS_INSIDE, KEEP_INSIDE, mayOpen, NEWS_BINDING, WATCH_TITLE } from './pane-address'
+import { mayOpen } from './pane-address'
 import { sendPicture } from './pane-pictures'
+import { DRAW_LISTS_INSIDE, KEEP_INSIDE, NEWS_BINDING, OPEN_LINKS_HERE, WATCH_TITLE } from './pane-scripts'
 import type { Pane, PaneHost, PaneInput } from './shell-types'
 
 const PICTURE = { format: 'jpeg', quality: 75 }
@@ -13,6 +14,7 @@ const RETRY_DELAY_MS = 50
  */
 const INTERVAL_MS = { inUse: 33, beside: 80 }
 const IN_USE_MS = 2000
+const DEFAULT_POPUP = { width: 800, height: 600 }
 const GUARD_WORLD = 'pane-guard'
 
 export interface PaneTarget {
@@ -24,8 +26,8 @@ export interface PaneTarget {
 /** A window that the page is about to open. */
 export interface WindowWish {
   url: string
-  /** The page said how large it is to be. */
-  isSized: boolean
+  /** None for a page that can take the place of its opener. */
+  size?: { width: number; height: number }
 }
 
 type ProtocolListener = (method: string, params: Record<string, unknown>, frameId?: string) => void
@@ -191,7 +193,7 @@ export class BrowserPane implements Pane {
       requestStage,
     }))
     const script = {
-      source: [KEEP_INSIDE, WATCH_TITLE, DRAW_LISTS_INSIDE].join('\n'),
+      source: [KEEP_INSIDE, OPEN_LINKS_HERE, WATCH_TITLE, DRAW_LISTS_INSIDE].join('\n'),
       worldName: GUARD_WORLD,
     }
     await Promise.all([
@@ -232,7 +234,9 @@ export class BrowserPane implements Pane {
       if (method === 'Page.frameAttached') this.#innerFrames.add(params.frameId as string)
       else if (method === 'Page.windowOpen') {
         const { url, windowFeatures } = params as { url: string; windowFeatures: string[] }
-        this.#wishes.push({ url, isSized: windowFeatures.some((one) => /^(width|height)=/.test(one)) })
+        // A script fills an empty one itself, which it could not do once another page stands there.
+        const isFilled = !url || url === 'about:blank'
+        this.#wishes.push({ url, size: readSize(windowFeatures) ?? (isFilled ? DEFAULT_POPUP : undefined) })
       }
       this.#tell(method, params, frameId)
     }
@@ -268,4 +272,13 @@ export class BrowserPane implements Pane {
   #try(method: string, params?: object): void {
     this.protocol(method, params).catch(() => {})
   }
+}
+
+function readSize(windowFeatures: string[]): { width: number; height: number } | undefined {
+  const read = (name: string) =>
+    Number(windowFeatures.find((one) => one.startsWith(`${name}=`))?.split('=')[1])
+  const [width, height] = [read('width'), read('height')]
+  return width || height
+    ? { width: width || DEFAULT_POPUP.width, height: height || DEFAULT_POPUP.height }
+    : undefined
 }

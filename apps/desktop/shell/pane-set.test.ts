@@ -14,6 +14,7 @@ const PAGES: Record<string, string> = {
     <a id="tab" href="/next" target="_blank">tab</a>
     <a id="mail" href="mailto:a@b.example">mail</a>
     <a id="away" href="/away">away</a>
+    <button id="filled" onclick="window.open('').document.title = 'Filled'">filled</button>
     <button id="popup" onclick="open('/next', 'small', 'width=300,height=200')">popup</button>
     <div id="drag" draggable="true" ondragstart="event.dataTransfer.setData('text/plain', 'dragged')">drag</div>
     <div id="drop" ondragover="event.preventDefault()" ondrop="this.textContent = event.dataTransfer.getData('text/plain')">drop</div>`,
@@ -23,6 +24,8 @@ const PAGES: Record<string, string> = {
 let server: Server
 let origin: string
 let panes: PaneSet
+/** In the protocol's sum of modifiers. */
+const CONTROL = 2
 const popups: Pane[] = []
 
 beforeAll(async () => {
@@ -66,10 +69,10 @@ async function centre(pane: Pane, id: string): Promise<{ x: number; y: number }>
   return { x: x!, y: y! }
 }
 
-async function click(pane: Pane, id: string): Promise<void> {
+async function click(pane: Pane, id: string, modifiers = 0): Promise<void> {
   const place = await centre(pane, id)
   for (const type of ['mousePressed', 'mouseReleased'] as const)
-    await pane.input({ type, ...place, button: 'left', clickCount: 1 })
+    await pane.input({ type, ...place, button: 'left', clickCount: 1, modifiers })
 }
 
 const title = (pane: Pane) => read(pane, 'document.title')
@@ -85,10 +88,17 @@ test('links stay in the pane, and only a window with a size of its own becomes a
   await vi.waitFor(async () => expect(popups).toHaveLength(1))
   await vi.waitFor(async () => expect(await title(popups[0]!)).toBe('Next'))
   expect(await read(popups[0]!, 'opener !== null')).toBe(true)
-  popups[0]!.close()
+  await click(pane, 'filled')
+  await vi.waitFor(async () => expect(popups).toHaveLength(2))
+  expect(await title(popups[1]!)).toBe('Filled')
+  for (const popup of popups.splice(0)) popup.close()
   await click(pane, 'tab')
   await vi.waitFor(async () => expect(await title(pane)).toBe('Next'), 5000)
-  expect(popups).toHaveLength(1)
+  await pane.protocol('Page.navigate', { url: `${origin}/start` })
+  await vi.waitFor(async () => expect(await title(pane)).toBe('Start'))
+  await click(pane, 'tab', CONTROL)
+  await vi.waitFor(async () => expect(await title(pane)).toBe('Next'), 5000)
+  expect(popups).toEqual([])
   pane.close()
 })
 

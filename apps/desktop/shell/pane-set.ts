@@ -9,7 +9,7 @@ import { beginPictures } from './pane-pictures'
 import type { Route } from './page-server'
 import type { Pane, PaneHost } from './shell-types'
 
-const START_SIZE = { width: 800, height: 600 }
+const START_SIZE = { width: 1200, height: 800 }
 const ATTACH_TO_PAGES = {
   autoAttach: true,
   waitForDebuggerOnStart: true,
@@ -105,9 +105,9 @@ export class PaneSet {
   async #onOpened(opener: BrowserPane, target: PaneTarget): Promise<void> {
     const wish = await findWish(opener)
     const isAllowed = !wish?.url || (await mayOpen(wish.url, opener.host.allowFile))
-    if (wish?.isSized && isAllowed) {
+    if (wish?.size && isAllowed) {
       this.#count++
-      return opener.host.onPopup(await this.#add(target, opener.host))
+      return opener.host.onPopup(await this.#add(target, opener.host), wish.size)
     }
     target.pipe.send('Target.closeTarget', { targetId: target.targetId }).catch(() => {})
     if (wish?.url && isAllowed) opener.protocol('Page.navigate', { url: wish.url }).catch(() => {})

@@ -88,7 +88,7 @@ export interface PaneHost {
   /** Asked for each file that a page or a frame leads to. */
   allowFile: (url: string) => Promise<boolean>
   /** The page has opened a window of a size of its own. */
-  onPopup: (pane: Pane) => void
+  onPopup: (pane: Pane, size: { width: number; height: number }) => void
   /** The user followed a link to another program. */
   onLink?: (url: string) => void
   /** A file that the page sends has begun, or has ended. */

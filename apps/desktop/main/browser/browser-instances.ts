@@ -21,6 +21,8 @@ export interface BrowserInstance {
   journal: PageJournal
   downloads: Map<string, PageDownload>
   hasCrashed: boolean
+  /** Of its own window, the toolbar included. */
+  windowSize: { width: number; height: number }
   /** The window that it is docked in. */
   dockWindow?: Win
   /** The window that shows nothing else, while it is on show. */
@@ -34,6 +36,7 @@ export interface BrowserEvents {
 }
 
 const WINDOW_SIZE = { width: 1200, height: 860 }
+const TOOLBAR_HEIGHT = 48
 
 /** Owns the pages of the built-in browser, and where each is shown. */
 export class BrowserInstances {
@@ -102,6 +105,7 @@ export class BrowserInstances {
       journal: new PageJournal(),
       downloads: new Map(),
       hasCrashed: false,
+      windowSize: WINDOW_SIZE,
     }
     this.#instances.set(id, instance)
     instance.pane.then(
@@ -184,9 +188,10 @@ export class BrowserInstances {
       allowFile: this.#allowFile,
       onLink: this.#onLink,
       onDownload: (download) => getInstance().downloads.set(download.id, download),
-      onPopup: (pane) => {
+      onPopup: (pane, size) => {
         const { boundSessionId, ownerSessionId, ownerType, isVisible } = getInstance().info
         const popup = this.create({ pane })
+        popup.windowSize = { width: size.width, height: size.height + TOOLBAR_HEIGHT }
         // It belongs to whoever works in the page that has opened it.
         this.change(popup, { ownerSessionId: boundSessionId ?? ownerSessionId, ownerType })
         if (isVisible) this.show(popup)
@@ -227,7 +232,7 @@ export class BrowserInstances {
   }
 
   #openWindow(instance: BrowserInstance): void {
-    const opening = this.#windows.openBrowserWindow({ instanceId: instance.info.id, ...WINDOW_SIZE })
+    const opening = this.#windows.openBrowserWindow({ instanceId: instance.info.id, ...instance.windowSize })
     instance.ownWindow = opening
     opening.then(
       (window) =>

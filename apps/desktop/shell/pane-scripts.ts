@@ -1,0 +1,46 @@
+// They run in every document of a pane, in a world that its own scripts can't reach.
+
+/**
+ * What the scripts below tell their news to, in their own world alone: the address of a link, or nothing for a title that
+ * has changed.
+ */
+export const NEWS_BINDING = '__paneNews'
+
+/** A link to another program, once followed, makes the browser ask, and then the page takes no more clicks. */
+export const KEEP_INSIDE = `{
+  const tell = globalThis.${NEWS_BINDING}
+  navigation.addEventListener('navigate', (event) => {
+    const { url } = event.destination
+    if (!event.cancelable || /^(https?|about|blob|data|file|javascript):/i.test(url)) return
+    event.preventDefault()
+    if (event.userInitiated) tell?.(url)
+  })
+}`
+
+/** With these keys or the middle button the browser opens a link in a page that nobody sees. */
+export const OPEN_LINKS_HERE = `for (const type of ['click', 'auxclick']) addEventListener(type, (event) => {
+  const { button, ctrlKey, metaKey, shiftKey, defaultPrevented } = event
+  if (defaultPrevented || button === 2 || !(button === 1 || ctrlKey || metaKey || shiftKey)) return
+  const link = event.composedPath().find((node) => node.localName === 'a' && node.href)
+  if (!link) return
+  event.preventDefault()
+  location.href = link.href
+})`
+
+/** The browser itself says nothing of a title that a script changes. */
+export const WATCH_TITLE = `if (window === top) document.addEventListener('DOMContentLoaded', () => {
+  const tell = globalThis.${NEWS_BINDING}
+  let last = document.title
+  new MutationObserver(() => {
+    if (document.title === last) return
+    last = document.title
+    tell?.('')
+  }).observe(document.head, { childList: true, characterData: true, subtree: true })
+})`
+
+/** The browser draws the lists of such fields in windows of its own, which no picture shows. */
+export const DRAW_LISTS_INSIDE = `document.addEventListener('DOMContentLoaded', () => {
+  const sheet = new CSSStyleSheet()
+  sheet.replaceSync('select, ::picker(select) { appearance: base-select }')
+  document.adoptedStyleSheets.unshift(sheet)
+})`
