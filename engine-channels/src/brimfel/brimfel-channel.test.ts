@@ -1,0 +1,137 @@
+import { readFileSync } from 'node:fs'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { ScriptedBridge } from '../testing/scripted-bridge'
+import { tryChannel } from '../testing/try-channel'
+import type { BrimfelChannel } from './brimfel-channel'
+import { plugin } from './plugin'
+import { startScriptedBrimfel, type ScriptedBrimfel } from './scripted-brimfel'
+
+const GROUP = { conversationType: '2', conversationId: 'team', isInAtList: true }
+
+let brimfel: ScriptedBrimfel
+let channel: BrimfelChannel
+let bridge: ScriptedBridge
+let log: string[]
+
+beforeAll(async () => {
+  brimfel = await startScriptedBrimfel()
+  const settings = {
+    ...brimfel.settings,
+    clientId: 'robot',
+    clientSecret: 'client-secret',
+    atSender: true,
+    dispatchMode: 'collect' as const,
+  }
+  const tried = tryChannel(plugin, settings)
+  channel = tried.channel as BrimfelChannel
+  bridge = tried.bridge
+  await channel.connect()
+})
+afterAll(async () => {
+  channel.disconnect()
+  await brimfel.close()
+})
+beforeEach(() => {
+  log = []
+  vi.spyOn(console, 'error').mockImplementation((line: string) => void log.push(line))
+  brimfel.posts.length = 0
+  bridge.prompts.length = 0
+  bridge.answer = () => 'fine'
+  return () => vi.restoreAllMocks()
+})
+
+const answers = () => brimfel.posts.filter(({ path }) => path === '/hook').map(({ body }) => body)
+const reactions = () =>
+  brimfel.posts
+    .filter(({ path }) => path.includes('/emotion/'))
+    .map(({ path, body }) => `${path.split('/').at(-1)} ${body.openMsgId as string}`)
+const markdown = (title: string, text: string) => ({ msgtype: 'markdown', markdown: { title, text } })
+
+test('a message is taken once, marked while the agent works on it, and answered', async () => {
+  brimfel.send('no frame')
+  brimfel.send([1])
+  brimfel.send({ type: 'CALLBACK', headers: { topic: 'x' } })
+  const message = { msgId: 'one', text: { content: 'hi' } }
+  brimfel.write(message)
+  brimfel.write(message)
+  await expect.poll(answers).toEqual([markdown('fine', 'fine')])
+  await expect.poll(reactions).toContain('recall one')
+  expect(reactions()).toContain('reply one')
+  expect(bridge.prompts).toHaveLength(1)
+  await expect.poll(() => brimfel.acknowledged.length).toBe(2)
+  expect(log.filter((line) => /parse|ignoring|Ignoring/.test(line))).toHaveLength(3)
+  expect(log.join()).not.toMatch(/client-secret|token-|\/hook/)
+})
+
+test('an answer in a group mentions who asked, also when the question had to wait', async () => {
+  let finish = () => {}
+  bridge.answer = () => new Promise((resolve) => (finish = () => resolve('fine')))
+  const ask = (content: string, staffId: string) =>
+    brimfel.write({ ...GROUP, text: { content }, senderStaffId: staffId, senderId: 'same' })
+  ask('@Robot\u2005 one', 'bob')
+  await expect.poll(() => bridge.prompts.map(({ text }) => text)).toEqual(['[Ann] one'])
+  ask('@Robot two', 'bob')
+  await expect.poll(() => log.filter((line) => line.includes(' message ')).length).toBe(2)
+  finish()
+  await expect.poll(() => bridge.prompts).toHaveLength(2)
+  finish()
+  const mention = { msgtype: 'text', text: { content: '@bob\n\nfine' }, at: { atUserIds: ['bob'] } }
+  await expect.poll(answers).toEqual([mention, mention])
+})
+
+test('media come with their message, and what does not come leaves its name', async () => {
+  brimfel.files = { letter: 'text', picture: 'image' }
+  const file = (downloadCode: string) => ({
+    msgtype: 'file',
+    content: { downloadCode, fileName: '../a.txt' },
+  })
+  brimfel.write(file('letter'))
+  await expect.poll(() => bridge.prompts).toHaveLength(1)
+  const path = /saved to: (.*\/channel-files\/.*\/a\.txt)$/.exec(bridge.prompts[0]!.text)![1]!
+  expect(readFileSync(path, 'utf8')).toBe('text')
+  brimfel.write(file('none'))
+  await expect.poll(() => bridge.prompts[1]?.text).toBe('(file: ../a.txt)')
+  const richText = [{ text: ' see ' }, { type: 'picture', downloadCode: 'picture' }]
+  const repliedMsg = { senderId: 'robot-user', msgType: 'picture' }
+  brimfel.write({
+    msgtype: 'richText',
+    content: { richText },
+    chatbotUserId: 'robot-user',
+    text: { isReplyMsg: true, repliedMsg },
+  })
+  await expect
+    .poll(() => bridge.prompts[2])
+    .toMatchObject({
+      text: '[Replying to: " image "]\n\nsee',
+      imageBase64: Buffer.from('image').toString('base64'),
+      imageMimeType: 'image/jpeg',
+    })
+})
+
+test('groups can be written to unasked, with a new token when the old one is refused', async () => {
+  const target = { channelName: 'bot', senderId: 'ann', chatId: 'team', isGroup: true }
+  expect(channel.supportsProactiveTarget(target)).toBe(true)
+  expect(channel.supportsProactiveTarget({ ...target, isGroup: false })).toBe(false)
+  brimfel.statuses = [401]
+  await channel.pushProactive(target, '## Report\nall well')
+  const sent = { robotCode: 'robot', openConversationId: 'team', msgKey: 'sampleMarkdown' }
+  expect(brimfel.posts.map(({ body }) => body)).toMatchObject([sent, sent])
+  expect(brimfel.posts[1]!.body.msgParam).toBe('{"title":"Report","text":"## Report\\nall well"}')
+  brimfel.statuses = [200, 500]
+  const push = channel.pushProactive(target, 'x'.repeat(8000))
+  await expect(push).rejects.toThrow('Brimfel proactive send failed: HTTP 500')
+  expect(brimfel.posts).toHaveLength(4)
+})
+
+test('a connection that is lost or given up is replaced, and a failed turn is apologised for', async () => {
+  brimfel.drop()
+  await expect.poll(() => brimfel.connections).toBe(2)
+  brimfel.send({ type: 'SYSTEM', headers: { topic: 'disconnect' } })
+  await expect.poll(() => brimfel.connections).toBe(3)
+  bridge.answer = () => {
+    throw new Error('no model')
+  }
+  brimfel.write({ conversationId: undefined, text: { content: 'hi' } })
+  const apology = 'Sorry, something went wrong processing your message.'
+  await expect.poll(answers).toEqual([markdown('Sorry, something wen', apology)])
+})
