@@ -1,11 +1,9 @@
 import { openJsonRpcPeer, type JsonRpcHandler } from '@lumet/shared/utils/json-rpc-peer'
 import { createAcpServer } from './acp-server'
 import { createClientRequests } from './client-requests'
-import { closeIdleServers, killServers } from './mcp-clients'
-import { killAllGroups } from './process-groups'
+import { endEngine } from './end-engine'
+import { closeIdleServers } from './mcp-clients'
 import { watchForStalls } from './stall-watch/watch-for-stalls'
-
-const STOP_TIMEOUT_MS = 1500
 
 export interface AcpOptions {
   isDesktop: boolean
@@ -33,14 +31,10 @@ export function runAcp({ isDesktop, modelId }: AcpOptions): void {
 
   let isEnding = false
 
-  /** Nobody else ends what the tools started, so nothing may be left when this process is gone. */
   async function end() {
     if (isEnding) return
     isEnding = true
-    const timeout = new Promise((resolve) => setTimeout(resolve, STOP_TIMEOUT_MS))
-    await Promise.race([server.endAllSessions(), timeout])
-    killAllGroups()
-    await killServers()
+    await endEngine(server)
     process.exit(0)
   }
 

@@ -1,5 +1,5 @@
 import { execFileSync, spawn, type ChildProcess } from 'node:child_process'
-import { readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { startTelegramServer, type TelegramServer } from '@lumet/engine-channels/testing/telegram-server'
@@ -21,8 +21,10 @@ beforeAll(async () => {
   telegram = await startTelegramServer(TOKEN)
   writeEngineSettings(model.url, {
     env: { SCRIPTED_KEY: 'secret-key', BOT_TOKEN: TOKEN },
+    permissions: { deny: ['Bash(rm *)'] },
     channels: {
       tele: { type: 'telegram', token: '$BOT_TOKEN', apiRoot: telegram.url },
+      open: { type: 'telegram', token: TOKEN, apiRoot: 'http://127.0.0.1:9', senderPolicy: 'open' },
       wrong: { type: 'telegram', senderPolicy: 'opne', token: 'x' },
     },
   })
@@ -33,12 +35,18 @@ afterAll(async () => {
   program.remove()
 })
 
-async function startHost() {
+async function startHost(...command: string[]) {
   telegram.calls.length = 0
-  host = spawn(process.execPath, [program.cliPath, 'channel', 'start'], { stdio: ['ignore', 'pipe', 'pipe'] })
+  host = spawn(process.execPath, [program.cliPath, ...command], { stdio: ['ignore', 'pipe', 'pipe'] })
   for (const stream of [host.stdout!, host.stderr!])
     stream.setEncoding('utf8').on('data', (text: string) => (log += text))
   await telegram.listening()
+}
+
+async function endHost() {
+  const exit = new Promise((resolve) => host!.on('exit', resolve))
+  host!.kill('SIGTERM')
+  expect(await exit, log).toBe(0)
 }
 
 /** Completes with what the bot says next. */
@@ -56,7 +64,7 @@ async function nextMessage(after: number): Promise<string> {
 const runs = (command: string) => ({ toolCalls: [{ name: 'run_shell_command', arguments: { command } }] })
 
 test('people are let in by code, approve tools and schedule prompts in the chat, also after the host was killed', async () => {
-  await startHost()
+  await startHost('channel', 'start')
   const code = /approve tele (\w{8})$/.exec(await say('hello'))![1]!
   const approved = execFileSync(process.execPath, [
     program.cliPath,
@@ -106,15 +114,30 @@ test('people are let in by code, approve tools and schedule prompts in the chat,
   writeFileSync(path, JSON.stringify([{ ...loop, createdAt: '2020-06-01T00:00:00.000Z' }]))
   model.answers = [{ text: 'Happy new year!' }]
   const sent = telegram.sent.length
-  await startHost()
+  await startHost('channel', 'start')
   expect(await nextMessage(sent)).toBe('Happy new year!')
   model.answers = [{ text: 'We were there.' }]
   expect(await say('where were we?')).toBe('We were there.')
   expect(JSON.stringify(model.requests.at(-1)!.messages)).toContain('It says so.')
 
-  const exit = new Promise((resolve) => host!.on('exit', resolve))
-  host!.kill('SIGTERM')
-  expect(await exit).toBe(0)
+  await endHost()
   expect(log).toContain('[wrong] This channel is left out: "senderPolicy" must be one of')
   expect(log).not.toContain('very-secret')
+})
+
+test('channels and engine can run in one process, which also runs commands of the shell', async () => {
+  const folder = join(homedir(), '.orvan/channels')
+  mkdirSync(folder, { recursive: true })
+  writeFileSync(join(folder, 'tele-allowlist.json'), '["7"]')
+  await startHost('serve')
+  model.answers = [{ text: 'I look.', ...runs('printf 4711') }, { text: 'It says so.' }]
+  expect(await say('what does it print?')).toContain('Command:\nprintf 4711')
+  const answered = telegram.sent.length
+  telegram.write({ text: '/approve' })
+  await expect.poll(() => telegram.sent.slice(answered).map(({ text }) => text)).toContain('It says so.')
+  expect(await say('!echo $((40 + 2)); exit 3')).toBe(
+    '$ echo $((40 + 2)); exit 3\n\n<pre><code>42</code></pre>\n\nExit code: 3',
+  )
+  expect(await say('!rm -rf /')).toBe('Shell command failed: The user&#39;s permission rules forbid this.')
+  await endHost()
 })

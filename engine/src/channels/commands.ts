@@ -1,7 +1,9 @@
 import { AcpBridge } from '@lumet/engine-channels/bridge/acp-bridge'
+import { DaemonChannelBridge } from '@lumet/engine-channels/bridge/daemon-channel-bridge'
 import type { ChannelBridge } from '@lumet/engine-channels/bridge/channel-bridge'
 import { getChannelsFolder } from '@lumet/engine-channels/files/channel-files'
 import { PairingStore } from '@lumet/engine-channels/gates/pairing-store'
+import { createInterface } from 'node:readline'
 import { asRecord, getSettingsPath, readSettings } from '../settings/settings-file'
 import { startChannelHost } from './channel-host'
 import { readChannels } from './channel-settings'
@@ -10,12 +12,20 @@ import { hideSecretsInLog } from './log-without-secrets'
 
 /** Runs one of the commands about chat channels; false when there is no such command. */
 export async function runChannelCommand(command: 'channel' | 'serve', args: string[]): Promise<boolean> {
-  const words = command === 'serve' ? [command, ...args] : args
-  if (words.join(' ') === 'start') {
+  const words = [command, ...args].join(' ')
+  if (words === 'channel start') {
     await runChannels(() => new AcpBridge({ cliEntryPath: process.argv[1]!, cwd: getChannelsFolder() }))
     return true
   }
-  const [first, second, name, code, ...others] = words
+  if (words === 'serve') {
+    await serveEngine()
+    return true
+  }
+  if (words === 'channel configure-weixin') {
+    await configureWeixin()
+    return true
+  }
+  const [first, second, name, code, ...others] = args
   if (first === 'pairing' && second === 'approve' && name && code && others.length === 0) {
     approvePairing(name, code)
     return true
@@ -31,8 +41,30 @@ function approvePairing(channelName: string, code: string) {
   console.log(`${approved.senderName} (${approved.senderId}) may now talk to ${channelName}.`)
 }
 
-/** Until somebody ends the process. */
-async function runChannels(createBridge: () => ChannelBridge) {
+/** The bot's token is typed, so that no list of commands keeps it. */
+async function configureWeixin() {
+  const { loadAccount, saveAccount } = await import('@lumet/engine-channels/weixin/account')
+  process.stderr.write('Token of the Weixin bot: ')
+  let token = ''
+  for await (const line of createInterface({ input: process.stdin })) {
+    token = line.trim()
+    break
+  }
+  if (!token) throw new Error('No token was given; nothing is changed.')
+  saveAccount({ ...loadAccount(), token })
+  console.log('The Weixin bot is set up. It answers when the channels are started again.')
+}
+
+/** The channels and the engine's sessions in this one process. */
+async function serveEngine() {
+  const { startEngineDaemon } = await import('./engine-daemon')
+  const { openSession, end } = startEngineDaemon()
+  const cwd = getChannelsFolder()
+  await runChannels(() => new DaemonChannelBridge({ sessionFactory: openSession, cwd }), end)
+}
+
+/** Until somebody ends the process. `endEngine` ends what this process runs beside the channels. */
+async function runChannels(createBridge: () => ChannelBridge, endEngine?: () => Promise<void>) {
   const channels = await readChannels()
   if (channels.length === 0)
     throw new Error(`No channel is set up. Enter one under "channels" in ${getSettingsPath('user', '')}.`)
@@ -50,6 +82,7 @@ async function runChannels(createBridge: () => ChannelBridge) {
     if (isEnding) return
     isEnding = true
     await stop()
+    await endEngine?.()
     unlock()
     process.exit(0)
   }

@@ -1,0 +1,13 @@
+import type { AcpServer } from './acp-server'
+import { killServers } from './mcp-clients'
+import { killAllGroups } from './process-groups'
+
+const STOP_TIMEOUT_MS = 1500
+
+/** Nobody else ends what the tools started, so nothing may be left when this process is gone. */
+export async function endEngine(server: AcpServer): Promise<void> {
+  const timeout = new Promise((resolve) => setTimeout(resolve, STOP_TIMEOUT_MS))
+  await Promise.race([server.endAllSessions(), timeout])
+  killAllGroups()
+  await killServers()
+}
