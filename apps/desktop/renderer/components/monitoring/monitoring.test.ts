@@ -56,7 +56,7 @@ beforeAll(async () => {
   }
 })
 
-test('a user stores the access key, watches an instance, and sees when it is gone', async () => {
+test('a user stores the access key, watches an instance, and sees it go and come back', async () => {
   const { page, pageErrors } = await openAppPage({ server: running.server, workspaceId })
   const shoot = async (name: string) => {
     if (process.env.SHOTS) await page.screenshot({ path: `${process.env.SHOTS}/monitoring-${name}.png` })
@@ -91,5 +91,12 @@ test('a user stores the access key, watches an instance, and sees when it is gon
   await page.getByText('1 (健康 0, 异常 1)').waitFor()
   await page.locator('[data-panel]').getByRole('alert').waitFor()
   await shoot('gone')
+
+  shop = await startShopDatabase({ graph: false, port: shop.port })
+  await button('刷新实例列表').click()
+  await button(/^Shop.*Running/).waitFor()
+  await button('刷新').last().click()
+  await page.getByText('1 (健康 1)').waitFor()
+  await chart('存储使用量').locator('canvas').waitFor()
   expect(pageErrors).toEqual([])
 })
