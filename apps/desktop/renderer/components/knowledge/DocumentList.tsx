@@ -42,12 +42,12 @@ export function DocumentList({ documents, isReadOnly, changes }: DocumentListPro
         const isExpanded = id === expandedId
         return (
           <li key={id} className="rounded-lg border border-border">
-            <div className="flex items-center gap-1.5 py-1.5 pr-2 pl-1.5">
+            <div className="flex flex-wrap items-center gap-1.5 py-1.5 pr-2 pl-1.5">
               <button
                 type="button"
                 aria-expanded={isExpanded}
                 onClick={() => setExpandedId(isExpanded ? '' : id)}
-                className="group flex min-w-0 flex-1 items-center gap-1.5 rounded-md p-1 text-left text-sm font-medium hover:bg-foreground/4"
+                className="group flex min-w-40 flex-1 items-center gap-1.5 rounded-md p-1 text-left text-sm font-medium hover:bg-foreground/4"
               >
                 <ChevronRight className="size-3.5 shrink-0 text-muted-foreground transition-transform group-aria-expanded:rotate-90" />
                 <span className="truncate">{title}</span>
