@@ -135,3 +135,14 @@ test('a connection that is lost or given up is replaced, and a failed turn is ap
   const apology = 'Sorry, something went wrong processing your message.'
   await expect.poll(answers).toEqual([markdown('Sorry, something wen', apology)])
 })
+
+test('without its watch, a connection comes back by itself until the channel ends', async () => {
+  const settings = { ...brimfel.settings, clientId: 'robot', clientSecret: 'client-secret' }
+  const { channel: other } = tryChannel(plugin, { ...settings, useConnectionManager: false })
+  const before = brimfel.connections
+  await other.connect()
+  brimfel.drop()
+  await expect.poll(() => brimfel.connections).toBe(before + 2)
+  await other.disconnect()
+  expect(() => tryChannel(plugin, { ...settings, clientSecret: '' })).toThrow('requires clientId')
+})

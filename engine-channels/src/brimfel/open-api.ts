@@ -19,7 +19,7 @@ export interface BrimfelAccess {
   /** Where the open API is served. */
   apiRoot: string
   /** Where access tokens are given out; `apiRoot` when absent. */
-  tokenRoot?: string
+  authRoot?: string
 }
 
 export class BrimfelOpenApi {
@@ -33,10 +33,10 @@ export class BrimfelOpenApi {
   /** A token that is still good for a while. */
   async getToken(): Promise<string> {
     if (this.token && Date.now() < this.token.expiresAt) return this.token.value
-    const { clientId, clientSecret, apiRoot, tokenRoot } = this.access
+    const { clientId, clientSecret, apiRoot, authRoot } = this.access
     let answer: unknown
     try {
-      const url = new URL(`${withoutSlash(tokenRoot || apiRoot)}/gettoken`)
+      const url = new URL(`${withoutSlash(authRoot || apiRoot)}/gettoken`)
       url.searchParams.set('appkey', clientId)
       url.searchParams.set('appsecret', clientSecret)
       const response = await fetch(url, { signal: AbortSignal.timeout(TIMEOUT_MS) })

@@ -11,7 +11,7 @@ const SANDBOX_HOST = 'https://sandbox.api.sgroup.qq.com'
 const DOMAIN = 'qq.com'
 const DEFAULT_LIFETIME_S = 7200
 
-type Addresses = Pick<QQConfig, 'tokenRoot' | 'apiRoot' | 'sandbox' | 'domain'>
+type Addresses = Pick<QQConfig, 'authRoot' | 'apiRoot' | 'sandbox' | 'domain'>
 
 const withoutSlash = (url: string) => url.replace(/\/+$/, '')
 
@@ -22,10 +22,10 @@ export function getApiBase({ apiRoot, sandbox }: Addresses): string {
 export const authorization = (accessToken: string) => `QQBot ${accessToken}`
 
 export async function fetchAccessToken(
-  { tokenRoot }: Addresses,
+  { authRoot }: Addresses,
   { appId, appSecret }: QQCredentials,
 ): Promise<{ accessToken: string; lifetimeSeconds: number }> {
-  const response = await fetch(`${withoutSlash(tokenRoot || TOKEN_HOST)}/app/getAppAccessToken`, {
+  const response = await fetch(`${withoutSlash(authRoot || TOKEN_HOST)}/app/getAppAccessToken`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify({ appId, clientSecret: appSecret }),

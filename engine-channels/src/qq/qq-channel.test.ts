@@ -1,9 +1,10 @@
+import { readFileSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { SessionRouter } from '../routing/session-router'
 import { ScriptedBridge } from '../testing/scripted-bridge'
-import { tryChannel } from '../testing/try-channel'
+import { openConfig, tryChannel } from '../testing/try-channel'
 import { plugin } from './plugin'
 import type { QQChannel } from './qq-channel'
 import { startScriptedQQ, type ScriptedQQ } from './scripted-qq'
@@ -118,4 +119,22 @@ test('what is refused goes out in plainer ways, but never against a rate limit',
   // The refused answers gave their number back.
   await channel.sendMessage('ann', 'text')
   expect(qq.sent.at(-1)!.body.msg_seq).toBe(3)
+})
+
+test('a bot that was bound by its code stays bound', async () => {
+  const shown: string[] = []
+  vi.spyOn(console, 'log').mockImplementation((text: string) => void shown.push(text))
+  const settings = { ...openConfig, ...qq.settings, bindingRoot: qq.settings.apiRoot }
+  const startBot = async () => {
+    const bot = plugin.createChannel('my bot/1', settings, bridge)
+    await bot.connect()
+    await bot.disconnect()
+  }
+  await startBot()
+  await startBot()
+  expect(shown).toEqual([expect.stringContaining('█'), expect.stringContaining('QQ mobile app')])
+  const file = join(homedir(), '.orvan/channels/my_bot_1-credentials.json')
+  expect(JSON.parse(readFileSync(file, 'utf8'))).toEqual({ appId: 'app', appSecret: 'app-secret' })
+  expect(statSync(file).mode & 0o777).toBe(0o600)
+  expect(log.join()).not.toContain('app-secret')
 })

@@ -26,7 +26,7 @@ export interface QQConfig extends ChannelConfig {
   /** Whether texts of scheduled flows, outside of any turn, are sent. */
   'cron-msg-experimental'?: boolean
   /** Where access tokens are given out. */
-  tokenRoot?: string
+  authRoot?: string
   /** Where the open API is served. */
   apiRoot?: string
   /** The gateway must lie under this domain. */

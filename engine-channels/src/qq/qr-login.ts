@@ -16,13 +16,13 @@ export async function qrCodeLogin(bindingRoot: string | undefined): Promise<QQCr
   const root = bindingRoot.replace(/\/+$/, '')
   let task = await openTask(root)
   for (;;) {
-    await sleep(POLL_MS)
     const { status, bots } = await ask(`${root}/tasks/${encodeURIComponent(task)}`)
+    if (status === 'bound') return readBot(bots)
     if (status === 'expired') {
       console.log('The QR code has expired. Here is a new one.')
       task = await openTask(root)
     }
-    if (status === 'bound') return readBot(bots)
+    await sleep(POLL_MS)
   }
 }
 

@@ -14,8 +14,8 @@ export interface SentMessage {
 
 /** The open API and the gateway on this machine, where a test is all the people of the chats. */
 export interface ScriptedQQ {
-  /** For the settings `tokenRoot`, `apiRoot` and `domain`. */
-  settings: { tokenRoot: string; apiRoot: string; domain: string }
+  /** For the settings `authRoot`, `apiRoot` and `domain`. */
+  settings: { authRoot: string; apiRoot: string; domain: string }
   /** Every attempt to send a message, oldest first. */
   sent: SentMessage[]
   /** The statuses of the next answers to messages; 200 after that. */
@@ -35,7 +35,7 @@ export async function startScriptedQQ(): Promise<ScriptedQQ> {
   let socket: WebSocket | undefined
   let seq = 0
   const qq: ScriptedQQ = {
-    settings: { tokenRoot: '', apiRoot: '', domain: '0.0.1' },
+    settings: { authRoot: '', apiRoot: '', domain: '0.0.1' },
     sent: [],
     statuses: [],
     frames: [],
@@ -59,6 +59,10 @@ export async function startScriptedQQ(): Promise<ScriptedQQ> {
     const reply = (content: object, status = 200) =>
       response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(content))
     if (path === '/gateway') return reply({ url: `wss://127.0.0.1:${(door.address() as AddressInfo).port}/` })
+    // A bot is bound as soon as its code is shown.
+    if (path === '/tasks') return reply({ taskId: 'task', url: 'https://bind.example/task' })
+    if (path === '/tasks/task')
+      return reply({ status: 'bound', bots: [{ appId: 'app', appSecret: 'app-secret' }] })
     const body = JSON.parse(Buffer.concat(chunks).toString()) as Record<string, unknown>
     if (path === '/app/getAppAccessToken')
       return body.clientSecret === 'app-secret'
@@ -86,7 +90,7 @@ export async function startScriptedQQ(): Promise<ScriptedQQ> {
   for (const server of [api, door])
     await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
   const url = `http://127.0.0.1:${(api.address() as AddressInfo).port}`
-  Object.assign(qq.settings, { tokenRoot: url, apiRoot: url })
+  Object.assign(qq.settings, { authRoot: url, apiRoot: url })
   return qq
 }
 
