@@ -55,6 +55,11 @@ test('an end that comes while a part is on its way follows it, whatever the sess
   stream.drop('s')
   await wait(4000)
   expect(sent).toEqual(['start', 'end'])
+  stream.push('chat', 's', 'a failed turn')
+  stream.end('s')
+  expect(stream.finish('s', 'the next answer')).toBe('the next answer')
+  await wait(3000)
+  expect(sent.at(-1)).toBe('a failed turn')
 })
 
 test('a failed part is tried three times, a refused one once, and then the whole answer is left', async () => {

@@ -70,15 +70,24 @@ export class AnswerStream {
   finish(sessionId: string, fullText: string): string {
     const answer = this.current.get(sessionId)
     if (!answer) return fullText
+    if (answer.isSending) {
+      this.options.log(
+        `onResponseComplete deferred (flush in-flight) session=${sanitizeLogText(sessionId, 32)}`,
+      )
+      this.end(sessionId)
+      return ''
+    }
+    this.forget(answer)
+    return answer.hasSent ? answer.buffer : fullText
+  }
+
+  /** The session's turn is over. What it said and did not take back still goes out. */
+  end(sessionId: string): void {
+    const answer = this.current.get(sessionId)
+    if (!answer) return
     this.current.delete(sessionId)
-    clearTimeout(answer.timer)
-    if (!answer.isSending) return answer.hasSent ? answer.buffer : fullText
-    this.options.log(
-      `onResponseComplete deferred (flush in-flight) session=${sanitizeLogText(sessionId, 32)}`,
-    )
     answer.isFinished = true
-    this.finished.add(answer)
-    return ''
+    if (answer.isSending || answer.buffer !== '') this.finished.add(answer)
   }
 
   /** What the session said so far was not the answer. */

@@ -1,5 +1,6 @@
 import { ChannelBase } from '../base/channel-base'
 import type { ChannelOptions } from '../base/channel-options'
+import { isTerminalTaskLifecycleType, type TaskLifecycleEvent } from '../base/task-lifecycle'
 import type { ChannelBridge, ToolCallEvent } from '../bridge/channel-bridge'
 import { SessionRouter } from '../routing/session-router'
 import { AccessToken } from './access-token'
@@ -162,6 +163,12 @@ export class QQChannel extends ChannelBase<QQConfig> {
   override async onResponseComplete(chatId: string, text: string, sessionId: string): Promise<void> {
     const rest = this.answers.finish(sessionId, text)
     if (rest !== '') await super.onResponseComplete(chatId, rest, sessionId)
+  }
+
+  override onTaskLifecycle({ type, sessionId }: TaskLifecycleEvent): void {
+    // Nobody wants the rest of an answer that was stopped.
+    if (type === 'cancelled') this.answers.drop(sessionId)
+    else if (isTerminalTaskLifecycleType(type)) this.answers.end(sessionId)
   }
 
   override onSessionDied(sessionId: string): void {
