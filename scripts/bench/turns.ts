@@ -3,20 +3,16 @@ import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
-import { createServer, type ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { setTimeout as sleep } from 'node:timers/promises'
 import { WebSocket } from 'ws'
 import { writeEngineSettings } from '../../tests/engine-program'
 import { startServerProgram } from '../../tests/server-program'
+import { startClockModel } from '../clock-model'
 import { median } from '../median'
 
 const SESSIONS = 20
 const ROUNDS = 5
-const CHUNKS = 60
-const CHUNK_INTERVAL_MS = 25
 /** The server gathers streamed text for so long. */
 const BATCH_MS = 50
 
@@ -65,36 +61,6 @@ export async function bench(): Promise<{ name: string; ratio: number; limit: num
     model.close()
     rmSync(home, { recursive: true, force: true, maxRetries: 3 })
   }
-}
-
-/** A model that says what time it is. */
-async function startClockModel(): Promise<{ url: string; close: () => void }> {
-  const answer = async (request: string, response: ServerResponse): Promise<void> => {
-    const say = (delta: object, finish_reason: string | null = null) =>
-      response.write(`data: ${JSON.stringify({ choices: [{ index: 0, delta, finish_reason }] })}\n\n`)
-    const isStream = request.includes('Stream')
-    for (let n = 0; n < (isStream ? CHUNKS : 1); n++) {
-      if (n > 0) await sleep(CHUNK_INTERVAL_MS)
-      say({ content: `${performance.now()} ` })
-    }
-    say({}, 'stop')
-    response.end('data: [DONE]\n\n')
-  }
-  const server = createServer((request, response) => {
-    let text = ''
-    request.on('data', (piece: Buffer) => (text += piece.toString()))
-    request.on('end', () => {
-      const { messages = [] } = JSON.parse(text || '{}') as { messages?: unknown[] }
-      void answer(JSON.stringify(messages.at(-1) ?? ''), response)
-    })
-  })
-  server.listen(0, '127.0.0.1')
-  await once(server, 'listening')
-  const close = (): void => {
-    server.close()
-    server.closeAllConnections()
-  }
-  return { url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1`, close }
 }
 
 /** Sends the text into each session in turn, `count` times in all, and waits until all is answered. */
