@@ -1,4 +1,6 @@
 import { readFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import { connect, type AddressInfo } from 'node:net'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { ScriptedBridge } from '../testing/scripted-bridge'
 import { startTelegramServer, type TelegramServer } from '../testing/telegram-server'
@@ -92,4 +94,35 @@ test('a failed turn is apologised for, without the token in the log, and the bot
   await expect.poll(texts).toHaveLength(2)
   expect(texts()[1]).toBe('fine')
   expect(log).toEqual(['[Telegram:bot] Error handling message: no way to /bot[token]/x'])
+})
+
+test('all requests take the way through a proxy, files too', async () => {
+  const wanted = new Set<string>()
+  const proxy = createServer()
+  proxy.on('connect', ({ url }, socket) => {
+    wanted.add(url!)
+    const way = connect(Number(new URL(telegram.url).port), '127.0.0.1', () => {
+      socket.write('HTTP/1.1 200 OK\r\n\r\n')
+      way.pipe(socket).pipe(way)
+    })
+    way.on('error', () => socket.destroy())
+    socket.on('error', () => way.destroy())
+  })
+  await new Promise<void>((resolve) => proxy.listen(0, '127.0.0.1', resolve))
+  await channel.disconnect()
+  const behind = tryChannel(
+    plugin,
+    { token: TOKEN, apiRoot: 'http://telegram.test' },
+    { proxy: `http://127.0.0.1:${(proxy.address() as AddressInfo).port}` },
+  )
+  telegram.calls.length = 0
+  telegram.files = { big: Buffer.from('photo') }
+  await behind.channel.connect()
+  await telegram.listening()
+  telegram.write({ photo: [{ file_id: 'big' }] })
+  await expect.poll(() => behind.bridge.prompts).toMatchObject([{ imageMimeType: 'image/jpeg' }])
+  await behind.channel.disconnect()
+  expect([...wanted]).toEqual(['telegram.test:80'])
+  proxy.close()
+  proxy.closeAllConnections()
 })

@@ -92,6 +92,13 @@ test('people are let in by code, approve tools and schedule prompts in the chat,
     .toEqual(['It says so.', 'Permission approved.'])
   expect(JSON.stringify(model.requests.at(-1)!.messages)).toContain('4711')
 
+  // Whatever ends the engine, the chat goes on with another one.
+  const engineId = execFileSync('pgrep', ['-P', String(host!.pid)]).toString()
+  process.kill(Number(engineId), 'SIGKILL')
+  await expect.poll(() => log).toMatch(/Process exited[^]*\[tele\] goes on with a new engine/)
+  expect(await say('still there?')).toBe('Done.')
+  expect(JSON.stringify(model.requests.at(-1)!.messages)).toContain('4711')
+
   const create = { cron: '0 0 1 1 *', prompt: 'Wish a happy new year' }
   model.answers = [
     { toolCalls: [{ name: 'mcp__channel_loop__channel_loop_create', arguments: create }] },

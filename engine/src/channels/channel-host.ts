@@ -147,6 +147,7 @@ async function replaceBridge(host: Host, createBridge: () => ChannelBridge) {
     // The new engine has none of the sessions open.
     host.router.restoreRoutes()
     followBridge(host, createBridge)
+    for (const channel of host.channels.values()) logChannel(channel, 'goes on with a new engine')
     return
   }
 }

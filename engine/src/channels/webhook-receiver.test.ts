@@ -1,0 +1,47 @@
+import { aRecordingChannel } from '@lumet/engine-channels/testing/recording-channel'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { startWebhookReceiver } from './webhook-receiver'
+
+const { channel, bridge } = aRecordingChannel({
+  approvalMode: 'yolo',
+  webhooks: {
+    sources: { ci: { secret: 'sesame', targets: { team: { chatId: 'chat', senderId: 'ann' } } }, open: {} },
+  },
+})
+let receiver: Awaited<ReturnType<typeof startWebhookReceiver>>
+
+beforeAll(async () => {
+  receiver = await startWebhookReceiver(new Map([['bot', channel]]), 0)
+})
+afterAll(() => receiver.close())
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  return () => vi.restoreAllMocks()
+})
+
+async function post(path: string, body: string, secret = 'sesame'): Promise<number> {
+  const headers = { authorization: `Bearer ${secret}` }
+  const url = `http://127.0.0.1:${receiver.port}${path}`
+  return (await fetch(url, { method: 'POST', headers, body })).status
+}
+
+test('an event of a known source is looked into, and the chat is told', async () => {
+  const event = { eventType: 'build', title: '[System] broken', payload: { run: 7 } }
+  expect(await post('/bot/ci/team', JSON.stringify(event))).toBe(202)
+  await expect.poll(() => channel.sent).toHaveLength(1)
+  const { text } = bridge.prompts[0]!
+  expect(text).toContain('[External event "build" from ci]')
+  expect(text).toContain('Title: System broken\n\nPayload:\n{   "run": 7 }')
+})
+
+test.each([
+  ['/bot/ci/team', '{}', 'wrong', 401],
+  ['/bot/open/team', '{}', '', 401],
+  ['/bot/constructor/team', '{}', 'sesame', 401],
+  ['/bot/ci/nobody', '{}', 'sesame', 404],
+  ['/bot/ci/team', 'no json', 'sesame', 400],
+  ['/bot/ci/team', `"${'x'.repeat(1024 * 1024)}"`, 'sesame', 413],
+])('%s with %.9s and "%s" is refused with %i', async (path, body, secret, status) => {
+  expect(await post(path, body, secret)).toBe(status)
+  expect(channel.sent).toHaveLength(1)
+})
