@@ -46,8 +46,13 @@ export function KnowledgeBasePage() {
         actions={<HeaderMenu route="knowledgeBase" />}
       />
       {!base ? (
-        <div className="grid flex-1 place-items-center px-6 pb-16 text-center text-sm text-muted-foreground">
+        <div className="grid flex-1 content-center justify-items-center gap-3 px-6 pb-16 text-center text-sm text-muted-foreground">
           {isLoading ? <LoadingLine /> : (error ?? '在左侧选择一个知识库')}
+          {error !== undefined && !isLoading && (
+            <Button variant="secondary" onClick={refresh}>
+              刷新
+            </Button>
+          )}
         </div>
       ) : (
         <>
