@@ -31,6 +31,7 @@ export async function prepareAppPage(
       server: { kind: 'only', url, token, workspaceId },
       systemWarnings: { vcredistMissing: false },
       isServerModeOffered: false,
+      optionalViews: [],
     },
     answers: {},
   })

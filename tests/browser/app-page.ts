@@ -67,6 +67,7 @@ export async function openAppPage(options: AppPageOptions): Promise<AppPage> {
     server: { kind: 'only' as const, url: server.url, token: server.token, workspaceId },
     systemWarnings: { vcredistMissing: false },
     isServerModeOffered: true,
+    optionalViews: ['automations', 'skillMarketplace'],
   }
   const standIn = await standInForShell(page, pageServer, { bridgeScript, setup, answers })
   await page.goto(`${pageServer.origin}/${file ?? 'index.html'}?${new URLSearchParams(query)}`)

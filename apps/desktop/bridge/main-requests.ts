@@ -96,6 +96,8 @@ export interface WindowSetup {
   systemWarnings: SystemWarnings
   /** Whether the settings offer to open the app's server to other machines. */
   isServerModeOffered: boolean
+  /** Those of the views that are hidden by default to which the sidebar leads. */
+  optionalViews: string[]
 }
 
 /** The server that runs in the main process, and beside it the one on which the window's workspace lives. */

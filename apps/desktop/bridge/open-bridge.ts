@@ -34,7 +34,7 @@ export function openBridge(link: PageLink): { desktopApi: DesktopApi; forceCompo
 function bridgeOperations(
   client: TransportClient,
   main: MainProcess,
-  { systemWarnings, isServerModeOffered }: WindowSetup,
+  { systemWarnings, isServerModeOffered, optionalViews }: WindowSetup,
 ): BridgeOperations {
   return {
     getRuntimeEnvironment: () => 'desktop',
@@ -61,6 +61,7 @@ function bridgeOperations(
       ),
     onTransferProgress: (callback) => main.on('transfer:progress', callback),
     isServerModeOffered: () => isServerModeOffered,
+    isViewOffered: (name) => optionalViews.includes(name),
     getSystemWarnings: async () => ({ ...systemWarnings }),
     changeLanguage: (language) => main.call('app:changeLanguage', language),
     getFilePath: (file) => main.getFilePath(file),

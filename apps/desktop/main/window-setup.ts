@@ -9,7 +9,7 @@ export function describeLocalSetup({ port, token }: LocalServer, workspaceId: st
   return {
     server: { kind: 'local', port, token, workspaceId, remoteServer },
     systemWarnings: getSystemWarnings(),
-    isServerModeOffered: FEATURE_FLAGS.embeddedServer,
+    ...getOffers(),
   }
 }
 
@@ -19,7 +19,18 @@ export function describeThinClientSetup(workspaceId: string): WindowSetup {
   return {
     server: { kind: 'only', url, token, workspaceId: LUMET_WORKSPACE_ID || workspaceId },
     systemWarnings: getSystemWarnings(),
-    isServerModeOffered: FEATURE_FLAGS.embeddedServer,
+    ...getOffers(),
+  }
+}
+
+function getOffers(): Pick<WindowSetup, 'isServerModeOffered' | 'optionalViews'> {
+  const { embeddedServer, automations, skillMarketplace } = FEATURE_FLAGS
+  return {
+    isServerModeOffered: embeddedServer,
+    optionalViews: [
+      ...(automations ? ['automations'] : []),
+      ...(skillMarketplace ? ['skillMarketplace'] : []),
+    ],
   }
 }
 

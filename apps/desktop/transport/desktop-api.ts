@@ -85,6 +85,8 @@ export interface BridgeOperations {
   onTransferProgress: (callback: (progress: TransferProgress) => void) => () => void
   /** Whether the settings offer to open the app's server to other machines. */
   isServerModeOffered: () => boolean
+  /** Whether the sidebar leads to this view, which is hidden by default. */
+  isViewOffered: (name: 'automations' | 'skillMarketplace') => boolean
   getSystemWarnings: () => Promise<SystemWarnings>
   changeLanguage: (language: string) => Promise<void>
   /** The path of a picked or dropped file; null for one that has none. */

@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import type { AppShellContextType } from '@/contexts/app-shell-context'
+import { createAutomationActions } from '@/operations/automations'
 import { changeChatSettings } from '@/operations/chat-settings'
 import { refreshLlmConnections } from '@/operations/llm-connections'
 import { respondToCredential, respondToPermission } from '@/operations/pending-requests'
@@ -43,6 +44,7 @@ function createShellOperations(root: Root) {
     onRefreshWorkspaces: () => void refreshWorkspaces(root).catch(() => {}),
     onReconnectWorkspace: (workspaceId, server) => reconnectWorkspace(root, workspaceId, server),
     onChatSettingsChange: (sessionId, settings) => changeChatSettings(root, sessionId, settings),
+    automations: createAutomationActions(root),
     openNewChat: async (params) => view.showNewChat(params),
   } satisfies Partial<AppShellContextType>
 }

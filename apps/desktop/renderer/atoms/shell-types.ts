@@ -29,33 +29,3 @@ export interface NewChatActionParams {
   input?: string
   name?: string
 }
-
-export interface WebhookDetails {
-  method: string
-  url: string
-  statusCode: number
-  durationMs: number
-  attempts?: number
-  error?: string
-  responseBody?: string
-}
-
-/** One run of an automation. */
-export interface ExecutionEntry {
-  id: string
-  automationId: string
-  event: string
-  status: 'success' | 'error' | 'blocked'
-  duration: number
-  timestamp: number
-  error?: string
-  actionSummary?: string
-  sessionId?: string
-  webhookDetails?: WebhookDetails
-}
-
-export interface TestResult {
-  state: 'idle' | 'running' | 'success' | 'error'
-  stderr?: string
-  duration?: number
-}

@@ -12,8 +12,9 @@ import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { useAtomValue } from 'jotai'
 import { createContext, useContext, type ReactNode, type RefObject } from 'react'
 import { sessionAtomFamily } from '@/atoms/sessions'
-import type { ChatDisplayHandle, ExecutionEntry, NewChatActionParams } from '@/atoms/shell-types'
+import type { ChatDisplayHandle, NewChatActionParams } from '@/atoms/shell-types'
 import { pendingCredentialsAtom, pendingPermissionsAtom } from '@/atoms/window-state'
+import type { createAutomationActions } from '@/operations/automations'
 import type { ChatSettings } from '@/operations/chat-settings'
 
 /** What the window does for its panels, and what each panel is. The data stands in the atoms: who shows some reads it there. */
@@ -24,8 +25,6 @@ export interface AppShellContextType {
   /** Reads those of a stored draft again. */
   loadDraftAttachments: (sessionId: string) => Promise<void>
   reloadSkills?: () => Promise<void>
-  onMarketplaceSkillInstallStart?: (skillId: string) => void
-  onMarketplaceSkillInstallFinish?: (skillId: string) => void
   onCreateSession: (workspaceId: string, options?: CreateSessionOptions) => Promise<Session>
   onSendMessage: (
     sessionId: string,
@@ -86,12 +85,7 @@ export interface AppShellContextType {
   isCompactMode?: boolean
   chatDisplayRef?: RefObject<ChatDisplayHandle | null>
 
-  onTestAutomation?: (automationId: string) => void
-  onToggleAutomation?: (automationId: string) => void
-  onDuplicateAutomation?: (automationId: string) => void
-  onDeleteAutomation?: (automationId: string) => void
-  getAutomationHistory?: (automationId: string) => Promise<ExecutionEntry[]>
-  onReplayAutomation?: (automationId: string, eventName: string) => void
+  automations: ReturnType<typeof createAutomationActions>
 }
 
 const AppShellContext = createContext<AppShellContextType | null>(null)

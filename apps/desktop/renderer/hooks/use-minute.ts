@@ -6,6 +6,8 @@ let now = Date.now()
 
 function subscribe(reader: () => void): () => void {
   readers.add(reader)
+  // Nobody kept it while there was no reader.
+  if (!timer) now = Date.now()
   timer ??= setInterval(() => {
     now = Date.now()
     readers.forEach((read) => read())

@@ -1,4 +1,5 @@
 import type { DesktopApi } from '../../transport/desktop-api'
+import { followAutomations } from './automations'
 import { followSettings } from './followed-settings'
 import { recoverAfterReconnect, refreshSessionFromServer, refreshSessionListMetadata } from './recovery'
 import { followOtherWorkspaces } from './other-workspaces'
@@ -44,6 +45,7 @@ export function startRoot(root: Root): () => void {
     }),
     root.stuckSessions.start(),
     followOtherWorkspaces(root),
+    followAutomations(root),
     startNotifications(root),
     followSettings(root),
     () => window.removeEventListener('pagehide', drafts.leavePage),

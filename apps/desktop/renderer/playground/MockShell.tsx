@@ -158,5 +158,15 @@ const mockShellContext: Omit<AppShellContextType, keyof ReturnType<typeof create
   onOpenKeyboardShortcuts: say('onOpenKeyboardShortcuts'),
   onOpenStoredUserPreferences: say('onOpenStoredUserPreferences'),
   onReset: say('onReset'),
+  automations: {
+    toggle: say('toggle'),
+    duplicate: say('duplicate'),
+    askToDelete: say('askToDelete'),
+    delete: async (ids) => log('delete', ids),
+    enableAll: async (items, isEnabled) => log('enableAll', items, isEnabled),
+    test: async (id) => log('test', id),
+    getHistory: async () => [],
+    replay: async (id, event) => log('[Playground] Replay:', id, event),
+  },
   openNewChat: async (params) => log('openNewChat', params),
 }

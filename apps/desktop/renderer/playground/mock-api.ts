@@ -15,6 +15,7 @@ export const mockDesktopApi = {
   isDebugMode: async () => true,
   getRuntimeEnvironment: () => 'desktop',
   isServerModeOffered: () => true,
+  isViewOffered: () => true,
   isChannelAvailable: () => true,
   getTransportConnectionState: async () => ({ mode: 'local', status: 'connected' }),
 

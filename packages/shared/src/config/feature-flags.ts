@@ -27,6 +27,14 @@ export const FEATURE_FLAGS = {
   get rozavUvorarCli(): boolean {
     return parseBooleanEnv('LUMET_FEATURE_LUMET_AGENTS_CLI') ?? false
   },
+  /** Whether the sidebar leads to the automations. */
+  get automations(): boolean {
+    return parseBooleanEnv('LUMET_FEATURE_AUTOMATIONS') ?? false
+  },
+  /** Whether the sidebar leads to the market of skills. */
+  get skillMarketplace(): boolean {
+    return parseBooleanEnv('LUMET_FEATURE_SKILL_MARKETPLACE') ?? false
+  },
   get embeddedServer(): boolean {
     return parseBooleanEnv('LUMET_FEATURE_EMBEDDED_SERVER') ?? false
   },

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { resolveAutomationsConfigPath } from '../automations/automations-path'
 import type { AutomationMatcher, WebhookAction } from '../automations/automations-schema'
 import { generateShortId } from '../automations/matcher-ids'
-import { isSecretHeader } from '../automations/secret-headers'
+import { isSecretHeader, isTemplatedValue } from '../automations/secret-headers'
 import { validateAutomationsConfig } from '../automations/validate-automations'
 import { loadWorkspaceConfig } from '../config/workspaces/workspace-folder'
 import {
@@ -184,9 +184,4 @@ function sanitizeAutomationMatcher(
     if (webhook.headers && Object.keys(webhook.headers).length === 0) delete webhook.headers
   }
   return matcher
-}
-
-/** Names a variable, which is looked up only when the webhook is called. */
-function isTemplatedValue(value: string): boolean {
-  return /\$[A-Z_{]/.test(value)
 }

@@ -4,6 +4,7 @@ import { useAtom, useAtomValue, useSetAtom } from 'jotai'
 import { lazy, Suspense, useEffect, useMemo, useRef, useState } from 'react'
 import { dockedBrowserAtom } from '@/atoms/browser-instances'
 import { ensureSessionMessagesLoadedAtom } from '@/atoms/session-messages'
+import { DeleteAutomationsDialog } from '@/components/automations/DeleteAutomationsDialog'
 import { BrowserDockPanel } from '@/components/browser/BrowserDockPanel'
 import { AppShellProvider, type AppShellContextType } from '@/contexts/app-shell-context'
 import type { ChatDisplayHandle } from '@/atoms/shell-types'
@@ -99,6 +100,7 @@ export function AppShell({ contextValue, isFocusedMode = false, isRightSidebarVi
         )}
         {FEATURE_FLAGS.sessionLabelsUi && <AddLabelPopover />}
         <SendDialog />
+        <DeleteAutomationsDialog />
       </div>
       <BrowserDockPanel expandedLeft={sidebarWidth} isCompact={window.innerWidth < COMPACT_WIDTH} />
     </AppShellProvider>

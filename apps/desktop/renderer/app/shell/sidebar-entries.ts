@@ -1,12 +1,14 @@
 import {
   Activity,
   BookOpen,
+  CalendarClock,
   Database,
   MessagesSquare,
   Plug,
   Settings,
   Sparkles,
   Stethoscope,
+  Store,
   Waypoints,
   type LucideIcon,
 } from 'lucide-react'
@@ -35,7 +37,9 @@ const { view } = routes
 const ENTRIES = [
   entry('allSessions', 'sessions', 'sidebar.allSessions', MessagesSquare, view.allSessions()),
   entry('skills', 'skills', 'sidebar.allSkills', Sparkles, view.skills()),
+  entry('skillMarketplace', 'skillMarketplace', 'sidebar.skillMarketplace', Store, view.skillMarketplace()),
   entry('sources', 'sources', 'sidebar.sources', Plug, view.sources()),
+  entry('automations', 'automations', 'sidebar.allAutomations', CalendarClock, view.automations()),
   entry('dbaDiagnostics', 'dbaDiagnostics', 'sidebar.dbaDiagnostics', Stethoscope, view.dbaDiagnostics()),
   entry('monitoring', 'monitoring', 'sidebar.monitoring', Activity, view.monitoring()),
   entry('ontology', 'ontology', 'sidebar.ontology', Waypoints, view.ontology()),
@@ -44,5 +48,10 @@ const ENTRIES = [
   entry('settings', 'settings', 'sidebar.settings', Settings, view.settings()),
 ]
 
+/** By default. */
+const isHidden = (navigator: NavigatorType) => navigator === 'automations' || navigator === 'skillMarketplace'
+
 /** In the order in which they stand, those whose view exists. */
-export const SIDEBAR_ENTRIES = ENTRIES.filter(({ navigator }) => VIEWS[navigator])
+export const SIDEBAR_ENTRIES = ENTRIES.filter(
+  ({ navigator }) => VIEWS[navigator] && (!isHidden(navigator) || window.desktopApi.isViewOffered(navigator)),
+)

@@ -36,6 +36,12 @@ export function useSidebarItems(onViewChosen?: () => void): LinkItem[] {
       label: skillCount || undefined,
       contextMenu: { type: 'skills', onAddSkill: editing.openFrom('nav:skills', 'add-skill') },
     },
+    'nav:automations': {
+      contextMenu: {
+        type: 'automations',
+        onAddAutomation: editing.openFrom('nav:automations', 'automation-config'),
+      },
+    },
     'nav:sources': {
       contextMenu: { type: 'sources', onAddSource: editing.openFrom('nav:sources', 'add-source') },
     },

@@ -1,18 +1,22 @@
 import { lazy, type ComponentType } from 'react'
+import { AutomationsListPanel } from '@/components/automations/AutomationsListPanel'
 import { KnowledgeBaseListPanel } from '@/components/knowledge/KnowledgeBaseListPanel'
 import { InstanceListPanel } from '@/components/monitoring/InstanceListPanel'
 import { SessionList } from '@/components/session-list/SessionList'
 import { SessionListActions } from '@/components/session-list/SessionListActions'
+import { SkillMarketplacePanel } from '@/components/skills/SkillMarketplacePanel'
 import { SkillsListPanel } from '@/components/skills/SkillsListPanel'
 import { SourcesListPanel } from '@/components/sources/SourcesListPanel'
 import { DataSourcesList } from '@/components/warehouse/DataSourcesList'
 import type { NavigationStateOf, NavigatorType } from '@/navigation/navigation-types'
+import { AutomationsPage } from '@/pages/AutomationInfoPage'
 import { DataSourceDetailPage } from '@/pages/DataSourceDetailPage'
 import { DiagnosticsDataSources } from '@/pages/diagnostics/DiagnosticsDataSources'
 import { KnowledgeBasePage } from '@/pages/KnowledgeBasePage'
 import { OntologyDataSources } from '@/pages/ontology/OntologyDataSources'
 import { SessionsPage } from '@/pages/SessionsPage'
 import { SkillsPage } from '@/pages/SkillInfoPage'
+import { SkillMarketplaceDetailPanel } from '@/pages/SkillMarketplaceDetailPanel'
 import { SourcesPage } from '@/pages/SourceInfoPage'
 import { SettingsNavigator } from '@/pages/settings/SettingsNavigator'
 import { SettingsPage } from '@/pages/settings/SettingsPage'
@@ -37,6 +41,7 @@ export interface View<Navigator extends NavigatorType> {
 
 /** Every view of the window, by the name of its navigator. The sidebar offers those that stand here. */
 export const VIEWS: { [Navigator in NavigatorType]?: View<Navigator> } = {
+  automations: { Content: AutomationsPage, List: AutomationsListPanel },
   dataSources: { Content: DataSourceDetailPage, List: DataSourcesList },
   dbaDiagnostics: { Content: DbaDiagnosticsPage, List: DiagnosticsDataSources },
   knowledgeBase: { Content: KnowledgeBasePage, List: KnowledgeBaseListPanel },
@@ -44,6 +49,7 @@ export const VIEWS: { [Navigator in NavigatorType]?: View<Navigator> } = {
   ontology: { Content: OntologyPage, List: OntologyDataSources },
   sessions: { Content: SessionsPage, List: SessionList, ListActions: SessionListActions },
   settings: { Content: SettingsPage, List: SettingsNavigator },
+  skillMarketplace: { Content: SkillMarketplaceDetailPanel, List: SkillMarketplacePanel },
   skills: { Content: SkillsPage, List: SkillsListPanel },
   sources: { Content: SourcesPage, List: SourcesListPanel },
 }

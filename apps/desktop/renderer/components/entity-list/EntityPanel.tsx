@@ -9,7 +9,7 @@ import { useEntityListInteractions } from './use-entity-list-interactions'
 
 export type EntityPanelItem = Pick<
   EntityRowProps,
-  'icon' | 'title' | 'badges' | 'trailing' | 'controls' | 'menuContent' | 'hideMoreButton'
+  'icon' | 'title' | 'isDimmed' | 'badges' | 'trailing' | 'controls' | 'menuContent' | 'hideMoreButton'
 >
 
 export interface EntityPanelProps<T> {
@@ -22,6 +22,8 @@ export interface EntityPanelProps<T> {
   onItemClick: (item: T) => void
   label: string
   emptyState?: ReactNode
+  /** The body of the menu that a right-click on several selected items opens. */
+  multiSelectMenu?: ReactNode
 }
 
 /** A whole list, made from what each item looks like. */
@@ -47,15 +49,19 @@ export function EntityPanel<T>(props: EntityPanelProps<T>) {
       getId={getId}
       activeId={list.activeId}
       emptyState={props.emptyState}
-      renderItem={(item, isFirstInGroup) => (
-        <EntityRow
-          key={getId(item)}
-          {...mapItem(item)}
-          {...list.getRowProps(item)}
-          isSelected={getId(item) === selectedId}
-          showSeparator={!isFirstInGroup}
-        />
-      )}
+      renderItem={(item, isFirstInGroup) => {
+        const row = list.getRowProps(item)
+        return (
+          <EntityRow
+            key={getId(item)}
+            {...mapItem(item)}
+            {...row}
+            contextMenuContent={row.isInMultiSelect ? props.multiSelectMenu : undefined}
+            isSelected={getId(item) === selectedId}
+            showSeparator={!isFirstInGroup}
+          />
+        )
+      }}
     />
   )
 }

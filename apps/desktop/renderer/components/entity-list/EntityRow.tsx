@@ -30,6 +30,8 @@ export interface EntityRowProps extends RowInteractions {
   /** In its place after a right-click, when given. */
   contextMenuContent?: ReactNode
   hideMoreButton?: boolean
+  /** It is there, but off. */
+  isDimmed?: boolean
   showSeparator?: boolean
 }
 
@@ -81,6 +83,7 @@ export function EntityRow(props: EntityRowProps) {
           'entity-row-btn group/row flex cursor-default flex-col gap-1 px-4 py-3 text-sm -outline-offset-2 select-none',
           isSelected || isInMultiSelect ? 'bg-foreground/5' : 'hover:bg-foreground/3',
           Boolean(controls) && 'pr-24',
+          props.isDimmed && 'opacity-50',
         )}
         onContextMenu={onContextMenu}
         onKeyDown={onKeyDown}

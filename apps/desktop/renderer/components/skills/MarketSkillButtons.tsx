@@ -1,0 +1,42 @@
+import { Button } from '@lumet/ui/controls/Button'
+import { IconButton } from '@lumet/ui/controls/IconButton'
+import { Spinner } from '@lumet/ui/controls/Spinner'
+import type { SkillMarketplaceItem } from '@lumet/shared/skills/skill-market'
+import { Check, Download, ExternalLink } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import { useAppShellContext } from '@/contexts/app-shell-context'
+
+export interface InstallButtonProps {
+  item: SkillMarketplaceItem
+  isInstalling: boolean
+  onInstall: () => void
+}
+
+export function InstallButton({ item: { installed }, isInstalling, onInstall }: InstallButtonProps) {
+  const { t } = useTranslation()
+  return (
+    <Button
+      type="button"
+      size="sm"
+      variant={installed ? 'ghost' : 'secondary'}
+      disabled={installed || isInstalling}
+      onClick={onInstall}
+    >
+      {isInstalling ? <Spinner /> : installed ? <Check /> : <Download />}
+      {t(installed ? 'skillMarketplace.installed' : 'skillMarketplace.install')}
+    </Button>
+  )
+}
+
+/** Leads to the skill's page in the web, if it has one. */
+export function WebsiteButton({ item: { websiteUrl, sourceUrl } }: { item: SkillMarketplaceItem }) {
+  const { onOpenUrl } = useAppShellContext()
+  const url = websiteUrl ?? sourceUrl
+  if (!/^https?:/i.test(url)) return null
+  return <IconButton icon={ExternalLink} label={getAddressHost(url)} onClick={() => onOpenUrl(url)} />
+}
+
+/** All of an address that has no host. */
+export function getAddressHost(url: string): string {
+  return (URL.canParse(url) && new URL(url).host) || url
+}

@@ -1,0 +1,93 @@
+import { IconButton } from '@lumet/ui/controls/IconButton'
+import { Spinner } from '@lumet/ui/controls/Spinner'
+import { cn } from '@lumet/ui/lib/cn'
+import { CircleAlert, RefreshCw, Store } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import { EntityListEmptyScreen } from '@/components/entity-list/EntityListEmptyScreen'
+import { Info_Alert } from '@/components/info/Info_Alert'
+import { navigate, routes } from '@/navigation/navigate'
+import { useNavigationState } from '@/navigation/navigation-context'
+import { getAddressHost, InstallButton, WebsiteButton } from './MarketSkillButtons'
+import { MarketplaceSkillIcon } from './MarketplaceSkillIcon'
+import { useSkillMarket } from './use-skill-market'
+
+/** The skills that can be installed with one press. */
+export function SkillMarketplacePanel() {
+  const { t } = useTranslation()
+  const state = useNavigationState()
+  const selectedId = state.navigator === 'skillMarketplace' ? state.details?.skillId : undefined
+  const { items, isLoading, error, reload, install, installing } = useSkillMarket()
+  return (
+    <div className="flex min-h-0 flex-1 flex-col">
+      <div className="flex items-center gap-2 px-4 pb-1 text-sm text-muted-foreground">
+        <Store className="size-4" />
+        <span className="flex-1 truncate">{t('skillMarketplace.title')}</span>
+        <IconButton
+          icon={RefreshCw}
+          label={t('common.refresh')}
+          disabled={isLoading}
+          className={cn(isLoading && '[&_svg]:animate-spin')}
+          onClick={() => void reload()}
+        />
+      </div>
+      {error && (
+        <div className="px-3">
+          <Info_Alert variant="error" inline icon={<CircleAlert />}>
+            {error}
+          </Info_Alert>
+        </div>
+      )}
+      {isLoading && items.length === 0 && (
+        <p className="flex items-center gap-2 px-4 py-3 text-sm text-muted-foreground">
+          <Spinner /> {t('skillMarketplace.loading')}
+        </p>
+      )}
+      {!isLoading && !error && items.length === 0 && (
+        <EntityListEmptyScreen icon={<Store />} title={t('skillMarketplace.empty')} />
+      )}
+      <ul className="min-h-0 flex-1 overflow-y-auto px-2 pb-2">
+        {!error &&
+          items.map((item) => (
+            <li
+              key={item.id}
+              className={cn(
+                'relative flex gap-3 rounded-lg p-2 transition-colors hover:bg-foreground/4',
+                item.id === selectedId && 'bg-foreground/7 hover:bg-foreground/7',
+              )}
+            >
+              <MarketplaceSkillIcon iconKey={item.iconKey} />
+              <div className="min-w-0 flex-1 text-sm">
+                <div className="flex items-center gap-1">
+                  <button
+                    type="button"
+                    aria-current={item.id === selectedId || undefined}
+                    // The whole row can be pressed.
+                    className="truncate text-left font-medium after:absolute after:inset-0 after:rounded-lg focus-visible:outline-none focus-visible:after:outline-2"
+                    onClick={() => navigate(routes.view.skillMarketplace(item.id))}
+                  >
+                    {item.name}
+                  </button>
+                  <span className="relative">
+                    <WebsiteButton item={item} />
+                  </span>
+                </div>
+                <p className="line-clamp-2 text-muted-foreground">{item.tagline}</p>
+                <div className="mt-1 flex items-center justify-between gap-2">
+                  <span className="truncate text-xs text-muted-foreground">
+                    {getAddressHost(item.sourceUrl)}
+                  </span>
+                  <span className="relative shrink-0">
+                    <InstallButton
+                      item={item}
+                      isInstalling={installing.has(item.id)}
+                      onInstall={() => void install(item)}
+                    />
+                  </span>
+                </div>
+              </div>
+            </li>
+          ))}
+      </ul>
+    </div>
+  )
+}

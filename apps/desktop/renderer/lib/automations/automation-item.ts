@@ -1,0 +1,29 @@
+import type {
+  AutomationCondition,
+  PromptAction,
+  WebhookAction,
+} from '@lumet/shared/automations/automations-schema'
+import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
+
+export type ShownAction = PromptAction | WebhookAction
+
+/** An automation as lists and pages show it. */
+export interface AutomationListItem {
+  id: string
+  /** An id that the file doesn't have is of no use to the server. */
+  hasStoredId: boolean
+  event: string
+  /** Its place among those of its event, as the file has them. */
+  matcherIndex: number
+  name: string
+  summary: string
+  enabled: boolean
+  matcher?: string
+  cron?: string
+  timezone?: string
+  permissionMode?: PermissionMode
+  labels?: string[]
+  conditions?: AutomationCondition[]
+  actions: ShownAction[]
+  lastExecutedAt?: number
+}

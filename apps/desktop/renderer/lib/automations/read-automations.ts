@@ -1,0 +1,85 @@
+import { isRecord } from '@lumet/core/is-record'
+import { deriveAutomationName } from '@lumet/shared/automations/automation-name'
+import type { AutomationMatcher } from '@lumet/shared/automations/automations-schema'
+import { computeNextRuns } from '@lumet/shared/automations/matching/next-runs'
+import { i18n } from '@lumet/shared/i18n/setup'
+import { getEventDisplayName } from './automation-events'
+import type { AutomationListItem, ShownAction } from './automation-item'
+
+/** The automations of the workspace's file, in its order. One that is damaged is left out alone. */
+export function parseAutomationsConfig(content: unknown): AutomationListItem[] {
+  if (!isRecord(content) || !isRecord(content.automations)) return []
+  const items: AutomationListItem[] = []
+  for (const [event, matchers] of Object.entries(content.automations)) {
+    if (!Array.isArray(matchers)) continue
+    for (const [matcherIndex, matcher] of (matchers as unknown[]).entries()) {
+      const actions = listActions(matcher)
+      if (actions.length === 0) continue
+      items.push(toItem(event, matcherIndex, matcher as AutomationMatcher, actions, items.length))
+    }
+  }
+  return items
+}
+
+/** Those that can run. */
+function listActions(matcher: unknown): ShownAction[] {
+  if (!isRecord(matcher) || !Array.isArray(matcher.actions)) return []
+  return (matcher.actions as unknown[]).filter((action): action is ShownAction => {
+    if (!isRecord(action)) return false
+    return (
+      typeof (action.type === 'prompt' ? action.prompt : action.type === 'webhook' && action.url) === 'string'
+    )
+  })
+}
+
+function toItem(
+  event: string,
+  matcherIndex: number,
+  stored: AutomationMatcher,
+  actions: ShownAction[],
+  count: number,
+): AutomationListItem {
+  const text = (value: unknown) => (typeof value === 'string' && value ? value : undefined)
+  const list = <Entry>(value: Entry[] | undefined) => (Array.isArray(value) ? value : undefined)
+  const id = text(stored.id)
+  const fields = {
+    matcher: text(stored.matcher),
+    cron: text(stored.cron),
+    timezone: text(stored.timezone),
+    permissionMode: stored.permissionMode,
+    labels: list(stored.labels),
+    conditions: list(stored.conditions),
+  }
+  return {
+    id: id ?? `${event}-${count}`,
+    hasStoredId: id !== undefined,
+    event,
+    matcherIndex,
+    name: deriveAutomationName(event, { name: text(stored.name), actions }),
+    summary: summarise(event, fields),
+    enabled: stored.enabled !== false,
+    ...fields,
+    actions,
+  }
+}
+
+function summarise(
+  event: string,
+  { cron, timezone, matcher }: Pick<AutomationListItem, 'cron' | 'timezone' | 'matcher'>,
+): string {
+  if (cron) {
+    const zone = timezone ?? Intl.DateTimeFormat().resolvedOptions().timeZone
+    const [next] = computeNextRuns(cron, 1, zone)
+    if (!next) return `Cron: ${cron}${timezone ? ` (${timezone})` : ''}`
+    const time = next.toLocaleString(i18n.language, {
+      weekday: 'short',
+      hour: 'numeric',
+      minute: '2-digit',
+      timeZone: zone,
+    })
+    const city = zone.split('/').at(-1)!.replaceAll('_', ' ')
+    return i18n.t('automations.summaryNextRun', { time, city })
+  }
+  if (matcher) return i18n.t('automations.summaryMatches', { pattern: matcher })
+  return i18n.t('automations.summaryEvent', { event: getEventDisplayName(event) })
+}

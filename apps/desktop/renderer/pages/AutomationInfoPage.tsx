@@ -1,0 +1,208 @@
+import { FEATURE_FLAGS } from '@lumet/shared/config/feature-flags'
+import { computeNextRuns } from '@lumet/shared/automations/matching/next-runs'
+import { useAtomValue } from 'jotai'
+import { CirclePause } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import { automationsAtom, automationTestsAtom } from '@/atoms/automations'
+import { automationSelection } from '@/atoms/entity-selection'
+import { windowWorkspaceAtom } from '@/atoms/window-state'
+import { AutomationActionRow } from '@/components/automations/AutomationActionRow'
+import { AutomationAvatar } from '@/components/automations/AutomationAvatar'
+import { AutomationEventTimeline } from '@/components/automations/AutomationEventTimeline'
+import { AutomationMenu } from '@/components/automations/AutomationMenu'
+import { AutomationTestPanel } from '@/components/automations/AutomationTestPanel'
+import { PhaseBadge } from '@/components/automations/PhaseBadge'
+import { toRawText } from '@/components/automations/raw-automation'
+import { useAutomationRuns } from '@/components/automations/use-automation-runs'
+import { SectionEdit } from '@/components/edit-popover/SectionEdit'
+import { ResourceMultiSelectPanel } from '@/components/entity-list/ResourceMultiSelectPanel'
+import { Info_Alert } from '@/components/info/Info_Alert'
+import { Info_Badge } from '@/components/info/Info_Badge'
+import { Info_Markdown } from '@/components/info/Info_Markdown'
+import { Info_Page } from '@/components/info/Info_Page'
+import { Info_Section } from '@/components/info/Info_Section'
+import { Info_Table } from '@/components/info/Info_Table'
+import { useAppShellContext } from '@/contexts/app-shell-context'
+import {
+  findShownAutomation,
+  getEventDisplayName,
+  listAutomations,
+} from '@/lib/automations/automation-events'
+import type { AutomationListItem } from '@/lib/automations/automation-item'
+import { flattenConditions } from '@/lib/automations/describe-conditions'
+import { describeCron } from '@/lib/automations/describe-cron'
+import type { ExecutionEntry, TestResult } from '@/lib/automations/execution-entries'
+import { formatRuns } from '@/lib/automations/run-times'
+import type { AutomationsNavigationState } from '@/navigation/navigation-types'
+
+export function AutomationsPage({ state: { details, filter } }: { state: AutomationsNavigationState }) {
+  const { t } = useTranslation()
+  const isMultiSelectActive = automationSelection.useIsMultiSelectActive()
+  const listed = listAutomations(useAtomValue(automationsAtom), filter?.automationType)
+  const automation = findShownAutomation(listed, details?.automationId)
+  if (isMultiSelectActive) {
+    return <ResourceMultiSelectPanel kind="automation" selection={automationSelection} />
+  }
+  if (!automation) return <Info_Page empty={t('automations.noAutomationsConfigured')}>{null}</Info_Page>
+  return <ShownAutomation key={automation.id} automation={automation} />
+}
+
+function ShownAutomation({ automation }: { automation: AutomationListItem }) {
+  const { automations } = useAppShellContext()
+  const { runs, reload } = useAutomationRuns(automation.id)
+  return (
+    <AutomationInfoPage
+      automation={automation}
+      executions={runs}
+      testResult={useAtomValue(automationTestsAtom)[automation.id]}
+      onReplay={(id, event) => void automations.replay(id, event).then(reload)}
+    />
+  )
+}
+
+export interface AutomationInfoPageProps {
+  automation: AutomationListItem
+  executions?: ExecutionEntry[]
+  testResult?: TestResult
+  onReplay?: (automationId: string, event: string) => void
+}
+
+/** When an automation runs, what it does then, and how it went the last times. */
+export function AutomationInfoPage(props: AutomationInfoPageProps) {
+  const { automation, executions = [], testResult, onReplay } = props
+  const { event, name, summary, enabled, conditions = [], actions, labels } = automation
+  const { t } = useTranslation()
+  const folder = useAtomValue(windowWorkspaceAtom)?.rootPath
+  const edit = folder && <SectionEdit context="automation-config" folder={folder} />
+  const hasLabels = FEATURE_FLAGS.sessionLabelsUi
+  return (
+    <Info_Page>
+      <Info_Page.Header title={name} titleMenu={<AutomationMenu automation={automation} />} />
+      <Info_Page.Content>
+        <Info_Page.Hero avatar={<AutomationAvatar event={event} fluid />} title={name} tagline={summary} />
+        {!enabled && (
+          <Info_Alert icon={<CirclePause />}>
+            <Info_Alert.Title>{t('automations.pausedTitle')}</Info_Alert.Title>
+            <Info_Alert.Description>{t('automations.pausedDescription')}</Info_Alert.Description>
+          </Info_Alert>
+        )}
+        {testResult && <AutomationTestPanel result={testResult} />}
+        <Info_Section
+          title={t('automations.sectionWhen')}
+          description={t('automations.sectionWhenDescription')}
+          actions={edit}
+        >
+          <WhenTable automation={automation} />
+        </Info_Section>
+        {conditions.length > 0 && (
+          <Info_Section
+            title={t('automations.sectionIf')}
+            description={t('automations.sectionIfDescription')}
+            actions={edit}
+          >
+            <Info_Table>
+              {flattenConditions(conditions).map(({ label, description }, i) => (
+                <Info_Table.Row key={i} label={label} value={description} />
+              ))}
+            </Info_Table>
+          </Info_Section>
+        )}
+        <Info_Section
+          title={t('automations.sectionThen')}
+          description={t('automations.sectionThenDescription', { count: actions.length })}
+          actions={edit}
+        >
+          <ol className="divide-y divide-border/60">
+            {actions.map((action, i) => (
+              <AutomationActionRow key={i} action={action} index={i} />
+            ))}
+          </ol>
+        </Info_Section>
+        <Info_Section title={t('automations.sectionSettings')} actions={edit}>
+          <Info_Table>
+            <Info_Table.Row
+              label={t('automations.labelAccessLevel')}
+              value={t(`automations.access.${automation.permissionMode ?? 'safe'}`)}
+            />
+            <Info_Table.Row label={t('automations.labelStatus')}>
+              <Info_Badge color={enabled ? 'success' : 'muted'}>
+                {t(enabled ? 'automations.statusActive' : 'automations.statusDisabled')}
+              </Info_Badge>
+            </Info_Table.Row>
+            {hasLabels && labels && labels.length > 0 && (
+              <Info_Table.Row label={t('automations.labelLabels')}>
+                <span className="flex flex-wrap gap-1">
+                  {labels.map((label) => (
+                    <Info_Badge key={label} color="muted">
+                      {label}
+                    </Info_Badge>
+                  ))}
+                </span>
+              </Info_Table.Row>
+            )}
+          </Info_Table>
+        </Info_Section>
+        <Info_Section
+          title={t('automations.sectionRecentActivity')}
+          description={
+            executions.length > 0 ? t('automations.lastNRuns', { count: executions.length }) : undefined
+          }
+        >
+          <AutomationEventTimeline entries={executions} onReplay={onReplay} />
+        </Info_Section>
+        <Info_Section title={t('automations.sectionRawConfig')}>
+          <Info_Markdown maxHeight={300} fullscreen>
+            {`\`\`\`\`json\n${toRawText(automation, hasLabels)}\n\`\`\`\``}
+          </Info_Markdown>
+        </Info_Section>
+      </Info_Page.Content>
+    </Info_Page>
+  )
+}
+
+function WhenTable({ automation }: { automation: AutomationListItem }) {
+  const { event, matcher, cron, timezone } = automation
+  const { t } = useTranslation()
+  return (
+    <Info_Table>
+      <Info_Table.Row label={t('automations.labelEvent')}>
+        <Info_Badge>{getEventDisplayName(event)}</Info_Badge>
+      </Info_Table.Row>
+      <Info_Table.Row label={t('automations.labelTiming')}>
+        <PhaseBadge event={event} />
+      </Info_Table.Row>
+      {matcher && (
+        <Info_Table.Row label={t('automations.labelOnlyWhenMatching')}>
+          <code className="font-mono text-xs">{matcher}</code>
+        </Info_Table.Row>
+      )}
+      {cron && <ScheduleRows cron={cron} timezone={timezone} />}
+    </Info_Table>
+  )
+}
+
+function ScheduleRows({ cron, timezone }: { cron: string; timezone?: string }) {
+  const { t } = useTranslation()
+  const runs = formatRuns(computeNextRuns(cron, 3, timezone), timezone)
+  return (
+    <>
+      <Info_Table.Row label={t('automations.labelRepeats')} value={describeCron(cron)} />
+      <Info_Table.Row label={t('automations.labelScheduleExpression')}>
+        <code className="font-mono text-xs">{cron}</code>
+      </Info_Table.Row>
+      {runs.length > 0 && (
+        <Info_Table.Row label={t('automations.labelNextRuns')}>
+          <ul className="tabular-nums">
+            {runs.map((run) => (
+              <li key={run}>{run}</li>
+            ))}
+          </ul>
+        </Info_Table.Row>
+      )}
+      <Info_Table.Row
+        label={t('automations.labelTimezone')}
+        value={timezone ?? t('automations.systemDefault')}
+      />
+    </>
+  )
+}
