@@ -19,6 +19,8 @@ await runScript(async () => {
   const home = mkdtempSync(join(tmpdir(), 'lumet-try-'))
   process.on('exit', () => rmSync(home, { recursive: true, force: true, maxRetries: 3 }))
   Object.assign(process.env, { HOME: home, USERPROFILE: home })
+  process.env.LUMET_FEATURE_AUTOMATIONS ??= '1'
+  process.env.LUMET_FEATURE_SKILL_MARKETPLACE ??= '1'
   for (const name of Object.keys(process.env)) {
     // The last ones lead into the user's home folder again.
     if (/^ORVAN_|^LUMET_(CONFIG|USER_DATA)_DIR$|^XDG_.*_HOME$/.test(name)) delete process.env[name]

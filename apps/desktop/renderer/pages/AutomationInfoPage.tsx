@@ -86,7 +86,6 @@ export function AutomationInfoPage(props: AutomationInfoPageProps) {
             <Info_Alert.Description>{t('automations.pausedDescription')}</Info_Alert.Description>
           </Info_Alert>
         )}
-        {testResult && <AutomationTestPanel result={testResult} />}
         <Info_Section
           title={t('automations.sectionWhen')}
           description={t('automations.sectionWhenDescription')}
@@ -118,6 +117,7 @@ export function AutomationInfoPage(props: AutomationInfoPageProps) {
             ))}
           </ol>
         </Info_Section>
+        {testResult && <AutomationTestPanel result={testResult} />}
         <Info_Section title={t('automations.sectionSettings')} actions={edit}>
           <Info_Table>
             <Info_Table.Row

@@ -55,13 +55,15 @@ function describeState(condition: StateCondition): string {
   const { field, from, to, contains, not_value: notValue, value } = condition
   const label = FIELD_LABELS.get(field) ?? field
   if (from !== undefined || to !== undefined) {
-    return `${label} changed from ${String(from ?? 'any')} to ${String(to ?? 'any')}`
+    return `${label} changed from ${toText(from ?? 'any')} to ${toText(to ?? 'any')}`
   }
   if (contains) return `has ${label} "${contains}"`
   if (field === 'isFlagged' && (notValue !== undefined || value !== undefined)) {
     const isFlagged = notValue === undefined ? value === true : notValue !== true
     return isFlagged ? 'is flagged' : 'not flagged'
   }
-  if (notValue !== undefined) return `${label} is not ${String(notValue)}`
-  return value === undefined ? label : `${label} is ${String(value)}`
+  if (notValue !== undefined) return `${label} is not ${toText(notValue)}`
+  return value === undefined ? label : `${label} is ${toText(value)}`
 }
+
+const toText = (value: unknown) => (typeof value === 'string' ? value : JSON.stringify(value))
