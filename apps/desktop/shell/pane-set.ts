@@ -49,19 +49,11 @@ export class PaneSet {
 
   async open(host: PaneHost): Promise<Pane> {
     this.#count++
-    try {
-      const { debugger: pipe } = await this.#running()
-      // Only the front page of a window is drawn.
-      const page = { url: 'about:blank', newWindow: true }
-      const { targetId } = await pipe.send<{ targetId: string }>('Target.createTarget', page)
-      const session = this.#attached.get(targetId)
-      if (!session) throw new Error('The browser has opened no page.')
-      this.#attached.delete(targetId)
-      return await this.#add({ pipe, targetId, session }, host)
-    } catch (error) {
+    const target = await this.#openPage().catch((error) => {
       this.#oneLess()
       throw error
-    }
+    })
+    return this.#add(target, host)
   }
 
   /** Ends every pane, and waits for a browser that is ending already. */
@@ -79,6 +71,18 @@ export class PaneSet {
     pane.show(response)
   }
 
+  async #openPage(): Promise<PaneTarget> {
+    const { debugger: pipe } = await this.#running()
+    // Only the front page of a window is drawn.
+    const page = { url: 'about:blank', newWindow: true }
+    const { targetId } = await pipe.send<{ targetId: string }>('Target.createTarget', page)
+    const session = this.#attached.get(targetId)
+    if (!session) throw new Error('The browser has opened no page.')
+    this.#attached.delete(targetId)
+    return { pipe, targetId, session }
+  }
+
+  /** The pane counts until it closes. */
   async #add(target: PaneTarget, host: PaneHost): Promise<BrowserPane> {
     const key = randomBytes(16).toString('hex')
     // Browsers open few connections to one host, and a live picture keeps its own.
@@ -89,16 +93,23 @@ export class PaneSet {
       this.#panes.delete(key)
       this.#oneLess()
     })
-    await pane.prepare(START_SIZE)
-    return pane
+    try {
+      await pane.prepare(START_SIZE)
+      return pane
+    } catch (error) {
+      pane.close()
+      throw error
+    }
   }
 
   /** Pages wait with their scripts until they are attached to, so that none escapes. */
   #onPage(pipe: DebuggerPipe, { sessionId, targetInfo }: PageAttached): void {
     const { targetId, openerId } = targetInfo
     const opener = [...this.#panes.values()].find(({ target }) => target.targetId === openerId)
-    if (opener) void this.#onOpened(opener, { pipe, targetId, session: sessionId })
-    else this.#attached.set(targetId, sessionId)
+    if (!opener) return void this.#attached.set(targetId, sessionId)
+    this.#onOpened(opener, { pipe, targetId, session: sessionId }).catch(() => {
+      // It has closed again already.
+    })
   }
 
   /** A window with a size of its own becomes a pane; any other page opens in its opener's place. */

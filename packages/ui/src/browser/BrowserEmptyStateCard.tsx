@@ -1,3 +1,4 @@
+import { BRAND } from '@lumet/shared/config/branding'
 import { Globe } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { Button } from '../controls/Button'
@@ -14,8 +15,6 @@ export interface BrowserEmptyStateCardProps<Sample extends PromptSample> {
   prompts: readonly Sample[]
   showExamplePrompts?: boolean
   showSafetyHint?: boolean
-  /** Of the app, for the hint. */
-  appName: string
   onPromptSelect: (sample: Sample) => void
 }
 
@@ -26,7 +25,6 @@ export function BrowserEmptyStateCard<Sample extends PromptSample>({
   prompts,
   showExamplePrompts = true,
   showSafetyHint = true,
-  appName,
   onPromptSelect,
 }: BrowserEmptyStateCardProps<Sample>) {
   const { t } = useTranslation()
@@ -51,7 +49,9 @@ export function BrowserEmptyStateCard<Sample extends PromptSample>({
         </div>
       )}
       {showSafetyHint && (
-        <p className="mt-1 text-xs text-muted-foreground">{t('browser.safetyHint', { appName })}</p>
+        <p className="mt-1 text-xs text-muted-foreground">
+          {t('browser.safetyHint', { appName: BRAND.appName })}
+        </p>
       )}
     </section>
   )

@@ -39,11 +39,18 @@ async function load(pane: Pane, url: string): Promise<{ url: string; title: stri
   return entries[currentIndex]!
 }
 
+/** Its text must be there; its pictures and frames get a little longer. */
+const UNTIL_READ = `new Promise((resolve) => {
+  if (document.readyState === 'complete') return resolve()
+  const waitForRest = () => setTimeout(resolve, 3000)
+  addEventListener('load', () => resolve())
+  if (document.readyState === 'loading') document.addEventListener('DOMContentLoaded', waitForRest)
+  else waitForRest()
+})`
+
 async function untilRead(pane: Pane): Promise<void> {
-  const expression = `document.readyState !== 'loading' ||
-    new Promise((resolve) => document.addEventListener('DOMContentLoaded', () => resolve(true)))`
   try {
-    await pane.protocol('Runtime.evaluate', { expression, awaitPromise: true })
+    await pane.protocol('Runtime.evaluate', { expression: UNTIL_READ, awaitPromise: true })
   } catch (error) {
     // The page has led on to another one.
     if (!/context|navigated|collected/i.test(String(error))) throw error

@@ -1,4 +1,3 @@
-import { BRAND } from '@lumet/shared/config/branding'
 import { BrowserEmptyStateCard } from '@lumet/ui/browser/BrowserEmptyStateCard'
 import { useTranslation } from 'react-i18next'
 import { EMPTY_STATE_PROMPT_SAMPLES, type BrowserPromptSample } from './prompt-samples'
@@ -13,7 +12,6 @@ export function EmptyPage({ onPrompt }: { onPrompt?: (prompt: string) => void })
         description={t('browser.readyDescription')}
         prompts={EMPTY_STATE_PROMPT_SAMPLES}
         showExamplePrompts={onPrompt !== undefined}
-        appName={BRAND.appName}
         onPromptSelect={({ full }) => onPrompt?.(full)}
       />
     </div>
