@@ -75,6 +75,23 @@ export function listAppTools() {
   return ['ripgrep', ...browser, ...(process.platform === 'linux' ? ['sandbox'] : [])]
 }
 
+/** `--debug` shows what the app writes into its log. */
+export function keepTerminalQuiet() {
+  if (!process.argv.includes('--debug')) process.env.LUMET_QUIET = '1'
+}
+
+/** Where no window can be shown, the server runs without any. */
+export function goWithoutDisplay() {
+  const { DISPLAY, WAYLAND_DISPLAY, LUMET_HEADLESS } = process.env
+  if (process.platform !== 'linux' || DISPLAY || WAYLAND_DISPLAY || LUMET_HEADLESS) return
+  process.env.LUMET_HEADLESS = '1'
+  console.log(`This machine has no display, so the server runs without windows. To get to a window:
+- on a computer with one, run LUMET_SERVER_URL=<address> LUMET_SERVER_TOKEN=<token> npm start with what is printed below
+  (an ssh tunnel brings the address there), or
+- run npm start in a desktop session, over ssh -X, or under xvfb-run.
+`)
+}
+
 export function setUp(systemTools) {
   // As npm does; a desktop that starts the app for a link does not, and the app looks for its parts from there.
   process.chdir(ROOT)

@@ -1,7 +1,9 @@
-import { endWithNpm, listAppTools, runScript, setUp } from './setup.mjs'
+import { endWithNpm, goWithoutDisplay, keepTerminalQuiet, listAppTools, runScript, setUp } from './setup.mjs'
 
 await runScript(async () => {
   endWithNpm()
+  goWithoutDisplay()
+  keepTerminalQuiet()
   setUp(listAppTools())
   const { buildChanged } = await import('./build.mjs')
   await buildChanged()

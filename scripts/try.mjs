@@ -5,10 +5,20 @@ import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { ROOT, endWithNpm, listAppTools, runScript, setUp } from './setup.mjs'
+import {
+  ROOT,
+  endWithNpm,
+  goWithoutDisplay,
+  keepTerminalQuiet,
+  listAppTools,
+  runScript,
+  setUp,
+} from './setup.mjs'
 
 await runScript(async () => {
   endWithNpm()
+  goWithoutDisplay()
+  keepTerminalQuiet()
   setUp(listAppTools())
   const { buildChanged } = await import('./build.mjs')
   const { bundleNode } = await import('./bundle-node.mjs')

@@ -56,7 +56,6 @@ export async function standInForShell(
     origin: pageServer.origin,
     key: `window-${id}`,
     receiver: '__shellReceiver',
-    keepsBrowserMenu: true,
   }
   const tellPage = <Name extends keyof PageReceiver>(name: Name, ...args: Parameters<PageReceiver[Name]>) =>
     page.evaluate(

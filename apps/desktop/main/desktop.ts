@@ -34,6 +34,8 @@ try {
     console.error(`${BRAND.appName} runs already; its window comes to the front.`)
     process.exit(0)
   }
+  const { getLogFilePath } = await import('./main-log')
+  console.log(`${BRAND.appName} is running. Its log: ${getLogFilePath()}`)
 } catch (error) {
   const { mainLog, mainLogger } = await import('./main-log')
   // What the user can mend needs no trace on the terminal.

@@ -1,4 +1,5 @@
 import { colorize, shouldColor, type ConsoleColor } from '@lumet/core/console-colors'
+import { isTerminalQuiet } from '@lumet/core/debug-switch'
 import { formatLogValue, toLogJson } from '@lumet/core/log-values'
 import { connectMainLog } from '@lumet/core/scoped-logger'
 import { BRAND } from '@lumet/shared/config/branding'
@@ -21,7 +22,7 @@ log.transports.file.maxSize = 5 * 1024 * 1024
 log.transports.file.transforms = [({ message }) => [formatLogRecord(message)]]
 
 const isColored = shouldColor({ isTTY: process.stdout.isTTY || process.stderr.isTTY })
-log.transports.console.level = isDebugMode ? 'debug' : false
+log.transports.console.level = isDebugMode && !isTerminalQuiet() ? 'debug' : false
 log.transports.console.transforms = [({ message }) => [formatConsoleLine(message, isColored)]]
 
 // These lines stand on standard error already.

@@ -40,6 +40,7 @@ interface PausedRequest {
 
 /** About as high as desktops draw it; a window's own size leaves it out. */
 const TITLE_BAR = 30
+const CLOSE_AGAIN_MS = 500
 /** Control in the debugger protocol's sum of modifiers. */
 const CONTROL = 2
 const ZOOM_KEYS = {
@@ -109,6 +110,8 @@ export class BrowserWindow implements Win {
   destroy(): void {
     const { debugger: pipe, targetId } = this.target
     pipe.send('Target.closeTarget', { targetId }).catch(ignore)
+    // The browser forgets it when the page is just making way for another.
+    setTimeout(() => this.alive && this.destroy(), CLOSE_AGAIN_MS).unref()
   }
 
   reload(): void {

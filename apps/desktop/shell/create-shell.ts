@@ -19,7 +19,8 @@ import { restartAfterExit } from './restart'
 import { showLauncherCount } from './session-bus'
 import { ShellError, type Reply, type Shell, type Win } from './shell-types'
 import { registerUrlScheme } from './url-scheme'
-import { OPEN_PATH, WindowSet } from './window-set'
+import { OPEN_PATH } from './page/page-protocol'
+import { WindowSet } from './window-set'
 
 export interface ShellOptions {
   /** Shown to the user; `id` names the app to the desktop. */
@@ -91,7 +92,7 @@ export function createShell(options: ShellOptions): Shell {
       profile: join(folder, 'windows'),
       flags: () => [`--class=${options.id}`, ...proxyFlags(proxy)],
       pageScript: readFileSync(options.pageScript, 'utf8'),
-      keepsBrowserMenu: !isPackaged,
+      title: options.name,
       host: { origin: pages.origin, schemes, call: requests.call, onSignal },
       onBrowser: (browser) => permissions.applyTo(browser),
     })

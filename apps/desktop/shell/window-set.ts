@@ -8,7 +8,7 @@ import {
 } from './browser-process'
 import { BrowserWindow, type ScreenSize, type WindowHost, type WindowPage } from './browser-window'
 import type { DebuggerEvent, DebuggerPipe } from './debugger-pipe'
-import { SEND_BINDING, type PageBoot } from './page/page-protocol'
+import { OPEN_PATH, SEND_BINDING, type PageBoot } from './page/page-protocol'
 import type { Route } from './page-server'
 import type { WindowOptions } from './shell-types'
 
@@ -17,7 +17,8 @@ export interface WindowSetOptions {
   profile: string
   flags: () => string[]
   pageScript: string
-  keepsBrowserMenu: boolean
+  /** Of a window whose page is not there yet. */
+  title: string
   host: WindowHost
   /** Called for each browser that has started: what it was told is gone with the one before. */
   onBrowser(browser: DebuggerPipe): void
@@ -41,7 +42,6 @@ interface TargetInfo {
   url: string
 }
 
-export const OPEN_PATH = '/open'
 const CASCADE_STEP = 30
 const START_SIZE = '--window-size=1400,900'
 
@@ -107,13 +107,15 @@ export class WindowSet {
     }
   }
 
-  /** The first address of every window: it leads on once the page script is in place. */
+  /** The first address of every window: an empty one of the app's, which leads on once the page script is in place. */
   openRoute: Route = async (request, response) => {
     const opening = this.#openings.get(new URL(request.url ?? '', 'http://pages').search.slice(1))
     if (!opening) return void response.writeHead(404).end()
+    response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' })
+    response.write(emptyPage(this.#options.title))
     const { url } = await opening.window
     this.#openings.delete(opening.word)
-    response.writeHead(302, { location: url, 'cache-control': 'no-store' }).end()
+    response.end(`<script>location.replace(${JSON.stringify(url).replaceAll('<', '\\u003c')})</script>`)
   }
 
   async close(): Promise<void> {
@@ -181,13 +183,12 @@ export class WindowSet {
       else await pipe.send('Target.closeTarget', { targetId })
       return
     }
-    const { host, pageScript, keepsBrowserMenu } = this.#options
+    const { host, pageScript } = this.#options
     const boot: PageBoot = {
       windowId: ++this.#lastId,
       origin: host.origin,
       key: randomBytes(16).toString('hex'),
       receiver: `_${randomBytes(16).toString('hex')}`,
-      keepsBrowserMenu,
     }
     const target = { debugger: pipe, session, targetId }
     const window = new BrowserWindow(boot.windowId, target, boot.key, boot.receiver, host)
@@ -248,6 +249,12 @@ export class WindowSet {
     this.#bySession.delete(window.target.session)
     window.closed()
   }
+}
+
+function emptyPage(title: string): string {
+  const text = title.replace(/[&<]/g, (letter) => `&#${letter.charCodeAt(0)};`)
+  return `<!doctype html><meta name="color-scheme" content="light dark"><title>${text}</title>
+<style>html { background: light-dark(#f7f8fa, #16171b) }</style><body>`
 }
 
 /** A promise, and what resolves it. */

@@ -9,3 +9,8 @@ export function enableDebug(): void {
 export function isDebugEnabled(): boolean {
   return enabled && !(typeof process !== 'undefined' && process.env.LUMET_CLI_JSON_ONLY === '1')
 }
+
+/** Whoever starts the app from a terminal wants to know little: `npm start -- --debug` shows all. */
+export function isTerminalQuiet(): boolean {
+  return process.env.LUMET_QUIET === '1'
+}

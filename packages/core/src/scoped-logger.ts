@@ -1,5 +1,5 @@
 import { colorize, shouldColor, type ConsoleColor } from './console-colors'
-import { isDebugEnabled } from './debug-switch'
+import { isDebugEnabled, isTerminalQuiet } from './debug-switch'
 import { formatLogValue } from './log-values'
 
 export type LogLevel = 'debug' | 'info' | 'warn' | 'error'
@@ -50,6 +50,7 @@ function writeLine(message: string, values: unknown[], level?: LogLevel, scope?:
 
   if (isPage()) return console.log(plain.trim())
   writeToMainLog?.(plain.trim())
+  if (isTerminalQuiet()) return
   const line = shouldColor(process.stderr) ? format(colorize) : plain
   process.stderr.write(`${line}\n`)
 }

@@ -25,6 +25,7 @@ import { loadSessionsFromServer } from '@/operations/session-list'
 import { SessionLoadErrorScreen } from './SessionLoadErrorScreen'
 import { useRoot } from './use-root'
 import { useShellContext, type WindowOperations } from './use-shell-context'
+import { MarkedTextMenu } from './menu/MarkedTextMenu'
 import { orSayWhyNot } from '@/operations/say-why-not'
 import { WindowKeys } from './WindowKeys'
 import { createWindowView } from './window-view'
@@ -110,6 +111,7 @@ function ReadyWindow({ root }: { root: Root }) {
               </div>
             </div>
             <ResetDialog root={root} />
+            <MarkedTextMenu />
           </NavigationProvider>
         </TooltipProvider>
       </ActionRegistryProvider>

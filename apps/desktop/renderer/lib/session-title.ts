@@ -6,11 +6,14 @@ import type { Session } from '@lumet/shared/sessions/session-projection'
 type Described = Pick<Session, 'name' | 'preview'> & Partial<Pick<Session, 'messages'>>
 
 const MAX_PREVIEW_LENGTH = 88
+/** Where there is less room, the line is cut where it ends. */
+const MAX_TITLE_LENGTH = 200
 
 export function getSessionTitle(session: Described): string {
   const { name, preview } = session
   return (
-    truncateTitle(name || clean(findQuestion(session)) || clean(preview)) || i18n.t('session.defaultTitle')
+    truncateTitle(name || clean(findQuestion(session)) || clean(preview), MAX_TITLE_LENGTH) ||
+    i18n.t('session.defaultTitle')
   )
 }
 

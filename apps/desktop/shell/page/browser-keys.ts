@@ -1,7 +1,11 @@
 import { isMac } from '../../renderer/lib/platform'
 
 /** Keys by which the browser would open a window, a page or a dialog of its own. */
-const BROWSER_KEYS = new Set(['n', 't', 'h', 'j', 's', 'o', 'u', 'd'])
+const BROWSER_KEYS = new Set(['n', 't', 'h', 'j', 's', 'o', 'u', 'd', 'p'])
+
+export function isTextField(target: EventTarget | null): boolean {
+  return target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'))
+}
 
 /** Keeps the browser's shortcuts from the user, in a window's page and in each frame inside it. */
 export function guardBrowserKeys(onCloseKey: () => void): void {
@@ -19,6 +23,9 @@ export function guardBrowserKeys(onCloseKey: () => void): void {
   )
   // After the page's own handlers, some of which skip an event that is already prevented.
   addEventListener('keydown', (event) => {
+    // It would mark the whole window.
+    const marksAll = event.key.toLowerCase() === 'a' && window === window.top && !isTextField(event.target)
+    if (isCommand(event) && marksAll) event.preventDefault()
     const opensDevTools = event.shiftKey && event.key.toLowerCase() === 'j'
     if (isCommand(event) && !opensDevTools && BROWSER_KEYS.has(event.key.toLowerCase()))
       event.preventDefault()

@@ -1,19 +1,23 @@
 import type { ConfirmDialogSpec } from '@lumet/shared/protocol/client-capabilities'
 
+/** Like the page's own dialogs, in the colours of its theme. */
 const STYLE = `
-  dialog { box-sizing: border-box; width: min(26rem, calc(100vw - 2rem)); padding: 1.25rem; border-radius: 12px;
-    border: 1px solid light-dark(#0002, #fff2); background: light-dark(#fff, #26272b); color: light-dark(#1c1d21, #f1f1f3);
-    font: 14px/1.45 system-ui, sans-serif; box-shadow: 0 16px 48px #0005; }
-  dialog::backdrop { background: #0006; }
-  h2 { margin: 0 0 .5rem; font-size: 15px; }
+  dialog { box-sizing: border-box; width: min(28rem, calc(100vw - 2rem)); padding: 20px; border-radius: 12px; border: 0;
+    background: var(--popover-solid, light-dark(#fff, #26272b)); color: var(--foreground, light-dark(#1c1d21, #f1f1f3));
+    font-size: 14px; line-height: 1.45; box-shadow: 0 0 0 1px light-dark(#0001, #fff2), 0 16px 48px #0003; }
+  dialog::backdrop { background: light-dark(#0004, #0008); }
+  h2 { margin: 0 0 .5rem; font-size: 15px; font-weight: 600; }
   p { margin: 0; white-space: pre-wrap; overflow-wrap: anywhere; }
   .detail { margin-top: .5rem; opacity: .7; font-size: 13px; }
   .scrolling { max-height: 50vh; overflow: auto; }
-  footer { display: flex; flex-wrap: wrap; justify-content: flex-end; gap: .5rem; margin-top: 1.25rem; }
-  button { font: inherit; padding: .35rem .9rem; border-radius: 8px; cursor: pointer; color: inherit;
-    border: 1px solid light-dark(#0003, #fff3); background: transparent; }
-  button.default { background: light-dark(#1c1d21, #f1f1f3); color: light-dark(#fff, #1c1d21); }
-  button:focus-visible { outline: 2px solid #4c8dff; outline-offset: 2px; }
+  footer { display: flex; flex-wrap: wrap; justify-content: flex-end; gap: 8px; margin-top: 16px; }
+  button { height: 32px; padding: 0 12px; border: 0; border-radius: 6px; font: inherit; font-weight: 500; color: inherit;
+    background: color-mix(in oklab, currentColor 7%, transparent); }
+  button:hover { background: color-mix(in oklab, currentColor 11%, transparent); }
+  button.main { background: var(--foreground, light-dark(#1c1d21, #f1f1f3)); color: var(--background, light-dark(#fff, #1c1d21)); }
+  button.main.warning { background: var(--destructive-solid, #b3382e); color: #fff; }
+  button.main:hover { opacity: .88; }
+  button:focus-visible { outline: 2px solid var(--ring, #4c8dff); outline-offset: 2px; }
 `
 
 /** Asks the user in a dialog over the page, out of reach of the page's styles; gives the button's index. */
@@ -47,7 +51,7 @@ export function confirm(spec: ConfirmDialogSpec): Promise<number> {
     const row = buttons.map((label, index) =>
       element('button', {
         textContent: label,
-        className: index === defaultId ? 'default' : '',
+        className: index === cancelId && buttons.length > 1 ? '' : `main ${spec.type ?? ''}`,
         autofocus: index === defaultId,
         onclick: () => choose(index),
       }),

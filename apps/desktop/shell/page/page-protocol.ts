@@ -9,7 +9,6 @@ export interface PageBoot {
   key: string
   /** The page's secret name for its `PageReceiver`. */
   receiver: string
-  keepsBrowserMenu: boolean
 }
 
 /** The function that the debugger gives to every document; page scripts never get to see it. */
@@ -17,6 +16,8 @@ export const SEND_BINDING = '__shellSend'
 
 export const ASK_PATH = '/ask'
 export const KEY_HEADER = 'x-window-key'
+/** Where every window begins. */
+export const OPEN_PATH = '/open'
 export const ICON_PATH = '/app-icon'
 
 export type PageMessage =

@@ -1,9 +1,16 @@
-import { guardBrowserKeys } from './browser-keys'
+import { guardBrowserKeys, isTextField } from './browser-keys'
 import { confirm } from './confirm-dialog'
 import { connectToMain } from './main-link'
 import { catchOutsideLinks } from './outside-links'
 import type { PageLink } from './page-link'
-import { ICON_PATH, SEND_BINDING, type PageBoot, type PageMessage, type PageReceiver } from './page-protocol'
+import {
+  ICON_PATH,
+  OPEN_PATH,
+  SEND_BINDING,
+  type PageBoot,
+  type PageMessage,
+  type PageReceiver,
+} from './page-protocol'
 import { reportPageState } from './page-state'
 import { trackPickedFiles } from './picked-files'
 import { createWakeLock } from './wake-lock'
@@ -27,7 +34,7 @@ export function startPage(publish: (link: PageLink) => Record<string, unknown>):
     for (const event of ['focus', 'blur']) addEventListener(event, () => send({ kind: 'frameFocus' }))
     return
   }
-  if (!boot || !location.href.startsWith(`${boot.origin}/`)) return
+  if (!boot || !location.href.startsWith(`${boot.origin}/`) || location.pathname === OPEN_PATH) return
 
   const { answer, hear, ...requests } = connectToMain(boot, send)
   const { getFilePath, ...files } = trackPickedFiles((id, count) => send({ kind: 'files', id, count }))
@@ -49,7 +56,10 @@ export function startPage(publish: (link: PageLink) => Record<string, unknown>):
   Object.defineProperty(globalThis, boot.receiver, { value: receiver })
 
   catchOutsideLinks((url) => send({ kind: 'link', url }))
-  if (!boot.keepsBrowserMenu) addEventListener('contextmenu', (event) => event.preventDefault())
+  // In text fields the browser's menu also corrects words.
+  addEventListener('contextmenu', (event) => {
+    if (!isTextField(event.target)) event.preventDefault()
+  })
   addEventListener('DOMContentLoaded', showIcon)
   send({ kind: 'loaded' })
 

@@ -1,4 +1,5 @@
 import { colorize, shouldColor } from '@lumet/core/console-colors'
+import { isTerminalQuiet } from '@lumet/core/debug-switch'
 import { formatLogValue } from '@lumet/core/log-values'
 import { LEVEL_COLORS, type LogLevel } from '@lumet/core/scoped-logger'
 import type { PlatformLogger } from './platform-services'
@@ -16,7 +17,7 @@ export const CONSOLE_LOGGER: PlatformLogger = toLogger((level, values) => {
 /** The log of a host without windows: lines with time and level. */
 export function createConsoleLogger(): PlatformLogger {
   return toLogger((level, values) => {
-    if (level === 'debug' && !isDebugRun()) return
+    if (level !== 'error' && (isTerminalQuiet() || (level === 'debug' && !isDebugRun()))) return
     const stream = streamOf(level)
     const time = new Date().toISOString()
     const label = level.toUpperCase().padEnd(5)

@@ -1,4 +1,4 @@
-import { isDebugEnabled } from '@lumet/core/debug-switch'
+import { isDebugEnabled, isTerminalQuiet } from '@lumet/core/debug-switch'
 
 const RECENT_METRICS = 1000
 const RECENT_DURATIONS = 100
@@ -113,7 +113,7 @@ function record(started: Omit<PerfMetric, 'endTime' | 'duration'>): number {
   if (recentMetrics.length > RECENT_METRICS) recentMetrics.shift()
   addToStats(metric)
   config.onMetric?.(metric)
-  process.stderr.write(`${formatMetric(metric)}\n`)
+  if (!isTerminalQuiet()) process.stderr.write(`${formatMetric(metric)}\n`)
   return duration
 }
 

@@ -16,6 +16,7 @@ import {
 } from 'lucide-react'
 import { Spinner } from '../controls/Spinner'
 import { cn } from '../lib/cn'
+import { wasRefused } from './describe-activity'
 import type { ActivityItem } from './turn-types'
 
 const ICONS: Record<string, LucideIcon> = {
@@ -38,7 +39,10 @@ const ICONS: Record<string, LucideIcon> = {
 /** The tool's own icon, or a busy mark while it runs. */
 export function ActivityIcon({ activity }: { activity: ActivityItem }) {
   const { type, status, toolName = '', toolDisplayMeta } = activity
-  const look = cn('size-3.5 shrink-0', status === 'error' ? 'text-destructive-text' : 'text-faint-foreground')
+  const look = cn(
+    'size-3.5 shrink-0',
+    status === 'error' && !wasRefused(activity) ? 'text-destructive-text' : 'text-faint-foreground',
+  )
   if (status === 'running') return <Spinner className="size-3.5 text-muted-foreground" />
   if (status === 'pending') return <CircleDashed className={look} />
   if (type === 'intermediate') return <MessageSquare className={look} />

@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { cn } from '../lib/cn'
 import { ActivityIcon } from './ActivityIcon'
 import { activityGroupId, buildActivityTree, type ActivityNode } from './activity-tree'
-import { describeActivity, type DisplayMode } from './describe-activity'
+import { describeActivity, wasRefused, type DisplayMode } from './describe-activity'
 import type { ActivityItem } from './turn-types'
 
 interface SharedProps {
@@ -68,7 +68,9 @@ function ActivityRow({ node, ...shared }: SharedProps & { node: ActivityNode }) 
         {title && <span className="max-w-1/2 shrink-0 truncate text-foreground/85">{title}</span>}
         <span className="min-w-0 truncate">{isThinking ? t('chat.processing.thinking') : detail}</span>
         {activity.error && (
-          <span className="min-w-0 truncate text-destructive-text">{activity.error.split('\n', 1)}</span>
+          <span className={cn('min-w-0 truncate', !wasRefused(activity) && 'text-destructive-text')}>
+            {wasRefused(activity) ? t('turnCard.notAllowed') : activity.error.split('\n', 1)}
+          </span>
         )}
         {isGroup && (
           <span className="ml-auto flex shrink-0 items-center gap-1 pl-2 text-xs text-faint-foreground">

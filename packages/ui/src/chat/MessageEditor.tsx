@@ -5,12 +5,13 @@ import { Textarea } from '../controls/Textarea'
 
 export interface MessageEditorProps {
   text: string
+  sendMessageKey?: 'enter' | 'cmd-enter'
   onSave: (text: string) => void
   onCancel: () => void
 }
 
 /** Changes a sent message, which the agent then answers anew. */
-export function MessageEditor({ text, onSave, onCancel }: MessageEditorProps) {
+export function MessageEditor({ text, sendMessageKey = 'enter', onSave, onCancel }: MessageEditorProps) {
   const { t } = useTranslation()
   const [changed, setChanged] = useState(text)
   const editor = useRef<HTMLDivElement>(null)
@@ -19,7 +20,9 @@ export function MessageEditor({ text, onSave, onCancel }: MessageEditorProps) {
   const canSave = changed.trim() !== '' && changed !== text
   const press = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return
-    const isSave = event.key === 'Enter' && (event.metaKey || event.ctrlKey)
+    const isSave =
+      event.key === 'Enter' &&
+      (event.metaKey || event.ctrlKey || (sendMessageKey === 'enter' && !event.shiftKey))
     if (!isSave && event.key !== 'Escape') return
     event.preventDefault()
     event.stopPropagation()

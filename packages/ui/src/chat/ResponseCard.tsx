@@ -12,18 +12,22 @@ import {
 } from './annotations/AnnotationLayer'
 import { ResponseActions, type ResponseActionsProps } from './ResponseActions'
 import { StreamingPreview } from './StreamingPreview'
+import type { ResponseContent } from './turn-types'
 
-export interface ResponseCardProps extends ResponseActionsProps {
+interface ResponseTextSettings {
   sessionId?: string
   /** Where blocks find the files that they name without a folder. */
   sessionFolderPath?: string
-  animates?: boolean
   sendMessageKey?: 'enter' | 'cmd-enter'
   openAnnotationRequest?: OpenAnnotationRequest
   annotationCallbacks: AnnotationCallbacks
   onChartError?: (chart: BrokenChart) => void
   onOpenFile?: (path: string) => void
   onOpenUrl?: (url: string) => void
+}
+
+export interface ResponseCardProps extends ResponseActionsProps, ResponseTextSettings {
+  animates?: boolean
 }
 
 export const ResponseCard = memo(function ResponseCard({
@@ -38,6 +42,16 @@ export const ResponseCard = memo(function ResponseCard({
   onOpenUrl,
   ...actions
 }: ResponseCardProps) {
+  const settings = {
+    sessionId,
+    sessionFolderPath,
+    sendMessageKey,
+    openAnnotationRequest,
+    annotationCallbacks,
+    onChartError,
+    onOpenFile,
+    onOpenUrl,
+  }
   const { t } = useTranslation()
   const { response, compactMode } = actions
   // Keys and clicks go first; the text may follow a moment later.
@@ -58,31 +72,60 @@ export const ResponseCard = memo(function ResponseCard({
           </header>
         )}
         <div className={compactMode ? 'px-3 py-2.5' : 'px-5 py-4'}>
-          <StreamingPreview isStreaming={response.isStreaming}>
-            <AnnotationLayer
-              sessionId={sessionId}
-              messageId={response.isStreaming ? undefined : response.messageId}
-              annotations={response.annotations}
-              sendMessageKey={sendMessageKey}
-              openAnnotationRequest={openAnnotationRequest}
-              {...annotationCallbacks}
-            >
-              <Markdown
-                mode="full"
-                collapsible
-                isStreaming={response.isStreaming}
-                onFileClick={onOpenFile}
-                onUrlClick={onOpenUrl}
-                folder={sessionFolderPath}
-                onChartError={onChartError}
-              >
-                {text}
-              </Markdown>
-            </AnnotationLayer>
-          </StreamingPreview>
+          <ResponseText
+            text={text}
+            isStreaming={response.isStreaming}
+            messageId={response.messageId}
+            annotations={response.annotations}
+            {...settings}
+          />
         </div>
         {!response.isStreaming && <ResponseActions {...actions} />}
       </article>
     </CollapsibleMarkdownProvider>
+  )
+})
+
+interface ResponseTextProps
+  extends ResponseTextSettings, Pick<ResponseContent, 'text' | 'isStreaming' | 'messageId' | 'annotations'> {}
+
+/** Each streamed piece draws the card at once, and this only when the text follows. */
+const ResponseText = memo(function ResponseText({
+  text,
+  isStreaming,
+  messageId,
+  annotations,
+  sessionId,
+  sessionFolderPath,
+  sendMessageKey,
+  openAnnotationRequest,
+  annotationCallbacks,
+  onChartError,
+  onOpenFile,
+  onOpenUrl,
+}: ResponseTextProps) {
+  return (
+    <StreamingPreview isStreaming={isStreaming}>
+      <AnnotationLayer
+        sessionId={sessionId}
+        messageId={isStreaming ? undefined : messageId}
+        annotations={annotations}
+        sendMessageKey={sendMessageKey}
+        openAnnotationRequest={openAnnotationRequest}
+        {...annotationCallbacks}
+      >
+        <Markdown
+          mode="full"
+          collapsible
+          isStreaming={isStreaming}
+          onFileClick={onOpenFile}
+          onUrlClick={onOpenUrl}
+          folder={sessionFolderPath}
+          onChartError={onChartError}
+        >
+          {text}
+        </Markdown>
+      </AnnotationLayer>
+    </StreamingPreview>
   )
 })

@@ -2,7 +2,7 @@ import { ChevronRight } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { Spinner } from '../controls/Spinner'
 import { cn } from '../lib/cn'
-import { describeActivity, type DisplayMode } from './describe-activity'
+import { describeActivity, wasRefused, type DisplayMode } from './describe-activity'
 import type { ActivityItem, TodoItem } from './turn-types'
 
 export interface TurnHeaderProps {
@@ -29,7 +29,9 @@ export function TurnHeader({
   const { title, detail } = shown
     ? describeActivity(shown, displayMode)
     : { title: undefined, detail: intent }
-  const failed = activities.filter(({ status }) => status === 'error').length
+  const failures = activities.filter(({ status }) => status === 'error')
+  const refused = failures.filter(wasRefused).length
+  const failed = failures.length - refused
   const done = todos?.filter(({ status }) => status === 'completed').length ?? 0
   return (
     <button
@@ -57,6 +59,7 @@ export function TurnHeader({
         </span>
       )}
       <span className="ml-auto flex shrink-0 gap-3 pl-2 text-xs tabular-nums">
+        {refused > 0 && <span>{t('turnCard.stepsRefused', { count: refused })}</span>}
         {failed > 0 && (
           <span className="text-destructive-text">{t('turnCard.stepsFailed', { count: failed })}</span>
         )}

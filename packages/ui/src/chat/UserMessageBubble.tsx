@@ -20,6 +20,8 @@ export interface UserMessageBubbleProps {
   isQueued?: boolean
   timestamp?: number
   compactMode?: boolean
+  /** Sends a changed message, too. */
+  sendMessageKey?: 'enter' | 'cmd-enter'
   canEdit?: boolean
   onUrlClick?: (url: string) => void
   onFileClick?: (path: string) => void
@@ -36,6 +38,7 @@ export function UserMessageBubble({
   isQueued,
   timestamp,
   compactMode,
+  sendMessageKey,
   canEdit,
   onUrlClick,
   onFileClick,
@@ -52,7 +55,14 @@ export function UserMessageBubble({
       setIsEditing(false)
       onEdit?.(changed)
     }
-    return <MessageEditor text={content} onSave={save} onCancel={() => setIsEditing(false)} />
+    return (
+      <MessageEditor
+        text={content}
+        sendMessageKey={sendMessageKey}
+        onSave={save}
+        onCancel={() => setIsEditing(false)}
+      />
+    )
   }
   return (
     <div className="group/message flex flex-col items-end gap-1.5">

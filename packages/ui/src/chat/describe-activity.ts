@@ -31,6 +31,11 @@ export function describeActivity(activity: ActivityItem, mode: DisplayMode): Act
   return { title, detail: [intent ?? displayName, call].filter(Boolean).join(' · ') }
 }
 
+/** The user said no, which is no failure. */
+export function wasRefused({ status, error = '' }: ActivityItem): boolean {
+  return status === 'error' && /^(Error: )?The user did not allow this\./.test(error)
+}
+
 /** The step as the heading of what it was given and gave back. */
 export function nameActivity(activity: ActivityItem): string {
   const { toolName = '', displayName } = activity

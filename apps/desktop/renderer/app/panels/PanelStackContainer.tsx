@@ -1,5 +1,5 @@
 import { useAtomValue } from 'jotai'
-import { useEffect, useRef, useState, type ReactNode } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState, type ReactNode, type RefObject } from 'react'
 import { useTranslation } from 'react-i18next'
 import { focusedPanelIndexAtom, panelStackAtom } from '@/navigation/panel-stack'
 import { isCompactListShownAtom } from '@/components/ui/compact-list'
@@ -24,6 +24,8 @@ export interface PanelStackContainerProps {
   navigatorWidth: number
   onResizeNavigator: (width: number) => void
   isSidebarAndNavigatorHidden: boolean
+  /** Columns slide when they are opened and closed, and not with another view. */
+  view: string
   isRightSidebarVisible?: boolean
   /** Shows either the list or one panel. */
   isCompact?: boolean
@@ -44,11 +46,13 @@ export function PanelStackContainer(props: PanelStackContainerProps) {
   const isNavigatorShown = isCompact ? isOnlyList : navigatorWidth > 0
   const panels = isOnlyList ? [] : isCompact ? stack.slice(focusedIndex, focusedIndex + 1) : stack
   const focused = stack[focusedIndex]
-  const isStill = isResizing || isCompact
+  const row = useRef<HTMLDivElement>(null)
+  const isStill = useIsNewView(props.view, row) || isResizing || isCompact
   const bottomLeft = isSidebarShown ? RADIUS_INNER : RADIUS_EDGE
 
   return (
     <div
+      ref={row}
       className="flex min-w-0 flex-1"
       style={{
         gap: PANEL_GAP,
@@ -105,6 +109,17 @@ export function PanelStackContainer(props: PanelStackContainerProps) {
       )}
     </div>
   )
+}
+
+/** True for the one drawing that brings another view. */
+function useIsNewView(view: string, row: RefObject<HTMLElement | null>): boolean {
+  const [shown, setShown] = useState(view)
+  useLayoutEffect(() => {
+    // With its sizes read, the browser has taken them over before they may slide again.
+    row.current!.getBoundingClientRect()
+    setShown(view)
+  }, [view, row])
+  return view !== shown
 }
 
 function useScrollToNewPanel(count: number, isCompact: boolean) {

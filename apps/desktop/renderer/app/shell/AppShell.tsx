@@ -92,6 +92,7 @@ export function AppShell({ contextValue, isFocusedMode = false, isRightSidebarVi
           navigatorWidth={navigatorWidth}
           onResizeNavigator={layout.resizeSessionList}
           isSidebarAndNavigatorHidden={isHidden}
+          view={state.navigator}
           isRightSidebarVisible={isRightSidebarVisible || docked !== undefined}
           isCompact={isCompact}
         />

@@ -89,6 +89,7 @@ function Conversation({
           <Transcript
             messages={messages}
             isProcessing={isProcessing}
+            isAsked={isAsked}
             statusMessage={currentStatus?.message}
             sessionId={sessionId}
             sessionFolderPath={session.sessionFolderPath}

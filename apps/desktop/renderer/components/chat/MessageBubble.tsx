@@ -1,3 +1,4 @@
+import type { SendMessageKey } from '@lumet/shared/config/config-types'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import { SystemMessage } from '@lumet/ui/chat/SystemMessage'
 import { UserMessageBubble } from '@lumet/ui/chat/UserMessageBubble'
@@ -11,6 +12,7 @@ export interface MessageBubbleProps {
   onOpenUrl: (url: string) => void
   sessionId?: string
   compactMode?: boolean
+  sendMessageKey?: SendMessageKey
   onRetry?: () => void
   canRetry?: boolean
   canEditUserMessage?: boolean
@@ -24,6 +26,7 @@ export function MessageBubble({
   onOpenUrl,
   sessionId,
   compactMode,
+  sendMessageKey,
   onRetry,
   canRetry,
   canEditUserMessage,
@@ -42,6 +45,7 @@ export function MessageBubble({
           isQueued={message.isQueued}
           timestamp={message.timestamp}
           compactMode={compactMode}
+          sendMessageKey={sendMessageKey}
           canEdit={canEditUserMessage}
           onUrlClick={onOpenUrl}
           onFileClick={onOpenFile}

@@ -1,4 +1,5 @@
 import { Spinner } from '@lumet/ui/controls/Spinner'
+import { CirclePause } from 'lucide-react'
 import { AnimatePresence, motion } from 'motion/react'
 import { memo, useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
@@ -10,24 +11,27 @@ export interface ProcessingIndicatorProps {
   /** Without it the time counts from now. */
   startTime?: number
   statusMessage?: string
+  /** Nothing goes on until the user has answered. */
+  isWaiting?: boolean
 }
 
 /** The line below a conversation that says that the agent is at work, and for how long. */
 export const ProcessingIndicator = memo(function ProcessingIndicator({
   startTime,
   statusMessage,
+  isWaiting = false,
 }: ProcessingIndicatorProps) {
   const { t } = useTranslation()
   const [phrase, setPhrase] = useState(() => pickPhrase())
   useEffect(() => {
-    if (statusMessage) return
+    if (statusMessage || isWaiting) return
     const timer = setInterval(() => setPhrase(pickPhrase), PHRASE_MS)
     return () => clearInterval(timer)
-  }, [statusMessage])
-  const text = statusMessage || t(PROCESSING_MESSAGE_KEYS[phrase]!)
+  }, [statusMessage, isWaiting])
+  const text = isWaiting ? t('chat.waitsForYou') : statusMessage || t(PROCESSING_MESSAGE_KEYS[phrase]!)
   return (
     <div role="status" className="flex h-7 items-center gap-2 px-2 text-sm text-muted-foreground select-none">
-      <Spinner className="size-3.5" />
+      {isWaiting ? <CirclePause className="size-3.5" /> : <Spinner className="size-3.5" />}
       <AnimatePresence mode="wait" initial={false}>
         <motion.span
           key={text}
@@ -40,7 +44,7 @@ export const ProcessingIndicator = memo(function ProcessingIndicator({
           {text}
         </motion.span>
       </AnimatePresence>
-      <ElapsedTime key={startTime} startTime={startTime} />
+      {!isWaiting && <ElapsedTime key={startTime} startTime={startTime} />}
     </div>
   )
 })

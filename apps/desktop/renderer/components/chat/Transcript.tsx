@@ -25,6 +25,8 @@ import { useTurnCardExpansion } from './use-turn-card-expansion'
 export interface TranscriptProps {
   messages: Message[]
   isProcessing: boolean
+  /** The agent waits for the user's answer. */
+  isAsked: boolean
   statusMessage?: string
   sessionId: string
   sessionFolderPath?: string
@@ -46,6 +48,7 @@ export interface WantedAnswer {
 export const Transcript = memo(function Transcript({
   messages,
   isProcessing,
+  isAsked,
   statusMessage,
   actions,
   wantedAnswer,
@@ -133,6 +136,7 @@ export const Transcript = memo(function Transcript({
                   turn={turn}
                   actions={actions}
                   isLast={index > lastUserTurn}
+                  isAsking={isAsked && index > lastUserTurn}
                   canEdit={
                     index === lastUserTurn &&
                     !isProcessing &&
@@ -163,7 +167,11 @@ export const Transcript = memo(function Transcript({
               )
             })}
             {isProcessing && (
-              <ProcessingIndicator startTime={lastUserMessage?.timestamp} statusMessage={statusMessage} />
+              <ProcessingIndicator
+                startTime={lastUserMessage?.timestamp}
+                statusMessage={statusMessage}
+                isWaiting={isAsked}
+              />
             )}
           </div>
         </div>

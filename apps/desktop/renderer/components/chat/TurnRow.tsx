@@ -5,7 +5,7 @@ import { TurnCard } from '@lumet/ui/chat/TurnCard'
 import type { AssistantTurn, Turn } from '@lumet/ui/chat/turn-types'
 import { cn } from '@lumet/ui/lib/cn'
 import { useAtomValue } from 'jotai'
-import { memo } from 'react'
+import { memo, useMemo } from 'react'
 import { richToolDescriptionsAtom } from '@/atoms/window-state'
 import { MemoizedAuthRequestCard } from '@/components/requests/AuthRequestCard'
 import { MessageBubble } from './MessageBubble'
@@ -22,6 +22,8 @@ export interface TurnRowProps {
   sendMessageKey?: SendMessageKey
   /** The user has written nothing since. */
   isLast: boolean
+  /** Its agent waits for the user. */
+  isAsking: boolean
   canEdit: boolean
   isExpanded: boolean
   onExpandedChange: (turn: AssistantTurn, isExpanded: boolean) => void
@@ -58,6 +60,7 @@ export const TurnRow = memo(function TurnRow(props: TurnRowProps) {
           message={turn.message}
           sessionId={props.sessionId}
           compactMode={props.compactMode}
+          sendMessageKey={props.sendMessageKey}
           canEditUserMessage={props.canEdit}
           canRetry={props.isLast}
           onOpenFile={props.actions.onOpenFile}
@@ -74,12 +77,14 @@ function AssistantTurnCard({
   turn,
   actions,
   isLast,
+  isAsking,
   canEdit: _canEdit,
   searchMatch: _searchMatch,
   onExpandedChange,
   ...settings
 }: TurnRowProps & { turn: AssistantTurn }) {
-  const { activities, response, intent, isStreaming, isComplete, todos, turnId } = turn
+  const activities = usePausedActivities(turn, isAsking)
+  const { response, intent, isStreaming, isComplete, todos, turnId } = turn
   const { onOpenOverlay, onAcceptPlan } = actions
   const hasRichDescriptions = useAtomValue(richToolDescriptionsAtom)
   return (
@@ -112,5 +117,16 @@ function AssistantTurnCard({
       onRemoveAnnotation={actions.onRemoveAnnotation}
       onSaveAndSendFollowUp={actions.onSaveAndSendFollowUp}
     />
+  )
+}
+
+/** What waits for the user's answer doesn't run meanwhile. */
+function usePausedActivities({ activities }: AssistantTurn, isAsking: boolean): AssistantTurn['activities'] {
+  return useMemo(
+    () =>
+      isAsking
+        ? activities.map((each) => (each.status === 'running' ? { ...each, status: 'pending' } : each))
+        : activities,
+    [activities, isAsking],
   )
 }

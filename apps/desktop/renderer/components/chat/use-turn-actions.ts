@@ -85,7 +85,12 @@ export function useTurnActions(session: Session, { onSendMessage, ...given }: Gi
     onRetry(failure) {
       const before = messages.slice(0, messages.indexOf(failure))
       const message = before.findLast(({ role }) => role === 'user')
-      if (message) onSendMessage(message.content)
+      if (!message) return
+      const { id: messageId, content } = message
+      // The turn runs again from there, so that the question doesn't stand there twice.
+      window.desktopApi
+        .sessionCommand(sessionId, { type: 'updateMessageContent', messageId, content })
+        .catch(() => onSendMessage(content))
     },
   } satisfies TurnActions)
 }

@@ -117,6 +117,7 @@ function Question({ question, entry, onChange }: QuestionProps) {
             key={label}
             label={label}
             description={description}
+            isOneOfMany={!question.multiSelect}
             isPicked={entry.selected.includes(label)}
             onPick={() => onChange(pickOption(question, entry, label))}
           />
@@ -138,15 +139,17 @@ function Question({ question, entry, onChange }: QuestionProps) {
 interface OptionProps {
   label: string
   description: string
+  /** Picking another takes this one back. */
+  isOneOfMany: boolean
   isPicked: boolean
   onPick: () => void
 }
 
-function Option({ label, description, isPicked, onPick }: OptionProps) {
+function Option({ label, description, isOneOfMany, isPicked, onPick }: OptionProps) {
   return (
     <button
       type="button"
-      role="checkbox"
+      role={isOneOfMany ? 'radio' : 'checkbox'}
       aria-checked={isPicked}
       onClick={onPick}
       className={cn(
@@ -156,11 +159,17 @@ function Option({ label, description, isPicked, onPick }: OptionProps) {
     >
       <span
         className={cn(
-          'mt-0.5 grid size-4 shrink-0 place-items-center rounded-sm border border-border-strong',
+          'mt-0.5 grid size-4 shrink-0 place-items-center border border-border-strong',
+          isOneOfMany ? 'rounded-full' : 'rounded-sm',
           isPicked && 'border-transparent bg-accent-solid text-white',
         )}
       >
-        {isPicked && <Check className="size-3" strokeWidth={3} />}
+        {isPicked &&
+          (isOneOfMany ? (
+            <span className="size-1.5 rounded-full bg-current" />
+          ) : (
+            <Check className="size-3" strokeWidth={3} />
+          ))}
       </span>
       <span className="min-w-0 wrap-anywhere">
         {label}

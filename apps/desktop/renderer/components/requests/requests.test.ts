@@ -99,7 +99,7 @@ test('the agent gets the answers to all its questions, also to those begun befor
   const [page] = windows as [Page]
   await composerOf(page).fill('')
   await ask(page, 'Ask me')
-  await page.getByRole('checkbox', { name: 'April' }).click()
+  await page.getByRole('radio', { name: 'April' }).click()
   const submit = page.getByRole('button', { name: 'Submit' })
   expect(await submit.isEnabled()).toBe(false)
   await page.getByRole('button', { name: 'New chat' }).first().click()

@@ -62,8 +62,9 @@ export function editUserMessage(
   timestamp: number,
 ): EventOf<'message_content_updated'> {
   const text = checkMessageEdit(messages, messageId, content)
-  // The marked spans of the old text would point anywhere in the new one.
-  const { textElements: _textElements, ...rest } = messages.find(({ id }) => id === messageId)!
+  const { textElements, ...rest } = messages.find(({ id }) => id === messageId)!
   const message: Message = { ...rest, content: text, timestamp }
+  // The marked spans of an old text would point anywhere in the new one.
+  if (textElements && text === rest.content) message.textElements = textElements
   return { type: 'message_content_updated', message, truncateAfterMessageId: messageId }
 }

@@ -57,10 +57,19 @@ function inPageLook(option: Part, isDark: boolean): Part {
         bottom: 12,
         containLabel: true,
       }),
-      xAxis: under(option.xAxis ?? {}, axis),
-      yAxis: under(option.yAxis ?? {}, axis),
+      xAxis: withAllNames(under(option.xAxis ?? {}, axis)),
+      yAxis: withAllNames(under(option.yAxis ?? {}, axis)),
     }),
   }
+}
+
+const MAX_NAMES = 60
+
+/** Left to itself, the chart leaves out every second name long before they meet. */
+function withAllNames(axis: unknown): unknown {
+  if (Array.isArray(axis)) return axis.map(withAllNames)
+  if (!isRecord(axis) || !Array.isArray(axis.data) || axis.data.length > MAX_NAMES) return axis
+  return { ...axis, axisLabel: under(axis.axisLabel ?? {}, { interval: 0, hideOverlap: true }) }
 }
 
 /** What the option says holds over the look below it, at every depth; an option may have several of a part. */
