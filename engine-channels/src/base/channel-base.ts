@@ -226,6 +226,10 @@ export abstract class ChannelBase<Config extends ChannelConfig = ChannelConfig> 
     return dispatchPermissionRequest(this, event)
   }
 
+  /** A question that nobody waits for any more would make the next one's answer ambiguous. */
+  readonly onPermissionResolved = ({ requestId }: { requestId: string }): void =>
+    this.pendingPermissions.remove(requestId)
+
   /** For a scheduled prompt that is due. Gives the answer that the chat got. */
   runLoopPrompt(loop: ChannelLoop, options?: LoopRunOptions): Promise<string> {
     return runLoopPrompt(this, loop, options)
@@ -251,12 +255,14 @@ export abstract class ChannelBase<Config extends ChannelConfig = ChannelConfig> 
     if (!this.registerBridgeEvents) return
     this.bridge.on('toolCall', this.onBridgeToolCall)
     this.bridge.on('permissionRequest', this.onPermissionRequest)
+    this.bridge.on('permissionResolved', this.onPermissionResolved)
     this.bridge.on('sessionDied', this.onBridgeSessionDied)
   }
 
   private detachBridgeEvents() {
     this.bridge.off('toolCall', this.onBridgeToolCall)
     this.bridge.off('permissionRequest', this.onPermissionRequest)
+    this.bridge.off('permissionResolved', this.onPermissionResolved)
     this.bridge.off('sessionDied', this.onBridgeSessionDied)
   }
 

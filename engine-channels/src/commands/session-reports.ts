@@ -7,8 +7,9 @@ import { sanitizeQuotedText } from '../text/sanitize-text'
 
 const REFUSAL = 'Only authorized members can view this shared session.'
 
-const sessionOf = (channel: ChannelBase, { senderId, chatId, threadId }: ChannelEnvelope) =>
-  channel.router.getSession(channel.name, senderId, chatId, threadId)
+function describeSession(channel: ChannelBase, { senderId, chatId, threadId }: ChannelEnvelope): string {
+  return channel.router.hasSession(channel.name, senderId, chatId, threadId) ? 'active' : 'none'
+}
 
 function describeScope(channel: ChannelBase, envelope: ChannelEnvelope): string {
   if (channel.config.sessionScope === 'single') return ' (shared channel-wide)'
@@ -29,7 +30,7 @@ export function describeWho(channel: ChannelBase, envelope: ChannelEnvelope): st
         ]
       : []),
     `Workspace: ${basename(config.cwd)}`,
-    `Session: ${sessionOf(channel, envelope) ? 'active' : 'none'}${describeScope(channel, envelope)}`,
+    `Session: ${describeSession(channel, envelope)}${describeScope(channel, envelope)}`,
   ].join('\n')
 }
 
@@ -37,7 +38,7 @@ export function describeStatus(channel: ChannelBase, envelope: ChannelEnvelope):
   if (!isAuthorizedForSharedSession(channel, envelope)) return REFUSAL
   const { name, config, identity, memoryScope } = channel
   return [
-    `Session: ${sessionOf(channel, envelope) ? 'active' : 'none'}`,
+    `Session: ${describeSession(channel, envelope)}`,
     `Access: ${config.senderPolicy}`,
     `Channel: ${name}`,
     ...(shouldPrependChannelBoundaryPrompt(config)
@@ -53,7 +54,8 @@ const EXPLAINED = new Set([
 ])
 
 export function describeHelp(channel: ChannelBase, envelope: ChannelEnvelope): string {
-  const sessionId = sessionOf(channel, envelope)
+  const { senderId, chatId, threadId } = envelope
+  const sessionId = channel.router.getSession(channel.name, senderId, chatId, threadId)
   const agentCommands = sessionId
     ? channel.getDadudCommandsForSession(sessionId)
     : channel.bridge.availableCommands

@@ -206,3 +206,11 @@ test.each([
   await channel.handleInbound(anEnvelope({ text: '!ls', senderId, ...fields }))
   expect(channel.sent).toEqual([reply])
 })
+
+test('a command of the agent reaches it as it was written, also in a group and as the first message', async () => {
+  const { channel, bridge } = aRecordingChannel({ instructions: 'Be kind.' })
+  bridge.availableCommands = [{ name: 'compact', description: '', altNames: ['compress'] }]
+  for (const text of ['/compress now', '/unknown'])
+    await channel.handleInbound(anEnvelope({ isGroup: true, isMentioned: true, text }))
+  expect(bridge.prompts.map(({ text }) => text)).toEqual(['/compress now', 'Be kind.\n\n[Ann] /unknown'])
+})

@@ -80,19 +80,20 @@ async function dispatch(
     const mode = dispatchModeOf(channel, envelope)
     if (mode === 'collect') return bufferMessage(channel, sessionId, { text, envelope })
     if (mode === 'steer' && steer(channel, envelope, sessionId)) {
-      promptText = `${STEER_NOTE}\n\n${text}`
+      if (!isCommand) promptText = `${STEER_NOTE}\n\n${text}`
       endWatch = watchSteering(channel, sessionId)
     }
   }
 
-  const claimsContext = !channel.instructedSessions.has(sessionId)
-  channel.instructedSessions.add(sessionId)
+  // The engine knows its commands by the first character: nothing may stand before them.
+  const claimsContext = !isCommand && !channel.instructedSessions.has(sessionId)
+  if (claimsContext) channel.instructedSessions.add(sessionId)
   const generation = generationOf(channel, sessionId)
   await queueTurn(channel, sessionId, async () => {
     endWatch()
     const isStale = () => dropQueuedTurnIfStale(channel, sessionId, generation, envelope)
     if (isStale()) return
-    const context = await claimContext(channel, envelope, sessionId, claimsContext)
+    const context = isCommand ? [] : await claimContext(channel, envelope, sessionId, claimsContext)
     if (isStale()) return
     const history = isCommand ? [] : drainPendingGroupHistory(channel, envelope)
     const prompt = [...context, prependGroupHistoryContext(channel, promptText, history)].join('\n\n')

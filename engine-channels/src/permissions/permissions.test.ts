@@ -73,6 +73,15 @@ test('among several questions the reply names one', async () => {
   ])
 })
 
+test('a question that was withdrawn is in the way of no other', async () => {
+  const { channel, bridge, say } = await aGroup()
+  bridge.emit('permissionRequest', ask('1'))
+  bridge.emit('permissionResolved', { requestId: '1', outcome: { outcome: 'cancelled' } })
+  bridge.emit('permissionRequest', ask('2'))
+  await say('/approve')
+  expect(channel.sent.at(-1)).toBe('Permission approved.')
+})
+
 test('what nobody can be asked is refused', async () => {
   const { channel, bridge } = await aGroup()
   bridge.emit('permissionRequest', { ...ask('1'), sessionId: 'of-another-channel' })

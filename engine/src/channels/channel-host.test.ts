@@ -1,4 +1,4 @@
-import { execFileSync, spawn, type ChildProcess } from 'node:child_process'
+import { execFileSync, spawn, spawnSync, type ChildProcess } from 'node:child_process'
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
@@ -127,6 +127,8 @@ test('people are let in by code, approve tools and schedule prompts in the chat,
   expect(await say('where were we?')).toBe('We were there.')
   expect(JSON.stringify(model.requests.at(-1)!.messages)).toContain('It says so.')
 
+  const second = spawnSync(process.execPath, [program.cliPath, 'serve'], { encoding: 'utf8' })
+  expect([second.status, second.stderr]).toEqual([1, expect.stringContaining('The channels run already')])
   await endHost()
   expect(log).toContain('[wrong] This channel is left out: "senderPolicy" must be one of')
   expect(log).not.toContain('very-secret')
@@ -142,6 +144,12 @@ test('channels and engine can run in one process, which also runs commands of th
   const answered = telegram.sent.length
   telegram.write({ text: '/approve' })
   await expect.poll(() => telegram.sent.slice(answered).map(({ text }) => text)).toContain('It says so.')
+  // What the fixed phrases don't cover, the model is asked.
+  model.answers = [
+    { text: '```json\n{"intent": "remember", "confidence": 0.9, "memory": "We drink tea"}\n```' },
+  ]
+  expect(await say('Please remember that we drink tea')).toBe('Channel memory updated.')
+  expect(await say('/channel-memory')).toBe('We drink tea')
   expect(await say('!echo $((40 + 2)); exit 3')).toBe(
     '$ echo $((40 + 2)); exit 3\n\n<pre><code>42</code></pre>\n\nExit code: 3',
   )

@@ -119,6 +119,9 @@ function followBridge(host: Host, createBridge: () => ChannelBridge) {
       logChannel(channel, `a permission request could not be sent: ${errorLine(error)}`)
     })
   })
+  bridge.on('permissionResolved', (event) => {
+    for (const channel of channels.values()) channel.onPermissionResolved(event)
+  })
   bridge.on('sessionDied', ({ sessionId }) => {
     const channel = channelOf(sessionId)
     router.handleSessionDied(sessionId)
