@@ -5,6 +5,7 @@ import { getServerConfig } from '@lumet/shared/config/app-settings'
 import { APP_VERSION } from '@lumet/shared/config/branding'
 import { applyConfiguredProxySettings } from './network-proxy/network-proxy'
 import { publishEnvironment } from './published-environment'
+import { messagingGatewayLog } from './messaging-log'
 import { chooseServerOptions, logServerMode } from './server-options'
 import { registerServerSettingsHandlers } from './server-settings'
 import { checkWindows } from './windows-checks'
@@ -43,6 +44,7 @@ try {
     rpcHost: options.host,
     rpcPort: options.port,
     tls: options.tls,
+    messagingLog: messagingGatewayLog,
   })
   const { protocol, host, port, token } = instance
   registerServerSettingsHandlers(instance.wsServer, { ...options, port, token })

@@ -8,6 +8,7 @@ import type { BuiltInBrowser } from './browser/built-in-browser'
 import { reportError } from './error-reports'
 import { registerAllRpcHandlers } from './handlers/register-all-handlers'
 import type { KeepAwake } from './keep-awake'
+import { messagingGatewayLog } from './messaging-log'
 import { openNetworkDoor } from './network-door'
 import { chooseServerOptions, isReachableLocally, logServerMode, withFreePort } from './server-options'
 import { registerServerSettingsHandlers } from './server-settings'
@@ -51,6 +52,7 @@ export async function startLocalServer(host: LocalServerHost) {
     rpcPort: isDirect ? options.port : 0,
     hostDeps: { windowManager: windows },
     browserPanes: host.browser.forSessions,
+    messagingLog: messagingGatewayLog,
     registerAllRpcHandlers: (server, deps, context) => registerAllRpcHandlers(server, deps, context, host),
     onClientConnected: ({ clientId, webContentsId }) => {
       if (webContentsId !== null) windows.clients.connected(webContentsId, clientId)

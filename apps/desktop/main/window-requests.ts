@@ -97,7 +97,10 @@ export function answerWorkspaceRequests(
   const requests: Answers<Pick<MainRequests, LocalRequest>> = {
     'workspace:remove': async (_window, workspaceId) => {
       const workspace = getWorkspaceByNameOrId(workspaceId)
-      return !isProtectedWorkspace(workspace) && removeWorkspace(workspaceId)
+      if (isProtectedWorkspace(workspace)) return false
+      // First, since it keeps its files in the folder that goes.
+      await (await server).messaging.removeWorkspace(workspaceId)
+      return removeWorkspace(workspaceId)
     },
     'workspace:setPinned': (_window, workspaceId, pinned) => {
       const workspace = getWorkspaceByNameOrId(workspaceId)

@@ -1,5 +1,5 @@
+import { readLimited } from '@lumet/shared/utils/read-limited'
 import { createCipheriv, createDecipheriv } from 'node:crypto'
-import { readLimited } from '../media/read-limited'
 import { retryWithBackoff, WeixinApiError } from './api-error'
 import { API_TIMEOUT_MS, readCodes } from './bot-api'
 

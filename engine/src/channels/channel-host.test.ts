@@ -2,7 +2,7 @@ import { execFileSync, spawn, spawnSync, type ChildProcess } from 'node:child_pr
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { startTelegramServer, type TelegramServer } from '@lumet/engine-channels/testing/telegram-server'
+import { startTelegramServer, type TelegramServer } from '../../../tests/telegram-server'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { buildEngineProgram, writeEngineSettings } from '../../../tests/engine-program'
 import { startModelEndpoint, type ModelEndpoint } from '../../../tests/model-endpoint/model-endpoint'

@@ -1,3 +1,4 @@
+import type { MessagingRegistry } from '@lumet/messaging-gateway/registry/messaging-registry'
 import type { PlatformServices } from '../runtime/platform-services'
 import type { ModelRefreshService } from '../services/models/model-refresh-service'
 import type { SessionOperations } from '../sessions/session-operations'
@@ -15,6 +16,7 @@ export interface HandlerDeps {
   sessionManager: SessionOperations
   platform: PlatformServices
   models: ModelRefreshService
+  messaging?: MessagingRegistry
   windowManager?: HandlerWindowManager
 }
 

@@ -11,6 +11,7 @@ import { registerFilesHandlers } from './rpc/files'
 import { registerTavrelKnowledgeBaseHandlers } from './rpc/knowledge-base'
 import { registerLabelsHandlers } from './rpc/labels'
 import { registerLlmConnectionsHandlers } from './rpc/llm-connections'
+import { registerMessagingHandlers } from './rpc/messaging'
 import { registerOAuthHandlers } from './rpc/oauth'
 import { registerOnboardingHandlers } from './rpc/onboarding'
 import { registerOntologyHandlers } from './rpc/ontology'
@@ -59,4 +60,5 @@ export function registerCoreRpcHandlers(
   registerTransferHandlers(server)
   registerWorkspaceSettingsHandlers(server, deps)
   registerWorkspaceCoreHandlers(server, deps)
+  registerMessagingHandlers(server, deps)
 }

@@ -1,6 +1,13 @@
+import type { MessagingLogger } from '@lumet/messaging-gateway/messaging-logger'
+import type { MessagingRegistry } from '@lumet/messaging-gateway/registry/messaging-registry'
+import { getWorkspaces } from '@lumet/shared/config/workspaces/workspace-registry'
+import { SESSIONS } from '@lumet/shared/protocol/contracts/sessions'
+import type { EventSink } from '@lumet/shared/protocol/rpc-contracts'
+import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import { registerCoreRpcHandlers } from '../handlers/register-core-handlers'
 import { cleanupSessionFileWatchForClient } from '../handlers/rpc/session-folder-watch'
 import type { HandlerDeps } from '../handlers/handler-deps'
+import { createMessaging } from '../messaging/create-messaging'
 import { setImageProcessor } from '../services/images/image-utilities'
 import { createModelFetchers } from '../services/models/model-fetchers'
 import { ModelRefreshService } from '../services/models/model-refresh-service'
@@ -29,14 +36,21 @@ export interface CoreServerOptions extends Omit<Partial<ServerBootstrapOptions<S
   hostDeps?: Partial<HandlerDeps>
   /** Where the agents get a browser: only a host with windows has one. */
   browserPanes?: BrowserPaneManager
+  messagingLog?: MessagingLogger
+}
+
+export interface CoreServer extends ServerInstance<SessionManager> {
+  messaging: MessagingRegistry
 }
 
 /** The server with everything that all hosts share: sessions, models and the core handlers. */
-export function startCoreServer(options: CoreServerOptions = {}): Promise<ServerInstance<SessionManager>> {
-  const { hostDeps, browserPanes = null, cleanupClientResources, ...others } = options
+export async function startCoreServer(options: CoreServerOptions = {}): Promise<CoreServer> {
+  const { hostDeps, browserPanes = null, messagingLog, cleanupClientResources, ...others } = options
   const platform = options.platform ?? createHeadlessPlatform({ appVersion: options.serverVersion })
   const models = new ModelRefreshService(createModelFetchers(platform), platform.logger)
-  return bootstrapServer<SessionManager>({
+  let messaging!: MessagingRegistry
+  let pushToClients: EventSink = () => {}
+  const server = await bootstrapServer<SessionManager>({
     registerAllRpcHandlers: registerCoreRpcHandlers,
     ...others,
     platformFactory: () => platform,
@@ -56,17 +70,31 @@ export function startCoreServer(options: CoreServerOptions = {}): Promise<Server
       cleanupSessionFileWatchForClient(clientId)
       cleanupClientResources?.(clientId)
     },
-    createHandlerDeps: ({ sessionManager }) => ({
-      sessionManager: sessionManager.context.operations,
-      platform,
-      models,
-      ...hostDeps,
-    }),
-    setSessionEventSink: (sessionManager, sink) => sessionManager.setEventSink(sink),
-    initializeSessionManager: (sessionManager) => sessionManager.initialize(),
+    createHandlerDeps: ({ sessionManager: { context } }) => {
+      const push: EventSink = (...pushed) => pushToClients(...pushed)
+      messaging = createMessaging(context, platform, push, messagingLog)
+      context.messaging = messaging
+      return { sessionManager: context.operations, platform, models, messaging, ...hostDeps }
+    },
+    setSessionEventSink(sessionManager, sink) {
+      pushToClients = sink
+      sessionManager.setEventSink((push, target, ...args) => {
+        sink(push, target, ...args)
+        if (push.channel === SESSIONS.onSessionEvent.channel) {
+          messaging.onSessionEvent(target, args[0] as SessionEvent)
+        }
+      })
+    },
+    async initializeSessionManager(sessionManager) {
+      await sessionManager.initialize()
+      const own = getWorkspaces().filter(({ remoteServer }) => !remoteServer)
+      messaging.initializeWorkspaces(own.map(({ id }) => id))
+    },
     cleanupSessionManager: async (sessionManager) => {
+      await messaging.stopAll()
       await sessionManager.flushAllSessions()
       sessionManager.cleanup()
     },
   })
+  return { ...server, messaging }
 }

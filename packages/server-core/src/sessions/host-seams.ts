@@ -1,5 +1,6 @@
 import type { SessionMetadataSnapshot } from '@lumet/shared/automations/automation-system'
 import type { AgentAutomationSystem, EngineModel } from '@lumet/shared/dadud/core/agent-types'
+import type { MessagingBinding, MessagingPlatform } from '@lumet/shared/protocol/messaging-types'
 
 /** What the session manager uses of a workspace's automations. */
 export interface SessionAutomations extends AgentAutomationSystem {
@@ -12,6 +13,13 @@ export interface SessionAutomations extends AgentAutomationSystem {
   removeSessionMetadata(sessionId: string): void
   isDisposed(): boolean
   dispose(): Promise<void> | void
+}
+
+/** What the session manager uses of messaging. */
+export interface SessionMessaging {
+  getBindings(workspaceId: string): MessagingBinding[]
+  /** Gives the number removed. */
+  unbindSession(workspaceId: string, sessionId: string, platform?: MessagingPlatform): number
 }
 
 /** What a connection's server offers just now; kept in memory only. */

@@ -10,7 +10,7 @@ import type { SourceRuntime } from './agents/source-seams'
 import type { BrowserPaneManager } from './browser/browser-pane-manager'
 import type { PendingDelta } from './event-push'
 import type { SessionRuntimeHooks } from './host-hooks'
-import type { ConnectionModels, SessionAutomations } from './host-seams'
+import type { ConnectionModels, SessionAutomations, SessionMessaging } from './host-seams'
 import type { InitGate } from './init-gate'
 import type { ManagedSession } from './managed-session'
 import type { SessionMap } from './session-map'
@@ -56,6 +56,7 @@ export interface SessionContext {
   browserPanes: BrowserPaneManager | null
   sourceRuntime: SourceRuntime | null
   connectionModels: ConnectionModels | null
+  messaging: SessionMessaging | null
   /** The one permission mode of the whole app. */
   globalPermissionMode: PermissionMode
   /** Settles when the last change of the mode has reached the engine's settings. */

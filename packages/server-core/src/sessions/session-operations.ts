@@ -91,7 +91,12 @@ export interface SessionOperations {
     existingMessageId?: string,
     eventClientId?: string,
   ): Promise<void>
-  deliverMessage(sessionId: string, message: string, attachments?: FileAttachment[]): Promise<void>
+  deliverMessage(
+    sessionId: string,
+    message: string,
+    attachments?: FileAttachment[],
+    storedAttachments?: StoredAttachment[],
+  ): Promise<void>
   cancelProcessing(sessionId: string, silent?: boolean): Promise<void>
   onProcessingStopped(sessionId: string, reason: ProcessingStopReason): Promise<void>
   /** Does nothing while a turn runs. */

@@ -17,6 +17,7 @@ export function createSessionState(
     browserPanes: null,
     sourceRuntime: null,
     connectionModels: null,
+    messaging: null,
     globalPermissionMode: 'ask',
     approvalModeWrites: Promise.resolve(),
     eventSink: null,

@@ -1,6 +1,7 @@
 import type { Agent } from '@lumet/shared/dadud/core/agent-types'
 import { listLabels } from '@lumet/shared/labels/label-file'
 import { resolveSessionLabels } from '@lumet/shared/labels/label-resolution'
+import type { MessagingPlatform } from '@lumet/shared/protocol/messaging-types'
 import { listStatuses } from '@lumet/shared/statuses/status-file'
 import type {
   SessionInfo,
@@ -18,8 +19,9 @@ const MAX_PAGE_SIZE = 100
 
 /** By which an agent works with its own session and the others; without an id, its own is meant. */
 export function createSessionToolFunctions(context: SessionContext, managed: ManagedSession, agent: Agent) {
-  const { operations, sessions } = context
-  const rootOf = (sessionId = managed.id) => (sessions.get(sessionId) ?? managed).workspace.rootPath
+  const { operations, sessions, messaging } = context
+  const workspaceOf = (sessionId: string) => (sessions.get(sessionId) ?? managed).workspace
+  const rootOf = (sessionId = managed.id) => workspaceOf(sessionId).rootPath
   return {
     setSessionLabelsFn: (sessionId = managed.id, labels) => operations.setSessionLabels(sessionId, labels),
     setSessionStatusFn: (sessionId = managed.id, status) => operations.setSessionStatus(sessionId, status),
@@ -33,6 +35,14 @@ export function createSessionToolFunctions(context: SessionContext, managed: Man
     sendDadudMessageFn: (sessionId, message, attachments) =>
       sendDadudMessage(context, managed, sessionId, message, attachments),
     activateSourceInSessionFn: (slug) => activateSource(agent, slug),
+    ...(messaging && {
+      getMessagingBindingsFn: (sessionId: string) =>
+        messaging
+          .getBindings(workspaceOf(sessionId).id)
+          .filter((binding) => binding.sessionId === (sessions.get(sessionId)?.id ?? sessionId)),
+      unbindMessagingChannelFn: (sessionId: string, platform?: MessagingPlatform) =>
+        messaging.unbindSession(workspaceOf(sessionId).id, sessionId, platform),
+    }),
   } satisfies Partial<SessionScopedToolCallbacks>
 }
 

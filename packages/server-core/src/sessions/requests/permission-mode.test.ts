@@ -12,7 +12,7 @@ import {
   applyGlobalPermissionMode,
   followAgentPermissionMode,
   getSessionPermissionModeState,
-  setAutomationPermissionMode,
+  setOwnPermissionMode,
   setGlobalPermissionMode,
   setSessionPermissionMode,
 } from './permission-mode'
@@ -69,7 +69,7 @@ test('an agent’s own change becomes the app’s', async () => {
 
 test('an automation’s mode stays with its session until the user picks one there', async () => {
   const managed = context.sessions.get('one')!
-  setAutomationPermissionMode(context, managed, 'ask')
+  setOwnPermissionMode(context, managed, 'ask')
   await setGlobalPermissionMode(context, 'allow-all')
   managed.dadud!.setPermissionMode('safe')
   expect(getSessionPermissionModeState(context, 'one')?.permissionMode).toBe('safe')

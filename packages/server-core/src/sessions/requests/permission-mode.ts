@@ -67,7 +67,7 @@ export async function setSessionPermissionMode(
 }
 
 /** A mode for this session alone, until the user picks one in it. */
-export function setAutomationPermissionMode(
+export function setOwnPermissionMode(
   context: SessionContext,
   managed: ManagedSession,
   mode: PermissionMode,
@@ -85,7 +85,7 @@ export async function followAgentPermissionMode(
   managed: ManagedSession,
   mode: PermissionMode,
 ): Promise<void> {
-  if (managed.ownPermissionMode) return setAutomationPermissionMode(context, managed, mode)
+  if (managed.ownPermissionMode) return setOwnPermissionMode(context, managed, mode)
   if (managed.permissionMode === mode && context.globalPermissionMode === mode) return
   await setGlobalPermissionMode(context, mode, { preferredSessionId: managed.id })
 }

@@ -1,5 +1,6 @@
 import * as store from '@lumet/shared/sessions/pending-plan'
 import type { PendingPlanExecution } from '@lumet/shared/sessions/session-types'
+import { setOwnPermissionMode } from '../requests/permission-mode'
 import type { SessionContext } from '../session-context'
 
 // An accepted plan may have to wait until the conversation is compacted. Its record outlives reloads and restarts.
@@ -56,11 +57,12 @@ export async function clearPendingPlanExecution(
   if (managed) await store.clearPendingPlanExecution(managed.workspace.rootPath, managed.id, managed)
 }
 
-/** On the user's behalf, from outside the app's windows. */
+/** On the user's behalf, from outside the app's windows. Completes as soon as the session has the approval. */
 export async function acceptPlan(context: SessionContext, sessionId: string): Promise<void> {
-  const { sessions, operations, log } = context
+  const { sessions, operations } = context
   const managed = sessions.get(sessionId)
-  if (!managed) return log.warn(`acceptPlan: session ${sessionId} not found`)
-  if (managed.permissionMode === 'safe') await operations.setSessionPermissionMode(sessionId, 'allow-all')
-  await operations.sendMessage(sessionId, PLAN_APPROVAL_MESSAGE)
+  if (!managed) throw new Error(`Session ${sessionId} not found`)
+  // Whoever writes from a chat decides for this session, not for the whole app.
+  if (managed.permissionMode === 'safe') setOwnPermissionMode(context, managed, 'allow-all')
+  await operations.deliverMessage(sessionId, PLAN_APPROVAL_MESSAGE)
 }

@@ -61,8 +61,10 @@ export async function deliverMessage(
   sessionId: string,
   message: string,
   attachments?: FileAttachment[],
+  storedAttachments?: StoredAttachment[],
 ): Promise<void> {
-  const { managed, start } = await takeMessage(context, sessionId, { message, attachments })
+  const entry = { message, attachments, storedAttachments }
+  const { managed, start } = await takeMessage(context, sessionId, entry)
   if (start) void runTurn(context, managed, start)
 }
 

@@ -2,6 +2,8 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net'
 import { setTimeout as sleep } from 'node:timers/promises'
 
+const ANN = { id: 7, is_bot: false, first_name: 'Ann', last_name: 'Lee' }
+const ANNS_CHAT = { id: 7, type: 'private', first_name: 'Ann' }
 const BOT = { id: 99, is_bot: true, first_name: 'Helper', username: 'Helper_Bot' }
 
 export interface SentMessage {
@@ -9,6 +11,7 @@ export interface SentMessage {
   text: string
   parse_mode?: string
   message_thread_id?: number
+  reply_markup?: { inline_keyboard: { text: string; callback_data: string }[][] }
 }
 
 /** The Bot API on this machine, where a test is all the people of the chats. */
@@ -17,12 +20,18 @@ export interface TelegramServer {
   url: string
   /** Every message that the bot has sent, oldest first. */
   sent: SentMessage[]
+  /** What the chats show: the text of each message by its id, as it was last edited. */
+  shown: Map<number, string>
   /** The methods that were called, but for polling. */
   calls: string[]
   /** The files that can be downloaded, by their ids. */
   files: Record<string, Buffer>
   /** Whether a message is refused, as malformed markup is. */
   refuses: (message: SentMessage) => boolean
+  /** Answers a call in the server's place, when it gives true. */
+  intercept: (method: string, response: ServerResponse) => boolean
+  /** Presses a button of the newest message that has any, or sends what a forged button would. */
+  press(labelOrData: string, message?: Record<string, unknown>): void
   /** Writes to the bot, from Ann in a direct chat unless told otherwise. */
   write(message: Record<string, unknown> & { text?: string }): void
   /** Completes when the bot has begun to listen, which drops what was written before. */
@@ -31,19 +40,35 @@ export interface TelegramServer {
 }
 
 export async function startTelegramServer(token = '1:token'): Promise<TelegramServer> {
-  let updates: { update_id: number; message: object }[] = []
+  let updates: { update_id: number; message?: object; callback_query?: object }[] = []
   let lastId = 0
   const telegram: TelegramServer = {
     url: '',
     sent: [],
     calls: [],
+    shown: new Map(),
     files: {},
     refuses: () => false,
+    intercept: () => false,
+    press(labelOrData, message) {
+      const id = ++lastId
+      const keyboard = telegram.sent.findLast(({ reply_markup }) => reply_markup)?.reply_markup
+      const button = keyboard?.inline_keyboard.flat().find(({ text }) => text === labelOrData)
+      updates.push({
+        update_id: id,
+        callback_query: {
+          id: String(id),
+          from: ANN,
+          chat_instance: '1',
+          message: { message_id: id, date: 0, chat: ANNS_CHAT, ...message },
+          data: button?.callback_data ?? labelOrData,
+        },
+      })
+    },
     write(message) {
       const id = ++lastId
-      const from = { id: 7, is_bot: false, first_name: 'Ann', last_name: 'Lee' }
-      const chat = { id: 7, type: 'private', first_name: 'Ann' }
-      updates.push({ update_id: id, message: { message_id: id, date: 0, from, chat, ...message } })
+      const usual = { message_id: id, date: 0, from: ANN, chat: ANNS_CHAT }
+      updates.push({ update_id: id, message: { ...usual, ...message } })
     },
     async listening() {
       while (!telegram.calls.includes('deleteWebhook')) await sleep(5)
@@ -71,8 +96,11 @@ export async function startTelegramServer(token = '1:token'): Promise<TelegramSe
       const message = body as unknown as SentMessage
       if (telegram.refuses(message)) throw new Error("Bad Request: can't parse entities")
       telegram.sent.push(message)
-      return { message_id: ++lastId, date: 0, chat: { id: Number(message.chat_id) }, text: message.text }
+      telegram.shown.set(++lastId, message.text)
+      return { message_id: lastId, date: 0, chat: { id: Number(message.chat_id) }, text: message.text }
     }
+    if (method === 'editMessageText') telegram.shown.set(Number(body.message_id), String(body.text))
+    if (method === 'sendDocument') return { message_id: ++lastId, date: 0 }
     return true
   }
 
@@ -85,11 +113,13 @@ export async function startTelegramServer(token = '1:token'): Promise<TelegramSe
     const chunks: Buffer[] = []
     for await (const chunk of request) chunks.push(chunk as Buffer)
     const text = Buffer.concat(chunks).toString()
-    const body = (text ? JSON.parse(text) : {}) as Record<string, unknown>
+    // An upload is no JSON.
+    const body = (text.startsWith('{') ? JSON.parse(text) : {}) as Record<string, unknown>
     const reply = (status: number, content: object) =>
       response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(content))
     if (prefix !== `bot${token}`)
       return reply(401, { ok: false, error_code: 401, description: 'Unauthorized' })
+    if (telegram.intercept(rest[0]!, response)) return undefined
     try {
       reply(200, { ok: true, result: await answer(rest[0]!, body, () => response.destroyed) })
     } catch (error) {

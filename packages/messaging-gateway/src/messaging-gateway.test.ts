@@ -1,0 +1,213 @@
+import type { SessionEventBody } from '@lumet/shared/protocol/session-events'
+import { existsSync, mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { startTelegramServer, type TelegramServer } from '../../../tests/telegram-server'
+import { MessagingGateway } from './messaging-gateway'
+import { SILENT_LOGGER } from './messaging-logger'
+import type { MessagingSessions } from './messaging-sessions'
+import { PairingCodeManager } from './pairing/pairing-codes'
+import { TelegramAdapter } from './telegram/telegram-adapter'
+
+const WORKSPACE = 'sales'
+const SESSIONS = [
+  { id: 'orders', name: 'Orders', lastMessageAt: 3 },
+  { id: 'returns', name: 'Returns', lastMessageAt: 9 },
+  { id: 'old', name: 'Old', lastMessageAt: 5, isArchived: true },
+]
+
+let telegram: TelegramServer
+let gateway: MessagingGateway
+let adapter: TelegramAdapter
+let pairing: PairingCodeManager
+const sessions = {
+  listSessions: () => [...SESSIONS],
+  findSession: (workspaceId, id) =>
+    workspaceId === WORKSPACE ? SESSIONS.find((session) => session.id === id) : undefined,
+  createSession: vi.fn<MessagingSessions['createSession']>(),
+  deliverMessage: vi.fn<MessagingSessions['deliverMessage']>(),
+  cancelProcessing: vi.fn<MessagingSessions['cancelProcessing']>(),
+  answerPermission: vi.fn<MessagingSessions['answerPermission']>(),
+  acceptPlan: vi.fn<MessagingSessions['acceptPlan']>(),
+  setPendingPlanExecution: vi.fn<MessagingSessions['setPendingPlanExecution']>(),
+  markPendingPlanExecutionDispatched: vi.fn(async () => true),
+  clearPendingPlanExecution: vi.fn<MessagingSessions['clearPendingPlanExecution']>(),
+} satisfies MessagingSessions
+
+beforeEach(async () => {
+  vi.clearAllMocks()
+  telegram = await startTelegramServer()
+  pairing = new PairingCodeManager()
+  gateway = new MessagingGateway({
+    sessions,
+    workspaceId: WORKSPACE,
+    logger: SILENT_LOGGER,
+    storageDir: mkdtempSync(join(tmpdir(), 'messaging-')),
+    pairingConsumer: {
+      canConsume: (platform, senderId) => pairing.canConsume(WORKSPACE, platform, senderId),
+      consume: (platform, code) => pairing.consume(WORKSPACE, platform, code),
+    },
+  })
+  adapter = new TelegramAdapter()
+  gateway.registerAdapter(adapter)
+  gateway.start()
+  await adapter.initialize({ token: '1:token', apiRoot: telegram.url })
+})
+afterEach(async () => {
+  await gateway.stop()
+  await telegram.close()
+})
+
+const texts = () => telegram.sent.map(({ text }) => text)
+const answerTo = async (text: string) => {
+  const before = texts().length
+  telegram.write({ text })
+  await expect.poll(() => texts().length).toBe(before + 1)
+  return texts().at(-1)
+}
+const bind = (sessionId = 'orders') =>
+  gateway.bindings.bind({ workspaceId: WORKSPACE, sessionId, platform: 'telegram', channelId: '7' })
+const tell = (event: SessionEventBody, sessionId = 'orders') =>
+  gateway.onSessionEvent({ ...event, sessionId })
+
+test('only a code from the app joins a chat to a session, and the chat moves on from there', async () => {
+  const unbound = expect.stringMatching(/^No session bound to this chat\./)
+  for (const text of ['hello', '/new Mine', '/bind orders', '/status'])
+    expect(await answerTo(text)).toEqual(unbound)
+  telegram.press('bind:orders')
+  await expect.poll(() => texts().length).toBe(5)
+  expect(texts().at(-1)).toEqual(unbound)
+
+  const { code } = pairing.generate(WORKSPACE, 'orders', 'telegram')
+  expect(await answerTo('/pair 12345')).toMatch(/^Usage/)
+  expect(await answerTo(`/pair ${code.slice(0, 3)} ${code.slice(3)}`)).toBe(
+    '✅ Paired with "Orders". You can start chatting now.',
+  )
+  expect(await answerTo(`/pair ${code}`)).toBe('Invalid or expired pairing code.')
+  telegram.write({ text: 'how many orders?' })
+  await expect
+    .poll(() => sessions.deliverMessage.mock.calls)
+    .toEqual([['orders', 'how many orders?', undefined]])
+
+  expect(await answerTo('/bind')).toBe('Recent sessions:')
+  telegram.press('Returns')
+  await expect.poll(texts).toContain('Bound to "Returns"')
+  expect(await answerTo('/bind 2')).toBe('Bound to "Orders"')
+  expect(await answerTo('/bind 3')).toBe('Session not found: 3')
+  expect(await answerTo('/unbind')).toBe('Disconnected from session.')
+})
+
+test('a sender who guesses codes is stopped', async () => {
+  for (let i = 0; i < 5; i++) expect(await answerTo('/pair 000000')).toBe('Invalid or expired pairing code.')
+  const { code } = pairing.generate(WORKSPACE, 'orders', 'telegram')
+  expect(await answerTo(`/pair ${code}`)).toMatch(/^⏳/)
+})
+
+test('groups, forged buttons and endless answers are dropped, and the next message gets through', async () => {
+  bind()
+  const group = { id: 7, type: 'group', title: 'Team' }
+  telegram.write({ text: 'from a group', chat: group })
+  telegram.press('perm:allow:request', { chat: group })
+  for (const data of [
+    'perm:',
+    'perm:allow:',
+    'plan:accept:nothing',
+    'plan:x:y',
+    'constructor',
+    'bind:elsewhere',
+  ]) {
+    telegram.press(data)
+  }
+  telegram.files = {}
+  let isEndless = true
+  telegram.intercept = (method, response) => {
+    if (method !== 'getFile' || !isEndless) return false
+    isEndless = false
+    const piece = Buffer.alloc(1024 * 1024, ' ')
+    const more = () => !response.destroyed && response.write(piece, more)
+    more()
+    return true
+  }
+  telegram.write({ document: { file_id: 'endless', file_name: 'a.txt' } })
+  telegram.write({ text: 'still there?' })
+  await expect
+    .poll(() => sessions.deliverMessage.mock.calls, { timeout: 5000 })
+    .toEqual([['orders', 'still there?', undefined]])
+  expect(sessions.answerPermission).not.toHaveBeenCalled()
+  expect(texts().sort()).toEqual([
+    'Failed to download your attachment. Please try again.',
+    'Session not found.',
+    '⚠️ This plan has expired. Retry from the desktop app.',
+  ])
+})
+
+test('a photo comes with its caption, and its downloaded copy goes', async () => {
+  bind()
+  telegram.files = { large: Buffer.from('pixels') }
+  telegram.write({ caption: 'look', photo: [{ file_id: 'small' }, { file_id: 'large' }] })
+  telegram.write({ text: 'and now?' })
+  await expect.poll(() => sessions.deliverMessage.mock.calls.length).toBe(2)
+  const [[, caption, files], [, next]] = sessions.deliverMessage.mock.calls as unknown[][] as [
+    unknown[],
+    unknown[],
+  ]
+  expect([caption, next]).toEqual(['look', 'and now?'])
+  const [file] = files as { path: string; name: string; text?: string }[]
+  expect(file!.name).toMatch(/^photo-\d+\.bin$|^photo-\d+\.jpg$/)
+  await expect.poll(() => existsSync(file!.path)).toBe(false)
+})
+
+test('a permission is answered once, by a button of the chat', async () => {
+  bind()
+  const request = {
+    requestId: 'r1',
+    toolName: 'Bash',
+    command: 'rm old.csv',
+    description: 'Delete',
+    type: 'bash',
+  } as const
+  sessions.answerPermission.mockReturnValueOnce(true)
+  tell({ type: 'permission_request', request })
+  await expect.poll(texts).toEqual(['⚡ Permission required\nTool: Bash\nCommand: rm old.csv\nDelete'])
+  telegram.press('✅ Allow')
+  await expect.poll(() => texts().at(-1)).toBe('✅ Allowed')
+  expect(sessions.answerPermission.mock.calls).toEqual([['orders', 'r1', true]])
+  telegram.press('perm:allow:r1')
+  await expect.poll(() => texts().at(-1)).toBe('⚠️ This request no longer waits for an answer.')
+  tell({
+    type: 'permission_request',
+    request: { ...request, type: 'ask_user_question', description: 'Which?' },
+  })
+  await expect
+    .poll(() => telegram.sent.at(-1))
+    .toMatchObject({ text: expect.stringContaining('Which?') as string })
+  expect(telegram.sent.at(-1)).not.toHaveProperty('reply_markup')
+})
+
+test('a plan is accepted once, and only from the chat that was shown it', async () => {
+  const plan = { type: 'plan_submitted', message: { planPath: '/p.md', content: 'Step' } } as SessionEventBody
+  const shown = async () => {
+    const before = texts().length
+    tell(plan)
+    await expect.poll(() => texts().length).toBe(before + 1)
+  }
+  bind()
+  await shown()
+  bind()
+  telegram.press('✅ Accept plan')
+  await expect.poll(() => telegram.calls).toContain('editMessageReplyMarkup')
+  expect(sessions.acceptPlan).not.toHaveBeenCalled()
+
+  await shown()
+  telegram.press('♻️ Accept & compact')
+  await expect.poll(() => texts().at(-1)).toMatch(/^♻️/)
+  expect(sessions.deliverMessage.mock.calls).toEqual([['orders', '/compact']])
+  // In its first turn a session takes a new id.
+  gateway.onSessionEvent({ type: 'session_id_changed', previousId: 'orders', sessionId: 'new-id' })
+  tell({ type: 'info', message: '', statusType: 'compaction_complete' }, 'new-id')
+  await expect.poll(texts).toContain('✅ Plan executing after compaction.')
+  expect(sessions.acceptPlan.mock.calls).toEqual([['new-id']])
+  telegram.press('♻️ Accept & compact')
+  await expect.poll(() => texts().at(-1)).toMatch(/^⚠️ This plan has expired/)
+})

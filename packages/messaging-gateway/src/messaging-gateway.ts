@@ -1,0 +1,197 @@
+import type { MessagingPlatform } from '@lumet/shared/protocol/messaging-types'
+import type { SessionEvent } from '@lumet/shared/protocol/session-events'
+import { rm } from 'node:fs/promises'
+import { BindingStore } from './bindings/binding-store'
+import { Commands } from './commands/commands'
+import type { ButtonPress, IncomingMessage, MessagingAdapter } from './messaging-adapter'
+import { createConsoleLogger, type MessagingLogger } from './messaging-logger'
+import type { MessagingSessions } from './messaging-sessions'
+import type { PairingConsumer } from './pairing/pairing-codes'
+import { PlanButtons } from './plans/plan-buttons'
+import { PlanTokens } from './plans/plan-tokens'
+import { Renderer } from './rendering/renderer'
+import { Router } from './router'
+
+export interface MessagingGatewayOptions {
+  sessions: MessagingSessions
+  workspaceId: string
+  logger?: MessagingLogger
+  storageDir: string
+  legacyStorageDir?: string
+  onBindingChanged?: () => void
+  pairingConsumer?: PairingConsumer
+}
+
+/** Joins the chats of one workspace to its sessions, whatever platforms they are on. */
+export class MessagingGateway {
+  readonly bindings: BindingStore
+  private readonly sessions: MessagingSessions
+  private readonly workspaceId: string
+  private readonly log: MessagingLogger
+  private readonly commands: Commands
+  private readonly router: Router
+  private readonly renderer: Renderer
+  private readonly planButtons: PlanButtons
+  private readonly adapters = new Map<MessagingPlatform, MessagingAdapter>()
+  private started = false
+
+  constructor(options: MessagingGatewayOptions) {
+    const { sessions, workspaceId, storageDir, legacyStorageDir, onBindingChanged, pairingConsumer } = options
+    const logger = options.logger ?? createConsoleLogger('MessagingGateway')
+    this.sessions = sessions
+    this.workspaceId = workspaceId
+    this.log = logger.child({ component: 'gateway', workspaceId })
+    const logOf = (component: string) => this.log.child({ component })
+    this.bindings = new BindingStore(storageDir, legacyStorageDir, logOf('binding-store'))
+    this.bindings.onChange(() => {
+      this.renderer.keepOnly(this.bindings.getAll())
+      onBindingChanged?.()
+    })
+    this.commands = new Commands(sessions, this.bindings, workspaceId, pairingConsumer, logOf('commands'))
+    this.router = new Router(sessions, this.bindings, this.commands, logOf('router'))
+    const planTokens = new PlanTokens()
+    this.planButtons = new PlanButtons(sessions, this.bindings, planTokens, this.log)
+    this.renderer = new Renderer(planTokens)
+  }
+
+  /** Takes the place of the platform's present adapter, which is destroyed. */
+  registerAdapter(adapter: MessagingAdapter): void {
+    const { platform } = adapter
+    const replaced = this.adapters.get(platform)
+    if (replaced && replaced !== adapter) {
+      replaced.destroy().catch((error: unknown) => {
+        const meta = { event: 'adapter_replace_destroy_failed', platform, error }
+        this.log.warn('failed to destroy existing adapter during replacement', meta)
+      })
+    }
+    this.adapters.set(platform, adapter)
+    if (this.started) this.wire(adapter)
+  }
+
+  async unregisterAdapter(platform: MessagingPlatform): Promise<void> {
+    const adapter = this.adapters.get(platform)
+    if (!adapter) return
+    this.adapters.delete(platform)
+    try {
+      await adapter.destroy()
+      this.log.info('adapter unregistered', { event: 'adapter_unregistered', platform })
+    } catch (error) {
+      this.log.error('failed to destroy adapter', { event: 'adapter_destroy_failed', platform, error })
+    }
+  }
+
+  getAdapter(platform: MessagingPlatform): MessagingAdapter | undefined {
+    return this.adapters.get(platform)
+  }
+
+  hasConnectedAdapter(platform: MessagingPlatform): boolean {
+    return this.adapters.get(platform)?.isConnected() ?? false
+  }
+
+  start(): void {
+    if (this.started) return
+    this.started = true
+    for (const adapter of this.adapters.values()) this.wire(adapter)
+    this.log.info('gateway started', { event: 'gateway_started' })
+  }
+
+  async stop(): Promise<void> {
+    if (!this.started) return
+    this.started = false
+    const adapters = [...this.adapters.values()]
+    this.adapters.clear()
+    for (const adapter of adapters) {
+      const { platform } = adapter
+      try {
+        await adapter.destroy()
+        this.log.info('adapter stopped', { event: 'adapter_stopped', platform })
+      } catch (error) {
+        this.log.error('failed to stop adapter', { event: 'adapter_stop_failed', platform, error })
+      }
+    }
+  }
+
+  /** Writes the event into every chat that is bound to its session. */
+  onSessionEvent(event: SessionEvent): void {
+    const { sessionId } = event
+    if (event.type === 'session_id_changed') {
+      this.bindings.renameSession(event.previousId, sessionId)
+      this.planButtons.renameSession(event.previousId, sessionId)
+    }
+    if (event.type === 'info' && event.statusType === 'compaction_complete') {
+      this.planButtons.finishCompactAccept(sessionId).catch((error: unknown) => {
+        this.log.warn('failed to answer in the chat', { event: 'reply_failed', sessionId, error })
+      })
+    }
+    for (const binding of this.bindings.findBySession(sessionId)) {
+      const { id: bindingId, platform, channelId } = binding
+      const adapter = this.adapters.get(platform)
+      if (!adapter?.isConnected()) continue
+      this.renderer.handle(event, binding, adapter).catch((error: unknown) => {
+        const meta = { event: 'renderer_failed', sessionId, bindingId, platform, channelId, error }
+        this.log.error('renderer failed to emit event to chat', meta)
+      })
+    }
+  }
+
+  private wire(adapter: MessagingAdapter): void {
+    const { platform, capabilities } = adapter
+    adapter.onMessage((message) => this.receive(adapter, message))
+    adapter.onButtonPress((press) => this.press(adapter, press))
+    this.log.info('adapter registered', { event: 'adapter_registered', platform, capabilities })
+  }
+
+  private async receive(adapter: MessagingAdapter, message: IncomingMessage): Promise<void> {
+    try {
+      if (await this.commands.handleCommand(adapter, message)) return
+      await this.router.route(adapter, message)
+    } finally {
+      // By now the session has copies of its own.
+      for (const { localPath } of message.attachments ?? [])
+        if (localPath) await rm(localPath, { force: true })
+    }
+  }
+
+  private async press(adapter: MessagingAdapter, press: ButtonPress): Promise<void> {
+    const [kind, first = '', second = ''] = press.buttonId.split(':')
+    if (kind === 'bind') await this.pressBind(adapter, press, press.buttonId.slice('bind:'.length))
+    if (kind === 'perm') await this.pressPermission(adapter, press, first, second)
+    if (kind === 'plan') await this.planButtons.press(adapter, press, first, second)
+  }
+
+  private async pressBind(adapter: MessagingAdapter, press: ButtonPress, sessionId: string): Promise<void> {
+    const { platform, channelId, senderId, messageId } = press
+    const { workspaceId } = this
+    const bound = this.bindings.findByChannel(platform, channelId)
+    if (!bound) {
+      const message = { platform, channelId, messageId, senderId, text: '', timestamp: Date.now() }
+      return this.commands.handle(adapter, message)
+    }
+    const session = this.sessions.findSession(workspaceId, sessionId)
+    if (!session) return void (await adapter.sendText(channelId, 'Session not found.'))
+    const { channelName } = bound
+    this.bindings.bind({ workspaceId, sessionId: session.id, platform, channelId, channelName })
+    await adapter.sendText(channelId, `Bound to "${session.name || session.id}"`)
+  }
+
+  private async pressPermission(
+    adapter: MessagingAdapter,
+    { platform, channelId, messageId, buttonId }: ButtonPress,
+    action: string,
+    requestId: string,
+  ): Promise<void> {
+    if (!adapter.capabilities.inlineButtons) {
+      const meta = { event: 'whatsapp_permission_button_ignored', channelId, buttonId }
+      this.log.warn('ignored chat-side permission interaction for WhatsApp', meta)
+      const text = '⏸ Permission required. Approve it in the desktop app to continue.'
+      return void (await adapter.sendText(channelId, text))
+    }
+    const binding = this.bindings.findByChannel(platform, channelId)
+    if (!requestId || binding?.config.approvalChannel !== 'chat') return
+    const isAllowed = action === 'allow'
+    const isTaken = this.sessions.answerPermission(binding.sessionId, requestId, isAllowed)
+    await adapter.clearButtons?.(channelId, messageId)
+    const given = isAllowed ? '✅ Allowed' : '❌ Denied'
+    await adapter.sendText(channelId, isTaken ? given : '⚠️ This request no longer waits for an answer.')
+  }
+}

@@ -1,0 +1,30 @@
+import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
+
+export interface ChatSession {
+  id: string
+  name?: string
+}
+
+export interface ListedSession extends ChatSession {
+  isArchived?: boolean
+  lastMessageAt?: number
+}
+
+/** What messaging uses of the session manager. */
+export interface MessagingSessions {
+  listSessions(workspaceId: string): ListedSession[]
+  /** Nothing for a session of another workspace. */
+  findSession(workspaceId: string, sessionId: string): ChatSession | undefined
+  createSession(workspaceId: string, name?: string): Promise<ChatSession>
+  /** Completes as soon as the session has the message, and keeps the files with the session. */
+  deliverMessage(sessionId: string, text: string, files?: FileAttachment[]): Promise<void>
+  cancelProcessing(sessionId: string): Promise<void>
+  /** False when nothing that a chat may answer waits under that id in this session. */
+  answerPermission(sessionId: string, requestId: string, isAllowed: boolean): boolean
+  /** Completes as soon as the session has the approval. */
+  acceptPlan(sessionId: string): Promise<void>
+  setPendingPlanExecution(sessionId: string, planPath: string): Promise<void>
+  /** True once: whoever gets it sends the approval. */
+  markPendingPlanExecutionDispatched(sessionId: string): Promise<boolean>
+  clearPendingPlanExecution(sessionId: string): Promise<void>
+}

@@ -1,0 +1,43 @@
+import type { StoredBinding } from '../bindings/binding-store'
+import type { MessagingAdapter } from '../messaging-adapter'
+import { Outbox } from './outbox'
+
+/** A message of the chat that is written while the answer comes. */
+export interface LiveMessage {
+  text: string
+  isPosted?: boolean
+  isFinished?: boolean
+  messageId?: string
+  /** What the chat shows of it. */
+  shown?: string
+  editTimer?: NodeJS.Timeout
+}
+
+/** The one message that says what the agent does, and becomes its answer. */
+export interface Bubble {
+  /** A status was asked for, though its message may still be on its way. */
+  isWanted?: boolean
+  messageId?: string
+  shown?: string
+}
+
+export interface ChatState {
+  outbox: Outbox
+  live: LiveMessage
+  bubble: Bubble
+  /** The answer so far, where it is sent once it is whole. */
+  answer: string
+  /** Set while the platform wants fewer edits. */
+  slowedDown?: { at: number; intervalMs: number }
+}
+
+/** What rendering works on: one bound chat. */
+export interface Chat {
+  binding: StoredBinding
+  adapter: MessagingAdapter
+  state: ChatState
+}
+
+export function createChatState(): ChatState {
+  return { outbox: new Outbox(), live: { text: '' }, bubble: {}, answer: '' }
+}

@@ -1,0 +1,107 @@
+import type { SessionEvent } from '@lumet/shared/protocol/session-events'
+import type { StoredBinding } from '../bindings/binding-store'
+import type { MessagingAdapter } from '../messaging-adapter'
+import type { PlanTokens } from '../plans/plan-tokens'
+import { createChatState, type Chat, type ChatState } from './chat-state'
+import { sendAnswer, showStatus, THINKING_LABEL } from './progress-bubble'
+import { showPermissionRequest, showPlan } from './requests'
+import { sendText } from './sending'
+import { finishLiveMessage, stopEdits, streamPiece } from './streamed-answers'
+import { appendFinal, extractErrorMessage } from './texts'
+
+type EventOfType<Type extends SessionEvent['type']> = Extract<SessionEvent, { type: Type }>
+
+/**
+ * Writes a session's events into its chats. An event is taken in at once, and its chat's outbox sends what comes of it:
+ * so nobody waits for a slow chat, and the chat still gets everything in order.
+ */
+export class Renderer {
+  /** By binding id. */
+  private readonly states = new Map<string, ChatState>()
+
+  constructor(private readonly planTokens: PlanTokens) {}
+
+  /** Completes when the chat has what came of the event, or fails when the chat refused it. */
+  async handle(event: SessionEvent, binding: StoredBinding, adapter: MessagingAdapter): Promise<void> {
+    const chat: Chat = { binding, adapter, state: this.getState(binding.id) }
+    const { outbox } = chat.state
+    switch (event.type) {
+      case 'permission_request': {
+        const { request } = event
+        if (!request.requestId) return
+        return all(
+          finishLiveMessage(chat),
+          outbox.add(() => showPermissionRequest(chat, request)),
+        )
+      }
+      case 'plan_submitted':
+        return all(
+          finishLiveMessage(chat),
+          outbox.add(() => showPlan(chat, event.message, this.planTokens)),
+        )
+      case 'error':
+      case 'typed_error':
+        return all(
+          endRun(chat),
+          outbox.add(() => sendText(chat, `❌ ${extractErrorMessage(event.error)}`)),
+        )
+      case 'complete':
+        return endRun(chat)
+      case 'text_delta':
+        if (binding.config.responseMode === 'streaming' && event.delta) await streamPiece(chat, event.delta)
+        return
+      case 'text_complete':
+        return takeText(chat, event)
+      case 'tool_start':
+        return showTool(chat, event)
+      case 'tool_result':
+        if (binding.config.responseMode === 'progress' && chat.state.bubble.isWanted) {
+          await showStatus(chat, THINKING_LABEL)
+        }
+    }
+  }
+
+  /** Forgets the chats of all other bindings. */
+  keepOnly(bindings: StoredBinding[]): void {
+    for (const [bindingId, { live }] of this.states) {
+      if (bindings.some(({ id }) => id === bindingId)) continue
+      stopEdits(live)
+      this.states.delete(bindingId)
+    }
+  }
+
+  private getState(bindingId: string): ChatState {
+    const state = this.states.get(bindingId) ?? createChatState()
+    this.states.set(bindingId, state)
+    return state
+  }
+}
+
+async function all(...sent: Promise<void>[]): Promise<void> {
+  await Promise.all(sent)
+}
+
+/** Whatever the mode is now: it may have changed in the middle of the run. */
+function endRun(chat: Chat): Promise<void> {
+  return all(finishLiveMessage(chat), sendAnswer(chat))
+}
+
+async function takeText(chat: Chat, { text, isIntermediate }: EventOfType<'text_complete'>): Promise<void> {
+  const { responseMode } = chat.binding.config
+  if (responseMode === 'streaming') return finishLiveMessage(chat, text)
+  if (!isIntermediate && text.trim()) chat.state.answer = appendFinal(chat.state.answer, text)
+  if (responseMode === 'progress') await showStatus(chat, THINKING_LABEL)
+}
+
+async function showTool(chat: Chat, { toolDisplayName, toolName }: EventOfType<'tool_start'>): Promise<void> {
+  const { adapter, binding, state } = chat
+  const { responseMode, showToolActivity } = binding.config
+  const name = toolDisplayName || toolName || 'tool'
+  if (responseMode === 'progress') return showStatus(chat, `🔧 ${name}…`)
+  if (responseMode === 'final_only') return
+  if (!showToolActivity) return state.outbox.add(() => adapter.sendTyping(binding.channelId), 'typing')
+  return all(
+    finishLiveMessage(chat),
+    state.outbox.add(() => sendText(chat, `🔧 ${name}...`)),
+  )
+}

@@ -1,0 +1,69 @@
+import { errorText } from '@lumet/core/error-text'
+import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
+import type { EventOf } from '@lumet/shared/protocol/session-events'
+import type { PlanTokens } from '../plans/plan-tokens'
+import type { Chat } from './chat-state'
+import { sendText } from './sending'
+import { firstLines, formatPermissionText } from './texts'
+
+const PLAN_INLINE_LIMIT = 3500
+const PLAN_PREVIEW_LINES = 15
+
+/** These need more than a yes or no. */
+export function isAnsweredInAppOnly({ type }: PermissionRequest): boolean {
+  return type === 'ask_user_question' || type === 'admin_approval'
+}
+
+export async function showPermissionRequest(chat: Chat, request: PermissionRequest): Promise<void> {
+  const { adapter, binding } = chat
+  const { requestId, description } = request
+  const { platform, channelId, config } = binding
+  const hasButtons = config.approvalChannel === 'chat' && adapter.capabilities.inlineButtons
+  if (!hasButtons || isAnsweredInAppOnly(request)) {
+    const [title, verb] =
+      request.type === 'ask_user_question'
+        ? ['❓ The agent has a question', 'Answer it']
+        : ['⏸ Permission required', platform === 'whatsapp' ? 'Approve it' : 'Approve']
+    return sendText(chat, `${title}: ${description}\n${verb} in the desktop app to continue.`)
+  }
+  // Cut where it would not fit: a long command must not keep its buttons from the chat.
+  const text = formatPermissionText(request).slice(0, adapter.capabilities.maxMessageLength)
+  await adapter.sendButtons(channelId, text, [
+    { id: `perm:allow:${requestId}`, label: '✅ Allow' },
+    { id: `perm:deny:${requestId}`, label: '❌ Deny' },
+  ])
+}
+
+export async function showPlan(
+  chat: Chat,
+  { planPath = '', content = '' }: EventOf<'plan_submitted'>['message'],
+  tokens: PlanTokens,
+): Promise<void> {
+  const { adapter, binding } = chat
+  const { channelId } = binding
+  if (!adapter.capabilities.inlineButtons) {
+    return sendText(chat, '📝 A plan is ready for review. Open the desktop app to inspect and approve it.')
+  }
+  const isLong = content.length > PLAN_INLINE_LIMIT
+  const token = tokens.issue(binding.id, planPath)
+  try {
+    const text = `📝 *Plan ready for review*\n\n${isLong ? previewPlan(content) : content || NO_CONTENT}`
+    const { messageId } = await adapter.sendButtons(channelId, text, [
+      { id: `plan:accept:${token}`, label: '✅ Accept plan' },
+      { id: `plan:compact:${token}`, label: '♻️ Accept & compact' },
+    ])
+    tokens.noteMessage(token, messageId)
+    if (isLong) await adapter.sendFile(channelId, Buffer.from(content), 'plan.md', 'Full plan')
+  } catch (error) {
+    const reason = errorText(error) || 'unknown error'
+    const text = `📝 A plan is ready for review (couldn't render inline: ${reason}). Open the desktop app to approve it.`
+    await sendText(chat, text)
+  }
+}
+
+const NO_CONTENT = 'Open the desktop app to see the plan, or use the buttons below to accept.'
+
+function previewPlan(content: string): string {
+  const preview = firstLines(content, PLAN_PREVIEW_LINES).slice(0, PLAN_INLINE_LIMIT)
+  return `${preview}\n\n…full plan attached below.`
+}

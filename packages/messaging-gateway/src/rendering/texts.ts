@@ -1,0 +1,48 @@
+import { isRecord } from '@lumet/core/is-record'
+import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
+
+/** Appends a text to an answer of several: as a paragraph, unless the answer so far ends its line. */
+export function appendFinal(soFar: string, next: string): string {
+  if (!soFar) return next
+  return soFar.endsWith('\n') ? soFar + next : `${soFar}\n\n${next}`
+}
+
+/** For a message that is still growing; what doesn't fit follows when it is complete. */
+export function truncate(text: string, maximum: number): string {
+  return text.length <= maximum ? text : `${text.slice(0, maximum - 4)} ...`
+}
+
+/** Cuts between paragraphs, else lines, else words, and in the middle of a word only when there is no other place. */
+export function splitText(text: string, maximum: number): string[] {
+  const pieces: string[] = []
+  let rest = text.trim()
+  while (rest.length > maximum) {
+    const cut = ['\n\n', '\n', ' '].map((mark) => rest.lastIndexOf(mark, maximum)).find((at) => at > 0)
+    const end = cut ?? (isBetweenSurrogates(rest, maximum) ? maximum - 1 : maximum)
+    pieces.push(rest.slice(0, end).trimEnd())
+    rest = rest.slice(end).trimStart()
+  }
+  return rest ? [...pieces, rest] : pieces
+}
+
+function isBetweenSurrogates(text: string, at: number): boolean {
+  return /^[\uD800-\uDBFF][\uDC00-\uDFFF]/.test(text.slice(at - 1, at + 1))
+}
+
+export function firstLines(text: string, count: number): string {
+  return text.split('\n').slice(0, count).join('\n')
+}
+
+export function extractErrorMessage(error: unknown): string {
+  if (typeof error === 'string') return error
+  return isRecord(error) && typeof error.message === 'string' ? error.message : 'An error occurred'
+}
+
+export function formatPermissionText({ toolName, command, description }: PermissionRequest): string {
+  return [
+    '⚡ Permission required',
+    `Tool: ${toolName}`,
+    ...(command ? [`Command: ${command}`] : []),
+    ...(description ? [description] : []),
+  ].join('\n')
+}

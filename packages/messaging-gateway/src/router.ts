@@ -1,0 +1,51 @@
+import { errorText } from '@lumet/core/error-text'
+import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
+import { readFileAttachment } from '@lumet/shared/utils/read-file-attachment'
+import type { BindingStore } from './bindings/binding-store'
+import type { Commands } from './commands/commands'
+import type { IncomingMessage, MessagingAdapter } from './messaging-adapter'
+import type { MessagingLogger } from './messaging-logger'
+import type { MessagingSessions } from './messaging-sessions'
+
+/** Brings what a chat writes into its session. */
+export class Router {
+  constructor(
+    private readonly sessions: MessagingSessions,
+    private readonly bindings: BindingStore,
+    private readonly commands: Commands,
+    private readonly log: MessagingLogger,
+  ) {}
+
+  async route(adapter: MessagingAdapter, message: IncomingMessage): Promise<void> {
+    const { platform, channelId, messageId, text } = message
+    const binding = this.bindings.findByChannel(platform, channelId)
+    if (!binding) {
+      const meta = { event: 'message_unbound', platform, channelId, messageId }
+      this.log.info('routing inbound chat message to command handler', meta)
+      return this.commands.handle(adapter, message)
+    }
+    const ids = { platform, channelId, sessionId: binding.sessionId, bindingId: binding.id }
+    try {
+      const files = resolveAttachments(message)
+      this.log.info('routing inbound chat message to session', {
+        event: 'message_routed',
+        ...ids,
+        attachmentCount: files?.length ?? 0,
+      })
+      await this.sessions.deliverMessage(binding.sessionId, text, files)
+    } catch (error) {
+      this.log.error('failed to route inbound chat message', { event: 'message_route_failed', ...ids, error })
+      const reason = errorText(error) || 'Unknown error'
+      await adapter.sendText(channelId, `Failed to send message to session: ${reason}`)
+    }
+  }
+}
+
+/** The files that were downloaded and can be read; nothing when there are none. */
+export function resolveAttachments({ attachments = [] }: IncomingMessage): FileAttachment[] | undefined {
+  const files = attachments.flatMap(({ localPath, fileName }) => {
+    const file = localPath && readFileAttachment(localPath)
+    return file ? { ...file, name: fileName ?? file.name } : []
+  })
+  return files.length > 0 ? files : undefined
+}

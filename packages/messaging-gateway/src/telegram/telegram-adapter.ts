@@ -1,0 +1,269 @@
+import { run, sequentialize, type RunnerHandle } from '@grammyjs/runner'
+import { errorText } from '@lumet/core/error-text'
+import { hideSecrets } from '@lumet/shared/utils/hide-secrets'
+import { Bot, InputFile, type Api, type Context, type Transformer } from 'grammy'
+import type { CallbackQuery, Message } from 'grammy/types'
+import { setTimeout as sleep } from 'node:timers/promises'
+import type {
+  AdapterCapabilities,
+  ButtonPress,
+  IncomingAttachment,
+  IncomingMessage,
+  InlineButton,
+  MessagingAdapter,
+  SentMessage,
+} from '../messaging-adapter'
+import { SILENT_LOGGER, type MessagingLogger } from '../messaging-logger'
+import { botApiFetch } from './bot-api-fetch'
+import { PUBLIC_API } from './bot-token'
+import { describeError } from './describe-error'
+import { downloadFile, findOfferedFile, MAX_ATTACHMENT_BYTES } from './telegram-files'
+
+const START_TIMEOUT_MS = 10_000
+/** Longer than the platform holds a poll open. */
+const CALL_TIMEOUT_S = 60
+const POLL_AGAIN_MS = 3000
+const MAX_SEND_TRIES = 3
+const MAX_SEND_WAIT_S = 60
+
+export interface TelegramOptions {
+  token: string
+  apiRoot?: string
+  logger?: MessagingLogger
+  /** Polling has ended by itself, and nothing comes in any more. */
+  onStopped?: (reason: string) => void
+}
+
+/** One Telegram bot, whose messages are fetched by long polling. */
+export class TelegramAdapter implements MessagingAdapter {
+  readonly platform = 'telegram'
+  readonly capabilities: AdapterCapabilities = {
+    messageEditing: true,
+    inlineButtons: true,
+    maxButtons: 10,
+    maxMessageLength: 4096,
+    markdown: 'v2',
+    webhookSupport: false,
+  }
+  private token = ''
+  private apiRoot = PUBLIC_API
+  private log: MessagingLogger = SILENT_LOGGER
+  private bot: Bot | undefined
+  private polling: RunnerHandle | undefined
+  private messageHandler: ((message: IncomingMessage) => Promise<void>) | undefined
+  private buttonHandler: ((press: ButtonPress) => Promise<void>) | undefined
+
+  /** Gives the bot's user name. Handlers must be there before: what was written meanwhile comes at once. */
+  async initialize({ token, apiRoot, logger, onStopped }: TelegramOptions): Promise<string | undefined> {
+    if (!token) throw new Error('Telegram bot token is required')
+    this.token = token
+    this.apiRoot = apiRoot ?? PUBLIC_API
+    this.log = logger ?? SILENT_LOGGER
+    const bot = new Bot(token, {
+      client: { apiRoot: this.apiRoot, fetch: botApiFetch as never, timeoutSeconds: CALL_TIMEOUT_S },
+    })
+    this.bot = bot
+    bot.api.config.use(sendAgainWhenTold)
+    this.listen(bot)
+    this.log.info('[telegram] initializing')
+    try {
+      // Long polling is refused while a webhook stands.
+      await within(bot.api.deleteWebhook({ drop_pending_updates: false }), 'deleteWebhook')
+      this.log.info('[telegram] deleteWebhook ok')
+    } catch (error) {
+      this.log.warn('[telegram] deleteWebhook failed (non-fatal):', this.describe(error))
+    }
+    try {
+      // The client's own `init` would try for ever.
+      bot.botInfo = await within(bot.api.getMe(), 'bot.init')
+    } catch (error) {
+      this.log.error('[telegram] bot.init failed:', this.describe(error))
+      throw new Error(this.hide(errorText(error)))
+    }
+    const { username } = bot.botInfo
+    this.log.info('[telegram] bot.init ok', { username })
+    if (this.bot === bot) this.poll(bot, onStopped)
+    return username
+  }
+
+  async destroy(): Promise<void> {
+    const { polling } = this
+    this.polling = undefined
+    this.bot = undefined
+    if (polling?.isRunning()) await polling.stop()
+  }
+
+  isConnected(): boolean {
+    return this.polling?.isRunning() ?? false
+  }
+
+  onMessage(handler: (message: IncomingMessage) => Promise<void>): void {
+    this.messageHandler = handler
+  }
+
+  onButtonPress(handler: (press: ButtonPress) => Promise<void>): void {
+    this.buttonHandler = handler
+  }
+
+  async sendText(channelId: string, text: string): Promise<SentMessage> {
+    return this.toSent(channelId, await this.getApi().sendMessage(channelId, text))
+  }
+
+  async editMessage(channelId: string, messageId: string, text: string): Promise<void> {
+    await this.getApi().editMessageText(channelId, Number(messageId), text)
+  }
+
+  async sendButtons(channelId: string, text: string, buttons: InlineButton[]): Promise<SentMessage> {
+    const keyboard = buttons.map(({ id, label }) => [{ text: label, callback_data: id }])
+    const options = { reply_markup: { inline_keyboard: keyboard } }
+    return this.toSent(channelId, await this.getApi().sendMessage(channelId, text, options))
+  }
+
+  async sendTyping(channelId: string): Promise<void> {
+    await this.bot?.api.sendChatAction(channelId, 'typing').catch(() => {})
+  }
+
+  async sendFile(
+    channelId: string,
+    bytes: Uint8Array,
+    fileName: string,
+    caption?: string,
+  ): Promise<SentMessage> {
+    const file = new InputFile(bytes, fileName)
+    return this.toSent(channelId, await this.getApi().sendDocument(channelId, file, { caption }))
+  }
+
+  async clearButtons(channelId: string, messageId: string): Promise<void> {
+    const options = { reply_markup: { inline_keyboard: [] } }
+    await this.bot?.api.editMessageReplyMarkup(channelId, Number(messageId), options).catch(() => {})
+  }
+
+  private getApi(): Api {
+    if (!this.bot) throw new Error('Telegram adapter not initialized')
+    return this.bot.api
+  }
+
+  private toSent(channelId: string, { message_id }: { message_id: number }): SentMessage {
+    return { platform: 'telegram', channelId, messageId: String(message_id) }
+  }
+
+  private listen(bot: Bot): void {
+    // What one person writes comes in order, though a photo takes longer than a text. Commands and buttons never wait.
+    bot.use(
+      sequentialize(({ message, chat }: Context) =>
+        message && !message.text?.startsWith('/') ? String(chat?.id) : undefined,
+      ),
+    )
+    bot.on('message', ({ message }) => this.receive(message))
+    bot.on('callback_query:data', ({ callbackQuery }) => this.receivePress(callbackQuery))
+    bot.catch(({ error }) => this.log.error('[telegram] update handler failed:', this.describe(error)))
+  }
+
+  private poll(bot: Bot, onStopped?: (reason: string) => void): void {
+    const runner = { silent: true, retryInterval: POLL_AGAIN_MS, maxRetryTime: Infinity }
+    const polling = run(bot, { runner })
+    this.polling = polling
+    this.log.info('[telegram] polling started')
+    polling.task()?.catch((error: unknown) => {
+      this.log.error('[telegram] polling stopped with error:', this.describe(error))
+      if (this.polling === polling) onStopped?.(this.hide(errorText(error)))
+    })
+  }
+
+  private async receive(message: Message): Promise<void> {
+    const handle = this.messageHandler
+    const offered = findOfferedFile(message)
+    if (!handle || (!offered && message.text === undefined)) return
+    if (!this.isPrivate(message.chat, `message:${offered?.type ?? 'text'}`)) return
+    const file = offered && (await this.fetchFile(message, offered))
+    if (offered && !file) return
+    const { chat, message_id, from, text, caption, date } = message
+    await handle({
+      platform: 'telegram',
+      channelId: String(chat.id),
+      messageId: String(message_id),
+      senderId: String(from?.id ?? ''),
+      senderName: from?.first_name,
+      text: text ?? caption ?? '',
+      ...(file && { attachments: [file] }),
+      timestamp: date * 1000,
+    })
+  }
+
+  /** Tells the sender when the file can't be had. */
+  private async fetchFile(
+    { chat }: Message,
+    offered: IncomingAttachment,
+  ): Promise<IncomingAttachment | undefined> {
+    const reply = (text: string) => this.sendText(String(chat.id), text).catch(() => {})
+    const { type, fileId, fileSize = 0 } = offered
+    if (fileSize > MAX_ATTACHMENT_BYTES) {
+      this.log.warn('[telegram] attachment too large, dropping', { type, fileSize })
+      await reply(`Attachment too large (>${MAX_ATTACHMENT_BYTES / 1024 / 1024}MB). Not forwarded.`)
+      return undefined
+    }
+    try {
+      const { file_path: path } = await this.getApi().getFile(fileId)
+      if (!path) throw new Error(`getFile returned no file_path for ${fileId}`)
+      return await downloadFile(offered, path, `${this.apiRoot}/file/bot${this.token}/${path}`)
+    } catch (error) {
+      this.log.error('[telegram] attachment download failed:', this.describe(error))
+      await reply('Failed to download your attachment. Please try again.')
+      return undefined
+    }
+  }
+
+  private async receivePress({ id, message, from, data = '' }: CallbackQuery): Promise<void> {
+    if (!this.buttonHandler) return
+    // Or the button would seem to be at work.
+    await this.bot?.api.answerCallbackQuery(id).catch(() => {})
+    if (!message || !this.isPrivate(message.chat, 'callback_query:data')) return
+    await this.buttonHandler({
+      platform: 'telegram',
+      channelId: String(message.chat.id),
+      messageId: String(message.message_id),
+      senderId: String(from.id),
+      buttonId: data,
+    })
+  }
+
+  /** In a group, anybody could drive the agent. */
+  private isPrivate({ type, id }: Message['chat'], handler: string): boolean {
+    if (type === 'private') return true
+    const meta = { event: 'telegram_non_private_dropped', handler, chatType: type, chatId: id }
+    this.log.info('[telegram] ignored non-private chat update', meta)
+    return false
+  }
+
+  private describe(error: unknown): object {
+    return describeError(error, this.token)
+  }
+
+  private hide(text: string): string {
+    return hideSecrets(text, [this.token])
+  }
+}
+
+/** The platform says how long it wants to be left alone; a message that was refused would be lost. */
+const sendAgainWhenTold: Transformer = async (call, method, payload, signal) => {
+  for (let tries = 1; ; tries++) {
+    const answer = await call(method, payload, signal)
+    const wait = answer.ok ? undefined : answer.parameters?.retry_after
+    const isSend = method === 'sendMessage' || method === 'sendDocument'
+    if (!wait || !isSend || tries === MAX_SEND_TRIES || wait > MAX_SEND_WAIT_S) return answer
+    await sleep(wait * 1000)
+  }
+}
+
+async function within<T>(call: Promise<T>, step: string): Promise<T> {
+  const abort = new AbortController()
+  const tooLate = sleep(START_TIMEOUT_MS, undefined, { signal: abort.signal }).then(() => {
+    throw new Error(`${step} timed out after ${START_TIMEOUT_MS}ms`)
+  })
+  try {
+    return await Promise.race([call, tooLate])
+  } finally {
+    tooLate.catch(() => {})
+    abort.abort()
+  }
+}

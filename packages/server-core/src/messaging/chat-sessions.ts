@@ -1,0 +1,46 @@
+import type { MessagingSessions } from '@lumet/messaging-gateway/messaging-sessions'
+import { ensureAttachmentsDir } from '@lumet/shared/sessions/session-folders'
+import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
+import type { PlatformServices } from '../runtime/platform-services'
+import { storeAttachment } from '../services/attachments/store-attachment'
+import type { SessionContext } from '../sessions/session-context'
+
+/** The sessions as chats on messaging platforms reach them. */
+export function createChatSessions(context: SessionContext, platform: PlatformServices): MessagingSessions {
+  const { sessions, operations, pendingPermissions } = context
+
+  const keepFiles = (sessionId: string, files: FileAttachment[]) => {
+    const managed = sessions.get(sessionId)
+    if (!managed) throw new Error(`Session ${sessionId} not found`)
+    const folder = ensureAttachmentsDir(managed.workspace.rootPath, managed.id)
+    return Promise.all(files.map((file) => storeAttachment(folder, file, platform)))
+  }
+
+  return {
+    listSessions: (workspaceId) => operations.getSessions(workspaceId),
+    findSession(workspaceId, sessionId) {
+      const managed = sessions.get(sessionId)
+      return managed?.workspace.id === workspaceId ? managed : undefined
+    },
+    createSession: (workspaceId, name) => operations.createSession(workspaceId, { name }),
+    async deliverMessage(sessionId, text, files) {
+      // Stored, as those of the composer are, a file outlives a restart and is shown in the app.
+      const stored = files && (await keepFiles(sessionId, files))
+      await operations.deliverMessage(sessionId, text, files, stored)
+    },
+    cancelProcessing: (sessionId) => operations.cancelProcessing(sessionId),
+    answerPermission(sessionId, requestId, isAllowed) {
+      const pending = pendingPermissions.get(requestId)
+      const type = pending?.request.type
+      // Forged buttons too end here: these two take more than a yes.
+      if (!type || type === 'ask_user_question' || type === 'admin_approval') return false
+      if (pending.sessionId !== sessions.get(sessionId)?.id) return false
+      return operations.respondToPermission(sessionId, requestId, isAllowed, false)
+    },
+    acceptPlan: (sessionId) => operations.acceptPlan(sessionId),
+    setPendingPlanExecution: (sessionId, planPath) => operations.setPendingPlanExecution(sessionId, planPath),
+    markPendingPlanExecutionDispatched: (sessionId) =>
+      operations.markPendingPlanExecutionDispatched(sessionId),
+    clearPendingPlanExecution: (sessionId) => operations.clearPendingPlanExecution(sessionId),
+  }
+}
