@@ -53,6 +53,7 @@ const TARGETS = [
       const workers = {
         'document-worker': 'packages/server-core/src/services/documents/document-worker.ts',
         'bridge-mcp-server': 'packages/server-core/src/api-bridge/main.ts',
+        'whatsapp-worker': 'packages/whatsapp-worker/src/main.ts',
         'diagram-worker': 'packages/session-tools-core/src/validation/diagram-worker.ts',
       }
       const written = await Promise.all([

@@ -1,0 +1,45 @@
+import type { WhatsAppWorkerEvent } from '@lumet/messaging-gateway/whatsapp/worker-protocol'
+import { areJidsSameUser, isLidUser, isPnUser, normalizeMessageContent, type WAMessage } from 'baileys'
+
+export type IncomingEvent = Extract<WhatsAppWorkerEvent, { type: 'incoming' }>
+
+/** The linked account, under both names that WhatsApp has for it. */
+export interface OwnAccount {
+  id?: string
+  lid?: string
+}
+
+/** Groups, broadcasts and channels: there, anybody could drive the agent. */
+export function isOneToOne(jid: string): boolean {
+  return Boolean(isPnUser(jid) || isLidUser(jid))
+}
+
+/** What a message says to the app; nothing when it is not for a session. */
+export function readIncoming(
+  { key, message, messageTimestamp, pushName }: WAMessage,
+  own: OwnAccount,
+  selfChatMode: boolean,
+): IncomingEvent | undefined {
+  const { remoteJid, id, fromMe } = key
+  if (!remoteJid || !id || !isOneToOne(remoteJid)) return undefined
+  const isSelfChat = [own.id, own.lid].some((jid) => jid !== undefined && areJidsSameUser(jid, remoteJid))
+  // What the user writes to others is none of the agent's business.
+  if (fromMe && !(selfChatMode && isSelfChat)) return undefined
+  const content = normalizeMessageContent(message)
+  const text =
+    content?.conversation ||
+    content?.extendedTextMessage?.text ||
+    content?.imageMessage?.caption ||
+    content?.videoMessage?.caption ||
+    content?.documentMessage?.caption
+  if (!text) return undefined
+  return {
+    type: 'incoming',
+    channelId: remoteJid,
+    messageId: id,
+    senderId: remoteJid,
+    senderName: pushName ?? '',
+    text,
+    timestamp: Number(messageTimestamp ?? 0) * 1000,
+  }
+}

@@ -1,0 +1,164 @@
+import type {
+  WhatsAppWorkerCommand,
+  WhatsAppWorkerEvent,
+} from '@lumet/messaging-gateway/whatsapp/worker-protocol'
+import {
+  DisconnectReason,
+  fetchLatestWaWebVersion,
+  generateMessageIDV2,
+  makeWASocket,
+  useMultiFileAuthState,
+  type AnyMessageContent,
+  type ConnectionState,
+  type WAMessage,
+  type WASocket,
+} from 'baileys'
+import { chmod, mkdir, rm } from 'node:fs/promises'
+import { isOneToOne, readIncoming } from './incoming-messages'
+
+type Command<Type extends WhatsAppWorkerCommand['type']> = Extract<WhatsAppWorkerCommand, { type: Type }>
+
+const FIRST_WAIT_MS = 1000
+const MAX_WAIT_MS = 60_000
+const MAX_REMEMBERED_IDS = 1000
+const VERSION_TIMEOUT_MS = 5000
+
+const SILENT = {
+  level: 'silent',
+  child: () => SILENT,
+  trace() {},
+  debug() {},
+  info() {},
+  warn() {},
+  error() {},
+}
+
+/** One linked account. Connects again by itself, until the link is revoked or another program takes it over. */
+export class WhatsAppAccount {
+  private socket: WASocket | undefined
+  private waitMs = FIRST_WAIT_MS
+  private nextTry: NodeJS.Timeout | undefined
+  private isClosed = false
+  private wasOnline = false
+  private isLinking = false
+  private lastSave: Promise<void> = Promise.resolve()
+  /** Of messages that were sent or taken, so that none comes in twice. */
+  private readonly knownIds = new Set<string>()
+
+  constructor(
+    private readonly options: Command<'start'>,
+    private readonly report: (event: WhatsAppWorkerEvent) => void,
+  ) {}
+
+  async connect(): Promise<void> {
+    const { authStateDir } = this.options
+    await mkdir(authStateDir, { recursive: true, mode: 0o700 })
+    await chmod(authStateDir, 0o700)
+    const { state, saveCreds } = await useMultiFileAuthState(authStateDir)
+    // WhatsApp refuses clients that are too old; without an answer, the library's own version is tried.
+    const { version } = await fetchLatestWaWebVersion({ signal: AbortSignal.timeout(VERSION_TIMEOUT_MS) })
+    if (this.isClosed) return
+    const socket = makeWASocket({
+      auth: state,
+      version,
+      logger: SILENT,
+      emitOwnEvents: false,
+      markOnlineOnConnect: false,
+      syncFullHistory: false,
+      shouldSyncHistoryMessage: () => false,
+      shouldIgnoreJid: (jid) => jid.includes('@') && !isOneToOne(jid),
+    })
+    this.socket = socket
+    socket.ev.on('creds.update', () => {
+      // A login in the folder means that the account is linked.
+      if (state.creds.account) this.lastSave = saveCreds().catch(this.fail)
+    })
+    socket.ev.on('connection.update', (update) => this.takeUpdate(socket, update))
+    socket.ev.on('messages.upsert', ({ messages }) => {
+      for (const message of messages) this.takeMessage(message)
+    })
+  }
+
+  async requestPairingCode(phoneNumber: string): Promise<void> {
+    if (!this.socket) throw new Error('WhatsApp is not connected')
+    this.report({ type: 'pairing_code', code: await this.socket.requestPairingCode(phoneNumber) })
+  }
+
+  /** Gives the message's id. */
+  async send(command: Command<'send_text'> | Command<'send_file'>): Promise<string> {
+    if (!this.socket) throw new Error('WhatsApp is not connected')
+    const messageId = generateMessageIDV2(this.socket.user?.id)
+    // In a chat with oneself, it would come back as something that the user wrote.
+    this.remember(messageId)
+    await this.socket.sendMessage(command.channelId, this.buildContent(command), { messageId })
+    return messageId
+  }
+
+  /** Keeps the login. */
+  async close(): Promise<void> {
+    this.isClosed = true
+    clearTimeout(this.nextTry)
+    await this.socket?.end(undefined)
+    await this.lastSave
+  }
+
+  private buildContent(command: Command<'send_text'> | Command<'send_file'>): AnyMessageContent {
+    const { responsePrefix = '' } = this.options
+    if (command.type === 'send_text') return { text: responsePrefix + command.text }
+    const { dataBase64, filename: fileName, caption } = command
+    const mimetype = fileName.endsWith('.md') ? 'text/markdown' : 'application/octet-stream'
+    return { document: Buffer.from(dataBase64, 'base64'), fileName, caption, mimetype }
+  }
+
+  private takeMessage(message: WAMessage): void {
+    const event = readIncoming(message, this.socket?.user ?? {}, this.options.selfChatMode)
+    if (!event || this.knownIds.has(event.messageId)) return
+    this.remember(event.messageId)
+    this.report(event)
+  }
+
+  private remember(messageId: string): void {
+    this.knownIds.add(messageId)
+    const [oldest] = this.knownIds
+    if (this.knownIds.size > MAX_REMEMBERED_IDS) this.knownIds.delete(oldest!)
+  }
+
+  private takeUpdate(socket: WASocket, { connection, lastDisconnect, qr }: Partial<ConnectionState>): void {
+    if (socket !== this.socket || this.isClosed) return
+    if (qr) this.isLinking = true
+    if (qr && this.options.pairingMode === 'qr') this.report({ type: 'qr', qr })
+    if (connection === 'open') {
+      this.waitMs = FIRST_WAIT_MS
+      this.wasOnline = true
+      this.isLinking = false
+      this.report({ type: 'connected', jid: socket.user?.id, name: socket.user?.name })
+    }
+    if (connection === 'close') void this.takeClose(lastDisconnect?.error).catch(this.fail)
+  }
+
+  private async takeClose(error: (Error & { output?: { statusCode: number } }) | undefined): Promise<void> {
+    this.socket = undefined
+    const code = error?.output?.statusCode
+    const reason = error?.message
+    // Asked for by WhatsApp right after an account was linked.
+    if (code === DisconnectReason.restartRequired) return this.connect()
+    if (code === DisconnectReason.loggedOut) {
+      await this.lastSave
+      await rm(this.options.authStateDir, { recursive: true, force: true })
+      return this.report({ type: 'disconnected', loggedOut: true, reason })
+    }
+    if (code === DisconnectReason.connectionReplaced) {
+      const message = 'Another program uses this WhatsApp link. Connect again to take it back.'
+      return this.report({ type: 'unavailable', reason: 'connection_replaced', message })
+    }
+    if (this.wasOnline) this.report({ type: 'disconnected', loggedOut: false, reason })
+    // Codes to scan run out after a while; the next connection brings new ones.
+    else if (!this.isLinking) this.report({ type: 'error', message: reason ?? 'WhatsApp could not be reached' })
+    this.wasOnline = false
+    this.nextTry = setTimeout(() => void this.connect().catch(this.fail), this.waitMs)
+    this.waitMs = Math.min(this.waitMs * 2, MAX_WAIT_MS)
+  }
+
+  private readonly fail = (error: unknown): void =>
+    this.report({ type: 'error', message: error instanceof Error ? error.message : String(error) })
+}
