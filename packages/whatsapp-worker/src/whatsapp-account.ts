@@ -153,7 +153,8 @@ export class WhatsAppAccount {
     }
     if (this.wasOnline) this.report({ type: 'disconnected', loggedOut: false, reason })
     // Codes to scan run out after a while; the next connection brings new ones.
-    else if (!this.isLinking) this.report({ type: 'error', message: reason ?? 'WhatsApp could not be reached' })
+    else if (!this.isLinking)
+      this.report({ type: 'error', message: reason ?? 'WhatsApp could not be reached' })
     this.wasOnline = false
     this.nextTry = setTimeout(() => void this.connect().catch(this.fail), this.waitMs)
     this.waitMs = Math.min(this.waitMs * 2, MAX_WAIT_MS)

@@ -112,12 +112,10 @@ export class Commands {
     if (recent.length === 0) {
       await adapter.sendText(channelId, 'No sessions found. Use /new to create one.')
     } else if (inlineButtons) {
-      const buttons = recent
-        .slice(0, maxButtons)
-        .map(({ id, name }) => ({
-          id: `bind:${id}`,
-          label: (name || shorten(id)).slice(0, MAX_LABEL_LENGTH),
-        }))
+      const buttons = recent.slice(0, maxButtons).map(({ id, name }) => ({
+        id: `bind:${id}`,
+        label: (name || shorten(id)).slice(0, MAX_LABEL_LENGTH),
+      }))
       await adapter.sendButtons(channelId, 'Recent sessions:', buttons)
     } else {
       const lines = recent.map(({ id, name }, i) => `${i + 1}. ${name || shorten(id)} (${shorten(id)})`)

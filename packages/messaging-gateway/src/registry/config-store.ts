@@ -54,7 +54,7 @@ export class ConfigStore {
       const { enabled, platforms } = stored
       this.config = {
         enabled: enabled === true,
-        platforms: isRecord(platforms) ? (platforms) : {},
+        platforms: isRecord(platforms) ? platforms : {},
       }
     } catch (error) {
       this.log.error('failed to load messaging config', { event: 'config_load_failed', filePath, error })

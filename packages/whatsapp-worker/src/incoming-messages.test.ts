@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { readIncoming } from './incoming-messages'
+
+const OWN = { id: '111:5@s.whatsapp.net', lid: '999:5@lid' }
+const ANN = '222@s.whatsapp.net'
+
+test.each([
+  ['another person', { remoteJid: ANN }, true],
+  ['a group', { remoteJid: '333@g.us', participant: ANN }, false],
+  ['a status', { remoteJid: 'status@broadcast', participant: ANN }, false],
+  ['what the user writes to others', { remoteJid: ANN, fromMe: true }, false],
+  ['the chat with oneself', { remoteJid: '111@s.whatsapp.net', fromMe: true }, true],
+  ['the same under its hidden name', { remoteJid: '999@lid', fromMe: true }, true],
+])('%s', (_from, key, isTaken) => {
+  const message = { key: { id: 'm', ...key }, message: { conversation: 'hi' }, messageTimestamp: 2 }
+  const expected = isTaken ? { text: 'hi', channelId: key.remoteJid, timestamp: 2000 } : undefined
+  const event = readIncoming(message, OWN, true)
+  if (expected) expect(event).toMatchObject(expected)
+  else expect(event).toBeUndefined()
+  if ('fromMe' in key) expect(readIncoming(message, OWN, false)).toBeUndefined()
+})
+
+test('a caption counts as text, also in a message that vanishes', () => {
+  const ephemeralMessage = { message: { imageMessage: { caption: 'look' } } }
+  expect(
+    readIncoming({ key: { id: 'm', remoteJid: ANN }, message: { ephemeralMessage } }, OWN, true)?.text,
+  ).toBe('look')
+})
