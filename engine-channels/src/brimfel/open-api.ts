@@ -1,5 +1,5 @@
 import { isRecord } from '@lumet/core/is-record'
-import { readLimited } from '../media/read-limited'
+import { readLimited } from '@lumet/shared/utils/read-limited'
 import { errorLine } from '../text/channel-log'
 import { sanitizeLogText } from '../text/sanitize-text'
 
