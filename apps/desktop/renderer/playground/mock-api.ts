@@ -16,7 +16,8 @@ export const mockDesktopApi = {
   getRuntimeEnvironment: () => 'desktop',
   isServerModeOffered: () => true,
   isViewOffered: () => true,
-  isChannelAvailable: () => true,
+  // There are no web pages to list.
+  isChannelAvailable: (channel: string) => channel !== 'browser-pane:list',
   getTransportConnectionState: async () => ({ mode: 'local', status: 'connected' }),
 
   async openFileDialog() {
