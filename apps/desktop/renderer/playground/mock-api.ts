@@ -45,6 +45,7 @@ export const mockDesktopApi = {
     alert(`Would reveal in file manager:\n${path}`)
   },
 
+  readFile: async () => '# Revenue\n\nIt rose by a tenth in March.\n',
   getHomeDir: async () => '/home/me',
   getGitBranch: async () => 'main',
   getTavrelKbSessionCitations: async () => ({ success: true, citations: [] }),

@@ -1,0 +1,73 @@
+import { APISetupStep } from '@/components/onboarding/APISetupStep'
+import { GitBashWarning } from '@/components/onboarding/GitBashWarning'
+import { WelcomeStep } from '@/components/onboarding/WelcomeStep'
+import { ApiKeyInput } from '@/components/provider-connect/ApiKeyInput'
+import { OAuthConnect } from '@/components/provider-connect/OAuthConnect'
+import { log } from '../../mock-log'
+import { entry } from '../entry'
+
+const say = (name: string) => () => log(name)
+
+export const onboardingComponents = [
+  entry({
+    id: 'welcome-step',
+    name: 'WelcomeStep',
+    category: 'Onboarding',
+    description: 'Greets a newcomer, or somebody who knows an earlier version',
+    component: WelcomeStep,
+    props: [
+      { name: 'isExistingUser', control: { type: 'boolean' }, defaultValue: false },
+      { name: 'isLoading', control: { type: 'boolean' }, defaultValue: false },
+    ],
+    mockData: () => ({ onContinue: say('onContinue') }),
+  }),
+  entry({
+    id: 'git-bash-warning',
+    name: 'GitBashWarning',
+    category: 'Onboarding',
+    description: 'Leads to the shell that the agent needs on Windows',
+    component: GitBashWarning,
+    props: [
+      { name: 'isRechecking', control: { type: 'boolean' }, defaultValue: false },
+      { name: 'errorMessage', control: { type: 'string' }, defaultValue: '' },
+    ],
+    mockData: () => ({
+      onBrowse: async () => 'C:\\Program Files\\Git\\bin\\bash.exe',
+      onUsePath: (path: string) => log('onUsePath', path),
+      onRecheck: say('onRecheck'),
+      onBack: say('onBack'),
+      onClearError: say('onClearError'),
+    }),
+  }),
+  entry({
+    id: 'api-setup-step',
+    name: 'APISetupStep',
+    category: 'Onboarding',
+    description: 'Chooses how models are reached',
+    component: APISetupStep,
+    props: [{ name: 'isSelected', control: { type: 'boolean' }, defaultValue: true }],
+    mockData: () => ({ onSelect: say('onSelect'), onContinue: say('onContinue'), onBack: say('onBack') }),
+  }),
+  entry({
+    id: 'api-key-input',
+    name: 'ApiKeyInput',
+    category: 'Dadud Setup',
+    description: 'Says that the engine keeps the credentials itself',
+    component: ApiKeyInput,
+    variants: [{ name: 'Failed', props: { status: 'error', errorMessage: 'The engine did not answer' } }],
+    mockData: () => ({ status: 'idle' as const, onSubmit: say('onSubmit') }),
+  }),
+  entry({
+    id: 'oauth-connect',
+    name: 'OAuthConnect',
+    category: 'Dadud Setup',
+    description: 'Takes the code of a sign-in page',
+    component: OAuthConnect,
+    props: [{ name: 'isWaitingForCode', control: { type: 'boolean' }, defaultValue: true }],
+    variants: [{ name: 'Refused', props: { status: 'error', errorMessage: 'The code has expired' } }],
+    mockData: () => ({
+      status: 'idle' as const,
+      onSubmitAuthCode: (code: string) => log('onSubmitAuthCode', code),
+    }),
+  }),
+]
