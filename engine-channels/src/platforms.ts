@@ -5,5 +5,6 @@ export const platforms: Record<string, () => Promise<{ plugin: ChannelPlugin }>>
   brimfel: () => import('./brimfel/plugin'),
   qq: () => import('./qq/plugin'),
   telegram: () => import('./telegram/plugin'),
+  wecom: () => import('./wecom/plugin'),
   weixin: () => import('./weixin/plugin'),
 }

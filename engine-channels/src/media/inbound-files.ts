@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { mkdir, writeFile } from 'node:fs/promises'
+import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 
@@ -13,7 +13,12 @@ export async function saveInboundFile(content: Uint8Array, senderFileName: strin
   const folder = join(getChannelFilesFolder(), randomUUID())
   await mkdir(folder, { recursive: true, mode: 0o700 })
   const path = join(folder, safeFileName(senderFileName))
-  await writeFile(path, content, { mode: 0o600, flag: 'wx' })
+  try {
+    await writeFile(path, content, { mode: 0o600, flag: 'wx' })
+  } catch (error) {
+    await rm(folder, { recursive: true, force: true })
+    throw error
+  }
   return path
 }
 
