@@ -96,6 +96,23 @@ test('a failed turn is apologised for, without the token in the log, and the bot
   expect(log).toEqual(['[Telegram:bot] Error handling message: no way to /bot[token]/x'])
 })
 
+test('a bot that another program has pushed aside listens again, and misses nothing', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  telegram.intercept = (method, response) => {
+    if (method !== 'getUpdates') return false
+    telegram.intercept = () => false
+    const conflict = { ok: false, error_code: 409, description: 'Conflict: terminated by other request' }
+    response.writeHead(409, { 'content-type': 'application/json' }).end(JSON.stringify(conflict))
+    return true
+  }
+  telegram.write({ text: 'hello' })
+  await expect.poll(() => log).toContainEqual(expect.stringContaining('Bot launch error: '))
+  telegram.write({ text: 'again' })
+  vi.advanceTimersByTime(30_000)
+  vi.useRealTimers()
+  await expect.poll(() => bridge.prompts.map(({ text }) => text)).toContain('again')
+})
+
 test('all requests take the way through a proxy, files too', async () => {
   const wanted = new Set<string>()
   const proxy = createServer()

@@ -85,7 +85,8 @@ export class TelegramChannel extends ChannelBase<TelegramConfig> {
     bot.on('message:voice', ({ message }) => this.receive(message, () => this.readVoice(message)))
     // Without this, one failed handler ends the polling.
     bot.catch(({ error }) => this.log(`Error handling message: ${this.describe(error)}`))
-    this.poll(bot)
+    // What was written while nobody listened is old by now.
+    this.poll(bot, true)
   }
 
   async disconnect(): Promise<void> {
@@ -109,11 +110,11 @@ export class TelegramChannel extends ChannelBase<TelegramConfig> {
   }
 
   /** The library goes on after failures of the network; it gives up when another program polls for the same bot. */
-  private poll(bot: Bot) {
-    bot.start({ drop_pending_updates: true }).catch((error: unknown) => {
+  private poll(bot: Bot, dropsPending: boolean) {
+    bot.start({ drop_pending_updates: dropsPending }).catch((error: unknown) => {
       this.log(`Bot launch error: ${this.describe(error)}`)
       if (bot !== this.bot) return
-      this.nextPoll = setTimeout(() => this.poll(bot), POLL_AGAIN_MS)
+      this.nextPoll = setTimeout(() => this.poll(bot, false), POLL_AGAIN_MS)
     })
   }
 

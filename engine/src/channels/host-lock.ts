@@ -28,6 +28,7 @@ export function lockHost(): () => void {
     if (running) throw new Error(`The channels run already, in process ${running}.`)
     writeFileSync(path, String(process.pid), { mode: 0o600 })
   })
+  // This also keeps the process alive while no platform can be reached.
   const timer = setInterval(() => {
     try {
       utimesSync(path, new Date(), new Date())
@@ -35,7 +36,6 @@ export function lockHost(): () => void {
       // Somebody removed the file; this host goes on.
     }
   }, SIGN_OF_LIFE_MS)
-  timer.unref()
   return () => {
     clearInterval(timer)
     rmSync(path, { force: true })

@@ -1,6 +1,6 @@
 import type { ChannelBase } from '@lumet/engine-channels/base/channel-base'
 import { errorLine, logChannel } from '@lumet/engine-channels/text/channel-log'
-import { setTimeout as sleep } from 'node:timers/promises'
+import { waitAtMost } from '@lumet/engine-channels/turns/wait-at-most'
 
 const FIRST_PAUSE_MS = 5000
 const LONGEST_PAUSE_MS = 300_000
@@ -10,6 +10,7 @@ const DISCONNECT_MS = 3000
 export function keepConnected(channel: ChannelBase): () => Promise<void> {
   const stopping = new AbortController()
   const { signal } = stopping
+  const stopped = new Promise<void>((resolve) => signal.addEventListener('abort', () => resolve()))
 
   async function connect() {
     for (let pause = FIRST_PAUSE_MS; !signal.aborted; pause = Math.min(pause * 2, LONGEST_PAUSE_MS)) {
@@ -20,7 +21,7 @@ export function keepConnected(channel: ChannelBase): () => Promise<void> {
         if (signal.aborted) return
         logChannel(channel, `connecting failed, next try in ${pause / 1000} s: ${errorLine(error)}`)
       }
-      await sleep(pause, undefined, { signal }).catch(() => {})
+      await waitAtMost(stopped, pause)
     }
   }
 
@@ -29,7 +30,7 @@ export function keepConnected(channel: ChannelBase): () => Promise<void> {
     stopping.abort()
     try {
       // A platform that doesn't answer must not hold up the end.
-      await Promise.race([channel.disconnect(), sleep(DISCONNECT_MS, undefined, { ref: false })])
+      await waitAtMost(Promise.resolve(channel.disconnect()), DISCONNECT_MS)
     } catch (error) {
       logChannel(channel, `disconnecting failed: ${errorLine(error)}`)
     }
