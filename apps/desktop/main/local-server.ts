@@ -50,7 +50,7 @@ export async function startLocalServer(host: LocalServerHost) {
     serverToken: options.token,
     rpcHost: isDirect ? options.host : '127.0.0.1',
     rpcPort: isDirect ? options.port : 0,
-    hostDeps: { windowManager: windows },
+    hostDeps: { windowManager: windows, allowMicrophone: (on) => host.shell.allowMicrophone(on) },
     browserPanes: host.browser.forSessions,
     messagingLog: messagingGatewayLog,
     registerAllRpcHandlers: (server, deps, context) => registerAllRpcHandlers(server, deps, context, host),

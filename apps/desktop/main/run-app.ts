@@ -11,6 +11,7 @@ import { createBuiltInBrowser } from './browser/built-in-browser'
 import { handleDeepLink } from './deep-links/handle-deep-link'
 import { isDebugMode } from './debug-mode'
 import { createDesktopPlatform } from './desktop-platform'
+import { Dictation } from './dictation'
 import { reportError } from './error-reports'
 import { KeepAwake } from './keep-awake'
 import type { LaterStarts } from './later-starts'
@@ -83,7 +84,9 @@ export async function runApp({ shell, assetsRoot, shellStarted, laterStarts }: A
   const updateBadge = createUnreadBadge(shell)
   const host = { shell, platform, assetsRoot, windows, keepAwake, updateBadge, browser }
   const [server] = await Promise.all([isThinClient ? undefined : beginServer(host), shellStarted])
+  const dictation = new Dictation(shell)
   answerWindowRequests(shell, {
+    getVoiceStreamUrl: () => dictation.getStreamUrl(),
     relaunch: exit.relaunch,
     openUrl,
     getSetup: async ({ id }) => {
@@ -97,6 +100,8 @@ export async function runApp({ shell, assetsRoot, shellStarted, laterStarts }: A
     answerWorkspaceRequests(shell, windows, server.started)
     answerPanePages(shell, browser)
     exit.addStep('stop the server', async () => (await server.started).stop())
+    void dictation.start()
+    exit.addStep('stop dictation', () => dictation.stop())
     exit.addStep('close the browser', () => browser.instances.destroyAll())
   }
   exit.addStep('let the display sleep', () => keepAwake.release())

@@ -44,14 +44,14 @@ export interface WindowRequestHost {
   openUrl: (url: string) => Promise<void>
   /** Resolves once the server listens that the window's page is to use. */
   getSetup: (window: Win) => Promise<WindowSetup>
+  getVoiceStreamUrl: () => string | null
 }
 
 /** What every page may ask of the app itself. */
 export function answerWindowRequests(shell: Shell, host: WindowRequestHost): void {
   const blocking: Answers<BlockingRequests> = {
     'window:getSetup': (window) => host.getSetup(window),
-    // No server takes dictation yet.
-    'voice:getStreamUrl': () => null,
+    'voice:getStreamUrl': () => host.getVoiceStreamUrl(),
   }
   const requests: Answers<Pick<MainRequests, EveryModeRequest>> = {
     'shell:openExternal': (_window, url) => host.openUrl(url),

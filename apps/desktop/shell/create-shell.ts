@@ -125,6 +125,7 @@ export function createShell(options: ShellOptions): Shell {
     appPath: options.appPath,
     resourcesPath: options.resourcesPath,
     version: options.version,
+    pageOrigin: () => shell().pages.origin,
     start,
     async lock(onArgv) {
       mkdirSync(options.folder, { recursive: true })

@@ -16,6 +16,8 @@ export interface Shell {
   readonly resourcesPath: string
   readonly version: string
 
+  /** The origin that all pages of the app share; known once the shell has started. */
+  pageOrigin(): string
   /** Fails with a `ShellError` that says what to do when there is no display or no browser. */
   start(): Promise<void>
   /** False when another instance runs already; that one has then been given this one's arguments. */

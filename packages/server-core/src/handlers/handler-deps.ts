@@ -18,6 +18,8 @@ export interface HandlerDeps {
   models: ModelRefreshService
   messaging?: MessagingRegistry
   windowManager?: HandlerWindowManager
+  /** Lets the app's pages use the microphone, or no longer. */
+  allowMicrophone?: (on: boolean) => void
 }
 
 /** What only the server-info family receives. */

@@ -10,3 +10,8 @@ const TRANSPORT_BY_MODEL: [pattern: RegExp, transport: VoiceTransport][] = [
 export function resolveVoiceTransport(modelId: string): VoiceTransport {
   return TRANSPORT_BY_MODEL.find(([pattern]) => pattern.test(modelId))?.[1] ?? 'unsupported'
 }
+
+/** Gives text while one speaks; other models take the whole recording at once. */
+export function isStreamingVoiceModel(modelId: string): boolean {
+  return ['orvan-asr-realtime', 'vantrel-task-realtime'].includes(resolveVoiceTransport(modelId))
+}

@@ -20,7 +20,10 @@ import type { HandlerDeps } from '../handler-deps'
 import { registerHandlers } from '../register-handlers'
 
 /** The settings that hold for the whole app, and the user's file about themselves. */
-export function registerAppSettingsHandlers(server: RpcServer, { platform: { logger } }: HandlerDeps): void {
+export function registerAppSettingsHandlers(
+  server: RpcServer,
+  { platform: { logger }, allowMicrophone }: HandlerDeps,
+): void {
   registerHandlers(server, APP_SETTINGS, {
     getAutoCapitalisation: () => appSettings.getAutoCapitalisation(),
     setAutoCapitalisation: storing(appSettings.setAutoCapitalisation),
@@ -29,7 +32,10 @@ export function registerAppSettingsHandlers(server: RpcServer, { platform: { log
     getSpellCheck: () => appSettings.getSpellCheck(),
     setSpellCheck: storing(appSettings.setSpellCheck),
     getVoiceEnabled: () => appSettings.getVoiceEnabled(),
-    setVoiceEnabled: storing(appSettings.setVoiceEnabled),
+    setVoiceEnabled: (_ctx, enabled) => {
+      appSettings.setVoiceEnabled(enabled)
+      allowMicrophone?.(enabled)
+    },
     getVoiceModel: () => appSettings.getVoiceModel(),
     setVoiceModel: (_ctx, model) => {
       if (resolveVoiceTransport(model) === 'unsupported') {
