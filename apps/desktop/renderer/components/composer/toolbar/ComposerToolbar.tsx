@@ -13,6 +13,7 @@ import { KbCitationButton } from '../citations/KbCitationButton'
 import { ContextUsageIndicator } from '../context-usage/ContextUsageIndicator'
 import { WorkingDirectoryBadge } from '../working-folder/WorkingDirectoryBadge'
 import { AttachButton } from './AttachButton'
+import { DictationButton } from './DictationButton'
 import { ModelMenu } from './ModelMenu'
 import { SendButton, StopButton } from './SendButton'
 import { ToolbarStatusSlot } from './ToolbarStatusSlot'
@@ -54,6 +55,7 @@ export const ComposerToolbar = memo(function ComposerToolbar({
           <ModelMenu />
         </>
       )}
+      <DictationButton />
       <div className="ml-1 shrink-0">
         {isProcessing ? <StopButton /> : <SendButton disabled={!canSend} />}
       </div>

@@ -1,0 +1,72 @@
+import { errorText } from '@lumet/core/error-text'
+import { IconButton } from '@lumet/ui/controls/IconButton'
+import { Check, LoaderCircle, Mic, X } from 'lucide-react'
+import { useEffect, useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { toast } from 'sonner'
+import { useChat } from '@/contexts/chat-context'
+import { dictate, type Dictation } from '@/lib/dictation/dictate'
+import { dispatchPageEvent } from '@/lib/page-events'
+
+/** Writes what one says into the chat's field. */
+export function DictationButton() {
+  const { t } = useTranslation()
+  const { sessionId, isDisabled } = useChat()
+  const isOffered = useVoiceEnabled()
+  const [state, setState] = useState<'off' | 'recording' | 'finishing'>('off')
+  const [interim, setInterim] = useState('')
+  const running = useRef<Dictation>(undefined)
+  // What is said for one chat never ends up in another.
+  useEffect(() => () => running.current?.discard(), [sessionId])
+
+  const start = async () => {
+    const url = window.desktopApi.getVoiceStreamUrl()
+    if (!url) return void toast.error(t('voice.unavailable'))
+    setInterim('')
+    setState('recording')
+    const dictation = (running.current = dictate(url, setInterim))
+    try {
+      const text = await dictation.text
+      if (text) dispatchPageEvent('lumet:insert-text', { text, sessionId })
+    } catch (error) {
+      const isRefused = error instanceof DOMException
+      toast.error(isRefused ? t('voice.noMicrophone') : t('voice.failed'), { description: errorText(error) })
+    }
+    running.current = undefined
+    setState('off')
+  }
+  const stop = () => {
+    setState('finishing')
+    running.current?.stop()
+  }
+
+  if (!isOffered) return null
+  if (state === 'off') {
+    return <IconButton icon={Mic} label={t('voice.start')} disabled={isDisabled} onClick={() => void start()} />
+  }
+  return (
+    <div className="absolute inset-y-0 right-12 left-0 z-10 flex items-center gap-2 rounded-bl-[inherit] bg-background pr-1 pl-4 text-sm">
+      <span className="size-2 shrink-0 animate-pulse rounded-full bg-destructive" />
+      {/* The newest words stay in sight. */}
+      <div role="status" className="flex min-w-0 flex-1 justify-end overflow-hidden whitespace-nowrap">
+        <span className="mr-auto text-foreground/70">{interim || t('voice.listening')}</span>
+      </div>
+      <IconButton icon={X} label={t('voice.discard')} onClick={() => running.current?.discard()} />
+      {state === 'recording' ? (
+        <IconButton icon={Check} label={t('voice.stop')} onClick={stop} />
+      ) : (
+        <LoaderCircle className="mx-2 size-4 animate-spin text-foreground/60" />
+      )}
+    </div>
+  )
+}
+
+function useVoiceEnabled(): boolean {
+  const [isEnabled, setIsEnabled] = useState(false)
+  useEffect(() => {
+    window.desktopApi?.getVoiceEnabled().then(setIsEnabled, () => {
+      // Without an answer there is no dictation either.
+    })
+  }, [])
+  return isEnabled
+}

@@ -1,0 +1,57 @@
+import type { VoiceControlMessage, VoiceServerMessage } from '@lumet/shared/voice/voice-protocol'
+import { recordSpeech } from './record-speech'
+
+export interface Dictation {
+  /** Resolves with the text once it is stopped, with nothing when it is discarded. Fails with what to tell the user. */
+  text: Promise<string>
+  stop: () => void
+  discard: () => void
+}
+
+const STOP: VoiceControlMessage = { type: 'stop' }
+
+/** Records until it is stopped. `onInterim` gets the whole text so far, from models that give it. */
+export function dictate(url: string, onInterim: (text: string) => void): Dictation {
+  const socket = new WebSocket(url)
+  let isDiscarded = false
+  const waiting: (ArrayBuffer | string)[] = []
+  const send = (frame: ArrayBuffer | string) => {
+    if (socket.readyState === WebSocket.OPEN) socket.send(frame)
+    else if (socket.readyState === WebSocket.CONNECTING) waiting.push(frame)
+  }
+  socket.onopen = () => waiting.forEach((frame) => socket.send(frame))
+
+  const recording = recordSpeech(send)
+  const endRecording = () =>
+    recording.then(
+      (stop) => stop(),
+      () => {
+        // It never began.
+      },
+    )
+  const text = new Promise<string>((resolve, reject) => {
+    recording.catch((error) => {
+      reject(error)
+      socket.close()
+    })
+    socket.onmessage = ({ data }) => {
+      const message = JSON.parse(data as string) as VoiceServerMessage
+      if (message.type === 'interim') onInterim(message.text)
+      else if (message.type === 'final') resolve(message.text)
+      else if (message.type === 'error') reject(new Error(message.message))
+    }
+    socket.onclose = ({ reason, code }) => {
+      void endRecording()
+      if (isDiscarded) resolve('')
+      else reject(new Error(reason || `Connection closed (${code})`))
+    }
+  })
+  return {
+    text,
+    stop: () => void endRecording().then(() => send(JSON.stringify(STOP))),
+    discard: () => {
+      isDiscarded = true
+      socket.close()
+    },
+  }
+}
