@@ -3,16 +3,22 @@
  * notes what it was sent.
  */
 import { once } from 'node:events'
-import { createServer } from 'node:http'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { WebSocketServer, type WebSocket } from 'ws'
+
+interface Message {
+  header?: { action: string }
+  type?: string
+  audio?: string
+}
 
 export interface SpeechService {
   baseUrl: string
   /** Addresses and keys of the connections and requests. */
   readonly callers: { url: string; key: string | undefined }[]
   /** Text messages and request bodies. */
-  readonly received: Record<string, any>[]
+  readonly received: Message[]
   /** Bytes of audio in all. */
   audioBytes: number
   /** Answers the next requests in place of the service. */
@@ -24,18 +30,19 @@ export interface SpeechService {
 
 export async function startSpeechService(): Promise<SpeechService> {
   const lines = new WebSocketServer({ noServer: true })
-  const server = createServer(async (request, response) => {
+  const server = createServer((request, response) => void answer(request, response))
+  const answer = async (request: IncomingMessage, response: ServerResponse) => {
     service.callers.push({ url: request.url!, key: request.headers.authorization })
     const chunks: Buffer[] = []
     for await (const chunk of request) chunks.push(chunk as Buffer)
-    service.received.push(JSON.parse(Buffer.concat(chunks).toString()))
+    service.received.push(parse(Buffer.concat(chunks)))
     if (service.refusal) {
       response.writeHead(service.refusal.status).end(service.refusal.body)
       return
     }
     response.setHeader('content-type', 'application/json')
     response.end(JSON.stringify({ choices: [{ message: { content: ' A whole recording. ' } }] }))
-  })
+  }
   server.on('upgrade', (request, socket, head) => {
     service.callers.push({ url: request.url!, key: request.headers.authorization })
     lines.handleUpgrade(request, socket, head, (line) => {
@@ -77,9 +84,9 @@ function serveTask(line: WebSocket, service: SpeechService): void {
       tell('result-generated', {}, { output: { sentence: { text: 'beat', heartbeat: true } } })
       return
     }
-    const message = JSON.parse((data as Buffer).toString())
+    const message = parse(data as Buffer)
     service.received.push(message)
-    if (message.header.action === 'run-task') {
+    if (message.header!.action === 'run-task') {
       line.send('no JSON')
       if (service.refusal) {
         tell('task-failed', { error_code: service.refusal.status, error_message: service.refusal.body })
@@ -90,21 +97,22 @@ function serveTask(line: WebSocket, service: SpeechService): void {
 
 function serveEvents(line: WebSocket, service: SpeechService): void {
   let count = 0
-  const tell = (type: string, fields: object = {}) =>
-    line.send(JSON.stringify({ type, ...fields }))
+  const tell = (type: string, fields: object = {}) => line.send(JSON.stringify({ type, ...fields }))
   const hear = (kind: string, fields: object) =>
     tell(`conversation.item.input_audio_transcription.${kind}`, fields)
   tell('session.created')
   line.on('message', (data) => {
-    const message = JSON.parse((data as Buffer).toString())
+    const message = parse(data as Buffer)
     if (message.type !== 'input_audio_buffer.append') service.received.push(message)
     if (message.type === 'session.update') {
       if (service.refusal) tell('error', { error: { message: service.refusal.body } })
       else tell('session.updated')
     } else if (message.type === 'input_audio_buffer.append') {
-      service.audioBytes += Buffer.from(message.audio, 'base64').length
+      service.audioBytes += Buffer.from(message.audio!, 'base64').length
       hear('text', { text: `word ${++count}`, stash: ' and' })
       if (count % 2 === 0) hear('completed', { transcript: `word ${count}` })
     } else if (message.type === 'session.finish') tell('session.finished')
   })
 }
+
+const parse = (data: Buffer) => JSON.parse(data.toString()) as Message

@@ -186,7 +186,8 @@ export class BrowserPane implements Pane {
 
   async #prepareFrame(session: string): Promise<void> {
     const send = (method: string, params: object = {}) => this.target.pipe.send(method, params, session)
-    const iframes = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }
+    // A worklet would wait for the debugger all the same, without anybody to let it go on.
+    const within = [{ type: 'iframe' }, { type: 'worklet' }]
     const documents = ['Request', 'Response'].map((requestStage) => ({
       urlPattern: '*',
       resourceType: 'Document',
@@ -201,7 +202,12 @@ export class BrowserPane implements Pane {
       send('Fetch.enable', { patterns: documents }),
       send('Runtime.addBinding', { name: NEWS_BINDING, executionContextName: GUARD_WORLD }),
       send('Page.addScriptToEvaluateOnNewDocument', { ...script, runImmediately: true }),
-      send('Target.setAutoAttach', { ...iframes, filter: [{ type: 'iframe' }] }),
+      send('Target.setAutoAttach', {
+        autoAttach: true,
+        waitForDebuggerOnStart: true,
+        flatten: true,
+        filter: within,
+      }),
       send('Runtime.runIfWaitingForDebugger'),
     ])
   }
@@ -214,9 +220,16 @@ export class BrowserPane implements Pane {
     const frameId = this.#frames.get(session)
     if (session !== this.target.session && !frameId) return
     if (method === 'Target.attachedToTarget') {
-      const { sessionId, targetInfo } = params as { sessionId: string; targetInfo: { targetId: string } }
-      this.#frames.set(sessionId, targetInfo.targetId)
-      this.#prepareFrame(sessionId).catch(() => {
+      const { sessionId, targetInfo } = params as {
+        sessionId: string
+        targetInfo: { targetId: string; type: string }
+      }
+      const isWorklet = targetInfo.type === 'worklet'
+      if (!isWorklet) this.#frames.set(sessionId, targetInfo.targetId)
+      const prepared = isWorklet
+        ? this.target.pipe.send('Runtime.runIfWaitingForDebugger', {}, sessionId)
+        : this.#prepareFrame(sessionId)
+      prepared.catch(() => {
         // The frame went away again.
       })
     } else if (method === 'Fetch.requestPaused') {

@@ -102,6 +102,13 @@ test('links stay in the pane, and only a window with a size of its own becomes a
   pane.close()
 })
 
+test('pages process sound', async () => {
+  const pane = await openPane(`${origin}/`)
+  const load = `new AudioContext().audioWorklet.addModule('data:text/javascript,').then(() => (document.title = 'Heard'))`
+  await read(pane, load)
+  await vi.waitFor(async () => expect(await title(pane)).toBe('Heard'))
+})
+
 test('what is dragged arrives', async () => {
   const pane = await openPane(`${origin}/start`)
   const [from, to] = [await centre(pane, 'drag'), await centre(pane, 'drop')]

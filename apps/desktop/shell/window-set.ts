@@ -45,12 +45,15 @@ interface TargetInfo {
 const CASCADE_STEP = 30
 const START_SIZE = '--window-size=1400,900'
 
-const attachTo = (type: string) => ({
+const attachTo = (...types: string[]) => ({
   autoAttach: true,
   waitForDebuggerOnStart: true,
   flatten: true,
-  filter: [{ type }],
+  filter: types.map((type) => ({ type })),
 })
+
+/** A worklet would wait for the debugger all the same, without anybody to let it go on. */
+const WITHIN_PAGE = attachTo('iframe', 'worklet')
 
 /** Owns the browser that shows the app's windows, and the windows. */
 export class WindowSet {
@@ -162,7 +165,12 @@ export class WindowSet {
     if (method === 'Target.attachedToTarget') {
       const { sessionId, targetInfo } = params as { sessionId: string; targetInfo: TargetInfo }
       const owner = window ?? frameOwner
-      const attaching = owner ? this.#onFrame(owner, sessionId) : this.#onPage(pipe, sessionId, targetInfo)
+      const attaching =
+        targetInfo.type === 'worklet'
+          ? pipe.send('Runtime.runIfWaitingForDebugger', {}, sessionId)
+          : owner
+            ? this.#onFrame(owner, sessionId)
+            : this.#onPage(pipe, sessionId, targetInfo)
       attaching.catch(() => {
         // The page went away again.
       })
@@ -201,7 +209,7 @@ export class WindowSet {
       pipe.send('Runtime.enable', {}, session),
       pipe.send('Page.enable', {}, session),
       pipe.send('Fetch.enable', { patterns }, session),
-      pipe.send('Target.setAutoAttach', attachTo('iframe'), session),
+      pipe.send('Target.setAutoAttach', WITHIN_PAGE, session),
       installScript(pipe, session, pageScript, boot),
     ])
     await pipe.send('Runtime.runIfWaitingForDebugger', {}, session)
@@ -239,7 +247,7 @@ export class WindowSet {
     await Promise.all([
       pipe.send('Runtime.enable', {}, session),
       pipe.send('Page.enable', {}, session),
-      pipe.send('Target.setAutoAttach', attachTo('iframe'), session),
+      pipe.send('Target.setAutoAttach', WITHIN_PAGE, session),
       installScript(pipe, session, this.#options.pageScript, null),
     ])
     await pipe.send('Runtime.runIfWaitingForDebugger', {}, session)

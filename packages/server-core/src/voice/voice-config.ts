@@ -33,7 +33,13 @@ const MIN_TOKEN_LIFE_MS = 30_000
 export async function resolveDesktopVoiceConfig(
   replaced: Partial<VoiceConfigSources> = {},
 ): Promise<VoiceConfig> {
-  const sources = { readOrvanJson: readOrvanJsonFromDisk, env: process.env, now: Date.now, getVoiceModel, ...replaced }
+  const sources = {
+    readOrvanJson: readOrvanJsonFromDisk,
+    env: process.env,
+    now: Date.now,
+    getVoiceModel,
+    ...replaced,
+  }
   const credentials = (await fromOAuth(sources)) ?? (await fromOrvanSettings(sources)) ?? fromEnv(sources.env)
   if (!credentials) throw new Error(NO_CREDENTIALS_ERROR)
   const { protocol, hostname } = new URL(credentials.baseUrl)

@@ -68,7 +68,10 @@ class VoiceConnection {
     this.#socket = socket
     this.#deps = deps
     this.#release = release
-    this.#timeLimit = setTimeout(() => this.#fail('Voice session exceeded the time limit.'), MAX_CONNECTION_MS)
+    this.#timeLimit = setTimeout(
+      () => this.#fail('Voice session exceeded the time limit.'),
+      MAX_CONNECTION_MS,
+    )
     this.#timeLimit.unref()
     socket.on('message', (data, isBinary) => this.#take(data as Buffer, isBinary))
     socket.on('close', (code, reason) => {

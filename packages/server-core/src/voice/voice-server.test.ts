@@ -31,7 +31,9 @@ afterEach(() => {
 function connect(...frames: (Buffer | string)[]) {
   const socket = new WebSocket(`${server.url}?token=secret`, { origin: ORIGIN })
   const messages: Record<string, unknown>[] = []
-  socket.on('message', (data) => messages.push(JSON.parse((data as Buffer).toString())))
+  socket.on('message', (data) =>
+    messages.push(JSON.parse((data as Buffer).toString()) as Record<string, unknown>),
+  )
   socket.on('open', () => frames.forEach((frame) => socket.send(frame)))
   const closed = new Promise<string>((resolve) =>
     socket.on('close', (code, reason) => resolve(`${code} ${reason.toString()}`)),
@@ -69,8 +71,8 @@ test.each([
   expect(service.callers).toEqual([{ url, key: `Bearer ${KEY}` }])
   if (heard.length > 1) expect(service.audioBytes).toBe(3 * AUDIO.length)
   else {
-    const audio = service.received[0]!.messages[0].content[0].input_audio.data as string
-    const wav = Buffer.from(audio.replace('data:audio/wav;base64,', ''), 'base64')
+    const [, audio] = /base64,([^"]+)/.exec(JSON.stringify(service.received))!
+    const wav = Buffer.from(audio!, 'base64')
     expect([wav.length, wav.readUInt32LE(24), wav.readUInt32LE(40)]).toEqual([9644, 16_000, 9600])
   }
 })

@@ -1,4 +1,3 @@
-import type { Logger } from '@lumet/core/scoped-logger'
 import { createHash, timingSafeEqual } from 'node:crypto'
 import { once } from 'node:events'
 import { createServer, STATUS_CODES, type IncomingMessage } from 'node:http'

@@ -30,7 +30,7 @@ export function dictate(url: string, onInterim: (text: string) => void): Dictati
       },
     )
   const text = new Promise<string>((resolve, reject) => {
-    recording.catch((error) => {
+    recording.catch((error: Error) => {
       reject(error)
       socket.close()
     })

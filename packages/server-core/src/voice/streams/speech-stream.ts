@@ -120,7 +120,9 @@ export function openSpeechStream(
       callbacks.onInterim(committed)
     },
     finished: () =>
-      isOpen ? settle({ transcript: partial.trim() || committed.trim() }) : fail(new Error(texts.finishedEarly)),
+      isOpen
+        ? settle({ transcript: partial.trim() || committed.trim() })
+        : fail(new Error(texts.finishedEarly)),
   }
 
   socket.on('open', () => protocol.greeting.forEach(send))
@@ -128,7 +130,7 @@ export function openSpeechStream(
   socket.on('close', () => fail(new Error(isOpen ? texts.closedLate : texts.closedEarly)))
   socket.on('message', (data, isBinary) => {
     if (isBinary || outcome) return
-    const message = parseObject(data.toString())
+    const message = parseObject((data as Buffer).toString())
     if (message) protocol.receive(message, controls)
     else logger.warn(texts.unreadable)
   })

@@ -42,10 +42,12 @@ export function DictationButton() {
 
   if (!isOffered) return null
   if (state === 'off') {
-    return <IconButton icon={Mic} label={t('voice.start')} disabled={isDisabled} onClick={() => void start()} />
+    return (
+      <IconButton icon={Mic} label={t('voice.start')} disabled={isDisabled} onClick={() => void start()} />
+    )
   }
   return (
-    <div className="absolute inset-y-0 right-12 left-0 z-10 flex items-center gap-2 rounded-bl-[inherit] bg-background pr-1 pl-4 text-sm">
+    <div className="absolute inset-y-0 right-12 left-0 z-10 flex items-center gap-2 rounded-bl-[inherit] bg-(--input) pr-1 pl-4 text-sm">
       <span className="size-2 shrink-0 animate-pulse rounded-full bg-destructive" />
       {/* The newest words stay in sight. */}
       <div role="status" className="flex min-w-0 flex-1 justify-end overflow-hidden whitespace-nowrap">

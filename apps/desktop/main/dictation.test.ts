@@ -1,0 +1,48 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { delimiter, join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { startSpeechService } from '../../../tests/speech-service'
+import { startWholeApp } from '../../../tests/whole-app'
+import { findBrowser } from '../shell/find-browser'
+
+/** The app finds this browser first: its microphone beeps. */
+function installBeepingBrowser(): void {
+  const folder = join(homedir(), 'bin')
+  const script = `#!/bin/sh\nexec "${findBrowser()}" --use-fake-device-for-media-stream "$@"\n`
+  mkdirSync(folder)
+  writeFileSync(join(folder, 'chromium'), script, { mode: 0o755 })
+  process.env.PATH = `${folder}${delimiter}${process.env.PATH}`
+}
+
+test('what one says ends up in the composer', async () => {
+  const speech = await startSpeechService()
+  Object.assign(process.env, { VANTREL_API_KEY: 'key', VANTREL_PROXY_BASE_URL: speech.baseUrl })
+  installBeepingBrowser()
+  const app = await startWholeApp()
+  const window = app.shell.windows()[0]!
+  const press = async (label: string) => {
+    const button = `button[aria-label="${label}"]`
+    await app.until(window, `!!document.querySelector('${button}')`)
+    await app.click(window, button)
+  }
+  await app.until(window, `typeof desktopApi === 'object'`)
+  await app.evaluate(window, `desktopApi.deferSetup()`)
+
+  await press('Dictate')
+  await vi.waitFor(() => app.evaluate(window, `document.querySelector('[role=status]').textContent`))
+  await new Promise((resolve) => setTimeout(resolve, 1000))
+  await press('Insert text')
+  await app.until(window, `document.body.innerText.includes('A whole recording.')`)
+
+  await app.evaluate(window, `desktopApi.setVoiceModel('tolmi-asr-realtime')`)
+  await press('Dictate')
+  await app.until(window, `document.body.innerText.includes('word 2 word 4')`)
+  await press('Discard dictation')
+  await app.until(window, `!document.body.innerText.includes('word 2')`)
+
+  await app.evaluate(window, `desktopApi.setVoiceEnabled(false)`)
+  expect(await app.evaluate(window, `desktopApi.getVoiceStreamUrl()`)).toBeNull()
+  await app.end()
+  speech.close()
+})
