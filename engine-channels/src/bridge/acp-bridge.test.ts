@@ -4,6 +4,8 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { buildEngineProgram, writeEngineSettings } from '../../../tests/engine-program'
 import { startModelEndpoint, type ModelEndpoint } from '../../../tests/model-endpoint/model-endpoint'
+import { RecordingChannel } from '../testing/recording-channel'
+import { anEnvelope, openConfig } from '../testing/try-channel'
 import { AcpBridge } from './acp-bridge'
 
 let program: Awaited<ReturnType<typeof buildEngineProgram>>
@@ -84,6 +86,17 @@ test('the agent reaches the scheduling tools of the channel whose session it ser
   ]
   expect(await bridge.prompt(sessionId, 'Greet me every morning')).toBe('Planned.')
   expect(created).toEqual([{ owned: sessionId, cron: '0 9 * * *', prompt: 'Good morning', recurring: false }])
+})
+
+test('a new message in the chat stops what the engine does for the one before', async () => {
+  const bridge = await startBridge()
+  const channel = new RecordingChannel('bot', { ...openConfig, cwd }, bridge)
+  model.answers = [{ text: ['I ', 'begin'], pieceDelay: 60_000 }, { text: 'Better.' }]
+  const first = channel.handleInbound(anEnvelope({ text: 'first' }))
+  await expect.poll(() => channel.hooks).toContain('chunk I ')
+  const asked = model.requests.at(-1)!
+  await Promise.all([first, channel.handleInbound(anEnvelope({ text: 'second' }))])
+  expect([channel.sent, asked.aborted]).toEqual([['Better.'], true])
 })
 
 test('questions are withdrawn when the engine ends, and an engine that hangs is ended', async () => {
