@@ -1,4 +1,15 @@
+import type { SkillMarketplaceItem } from '@lumet/shared/skills/skill-market'
 import { atom } from 'jotai'
 
-/** Ids of market skills that are being installed, from whichever screen. */
+interface SkillMarket {
+  items: SkillMarketplaceItem[]
+  isLoading: boolean
+  error?: string
+  /** The last question to the server: the answers to earlier ones come too late. */
+  request?: symbol
+}
+
+export const skillMarketAtom = atom<SkillMarket>({ items: [], isLoading: true })
+
+/** Ids of those that are being installed. */
 export const installingSkillsAtom = atom<ReadonlySet<string>>(new Set<string>())

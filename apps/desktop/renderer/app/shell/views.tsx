@@ -5,6 +5,7 @@ import { InstanceListPanel } from '@/components/monitoring/InstanceListPanel'
 import { SessionList } from '@/components/session-list/SessionList'
 import { SessionListActions } from '@/components/session-list/SessionListActions'
 import { SkillMarketplacePanel } from '@/components/skills/SkillMarketplacePanel'
+import { SkillMarketRefresh } from '@/components/skills/SkillMarketRefresh'
 import { SkillsListPanel } from '@/components/skills/SkillsListPanel'
 import { SourcesListPanel } from '@/components/sources/SourcesListPanel'
 import { DataSourcesList } from '@/components/warehouse/DataSourcesList'
@@ -49,7 +50,11 @@ export const VIEWS: { [Navigator in NavigatorType]?: View<Navigator> } = {
   ontology: { Content: OntologyPage, List: OntologyDataSources },
   sessions: { Content: SessionsPage, List: SessionList, ListActions: SessionListActions },
   settings: { Content: SettingsPage, List: SettingsNavigator },
-  skillMarketplace: { Content: SkillMarketplaceDetailPanel, List: SkillMarketplacePanel },
+  skillMarketplace: {
+    Content: SkillMarketplaceDetailPanel,
+    List: SkillMarketplacePanel,
+    ListActions: SkillMarketRefresh,
+  },
   skills: { Content: SkillsPage, List: SkillsListPanel },
   sources: { Content: SourcesPage, List: SourcesListPanel },
 }

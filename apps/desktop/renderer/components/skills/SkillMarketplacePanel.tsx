@@ -1,7 +1,6 @@
-import { IconButton } from '@lumet/ui/controls/IconButton'
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { cn } from '@lumet/ui/lib/cn'
-import { CircleAlert, RefreshCw, Store } from 'lucide-react'
+import { CircleAlert, Store } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { EntityListEmptyScreen } from '@/components/entity-list/EntityListEmptyScreen'
 import { Info_Alert } from '@/components/info/Info_Alert'
@@ -16,20 +15,9 @@ export function SkillMarketplacePanel() {
   const { t } = useTranslation()
   const state = useNavigationState()
   const selectedId = state.navigator === 'skillMarketplace' ? state.details?.skillId : undefined
-  const { items, isLoading, error, reload, install, installing } = useSkillMarket()
+  const { items, isLoading, error, install, installing } = useSkillMarket()
   return (
     <div className="flex min-h-0 flex-1 flex-col">
-      <div className="flex items-center gap-2 px-4 pb-1 text-sm text-muted-foreground">
-        <Store className="size-4" />
-        <span className="flex-1 truncate">{t('skillMarketplace.title')}</span>
-        <IconButton
-          icon={RefreshCw}
-          label={t('common.refresh')}
-          disabled={isLoading}
-          className={cn(isLoading && '[&_svg]:animate-spin')}
-          onClick={() => void reload()}
-        />
-      </div>
       {error && (
         <div className="px-3">
           <Info_Alert variant="error" inline icon={<CircleAlert />}>

@@ -1,67 +1,67 @@
 import type { SkillMarketplaceItem } from '@lumet/shared/skills/skill-market'
-import { useAtom, useAtomValue, useStore } from 'jotai'
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useAtomValue, useStore } from 'jotai'
+import { useCallback, useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
-import { installingSkillsAtom } from '@/atoms/skill-market'
+import { installingSkillsAtom, skillMarketAtom } from '@/atoms/skill-market'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { focusedSessionIdAtom } from '@/navigation/panel-stack'
 import { shownFolderAtom } from '@/navigation/shown-folder'
 
-/** What the market offers, which of it is installed, and what installs the rest. */
+/** What the market offers, and which of it is installed, as long as this is shown. */
 export function useSkillMarket() {
-  const { t } = useTranslation()
-  const store = useStore()
+  const { reload, install } = useSkillMarketActions()
   const workspaceId = useAtomValue(windowWorkspaceIdAtom)
-  const { reloadSkills } = useAppShellContext()
-  const [installing, setInstalling] = useAtom(installingSkillsAtom)
-  const [items, setItems] = useState<SkillMarketplaceItem[]>([])
-  const [isLoading, setLoading] = useState(true)
-  const [error, setError] = useState<string>()
-  const lastRequest = useRef(0)
-
-  const getPlace = useCallback(
-    () => [store.get(shownFolderAtom), store.get(focusedSessionIdAtom) ?? undefined] as const,
-    [store],
-  )
-  const reload = useCallback(async () => {
-    const request = ++lastRequest.current
-    setLoading(true)
-    setError(undefined)
-    try {
-      const loaded = workspaceId
-        ? await window.desktopApi.listSkillMarketplace(workspaceId, ...getPlace())
-        : []
-      if (request === lastRequest.current) setItems(loaded)
-    } catch (reason) {
-      console.error('[SkillMarketplacePanel] Failed to load skill marketplace:', reason)
-      if (request === lastRequest.current) setError(t('skillMarketplace.loadFailed'))
-    }
-    if (request === lastRequest.current) setLoading(false)
-  }, [workspaceId, getPlace, t])
-
   useEffect(() => {
     void reload()
     return window.desktopApi.onSkillsChanged((id) => {
       if (id === workspaceId) void reload()
     })
   }, [reload, workspaceId])
+  return { ...useAtomValue(skillMarketAtom), installing: useAtomValue(installingSkillsAtom), install }
+}
+
+export function useSkillMarketActions() {
+  const { t } = useTranslation()
+  const store = useStore()
+  const { reloadSkills } = useAppShellContext()
+
+  const getPlace = useCallback(
+    () => [store.get(shownFolderAtom), store.get(focusedSessionIdAtom) ?? undefined] as const,
+    [store],
+  )
+  const reload = useCallback(async () => {
+    const request = Symbol()
+    store.set(skillMarketAtom, ({ items }) => ({ items, isLoading: true, request }))
+    const workspaceId = store.get(windowWorkspaceIdAtom)
+    let { items } = store.get(skillMarketAtom)
+    let error: string | undefined
+    try {
+      items = workspaceId ? await window.desktopApi.listSkillMarketplace(workspaceId, ...getPlace()) : []
+    } catch (reason) {
+      console.error('[SkillMarketplacePanel] Failed to load skill marketplace:', reason)
+      error = t('skillMarketplace.loadFailed')
+    }
+    if (store.get(skillMarketAtom).request === request) {
+      store.set(skillMarketAtom, { items, isLoading: false, error })
+    }
+  }, [store, getPlace, t])
 
   const install = async ({ id, name }: SkillMarketplaceItem) => {
+    const workspaceId = store.get(windowWorkspaceIdAtom)
     if (!workspaceId || store.get(installingSkillsAtom).has(id)) return
-    setInstalling((ids) => new Set([...ids, id]))
+    store.set(installingSkillsAtom, (ids) => new Set([...ids, id]))
     try {
       await window.desktopApi.installSkillFromMarketplace(workspaceId, id, ...getPlace())
-      setItems((known) => known.map((item) => (item.id === id ? { ...item, installed: true } : item)))
-      toast.success(t('skillMarketplace.installedToast', { name }))
       await Promise.all([reloadSkills?.(), reload()])
+      toast.success(t('skillMarketplace.installedToast', { name }))
     } catch (reason) {
       console.error('[SkillMarketplacePanel] Failed to install marketplace skill:', reason)
       toast.error(t('skillMarketplace.installFailed', { name }))
     } finally {
-      setInstalling((ids) => new Set([...ids].filter((each) => each !== id)))
+      store.set(installingSkillsAtom, (ids) => new Set([...ids].filter((each) => each !== id)))
     }
   }
-  return { items, isLoading, error, reload, install, installing }
+  return { reload, install }
 }
