@@ -1,0 +1,107 @@
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
+import { openAppPage } from '../../../../tests/browser/app-page'
+import { createWorkspace, startServerWithEngine } from '../../../../tests/running-server'
+import type { RunningServer } from '../../../../tests/server-program'
+
+let server: RunningServer
+let shopId: string
+let shop: string
+let archive: string
+
+const put = (path: string, content: unknown) => {
+  mkdirSync(dirname(join(shop, path)), { recursive: true })
+  writeFileSync(join(shop, path), typeof content === 'string' ? content : JSON.stringify(content))
+}
+const readAutomations = (root: string) =>
+  JSON.parse(readFileSync(join(root, 'automations.json'), 'utf8')) as {
+    automations: Record<string, { id: string; name: string; enabled?: boolean }[]>
+  }
+
+beforeAll(async () => {
+  const running = await startServerWithEngine()
+  server = running.server
+  shopId = await createWorkspace(server, 'Shop')
+  const archiveId = await createWorkspace(server, 'Archive')
+  const client = createNodeRpcClient(server.url, { token: server.token })
+  const workspaces = (await client.invoke('workspaces:get')) as { id: string; rootPath: string }[]
+  client.destroy()
+  const rootOf = (id: string) => workspaces.find((workspace) => workspace.id === id)!.rootPath
+  ;[shop, archive] = [rootOf(shopId), rootOf(archiveId)]
+
+  const mcp = {
+    transport: 'stdio',
+    command: process.execPath,
+    args: [join(process.cwd(), 'tests/mcp-server.mjs')],
+  }
+  const times = { enabled: true, createdAt: 1, updatedAt: 1 }
+  const wiki = { id: 'w', slug: 'wiki', name: 'Team wiki', provider: 'wiki', type: 'mcp', mcp, ...times }
+  put('sources/wiki/config.json', { ...wiki, connectionStatus: 'connected' })
+  // Nothing has checked these rules.
+  put('sources/wiki/permissions.json', { allowedMcpPatterns: ['select', null, { pattern: 7 }] })
+  put('skills/sql-style/SKILL.md', '---\nname: SQL style\ndescription: Ours\n---\n\nWrite capitals.\n')
+  const action = { type: 'prompt', prompt: 'Count the orders' }
+  put('automations.json', {
+    automations: {
+      SchedulerTick: [
+        { id: 'aaaaaa', name: 'Morning', cron: '0 9 * * *', actions: [action] },
+        { id: 'bbbbbb', name: 'Evening', cron: '0 18 * * *', actions: [action] },
+      ],
+    },
+  })
+  return running.end
+})
+
+const row = (page: Page, name: string) => page.getByRole('option').filter({ hasText: name })
+const choose = async (page: Page, name: string, item: string) => {
+  await row(page, name).click({ button: 'right' })
+  await page.getByRole('menuitem', { name: item }).click()
+}
+const send = async (page: Page, name: string) => {
+  await choose(page, name, 'Send to workspace')
+  const dialog = page.getByRole('dialog')
+  await dialog.getByRole('button', { name: 'Archive' }).click()
+  await dialog.getByRole('button', { name: 'Send', exact: true }).click()
+  await dialog.waitFor({ state: 'detached' })
+}
+
+test('sources, skills and automations are looked at, copied to another workspace, switched and deleted', async () => {
+  const { page, pageErrors } = await openAppPage({ server, workspaceId: shopId })
+  const show = (view: RegExp) => page.getByRole('button', { name: view }).click()
+
+  await show(/^Sources/)
+  await page.getByRole('row', { name: 'Ask drop_table' }).waitFor()
+  await page.getByRole('row', { name: 'Allowed select' }).waitFor()
+  await send(page, 'Team wiki')
+  await page.getByText('Sent Team wiki to Archive').waitFor()
+  expect(existsSync(join(archive, 'sources/wiki/config.json'))).toBe(true)
+  await send(page, 'Team wiki')
+  await page.getByText('Team wiki already exists in Archive').waitFor()
+  await choose(page, 'Team wiki', 'Delete source')
+  await page.getByText('No sources yet').first().waitFor()
+  expect(existsSync(join(shop, 'sources/wiki'))).toBe(false)
+
+  await show(/^Skills/)
+  await row(page, 'sql-style').click()
+  await page.getByText('Write capitals.').waitFor()
+  await page.getByRole('switch', { name: 'Disable skill' }).click()
+  await page.getByRole('switch', { name: 'Enable skill' }).waitFor()
+  await send(page, 'sql-style')
+  await page.getByText('Sent sql-style to Archive').waitFor()
+
+  await show(/^Automations/)
+  await page.getByText('Daily at 09:00').waitFor()
+  await send(page, 'Morning')
+  await page.getByText('Sent Morning to Archive').waitFor()
+  expect(readAutomations(archive).automations.SchedulerTick).toMatchObject([{ name: 'Morning' }])
+  await choose(page, 'Evening', 'Disable')
+  await expect.poll(() => readAutomations(shop).automations.SchedulerTick![1]!.enabled).toBe(false)
+  await choose(page, 'Morning', 'Delete')
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
+  await page.getByText('Automation paused').waitFor()
+  expect(readAutomations(shop).automations.SchedulerTick).toMatchObject([{ id: 'bbbbbb' }])
+  expect(pageErrors).toEqual([])
+})
