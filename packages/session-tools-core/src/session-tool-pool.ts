@@ -31,7 +31,7 @@ export function createSessionToolPool(session: { readonly id: string }, workspac
       [...POOLED_TOOLS.values()].flatMap(({ tool, listing }) => (isOffered(tool) ? listing : [])),
     // Whatever else bears the prefix is no tool of a source either.
     isProxyTool: (name) => name.startsWith(SESSION_TOOL_PREFIX),
-    async callTool(name, args) {
+    async callTool(name, args, signal) {
       const tool = POOLED_TOOLS.get(name)?.tool
       if (!tool || !isOffered(tool)) return errorResponse(`Unknown tool: ${name}`)
       const parsed = tool.inputSchema.safeParse(args)
@@ -39,7 +39,7 @@ export function createSessionToolPool(session: { readonly id: string }, workspac
         return errorResponse(`Wrong arguments for ${tool.name}: ${z.prettifyError(parsed.error)}`)
       }
       try {
-        return await tool.handler(createSessionToolContext(session.id, workspacePath), parsed.data)
+        return await tool.handler(createSessionToolContext(session.id, workspacePath, signal), parsed.data)
       } catch (error) {
         const { message } = error as Error
         return errorResponse(

@@ -17,9 +17,15 @@ export interface SessionToolContext {
   plansFolderPath: string
   dataPath: string
   callbacks: Partial<SessionScopedToolCallbacks>
+  /** Comes when nobody waits for the tool's result any more. */
+  signal?: AbortSignal
 }
 
-export function createSessionToolContext(sessionId: string, workspacePath: string): SessionToolContext {
+export function createSessionToolContext(
+  sessionId: string,
+  workspacePath: string,
+  signal?: AbortSignal,
+): SessionToolContext {
   return {
     sessionId,
     workspacePath,
@@ -27,6 +33,7 @@ export function createSessionToolContext(sessionId: string, workspacePath: strin
     plansFolderPath: getSessionPlansPath(workspacePath, sessionId),
     dataPath: getSessionDataPath(workspacePath, sessionId),
     callbacks: getSessionScopedToolCallbacks(sessionId),
+    signal,
   }
 }
 

@@ -99,6 +99,8 @@ export interface ManagedSession extends SessionFields {
   authRetryAttempted?: boolean
   authRetryInProgress?: boolean
   turnStartFinalMessageId?: string
+  /** Switched off by the user during the running turn, whose agent may not have them back. */
+  refusedSourceSlugs?: string[]
   turnStartMessageCount?: number
   stopRequested?: boolean
   /** While a stop is under way and clients don't know of it yet: tells them. */

@@ -22,6 +22,8 @@ interface RunOptions {
   timeLimitMs: number
   maxOutputChars: number
   stdin?: string
+  /** Ends the script at once. */
+  signal?: AbortSignal
 }
 
 /** What a script leaves behind may hold its streams open for ever. */
@@ -31,7 +33,8 @@ export async function runIsolated(
   { command, args }: IsolatedCommand,
   options: RunOptions,
 ): Promise<ScriptRun> {
-  const { cwd, env, timeLimitMs, maxOutputChars, stdin = '' } = options
+  const { cwd, env, timeLimitMs, maxOutputChars, stdin = '', signal } = options
+  signal?.throwIfAborted()
   const startedAt = performance.now()
   const child = spawn(command, args, { cwd, env, detached: true })
   const stdout = capture(child.stdout, maxOutputChars)
@@ -44,6 +47,8 @@ export async function runIsolated(
     isTimedOut = true
     killGroup(child)
   }, timeLimitMs)
+  const stop = () => killGroup(child)
+  signal?.addEventListener('abort', stop)
   let patience: NodeJS.Timeout | undefined
   child.once('exit', () => {
     patience = setTimeout(() => {
@@ -60,6 +65,7 @@ export async function runIsolated(
     const durationMs = Math.round(performance.now() - startedAt)
     return { exitCode, isTimedOut, durationMs, stdout: stdout(), stderr: stderr() }
   } finally {
+    signal?.removeEventListener('abort', stop)
     clearTimeout(limit)
     clearTimeout(patience)
   }

@@ -23,6 +23,7 @@ interface Script {
   args: string[]
   stdin?: string
   timeLimitMs: number
+  signal?: AbortSignal
 }
 
 export interface FinishedScript extends ScriptRun {
@@ -36,7 +37,7 @@ export interface FinishedScript extends ScriptRun {
  */
 export async function runScript(
   dataPath: string,
-  { language, script, args, stdin, timeLimitMs }: Script,
+  { language, script, args, stdin, timeLimitMs, signal }: Script,
 ): Promise<FinishedScript | undefined> {
   const runtime = resolveScriptRuntime(language)
   const folder = join(dataPath, '.sandbox-scripts')
@@ -49,7 +50,7 @@ export async function runScript(
   await writeFile(file, script, { flag: 'wx' })
   try {
     const limits = { timeLimitMs, maxOutputChars: MAX_OUTPUT_CHARS }
-    const run = await runIsolated(isolation, { cwd: dataPath, env, stdin, ...limits })
+    const run = await runIsolated(isolation, { cwd: dataPath, env, stdin, signal, ...limits })
     return { ...run, runtime, isolation }
   } finally {
     await rm(file, { force: true })

@@ -39,12 +39,12 @@ Use it for quick diagnostics that Plan mode's strict Bash parsing blocks.
       .describe(`Optional timeout in milliseconds (default ${DEFAULT_TIMEOUT_MS}, max ${MAX_TIMEOUT_MS}).`),
   }),
   failure: 'Error running sandboxed script',
-  async handler({ sessionPath, dataPath }, { language, script, inputFiles = [], stdin, timeoutMs }) {
+  async handler({ sessionPath, dataPath, signal }, { language, script, inputFiles = [], stdin, timeoutMs }) {
     const folders = { sessionPath, folders: [sessionPath], place: 'session directory' }
     const args = resolveInputFiles(inputFiles, folders)
     mkdirSync(dataPath, { recursive: true })
     const timeLimitMs = timeoutMs ?? DEFAULT_TIMEOUT_MS
-    const run = await runScript(dataPath, { language, script, args, stdin, timeLimitMs })
+    const run = await runScript(dataPath, { language, script, args, stdin, timeLimitMs, signal })
     if (!run) {
       throw new Refusal(
         'script_sandbox requires filesystem isolation in all permission modes, but no supported isolation backend is available on this platform/runtime.',

@@ -85,6 +85,11 @@ test('a run ends in time, however much it prints and whatever it leaves behind',
   expect(endless.content).toContain('[stdout truncated to 20000 characters]')
   expect(endless.content.length).toBeLessThan(21_000)
 
+  const startedAt = Date.now()
+  const args = { language: 'node', script: 'for (;;);', timeoutMs: 15_000 }
+  await pool.callTool('mcp__session__script_sandbox', args, AbortSignal.timeout(300))
+  expect(Date.now() - startedAt).toBeLessThan(5000)
+
   const leaving = `require('child_process').spawn('sleep', ['60'], { stdio: 'inherit', detached: true }).unref()`
   const { content } = await run(leaving, { stdin: 'x'.repeat(1_000_000) })
   expect(content).toMatch(/^exitCode: 0\ndurationMs: \d{1,3}\n/)

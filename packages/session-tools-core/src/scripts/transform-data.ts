@@ -44,7 +44,10 @@ Use it for large data (20 rows or more), and for content that has to be decoded 
     outputFile: z.string().describe('Output file name relative to session data/ dir'),
   }),
   failure: 'Error running script',
-  async handler({ sessionPath, dataPath, workspacePath }, { language, script, inputFiles, outputFile }) {
+  async handler(
+    { sessionPath, dataPath, workspacePath, signal },
+    { language, script, inputFiles, outputFile },
+  ) {
     mkdirSync(dataPath, { recursive: true })
     const output = resolve(dataPath, outputFile)
     if (!isPathWithinDirectoryForCreation(output, dataPath)) {
@@ -61,6 +64,7 @@ Use it for large data (20 rows or more), and for content that has to be decoded 
       script,
       args: [...inputs, output],
       timeLimitMs: TRANSFORM_DATA_TIMEOUT_MS,
+      signal,
     })
     if (!run) {
       throw new Refusal(

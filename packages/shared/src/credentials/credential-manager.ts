@@ -9,7 +9,12 @@ import {
   type CredentialId,
   type StoredCredential,
 } from './credential-types'
-import { SecureStorageBackend, type CredentialBackend, type CredentialFilter } from './secure-storage-backend'
+import {
+  LostFileError,
+  SecureStorageBackend,
+  type CredentialBackend,
+  type CredentialFilter,
+} from './secure-storage-backend'
 
 export interface LlmOAuthTokens {
   accessToken: string
@@ -130,6 +135,15 @@ export class CredentialManager {
       }
     }
     return [...found.values()]
+  }
+
+  /** False while stored credentials can't be read but may be at the next try: what is missing now is not gone. */
+  async isReadable(): Promise<boolean> {
+    await this.initialize()
+    const failures = await Promise.all(
+      this.backends.map((backend) => backend.verify().catch((error: unknown) => error)),
+    )
+    return failures.every((error) => error === undefined || error instanceof LostFileError)
   }
 
   /** Deletes every credential, even those that can't be read. */

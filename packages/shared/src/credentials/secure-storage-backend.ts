@@ -36,7 +36,7 @@ export interface CredentialBackend {
 }
 
 /** Nothing will ever open this file, so that a new one may take its place. */
-class LostFileError extends Error {}
+export class LostFileError extends Error {}
 
 interface OpenFile {
   /** Tells whether another process has written the file since. */

@@ -15,6 +15,8 @@ const PREFIX = 'mcp__'
 /** Serves pools to the agent engine as one MCP server on this machine. Of two tools with one name, the first counts. */
 export class McpPoolServer {
   private http: HttpServer | undefined
+  /** One a request that is being answered. */
+  private readonly answering = new Set<Server>()
   /** Other users of this machine reach the port, too. */
   private readonly key = randomBytes(24).toString('base64url')
 
@@ -57,6 +59,8 @@ export class McpPoolServer {
     const { http } = this
     if (!http) return
     this.http = undefined
+    // Ends the calls that still run: nothing of them may go on once their session is gone.
+    await Promise.all([...this.answering].map((server) => server.close()))
     await new Promise((resolve) => {
       http.close(resolve)
       http.closeAllConnections()
@@ -75,7 +79,11 @@ export class McpPoolServer {
     }
     const server = this.createProtocolServer()
     const transport = new StreamableHTTPServerTransport({ sessionIdGenerator: undefined })
-    response.once('close', () => void server.close())
+    this.answering.add(server)
+    response.once('close', () => {
+      this.answering.delete(server)
+      void server.close()
+    })
     await server.connect(transport)
     await transport.handleRequest(request, response)
   }
@@ -91,14 +99,14 @@ export class McpPoolServer {
           .map(({ name, ...tool }) => ({ ...tool, name: name.slice(PREFIX.length) })),
       }
     })
-    server.setRequestHandler(CallToolRequestSchema, async ({ params }) => {
+    server.setRequestHandler(CallToolRequestSchema, async ({ params }, { signal }) => {
       const name = PREFIX + params.name
       const pool = this.pools.find((candidate) => candidate.isProxyTool(name))
       if (!pool) return toAnswer({ content: `Unknown MCP proxy tool: ${name}`, isError: true })
       const args = params.arguments ?? {}
       const refusal = await this.checkCall?.(name, args)
       if (refusal !== undefined) return toAnswer({ content: refusal, isError: true })
-      return toAnswer(await pool.callTool(name, args))
+      return toAnswer(await pool.callTool(name, args, signal))
     })
     return server
   }

@@ -16,6 +16,6 @@ export interface PoolToolResult {
 export interface ToolPool {
   getProxyToolDefs(): PooledTool[]
   isProxyTool(name: string): boolean
-  /** A failure is a result too. */
-  callTool(name: string, args: Record<string, unknown>): Promise<PoolToolResult>
+  /** A failure is a result too. The signal comes when nobody waits for the result any more. */
+  callTool(name: string, args: Record<string, unknown>, signal?: AbortSignal): Promise<PoolToolResult>
 }

@@ -68,6 +68,11 @@ export async function loadSourceCredential(source: SourceRef): Promise<StoredCre
   return null
 }
 
+/** Whether the user has to sign in for want of a secret, and not just because the store can't be read now. */
+export async function isSourceCredentialGone(source: SourceRef): Promise<boolean> {
+  return !(await loadSourceCredential(source)) && (await getCredentialManager().isReadable())
+}
+
 /** True when there was one. */
 export async function deleteSourceCredential(source: SourceRef): Promise<boolean> {
   const deleted = await Promise.all(getCredentialIds(source).map((id) => getCredentialManager().delete(id)))

@@ -4,7 +4,12 @@ import { refreshSourceToken } from './refresh-source-token'
 import type { TokenGetter } from './rest/api-tool'
 import { markSourceAuthenticated, markSourceNeedsReauth } from './save-source'
 import { hasRenewEndpoint, isRefreshableSource } from './source-auth'
-import { isTokenDue, isTokenExpired, loadSourceCredential } from './source-credentials'
+import {
+  isSourceCredentialGone,
+  isTokenDue,
+  isTokenExpired,
+  loadSourceCredential,
+} from './source-credentials'
 import type { LoadedSource } from './source-types'
 
 export type TokenRefreshResult =
@@ -37,7 +42,9 @@ export class TokenRefreshManager {
     const credential = await loadSourceCredential(source)
     if (!credential) {
       const reason = `No token for ${slug}`
-      markSourceNeedsReauth(source.workspaceRootPath, slug, reason)
+      if (await isSourceCredentialGone(source)) {
+        markSourceNeedsReauth(source.workspaceRootPath, slug, reason)
+      }
       return { success: false, reason }
     }
     const { value: token, refreshToken, expiresAt } = credential

@@ -109,6 +109,10 @@ export async function activateSource(
     context.log.warn(`Cannot activate source ${slug} in session ${managed.id}: it ${reason}`)
     return false
   }
+  if (managed.refusedSourceSlugs?.includes(slug)) {
+    context.log.info(`Session ${managed.id} leaves source ${slug} off: the user has just switched it off`)
+    return false
+  }
   const before = managed.enabledSourceSlugs
   managed.enabledSourceSlugs = [...new Set([...(before ?? []), slug])]
   const { mcpServers, apiServers } = await connectSources(context, managed, agent, 'source enable')

@@ -1,9 +1,10 @@
+import { getCredentialFilePath } from '@lumet/shared/credentials/secure-storage-backend'
 import { permissionsConfigCache } from '@lumet/shared/dadud/policy/permissions-config'
 import { createSource } from '@lumet/shared/sources/create-source'
 import { markSourceAuthenticated } from '@lumet/shared/sources/save-source'
 import { saveSourceCredential } from '@lumet/shared/sources/source-credentials'
 import { loadSource } from '@lumet/shared/sources/source-folders'
-import { writeFileSync } from 'node:fs'
+import { mkdirSync, renameSync, rmdirSync, writeFileSync } from 'node:fs'
 import { createServer, type IncomingHttpHeaders } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { createRequire } from 'node:module'
@@ -21,6 +22,8 @@ let server: SessionServer
 /** What the model does next. */
 let toolCall: { name: string; arguments: Record<string, unknown> }
 let isReadingGuide = false
+/** What happens just before that. */
+let beforeCall = async () => {}
 let apiUrl: string
 let apiHeaders: IncomingHttpHeaders
 const api = createServer((request, response) => {
@@ -32,8 +35,9 @@ const api = createServer((request, response) => {
 beforeAll(async () => {
   await new Promise<void>((resolve) => api.listen(0, '127.0.0.1', resolve))
   apiUrl = `http://127.0.0.1:${(api.address() as AddressInfo).port}/v1`
-  server = await startSessionServer(({ messages, tools }) => {
+  server = await startSessionServer(async ({ messages, tools }) => {
     if (!tools) return { text: 'A title' }
+    await beforeCall()
     const last = messages.at(-1)!
     if (last.role !== 'tool' || isReadingGuide) {
       isReadingGuide = false
@@ -102,6 +106,15 @@ test('a source that the model calls before the chat uses it is switched on', asy
   events.length = 0
 })
 
+test('a source that the user switches off in the middle of a turn stays off', async () => {
+  const { manager } = server
+  const getSession = () => [...manager.context.sessions.values()].at(-1)!
+  beforeCall = () => manager.setSessionSources(getSession().id, [])
+  expect(await callTool('demo', 'mcp__demo__echo', { message: 'hello' })).toContain('Unknown MCP proxy tool')
+  expect(getSession().enabledSourceSlugs).toEqual([])
+  beforeCall = async () => {}
+})
+
 test('a chat uses a REST API, whose key the model never sees', async () => {
   const { rootPath } = server.workspace
   const { slug } = await createSource(rootPath, {
@@ -131,14 +144,22 @@ test('only a source that can not be signed in to by itself asks the user to', as
     mcp: { url: 'https://wiki.example/mcp', authType: 'oauth' },
   })
   markSourceAuthenticated(rootPath, slug)
-  const build = async (credential: { refreshToken?: string }) => {
+  const build = async (credential?: { refreshToken?: string }) => {
     const source = loadSource(rootPath, slug)!
-    await saveSourceCredential(source, { value: 'old', expiresAt: 1, ...credential })
+    if (credential) await saveSourceCredential(source, { value: 'old', expiresAt: 1, ...credential })
     const runtime = server.manager.context.sourceRuntime!
     const { errors } = await runtime.buildServers([source], { sessionPath: rootPath })
     expect(errors).toEqual([{ sourceSlug: slug, error: 'Authentication required' }])
     return loadSource(rootPath, slug)!.config.connectionStatus
   }
   expect(await build({ refreshToken: 'r' })).toBe('connected')
+
+  // What can't be read for a moment is not lost.
+  const path = getCredentialFilePath()
+  renameSync(path, `${path}.away`)
+  mkdirSync(path)
+  expect(await build()).toBe('connected')
+  rmdirSync(path)
+  renameSync(`${path}.away`, path)
   expect(await build({})).toBe('needs_auth')
 })

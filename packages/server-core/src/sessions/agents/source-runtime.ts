@@ -4,6 +4,7 @@ import { markSourceNeedsReauth, signInWithSecret } from '@lumet/shared/sources/s
 import {
   getApiCredential,
   getSourceToken,
+  isSourceCredentialGone,
   loadSourceCredential,
 } from '@lumet/shared/sources/source-credentials'
 import { AUTH_REQUIRED, buildSourceServers, hasRenewedToken } from '@lumet/shared/sources/source-servers'
@@ -33,8 +34,10 @@ export function createSourceRuntime(log: Logger): SourceRuntime {
       for (const { sourceSlug, error } of servers.errors) {
         if (error !== AUTH_REQUIRED) continue
         const source = sources.find(({ config }) => config.slug === sourceSlug)
+        if (!source) continue
+        const credential = await loadSourceCredential(source)
         // A token that can be renewed only waits for its server; a refusal has been noted by then.
-        if (!source || (await loadSourceCredential(source))?.refreshToken) continue
+        if (credential ? credential.refreshToken : !(await isSourceCredentialGone(source))) continue
         markSourceNeedsReauth(source.workspaceRootPath, sourceSlug, 'Token missing or expired')
       }
       return servers

@@ -37,6 +37,12 @@ export async function setSessionSources(
   const managed = context.sessions.get(sessionId)
   if (!managed) throw new Error(`Session not found: ${sessionId}`)
   context.log.info(`Setting sources for session ${sessionId}:`, sourceSlugs)
+  if (managed.isProcessing) {
+    const { enabledSourceSlugs = [], refusedSourceSlugs = [] } = managed
+    managed.refusedSourceSlugs = [...enabledSourceSlugs, ...refusedSourceSlugs].filter(
+      (slug) => !sourceSlugs.includes(slug),
+    )
+  }
   managed.enabledSourceSlugs = sourceSlugs
   const agent = managed.dadud
   if (agent) {

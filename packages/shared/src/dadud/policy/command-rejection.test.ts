@@ -48,6 +48,7 @@ test.each([
   'tree -o a',
   'date 01010101',
   'file -C -m a',
+  "test -v 'a[$(rm -rf ~)]'",
   // Further commands
   'ls; rm -rf ~',
   'ls\nrm -rf ~',

@@ -13,6 +13,8 @@ const DANGEROUS_COMMAND_ARGS: Record<string, RegExp> = {
   file: /^(-[^-]*C|--c)/,
   date: /^(-[^-]*s|--s)/,
   awk: /^(-[filE]|--(fil|i|l|e|s))/,
+  // The index of an array is computed, and a command in it runs.
+  test: /^-[vR]$/,
 }
 
 const AWK_COMMANDS = ['awk', 'gawk', 'mawk', 'nawk']

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -39,6 +39,16 @@ test('a workspace and its active sources add to what is allowed, each source for
   expect(merge('linear', 'github')).toBe(merged)
   permissionsConfigCache.invalidateWorkspace(root)
   expect(merge('linear').readOnlyBashPatterns).toEqual([])
+
+  // Nobody tells when a file can be read again.
+  const path = join(root, 'permissions.json')
+  rmSync(path)
+  mkdirSync(path)
+  permissionsConfigCache.invalidateWorkspace(root)
+  expect(merge().readOnlyBashPatterns).toEqual([])
+  rmSync(path, { recursive: true })
+  write('permissions.json', { allowedBashPatterns: ['^ls'] })
+  expect(merge().readOnlyBashPatterns).toHaveLength(1)
 })
 
 test('new rules reach an older file, behind those that the user has', () => {

@@ -40,18 +40,16 @@ class PermissionsConfigCache {
       { path: workspacePath },
       ...slugs.map((slug) => ({ path: getSourcePermissionsPath(workspaceRootPath, slug), sourceSlug: slug })),
     ]
+    const files = layers.map(({ path, sourceSlug }) => ({ file: this.read(path), sourceSlug }))
     const merged = mergePermissions(
-      layers.flatMap(({ path, sourceSlug }): PermissionLayer[] => {
-        const file = this.read(path)
-        return file ? [{ file, sourceSlug }] : []
-      }),
+      files.flatMap(({ file, sourceSlug }): PermissionLayer[] => (file ? [{ file, sourceSlug }] : [])),
       {
         workspacePath,
         appDefaultPath: getDefaultPath(),
         docsPath: join(getHomeConfigDir(), 'docs', 'permissions.md'),
       },
     )
-    this.merged.set(key, merged)
+    if (files.every(({ file }) => file !== undefined)) this.merged.set(key, merged)
     return merged
   }
 
@@ -72,8 +70,8 @@ class PermissionsConfigCache {
     this.merged.clear()
   }
 
-  /** A missing file is remembered as well. */
-  private read(path: string): ParsedPermissionsConfig | null {
+  /** A missing file is remembered as well; one that can't be read just now is read again next time. */
+  private read(path: string): ParsedPermissionsConfig | null | undefined {
     const known = this.files.get(path)
     if (known !== undefined) return known
     let config: ParsedPermissionsConfig | null = null
@@ -81,6 +79,7 @@ class PermissionsConfigCache {
       if (existsSync(path)) config = parsePermissionsJson(readRegularFileSync(path).toString())
     } catch (error) {
       debug(`[Permissions] Error loading ${path}:`, error)
+      return undefined
     }
     this.files.set(path, config)
     return config

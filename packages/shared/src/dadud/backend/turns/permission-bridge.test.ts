@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { PermissionRequest } from '../../permission-request'
+import type { ToolVerdict } from '../../policy/tool-gate'
 import { createPermissionResponse, PermissionBridge, toPermissionRequest } from './permission-bridge'
 
 const CANCELLED = { outcome: { outcome: 'cancelled' } }
@@ -88,6 +89,19 @@ test('a request stays open until it is answered once, or everything is stopped',
     CANCELLED,
     CANCELLED,
   ])
+})
+
+test('what Plan mode forbids stays forbidden, though its open request is answered with yes', async () => {
+  const judgeToolCall = vi.fn<() => Promise<ToolVerdict>>().mockResolvedValueOnce({ type: 'prompt' })
+  judgeToolCall.mockResolvedValue({ type: 'block', reason: 'Planning' })
+  const bridge: PermissionBridge = new PermissionBridge({
+    onPermissionRequest: ({ requestId }) => queueMicrotask(() => bridge.respond(requestId, true)),
+    getPermissionMode: () => 'safe',
+    ...rules,
+    judgeToolCall,
+    debug: () => {},
+  })
+  expect(await bridge.ask({ options: [once] })).toEqual({ ...CANCELLED, _meta: { reason: 'Planning' } })
 })
 
 test('without an owner who could answer, the mode does', async () => {

@@ -166,7 +166,8 @@ export class PermissionBridge {
       this.owner.debug(`Orvan permission callback failed: ${(error as Error).message}`)
       this.respond(requestId, false)
     }
-    return response
+    const answer = await response
+    return answer.outcome === CANCELLED.outcome ? answer : this.refuseIfForbidden(call, answer)
   }
 
   /** An answer to a request that is no longer open changes nothing. */
@@ -178,6 +179,12 @@ export class PermissionBridge {
     const { options, modifiedInput: rawInput } = request
     const response = createPermissionResponse(options, allowed, alwaysAllow, answers)
     request.answer(allowed && rawInput ? { ...response, _meta: { rawInput } } : response)
+  }
+
+  /** The user may have gone over to Plan mode while the request lay open in another window. */
+  private async refuseIfForbidden(call: ToolCall, response: JsonRpcParams): Promise<JsonRpcParams> {
+    const verdict = await this.owner.judgeToolCall(call)
+    return verdict.type === 'block' ? { ...CANCELLED, _meta: { reason: verdict.reason } } : response
   }
 
   cancelAll(): void {
