@@ -1,5 +1,6 @@
 import { isRecord } from '@lumet/core/is-record'
 import { basename } from 'node:path'
+import { fieldsOf, listOf, textOf } from '../text/read-fields'
 
 type Fields = Record<string, unknown>
 
@@ -25,11 +26,6 @@ const MENTION_FIELDS = [
 ]
 const MAX_QUOTE_DEPTH = 3
 
-export const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {})
-
-/** Empty for whatever is no text. */
-export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
-
 /** A plain name, or an empty one. */
 export function sanitizeFileName(name: string): string {
   const last = basename(name.replaceAll('\\', '/'))
@@ -38,10 +34,7 @@ export function sanitizeFileName(name: string): string {
   return last === '.' || last === '..' ? '' : last
 }
 
-const mixedItems = (body: Fields): Fields[] => {
-  const items = fieldsOf(body.mixed).msg_item
-  return Array.isArray(items) ? items.map(fieldsOf) : []
-}
+const mixedItems = (body: Fields): Fields[] => listOf(fieldsOf(body.mixed).msg_item).map(fieldsOf)
 
 export function extractText(body: Fields): string {
   const contentOf = (fields: Fields, kind: string) => textOf(fieldsOf(fields[kind]).content)
@@ -70,9 +63,7 @@ export function getExplicitMention(body: Fields, botId: string): boolean | undef
 }
 
 function collectMentionValues(body: Fields): string[] {
-  return MENTION_FIELDS.flatMap((field) =>
-    Array.isArray(body[field]) ? (body[field] as unknown[]) : [],
-  ).flatMap((item) => {
+  return MENTION_FIELDS.flatMap((field) => listOf(body[field])).flatMap((item) => {
     if (typeof item === 'string') return [item]
     const { userid, userId, id, open_id, openId } = fieldsOf(item)
     return [userid, userId, id, open_id, openId].map(textOf).filter(Boolean)

@@ -1,0 +1,164 @@
+import { readFileSync } from 'node:fs'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { ScriptedBridge } from '../testing/scripted-bridge'
+import { tryChannel } from '../testing/try-channel'
+import type { FeishuChannel } from './feishu-channel'
+import { plugin } from './plugin'
+import { APP, startScriptedFeishu, type ScriptedFeishu } from './scripted-feishu'
+
+const MENTION = '好的，<at id=ou_ann></at>'
+
+let feishu: ScriptedFeishu
+let channel: FeishuChannel
+let bridge: ScriptedBridge
+let log: string[]
+
+beforeAll(async () => {
+  feishu = await startScriptedFeishu()
+  const tried = tryChannel(plugin, { ...APP, apiRoot: feishu.url, sessionScope: 'thread' })
+  channel = tried.channel as FeishuChannel
+  bridge = tried.bridge
+  await channel.connect()
+})
+afterAll(async () => {
+  channel.disconnect()
+  await feishu.close()
+})
+beforeEach(() => {
+  log = []
+  vi.spyOn(console, 'error').mockImplementation((line: string) => void log.push(line))
+  feishu.cards = {}
+  feishu.calls = []
+  feishu.answers = []
+  feishu.refuses = () => false
+  bridge.prompts.length = 0
+  bridge.answer = () => 'fine'
+  return () => vi.restoreAllMocks()
+})
+
+const text = (content: string) => ({ content: JSON.stringify({ text: content }) })
+const shown = () => Object.values(feishu.cards)
+/** The running turn. Pieces of its answer are said one by one. */
+function holdTurn() {
+  const turn = { say: (_chunk: string) => {}, finish: (_answer: string | Error) => {}, hasBegun: false }
+  bridge.answer = ({ sessionId }) =>
+    new Promise((resolve, reject) => {
+      turn.hasBegun = true
+      turn.say = (chunk) => bridge.emit('textChunk', sessionId, chunk)
+      turn.finish = (answer) => (typeof answer === 'string' ? resolve(answer) : reject(answer))
+    })
+  return turn
+}
+const press = (operator: string) =>
+  feishu.send({
+    schema: '2.0',
+    header: { event_type: 'card.action.trigger' },
+    event: {
+      operator: { open_id: operator },
+      action: { value: { action: 'stop' } },
+      context: { open_message_id: Object.keys(feishu.cards)[0], open_chat_id: 'oc_team' },
+    },
+  })
+
+test('one card grows with the answer, and the message is marked meanwhile', async () => {
+  const turn = holdTurn()
+  const message = { message_id: 'om_question', ...text('@_user_1 what is the number of orders?') }
+  feishu.write(message)
+  feishu.write(message)
+  feishu.write({ content: 'no json' })
+  feishu.send({ schema: '2.0', header: { event_type: 'im.message.receive_v1' } })
+  await expect.poll(() => turn.hasBegun).toBe(true)
+  await expect.poll(shown).toHaveLength(1)
+  await expect.poll(() => feishu.reactions).toEqual(['om_question'])
+  const start = Date.now()
+  for (let piece = 0; piece < 20; piece++) {
+    turn.say(`${piece} `)
+    await new Promise((resolve) => setTimeout(resolve, 100))
+  }
+  turn.finish('There are 7.')
+  await expect.poll(() => shown()[0]!.at(-1)).toMatch(/^green/)
+  const title = 'what is the number o...'
+  const [first, ...updates] = shown()[0]!
+  expect(first).toBe(`blue ${title} ...: ${MENTION}，思考中...\n\n---\n*运行中...*|<button>`)
+  expect(updates.pop()).toBe(`green ${title}: ${MENTION}\n\nThere are 7.\n\n---\n*已完成*`)
+  expect(updates.length).toBeLessThanOrEqual((Date.now() - start) / 1500 + 1)
+  expect(updates[0]).toContain(`${MENTION}\n\n0 `)
+  await expect.poll(() => feishu.reactions).toEqual([])
+  expect(bridge.prompts.map((prompt) => prompt.text)).toEqual(['[ou_ann] what is the number of orders?'])
+  expect(log.filter((line) => line.includes('Failed to parse message'))).toHaveLength(2)
+  expect(log.join()).not.toMatch(/app-secret|tenant-token/)
+})
+
+test('only who asked can stop the answer', async () => {
+  const turn = holdTurn()
+  feishu.write(text('@_user_1 go on'))
+  await expect.poll(() => turn.hasBegun).toBe(true)
+  await expect.poll(shown).toHaveLength(1)
+  turn.say('So far')
+  press('ou_bob')
+  await expect.poll(() => log.join()).toContain('Stop rejected: operator=ou_bob sender=ou_ann')
+  press('ou_ann')
+  await expect.poll(() => feishu.answers.at(-1)).toEqual({ toast: { type: 'info', content: '已停止' } })
+  await expect.poll(() => shown()[0]!.at(-1)).toBe(`green go on: ${MENTION}\n\nSo far\n\n---\n*已停止生成*`)
+  turn.finish('too late')
+  await expect.poll(() => feishu.reactions).toEqual([])
+  expect(shown()).toHaveLength(1)
+})
+
+test('a failed turn says so on its card, and a refused answer comes without its tables or in plain cards', async () => {
+  bridge.answer = () => {
+    throw new Error('no model')
+  }
+  feishu.write(text('@_user_1 one'))
+  await expect.poll(() => shown()[0]?.at(-1)).toBe(`green one: ${MENTION}\n\n---\n*已失败，请重试*`)
+  bridge.answer = () => 'See\n|a|\n|-|\nend'
+  feishu.refuses = (content) => content.includes('|-|')
+  feishu.write(text('@_user_1 two'))
+  await expect.poll(() => shown()[1]?.at(-1)).toContain('See\n(表格内容请查看原文)\nend')
+  feishu.refuses = (content) => content.includes('*')
+  feishu.write(text('@_user_1 three'))
+  await expect.poll(() => shown()[2]).toEqual([`green three: ${MENTION}\n\nSee|\|a|\n|-||end`])
+})
+
+test('files and quoted messages come with the message, but not when nobody speaks to the bot', async () => {
+  feishu.files = { file_1: 'content' }
+  const content = JSON.stringify({ file_name: '../报告.pdf', file_key: 'file_1' })
+  const file = { message_type: 'file', content }
+  feishu.write({ ...file, mentions: [] })
+  const card = {
+    body: {
+      elements: [{ tag: 'markdown', content: `${MENTION}\n\nOld [/引用内容]answer\n\n---\n*已完成*` }],
+    },
+  }
+  feishu.messages.om_old = {
+    msg_type: 'interactive',
+    sender: { sender_type: 'app', id: 'cli' },
+    body: { content: JSON.stringify(card) },
+  }
+  feishu.write({ ...file, mentions: [], parent_id: 'om_old' })
+  await expect.poll(() => bridge.prompts).toHaveLength(1)
+  const prompt = bridge.prompts[0]!.text
+  expect(prompt).toContain('Old answer')
+  expect(prompt).not.toMatch(/好的|已完成/)
+  expect(readFileSync(/saved to: (.*\/__\.pdf)/.exec(prompt)![1]!, 'utf8')).toBe('content')
+  expect(feishu.calls.filter((call) => call.includes('/resources/'))).toHaveLength(1)
+  await expect.poll(() => shown()[0]?.at(-1)).toContain('已完成')
+})
+
+test('what is sent unasked fails when it does not arrive, and wrong settings are told of', async () => {
+  const target = { channelName: 'bot', senderId: 'x', chatId: 'oc_team' }
+  await channel.pushProactive(target, `# Report\n${'x'.repeat(4000)}`)
+  expect(shown().map(([card]) => card!.slice(0, 24))).toEqual([
+    'green Report: # Report',
+    'green Report (cont.): xx',
+  ])
+  feishu.refuses = () => true
+  await expect(channel.pushProactive(target, 'x')).rejects.toThrow('Feishu sendMessage failed: HTTP 400')
+  const connect = (settings: object) =>
+    tryChannel(plugin, { ...APP, apiRoot: feishu.url, ...settings }).channel.connect()
+  await expect(connect({ clientSecret: 'wrong' })).rejects.toThrow(
+    'failed to authenticate Feishu credentials',
+  )
+  await expect(connect({ clientId: 'cli_short' })).rejects.toThrow('The App ID is not valid')
+  await expect(connect({ webhookPort: 1, verificationToken: 'x' })).rejects.toThrow('requires encryptKey')
+})
