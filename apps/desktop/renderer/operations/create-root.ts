@@ -1,6 +1,7 @@
 import type { DesktopApi } from '../../transport/desktop-api'
 import { followAutomations } from './automations'
 import { followSettings } from './followed-settings'
+import { followMessagingBindings } from './messaging'
 import { recoverAfterReconnect, refreshSessionFromServer, refreshSessionListMetadata } from './recovery'
 import { followOtherWorkspaces } from './other-workspaces'
 import type { Root, Store, WindowView } from './root'
@@ -46,6 +47,7 @@ export function startRoot(root: Root): () => void {
     root.stuckSessions.start(),
     followOtherWorkspaces(root),
     followAutomations(root),
+    followMessagingBindings(root),
     startNotifications(root),
     followSettings(root),
     () => window.removeEventListener('pagehide', drafts.leavePage),

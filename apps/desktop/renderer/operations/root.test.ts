@@ -88,6 +88,8 @@ function playServer() {
     onAutomationsChanged: silent,
     onReconnected: silent,
     onSessionsChanged: silent,
+    getMessagingBindings: vi.fn(async () => []),
+    onMessagingBindingChanged: silent,
     onSessionListRefreshStateChanged: silent,
     onSessionEvent: (callback: typeof push) => {
       push = callback

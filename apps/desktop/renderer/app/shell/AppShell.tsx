@@ -3,6 +3,7 @@ import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
 import { useAtom, useAtomValue, useSetAtom } from 'jotai'
 import { lazy, Suspense, useEffect, useMemo, useRef, useState } from 'react'
 import { dockedBrowserAtom } from '@/atoms/browser-instances'
+import { messagingDialogAtom } from '@/atoms/messaging'
 import { ensureSessionMessagesLoadedAtom } from '@/atoms/session-messages'
 import { DeleteAutomationsDialog } from '@/components/automations/DeleteAutomationsDialog'
 import { BrowserDockPanel } from '@/components/browser/BrowserDockPanel'
@@ -102,6 +103,7 @@ export function AppShell({ contextValue, isFocusedMode = false, isRightSidebarVi
         {FEATURE_FLAGS.sessionLabelsUi && <AddLabelPopover />}
         <SendDialog />
         <DeleteAutomationsDialog />
+        <MessagingDialogs />
       </div>
       <BrowserDockPanel expandedLeft={sidebarWidth} isCompact={window.innerWidth < COMPACT_WIDTH} />
     </AppShellProvider>
@@ -131,6 +133,15 @@ function SendDialog() {
       )}
     </Suspense>
   )
+}
+
+const MessagingDialogHost = lazy(async () => ({
+  default: (await import('@/components/messaging/MessagingDialogHost')).MessagingDialogHost,
+}))
+
+function MessagingDialogs() {
+  const { kind } = useAtomValue(messagingDialogAtom)
+  return <Suspense>{kind !== 'closed' && <MessagingDialogHost />}</Suspense>
 }
 
 function useMenuCommands(toggleSidebar: () => void, toggleFocusMode: () => void): void {

@@ -1,11 +1,14 @@
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { cn } from '@lumet/ui/lib/cn'
 import { Flag, MessageCircle, Send, ShieldAlert } from 'lucide-react'
+import { useAtomValue } from 'jotai'
 import { memo } from 'react'
 import { useTranslation } from 'react-i18next'
+import { messagingBindingsBySessionAtom } from '@/atoms/messaging'
 import type { SessionMeta } from '@/atoms/session-meta'
 import { EntityRow } from '@/components/entity-list/EntityRow'
 import type { RowInteractions } from '@/components/entity-list/use-entity-list-interactions'
+import { MessagingPlatformIcon, PLATFORM_NAMES } from '@/components/messaging/MessagingPlatformIcon'
 import { useMinute } from '@/hooks/use-minute'
 import { formatSessionRelativeTime } from '@/lib/session-time'
 import { getSessionPreviewText, getSessionTitle } from '@/lib/session-title'
@@ -61,11 +64,19 @@ export const SessionItem = memo(function SessionItem(props: SessionItemProps) {
 
 /** Grows out of nothing, so that the title doesn't jump aside. */
 function Indicators({ session, hasPendingPrompt }: SessionItemProps) {
+  const { t } = useTranslation()
+  const bindings = useAtomValue(messagingBindingsBySessionAtom).get(session.id) ?? []
+  const platforms = [...new Set(bindings.map(({ platform }) => platform))]
   const icons = [
     session.isProcessing && <Spinner key="busy" className="size-3" />,
     session.hasUnread && <MessageCircle key="unread" className="size-3 fill-current text-accent-text" />,
     session.lastMessageRole === 'plan' && <Send key="plan" className="size-3 text-success-text" />,
     hasPendingPrompt && <ShieldAlert key="prompt" className="size-3 text-info-text" />,
+    ...platforms.map((platform) => (
+      <span key={platform} title={t('session.boundToChat', { platform: PLATFORM_NAMES[platform] })}>
+        <MessagingPlatformIcon platform={platform} size={12} />
+      </span>
+    )),
   ].filter(Boolean)
   return (
     <div

@@ -29,6 +29,7 @@ import {
 } from '@/atoms/window-state'
 import type { SessionMeta } from '@/atoms/session-meta'
 import { StatusIcon } from '@/components/icons/StatusIcon'
+import { MessagingSessionMenuItem } from '@/components/messaging/MessagingSessionMenuItem'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { useShellSessionActions } from '@/hooks/use-shell-session-actions'
 import { getFileManagerName } from '@/lib/platform'
@@ -55,6 +56,7 @@ export interface SessionMenuProps {
   hideShareAction?: boolean
   hideStatusAction?: boolean
   hideSendAction?: boolean
+  hideMessagingAction?: boolean
 }
 
 /** The body of a session's menu, for a dropdown or a context menu. */
@@ -81,6 +83,9 @@ function WholeMenu({ session, workspace, onRename, ...hidden }: SessionMenuProps
   const status = findStatus(statuses, getSessionStatus(session))
   const isShareShown = !hidden.hideMetadataActions && !hidden.hideShareAction
   const isStatusShown = !hidden.hideMetadataActions && !hidden.hideStatusAction
+  // The server makes codes for the window's workspace only.
+  const isMessagingShown =
+    !hidden.hideMetadataActions && !hidden.hideMessagingAction && (!workspace || workspace.id === shown?.id)
   const areLabelsShown = useAreLabelsShown() && !hidden.hideMetadataActions
   const isSendShown = useAtomValue(hasRemoteWorkspacesAtom) && !hidden.hideSendAction
   return (
@@ -105,7 +110,8 @@ function WholeMenu({ session, workspace, onRename, ...hidden }: SessionMenuProps
           <Send /> {t('sessionMenu.sendToWorkspace')}
         </MenuItem>
       )}
-      {(isShareShown || isSendShown) && <Separator />}
+      {isMessagingShown && <MessagingSessionMenuItem sessionId={id} />}
+      {(isShareShown || isSendShown || isMessagingShown) && <Separator />}
       {isStatusShown && (
         <Sub>
           <SubTrigger>

@@ -31,6 +31,7 @@ export const SETTINGS_PAGE_COMPONENTS: { [Page in SettingsSubpage]?: ComponentTy
   ...(FEATURE_FLAGS.sessionLabelsUi && {
     labels: page(async () => (await import('./LabelsSettingsPage')).LabelsSettingsPage),
   }),
+  messaging: page(async () => (await import('./MessagingSettingsPage')).MessagingSettingsPage),
   server: page(async () => (await import('./ServerSettingsPage')).ServerSettingsPage),
   preferences: page(async () => (await import('./PreferencesPage')).PreferencesPage),
 }

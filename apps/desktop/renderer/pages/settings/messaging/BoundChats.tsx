@@ -1,0 +1,48 @@
+import type { MessagingPlatform } from '@lumet/shared/protocol/messaging-types'
+import { Button } from '@lumet/ui/controls/Button'
+import { useAtomValue } from 'jotai'
+import { useTranslation } from 'react-i18next'
+import { messagingBindingsAtom } from '@/atoms/messaging'
+import { sessionMetaMapAtom } from '@/atoms/sessions'
+import { getSessionTitle } from '@/lib/session-title'
+import { navigate, routes } from '@/navigation/navigate'
+import { orSayWhyNot } from '@/operations/say-why-not'
+
+/** The chats of a platform that talk to sessions, the newest first. */
+export function BoundChats({ platform }: { platform: MessagingPlatform }) {
+  const { t } = useTranslation()
+  const metas = useAtomValue(sessionMetaMapAtom)
+  const bindings = useAtomValue(messagingBindingsAtom)
+    .filter((binding) => binding.platform === platform)
+    .sort((a, b) => b.createdAt - a.createdAt)
+  if (bindings.length === 0) return null
+  return (
+    <ul className="px-4 py-2">
+      {bindings.map(({ id, sessionId, channelName, channelId }) => {
+        const session = metas.get(sessionId)
+        return (
+          <li key={id} className="flex items-center gap-2 py-1">
+            <span className="min-w-0 flex-1 truncate text-sm">
+              {session ? getSessionTitle(session) : (channelName ?? channelId)}
+            </span>
+            <Button
+              variant="ghost"
+              size="sm"
+              onClick={() => void navigate(routes.view.allSessions(sessionId))}
+            >
+              {t('settings.messaging.bindings.openSession')}
+            </Button>
+            <Button
+              variant="ghost"
+              size="sm"
+              className="text-destructive-text"
+              onClick={() => void orSayWhyNot(window.desktopApi.unbindMessagingBinding(id), 'common.error')}
+            >
+              {t('settings.messaging.bindings.unbind')}
+            </Button>
+          </li>
+        )
+      })}
+    </ul>
+  )
+}

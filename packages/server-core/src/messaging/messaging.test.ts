@@ -1,0 +1,77 @@
+import type { MessagingBinding } from '@lumet/shared/protocol/messaging-types'
+import type { SessionEvent } from '@lumet/shared/protocol/session-events'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { createWorkspace, startServerWithEngine, type Running } from '../../../../tests/running-server'
+import type { ModelEndpoint } from '../../../../tests/model-endpoint/model-endpoint'
+import type { RunningServer } from '../../../../tests/server-program'
+import { startTelegramServer, type TelegramServer } from '../../../../tests/telegram-server'
+import { createNodeRpcClient } from '../transport/node-rpc-client'
+
+const TOKEN = '1:token'
+
+let telegram: TelegramServer
+let running: Running & { model: ModelEndpoint }
+let workspaceId: string
+
+beforeAll(async () => {
+  telegram = await startTelegramServer(TOKEN)
+  process.env.LUMET_TELEGRAM_API_ROOT = telegram.url
+  running = await startServerWithEngine()
+  workspaceId = await createWorkspace(running.server, 'Sales', ['Orders'])
+})
+afterAll(async () => {
+  await running.end()
+  await telegram.close()
+})
+
+const connect = ({ url, token }: RunningServer) => createNodeRpcClient(url, { token, workspaceId })
+const shown = () => [...telegram.shown.values()]
+
+test('a paired chat talks to its session, allows what it does, and goes on after a restart', async () => {
+  const { server, model } = running
+  let page = connect(server)
+  const events: SessionEvent[] = []
+  page.on('session:event', (event) => void events.push(event as SessionEvent))
+  await expect(page.invoke('messaging:saveTelegram', '2:wrong')).rejects.toThrow('Unauthorized')
+  await page.invoke('messaging:saveTelegram', TOKEN)
+  expect(await page.invoke('messaging:getConfig')).toMatchObject({
+    runtime: { telegram: { state: 'connected', identity: 'Helper_Bot' } },
+  })
+  const [{ id: sessionId }] = (await page.invoke('sessions:get')) as [{ id: string }]
+  const { code } = (await page.invoke('messaging:generateCode', sessionId, 'telegram')) as { code: string }
+  telegram.write({ text: `/pair ${code}` })
+  await expect.poll(shown).toContain('✅ Paired with "Orders". You can start chatting now.')
+
+  const command = 'echo allowed > from-chat.txt'
+  model.answers = [
+    { toolCalls: [{ name: 'run_shell_command', arguments: { command } }] },
+    { text: 'It is done.' },
+  ]
+  telegram.write({ text: 'write the file' })
+  await expect.poll(shown, { timeout: 20_000 }).toContainEqual(expect.stringContaining(command))
+  // The app shows the same question.
+  expect(events.map(({ type }) => type)).toContain('permission_request')
+  telegram.press('✅ Allow')
+  await expect.poll(shown, { timeout: 20_000 }).toContain('It is done.')
+  expect(shown()).toContain('✅ Allowed')
+  expect(events.map(({ type }) => type)).toContain('permission_answered')
+
+  // The session has taken the engine's id by now, and the chat with it.
+  const [binding] = (await page.invoke('messaging:getBindings')) as MessagingBinding[]
+  const sessions = (await page.invoke('sessions:get')) as { id: string }[]
+  expect(sessions.map(({ id }) => id)).toContain(binding!.sessionId)
+
+  model.answers = [{ text: 'a slow answer '.repeat(50), pieceDelay: 200 }]
+  telegram.write({ text: 'tell me slowly' })
+  await expect
+    .poll(() => model.requests.at(-1)?.messages.at(-1)?.content, { timeout: 20_000 })
+    .toEqual(expect.stringContaining('tell me slowly'))
+  page.destroy()
+  await server.end('SIGKILL')
+  running.server = await running.restart()
+  page = connect(running.server)
+  model.answers = [{ text: 'Back again.' }]
+  telegram.write({ text: 'are you there?' })
+  await expect.poll(shown, { timeout: 20_000 }).toContain('Back again.')
+  page.destroy()
+}, 90_000)
