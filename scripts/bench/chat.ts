@@ -37,7 +37,7 @@ export async function bench(): Promise<{ name: string; ratio: number; limit: num
     const typing = await measureTyping(page)
     return [
       { name: 'opening a chat of 5,000 messages, against one of 50', ratio: opening, limit: 2 },
-      { name: 'a key press while an answer streams, against one without', ratio: typing, limit: 1.5 },
+      { name: 'a key press while an answer streams, against one without', ratio: typing, limit: 1.25 },
     ]
   } finally {
     await close()

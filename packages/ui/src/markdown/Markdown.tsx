@@ -10,6 +10,7 @@ import {
   type BrokenChart,
   type RenderMode,
 } from './markdown-context'
+import { LazyBlocks } from './LazyBlocks'
 import { MarkdownBlock } from './MarkdownBlock'
 import { splitMarkdownBlocks } from './split-blocks'
 import './markdown.css'
@@ -23,6 +24,8 @@ export interface MarkdownProps {
   isStreaming?: boolean
   /** Headings close what stands below them; needs a provider above. */
   collapsible?: boolean
+  /** Draws what is far from the view as plain text until it comes near. */
+  isLazy?: boolean
   className?: string
   onUrlClick?: (url: string) => void
   onFileClick?: (path: string) => void
@@ -36,6 +39,7 @@ export function Markdown({
   mode = 'minimal',
   isStreaming = false,
   collapsible = false,
+  isLazy = false,
   className,
   onUrlClick,
   onFileClick,
@@ -47,25 +51,26 @@ export function Markdown({
   const settings = useMemo(() => ({ mode, folder, ...callbacks }), [mode, folder, callbacks])
   const sections = useClosedSections()
   const arranged = collapsible && sections ? arrangeSections(blocks, sections.closed) : undefined
+  const draw = (block: string, i: number) => {
+    const { id, isClosed, isHidden } = arranged?.[i] ?? {}
+    if (isHidden) return null
+    const isGrowing = isStreaming && i === blocks.length - 1
+    const text = isGrowing && !isFenceOpen ? closeOpenMarks(block) : block
+    return (
+      // A block keeps its place while the text grows, and its drawing with it.
+      <UnfinishedFenceContext key={i} value={isGrowing && isFenceOpen}>
+        {id !== undefined && sections ? (
+          <CollapsibleHeading id={id} text={text} isClosed={isClosed} onToggle={sections.toggle} />
+        ) : (
+          <MarkdownBlock text={text} />
+        )}
+      </UnfinishedFenceContext>
+    )
+  }
   return (
     <MarkdownContext value={settings}>
       <div className={cn('markdown', className)} data-mode={mode}>
-        {blocks.map((block, i) => {
-          const { id, isClosed, isHidden } = arranged?.[i] ?? {}
-          if (isHidden) return null
-          const isGrowing = isStreaming && i === blocks.length - 1
-          const text = isGrowing && !isFenceOpen ? closeOpenMarks(block) : block
-          return (
-            // A block keeps its place while the text grows, and its drawing with it.
-            <UnfinishedFenceContext key={i} value={isGrowing && isFenceOpen}>
-              {id !== undefined && sections ? (
-                <CollapsibleHeading id={id} text={text} isClosed={isClosed} onToggle={sections.toggle} />
-              ) : (
-                <MarkdownBlock text={text} />
-              )}
-            </UnfinishedFenceContext>
-          )
-        })}
+        {isLazy ? <LazyBlocks blocks={blocks} draw={draw} /> : blocks.map(draw)}
       </div>
     </MarkdownContext>
   )

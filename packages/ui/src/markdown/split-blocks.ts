@@ -2,6 +2,9 @@ const FENCE = /^([\s>]*(?:(?:[-*+]|\d+[.)])\s+)*)(`{3,}(?=[^`]*$)|~{3,}|\$\$(?=[
 const HEADING = /^ {0,3}#{1,6}(\s|$)/
 const LIST_ITEM = /^ {0,3}([-*+]|\d+[.)])(\s|$)/
 const DEFINITION = /^ {0,3}\[[^\]\n]+\]:/m
+const DEFINITIONS = /^ {0,3}\[[^\]\n]+\]:.*$/gm
+/** A longer text takes too long to be drawn in one piece. */
+const MAX_WHOLE_LENGTH = 50_000
 
 export interface MarkdownBlocks {
   blocks: string[]
@@ -49,9 +52,15 @@ export function splitMarkdownBlocks(text: string): MarkdownBlocks {
     if (isHeading) endBlock()
   }
   endBlock()
+  const isFenceOpen = fence !== undefined
+  if (blocks.length <= 1 || !DEFINITION.test(text)) return { blocks, isFenceOpen }
   // A definition at the end changes links and notes anywhere before it.
-  if (blocks.length > 1 && DEFINITION.test(text)) return { blocks: [text], isFenceOpen: fence !== undefined }
-  return { blocks, isFenceOpen: fence !== undefined }
+  if (text.length < MAX_WHOLE_LENGTH) return { blocks: [text], isFenceOpen }
+  const definitions = text.match(DEFINITIONS)!.join('\n')
+  return {
+    blocks: blocks.map((each) => (each.includes('[') ? `${each}\n\n${definitions}` : each)),
+    isFenceOpen,
+  }
 }
 
 function closesFence(line: string, mark: string): boolean {

@@ -51,6 +51,7 @@ export function DocumentFormattedMarkdownOverlay({
       <article className="mx-auto w-full max-w-3xl px-6 py-8">
         <Markdown
           mode="full"
+          isLazy
           onUrlClick={onOpenUrl ?? platform.onOpenUrl}
           onFileClick={onOpenFile ?? platform.onOpenFile}
         >
