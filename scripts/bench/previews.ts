@@ -49,7 +49,11 @@ export async function bench(): Promise<{ name: string; ratio: number; limit: num
         if (process.env.BENCH_SHOWS) console.log(kind, { small, large })
         if (round > 0) ratios.push(large / small)
       }
-      results.push({ name: `opening a .${kind} file of 1 MB, against 10 kB`, ratio: median(ratios), limit: 3 })
+      results.push({
+        name: `opening a .${kind} file of 1 MB, against 10 kB`,
+        ratio: median(ratios),
+        limit: 3,
+      })
     }
     return results
   } finally {

@@ -113,7 +113,8 @@ export const shopAnalyst: AnswerScript = (request) => {
   const last = request.messages.at(-1)
   // What the app adds for the model stands behind the user's own words.
   const said = textOf(request.messages.findLast((message) => message.role === 'user')).trim()
-  const [asked = ''] = said.split('\n')
+  // Files that go along stand before them.
+  const asked = said.split('\n').find((line) => !/^\[(Attached|Stored at)/.test(line) && line.trim()) ?? ''
   if (!request.tools?.length) return nameDiagnosis(request) ?? trialAnswer(request)
   const step = workOnOntology(request) ?? diagnoseDatabase(request)
   if (step) return step

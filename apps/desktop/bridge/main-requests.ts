@@ -1,3 +1,4 @@
+import type { PageError } from '../transport/page-error'
 import type { RemoteServerConfig } from '@lumet/shared/config/workspaces/workspace-types'
 import type {
   ConfirmDialogResult,
@@ -79,6 +80,8 @@ export interface MainRequests {
 export interface MainNotices {
   /** What becomes of a connection to another machine, for the log. */
   'transport:status': (report: TransportStatusReport) => void
+  /** What went wrong in a page, for whoever the reports go to. */
+  'page:error': (error: PageError) => void
   'pane:input': (paneId: string, event: PaneInput) => void
   'pane:resize': (paneId: string, width: number, height: number) => void
 }

@@ -64,6 +64,7 @@ function bridgeOperations(
     isViewOffered: (name) => optionalViews.includes(name),
     getSystemWarnings: async () => ({ ...systemWarnings }),
     changeLanguage: (language) => main.call('app:changeLanguage', language),
+    reportPageError: (error) => main.tell('page:error', error),
     getFilePath: (file) => main.getFilePath(file),
     paneView: openPaneView(main),
   }

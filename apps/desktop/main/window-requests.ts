@@ -16,6 +16,7 @@ import type {
   WindowSetup,
 } from '../bridge/main-requests'
 import type { Shell, Win, WindowHandler } from '../shell/shell-types'
+import { reportError } from './error-reports'
 import { isProgram } from './is-program'
 import { mainLog } from './main-log'
 import type { LocalServer } from './local-server'
@@ -73,7 +74,9 @@ export function answerWindowRequests(shell: Shell, host: WindowRequestHost): voi
       await i18n.changeLanguage(language)
     },
   }
-  const notices: Answers<Pick<MainNotices, 'transport:status'>> = {
+  const notices: Answers<Pick<MainNotices, 'transport:status' | 'page:error'>> = {
+    'page:error': (_window, { message, stack }) =>
+      reportError(Object.assign(new Error(String(message)), { stack }), { where: 'page' }),
     'transport:status': (_window, report) => {
       const { level, message, ...details } = report
       mainLog[level === 'error' || level === 'warn' ? level : 'info'](message, details)

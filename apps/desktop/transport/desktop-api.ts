@@ -2,6 +2,7 @@ import type { ALL_CONTRACTS } from '@lumet/shared/protocol/all-contracts'
 import type { SetupNeeds } from '@lumet/shared/protocol/app-requests'
 import type { Push, AnyContract } from '@lumet/shared/protocol/contract'
 import type { TransportConnectionState } from '@lumet/shared/protocol/connection-state'
+import type { PageError } from './page-error'
 import type { PaneView } from './pane-view'
 import type { ResourceBundle, ResourceImportResult } from '@lumet/shared/resources/resource-types'
 
@@ -90,6 +91,8 @@ export interface BridgeOperations {
   getSystemWarnings: () => Promise<SystemWarnings>
   changeLanguage: (language: string) => Promise<void>
   /** The path of a picked or dropped file; null for one that has none. */
+  /** For whoever the app's error reports go to. */
+  reportPageError: (error: PageError) => void
   getFilePath: (file: File) => string | null
   paneView: PaneView
 }

@@ -7,12 +7,14 @@ import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { initReactI18next } from 'react-i18next'
 import { reportLanguage } from '@/lib/report-language'
+import { reportConsoleErrors } from '@/lib/error-reporter'
 import { CrashBoundary } from './CrashBoundary'
 import { Page } from './Page'
 
 setupI18n([new LanguageDetector(), initReactI18next])
 reportLanguage()
 document.title = BRAND.appName
+reportConsoleErrors()
 
 const root = document.getElementById('root')
 if (root) {

@@ -76,6 +76,15 @@ export async function resolveToolDisplayMeta(
   return displayName === undefined ? undefined : native(displayName)
 }
 
+const QUERY_TOOL = /^mcp__(lumet_sources__)?tavrel__(execute_select_sql|query_to_csv)$/
+
+/** A query by the data source that it asks; the SQL stands beside it. */
+export function describeQuery(toolName: string, dataSource: string | undefined): ToolDisplayMeta | undefined {
+  return QUERY_TOOL.test(toolName)
+    ? native(dataSource ? `Queried ${dataSource}` : 'Queried the data')
+    : undefined
+}
+
 function native(displayName: string, iconDataUrl?: string): ToolDisplayMeta {
   return { displayName, ...(iconDataUrl && { iconDataUrl }), category: 'native' }
 }

@@ -156,7 +156,8 @@ function startTool(turn: TurnMapping, update: LooseRecord): DadudBackendEvent {
     toolName,
     toolUseId,
     input,
-    ...(intent !== undefined && { intent }),
+    // The title of some tools is only their name.
+    ...(intent !== undefined && !toolName.endsWith(intent) && { intent }),
     displayName: displayNameForTool(toolName, kind),
     turnId: turn.turnId,
     ...parent(parentToolUseId),

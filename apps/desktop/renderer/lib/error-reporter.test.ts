@@ -1,0 +1,11 @@
+import { expect, test } from 'vitest'
+import { describeConsoleError } from './error-reporter'
+
+test('a report says what failed, but no secret, and leaves out notes to developers', () => {
+  const error = new Error('No answer from {"apiKey":"s3cret","url":"/a"}')
+  expect(describeConsoleError(['Sending failed:', error, { token: 's3cret' }])).toMatchObject({
+    message: 'Sending failed: No answer from {"apiKey":[REDACTED],"url":"/a"}',
+    stack: expect.not.stringContaining('s3cret'),
+  })
+  expect(describeConsoleError(['Warning: theme name already registered'])).toBeUndefined()
+})
