@@ -9,8 +9,14 @@ ORDER BY table_schema, table_name, ordinal_position LIMIT 8000`
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 
-export async function loadSchemaNamespace(workspaceId: string): Promise<SchemaNamespace | undefined> {
-  const answer = await window.desktopApi.executeTavrelSql(workspaceId, COLUMNS).catch(() => undefined)
+/** Without a data source, that of the workspace's own. */
+export async function loadSchemaNamespace(
+  workspaceId: string,
+  dataSourceId?: string,
+): Promise<SchemaNamespace | undefined> {
+  const answer = await window.desktopApi
+    .executeTavrelSql(workspaceId, COLUMNS, undefined, dataSourceId)
+    .catch(() => undefined)
   if (!answer?.success) return undefined
   // Names from the database may be names of the language's own objects.
   const schemas = Object.create(null) as SchemaNamespace

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import {
   composeCitationBlock,
+  forgetTavrelSession,
   getSessionCitations,
   renameTavrelSession,
   setSessionCitations,
@@ -26,11 +27,18 @@ test('passages that exceed the budget are dropped and named, shorter ones behind
   expect(composeCitationBlock([passage('a', 6001)])).toEqual({ block: '', dropped: ['B / D / a'] })
 })
 
-test("a session's new id takes its pins along, unless it has its own", () => {
+test('pins reach a session under each id that it has had, and those of its newest id stay', () => {
+  const pinned = (id: string) => getSessionCitations(id).map(({ chunk }) => chunk)
   setSessionCitations('old', [passage('a', 1)])
   renameTavrelSession('old', 'new')
-  expect(getSessionCitations('old')).toEqual([])
-  setSessionCitations('other', [passage('b', 1)])
-  renameTavrelSession('other', 'new')
-  expect(getSessionCitations('new').map(({ chunk }) => chunk)).toEqual(['a'])
+  expect(pinned('new')).toEqual(['a'])
+  setSessionCitations('old', [passage('b', 1)])
+  expect(pinned('new')).toEqual(['b'])
+
+  setSessionCitations('other', [passage('c', 1)])
+  setSessionCitations('newest', [passage('d', 1)])
+  renameTavrelSession('other', 'newest')
+  expect(pinned('newest')).toEqual(['d'])
+  forgetTavrelSession('newest')
+  expect(pinned('newest')).toEqual([])
 })

@@ -22,26 +22,34 @@ const INTRODUCTION = [
 
 // They live as long as the process: pins are about the conversation of the moment.
 const citations = new Map<string, KbCitation[]>()
+const firstIds = new Map<string, string>()
+
+/** The same for all ids that a session has had: what was begun under an earlier one still reaches it. */
+export function getCitationKey(sessionId: string): string {
+  return firstIds.get(sessionId) ?? sessionId
+}
 
 export function getSessionCitations(sessionId: string): KbCitation[] {
-  return citations.get(sessionId) ?? []
+  return citations.get(getCitationKey(sessionId)) ?? []
 }
 
 export function setSessionCitations(sessionId: string, list: KbCitation[]): void {
-  if (list.length > 0) citations.set(sessionId, list)
-  else citations.delete(sessionId)
+  if (list.length > 0) citations.set(getCitationKey(sessionId), list)
+  else citations.delete(getCitationKey(sessionId))
 }
 
 export function forgetTavrelSession(sessionId: string): void {
-  citations.delete(sessionId)
+  citations.delete(getCitationKey(sessionId))
+  firstIds.delete(sessionId)
 }
 
 /** What the new id already has stays. */
 export function renameTavrelSession(previousId: string, newId: string): void {
   if (previousId === newId) return
-  const moved = citations.get(previousId)
-  citations.delete(previousId)
-  if (moved && !citations.has(newId)) citations.set(newId, moved)
+  const own = citations.get(newId)
+  citations.delete(newId)
+  firstIds.set(newId, getCitationKey(previousId))
+  if (own) setSessionCitations(newId, own)
 }
 
 /** As many passages as the budget takes; a long one that doesn't fit leaves room for shorter ones behind it. */

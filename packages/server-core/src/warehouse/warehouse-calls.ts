@@ -4,6 +4,7 @@ import { AcpTimeoutError } from '@lumet/shared/dadud/backend/process/engine-erro
 import type { KbToolResult, TavrelToolResult } from '@lumet/shared/warehouse/data-source-types'
 import type { PlatformServices } from '../runtime/platform-services'
 import { ServerAnswerError, runOneShot, type OneShotOptions } from './one-shot-call'
+import { loadDataSources } from './data-source-store'
 import { TAVREL_SOURCE_SLUG, buildTavrelMcpCommand, buildTavrelMcpEnv } from './server-launch'
 import {
   WRITE_REFUSAL,
@@ -141,15 +142,17 @@ function runSqlOnce(
   })
 }
 
-/** Read-only SQL on the data source of a workspace. */
-export async function executeWorkspaceSql(
-  workspaceId: string,
+/** Read-only SQL on a data source, or on that of the workspace. */
+export async function executeConsoleSql(
+  { workspaceId, dataSourceId }: { workspaceId: string; dataSourceId?: string },
   sql: string,
   database?: string,
   signal?: AbortSignal,
 ): Promise<TavrelToolResult> {
-  const source = await ensureWorkspaceMcpConfig(workspaceId)
-  if (!source) return { success: false, error: NOT_BOUND }
+  const source = dataSourceId
+    ? loadDataSources().find(({ id }) => id === dataSourceId)
+    : await ensureWorkspaceMcpConfig(workspaceId)
+  if (!source) return { success: false, error: dataSourceId ? 'Data source not found.' : NOT_BOUND }
   if (isWriteStatement(sql)) return { success: false, error: WRITE_REFUSAL }
   return runSqlOnce('suite-sql-editor', sql, source.id, database, signal)
 }

@@ -8,8 +8,11 @@ const SqlEditorDialog = lazy(async () => ({
   default: (await import('@/components/warehouse/SqlEditorDialog')).SqlEditorDialog,
 }))
 
-/** Opens when the composer asks for it: of several chats side by side, in the focused one. */
-export function SqlConsole() {
+/**
+ * Opens when the composer asks for it: of several chats side by side, in the focused one. Reads the workspace's data
+ * source where no other is given.
+ */
+export function SqlConsole({ dataSourceId }: { dataSourceId?: string }) {
   const { isFocusedPanel } = useAppShellContext()
   const activeWorkspaceId = useAtomValue(windowWorkspaceIdAtom)
   const [openFor, setOpenFor] = useState<string>()
@@ -23,7 +26,12 @@ export function SqlConsole() {
   // It stays when it is closed: what was typed is there again the next time.
   return (
     <Suspense>
-      <SqlEditorDialog open={isOpen} onClose={() => setIsOpen(false)} workspaceId={openFor} />
+      <SqlEditorDialog
+        open={isOpen}
+        onClose={() => setIsOpen(false)}
+        workspaceId={openFor}
+        dataSourceId={dataSourceId}
+      />
     </Suspense>
   )
 }

@@ -7,17 +7,17 @@ import { useState } from 'react'
 import { format } from 'sql-formatter'
 import { formatHotkey } from '@/actions/hotkeys'
 import { useBoundDataSource } from '@/hooks/use-bound-data-source'
+import { useDataSources } from '@/hooks/use-data-sources'
 import { countTables } from '@/lib/schema-namespace'
 import { SqlCodeEditor } from './SqlCodeEditor'
 import { SqlResultArea } from './SqlResultArea'
 import { SqlResultTabs } from './SqlResultTabs'
 import { useSchemaNamespace } from './use-schema-namespace'
-import { useSqlRuns } from './use-sql-runs'
+import { useSqlRuns, type SqlTarget } from './use-sql-runs'
 
-export interface SqlEditorDialogProps {
+export interface SqlEditorDialogProps extends SqlTarget {
   open: boolean
   onClose: () => void
-  workspaceId: string
 }
 
 function formatSql(text: string): string {
@@ -28,12 +28,14 @@ function formatSql(text: string): string {
   }
 }
 
-/** Reads the workspace's database. What was typed and found stays while its owner keeps it. */
-export function SqlEditorDialog({ open, onClose, workspaceId }: SqlEditorDialogProps) {
+/** Reads a database. What was typed and found stays while its owner keeps it. */
+export function SqlEditorDialog({ open, onClose, ...target }: SqlEditorDialogProps) {
   const [text, setText] = useState('SELECT * FROM pg_catalog.pg_tables LIMIT 10')
-  const runs = useSqlRuns(workspaceId)
-  const schema = useSchemaNamespace(workspaceId, open)
-  const source = useBoundDataSource(workspaceId)
+  const runs = useSqlRuns(target)
+  const schema = useSchemaNamespace(target, open)
+  const bound = useBoundDataSource(target.workspaceId)
+  const sources = useDataSources()
+  const source = target.dataSourceId ? sources?.find(({ id }) => id === target.dataSourceId) : bound
   const wrong = runs.running ? undefined : runs.active?.errorPlace
   const close = () => {
     runs.stop()

@@ -1,22 +1,24 @@
 import { useEffect, useState } from 'react'
 import { loadSchemaNamespace, type SchemaNamespace } from '@/lib/schema-namespace'
+import type { SqlTarget } from './use-sql-runs'
 
 /** The tables to complete, asked for each time the console opens. */
-export function useSchemaNamespace(workspaceId: string, isOpen: boolean): SchemaNamespace | undefined {
-  const [loaded, setLoaded] = useState<{ workspaceId: string; schema?: SchemaNamespace }>()
+export function useSchemaNamespace(
+  { workspaceId, dataSourceId }: SqlTarget,
+  isOpen: boolean,
+): SchemaNamespace | undefined {
+  const key = `${workspaceId} ${dataSourceId}`
+  const [loaded, setLoaded] = useState<{ key: string; schema?: SchemaNamespace }>()
   useEffect(() => {
     if (!isOpen) return
     let isCurrent = true
-    void loadSchemaNamespace(workspaceId).then((schema) => {
+    void loadSchemaNamespace(workspaceId, dataSourceId).then((schema) => {
       if (isCurrent)
-        setLoaded((known) => ({
-          workspaceId,
-          schema: schema ?? (known?.workspaceId === workspaceId ? known.schema : undefined),
-        }))
+        setLoaded((known) => ({ key, schema: schema ?? (known?.key === key ? known.schema : undefined) }))
     })
     return () => {
       isCurrent = false
     }
-  }, [workspaceId, isOpen])
-  return loaded?.workspaceId === workspaceId ? loaded.schema : undefined
+  }, [workspaceId, dataSourceId, key, isOpen])
+  return loaded?.key === key ? loaded.schema : undefined
 }

@@ -22,13 +22,23 @@ export interface ResultTab {
   explainPlan?: string
 }
 
+/** Without a data source, that of the workspace. */
+export interface SqlTarget {
+  workspaceId: string
+  dataSourceId?: string
+}
+
 type Outcome = Omit<ResultTab, 'id' | 'sql' | 'timestamp'>
 
 let lastTabId = 0
 
-async function run(workspaceId: string, sql: string, failureText: string): Promise<Outcome> {
+async function run(
+  { workspaceId, dataSourceId }: SqlTarget,
+  sql: string,
+  failureText: string,
+): Promise<Outcome> {
   const start = performance.now()
-  const answer = await window.desktopApi.executeTavrelSql(workspaceId, sql)
+  const answer = await window.desktopApi.executeTavrelSql(workspaceId, sql, undefined, dataSourceId)
   const durationMs = Math.round(performance.now() - start)
   if (!answer.success) return { rows: [], columns: [], error: answer.error || failureText, durationMs }
   return { ...parseSqlResult(typeof answer.result === 'string' ? answer.result : ''), durationMs }
@@ -41,7 +51,7 @@ function readPlan({ rows, columns, ...outcome }: Outcome): Outcome {
 }
 
 /** Runs statements one at a time, and keeps what each gave in a tab. */
-export function useSqlRuns(workspaceId: string) {
+export function useSqlRuns(target: SqlTarget) {
   const [running, setRunning] = useState<{ kind: 'execute' | 'explain'; since: number } | null>(null)
   const [tabs, setTabs] = useState<ResultTab[]>([])
   const [activeId, setActiveId] = useState<number | null>(null)
@@ -55,7 +65,7 @@ export function useSqlRuns(workspaceId: string) {
     const began = performance.now()
     let outcome: Outcome
     try {
-      outcome = await run(workspaceId, sql, kind === 'execute' ? 'Execution failed' : 'Explain failed')
+      outcome = await run(target, sql, kind === 'execute' ? 'Execution failed' : 'Explain failed')
       if (kind === 'explain') outcome = readPlan(outcome)
       else {
         const { error, durationMs = 0, rows } = outcome
@@ -91,7 +101,7 @@ export function useSqlRuns(workspaceId: string) {
 
   /** The database stops working on what nobody waits for. */
   function stop(): void {
-    if (running) void window.desktopApi.stopTavrelSql(workspaceId).catch(() => {})
+    if (running) void window.desktopApi.stopTavrelSql(target.workspaceId).catch(() => {})
   }
 
   function removeTab(id: number): void {

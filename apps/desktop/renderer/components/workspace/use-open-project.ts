@@ -1,3 +1,4 @@
+import type { SettingsSubpage } from '@lumet/shared/config/menus/settings-pages'
 import { useStore } from 'jotai'
 import { useMemo } from 'react'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
@@ -5,7 +6,7 @@ import { useAppShellContext } from '@/contexts/app-shell-context'
 import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
 import { navigate, routes } from '@/navigation/navigate'
 
-/** Goes to a chat of any workspace; the window switches to the workspace when it shows another. */
+/** Goes to a chat or the settings of any workspace; the window switches to the workspace when it shows another. */
 export function useOpenProject() {
   const store = useStore()
   const { onSelectWorkspace } = useAppShellContext()
@@ -17,6 +18,11 @@ export function useOpenProject() {
         if (isShown(workspaceId)) navigate(route)
         else await onSelectWorkspace(workspaceId, false, { route, suppressSessionListLoading: true })
         if (isShown(workspaceId)) requestAnimationFrame(() => dispatchFocusInputEvent({ sessionId }))
+      },
+      openSettings: async (workspaceId: string, page: SettingsSubpage): Promise<void> => {
+        const route = routes.view.settings(page)
+        if (isShown(workspaceId)) navigate(route)
+        else await onSelectWorkspace(workspaceId, false, { route })
       },
       startSession: async (workspaceId: string): Promise<void> => {
         if (!isShown(workspaceId)) await onSelectWorkspace(workspaceId)

@@ -116,7 +116,7 @@ export function Diagnosis({ workspaceId, dataSourceId, refresh }: DiagnosisProps
         ) : (
           <DatabaseChooser template={opened} {...dialog} />
         ))}
-      <SqlConsole />
+      <SqlConsole dataSourceId={dataSourceId} />
     </div>
   )
 }

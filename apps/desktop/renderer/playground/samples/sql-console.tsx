@@ -26,6 +26,7 @@ async function answer(_workspaceId: string, sql: string) {
 Object.assign(window.desktopApi, {
   executeTavrelSql: answer,
   stopTavrelSql: () => Promise.resolve({ success: true }),
+  getTavrelDataSources: () => Promise.resolve([]),
   getBoundTavrelDataSource: () => Promise.resolve({ name: 'Shop', database: 'orders' }),
 })
 

@@ -22,8 +22,8 @@ import { runStoppable, stopRuns } from '../../warehouse/stoppable-runs'
 import {
   callCloudTool,
   callOpenApi,
+  executeConsoleSql,
   executeDataSourceSql,
-  executeWorkspaceSql,
   setTavrelMcpToolDeps,
   type AccessKeyPair,
 } from '../../warehouse/warehouse-calls'
@@ -142,9 +142,9 @@ export function registerTavrelDataSourcesHandlers(server: RpcServer, deps: Handl
       return { success: true }
     },
     getSessionDataSource: (_ctx, sessionId) => sessions.getSessionDataSource(sessionId),
-    executeTavrelSql: ({ clientId }, workspaceId, sql, database) =>
+    executeTavrelSql: ({ clientId }, workspaceId, sql, database, dataSourceId) =>
       runStoppable(`${clientId} ${workspaceId}`, (signal) =>
-        executeWorkspaceSql(workspaceId, sql, database, signal),
+        executeConsoleSql({ workspaceId, dataSourceId }, sql, database, signal),
       ),
     stopTavrelSql: ({ clientId }, workspaceId) => {
       stopRuns(`${clientId} ${workspaceId}`)

@@ -8,6 +8,7 @@ import {
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import {
   composeCitationBlock,
+  getCitationKey,
   getSessionCitations,
   setSessionCitations,
   type KbCitation,
@@ -48,25 +49,27 @@ export function registerTavrelKnowledgeBaseHandlers(
   server: RpcServer,
   { sessionManager }: Pick<HandlerDeps, 'sessionManager'>,
 ): void {
-  /** By session, the latest list that a page sent: an earlier one that takes longer to read must not replace it. */
-  const latest = new Map<string, KbCitationRef[]>()
+  /** The latest list of each session while it is read: an earlier one that takes longer must not replace it. */
+  const latest = new Map<string, Promise<ResolvedCitations>>()
 
   async function pin(sessionId: string, refs: KbCitationRef[]): Promise<SetKbCitationsResult> {
-    latest.set(sessionId, refs)
-    let resolved: ResolvedCitations
+    // The session may take a new id meanwhile.
+    const key = getCitationKey(sessionId)
+    const reading = resolveCitations(refs, listChunks)
+    latest.set(key, reading)
+    const isLatest = () => latest.get(key) === reading
     try {
-      resolved = await resolveCitations(refs, listChunks)
+      const { citations, missing } = await reading
+      const { dropped } = composeCitationBlock(citations)
+      const answer = { success: true, citations: citations.map(summarise), missing, dropped } as const
+      if (!isLatest()) return { ...answer, applied: false }
+      setSessionCitations(sessionId, citations)
+      return { ...answer, applied: sessionManager.applyTavrelSessionContext(sessionId) }
     } catch (error) {
-      if (latest.get(sessionId) === refs) latest.delete(sessionId)
       return { success: false, error: errorText(error) }
+    } finally {
+      if (isLatest()) latest.delete(key)
     }
-    const { citations, missing } = resolved
-    const { dropped } = composeCitationBlock(citations)
-    const answer = { success: true, citations: citations.map(summarise), missing, dropped } as const
-    if (latest.get(sessionId) !== refs) return { ...answer, applied: false }
-    latest.delete(sessionId)
-    setSessionCitations(sessionId, citations)
-    return { ...answer, applied: sessionManager.applyTavrelSessionContext(sessionId) }
   }
 
   registerHandlers(server, KNOWLEDGE_BASE, {
@@ -78,9 +81,10 @@ export function registerTavrelKnowledgeBaseHandlers(
       sessionId
         ? pin(sessionId, Array.isArray(refs) ? refs : [])
         : { success: false, error: 'sessionId is required' },
-    getTavrelKbSessionCitations: (_ctx, sessionId) => ({
-      success: true,
-      citations: getSessionCitations(sessionId).map(summarise),
-    }),
+    getTavrelKbSessionCitations: async (_ctx, sessionId) => {
+      // Else a chat that opens now would show the list before.
+      await latest.get(getCitationKey(sessionId))?.catch(() => {})
+      return { success: true, citations: getSessionCitations(sessionId).map(summarise) }
+    },
   })
 }

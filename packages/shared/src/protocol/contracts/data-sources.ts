@@ -32,10 +32,11 @@ export const DATA_SOURCES = {
   getSessionDataSource: call<(sessionId: string) => Promise<string | null>>(
     'tavrel:dataSources:getSessionDataSource',
   ),
-  executeTavrelSql: call<(workspaceId: string, sql: string, database?: string) => Promise<TavrelToolResult>>(
-    'tavrel:dataSources:executeSql',
-  ),
-  /** Ends what the caller's console runs on the workspace's database. */
+  /** Without a data source, on the workspace's own. */
+  executeTavrelSql: call<
+    (workspaceId: string, sql: string, database?: string, dataSourceId?: string) => Promise<TavrelToolResult>
+  >('tavrel:dataSources:executeSql'),
+  /** Ends what the caller's consoles run for the workspace. */
   stopTavrelSql: call<(workspaceId: string) => Promise<SuccessResult>>('tavrel:dataSources:stopSql'),
   executeTavrelSqlByDataSource: call<
     (dataSourceId: string, sql: string, database?: string) => Promise<TavrelToolResult>

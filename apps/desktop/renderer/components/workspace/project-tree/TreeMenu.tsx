@@ -1,4 +1,5 @@
 import { isProtectedWorkspace } from '@lumet/shared/config/workspaces/protected-workspace'
+import type { SettingsSubpage } from '@lumet/shared/config/menus/settings-pages'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { ContextMenuProvider, useMenuComponents } from '@lumet/ui/controls/menu-components'
 import {
@@ -13,10 +14,18 @@ import { useTranslation } from 'react-i18next'
 import type { SessionMeta } from '@/atoms/session-meta'
 import { workspaceSessionsAtom } from '@/atoms/sessions'
 import { isOnWindowServer, windowWorkspaceAtom, workspacesAtom } from '@/atoms/window-state'
+import { SETTINGS_ICONS } from '@/components/icons/settings-icons'
 import { SessionMenu } from '@/components/session-list/SessionMenu'
+
+/** The settings pages that no other menu has. */
+const SETTINGS = [
+  ['workspace', 'sidebar.settings'],
+  ['preferences', 'settings.preferences.title'],
+] as const
 
 export interface WorkspaceMenuActions {
   onOpenInNewWindow: (workspaceId: string) => void
+  onOpenSettings: (workspaceId: string, page: SettingsSubpage) => void
   onRename: (workspace: Workspace) => void
   onTogglePinned: (workspace: Workspace) => void
   onCreateWorktree: (workspace: Workspace) => void
@@ -113,6 +122,15 @@ function WorkspaceMenu({ workspace, ...actions }: WorkspaceMenuActions & { works
       <MenuItem onClick={() => actions.onOpenInNewWindow(workspace.id)}>
         <ExternalLink /> {t('sidebarMenu.openInNewWindow')}
       </MenuItem>
+      <Separator />
+      {SETTINGS.map(([page, title]) => {
+        const Icon = SETTINGS_ICONS[page]
+        return (
+          <MenuItem key={page} onClick={() => actions.onOpenSettings(workspace.id, page)}>
+            <Icon /> {t(title)}
+          </MenuItem>
+        )
+      })}
       {isChangeable && (
         <>
           <Separator />

@@ -31,7 +31,7 @@ export function WorkspaceProjectTree({ onChosen }: WorkspaceProjectTreeProps) {
   const workspaces = useAtomValue(workspacesAtom)
   const icons = useWorkspaceIcons(workspaces)
   const { groups, reorder } = useWorkspaceOrder()
-  const { openSession, startSession } = useOpenProject()
+  const { openSession, openSettings, startSession } = useOpenProject()
   const [dialog, setDialog] = useState<TreeDialog | null>(null)
   const togglePinned = usePinWorkspace()
 
@@ -76,6 +76,10 @@ export function WorkspaceProjectTree({ onChosen }: WorkspaceProjectTreeProps) {
       </header>
       <TreeMenu
         onOpenInNewWindow={actions.onOpenInNewWindow}
+        onOpenSettings={(workspaceId, page) => {
+          void openSettings(workspaceId, page)
+          onChosen?.()
+        }}
         onTogglePinned={(workspace) => void togglePinned(workspace)}
         onRename={(workspace) => setDialog({ kind: 'rename', workspace })}
         onCreateWorktree={(workspace) => setDialog({ kind: 'worktree', workspace })}
