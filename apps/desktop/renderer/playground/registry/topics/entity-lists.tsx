@@ -1,38 +1,14 @@
 import { IconButton } from '@lumet/ui/controls/IconButton'
-import { useMenuComponents } from '@lumet/ui/controls/menu-components'
 import { Switch } from '@lumet/ui/controls/Switch'
-import { Globe, HardDrive, Inbox, RefreshCw, Zap, type LucideIcon } from 'lucide-react'
+import { Inbox, RefreshCw } from 'lucide-react'
 import { useState } from 'react'
 import { skillSelection, sourceSelection } from '@/atoms/entity-selection'
-import { EntityListBadge } from '@/components/entity-list/EntityListBadge'
 import { EntityListEmptyScreen } from '@/components/entity-list/EntityListEmptyScreen'
 import { EntityPanel } from '@/components/entity-list/EntityPanel'
 import { log } from '../../mock-log'
 import { MockShell } from '../../MockShell'
 import { entry } from '../entry'
-
-interface Entity {
-  id: string
-  name: string
-  icon: LucideIcon
-  text: string
-  type?: string
-  problem?: string
-}
-
-const SOURCES: Entity[] = [
-  { id: 'github', name: 'GitHub', icon: Globe, type: 'MCP', text: 'Repositories, issues, and pull requests' },
-  { id: 'linear', name: 'Linear', icon: Globe, type: 'API', text: 'Issue tracking and project management' },
-  { id: 'slack', name: 'Slack', icon: Globe, type: 'MCP', problem: 'Auth Required', text: 'Channels' },
-  { id: 'files', name: 'Project Files', icon: HardDrive, type: 'Local', text: '~/Documents/projects' },
-]
-const SKILLS: Entity[] = [
-  { id: 'commit', name: 'Commit', icon: Zap, text: 'Create well-structured git commits' },
-  { id: 'review-pr', name: 'Review PR', icon: Zap, text: 'Code review with security and performance' },
-  { id: 'refactor', name: 'Refactor', icon: Zap, text: 'Restructure code while preserving behavior' },
-]
-
-const getId = ({ id }: Entity) => id
+import { EntityBadges, EntityMenu, getId, SKILLS, SOURCES, type Entity } from '../sample-entities'
 
 function SourceList({ sources }: { sources: Entity[] }) {
   const [shown, setShown] = useState<string | null>('linear')
@@ -47,18 +23,8 @@ function SourceList({ sources }: { sources: Entity[] }) {
       mapItem={({ name, icon: Icon, type, problem, text }) => ({
         icon: <Icon className="size-3 text-muted-foreground" />,
         title: name,
-        badges: (
-          <>
-            <EntityListBadge>{type}</EntityListBadge>
-            {problem && (
-              <EntityListBadge colorClass="bg-info/10 text-info-text" tooltip={text}>
-                {problem}
-              </EntityListBadge>
-            )}
-            <span className="text-xs whitespace-nowrap text-muted-foreground">{text}</span>
-          </>
-        ),
-        menuContent: <Menu />,
+        badges: <EntityBadges type={type} problem={problem} text={text} />,
+        menuContent: <EntityMenu />,
       })}
     />
   )
@@ -87,23 +53,10 @@ function SkillList({ skills }: { skills: Entity[] }) {
             <Switch aria-label={name} defaultChecked />
           </>
         ),
-        menuContent: <Menu />,
+        menuContent: <EntityMenu />,
         hideMoreButton: true,
       })}
     />
-  )
-}
-
-function Menu() {
-  const { MenuItem, Separator } = useMenuComponents()
-  return (
-    <>
-      <MenuItem onClick={() => log('Open in New Window')}>Open in New Window</MenuItem>
-      <Separator />
-      <MenuItem variant="destructive" onClick={() => log('Delete')}>
-        Delete
-      </MenuItem>
-    </>
   )
 }
 
