@@ -3,20 +3,23 @@ import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { openAppPage } from '../../../../../tests/browser/app-page'
 
 let page: Page
-/** With a copy that follows the pointer, and without one. */
-let lists: Locator[]
+let list: Locator
 
 beforeAll(async () => {
   const server = { url: 'ws://127.0.0.1:9', token: '' }
-  const opened = await openAppPage({ server, file: 'playground.html', query: { sample: 'sortable-list' } })
+  const opened = await openAppPage({ server, file: 'playground.html', query: { entry: 'sortable-list' } })
   page = opened.page
-  await page.getByText('Details').waitFor()
-  lists = await page.locator('main > .flex-col').all()
+  list = page.locator('#root .flex-col').first()
 })
 
-beforeEach(async () => {
-  await page.reload()
-})
+beforeEach(() => show())
+
+/** With a copy that follows the pointer, or in the variant without one. */
+async function show(variant = '') {
+  const url = new URL(page.url())
+  url.searchParams.set('variant', variant)
+  await page.goto(url.href)
+}
 
 const names = (list: Locator) => list.locator('[data-sorting] > span:first-of-type').allInnerTexts()
 const START = ['Backlog', 'In progress', 'In review', 'Done']
@@ -30,8 +33,8 @@ async function drag(from: Locator, to: Locator) {
 }
 
 test('an item is dragged to another place, and back', async () => {
-  for (const list of lists) {
-    await page.reload()
+  for (const variant of ['', 'Without a copy']) {
+    await show(variant)
     const text = (name: string) => list.getByText(name, { exact: true }).first()
     await drag(text('In progress'), text('Done'))
     expect(await page.locator('[data-sorting=true]').count()).toBeGreaterThanOrEqual(4)
@@ -42,7 +45,6 @@ test('an item is dragged to another place, and back', async () => {
 })
 
 test('controls in an item work and drag nothing; Escape takes a drag back', async () => {
-  const [list] = lists as [Locator]
   const control = list.getByRole('switch', { name: 'Backlog' })
   await drag(control, list.getByText('Done', { exact: true }))
   await page.mouse.up()
@@ -58,7 +60,6 @@ test('controls in an item work and drag nothing; Escape takes a drag back', asyn
 })
 
 test('an item is moved from the keyboard', async () => {
-  const [list] = lists as [Locator]
   await list.locator('> div').first().focus()
   for (const key of ['Space', 'ArrowDown', 'ArrowDown', 'Space']) {
     await page.keyboard.press(key)

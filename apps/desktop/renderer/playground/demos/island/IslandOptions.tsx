@@ -19,7 +19,7 @@ export function IslandOptions(props: IslandOptionsProps) {
   const { isMorphing, entryAngleDeg, entryDistancePx, entryStartScale } = motion
   const change = (fields: Partial<IslandMotion>) => onMotionChange({ ...motion, ...fields })
   return (
-    <aside className="flex w-[280px] shrink-0 flex-col gap-3 text-xs">
+    <aside className="flex w-[210px] shrink-0 flex-col gap-3 text-xs">
       <div className="flex flex-wrap gap-1.5">
         {Object.entries(ISLAND_VIEWS).map(([name, id]) => (
           <Button

@@ -38,6 +38,7 @@ function CompactChatDemo({ messages, isProcessing, placeholder }: CompactChatDem
     workspaceName: 'Playground',
     workspaceRootPath: '/mock',
     messages,
+    messageCount: messages.length,
     isProcessing,
   }
   return (

@@ -9,7 +9,9 @@ export const containerTransitionsComponents = [
     name: 'Island Scratch (Toolbar → Confirm)',
     category: 'Island',
     description: 'A small floating panel that grows into other views',
-    component: (props: ComponentProps<typeof IslandDemo>) => <IslandDemo key={props.initialView} {...props} />,
+    component: (props: ComponentProps<typeof IslandDemo>) => (
+      <IslandDemo key={props.initialView} {...props} />
+    ),
     layout: 'full',
     variants: Object.entries(ISLAND_VIEWS).map(([name, initialView]) => ({ name, props: { initialView } })),
     mockData: () => ({ initialView: 'compact' as const }),

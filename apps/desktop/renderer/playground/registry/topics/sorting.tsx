@@ -1,15 +1,14 @@
 import { Switch } from '@lumet/ui/controls/Switch'
 import { GripVertical } from 'lucide-react'
 import { useState } from 'react'
-import { AnimatedCollapsibleContent } from '@/components/ui/AnimatedCollapsibleContent'
 import { SortableList } from '@/components/ui/SortableList'
+import { entry } from '../entry'
 
 const STATUSES = ['Backlog', 'In progress', 'In review', 'Done'].map((name) => ({ id: name, name }))
 
-export default function SortableListSample() {
+function SortableListDemo({ showOverlay }: { showOverlay: boolean }) {
   const [items, setItems] = useState(STATUSES)
-  const [isOpen, setOpen] = useState(true)
-  const draw = (showOverlay: boolean) => (
+  return (
     <SortableList
       items={items}
       onReorder={setItems}
@@ -30,18 +29,23 @@ export default function SortableListSample() {
       )}
     />
   )
-  return (
-    <main className="flex gap-10 p-8">
-      {draw(true)}
-      {draw(false)}
-      <div className="w-64 text-sm">
-        <button type="button" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
-          Details
-        </button>
-        <AnimatedCollapsibleContent isOpen={isOpen}>
-          <p className="rounded-md p-3 shadow-minimal">What went wrong, in all its length.</p>
-        </AnimatedCollapsibleContent>
-      </div>
-    </main>
-  )
 }
+
+export const sortingComponents = [
+  entry({
+    id: 'sortable-list',
+    name: 'SortableList',
+    category: 'Controls',
+    description: 'Items to drag, or to move with Space and the arrow keys',
+    component: SortableListDemo,
+    props: [
+      {
+        name: 'showOverlay',
+        description: 'A copy follows the pointer',
+        control: { type: 'boolean' },
+        defaultValue: true,
+      },
+    ],
+    variants: [{ name: 'Without a copy', props: { showOverlay: false } }],
+  }),
+]
