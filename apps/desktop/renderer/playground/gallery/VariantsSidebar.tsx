@@ -22,6 +22,7 @@ export function VariantsSidebar(given: VariantsSidebarProps) {
             <button
               key={variant.name}
               type="button"
+              data-variant
               aria-pressed={variant.name === selectedVariant}
               onClick={() => onVariantSelect(variant)}
               className={cn(

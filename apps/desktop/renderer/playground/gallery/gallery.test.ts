@@ -11,7 +11,8 @@ beforeAll(async () => {
   page = await app.page
     .context()
     .browser()!
-    .newPage({ viewport: { width: 1400, height: 900 } })
+    // Small, since painting takes most of the time.
+    .newPage({ viewport: { width: 900, height: 500 } })
   page.setDefaultTimeout(20_000)
   // The development server's own channel is off.
   const note = (text: string) => /WebSocket|\[vite\]|favicon/.test(text) || errors.push(text)
@@ -23,6 +24,21 @@ beforeAll(async () => {
   await app.page.close()
 })
 
+/** Runs in the page, since each step from here would take longer than the drawing. */
+async function showInAllVariants(component: HTMLElement): Promise<string> {
+  const drawn = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
+  component.click()
+  await drawn()
+  const name = component.innerText
+  if (document.querySelector('main h2')?.textContent !== name) throw new Error(`${name} is not shown`)
+  if (!document.querySelector('[data-preview] > *')) throw new Error(`${name} draws nothing`)
+  for (const variant of document.querySelectorAll<HTMLElement>('[data-variant]')) {
+    variant.click()
+    await drawn()
+  }
+  return name
+}
+
 test('every component is drawn in all its variants, and fetches nothing from elsewhere', async () => {
   const origin = new URL(page.url()).origin
   const elsewhere: string[] = []
@@ -32,18 +48,9 @@ test('every component is drawn in all its variants, and fetches nothing from els
   const components = page.getByRole('navigation').getByRole('button')
   await components.first().waitFor()
   const seen: Record<string, string[]> = {}
-  for (const component of await components.all()) {
-    await component.click()
-    const name = await component.innerText()
-    await page.getByRole('heading', { name, exact: true }).first().waitFor()
-    expect(await page.locator('[data-preview] > *').count(), name).toBeGreaterThan(0)
-    const variants = await page.locator('aside section:first-child button[aria-pressed]').all()
-    for (const variant of variants) {
-      await variant.click()
-      await page.waitForTimeout(30)
-    }
-    const found = errors.splice(0)
-    if (found.length > 0) seen[name] = found
+  for (let i = 0; i < (await components.count()); i++) {
+    const name = await components.nth(i).evaluate(showInAllVariants)
+    if (errors.length > 0) seen[name] = errors.splice(0)
   }
   expect(seen).toEqual({})
   expect(elsewhere).toEqual([])
