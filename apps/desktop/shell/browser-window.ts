@@ -54,6 +54,9 @@ export class BrowserWindow implements Win {
   alive = false
   url = ''
   isFocused = false
+  /** The session of the small window that the page has opened. */
+  smallWindow: string | undefined
+  mayOpenSmallWindow = false
   #context: number | undefined
   #listeners = new Map<WindowEvent, Set<() => void>>()
 
@@ -142,6 +145,16 @@ export class BrowserWindow implements Win {
     const group = this.#listeners.get(event) ?? new Set()
     this.#listeners.set(event, group.add(listener))
     return () => group.delete(listener)
+  }
+
+  async allowSmallWindow(): Promise<void> {
+    this.mayOpenSmallWindow = true
+    // The browser wants a press of the user, for which the debugger vouches.
+    await this.#send('Runtime.evaluate', { expression: '0', userGesture: true })
+  }
+
+  placeSmallWindow({ x, y, width, height }: Partial<Bounds>): void {
+    if (this.smallWindow) void this.#place({ left: x, top: y, width, height }, this.smallWindow)
   }
 
   emit(event: WindowEvent): void {
@@ -273,16 +286,19 @@ export class BrowserWindow implements Win {
     return result
   }
 
-  #placement(): Promise<{
+  #placement(session?: string): Promise<{
     windowId: number
     bounds: { left: number; top: number; width: number; height: number; windowState: string }
   }> {
-    return this.#send('Browser.getWindowForTarget')
+    return this.#send('Browser.getWindowForTarget', {}, session)
   }
 
-  async #place(bounds: { windowState?: string; [edge: string]: unknown }): Promise<void> {
+  async #place(
+    bounds: { windowState?: string; [edge: string]: unknown },
+    session?: string,
+  ): Promise<void> {
     try {
-      const { windowId, bounds: present } = await this.#placement()
+      const { windowId, bounds: present } = await this.#placement(session)
       // A minimised or maximised window takes neither another size nor the other state at once.
       if (present.windowState !== 'normal' && present.windowState !== bounds.windowState) {
         await this.#send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } })
@@ -293,8 +309,8 @@ export class BrowserWindow implements Win {
     }
   }
 
-  #send<Result>(method: string, params?: object): Promise<Result> {
-    return this.target.debugger.send<Result>(method, params, this.target.session)
+  #send<Result>(method: string, params?: object, session = this.target.session): Promise<Result> {
+    return this.target.debugger.send<Result>(method, params, session)
   }
 
   /** For what can only fail because the window has closed meanwhile. */

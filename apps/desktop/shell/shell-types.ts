@@ -83,6 +83,9 @@ export interface Win {
   zoom(step: 1 | -1 | 0): void
   devTools(): void
   on(event: WindowEvent, listener: () => void): () => void
+  /** Lets the page open a picture-in-picture window within the next seconds: a small one above all others. */
+  allowSmallWindow(): Promise<void>
+  placeSmallWindow(bounds: Partial<Bounds>): void
 }
 
 /** What a pane asks and tells. */

@@ -37,6 +37,7 @@ interface Opening {
 }
 
 interface TargetInfo {
+  openerId?: string
   type: string
   targetId: string
   url: string
@@ -183,8 +184,10 @@ export class WindowSet {
     } else window?.onEvent(event)
   }
 
-  async #onPage(pipe: DebuggerPipe, session: string, { targetId, url }: TargetInfo): Promise<void> {
+  async #onPage(pipe: DebuggerPipe, session: string, { targetId, url, openerId }: TargetInfo): Promise<void> {
     const opening = this.#openings.get(url.split('?')[1] ?? '')
+    const opener = this.all().find((window) => window.target.targetId === openerId)
+    if (opener?.mayOpenSmallWindow) return this.#onSmallWindow(opener, session)
     if (!opening) {
       if (url.startsWith('devtools:')) await pipe.send('Runtime.runIfWaitingForDebugger', {}, session)
       // The browser's own shortcuts and pop-ups of frames would open it beside the app.
@@ -222,6 +225,13 @@ export class WindowSet {
     if (!this.#bySession.has(session)) return
     window.show({ ...page, ...corner }, screen)
     opening.attached(window)
+  }
+
+  /** Its page is filled by the one that opened it. */
+  async #onSmallWindow(opener: BrowserWindow, session: string): Promise<void> {
+    opener.mayOpenSmallWindow = false
+    opener.smallWindow = session
+    await opener.target.debugger.send('Runtime.runIfWaitingForDebugger', {}, session)
   }
 
   /** The browser puts a window exactly over the one before, where nobody would notice it. */
