@@ -293,10 +293,7 @@ export class BrowserWindow implements Win {
     return this.#send('Browser.getWindowForTarget', {}, session)
   }
 
-  async #place(
-    bounds: { windowState?: string; [edge: string]: unknown },
-    session?: string,
-  ): Promise<void> {
+  async #place(bounds: { windowState?: string; [edge: string]: unknown }, session?: string): Promise<void> {
     try {
       const { windowId, bounds: present } = await this.#placement(session)
       // A minimised or maximised window takes neither another size nor the other state at once.

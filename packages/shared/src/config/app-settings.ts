@@ -1,3 +1,4 @@
+import { DEFAULT_PET_SIZE, normalizePetSize } from './appearance/pet-size'
 import { FALLBACK_CONFIG_DEFAULTS, loadConfigDefaults } from './config-defaults'
 import type { ConfigDefaults, NetworkProxySettings, ServerConfig, StoredConfig } from './config-types'
 import { loadStoredConfig, updateStoredConfig } from './global-config'
@@ -67,17 +68,13 @@ export const [getDismissedUpdateVersion, setDismissedUpdateVersion] = setting('d
 export const [getGitBashPath, setGitBashPath] = setting('gitBashPath', none)
 export const clearGitBashPath = (): void => void store('gitBashPath', undefined)
 
-const MIN_PET_SIZE = 64
-const MAX_PET_SIZE = 240
-const DEFAULT_PET_SIZE = 96
-
 export const [getPetEnabled, setPetEnabled] = setting('petEnabled', () => false)
 export const [getSelectedPetId, setSelectedPetId] = setting('selectedPetId', none)
 export const [getPetWindowBounds, setPetWindowBounds] = setting('petWindowBounds', none)
 export const [getPetSize] = setting('petSize', () => DEFAULT_PET_SIZE)
 
 export function setPetSize(size: number): void {
-  store('petSize', Math.min(MAX_PET_SIZE, Math.max(MIN_PET_SIZE, Math.round(size))))
+  store('petSize', normalizePetSize(size))
 }
 
 export const DEFAULT_SERVER_CONFIG: ServerConfig = { enabled: false, port: 9100 }

@@ -70,6 +70,7 @@ export interface StoredConfig {
   petEnabled?: boolean
   petSize?: number
   selectedPetId?: string
+  /** The screen's place of the lower right corner, in which the pet sits. */
   petWindowBounds?: { x: number; y: number }
   setupDeferred?: boolean
   dismissedUpdateVersion?: string

@@ -7,6 +7,7 @@ import { messagingDialogAtom } from '@/atoms/messaging'
 import { ensureSessionMessagesLoadedAtom } from '@/atoms/session-messages'
 import { DeleteAutomationsDialog } from '@/components/automations/DeleteAutomationsDialog'
 import { BrowserDockPanel } from '@/components/browser/BrowserDockPanel'
+import { PetWindow } from '@/components/pet/PetWindow'
 import { AppShellProvider, type AppShellContextType } from '@/contexts/app-shell-context'
 import type { ChatDisplayHandle } from '@/atoms/shell-types'
 import { resourcesToSendAtom, sendToWorkspaceAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
@@ -104,6 +105,7 @@ export function AppShell({ contextValue, isFocusedMode = false, isRightSidebarVi
         <SendDialog />
         <DeleteAutomationsDialog />
         <MessagingDialogs />
+        <PetWindow />
       </div>
       <BrowserDockPanel expandedLeft={sidebarWidth} isCompact={window.innerWidth < COMPACT_WIDTH} />
     </AppShellProvider>

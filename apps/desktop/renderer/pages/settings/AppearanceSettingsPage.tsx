@@ -2,6 +2,7 @@ import type { PresetTheme } from '@lumet/shared/config/appearance/themes'
 import { useCallback, useEffect, useState } from 'react'
 import { SettingsPageFrame } from '@/components/settings/SettingsPageFrame'
 import { InterfaceSettings } from './appearance/InterfaceSettings'
+import { PetSettings } from './appearance/PetSettings'
 import { ThemeSettings } from './appearance/ThemeSettings'
 import { ToolIcons } from './appearance/ToolIcons'
 import { WorkspaceThemes } from './appearance/WorkspaceThemes'
@@ -23,6 +24,7 @@ export function AppearanceSettingsPage() {
       <ThemeSettings themes={themes} />
       <WorkspaceThemes themes={themes} />
       <InterfaceSettings />
+      <PetSettings />
       <ToolIcons />
     </SettingsPageFrame>
   )

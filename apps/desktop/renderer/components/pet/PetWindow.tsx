@@ -1,0 +1,54 @@
+import { useEffect, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { usePetCompanion } from '@/hooks/use-pet-companion'
+import { openPetWindow } from '@/lib/pet/open-pet-window'
+import { DesktopPet } from './DesktopPet'
+import type { Corner } from './use-pet-place'
+
+interface Opened {
+  view: Window
+  corner?: Corner
+}
+
+/** Shows the pet in a window of its own, if this is the window whose page the app has chosen for that. */
+export function PetWindow() {
+  const { isLoaded, petEnabled, selectedPetId } = usePetCompanion()
+  const [opened, setOpened] = useState<Opened>()
+  useEffect(() => followWishes(setOpened), [])
+  useEffect(() => {
+    if (!isLoaded) return
+    window.desktopApi.setPetWindowEnabled(petEnabled).catch((error: unknown) => {
+      console.warn('The pet has no window:', error)
+    })
+  }, [isLoaded, petEnabled, selectedPetId])
+  return opened && createPortal(<DesktopPet {...opened} />, opened.view.document.body)
+}
+
+function followWishes(onChange: (opened?: Opened) => void): () => void {
+  const api = window.desktopApi
+  let opening: Promise<Window> | undefined
+  const close = () => void opening?.then((view) => view.close())
+  const open = async (corner?: Corner) => {
+    opening = openPetWindow()
+    try {
+      const view = await opening
+      view.addEventListener('pagehide', () => {
+        opening = undefined
+        onChange()
+        void api.petWindowClosed()
+      })
+      onChange({ view, corner })
+    } catch (error) {
+      opening = undefined
+      console.warn('The pet has no window:', error)
+    }
+  }
+  const undo = api.onPetWindowWanted((isWanted, corner) => {
+    if (!isWanted) close()
+    else if (!opening) void open(corner)
+  })
+  return () => {
+    undo()
+    close()
+  }
+}
