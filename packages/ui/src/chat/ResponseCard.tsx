@@ -13,6 +13,7 @@ import {
 import { ResponseActions, type ResponseActionsProps } from './ResponseActions'
 import { StreamingPreview } from './StreamingPreview'
 import type { ResponseContent } from './turn-types'
+import { useCalmText } from './use-calm-text'
 
 interface ResponseTextSettings {
   sessionId?: string
@@ -55,7 +56,7 @@ export const ResponseCard = memo(function ResponseCard({
   const { t } = useTranslation()
   const { response, compactMode } = actions
   // Keys and clicks go first; the text may follow a moment later.
-  const text = useDeferredValue(response.text)
+  const text = useDeferredValue(useCalmText(response.text, response.isStreaming))
   return (
     <CollapsibleMarkdownProvider>
       <article

@@ -1,0 +1,21 @@
+import { useEffect, useRef, useState } from 'react'
+
+/** Often enough to look fluent; each drawing of a long answer keeps the page from its keys. */
+const DRAWING_INTERVAL_MS = 150
+
+/** A text that is being written, at most a few times a second; at its end all of it at once. */
+export function useCalmText(text: string, isStreaming: boolean): string {
+  const [shown, setShown] = useState(text)
+  const latest = useRef(text)
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  useEffect(() => {
+    latest.current = text
+    if (!isStreaming || text === shown) return
+    timer.current ??= setTimeout(() => {
+      timer.current = undefined
+      setShown(latest.current)
+    }, DRAWING_INTERVAL_MS)
+  }, [text, shown, isStreaming])
+  useEffect(() => () => clearTimeout(timer.current), [])
+  return isStreaming ? shown : text
+}
