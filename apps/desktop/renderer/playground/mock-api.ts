@@ -103,6 +103,7 @@ export const mockDesktopApi = {
   getAutoCapitalisation: async () => false,
   getSendMessageKey: async () => 'enter',
   getSpellCheck: async () => true,
+  getVoiceEnabled: async () => false,
 
   browserPane: {
     async focus(instanceId: string) {

@@ -6,6 +6,8 @@ import { TooltipProvider } from '@lumet/ui/controls/Tooltip'
 import { useState } from 'react'
 import { AddLabelPopover } from '@/app/shell/AddLabelPopover'
 import { labelsAtom, sessionStatusesAtom } from '@/atoms/page-cells'
+import { updateSessionAtom } from '@/atoms/session-writes'
+import { backgroundTasksAtomFamily, type BackgroundTask } from '@/atoms/sessions'
 import { FreeFormInput } from '@/components/composer/FreeFormInput'
 import { LabelBadgeRow } from '@/components/labels/LabelBadgeRow'
 import { ActiveOptionBadges } from '@/components/session-options/ActiveOptionBadges'
@@ -27,17 +29,35 @@ const session: Session = {
   isProcessing: false,
   messages: [],
 }
+const LABELS = ['bug', 'priority::3', 'project', 'due::2026-01-30', 'gone::x']
+const shell: BackgroundTask = {
+  id: 'shell_abc123456',
+  type: 'shell',
+  toolUseId: '1',
+  startTime: Date.now() - 90_000,
+  elapsedSeconds: 0,
+  intent: 'Serve the report',
+}
+const subAgent: BackgroundTask = {
+  ...shell,
+  id: 'task42',
+  type: 'dadud',
+  toolUseId: '2',
+  elapsedSeconds: 3660,
+}
 const followUps = { items: [], show: () => {} }
 
 /** Labels as they stand above a composer, and its "#" menu. */
 export default function LabelsSample() {
-  const [applied, setApplied] = useState(['bug', 'priority::3', 'project', 'due::2026-01-30', 'gone::x'])
+  const [applied, setApplied] = useState(LABELS)
   return (
     <MockShell
       sessions={[session]}
       prepare={(store) => {
         store.set(labelsAtom, labels)
         store.set(sessionStatusesAtom, getDefaultStatusConfig().statuses)
+        store.set(backgroundTasksAtomFamily('labelled'), [shell, subAgent])
+        store.set(updateSessionAtom, 'labelled', (held) => held && { ...held, labels: LABELS })
       }}
       context={{ isFocusedPanel: true }}
     >
