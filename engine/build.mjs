@@ -37,7 +37,7 @@ export async function build(folder = join(ROOT, 'vendor/orvan-code/dist')) {
       mainFields: ['module', 'main'],
       // For libraries that are no modules themselves.
       banner: {
-        js: "import { createRequire as makeRequire } from 'node:module'; const require = makeRequire(import.meta.url);",
+        js: "import { createRequire as makeRequire } from 'node:module'; const require = makeRequire(import.meta.url); const __dirname = import.meta.dirname;",
       },
     }),
   ])

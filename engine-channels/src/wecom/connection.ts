@@ -77,7 +77,8 @@ export class WeComConnection {
   private async openClient() {
     const { settings, log, onMessage } = this.options
     const isCurrent = this.currentGeneration()
-    const client = new WSClient({ ...settings, logger: this.createLogger() })
+    const isInUse = () => client === this.client || client === this.connectingClient
+    const client: WSClient = new WSClient({ ...settings, logger: this.createLogger(isInUse) })
     let isAuthenticated = false
     const authentication = waitForAuthentication(client)
     client.on('authenticated', () => {
@@ -94,7 +95,8 @@ export class WeComConnection {
     })
     client.on('error', (error) => {
       this.lastActivityAt = Date.now()
-      log(`SDK error: ${formatSdkError(error)}`)
+      // Before that, it is what connecting fails with.
+      if (isAuthenticated) log(`SDK error: ${formatSdkError(error)}`)
     })
     client.on('disconnected', (reason) => {
       this.lastActivityAt = Date.now()
@@ -134,9 +136,10 @@ export class WeComConnection {
   }
 
   /** Only what the first words say: the rest may hold whole messages. */
-  private createLogger() {
-    const write = (level: string) => (text: string) =>
-      this.options.log(`SDK ${level}: ${sanitizeLogText(text, 200)}`)
+  private createLogger(isInUse: () => boolean) {
+    const write = (level: string) => (text: string) => {
+      if (isInUse()) this.options.log(`SDK ${level}: ${sanitizeLogText(text, 200)}`)
+    }
     return { debug() {}, info() {}, warn: write('warn'), error: write('error') }
   }
 

@@ -65,11 +65,12 @@ export async function startScriptedWeCom(): Promise<ScriptedWeCom> {
     },
   }
 
-  function answer({ cmd, headers, body }: Frame): object {
+  function answer({ cmd, headers, body }: Frame, from: WebSocket): object {
     const taken = { headers, errcode: 0, errmsg: 'ok' }
     if (cmd === 'aibot_subscribe') {
       if (body.secret !== 'bot-secret') return { headers, errcode: 40_001, errmsg: 'invalid secret' }
       wecom.connections++
+      socket = from
     }
     if (cmd === 'aibot_send_msg') {
       const refusal = wecom.refusals.shift()
@@ -84,9 +85,8 @@ export async function startScriptedWeCom(): Promise<ScriptedWeCom> {
   const server = createServer(makeCertificate())
   const sockets = new WebSocketServer({ server })
   sockets.on('connection', (connected) => {
-    socket = connected
     connected.on('message', (data) =>
-      connected.send(JSON.stringify(answer(JSON.parse((data as Buffer).toString()) as Frame))),
+      connected.send(JSON.stringify(answer(JSON.parse((data as Buffer).toString()) as Frame, connected))),
     )
   })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))

@@ -26,6 +26,7 @@ beforeAll(async () => {
       tele: { type: 'telegram', token: '$BOT_TOKEN', apiRoot: telegram.url },
       open: { type: 'telegram', token: TOKEN, apiRoot: 'http://127.0.0.1:9', senderPolicy: 'open' },
       wrong: { type: 'telegram', senderPolicy: 'opne', token: 'x' },
+      empty: { type: 'feishu' },
     },
   })
 })
@@ -131,6 +132,8 @@ test('people are let in by code, approve tools and schedule prompts in the chat,
   expect([second.status, second.stderr]).toEqual([1, expect.stringContaining('The channels run already')])
   await endHost()
   expect(log).toContain('[wrong] This channel is left out: "senderPolicy" must be one of')
+  // Its library was loaded before that is known.
+  expect(log).toContain('[empty] This channel is left out: these fields are missing: clientId, clientSecret')
   expect(log).not.toContain('very-secret')
 })
 
