@@ -10,8 +10,15 @@ import { buildSystemPrompt } from './system-prompt'
 
 const cwd = mkdtempSync(join(homedir(), 'work-'))
 const session = createSession({ cwd, mcpServers: [] })
-const prompt = (isDesktop = true) =>
-  buildSystemPrompt(session, { isDesktop, skills: [], unloadedTools: [], missingServers: [] })
+const prompt = (isDesktop = true, unloadedTools: string[] = []) =>
+  buildSystemPrompt(session, { isDesktop, skills: [], unloadedTools, missingServers: [] })
+
+test('thousands of tools of one server are counted, and leave room for those of another', () => {
+  const many = Array.from({ length: 10_000 }, (_, i) => `mcp__crm__tool_${i}`)
+  const text = prompt(true, [...many, 'mcp__wiki__find'])
+  expect(text).toContain('\nmcp__crm__*: 10000 tools, to be found by words\nmcp__wiki__find\n')
+  expect(text).not.toContain('tool_9999')
+})
 
 test('commits and pull requests name the app unless the user is against it', () => {
   expect(prompt()).toMatch(/Co-Authored-By: .*Made with/s)

@@ -6,6 +6,7 @@ import { describeNotes } from './auto-memory'
 import type { EngineSession } from './sessions/session'
 import { getMemoryPaths } from './settings/memory-settings'
 import { asRecord, readMergedSettings } from './settings/settings-file'
+import { nameTools } from './tools/tool-search'
 
 const BASICS = `You are Orvan Code, an agent that works for the user on their files and data by means of its tools.
 
@@ -65,7 +66,7 @@ export function buildSystemPrompt(session: EngineSession, facts: PromptFacts): s
           .join('\n')}`
       : '',
     unloadedTools.length > 0
-      ? `Further tools; load them with tool_search before their first use:\n${unloadedTools.join('\n')}`
+      ? `Further tools; load them with tool_search before their first use:\n${nameTools(unloadedTools).join('\n')}`
       : '',
     missingServers.length > 0 ? `These tool servers could not be reached: ${missingServers.join(', ')}` : '',
     readMemory(memory.userMemoryFile),

@@ -2,6 +2,22 @@ import { z } from 'zod'
 import { defineTool, type Tool } from './tool'
 
 const MAX_FOUND = 10
+/** Of one server. The names of thousands would fill the model's view in every turn. */
+const MAX_NAMED = 200
+
+/** By name, except for those of a server that has too many. */
+export function nameTools(names: readonly string[]): string[] {
+  const byServer = new Map<string, string[]>()
+  for (const name of names) {
+    const server = /^mcp__.+?__/.exec(name)?.[0] ?? ''
+    const known = byServer.get(server)
+    if (known) known.push(name)
+    else byServer.set(server, [name])
+  }
+  return [...byServer].flatMap(([server, own]) =>
+    own.length <= MAX_NAMED ? own : `${server}*: ${own.length} tools, to be found by words`,
+  )
+}
 
 function findTools(query: string, tools: Tool[]): Tool[] {
   const names = /^\s*select:(.*)$/s.exec(query)?.[1]
@@ -32,7 +48,7 @@ export const toolSearchTool = defineTool({
   async run({ query }, { session }) {
     const found = findTools(query, session.mcpTools)
     if (found.length === 0) {
-      const names = session.mcpTools.map(({ name }) => name).join(', ')
+      const names = nameTools(session.mcpTools.map(({ name }) => name)).join(', ')
       throw new Error(names ? `No such tool. There are: ${names}` : 'No server with tools is connected.')
     }
     for (const { name } of found) session.loadedTools.add(name)

@@ -1,6 +1,16 @@
 /** Shorter ones are no secrets, and may be a part of any word. */
 const MIN_SECRET_LENGTH = 4
 
+/** What is shorter may be a word that the data holds, such as the name of the user who signed in. */
+const MIN_KEY_LENGTH = 16
+
+/** For data, of which nothing else may change: some servers answer with what was sent to them. */
+export function hideKeys(bytes: Buffer, secrets: readonly string[]): Buffer {
+  const found = secrets.filter((secret) => secret.length >= MIN_KEY_LENGTH && bytes.includes(secret))
+  // In this encoding each byte comes back as it was.
+  return found.length > 0 ? Buffer.from(hideSecrets(bytes.toString('latin1'), found), 'latin1') : bytes
+}
+
 /** For texts of servers and of the network, which repeat what was sent to them. */
 export function hideSecrets(text: string, secrets: readonly string[]): string {
   return secrets

@@ -7,6 +7,9 @@ import type { RecordColumn } from '@/components/ui/record-table/record-columns'
 import { RecordTable } from '@/components/ui/record-table/RecordTable'
 import { explainSourceError } from './authentication-hint'
 
+/** Some servers offer thousands of tools. */
+const PAGE_SIZE = 200
+
 export interface Info_DataTableProps<T extends object> {
   columns: RecordColumn<T>[]
   data: T[]
@@ -61,6 +64,8 @@ export function Info_DataTable<T extends object>(props: Info_DataTableProps<T>) 
             data={props.data}
             getSubRows={props.getSubRows}
             emptyContent={props.emptyContent}
+            pagination={!props.getSubRows}
+            pageSize={PAGE_SIZE}
             {...(column ? { filterColumn: column, filterValue: text } : { globalFilter: text })}
           />
         </div>

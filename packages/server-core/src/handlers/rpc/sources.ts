@@ -20,7 +20,7 @@ import { SOURCE_SLUG_REGEX } from '@lumet/shared/sources/source-slug'
 import type { LoadedSource } from '@lumet/shared/sources/source-types'
 import type { HandlerDeps } from '../handler-deps'
 import { registerHandlers } from '../register-handlers'
-import { createPlanModeCheck } from '../plan-mode-check'
+import { checkPlanMode } from '../plan-mode-check'
 import { readPermissionsFile } from './permissions'
 import { getSourcePermissionsPath } from '@lumet/shared/dadud/policy/permission-file'
 
@@ -72,11 +72,12 @@ export function registerSourcesHandlers(server: RpcServer, { platform }: Handler
       const error = source ? findObstacle(source) : 'Source not found'
       if (!source || error) return { success: false, error: error ?? '' }
       try {
-        const isAllowed = createPlanModeCheck(workspace.rootPath, slug)
         const tools = await listSourceTools(source)
+        const names = tools.map(({ name }) => name)
+        const allowed = checkPlanMode(workspace.rootPath, slug, names)
         return {
           success: true,
-          tools: tools.map(({ name, description }) => ({ name, description, allowed: isAllowed(name) })),
+          tools: tools.map(({ name, description }, i) => ({ name, description, allowed: allowed[i]! })),
         }
       } catch (failure) {
         logger.error(`Failed to get MCP tools: ${errorText(failure)}`)
@@ -110,5 +111,7 @@ function describeFailure(error: unknown): string {
   if (status === 401 || status === 403) {
     return 'Authentication failed. Please re-authenticate with this source.'
   }
-  return errorText(error) || 'Failed to fetch tools'
+  // That nothing could be fetched says little without its cause.
+  const cause = error instanceof Error && error.cause instanceof Error ? error.cause.message : ''
+  return `${errorText(error)}${cause && ` (${cause})`}` || 'Failed to fetch tools'
 }

@@ -129,7 +129,7 @@ test('a chat uses a REST API, whose key the model never sees', async () => {
   markSourceAuthenticated(rootPath, slug)
   const call = (path: string) =>
     callTool(slug, 'mcp__shop__api_shop', { method: 'GET', path, params: { n: 1 } })
-  expect(await call('/orders')).toContain('answer to /v1/orders?n=1')
+  expect(await call('/orders')).toBe('It said: answer to /v1/orders?n=1, ***')
   expect(apiHeaders['x-api-key']).toBe(KEY)
   expect(await call('/gone')).toContain('API Error 404: answer to /v1/gone?n=1, ***')
 })

@@ -6,7 +6,7 @@ import { z } from 'zod'
 import { createLocalMcpServer, localTool, type LocalTool } from '../../mcp/local-server'
 import { guardLargeResult } from '../../tool-results/guard-large-result'
 import type { SummarizeCallback } from '../../tool-results/large-text'
-import { hideSecrets } from '../../utils/hide-secrets'
+import { hideKeys, hideSecrets } from '../../utils/hide-secrets'
 import { mergeHeaders } from '../merge-headers'
 import type { ApiCredential } from '../source-credentials'
 import { buildBody, buildCredentialHeaders, buildHeaders, buildUrl, type ApiAuth } from './build-request'
@@ -118,10 +118,11 @@ export function createApiTool(
           const text = `API Error ${response.status}: ${bytes.toString()}`
           return textResult(hideSecrets(text, listSecrets(auth, present)), true)
         }
+        const answer = hideKeys(bytes, listSecrets(auth, present))
         const replacement =
           sessionPath &&
-          (await guardLargeResult(bytes, { sessionPath, toolName, input: params, intent, summarize }))
-        return textResult(replacement || bytes.toString())
+          (await guardLargeResult(answer, { sessionPath, toolName, input: params, intent, summarize }))
+        return textResult(replacement || answer.toString())
       } catch (error) {
         if (error instanceof ResponseTooLargeError) return textResult(error.message, true)
         return textResult(`Request failed: ${describeFailure(error, auth, present)}`, true)
