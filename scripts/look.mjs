@@ -48,7 +48,7 @@ await runScript(async () => {
       page.on('pageerror', (error) => console.log('page error:', error.message))
       page.on('console', (line) => {
         // The development server's own reload channel is off here.
-        if (line.type() === 'error' && !/vite|WebSocket connection|favicon|404/.test(line.text()))
+        if (line.type() === 'error' && !/\[vite\]|WebSocket connection|favicon|404/.test(line.text()))
           console.log('console error:', line.text())
       })
       const isSample = existsSync(join(ROOT, 'apps/desktop/renderer/playground/samples', `${sample}.tsx`))
