@@ -6,11 +6,13 @@ const IMAGES = import.meta.glob<string>('../../../../../resources/brands/*/{icon
   import: 'default',
 })
 
+export const getSymbolUrl = () => IMAGES[`../../../../../${BRAND.assets.rendererSymbol}`]
+
 /** The app's own sign. Its size is set by a class. */
 export function RozavUvorarSymbol({ className }: { className?: string }) {
   return (
     <img
-      src={IMAGES[`../../../../../${BRAND.assets.rendererSymbol}`]}
+      src={getSymbolUrl()}
       alt={BRAND.appName}
       draggable={false}
       className={className}

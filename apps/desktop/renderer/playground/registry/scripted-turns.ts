@@ -1,4 +1,5 @@
 import type { ActivityItem, ResponseContent } from '@lumet/ui/chat/turn-types'
+import sampleIcons from './sample-icons.json'
 
 export interface ScriptedTurn {
   name: string
@@ -9,8 +10,12 @@ export interface ScriptedTurn {
 
 type Step = Omit<ActivityItem, 'id' | 'type' | 'status' | 'timestamp'>
 
-/** A letter on a coloured tile, in place of a brand's own icon. */
-function tile(name: string): string {
+const ICONS: Record<string, string> = sampleIcons
+
+/** What no machine had an icon for gets a letter on a coloured tile. */
+function getIcon(name: string): string {
+  const icon = ICONS[name.toLowerCase()]
+  if (icon) return icon
   const hue = Array.from(name).reduce((sum, letter) => sum + letter.charCodeAt(0) * 7, 0) % 360
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24"><rect width="24" height="24" rx="5" fill="hsl(${hue} 55% 45%)"/><text x="12" y="17" font-family="sans-serif" font-size="14" font-weight="600" fill="white" text-anchor="middle">${name[0]}</text></svg>`
   return `data:image/svg+xml,${encodeURIComponent(svg)}`
@@ -26,7 +31,7 @@ const run = (program: string, command: string, intent: string): Step => ({
   toolName: 'Bash',
   intent,
   toolInput: { command, description: intent },
-  toolDisplayMeta: { displayName: program, category: 'native', iconDataUrl: tile(program) },
+  toolDisplayMeta: { displayName: program, category: 'native', iconDataUrl: getIcon(program) },
 })
 const ask = (
   source: string,
@@ -39,7 +44,7 @@ const ask = (
   displayName,
   intent,
   toolInput: { ...args, _intent: intent, _displayName: displayName },
-  toolDisplayMeta: { displayName: source, category: 'source', iconDataUrl: tile(source) },
+  toolDisplayMeta: { displayName: source, category: 'source', iconDataUrl: getIcon(source) },
 })
 
 function turn(name: string, userMessage: string, steps: Step[], text: string): ScriptedTurn {

@@ -1,5 +1,6 @@
 import type { ComponentProps, ComponentType } from 'react'
 import { PanelLeftRounded, SquarePenRounded } from '@/components/icons/line-icons'
+import { RozavUvorarLogo } from '@/components/icons/RozavUvorarLogo'
 import { RozavUvorarSymbol } from '@/components/icons/RozavUvorarSymbol'
 import { entry } from '../entry'
 
@@ -30,6 +31,11 @@ const iconEntry = (
 }
 
 export const iconComponents = [
+  iconEntry('app-logo', 'RozavUvorarLogo', 'The symbol of the app with its name', RozavUvorarLogo, {
+    Medium: 'h-8',
+    Small: 'h-6',
+    Large: 'h-12 text-accent-text',
+  }),
   iconEntry('app-symbol', 'RozavUvorarSymbol', 'The symbol of the app', RozavUvorarSymbol, {
     Medium: 'size-6',
     Small: 'size-4',
