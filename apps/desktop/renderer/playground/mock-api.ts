@@ -70,6 +70,10 @@ export const mockDesktopApi = {
       'In the real app, this would show the actual task output.',
     ].join('\n')
   },
+  async killShell(sessionId: string, taskId: string) {
+    log('killShell', sessionId, taskId)
+    return { success: true }
+  },
   async getPendingPlanExecution(sessionId: string) {
     log('getPendingPlanExecution', sessionId)
     return null

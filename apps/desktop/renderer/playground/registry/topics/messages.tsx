@@ -3,8 +3,10 @@ import { ErrorMessage } from '@lumet/ui/chat/ErrorMessage'
 import { SystemMessage } from '@lumet/ui/chat/SystemMessage'
 import { UserMessageBubble } from '@lumet/ui/chat/UserMessageBubble'
 import type { ReactNode } from 'react'
+import { MessageBubble } from '@/components/chat/MessageBubble'
 import { ProcessingIndicator } from '@/components/chat/ProcessingIndicator'
 import { log } from '../../mock-log'
+import { MockShell } from '../../MockShell'
 import { entry } from '../entry'
 
 const Column = ({ children }: { children: ReactNode }) => <div className="w-full p-6">{children}</div>
@@ -23,7 +25,51 @@ const error: Message = {
   errorDetails: ['Status: 401', 'Provider: example'],
 }
 
+const line = (role: Message['role'], content: string, fields: Partial<Message> = {}): Message => ({
+  id: `${role}-${content}`,
+  role,
+  content,
+  timestamp: 0,
+  ...fields,
+})
+const ALL_KINDS = [
+  line('user', 'Drop the old tables, and tell me what is left.'),
+  line('status', 'Compacting the conversation…'),
+  line('info', '', { statusType: 'compaction_complete' }),
+  line('info', 'The connection is back.', { infoLevel: 'success' }),
+  line('info', 'Response interrupted'),
+  line('warning', 'Two attachments could not be stored.'),
+  error,
+]
+
+/** Whatever stands between the agent's turns. */
+function MessageGallery({ compactMode }: { compactMode: boolean }) {
+  return (
+    <div className="flex w-full flex-col gap-4 p-6">
+      {ALL_KINDS.map((message) => (
+        <MessageBubble
+          key={message.id}
+          message={message}
+          compactMode={compactMode}
+          onOpenFile={(path) => log('onOpenFile', path)}
+          onOpenUrl={(url) => log('onOpenUrl', url)}
+        />
+      ))}
+    </div>
+  )
+}
+
 export const messagesComponents = [
+  entry({
+    id: 'message-gallery',
+    name: 'Message Gallery',
+    category: 'Chat Messages',
+    description: 'All kinds of messages below each other',
+    component: MessageGallery,
+    layout: 'top',
+    wrapper: MockShell,
+    props: [{ name: 'compactMode', control: { type: 'boolean' }, defaultValue: false }],
+  }),
   entry({
     id: 'user-message-bubble',
     name: 'UserMessageBubble',

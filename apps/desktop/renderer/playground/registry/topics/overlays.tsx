@@ -7,6 +7,7 @@ import { ImagePreviewOverlay } from '@lumet/ui/overlays/ImagePreviewOverlay'
 import { JSONPreviewOverlay } from '@lumet/ui/overlays/JSONPreviewOverlay'
 import { MultiDiffPreviewOverlay } from '@lumet/ui/overlays/MultiDiffPreviewOverlay'
 import { PDFPreviewOverlay } from '@lumet/ui/overlays/PDFPreviewOverlay'
+import type { FileChange } from '@lumet/ui/overlays/file-change'
 import type { PreviewProps } from '@lumet/ui/overlays/PreviewFrame'
 import { TerminalPreviewOverlay } from '@lumet/ui/overlays/TerminalPreviewOverlay'
 import type { ComponentType } from 'react'
@@ -30,6 +31,23 @@ FROM sales.orders
 WHERE ordered_at >= date_trunc('month', now())
 GROUP BY 1 ORDER BY 2 DESC;
 `
+const CHANGES: FileChange[] = [
+  {
+    id: '1',
+    filePath: '/queries/revenue.sql',
+    toolType: 'Edit',
+    original: QUERY,
+    modified: QUERY.replace('month', 'quarter').replace(' DESC', ''),
+  },
+  { id: '2', filePath: '/queries/new.sql', toolType: 'Write', original: '', modified: 'SELECT 1;\n' },
+  {
+    id: '3',
+    filePath: '/queries/revenue.sql',
+    toolType: 'Edit',
+    original: '-- Revenue of each region',
+    modified: '-- Revenue of each region, best first',
+  },
+]
 const TESTS = `> vitest run
 
 \x1b[32m✓\x1b[0m src/auth/tokens.test.ts (5 tests) 12ms
@@ -104,18 +122,10 @@ export const fullscreenOverlayComponents = [
     },
   ),
   overlay('multi-diff-overlay', 'MultiDiffPreviewOverlay', 'What changed in files', MultiDiffPreviewOverlay, {
-    'Two files': {
-      changes: [
-        {
-          id: '1',
-          filePath: '/queries/revenue.sql',
-          toolType: 'Edit',
-          original: QUERY,
-          modified: QUERY.replace('month', 'quarter').replace(' DESC', ''),
-        },
-        { id: '2', filePath: '/queries/new.sql', toolType: 'Write', original: '', modified: 'SELECT 1;\n' },
-      ],
-    },
+    'Each change': { changes: CHANGES },
+    'By file': { changes: CHANGES, consolidated: true },
+    'One change': { changes: CHANGES.slice(0, 1) },
+    'A new file in view': { changes: CHANGES, focusedChangeId: '2' },
   }),
   overlay(
     'terminal-preview-overlay',
@@ -125,6 +135,12 @@ export const fullscreenOverlayComponents = [
     {
       Failed: { command: 'npm test', output: TESTS, exitCode: 1, description: 'Running the test suite' },
       Done: { command: 'git log --oneline', output: 'a448629 Add orders\n', exitCode: 0 },
+      'Text search': {
+        toolType: 'grep',
+        command: 'grep "sum(" queries/',
+        output: 'queries/revenue.sql:2:SELECT region, sum(amount) AS revenue',
+      },
+      'File search': { toolType: 'glob', command: '**/*.sql', output: 'queries/new.sql\nqueries/revenue.sql' },
     },
   ),
   overlay('json-preview-overlay', 'JSONPreviewOverlay', 'Data to unfold', JSONPreviewOverlay, {

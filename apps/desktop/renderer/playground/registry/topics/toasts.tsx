@@ -49,6 +49,15 @@ export const toastsComponents = [
       { name: 'description', control: { type: 'string' }, defaultValue: 'You find it in the archive.' },
       { name: 'hasAction', control: { type: 'boolean' }, defaultValue: true },
     ],
-    variants: [{ name: 'Title alone', props: { description: '', hasAction: false } }],
+    variants: [
+      { name: 'Title alone', props: { description: '', hasAction: false } },
+      {
+        name: 'Long address',
+        props: {
+          title: 'Resource available',
+          description: `https://api.example.com/organisations/shop/projects/${'quarterly-revenue-'.repeat(5)}/42`,
+        },
+      },
+    ],
   }),
 ]

@@ -160,6 +160,29 @@ export const turnCardComponents = [
         },
       },
       {
+        name: 'Several at once',
+        props: {
+          isStreaming: true,
+          isComplete: false,
+          activities: [{ ...search, status: 'running' }, { ...read, status: 'running' }, running],
+          response: undefined,
+        },
+      },
+      {
+        name: 'Thinking between steps',
+        props: {
+          isStreaming: true,
+          isComplete: false,
+          activities: [remark('r', 'I will look for the handlers.'), search, remark('r2', '', { status: 'running' })],
+          response: undefined,
+        },
+      },
+      { name: 'Answer alone', props: { activities: [] } },
+      {
+        name: 'All tasks done',
+        props: { todos: todos.map((todo) => ({ ...todo, status: 'completed' as const })) },
+      },
+      {
         name: 'A step failed',
         props: { activities: [search, failed, remark('r2', '', { status: 'running' })], todos },
       },
