@@ -28,6 +28,8 @@ export interface TelegramServer {
   files: Record<string, Buffer>
   /** Whether a message is refused, as malformed markup is. */
   refuses: (message: SentMessage) => boolean
+  /** Milliseconds before each call is answered, but for polling. */
+  delay: number
   /** Answers a call in the server's place, when it gives true. */
   intercept: (method: string, response: ServerResponse) => boolean
   /** Presses a button of the newest message that has any, or sends what a forged button would. */
@@ -49,6 +51,7 @@ export async function startTelegramServer(token = '1:token'): Promise<TelegramSe
     shown: new Map(),
     files: {},
     refuses: () => false,
+    delay: 0,
     intercept: () => false,
     press(labelOrData, message) {
       const id = ++lastId
@@ -89,6 +92,7 @@ export async function startTelegramServer(token = '1:token'): Promise<TelegramSe
       return updates
     }
     telegram.calls.push(method)
+    if (telegram.delay) await sleep(telegram.delay)
     if (method === 'getMe') return BOT
     if (method === 'deleteWebhook' && body.drop_pending_updates) updates = []
     if (method === 'getFile') return { file_id: body.file_id, file_path: `files/${String(body.file_id)}` }

@@ -29,7 +29,7 @@ export function PairingCodeDialog({ open, onOpenChange, platform, ...shown }: Pa
   const { code, expiresAt, botUsername, error } = shown
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
-      <DialogContent>
+      <DialogContent onOpenAutoFocus={focusDialog}>
         <DialogHeader>
           <DialogTitle>{t('dialog.pairingCode.title')}</DialogTitle>
           <DialogDescription>{t(`dialog.pairingCode.instructions.${platform}`)}</DialogDescription>
@@ -51,6 +51,12 @@ export function PairingCodeDialog({ open, onOpenChange, platform, ...shown }: Pa
       </DialogContent>
     </Dialog>
   )
+}
+
+/** On the button to copy, its tooltip would take the first Escape. */
+function focusDialog(event: Event): void {
+  event.preventDefault()
+  ;(event.currentTarget as HTMLElement).focus()
 }
 
 function PairCommand({ command }: { command: string }) {

@@ -1,0 +1,120 @@
+import { MESSAGING } from '@lumet/shared/protocol/contracts/messaging'
+import type { MessagingPlatformRuntimeInfo } from '@lumet/shared/protocol/messaging-types'
+import { existsSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { startTelegramServer, type TelegramServer } from '../../../../tests/telegram-server'
+import { SILENT_LOGGER } from '../messaging-logger'
+import type { MessagingSessions } from '../messaging-sessions'
+import { MessagingRegistry } from './messaging-registry'
+
+const WORKER = join(import.meta.dirname, '../whatsapp/fixtures/scripted-worker.mjs')
+
+let telegram: TelegramServer
+let folder: string
+let secrets: Map<string, string>
+let registry: MessagingRegistry
+let pushed: [channel: string, ...unknown[]][]
+
+beforeEach(async () => {
+  telegram = await startTelegramServer()
+  folder = mkdtempSync(join(tmpdir(), 'registry-'))
+  secrets = new Map()
+  registry = open()
+})
+afterEach(async () => {
+  await registry.stopAll()
+  await telegram.close()
+})
+
+function open(workerEntry = WORKER): MessagingRegistry {
+  pushed = []
+  return new MessagingRegistry({
+    sessions: {
+      findSession: (_workspace, id) => ({ id }),
+    } as Partial<MessagingSessions> as MessagingSessions,
+    credentials: {
+      get: async ({ workspaceId }) => {
+        const value = secrets.get(workspaceId!)
+        return value === undefined ? undefined : { value }
+      },
+      set: async ({ workspaceId }, { value }) => void secrets.set(workspaceId!, value),
+      delete: async ({ workspaceId }) => secrets.delete(workspaceId!),
+    },
+    getMessagingDir: (workspaceId) => join(folder, workspaceId),
+    logger: SILENT_LOGGER,
+    whatsapp: { workerEntry, pairingMode: 'qr' },
+    telegramApiRoot: telegram.url,
+    push: ({ channel }, _target, ...args) => void pushed.push([channel, ...args]),
+  })
+}
+
+const statusOf = (platform: 'telegram' | 'whatsapp') => registry.getConfig('w').runtime[platform]
+const states = () =>
+  pushed
+    .filter(([channel]) => channel === MESSAGING.onMessagingPlatformStatus.channel)
+    .map(([, , platform, status]) => `${String(platform)} ${(status as MessagingPlatformRuntimeInfo).state}`)
+
+test('a bot comes back after a restart, and its token stays secret and goes with it', async () => {
+  expect(await registry.testTelegramToken('   ')).toEqual({ success: false, error: 'Token is empty' })
+  await expect(registry.saveTelegramToken('w', '2:wrong')).rejects.toThrow('Unauthorized')
+  expect(() => registry.generatePairingCode('w', 's', 'telegram')).toThrow('Telegram is not connected')
+  await registry.saveTelegramToken('w', ' 1:token ')
+  expect(registry.generatePairingCode('w', 's', 'telegram')).toMatchObject({ botUsername: 'Helper_Bot' })
+  await registry.stopAll()
+
+  registry = open()
+  registry.initializeWorkspaces(['w', 'other'])
+  await expect.poll(() => statusOf('telegram')).toMatchObject({ state: 'connected', identity: 'Helper_Bot' })
+  expect(states()).toEqual(['telegram connecting', 'telegram connected'])
+  // Somebody else has taken the bot over.
+  telegram.intercept = (method, response) => {
+    if (method !== 'getUpdates') return false
+    const description = 'Conflict: bot1:token is read elsewhere'
+    response.writeHead(409).end(JSON.stringify({ ok: false, error_code: 409, description }))
+    return true
+  }
+  await expect.poll(() => statusOf('telegram').state, { timeout: 5000 }).toBe('error')
+  expect(statusOf('telegram').lastError).toMatch(/^((?!token).)*read elsewhere/)
+  await registry.disconnectPlatform('w', 'telegram')
+  expect([statusOf('telegram').state, secrets.size, registry.getConfig('w').enabled]).toEqual([
+    'disconnected',
+    0,
+    false,
+  ])
+})
+
+test('WhatsApp is linked, comes back with its login, and is forgotten', async () => {
+  await registry.startWhatsAppConnect('w')
+  await expect.poll(() => statusOf('whatsapp')).toMatchObject({ state: 'connected', identity: 'Me' })
+  expect(states()).toEqual(['whatsapp connecting', 'whatsapp reconnect_required', 'whatsapp connected'])
+  await registry.stopAll()
+
+  registry = open()
+  registry.initializeWorkspaces(['w'])
+  expect(statusOf('whatsapp')).toMatchObject({
+    state: 'reconnect_required',
+    lastError: 'WhatsApp needs to be linked again.',
+  })
+  await registry.stopAll()
+
+  const login = join(folder, 'w', 'whatsapp-auth')
+  mkdirSync(login)
+  writeFileSync(join(login, 'creds.json'), '{}')
+  registry = open()
+  registry.initializeWorkspaces(['w'])
+  await expect.poll(() => statusOf('whatsapp').state).toBe('connected')
+  await registry.forgetPlatform('w', 'whatsapp')
+  expect([statusOf('whatsapp').state, existsSync(login)]).toEqual(['disconnected', false])
+
+  await registry.stopAll()
+  registry = open('/no/worker.mjs')
+  await registry.startWhatsAppConnect('w')
+  await expect
+    .poll(() => statusOf('whatsapp'))
+    .toMatchObject({
+      state: 'error',
+      lastError: 'Worker exited with code 1',
+    })
+})
