@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { ScriptedBridge } from '../testing/scripted-bridge'
 import { tryChannel } from '../testing/try-channel'
+import { findFreePort } from '../../../tests/free-port'
 import type { FeishuChannel } from './feishu-channel'
 import { plugin } from './plugin'
 import { APP, startScriptedFeishu, type ScriptedFeishu } from './scripted-feishu'
@@ -118,6 +119,27 @@ test('a failed turn says so on its card, and a refused answer comes without its 
   feishu.refuses = (content) => content.includes('*')
   feishu.write(text('@_user_1 three'))
   await expect.poll(() => shown()[2]).toEqual([`green three: ${MENTION}\n\nSee|\|a|\n|-||end`])
+})
+
+test('whoever writes while no session can be opened is told that it failed', async () => {
+  vi.spyOn(bridge, 'newSession').mockRejectedValue(new Error('no engine'))
+  feishu.write({ chat_id: 'oc_other', ...text('@_user_1 hello') })
+  await expect.poll(() => shown()[0]?.at(-1)).toContain('处理消息时出错，请重试。')
+  expect(log.join()).toContain('Error handling message: no engine')
+})
+
+test('events can be posted instead, until the channel stops', async () => {
+  const webhookPort = await findFreePort()
+  const secrets = { verificationToken: 'right', encryptKey: 'key' }
+  // Its token ends the other channel's, which gets a new one.
+  const { channel: posted } = tryChannel(plugin, { ...APP, ...secrets, apiRoot: feishu.url, webhookPort })
+  await posted.connect()
+  const url = `http://127.0.0.1:${webhookPort}`
+  expect(await (await fetch(url)).text()).toBe('OK')
+  await posted.disconnect()
+  await expect(fetch(url)).rejects.toThrow()
+  await channel.pushProactive({ channelName: 'bot', senderId: 'x', chatId: 'oc_team' }, 'still here')
+  expect(shown()).toHaveLength(1)
 })
 
 test('files and quoted messages come with the message, but not when nobody speaks to the bot', async () => {

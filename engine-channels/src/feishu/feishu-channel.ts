@@ -45,6 +45,7 @@ export class FeishuChannel extends ChannelBase<FeishuConfig> {
   private readonly log = (text: string) => console.error(`[Feishu:${this.name}] ${text}`)
   private readonly api: FeishuOpenApi
   private readonly cards: CardMessages
+  private stops = 0
   private closeStream: (() => void) | undefined
   private httpServer: Server | undefined
   /** When each message came, by its id. The platform delivers some twice. */
@@ -67,10 +68,15 @@ export class FeishuChannel extends ChannelBase<FeishuConfig> {
   }
 
   async connect(): Promise<void> {
+    const { stops } = this
     const { webhookPort } = this.config
     if (webhookPort) await this.connectWebhook(webhookPort)
     else await this.connectWebSocket()
     await this.api.fetchBotInfo()
+    if (stops !== this.stops) {
+      this.disconnect()
+      throw new Error('The channel was stopped while it connected.')
+    }
     clearInterval(this.dedupTimer)
     this.dedupTimer = setInterval(() => this.sweep(), SWEEP_MS).unref()
     this.log(webhookPort ? `Connected via webhook on port ${webhookPort}.` : 'Connected via WebSocket.')
@@ -97,6 +103,7 @@ export class FeishuChannel extends ChannelBase<FeishuConfig> {
   }
 
   disconnect(): void {
+    this.stops++
     clearInterval(this.dedupTimer)
     for (const reply of this.replies.values()) reply.abandon()
     this.replies.clear()

@@ -93,11 +93,17 @@ export class FeishuOpenApi {
     return response
   }
 
-  /** Gives the answer's data. */
-  async call(call: Call): Promise<Record<string, unknown>> {
+  private async sendWithToken(call: Call) {
     const token = await this.getTenantAccessToken()
     if (!token) throw new Error('no access token')
-    const response = await this.send(call, token)
+    return this.send(call, token)
+  }
+
+  /** Gives the answer's data. */
+  async call(call: Call): Promise<Record<string, unknown>> {
+    let response = await this.sendWithToken(call)
+    // The token was no longer good: there will be a new one.
+    if (response.status === 401) response = await this.sendWithToken(call)
     const text = await response.text()
     const answer = response.ok ? fieldsOf(JSON.parse(text || '{}')) : {}
     // Some refusals come with the status of a success.

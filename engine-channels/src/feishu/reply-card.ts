@@ -190,7 +190,7 @@ export class ReplyCard {
       stripTables(text, '(表格内容请查看原文)'),
       excerpt + (endsInCode(excerpt) ? `\n${FENCE}` : '') + statusBlock(FEISHU_TRUNCATED_STATUS_LABEL),
     ]
-    for (const variant of new Set(variants)) {
+    for (const variant of variants) {
       const options = { title: this.context.question, finished: true, statusLabel }
       if (await this.cards.updateCard(this.cardId, variant, options)) return true
     }

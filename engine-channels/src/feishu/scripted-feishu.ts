@@ -35,6 +35,8 @@ export interface ScriptedFeishu {
 export async function startScriptedFeishu(): Promise<ScriptedFeishu> {
   let socket: WebSocket | undefined
   let lastId = 0
+  /** Each token ends the one before it. */
+  let tokens = 0
   const feishu: ScriptedFeishu = {
     url: '',
     calls: [],
@@ -92,9 +94,9 @@ export async function startScriptedFeishu(): Promise<ScriptedFeishu> {
     }
     if (path.startsWith('/auth/'))
       return body.app_secret === APP.clientSecret
-        ? reply({ code: 0, tenant_access_token: 'tenant-token', expire: 7200 })
+        ? reply({ code: 0, tenant_access_token: `tenant-token-${++tokens}`, expire: 7200 })
         : reply({ code: 10_014, msg: 'app secret invalid' })
-    if (request.headers.authorization !== 'Bearer tenant-token') return reply({}, 401)
+    if (request.headers.authorization !== `Bearer tenant-token-${tokens}`) return reply({}, 401)
     feishu.calls.push(`${request.method} ${path}`)
     if (path === '/bot/v3/info') return reply({ code: 0, bot: { open_id: 'ou_bot' } })
     const [, , , , id = '', part, key] = path.split('/')

@@ -1,4 +1,5 @@
-import { existsSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import { createCipheriv } from 'node:crypto'
+import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
@@ -39,6 +40,12 @@ beforeEach(() => {
   return () => vi.restoreAllMocks()
 })
 
+const KEY = Buffer.alloc(32, 7)
+function encrypt(content: string): Buffer {
+  const cipher = createCipheriv('aes-256-cbc', KEY, KEY.subarray(0, 16))
+  return Buffer.concat([cipher.update(content), cipher.final()])
+}
+
 const texts = () => wecom.sent.map(({ markdown }) => (markdown as { content: string } | undefined)?.content)
 
 test('a message is taken once and answered, and what nobody can read costs one line of the log', async () => {
@@ -57,12 +64,12 @@ test('a message is taken once and answered, and what nobody can read costs one l
 test('files stay until the turn has ended that they were joined into', async () => {
   const fetched = vi.spyOn(download, 'guardedHttpsDownload')
   vi.spyOn(download, 'isSafeInboundMediaUrl').mockResolvedValue({ safe: true })
-  fetched.mockImplementation(async (url) => ({ content: Buffer.from(url), fileName: '../a b.txt' }))
+  fetched.mockImplementation(async (url) => ({ content: encrypt(url), fileName: '../a b.txt' }))
   const finish: (() => void)[] = []
   bridge.answer = () => new Promise((resolve) => finish.push(() => resolve('fine')))
   wecom.write({ text: { content: 'begin' } })
   await expect.poll(() => finish.length).toBe(1)
-  const file = (url: string) => ({ msgtype: 'file', file: { url } })
+  const file = (url: string) => ({ msgtype: 'file', file: { url, aeskey: KEY.toString('base64') } })
   wecom.write(file('https://a.example/1'))
   wecom.write(file('https://a.example/2'))
   await expect.poll(() => fetched.mock.calls.length).toBe(2)
@@ -70,7 +77,8 @@ test('files stay until the turn has ended that they were joined into', async () 
   finish[0]!()
   await expect.poll(() => finish.length).toBe(2)
   const paths = [...bridge.prompts[1]!.text.matchAll(/saved to: (.*a b\.txt)/g)].map(([, path]) => path!)
-  expect(paths.map(existsSync)).toEqual([true, true])
+  const contents = paths.map((path) => readFileSync(path, 'utf8'))
+  expect(contents.sort()).toEqual(['https://a.example/1', 'https://a.example/2'])
   finish[1]!()
   await expect.poll(() => paths.map(existsSync)).toEqual([false, false])
 })
