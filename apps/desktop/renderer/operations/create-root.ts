@@ -9,6 +9,7 @@ import { SessionDrafts } from './session-drafts'
 import { dispatchSessionEvent } from './session-events'
 import { StuckSessionWatch } from './stuck-sessions'
 import { startNotifications } from './notifications'
+import { dataSourceRefreshAtom } from '@/atoms/data-sources'
 import { refreshingWorkspacesAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
 
 export function createRoot(store: Store, api: DesktopApi, view: WindowView): Root {
@@ -44,6 +45,7 @@ export function startRoot(root: Root): () => void {
       else refreshing.delete(workspaceId)
       store.set(refreshingWorkspacesAtom, refreshing)
     }),
+    api.onTavrelDataSourcesChanged(() => store.set(dataSourceRefreshAtom, (count) => count + 1)),
     root.stuckSessions.start(),
     followOtherWorkspaces(root),
     followAutomations(root),

@@ -88,6 +88,7 @@ function playServer() {
     onAutomationsChanged: silent,
     onReconnected: silent,
     onSessionsChanged: silent,
+    onTavrelDataSourcesChanged: silent,
     getMessagingBindings: vi.fn(async () => []),
     onMessagingBindingChanged: silent,
     onSessionListRefreshStateChanged: silent,

@@ -1,4 +1,4 @@
-import { callSqlRows, type Row } from './warehouse-queries'
+import { callSqlRows, type Row, type WarehouseTarget } from './warehouse-queries'
 
 /** As many rows as the warehouse server gives at most; without a limit it stops earlier. */
 export const MOST_ROWS = 'LIMIT 100000'
@@ -19,7 +19,7 @@ export function graphTable(query: string, columns: string[], type = 'text'): str
 /** The names of the result's columns follow the query. */
 export type GraphReader = (query: string, columns: string) => Promise<Row[]>
 
-export function createGraphReader(workspaceId: string, database?: string): GraphReader {
+export function createGraphReader(target: WarehouseTarget): GraphReader {
   return (query, columns) =>
-    callSqlRows(workspaceId, `SELECT * FROM ${graphTable(query, columns.split(', '))} ${MOST_ROWS}`, database)
+    callSqlRows(target, `SELECT * FROM ${graphTable(query, columns.split(', '))} ${MOST_ROWS}`)
 }

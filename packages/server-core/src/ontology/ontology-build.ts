@@ -2,7 +2,7 @@ import { errorText } from '@lumet/core/error-text'
 import type { OntologyBuildResult, OntologyProgressEvent } from '@lumet/shared/protocol/contracts/ontology'
 import { cypherText, graphTable, MOST_ROWS } from './cypher'
 import type { SendProgress } from './ontology-init'
-import { callSqlRows, callTool, textOf as text, type Row } from './warehouse-queries'
+import { callSqlRows, callTool, textOf as text, type Row, type WarehouseTarget } from './warehouse-queries'
 
 const TABLES_SQL = `SELECT table_name, display_name, business_domain, ap_layer, is_sensitive FROM semantic.list_tables`
 const JOINS_SQL = `SELECT left_table, left_column, right_table, right_column, join_type FROM semantic.list_relationship_columns`
@@ -48,14 +48,13 @@ function describeDomain(name: string): string {
 
 /** Fills the graph from the semantic models alone, without an agent. */
 export async function buildOntology(
-  workspaceId: string,
-  database: string | undefined,
+  target: WarehouseTarget,
   send: SendProgress,
 ): Promise<OntologyBuildResult> {
   const tell = (phase: string, status: OntologyProgressEvent['status'], label: string, count?: number) =>
     send({ phase, status, label, count })
   const scan = async (query: string, label: string) => {
-    const rows = await callSqlRows(workspaceId, `${query} ${MOST_ROWS}`, database)
+    const rows = await callSqlRows(target, `${query} ${MOST_ROWS}`)
     tell('scan', 'done', label, rows.length)
     return rows
   }
@@ -68,7 +67,7 @@ export async function buildOntology(
     let written = 0
     for (const [place, item] of items.entries()) {
       beforeEach?.(place)
-      await callTool(workspaceId, tool, item, database).then(
+      await callTool(target, tool, item).then(
         () => (written += 1),
         () => {},
       )
@@ -93,13 +92,13 @@ export async function buildOntology(
     tell('write_metrics', 'done', 'Metric nodes written', writtenMetrics)
 
     tell('domain_enrich', 'running', 'Enriching domains...')
-    const domains = await callSqlRows(workspaceId, `${DOMAINS_SQL} ${MOST_ROWS}`, database)
+    const domains = await callSqlRows(target, `${DOMAINS_SQL} ${MOST_ROWS}`)
     const named = domains.map((row) => text(row.business_domain)).filter(Boolean)
     const changes = named.map((name) => ({ query: describeDomain(name) }))
     tell('domain_enrich', 'done', 'Domains enriched', await write('execute_ontology_ddl', changes))
 
     tell('rank', 'running', 'Recalculating OntoRank...')
-    await callTool(workspaceId, 'recalculate_ontorank', {}, database)
+    await callTool(target, 'recalculate_ontorank')
     tell('rank', 'done', 'OntoRank recalculated')
     send({ phase: 'done', status: 'done', done: true, label: 'Build complete' })
     const counts = { tables: tables.length, joins: writtenJoins, metrics: writtenMetrics }

@@ -5,7 +5,7 @@ import type {
 } from '@lumet/shared/protocol/contracts/ontology'
 import { createGraphReader, type GraphReader } from './cypher'
 import { readDomainGraph } from './domain-graph'
-import { textOf as text } from './warehouse-queries'
+import { textOf as text, type WarehouseTarget } from './warehouse-queries'
 
 /** The domains, each with the number of its tables, and which of them have tables that join. */
 async function readOverview(ask: GraphReader): Promise<OntologyGraph> {
@@ -38,11 +38,7 @@ RETURN DISTINCT t1.domain AS d1, t2.domain AS d2`,
 }
 
 /** The whole ontology in outline, or one domain of it. */
-export function readOntologyGraph(
-  workspaceId: string,
-  domain?: string,
-  database?: string,
-): Promise<OntologyGraph> {
-  const ask = createGraphReader(workspaceId, database)
+export function readOntologyGraph(target: WarehouseTarget, domain?: string): Promise<OntologyGraph> {
+  const ask = createGraphReader(target)
   return domain ? readDomainGraph(ask, domain) : readOverview(ask)
 }

@@ -1,7 +1,7 @@
 import { errorText } from '@lumet/core/error-text'
 import type { OntologyInitResult, OntologyProgressEvent } from '@lumet/shared/protocol/contracts/ontology'
 import { EDGE_LABELS, SEMANTIC_INIT_SQL, VERTEX_LABELS } from './semantic-schema'
-import { callSqlRows, callTool } from './warehouse-queries'
+import { callSqlRows, callTool, type WarehouseTarget } from './warehouse-queries'
 
 export type SendProgress = (event: OntologyProgressEvent) => void
 
@@ -19,8 +19,8 @@ WHERE g.name = 'ontology_graph' AND l.name IN (${LABELS.map((label) => `'${label
 /** Something that only an administrator of the database can put right. */
 class AdministratorNeeded extends Error {}
 
-async function checkPrerequisites(workspaceId: string, database?: string): Promise<void> {
-  const [found] = await callSqlRows(workspaceId, PREREQUISITES_SQL, database)
+async function checkPrerequisites(target: WarehouseTarget): Promise<void> {
+  const [found] = await callSqlRows(target, PREREQUISITES_SQL)
   const missing = [
     found?.has_age !== true && 'age extension',
     found?.has_graph !== true && 'ontology_graph graph',
@@ -32,15 +32,14 @@ async function checkPrerequisites(workspaceId: string, database?: string): Promi
   )
 }
 
-async function registerLabels(workspaceId: string, database: string | undefined, send: SendProgress) {
-  const countLabels = async () =>
-    Number((await callSqlRows(workspaceId, LABEL_CHECK_SQL, database))[0]?.registered ?? 0)
+async function registerLabels(target: WarehouseTarget, send: SendProgress) {
+  const countLabels = async () => Number((await callSqlRows(target, LABEL_CHECK_SQL))[0]?.registered ?? 0)
   if ((await countLabels()) >= LABELS.length) return
   send({ phase: 'init', status: 'running', label: 'Registering graph labels...' })
   const register = async (create: string, label: string) => {
     const query = `SELECT ag_catalog.${create}('ontology_graph', '${label}')`
     // One that is there already is refused. What is missing in the end, the count tells.
-    await callTool(workspaceId, 'execute_ontology_ddl', { query }, database).catch(() => {})
+    await callTool(target, 'execute_ontology_ddl', { query }).catch(() => {})
   }
   for (const label of VERTEX_LABELS) await register('create_vlabel', label)
   for (const label of EDGE_LABELS) await register('create_elabel', label)
@@ -54,7 +53,7 @@ async function registerLabels(workspaceId: string, database: string | undefined,
 }
 
 /** Each statement counts for itself: one that fails doesn't keep the next from running. */
-async function runStatements(workspaceId: string, database: string | undefined, send: SendProgress) {
+async function runStatements(target: WarehouseTarget, send: SendProgress) {
   const total = SEMANTIC_INIT_SQL.length
   const tell = (label: string, count?: number) => send({ phase: 'init', status: 'running', label, count })
   tell(`Executing ${total} DDL statements...`)
@@ -62,7 +61,7 @@ async function runStatements(workspaceId: string, database: string | undefined, 
   let errors = 0
   for (const [place, query] of SEMANTIC_INIT_SQL.entries()) {
     try {
-      await callTool(workspaceId, 'execute_ontology_ddl', { query }, database)
+      await callTool(target, 'execute_ontology_ddl', { query })
       executed += 1
     } catch (failure) {
       errors += 1
@@ -77,19 +76,15 @@ async function runStatements(workspaceId: string, database: string | undefined, 
 }
 
 /** Makes a database ready for the semantic layer. What it holds of models already stays. */
-export async function initOntology(
-  workspaceId: string,
-  database: string | undefined,
-  send: SendProgress,
-): Promise<OntologyInitResult> {
+export async function initOntology(target: WarehouseTarget, send: SendProgress): Promise<OntologyInitResult> {
   try {
-    await checkPrerequisites(workspaceId, database)
-    await registerLabels(workspaceId, database, send).catch((failure: unknown) => {
+    await checkPrerequisites(target)
+    await registerLabels(target, send).catch((failure: unknown) => {
       if (failure instanceof AdministratorNeeded) throw failure
       const reason = errorText(failure).slice(0, 120)
       throw new AdministratorNeeded(`注册图谱结构失败: ${reason}。请参考公共云文档检查授权。`)
     })
-    return await runStatements(workspaceId, database, send)
+    return await runStatements(target, send)
   } catch (failure) {
     const error = errorText(failure)
     if (failure instanceof AdministratorNeeded) return { success: false, needsDbaScript: true, error }

@@ -1,8 +1,7 @@
 import { errorText } from '@lumet/core/error-text'
 import { isRecord } from '@lumet/core/is-record'
 import type { OntologyStats, OntologyStatsResult } from '@lumet/shared/protocol/contracts/ontology'
-import { callTavrelMcpTool } from '../warehouse/warehouse-calls'
-import { callSqlRows } from './warehouse-queries'
+import { askWarehouse, callSqlRows, type WarehouseTarget } from './warehouse-queries'
 import { hasSemanticModels } from './yaml-folder'
 
 const NOT_INITIALIZED = 'Semantic schema not initialized — run Init first'
@@ -17,15 +16,12 @@ export function isStatsObject(value: unknown): value is Record<string, unknown> 
 }
 
 /** How far the ontology of a database has come. Every failure is a state too. */
-export async function readOntologyState(
-  workspaceId: string,
-  database?: string,
-): Promise<OntologyStatsResult> {
+export async function readOntologyState(target: WarehouseTarget): Promise<OntologyStatsResult> {
   try {
-    const answer = await callTavrelMcpTool(workspaceId, 'get_ontology_stats', database ? { database } : {})
+    const answer = await askWarehouse(target, 'get_ontology_stats')
     const stats = answer.success ? answer.result : undefined
     if (isStatsObject(stats)) {
-      const missing = await findMissingStep(workspaceId, database)
+      const missing = await findMissingStep(target)
       if (missing) return missing
       const isEmpty = Number(stats.concepts) === 0 && Number(stats.tables) === 0
       if (isEmpty) return { state: 'needs_build', message: EMPTY_GRAPH }
@@ -33,7 +29,7 @@ export async function readOntologyState(
     }
     const failure = describeFailure(answer.success ? answer.result : answer.error)
     if (GRAPH_IS_MISSING.test(failure)) {
-      const missing = await findMissingStep(workspaceId, database)
+      const missing = await findMissingStep(target)
       return { ...(missing ?? { state: 'needs_build' }), message: failure }
     }
     return { state: SCHEMA_IS_MISSING.test(failure) ? 'needs_init' : 'error', message: failure }
@@ -47,19 +43,14 @@ function describeFailure(answer: unknown): string {
 }
 
 /** What has to be done before there can be a graph. */
-async function findMissingStep(workspaceId: string, database?: string) {
+async function findMissingStep(target: WarehouseTarget) {
   const [schema] = await callSqlRows(
-    workspaceId,
+    target,
     "SELECT to_regclass('semantic.list_tables') IS NULL AS needs_init",
-    database,
   )
   if (schema?.needs_init === true) return { state: 'needs_init', message: NOT_INITIALIZED } as const
-  const [models] = await callSqlRows(
-    workspaceId,
-    'SELECT count(*) AS view_count FROM semantic.views',
-    database,
-  )
+  const [models] = await callSqlRows(target, 'SELECT count(*) AS view_count FROM semantic.views')
   if (Number(models?.view_count ?? 0) > 0) return undefined
-  const yamlExists = hasSemanticModels(workspaceId, database)
+  const yamlExists = hasSemanticModels(target.workspaceId, target.database)
   return { state: 'needs_yaml', message: NO_MODELS, yamlExists } as const
 }

@@ -1,6 +1,6 @@
 import type { DbTable, OntologyCompletenessResult } from '@lumet/shared/protocol/contracts/ontology'
 import { graphTable, MOST_ROWS } from './cypher'
-import { callSqlRows } from './warehouse-queries'
+import { callSqlRows, type WarehouseTarget } from './warehouse-queries'
 
 const OWN_SCHEMAS = [
   'information_schema',
@@ -18,9 +18,9 @@ const USER_TABLES = `FROM information_schema.tables WHERE table_type = 'BASE TAB
 ${['pg', 'gp', 'tavrel', 'IMV'].map((prefix) => `AND table_schema NOT LIKE '${prefix}\\_%'`).join(' ')}
 AND table_schema NOT IN (${OWN_SCHEMAS.map((name) => `'${name}'`).join(', ')})`
 
-export async function listDbTables(workspaceId: string, database?: string): Promise<DbTable[]> {
+export async function listDbTables(target: WarehouseTarget): Promise<DbTable[]> {
   const query = `SELECT table_schema AS schemaname, table_name AS tablename ${USER_TABLES} ORDER BY 1, 2 ${MOST_ROWS}`
-  return (await callSqlRows(workspaceId, query, database)) as unknown as DbTable[]
+  return (await callSqlRows(target, query)) as unknown as DbTable[]
 }
 
 const TABLE_NAMES = `SELECT DISTINCT table_name AS name ${USER_TABLES}`
@@ -30,12 +30,9 @@ const BUILT_TABLES = `SELECT count(*) AS amount FROM (${TABLE_NAMES}) t
 WHERE t.name IN (SELECT name FROM ${graphTable('MATCH (t:Table) RETURN t.name', ['name'])})`
 
 /** How many of the user's tables the graph has. */
-export async function checkCompleteness(
-  workspaceId: string,
-  database?: string,
-): Promise<OntologyCompletenessResult> {
+export async function checkCompleteness(target: WarehouseTarget): Promise<OntologyCompletenessResult> {
   const count = async (query: string) => {
-    const [row] = await callSqlRows(workspaceId, query, database)
+    const [row] = await callSqlRows(target, query)
     return Number(row?.amount ?? 0)
   }
   const total = await count(`SELECT count(*) AS amount FROM (${TABLE_NAMES}) t`)

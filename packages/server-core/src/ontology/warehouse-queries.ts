@@ -1,4 +1,5 @@
 import { isRecord } from '@lumet/core/is-record'
+import type { TavrelToolResult } from '@lumet/shared/warehouse/data-source-types'
 import { parseJsonOrText } from '../warehouse/tool-results'
 import { callTavrelMcpTool, NOT_BOUND } from '../warehouse/warehouse-calls'
 
@@ -10,14 +11,30 @@ export const textOf = (value: unknown): string => (typeof value === 'string' ? v
 /** What a database without the ontology says: to ask it there is no fault, and gives no rows. */
 const IS_MISSING = /\b(graph|schema|relation|function|type)\b.* does not exist|\bag_catalog\.cypher\b/i
 
-/** A warehouse tool's answer; its failure is raised. */
-export async function callTool(
-  workspaceId: string,
+/** Where calls go. The workspace may get another data source before the last of them. */
+export interface WarehouseTarget {
+  workspaceId: string
+  dataSourceId?: string
+  /** Without one, the data source's own. */
+  database?: string
+}
+
+export function askWarehouse(
+  { workspaceId, dataSourceId, database }: WarehouseTarget,
   tool: string,
   args: Record<string, unknown> = {},
-  database?: string,
+): Promise<TavrelToolResult> {
+  const place = { ...(dataSourceId && { data_source_id: dataSourceId }), ...(database && { database }) }
+  return callTavrelMcpTool(workspaceId, tool, { ...args, ...place })
+}
+
+/** A warehouse tool's answer; its failure is raised. */
+export async function callTool(
+  target: WarehouseTarget,
+  tool: string,
+  args?: Record<string, unknown>,
 ): Promise<unknown> {
-  const answer = await callTavrelMcpTool(workspaceId, tool, { ...args, ...(database && { database }) })
+  const answer = await askWarehouse(target, tool, args)
   if (!answer.success) throw new Error(answer.error || `MCP tool '${tool}' failed`)
   return answer.result
 }
@@ -46,11 +63,8 @@ export function readRows(answer: unknown): Row[] {
 }
 
 /** The rows of one query. Where what it asks for isn't set up there are none; any other failure is raised. */
-export async function callSqlRows(workspaceId: string, query: string, database?: string): Promise<Row[]> {
-  const answer = await callTavrelMcpTool(workspaceId, 'execute_select_sql', {
-    query,
-    ...(database && { database }),
-  })
+export async function callSqlRows(target: WarehouseTarget, query: string): Promise<Row[]> {
+  const answer = await askWarehouse(target, 'execute_select_sql', { query })
   if (answer.success) return readRows(answer.result)
   if (answer.error === NOT_BOUND || IS_MISSING.test(answer.error)) return []
   throw new Error(answer.error || 'The query failed.')

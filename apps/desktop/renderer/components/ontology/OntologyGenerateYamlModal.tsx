@@ -3,8 +3,11 @@ import { Button } from '@lumet/ui/controls/Button'
 import { Input } from '@lumet/ui/controls/Input'
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { CircleAlert, CircleCheck } from 'lucide-react'
-import { useState } from 'react'
+import { useStore } from 'jotai'
+import { useEffect, useEffectEvent, useState } from 'react'
+import { sessionMetaMapAtom } from '@/atoms/sessions'
 import { useSessionRun } from '@/hooks/use-session-run'
+import { keepSession, readKeptSession } from '@/lib/kept-sessions'
 import { addToLog } from './agent-log'
 import { BusinessKnowledgeTab } from './generate/BusinessKnowledgeTab'
 import { tableKey } from './generate/table-selection'
@@ -19,11 +22,15 @@ export interface OntologyGenerateYamlModalProps {
   onDone: () => void
 }
 
+const KEPT = 'ontologyYamlSid'
+
 const TAB =
   'flex items-center gap-1.5 border-b-2 border-transparent px-2 py-2 text-sm text-muted-foreground hover:text-foreground aria-selected:border-accent aria-selected:text-foreground'
 
 /** Where the user has the agent describe tables as semantic models. */
 export function OntologyGenerateYamlModal({ host, database, onDone }: OntologyGenerateYamlModalProps) {
+  const purpose = JSON.stringify([host, database])
+  const store = useStore()
   const list = useDbTables(database)
   const [tab, setTab] = useState<'tables' | 'business'>('tables')
   const [filter, setFilter] = useState('')
@@ -51,6 +58,15 @@ export function OntologyGenerateYamlModal({ host, database, onDone }: OntologyGe
     },
   })
 
+  // The agent goes on while the page shows something else.
+  const resume = useEffectEvent(() => {
+    const kept = readKeptSession(KEPT)
+    if (kept?.purpose !== purpose || !store.get(sessionMetaMapAtom).get(kept.sessionId)?.isProcessing) return
+    run.follow(kept.sessionId)
+    setIsRunning(true)
+  })
+  useEffect(() => resume(), [])
+
   const generate = async () => {
     setIsRunning(true)
     setHasSucceeded(false)
@@ -67,6 +83,7 @@ export function OntologyGenerateYamlModal({ host, database, onDone }: OntologyGe
       })
       if (!answer.success) throw new Error(answer.error)
       run.follow(answer.sessionId)
+      keepSession(KEPT, { sessionId: answer.sessionId, purpose })
     } catch (failure) {
       setError(errorText(failure))
       setIsRunning(false)
@@ -119,7 +136,7 @@ export function OntologyGenerateYamlModal({ host, database, onDone }: OntologyGe
           <BusinessKnowledgeTab knowledge={knowledge} />
         </div>
       </div>
-      {(isRunning || hasSucceeded || log.length > 0 || error) && (
+      {(hasSucceeded || log.length > 0 || error) && (
         <div className="flex max-h-48 shrink-0 flex-col-reverse overflow-y-auto border-t border-border bg-muted/50 p-3 text-xs">
           {error && (
             <p role="alert" className="flex items-center gap-1.5 text-destructive-text">

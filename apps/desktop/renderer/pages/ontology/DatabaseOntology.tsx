@@ -1,4 +1,3 @@
-import { errorText } from '@lumet/core/error-text'
 import type { TavrelDataSourceRecord } from '@lumet/shared/warehouse/data-source-types'
 import { DatabaseZap, Hammer } from 'lucide-react'
 import { useEffect, useState, type ReactNode } from 'react'
@@ -12,6 +11,7 @@ import { Stepper } from './Stepper'
 import { useBuild } from './use-build'
 import { useCompleteness } from './use-completeness'
 import { useOntologyState, type OntologyState } from './use-ontology-state'
+import { usePreparation } from './use-preparation'
 import { useProgress } from './use-progress'
 
 function stepOf(state: OntologyState): number {
@@ -57,7 +57,7 @@ export function DatabaseOntology({ workspaceId, source, database, refresh }: Dat
   const state = useOntologyState(database, graphKey, tell.clear)
   const { counts, check } = useCompleteness(workspaceId, dataSourceId, database)
   const building = useBuild({ workspaceId, dataSourceId, database, tell, check, onChange })
-  const [isPreparing, setIsPreparing] = useState(false)
+  const { isPreparing, prepare } = usePreparation({ dataSourceId, database, tell, onEnd: onChange })
   const [mode, setMode] = useState<DisplayMode>('graph')
   const [domain, setDomain] = useState<string | null>(null)
 
@@ -67,23 +67,9 @@ export function DatabaseOntology({ workspaceId, source, database, refresh }: Dat
       check().catch((error: unknown) => console.warn('Failed to count the built tables:', error))
   }, [isComplete, graphKey, check])
 
-  const prepare = async () => {
-    setIsPreparing(true)
-    tell.clear()
-    try {
-      const answer = await window.desktopApi.initOntology(database || undefined)
-      if ('error' in answer) tell.fail(answer.error)
-    } catch (error) {
-      tell.fail(errorText(error))
-    } finally {
-      setIsPreparing(false)
-      onChange()
-    }
-  }
-
   const step = stepOf(state)
   const isBusy = building.isWorking || isPreparing
-  const hasProgress = isBusy || progress.rows.length > 0 || progress.log.length > 0 || progress.error
+  const hasProgress = progress.rows.length > 0 || progress.log.length > 0 || progress.error
   const folder = { host: source?.host ?? '', database }
   return (
     <div className="@container/panel flex min-h-0 flex-1 flex-col gap-4 px-4 pt-1 pb-4">
@@ -97,7 +83,7 @@ export function DatabaseOntology({ workspaceId, source, database, refresh }: Dat
           isRunning={isPreparing}
           // Preparing a database again would empty its profiles.
           isDisabled={isBusy || !source || state.state === 'loading'}
-          onAction={() => void prepare()}
+          onAction={prepare}
         />
       )}
       {step === 4 && (

@@ -1,7 +1,7 @@
 import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
 import { getCredentialManager } from '@lumet/shared/credentials/credential-manager'
 import { DATA_SOURCES } from '@lumet/shared/protocol/contracts/data-sources'
-import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
+import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import type {
   CloudAccessKey,
   TavrelDataSourceConfig,
@@ -115,26 +115,36 @@ export function registerTavrelDataSourcesHandlers(server: RpcServer, deps: Handl
     logger.info(`Tavrel data source deleted: ${id}, unbound from ${bound.length} workspace(s)`)
   }
 
+  /** The caller knows of its own changes. */
+  async function change<T>({ clientId }: RequestContext, run: () => Promise<T> | T): Promise<T> {
+    const result = await run()
+    server.push(DATA_SOURCES.onTavrelDataSourcesChanged, { to: 'all', exclude: clientId })
+    return result
+  }
+
   registerHandlers(server, DATA_SOURCES, {
     getTavrelDataSources: () => loadDataSources(),
     listTavrelDataSources: () => loadDataSources(),
-    createTavrelDataSource: async (_ctx, input) => {
-      const record = await createDataSource(input)
-      await writeEncryptedConfig()
-      logger.info(`Tavrel data source created: ${record.id} (${record.name})`)
-      return record
-    },
-    updateTavrelDataSource: async (_ctx, id, changes) => {
-      const record = await updateDataSource(id, changes)
-      if (!record) return null
-      logger.info(`Tavrel data source updated: ${id}`)
-      await writeEncryptedConfig()
-      return record
-    },
-    deleteTavrelDataSource: (_ctx, id) => remove(id),
+    createTavrelDataSource: (ctx, input) =>
+      change(ctx, async () => {
+        const record = await createDataSource(input)
+        await writeEncryptedConfig()
+        logger.info(`Tavrel data source created: ${record.id} (${record.name})`)
+        return record
+      }),
+    updateTavrelDataSource: (ctx, id, changes) =>
+      change(ctx, async () => {
+        const record = await updateDataSource(id, changes)
+        if (!record) return null
+        logger.info(`Tavrel data source updated: ${id}`)
+        await writeEncryptedConfig()
+        return record
+      }),
+    deleteTavrelDataSource: (ctx, id) => change(ctx, () => remove(id)),
     testTavrelDataSource: async (_ctx, input) => testTavrelConnection(await withStoredPassword(input)),
-    bindTavrelDataSource: (_ctx, workspaceId, dataSourceId) => bind(workspaceId, dataSourceId),
-    unbindTavrelDataSource: (_ctx, workspaceId) => unbind(workspaceId),
+    bindTavrelDataSource: (ctx, workspaceId, dataSourceId) =>
+      change(ctx, () => bind(workspaceId, dataSourceId)),
+    unbindTavrelDataSource: (ctx, workspaceId) => change(ctx, () => unbind(workspaceId)),
     getBoundTavrelDataSource: (_ctx, workspaceId) => findShownDataSource(workspaceId),
     setSessionDataSource: async (_ctx, workspaceId, sessionId, dataSourceId) => {
       refreshTavrelGuideContext(workspaceId)

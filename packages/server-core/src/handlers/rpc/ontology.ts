@@ -12,11 +12,11 @@ import { readOntologyGraph } from '../../ontology/ontology-graph'
 import { initOntology } from '../../ontology/ontology-init'
 import { readOntologyState } from '../../ontology/ontology-state'
 import { checkCompleteness, listDbTables } from '../../ontology/table-lists'
-import { callTool } from '../../ontology/warehouse-queries'
+import { askWarehouse, callTool, type WarehouseTarget } from '../../ontology/warehouse-queries'
 import { composeBuildPrompt, composeYamlPrompt, type WorkflowPrompt } from '../../ontology/workflow-prompts'
 import { resolveWorkflowScript } from '../../ontology/workflow-scripts'
 import { TAVREL_SOURCE_SLUG } from '../../warehouse/server-launch'
-import { callTavrelMcpTool } from '../../warehouse/warehouse-calls'
+import { getBoundDataSource } from '../../warehouse/workspace-bindings'
 import { getCallerWorkspaceId } from '../caller-workspace'
 import { tellFailedTurn } from '../failed-turn'
 import { answerFailure } from '../failure-answer'
@@ -47,12 +47,10 @@ export function registerOntologyHandlers(server: RpcServer, deps: HandlerDeps): 
     (event: OntologyProgressEvent) =>
       server.push(push, { to: 'client', clientId }, event)
 
-  const callWith = (ctx: RequestContext, tool: string, args: Record<string, string | undefined>) =>
-    callTavrelMcpTool(
-      workspaceOf(ctx),
-      tool,
-      Object.fromEntries(Object.entries(args).filter(([, value]) => value)),
-    )
+  const targetOf = (ctx: RequestContext, database?: string): WarehouseTarget => {
+    const workspaceId = workspaceOf(ctx)
+    return { workspaceId, dataSourceId: getBoundDataSource(workspaceId), database }
+  }
 
   const startTurn = (ctx: RequestContext, sessionId: string, message: string) => {
     sessions
@@ -64,31 +62,32 @@ export function registerOntologyHandlers(server: RpcServer, deps: HandlerDeps): 
   }
 
   registerHandlers(server, ONTOLOGY, {
-    getOntologyStats: (ctx, database) => readOntologyState(workspaceOf(ctx), database),
-    listOntologyDomains: (ctx, database) => callWith(ctx, 'list_domains', { database }),
-    listOntologyConcepts: (ctx, domain, database) => callWith(ctx, 'list_all_concepts', { domain, database }),
+    getOntologyStats: (ctx, database) => readOntologyState(targetOf(ctx, database)),
+    listOntologyDomains: (ctx, database) => askWarehouse(targetOf(ctx, database), 'list_domains'),
+    listOntologyConcepts: (ctx, domain, database) =>
+      askWarehouse(targetOf(ctx, database), 'list_all_concepts', domain ? { domain } : {}),
     getOntologyDomainOverview: (ctx, domain, database) =>
-      callWith(ctx, 'get_domain_overview', { domain, database }),
-    getOntologyGraph: (ctx, domain, database) => readOntologyGraph(workspaceOf(ctx), domain, database),
+      askWarehouse(targetOf(ctx, database), 'get_domain_overview', domain ? { domain } : {}),
+    getOntologyGraph: (ctx, domain, database) => readOntologyGraph(targetOf(ctx, database), domain),
     initOntology: (ctx, database) =>
-      initOntology(workspaceOf(ctx), database, progress(ONTOLOGY.onOntologyInitProgress, ctx)),
+      initOntology(targetOf(ctx, database), progress(ONTOLOGY.onOntologyInitProgress, ctx)),
     buildOntology: (ctx, database) =>
-      buildOntology(workspaceOf(ctx), database, progress(ONTOLOGY.onOntologyBuildProgress, ctx)),
+      buildOntology(targetOf(ctx, database), progress(ONTOLOGY.onOntologyBuildProgress, ctx)),
     syncOntologyYaml: (ctx, database, wanted) =>
       answerFailure(logger, 'Failed to sync semantic models', async () => {
         const direction = wanted === 'pull' ? 'pull' : 'push'
-        const result = await callTool(workspaceOf(ctx), 'sync_semantic_models', { direction }, database)
+        const result = await callTool(targetOf(ctx, database), 'sync_semantic_models', { direction })
         return { success: true, result } as const
       }),
     saveOntologyYaml: (ctx, loadedText, text, database) =>
       answerFailure(logger, 'Failed to save a semantic model', async () => {
         const texts = { loaded_text: loadedText, text }
-        const answer = await callTool(workspaceOf(ctx), 'save_semantic_model', texts, database)
+        const answer = await callTool(targetOf(ctx, database), 'save_semantic_model', texts)
         return { success: true, matched: Number((answer as { matched?: number }).matched ?? 0) } as const
       }),
     listOntologyDbTables: (ctx, database) =>
       answerFailure(logger, 'Failed to list the tables', async () => {
-        return { success: true, result: await listDbTables(workspaceOf(ctx), database) } as const
+        return { success: true, result: await listDbTables(targetOf(ctx, database)) } as const
       }),
     resolveOntologyWorkflow: (_ctx, name, args) => resolveWorkflowScript(name, args ?? undefined),
     runOntologyWorkflow: async (ctx, name, given) => {
@@ -118,6 +117,6 @@ export function registerOntologyHandlers(server: RpcServer, deps: HandlerDeps): 
         return { success: false, error }
       }
     },
-    checkOntologyCompleteness: (ctx, database) => checkCompleteness(workspaceOf(ctx), database),
+    checkOntologyCompleteness: (ctx, database) => checkCompleteness(targetOf(ctx, database)),
   })
 }

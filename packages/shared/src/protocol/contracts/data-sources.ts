@@ -6,7 +6,7 @@ import type {
   TavrelToolResult,
 } from '../../warehouse/data-source-types'
 import type { SuccessResult } from '../app-requests'
-import { call, unserved } from '../contract'
+import { call, push, unserved } from '../contract'
 
 export const DATA_SOURCES = {
   getTavrelDataSources: call<() => Promise<TavrelDataSourceRecord[]>>('tavrel:dataSources:get'),
@@ -50,6 +50,8 @@ export const DATA_SOURCES = {
     (accessKeyId: string, accessKeySecret: string, regionId: string) => Promise<SuccessResult>
   >('tavrel:dataSources:setCloudCredentials'),
   deleteCloudCredentials: call<() => Promise<SuccessResult>>('tavrel:dataSources:deleteCloudCredentials'),
+  /** Somebody else has changed a data source, or which one a workspace has. */
+  onTavrelDataSourcesChanged: push<[]>('tavrel:dataSources:changed'),
   callTavrelCloudTool: call<(tool: string, args: Record<string, unknown>) => Promise<TavrelToolResult>>(
     'tavrel:dataSources:callCloudTool',
   ),
