@@ -10,6 +10,7 @@ import { dispatchSessionEvent } from './session-events'
 import { StuckSessionWatch } from './stuck-sessions'
 import { startNotifications } from './notifications'
 import { dataSourceRefreshAtom } from '@/atoms/data-sources'
+import { kbReloadTickAtom } from '@/atoms/knowledge-base'
 import { refreshingWorkspacesAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
 
 export function createRoot(store: Store, api: DesktopApi, view: WindowView): Root {
@@ -46,6 +47,7 @@ export function startRoot(root: Root): () => void {
       store.set(refreshingWorkspacesAtom, refreshing)
     }),
     api.onTavrelDataSourcesChanged(() => store.set(dataSourceRefreshAtom, (count) => count + 1)),
+    api.onTavrelKbChanged(() => store.set(kbReloadTickAtom, (tick) => tick + 1)),
     root.stuckSessions.start(),
     followOtherWorkspaces(root),
     followAutomations(root),

@@ -89,6 +89,7 @@ function playServer() {
     onReconnected: silent,
     onSessionsChanged: silent,
     onTavrelDataSourcesChanged: silent,
+    onTavrelKbChanged: silent,
     getMessagingBindings: vi.fn(async () => []),
     onMessagingBindingChanged: silent,
     onSessionListRefreshStateChanged: silent,

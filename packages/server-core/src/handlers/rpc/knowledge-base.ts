@@ -18,21 +18,17 @@ import { callKbTool } from '../../warehouse/warehouse-calls'
 import type { HandlerDeps } from '../handler-deps'
 import { registerHandlers } from '../register-handlers'
 
-/** What pages may ask of the warehouse server. */
-const KB_TOOLS = new Set([
-  'kb_list_bases',
+const READING_TOOLS = new Set(['kb_list_bases', 'kb_list_documents', 'kb_list_chunks', 'kb_search'])
+const CHANGING_TOOLS = new Set([
   'kb_create_base',
   'kb_delete_base',
   'kb_set_base_datasource_keys',
-  'kb_list_documents',
-  'kb_list_chunks',
   'kb_set_chunk_status',
   'kb_delete_document',
   'kb_add_document',
   'kb_add_document_from_file',
   'kb_add_document_from_url',
   'kb_refetch_document',
-  'kb_search',
 ])
 
 const listChunks = (documentId: string) => callKbTool('kb_list_chunks', { document_id: documentId })
@@ -73,10 +69,16 @@ export function registerTavrelKnowledgeBaseHandlers(
   }
 
   registerHandlers(server, KNOWLEDGE_BASE, {
-    callTavrelKbTool: (_ctx, tool, args) =>
-      KB_TOOLS.has(tool)
-        ? callKbTool(tool, args ?? {})
-        : { success: false, error: `Unknown knowledge-base tool: ${tool}` },
+    callTavrelKbTool: async ({ clientId }, tool, args) => {
+      if (READING_TOOLS.has(tool)) return callKbTool(tool, args ?? {})
+      if (!CHANGING_TOOLS.has(tool)) {
+        return { success: false, error: `Unknown knowledge-base tool: ${tool}` }
+      }
+      const answer = await callKbTool(tool, args ?? {})
+      // The caller knows of its own changes.
+      server.push(KNOWLEDGE_BASE.onTavrelKbChanged, { to: 'all', exclude: clientId })
+      return answer
+    },
     setTavrelKbSessionCitations: (_ctx, sessionId, refs) =>
       sessionId
         ? pin(sessionId, Array.isArray(refs) ? refs : [])

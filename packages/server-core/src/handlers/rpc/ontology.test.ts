@@ -5,7 +5,7 @@ import { invoke } from '@lumet/shared/protocol/contract'
 import { DATA_SOURCES } from '@lumet/shared/protocol/contracts/data-sources'
 import { ONTOLOGY, type OntologyProgressEvent } from '@lumet/shared/protocol/contracts/ontology'
 import { SESSIONS } from '@lumet/shared/protocol/contracts/sessions'
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { createWorkspace, startServerWithEngine, type Running } from '../../../../../tests/running-server'
 import { startShopDatabase } from '../../../../../tests/warehouse/shop-database.mjs'
 import type { ModelEndpoint } from '../../../../../tests/model-endpoint/model-endpoint'
@@ -58,10 +58,11 @@ beforeAll(async () => {
   }
 })
 
-async function useDatabase(port: number): Promise<void> {
+async function useDatabase(port: number): Promise<string> {
   const connection = { host: '127.0.0.1', port, user: 'postgres', password: 'pass', database }
   const { id } = await invoke(client, DATA_SOURCES.createTavrelDataSource, { name: 'Shop', ...connection })
   await invoke(client, DATA_SOURCES.bindTavrelDataSource, workspaceId, id)
+  return id
 }
 
 const readState = () => invoke(client, ONTOLOGY.getOntologyStats, database)
@@ -93,13 +94,14 @@ test('what only an administrator can set up is named', async () => {
 })
 
 test('a database is prepared, described and built, and each step tells what comes next', async () => {
-  await useDatabase(shop.port)
+  const id = await useDatabase(shop.port)
   expect(await readState()).toMatchObject({ state: 'needs_init' })
-  expect(await invoke(client, ONTOLOGY.initOntology, database)).toEqual({
-    success: true,
-    executed: 43,
-    errors: 0,
-  })
+  const preparing = invoke(client, ONTOLOGY.initOntology, database)
+  await vi.waitFor(() => expect(progress).not.toEqual([]), { timeout: 20_000 })
+  // Work that has begun stays with its data source when the workspace gets another one.
+  await useDatabase(1)
+  expect(await preparing).toEqual({ success: true, executed: 43, errors: 0 })
+  await invoke(client, DATA_SOURCES.bindTavrelDataSource, workspaceId, id)
   expect(progress.at(-1)).toMatchObject({ done: true, label: 'Init complete' })
   expect(await readState()).toMatchObject({ state: 'needs_yaml', yamlExists: false })
 

@@ -1,5 +1,5 @@
 import type { KbToolResult } from '../../warehouse/data-source-types'
-import { call } from '../contract'
+import { call, push } from '../contract'
 
 /** A piece of a document that the user pins to a chat. */
 export interface KbCitationRef {
@@ -42,4 +42,6 @@ export const KNOWLEDGE_BASE = {
   getTavrelKbSessionCitations: call<
     (sessionId: string) => Promise<{ success: true; citations: KbCitationSummary[] }>
   >('tavrel:kb:getSessionCitations'),
+  /** Another window has changed a knowledge base. */
+  onTavrelKbChanged: push<[]>('tavrel:kb:changed'),
 }
