@@ -2,6 +2,7 @@ import { debug } from '@lumet/core/scoped-logger'
 import { mkdirSync, rmSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { validateSourceConfig } from '../config/validation/validate-source'
+import type { StoredCredential } from '../credentials/credential-types'
 import { atomicWriteFileSync } from '../utils/json-files'
 import { toPortablePath } from '../utils/paths'
 import { clearSourceCredentials, saveSourceCredential } from './source-credentials'
@@ -47,11 +48,19 @@ export function markSourceAuthenticated(workspaceRoot: string, slug: string): bo
   return true
 }
 
-/** Keeps a typed secret where the source's servers look for it. */
+/** Keeps what a sign-in brought where the source's servers look for it. Fails for a source that has gone meanwhile. */
+export async function completeSignIn(source: LoadedSource, credential: StoredCredential): Promise<void> {
+  const { workspaceRootPath, config } = source
+  // A later source of that name would find the secret.
+  if (!loadSourceConfig(workspaceRootPath, config.slug)) throw new Error(`Source not found: ${config.slug}`)
+  await saveSourceCredential(source, credential)
+  markSourceAuthenticated(workspaceRootPath, config.slug)
+}
+
+/** With a secret that the user typed. */
 export async function signInWithSecret(source: LoadedSource, secret: string): Promise<void> {
   if (typeof secret !== 'string' || !secret) throw new Error('The credential is empty')
-  await saveSourceCredential(source, { value: secret })
-  markSourceAuthenticated(source.workspaceRootPath, source.config.slug)
+  await completeSignIn(source, { value: secret })
 }
 
 /** The user has to sign in again. The reason is shown; a source that can't be written keeps its state. */

@@ -9,14 +9,13 @@ import { prepareMcpOAuth } from '../oauth/prepare-mcp-oauth'
 import type { OAuthExchange, OAuthTokens, PreparedOAuthFlow } from '../oauth/prepared-oauth-flow'
 import { getRedirectUri, type OAuthCallback } from '../oauth/redirect-uri'
 import { exchangeSlackOAuth, prepareSlackOAuth } from '../oauth/slack-oauth'
-import { markSourceAuthenticated } from './save-source'
+import { completeSignIn } from './save-source'
 import {
   inferGoogleServiceFromUrl,
   inferMicrosoftServiceFromUrl,
   inferSlackServiceFromUrl,
 } from './service-from-url'
 import { detectOAuthProvider } from './source-auth'
-import { saveSourceCredential } from './source-credentials'
 import type { LoadedSource } from './source-types'
 
 export interface SourceAuthResult {
@@ -105,7 +104,6 @@ export async function completeSourceOAuth(
   // The clients of these two belong to the installation, which may change them.
   const isOwnClient = flow.provider !== 'slack' && flow.provider !== 'microsoft'
   const client = isOwnClient ? { clientId: flow.clientId, clientSecret: flow.clientSecret } : {}
-  await saveSourceCredential(source, { value: accessToken, refreshToken, expiresAt, ...client })
-  markSourceAuthenticated(source.workspaceRootPath, source.config.slug)
+  await completeSignIn(source, { value: accessToken, refreshToken, expiresAt, ...client })
   return { success: true, email: account }
 }

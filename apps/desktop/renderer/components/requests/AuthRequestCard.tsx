@@ -102,7 +102,10 @@ function OAuthCard({ message, sessionId, onRespondToCredential }: AuthRequestCar
     try {
       const request = { sourceSlug: authSourceSlug, sessionId, authRequestId }
       const { success, error } = await window.desktopApi.performOAuth(request)
-      if (!success) console.warn('[AuthRequestCard] performOAuth returned failure:', error)
+      if (!success) {
+        console.warn('[AuthRequestCard] performOAuth returned failure:', error)
+        toast.error(t('authRequest.failed', { source }), { description: error })
+      }
     } catch (error) {
       console.error('[AuthRequestCard] performOAuth threw:', error)
     }

@@ -87,4 +87,11 @@ test('a refused code is told, and a cancelled sign-in is forgotten', async () =>
   await callHere('oauth:cancel', second)
   await expect(callHere('oauth:complete', { ...second, code: 'x' })).rejects.toThrow('Unknown or expired')
   await expect(call('oauth:start', { sourceSlug: 'wiki' })).rejects.toThrow('No workspace bound')
+
+  const late = await start()
+  const { code } = await server.signIn(late.authUrl)
+  const deleted = source()
+  await call('sources:delete', workspaceId, 'wiki')
+  await expect(callHere('oauth:complete', { ...late, code })).rejects.toThrow('Source not found: wiki')
+  expect(await loadSourceCredential(deleted)).toBeNull()
 })
