@@ -136,13 +136,13 @@ export class McpClientPool implements ToolPool {
   }
 
   /** Never fails. The name is looked up, not taken apart: a tool's own name may hold `__`, too. */
-  async callTool(name: string, args: Record<string, unknown>): Promise<PoolToolResult> {
+  async callTool(name: string, args: Record<string, unknown>, signal?: AbortSignal): Promise<PoolToolResult> {
     const tool = this.findTool(name)
     if (!tool) return { content: `Unknown MCP proxy tool: ${name}`, isError: true }
     const { slug, client, originalName } = tool
     try {
       const { sessionPath } = this.options
-      const result = await client.callTool(originalName, args)
+      const result = await client.callTool(originalName, args, signal)
       const { text, images } = readToolResult(result, name, sessionPath)
       if (result.isError) return { content: text.slice(0, MAX_ERROR_LENGTH), isError: true }
       const { summarize } = this

@@ -42,9 +42,9 @@ export class LumetMcpClient {
     return this.request(listTools)
   }
 
-  async callTool(name: string, args: Record<string, unknown>): Promise<McpToolResult> {
+  async callTool(name: string, args: Record<string, unknown>, signal?: AbortSignal): Promise<McpToolResult> {
     const timeout = this.config.transport === 'memory' ? LOCAL_CALL_TIMEOUT_MS : CALL_TIMEOUT_MS
-    return this.request((client) => callTool(client, name, args, timeout))
+    return this.request((client) => callTool(client, name, args, { timeout, signal }))
   }
 
   /** For good. */

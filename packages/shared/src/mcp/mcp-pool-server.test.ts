@@ -1,6 +1,6 @@
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { McpPoolServer } from './mcp-pool-server'
 import type { PoolToolResult, ToolPool } from './tool-pool'
 
@@ -11,6 +11,27 @@ function poolOf(names: string[], callTool: ToolPool['callTool']): ToolPool {
     callTool,
   }
 }
+
+test('a call ends when the agent is stopped, and when the server is', async () => {
+  const ends: string[] = []
+  const pool = poolOf(['mcp__crm__wait'], async (_name, { id }, signal) => {
+    await new Promise((resolve) => signal!.addEventListener('abort', resolve))
+    ends.push(String(id))
+    return { content: '', isError: false }
+  })
+  const server = new McpPoolServer([pool])
+  const client = new Client({ name: 'test', version: '1' })
+  await client.connect(new StreamableHTTPClientTransport(new URL(await server.start())))
+  const wait = (id: string, signal?: AbortSignal) =>
+    client.callTool({ name: 'crm__wait', arguments: { id } }, undefined, { signal }).catch(() => {})
+  const running = wait('running')
+  await wait('stopped', AbortSignal.timeout(200))
+  await vi.waitFor(() => expect(ends).toEqual(['stopped']))
+  await server.stop()
+  expect(ends).toEqual(['stopped', 'running'])
+  await client.close()
+  await running
+})
 
 test('the engine sees the tools of all pools on one address, and nobody else does', async () => {
   const picture = { type: 'image' as const, data: 'AAAA', mimeType: 'image/png' }

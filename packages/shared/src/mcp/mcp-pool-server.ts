@@ -5,8 +5,10 @@ import { Server } from '@modelcontextprotocol/sdk/server/index.js'
 import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js'
 import {
   CallToolRequestSchema,
+  CancelledNotificationSchema,
   ListToolsRequestSchema,
   type CallToolResult,
+  type RequestId,
 } from '@modelcontextprotocol/sdk/types.js'
 import type { PoolToolResult, ToolPool } from './tool-pool'
 
@@ -17,6 +19,8 @@ export class McpPoolServer {
   private http: HttpServer | undefined
   /** One a request that is being answered. */
   private readonly answering = new Set<Server>()
+  /** By the number that the engine gave the call; a stop comes as a request of its own. */
+  private readonly calls = new Map<RequestId, AbortController>()
   /** Other users of this machine reach the port, too. */
   private readonly key = randomBytes(24).toString('base64url')
 
@@ -99,14 +103,23 @@ export class McpPoolServer {
           .map(({ name, ...tool }) => ({ ...tool, name: name.slice(PREFIX.length) })),
       }
     })
-    server.setRequestHandler(CallToolRequestSchema, async ({ params }, { signal }) => {
+    server.setRequestHandler(CallToolRequestSchema, async ({ params }, { requestId, signal }) => {
       const name = PREFIX + params.name
       const pool = this.pools.find((candidate) => candidate.isProxyTool(name))
       if (!pool) return toAnswer({ content: `Unknown MCP proxy tool: ${name}`, isError: true })
       const args = params.arguments ?? {}
       const refusal = await this.checkCall?.(name, args)
       if (refusal !== undefined) return toAnswer({ content: refusal, isError: true })
-      return toAnswer(await pool.callTool(name, args, signal))
+      const stop = new AbortController()
+      this.calls.set(requestId, stop)
+      try {
+        return toAnswer(await pool.callTool(name, args, AbortSignal.any([signal, stop.signal])))
+      } finally {
+        this.calls.delete(requestId)
+      }
+    })
+    server.setNotificationHandler(CancelledNotificationSchema, ({ params: { requestId } }) => {
+      if (requestId !== undefined) this.calls.get(requestId)?.abort()
     })
     return server
   }

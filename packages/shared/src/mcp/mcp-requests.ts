@@ -38,8 +38,8 @@ export function callTool(
   client: Client,
   name: string,
   args: Record<string, unknown>,
-  timeout: number,
+  options: { timeout: number; signal?: AbortSignal },
 ): Promise<McpToolResult> {
   const params = { name, arguments: args }
-  return client.request({ method: 'tools/call', params }, CallToolResultSchema, { timeout })
+  return client.request({ method: 'tools/call', params }, CallToolResultSchema, options)
 }
