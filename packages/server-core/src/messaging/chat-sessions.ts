@@ -24,9 +24,9 @@ export function createChatSessions(context: SessionContext, platform: PlatformSe
     },
     createSession: (workspaceId, name) => operations.createSession(workspaceId, { name }),
     async deliverMessage(sessionId, text, files) {
-      // Stored, as those of the composer are, a file outlives a restart and is shown in the app.
+      // The downloaded files go at once; the session's own copies outlive a restart and are shown in the app.
       const stored = files && (await keepFiles(sessionId, files))
-      await operations.deliverMessage(sessionId, text, files, stored)
+      await operations.deliverMessage(sessionId, text, undefined, stored)
     },
     cancelProcessing: (sessionId) => operations.cancelProcessing(sessionId),
     answerPermission(sessionId, requestId, isAllowed) {

@@ -1,5 +1,6 @@
 import type { MessagingBinding } from '@lumet/shared/protocol/messaging-types'
 import type { SessionEvent } from '@lumet/shared/protocol/session-events'
+import { readFileSync } from 'node:fs'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { createWorkspace, startServerWithEngine, type Running } from '../../../../tests/running-server'
 import type { ModelEndpoint } from '../../../../tests/model-endpoint/model-endpoint'
@@ -60,6 +61,14 @@ test('a paired chat talks to its session, allows what it does, and goes on after
   const [binding] = (await page.invoke('messaging:getBindings')) as MessagingBinding[]
   const sessions = (await page.invoke('sessions:get')) as { id: string }[]
   expect(sessions.map(({ id }) => id)).toContain(binding!.sessionId)
+
+  telegram.files = { note: Buffer.from('A note') }
+  model.answers = [{ text: 'I have read it.' }]
+  telegram.write({ caption: 'read this', document: { file_id: 'note', file_name: 'note.txt' } })
+  await expect.poll(shown, { timeout: 20_000 }).toContain('I have read it.')
+  const asked = JSON.stringify(model.requests.findLast(({ tools }) => tools)?.messages)
+  const kept = /\/[^\s"\\]*_note\.txt/.exec(asked)?.[0]
+  expect(readFileSync(kept!, 'utf8')).toBe('A note')
 
   model.answers = [{ text: 'a slow answer '.repeat(50), pieceDelay: 200 }]
   telegram.write({ text: 'tell me slowly' })
