@@ -121,6 +121,15 @@ test('a failed turn says so on its card, and a refused answer comes without its 
   await expect.poll(() => shown()[2]).toEqual([`green three: ${MENTION}\n\nSee|\|a|\n|-||end`])
 })
 
+test('of an answer that is too long for a card, the end is shown with its code whole', async () => {
+  bridge.answer = () => `Start\n\`\`\`\n${'line of code\n'.repeat(2000)}\`\`\`\nEnd`
+  feishu.write(text('@_user_1 long'))
+  await expect.poll(() => shown()[0]?.at(-1)).toContain('已完成')
+  const card = shown()[0]!.at(-1)!
+  expect(card.length).toBeLessThan(20_100)
+  expect(card).toMatch(/<\/at>\n\n```\n[^`]*\n```\nEnd\n\n_\(内容过长，已截断早期内容\)_\n\n---/)
+})
+
 test('whoever writes while no session can be opened is told that it failed', async () => {
   vi.spyOn(bridge, 'newSession').mockRejectedValue(new Error('no engine'))
   feishu.write({ chat_id: 'oc_other', ...text('@_user_1 hello') })
