@@ -15,11 +15,7 @@ const MARGIN = 24
  */
 export function usePetPlace(view: Window, content: RefObject<HTMLElement | null>, start?: Corner) {
   const place = useMemo(() => {
-    const { availWidth, availHeight } = view.screen
-    let corner = {
-      x: Math.min(start?.x ?? Infinity, availWidth - (start ? 0 : MARGIN)),
-      y: Math.min(start?.y ?? Infinity, availHeight - (start ? 0 : MARGIN)),
-    }
+    let corner = findCorner(view.screen, start)
     const apply = () => {
       if (!content.current) return
       const { offsetWidth, offsetHeight } = content.current
@@ -38,9 +34,18 @@ export function usePetPlace(view: Window, content: RefObject<HTMLElement | null>
     }
   }, [view, content, start])
   useEffect(() => {
+    // Only an observer of the pet's own window goes on while the one that draws it is hidden.
+    const { ResizeObserver } = view as Window & typeof globalThis
     const observer = new ResizeObserver(place.apply)
     observer.observe(content.current!)
     return () => observer.disconnect()
-  }, [place, content])
+  }, [place, content, view])
   return place
+}
+
+function findCorner(screen: Screen & { isExtended?: boolean }, start?: Corner): Corner {
+  const { availWidth: x, availHeight: y, isExtended } = screen
+  if (!start) return { x: x - MARGIN, y: y - MARGIN }
+  // It may have stood on a screen that is gone.
+  return isExtended ? start : { x: Math.min(start.x, x), y: Math.min(start.y, y) }
 }
