@@ -143,14 +143,12 @@ function Reopenable({
   return (
     <MockShell>
       {children(isOpen, setOpen)}
-      {!isOpen && (
-        <p className="flex items-center gap-2 text-sm">
-          Dialog dismissed.
-          <Button variant="outline" size="sm" onClick={() => setOpen(true)}>
-            Reopen
-          </Button>
-        </p>
-      )}
+      <p className="flex items-center gap-2 text-sm">
+        {!isOpen && 'Dialog dismissed.'}
+        <Button variant="outline" size="sm" disabled={isOpen} onClick={() => setOpen(true)}>
+          Reopen
+        </Button>
+      </p>
     </MockShell>
   )
 }

@@ -45,7 +45,9 @@ test('every component is drawn in all its variants, and fetches nothing from els
   page.on('request', (request) => {
     if (/^https?:/.test(request.url()) && !request.url().startsWith(origin)) elsewhere.push(request.url())
   })
-  const components = page.getByRole('navigation').getByRole('button')
+  // An open dialog hides the rest of the page from assistive technology, and from roles.
+  const includeHidden = true
+  const components = page.getByRole('navigation', { includeHidden }).getByRole('button', { includeHidden })
   await components.first().waitFor()
   const seen: Record<string, string[]> = {}
   for (let i = 0; i < (await components.count()); i++) {
