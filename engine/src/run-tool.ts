@@ -1,5 +1,6 @@
 import { errorText } from '@lumet/core/error-text'
 import { normalizeToolName } from '@lumet/shared/dadud/backend/turns/tool-names'
+import { isHandoverTool } from '@lumet/shared/dadud/session-tools'
 import { USER_INTERRUPT_TEXT, type TranscriptToolStatus } from '@lumet/shared/dadud/engine-transcript'
 import { coverageKey, decideApproval } from './approval'
 import { runHooks } from './hooks/run-hooks'
@@ -86,6 +87,7 @@ export async function runTool(
   args: ToolArguments | undefined,
 ): Promise<ToolOutcome> {
   const { session, signal } = turn
+  let isHandedOver = false
   try {
     const tools = session.scratch ? [] : [...BUILT_IN_TOOLS, ...session.mcpTools]
     const tool = tools.find((candidate) => candidate.name === name)
@@ -94,12 +96,14 @@ export async function runTool(
     const call: Call = { id, tool, args }
     const askUser = questionsAbout(turn, call)
     const permitted = await requireConsent(turn, call, askUser)
+    isHandedOver = tool.isFromApp === true && isHandoverTool(tool.name)
     const { text, pictures } = await runPermitted(turn, permitted, askUser)
     signal.throwIfAborted()
     // The app has already put longer results of its sources into files.
     const maxLength = tool.isFromApp ? MAX_APP_RESULT_LENGTH : undefined
     return { status: 'completed', text: shortenText(text, maxLength), pictures }
   } catch (error) {
+    if (signal.aborted && isHandedOver) return { status: 'completed', text: 'Waiting for the user.' }
     if (signal.aborted) return { status: 'cancelled', text: USER_INTERRUPT_TEXT }
     return { status: 'failed', text: shortenText(errorText(error)) }
   }

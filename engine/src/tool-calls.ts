@@ -1,4 +1,5 @@
 import { USER_INTERRUPT_TEXT } from '@lumet/shared/dadud/engine-transcript'
+import { isHandoverTool } from '@lumet/shared/dadud/session-tools'
 import type { ModelAnswer } from './model/model-client'
 import { promptParts } from './prompt-blocks'
 import { runTool, type ToolOutcome } from './run-tool'
@@ -46,7 +47,8 @@ export async function runToolCall(turn: Turn, call: ModelAnswer['toolCalls'][num
     toolCallResult: { callId: id, status, resultDisplay: text },
   })
   if (isShown) sendUpdate(toolResultUpdate(id, name, status !== 'completed', text))
-  if (signal.aborted) return
+  // The app may be about to end the turn, and then nobody would answer what was taken in.
+  if (signal.aborted || isHandoverTool(name)) return
   // What the user wrote meanwhile reaches the model with its next request.
   for (const { blocks, displayText, messageId } of await client.drainMessages(session.id)) {
     const { parts } = promptParts(session, blocks)

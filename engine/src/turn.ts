@@ -1,7 +1,7 @@
 import type { ClientRequests } from './client-requests'
 import type { SessionUpdate } from './sessions/history-updates'
 import { openTranscript, type EngineSession } from './sessions/session'
-import { interruptionRecord, type Transcript } from './sessions/transcript'
+import { interruptionRecord, isHandover, type Transcript } from './sessions/transcript'
 
 export type StopReason = 'end_turn' | 'max_tokens' | 'refusal' | 'cancelled'
 
@@ -32,7 +32,8 @@ export async function untilStopped(turn: Turn, run: () => Promise<StopReason>): 
     return await run()
   } catch (error) {
     if (!turn.signal.aborted) throw error
-    turn.transcript.append(interruptionRecord())
+    const last = turn.transcript.records.at(-1)
+    if (!last || !isHandover(last)) turn.transcript.append(interruptionRecord())
     return 'cancelled'
   }
 }

@@ -19,6 +19,7 @@ import {
   USER_INTERRUPT_TEXT,
   type TranscriptRecord,
 } from '@lumet/shared/dadud/engine-transcript'
+import { isHandoverTool } from '@lumet/shared/dadud/session-tools'
 import { atomicWriteFileSync } from '@lumet/shared/utils/json-files'
 import type { TokenCounts } from '../model/model-client'
 
@@ -160,6 +161,12 @@ export function interruptionRecord(): NewRecord {
 export function isInterruption(record: EngineRecord): boolean {
   const event = record.systemPayload?.uiEvent as Record<string, unknown> | undefined
   return event?.error_message === USER_INTERRUPT_TEXT
+}
+
+/** The agent has done its part, and the app ended the turn so that the user can answer. */
+export function isHandover({ message, toolCallResult }: EngineRecord): boolean {
+  const name = message?.parts.find((part) => part.functionResponse)?.functionResponse?.name
+  return toolCallResult?.status === 'completed' && isHandoverTool(name ?? '')
 }
 
 export function textOfRecord(record: EngineRecord): string {

@@ -52,6 +52,11 @@ export function getSessionSafeAllowedToolNames({
   return new Set(names.map((name) => prefix + name))
 }
 
+/** What a plan or a sign-in waits for is the user's answer, so that the turn ends while such a tool still runs. */
+export function isHandoverTool(toolName: string): boolean {
+  return /^mcp__session__(SubmitPlan|source_\w+_(trigger|prompt))$/.test(toolName)
+}
+
 /** `free`: never asked about. `ask`: asked about in every mode but YOLO. `change`: so too, and refused in Plan mode. */
 export type SessionToolConsent = 'free' | 'ask' | 'change'
 

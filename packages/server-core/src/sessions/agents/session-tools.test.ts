@@ -47,4 +47,10 @@ test('an agent labels its own session, writes to another one, and hands over a p
   const { role, content } = own.messages.at(-1)!
   expect({ role, content }).toEqual({ role: 'plan', content: '# The plan' })
   expect(own.isProcessing).toBe(false)
+
+  await manager.sendMessage(own.id, 'Go on')
+  const heard = server.model.requests
+    .findLast(({ tools }) => tools)!
+    .messages.map((message) => message.content)
+  expect(JSON.stringify(heard)).not.toContain('interrupted')
 })
