@@ -62,7 +62,7 @@ export function PlannerBoard() {
   }
 
   return (
-    <div className="flex h-full p-1" style={{ gap: PANEL_GAP }}>
+    <div className="flex h-full min-w-[1040px] p-1" style={{ gap: PANEL_GAP }}>
       <Column initialWidth={220} minWidth={160}>
         <h3 className="flex items-center gap-2 p-3 text-sm font-medium">
           <ListTodo className="size-4" /> Planner

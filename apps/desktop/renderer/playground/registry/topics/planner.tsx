@@ -10,6 +10,7 @@ export const plannerComponents = [
     description: 'Tasks to drag into order, with notes and the sessions that worked on them',
     component: PlannerBoard,
     layout: 'full',
+    previewOverflow: 'auto',
   }),
   entry({
     id: 'planner-sync-palette',
