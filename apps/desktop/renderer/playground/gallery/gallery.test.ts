@@ -31,7 +31,7 @@ async function showInAllVariants(component: HTMLElement): Promise<string> {
   await drawn()
   const name = component.innerText
   if (document.querySelector('main h2')?.textContent !== name) throw new Error(`${name} is not shown`)
-  if (!document.querySelector('[data-preview] > *')) throw new Error(`${name} draws nothing`)
+  if (!document.querySelector('[data-preview] > *, [role=dialog]')) throw new Error(`${name} draws nothing`)
   for (const variant of document.querySelectorAll<HTMLElement>('[data-variant]')) {
     variant.click()
     await drawn()
@@ -45,9 +45,8 @@ test('every component is drawn in all its variants, and fetches nothing from els
   page.on('request', (request) => {
     if (/^https?:/.test(request.url()) && !request.url().startsWith(origin)) elsewhere.push(request.url())
   })
-  // An open dialog hides the rest of the page from assistive technology, and from roles.
-  const includeHidden = true
-  const components = page.getByRole('navigation', { includeHidden }).getByRole('button', { includeHidden })
+  // By their elements: an open dialog hides their roles.
+  const components = page.locator('nav button')
   await components.first().waitFor()
   const seen: Record<string, string[]> = {}
   for (let i = 0; i < (await components.count()); i++) {

@@ -4,7 +4,7 @@ import { SYNC_STATES } from './task-states'
 /** How far the link between a task and a session has got. */
 export function PlannerSyncStatePalette() {
   return (
-    <section className="w-[820px] max-w-full rounded-lg p-5 text-sm shadow-minimal">
+    <section className="w-full max-w-[820px] rounded-lg p-5 text-sm shadow-minimal">
       <h3 className="mb-4 flex items-center gap-2 font-medium">
         <CalendarDays className="size-4" /> Sync States (task_session_links_local)
       </h3>

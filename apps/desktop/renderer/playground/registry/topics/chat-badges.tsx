@@ -3,6 +3,7 @@ import type { Session } from '@lumet/shared/sessions/session-projection'
 import { getDefaultStatusConfig } from '@lumet/shared/statuses/default-statuses'
 import { sessionStatusesAtom } from '@/atoms/page-cells'
 import { backgroundTasksAtomFamily, type BackgroundTask } from '@/atoms/sessions'
+import { globalPermissionModeAtom } from '@/atoms/window-state'
 import { ActiveOptionBadges } from '@/components/session-options/ActiveOptionBadges'
 import { ChatProvider } from '@/contexts/chat-context'
 import { PLAYGROUND_WORKSPACE_ID } from '../../mock-messaging'
@@ -37,7 +38,6 @@ function ChatBadgesDemo({ permissionMode, sessionStatus, taskCount }: ChatBadges
     workspaceRootPath: '/mock',
     messages: [],
     isProcessing: false,
-    permissionMode,
     sessionStatus,
   }
   return (
@@ -46,6 +46,7 @@ function ChatBadgesDemo({ permissionMode, sessionStatus, taskCount }: ChatBadges
       key={`${permissionMode} ${sessionStatus} ${taskCount}`}
       sessions={[session]}
       prepare={(store) => {
+        store.set(globalPermissionModeAtom, permissionMode)
         store.set(sessionStatusesAtom, getDefaultStatusConfig().statuses)
         store.set(backgroundTasksAtomFamily(session.id), TASKS.slice(0, Math.max(0, taskCount)))
       }}

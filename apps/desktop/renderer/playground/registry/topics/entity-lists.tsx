@@ -38,7 +38,7 @@ function SkillList({ skills }: { skills: Entity[] }) {
       groups={[
         { key: 'workspace', label: 'Workspace', items: skills.slice(0, 2) },
         { key: 'global', label: 'Global', items: skills.slice(2) },
-      ]}
+      ].filter(({ items }) => items.length > 0)}
       getId={getId}
       selection={skillSelection}
       selectedId={shown}

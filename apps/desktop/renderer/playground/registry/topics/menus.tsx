@@ -203,7 +203,7 @@ export const menuComponents = [
     name: 'StyledDropdownMenu',
     category: 'Controls',
     description: 'A menu with icons, keys and a menu of its own',
-    component: StyledMenuDemo,
+    component: (props: DropdownDemoProps) => <StyledMenuDemo key={`${props.defaultOpen}`} {...props} />,
     variants: [{ name: 'Open', props: { defaultOpen: true } }],
   }),
   entry({
@@ -211,7 +211,7 @@ export const menuComponents = [
     name: 'DropdownMenu',
     category: 'Controls',
     description: 'A menu with choices that stay',
-    component: PlainMenuDemo,
+    component: (props: DropdownDemoProps) => <PlainMenuDemo key={`${props.defaultOpen}`} {...props} />,
     variants: [{ name: 'Open', props: { defaultOpen: true } }],
   }),
   entry({

@@ -96,7 +96,9 @@ const overlay = <Props extends PreviewProps>(
   component: ComponentType<Props>,
   variants: Record<string, Omit<Props, keyof PreviewProps>>,
 ) => {
-  const [first] = Object.values(variants)
+  const [first = {}] = Object.values(variants)
+  // None takes over what only the first one has.
+  const none = Object.fromEntries(Object.keys(first).map((name) => [name, undefined]))
   return entry<Props>({
     id,
     name,
@@ -104,7 +106,10 @@ const overlay = <Props extends PreviewProps>(
     category: 'Fullscreen',
     component,
     layout: 'full',
-    variants: Object.entries(variants).map(([name, props]) => ({ name, props: props as Partial<Props> })),
+    variants: Object.entries(variants).map(([name, props]) => ({
+      name,
+      props: { ...none, ...props } as Partial<Props>,
+    })),
     mockData: () => ({ isOpen: true, embedded: true, onClose: () => {}, ...first }) as Partial<Props>,
   })
 }
@@ -140,7 +145,11 @@ export const fullscreenOverlayComponents = [
         command: 'grep "sum(" queries/',
         output: 'queries/revenue.sql:2:SELECT region, sum(amount) AS revenue',
       },
-      'File search': { toolType: 'glob', command: '**/*.sql', output: 'queries/new.sql\nqueries/revenue.sql' },
+      'File search': {
+        toolType: 'glob',
+        command: '**/*.sql',
+        output: 'queries/new.sql\nqueries/revenue.sql',
+      },
     },
   ),
   overlay('json-preview-overlay', 'JSONPreviewOverlay', 'Data to unfold', JSONPreviewOverlay, {

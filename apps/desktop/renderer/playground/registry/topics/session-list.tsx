@@ -7,6 +7,8 @@ import { SessionList } from '@/components/session-list/SessionList'
 import { SessionListActions } from '@/components/session-list/SessionListActions'
 import { SessionMultiSelectPanel } from '@/components/session-list/SessionMultiSelectPanel'
 import { selectAll } from '@/lib/multi-select'
+import { routes } from '@/navigation/navigate'
+import { pushPanelAtom } from '@/navigation/panel-stack'
 import type { ChatGroupingMode } from '@/navigation/session-groups'
 import { chatGroupingModeAtom, sessionSearchAtom } from '@/navigation/session-list'
 import { PLAYGROUND_WORKSPACE_ID } from '../../mock-messaging'
@@ -73,7 +75,11 @@ function SessionListDemo({ isCompactMode, ...state }: SessionListDemoProps) {
         store.set(sessionsLoadedAtom, !isLoading)
         store.set(chatGroupingModeAtom, grouping)
         if (query) store.set(sessionSearchAtom, { isActive: true, query })
-        if (isSelecting) store.set(sessionSelection.stateAtom, selectAll(['s2', 's3', 's4']))
+        if (isSelecting) {
+          store.set(sessionSelection.stateAtom, selectAll(['s2', 's3', 's4']))
+          // Otherwise the selection follows what is shown.
+          store.set(pushPanelAtom, { route: routes.view.allSessions('s2') })
+        }
       }}
       context={{ isCompactMode }}
     >
