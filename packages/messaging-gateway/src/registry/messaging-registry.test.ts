@@ -85,6 +85,20 @@ test('a bot comes back after a restart, and its token stays secret and goes with
   ])
 })
 
+test('a bot that could not be reached when the app started is connected once it can', async () => {
+  await registry.saveTelegramToken('w', '1:token')
+  await registry.stopAll()
+  telegram.intercept = (_method, response) => {
+    response.writeHead(502).end('{"ok":false,"error_code":502,"description":"Bad Gateway"}')
+    return true
+  }
+  registry = open()
+  registry.initializeWorkspaces(['w'])
+  await expect.poll(() => statusOf('telegram').state).toBe('error')
+  telegram.intercept = () => false
+  await expect.poll(() => statusOf('telegram').state, { timeout: 20_000 }).toBe('connected')
+})
+
 test('WhatsApp is linked, comes back with its login, and is forgotten', async () => {
   await registry.startWhatsAppConnect('w')
   await expect.poll(() => statusOf('whatsapp')).toMatchObject({ state: 'connected', identity: 'Me' })

@@ -21,6 +21,11 @@ import { ConfigStore, isPlatformConfigured } from './config-store'
 
 export const PLATFORMS: readonly MessagingPlatform[] = ['telegram', 'whatsapp']
 
+const FIRST_PAUSE_MS = 2000
+const LONGEST_PAUSE_MS = 5 * 60_000
+/** Trying such a token again leads nowhere. */
+const REFUSED_TOKEN = /\b40[14]: /
+
 type Runtime = MessagingPlatformRuntimeInfo
 type RuntimePatch = Partial<Omit<Runtime, 'platform' | 'updatedAt'>>
 
@@ -106,8 +111,7 @@ export class WorkspaceMessaging {
     log.info('gateway started for workspace', { event: 'gateway_started', workspaceId })
     if (isPlatformConfigured(config, 'telegram')) {
       this.setRuntime('telegram', CONNECTING)
-      // The connect has logged and shown why it failed.
-      this.connectTelegram().catch(() => {})
+      void this.resumeTelegram()
     }
     if (!isPlatformConfigured(config, 'whatsapp')) return
     if (!this.hasWhatsAppLogin()) {
@@ -134,6 +138,21 @@ export class WorkspaceMessaging {
     this.config.update({ enabled: true, platforms: { telegram: { enabled: true } } })
     this.setRuntime('telegram', CONNECTING)
     await this.connectTelegram()
+  }
+
+  /** A computer that has just woken up often has no network yet. */
+  private async resumeTelegram(pause = FIRST_PAUSE_MS): Promise<void> {
+    try {
+      await this.connectTelegram()
+    } catch (error) {
+      // The connect has logged and shown why it failed.
+      if (REFUSED_TOKEN.test(errorText(error))) return
+      const wish = this.wishes.telegram
+      const again = () => {
+        if (wish === this.wishes.telegram) void this.resumeTelegram(Math.min(pause * 2, LONGEST_PAUSE_MS))
+      }
+      setTimeout(again, pause).unref()
+    }
   }
 
   private async connectTelegram(): Promise<void> {
