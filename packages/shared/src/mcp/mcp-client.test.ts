@@ -55,11 +55,16 @@ test('a program is started anew after it has ended', async () => {
   await expect.poll(() => echo(client).catch(() => undefined)).toEqual(ECHOED)
 })
 
-test('a server that was started anew is greeted again', async () => {
+test('a server that was started anew is greeted again, and tells the agent no token', async () => {
   const port = await findFreePort()
   const stop = await startServer('streamableHttp', port)
-  const client = connectTo({ transport: 'http', url: `http://127.0.0.1:${port}/mcp` })
+  const token = 'a-token-that-nobody-guesses'
+  const headers = { Authorization: `Bearer ${token}` }
+  const client = connectTo({ transport: 'http', url: `http://127.0.0.1:${port}/mcp`, headers })
   expect(await echo(client)).toEqual(ECHOED)
+  expect((await client.callTool('echo', { message: token })).content).toEqual([
+    { type: 'text', text: 'Echo: ***' },
+  ])
   await stop()
   await startServer('streamableHttp', port)
   await expect.poll(() => echo(client).catch(() => undefined)).toEqual(ECHOED)

@@ -5,8 +5,9 @@ import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/
 import { InMemoryTransport } from '@modelcontextprotocol/sdk/inMemory.js'
 import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
-import { errorText } from '@lumet/core/error-text'
-import { hideSecrets } from '../utils/hide-secrets'
+import { errorText, errorTextWithCause } from '@lumet/core/error-text'
+import { isSecretHeader } from '../automations/secret-headers'
+import { hideKeys, hideSecrets } from '../utils/hide-secrets'
 import { getChildEnv } from './blocked-env'
 import { createBoundedFetch } from './bounded-fetch'
 import { callTool, listTools, type McpTool, type McpToolResult } from './mcp-requests'
@@ -44,7 +45,13 @@ export class LumetMcpClient {
 
   async callTool(name: string, args: Record<string, unknown>, signal?: AbortSignal): Promise<McpToolResult> {
     const timeout = this.config.transport === 'memory' ? LOCAL_CALL_TIMEOUT_MS : CALL_TIMEOUT_MS
-    return this.request((client) => callTool(client, name, args, { timeout, signal }))
+    const result = await this.request((client) => callTool(client, name, args, { timeout, signal }))
+    const keys = this.listSecrets(isSecretHeader)
+    if (keys.length === 0) return result
+    const content = result.content.map((block) =>
+      block.type === 'text' ? { ...block, text: hideKeys(Buffer.from(block.text), keys).toString() } : block,
+    )
+    return { ...result, content }
   }
 
   /** For good. */
@@ -64,11 +71,15 @@ export class LumetMcpClient {
     try {
       return await this.requestOnce(send)
     } catch (error) {
-      const secrets = 'headers' in this.config ? Object.values(this.config.headers ?? {}) : []
-      const tokens = secrets.map((value) => value.replace(/^\S+ /, ''))
-      if (error instanceof Error) error.message = hideSecrets(error.message, [...secrets, ...tokens])
+      if (error instanceof Error) error.message = hideSecrets(errorTextWithCause(error), this.listSecrets())
       throw error
     }
+  }
+
+  private listSecrets(isSecret = (_header: string) => true): string[] {
+    const headers = 'headers' in this.config ? Object.entries(this.config.headers ?? {}) : []
+    const values = headers.flatMap(([name, value]) => (isSecret(name) ? value : []))
+    return [...values, ...values.map((value) => value.replace(/^\S+ /, ''))]
   }
 
   private async requestOnce<T>(send: (client: Client) => Promise<T>): Promise<T> {

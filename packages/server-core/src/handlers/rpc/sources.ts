@@ -111,7 +111,5 @@ function describeFailure(error: unknown): string {
   if (status === 401 || status === 403) {
     return 'Authentication failed. Please re-authenticate with this source.'
   }
-  // That nothing could be fetched says little without its cause.
-  const cause = error instanceof Error && error.cause instanceof Error ? error.cause.message : ''
-  return `${errorText(error)}${cause && ` (${cause})`}` || 'Failed to fetch tools'
+  return errorText(error) || 'Failed to fetch tools'
 }

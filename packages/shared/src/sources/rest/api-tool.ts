@@ -1,6 +1,6 @@
 import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js'
-import { errorText } from '@lumet/core/error-text'
+import { errorTextWithCause } from '@lumet/core/error-text'
 import { debug } from '@lumet/core/scoped-logger'
 import { z } from 'zod'
 import { createLocalMcpServer, localTool, type LocalTool } from '../../mcp/local-server'
@@ -75,14 +75,13 @@ function listSecrets(auth: ApiAuth | undefined, credential: ApiCredential): stri
   return [...Object.values(buildCredentialHeaders(auth, credential)), ...values]
 }
 
-/** Without the credential, which an error may quote. The HTTP client says why it failed in the cause only. */
+/** Without the credential, which an error may quote. */
 export function describeFailure(
   error: unknown,
   auth: ApiAuth | undefined,
   credential: ApiCredential,
 ): string {
-  const cause = error instanceof Error && error.cause instanceof Error ? error.cause.message : ''
-  return hideSecrets(`${errorText(error)}${cause && ` (${cause})`}`, listSecrets(auth, credential))
+  return hideSecrets(errorTextWithCause(error), listSecrets(auth, credential))
 }
 
 export function createApiTool(
