@@ -1,4 +1,5 @@
-import { isAbsoluteDraftPath, type DraftAttachmentRef } from '@lumet/shared/config/drafts/draft-types'
+import { isAbsoluteDraftPath } from '@lumet/shared/config/drafts/draft-paths'
+import type { DraftAttachmentRef } from '@lumet/shared/config/drafts/draft-types'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 
 /** As much of an attachment without a file of its own as a draft keeps. */

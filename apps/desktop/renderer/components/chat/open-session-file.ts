@@ -1,4 +1,4 @@
-import { isAbsoluteDraftPath } from '@lumet/shared/config/drafts/draft-types'
+import { isAbsoluteDraftPath } from '@lumet/shared/config/drafts/draft-paths'
 import { i18n } from '@lumet/shared/i18n/setup'
 import { toast } from 'sonner'
 import type { DesktopApi } from '../../../transport/desktop-api'

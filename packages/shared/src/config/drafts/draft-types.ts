@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { isAbsoluteDraftPath } from './draft-paths'
 
 const DraftAttachmentContentSchema = z.object({
   type: z.enum(['image', 'pdf', 'text', 'office', 'unknown']),
@@ -23,9 +24,4 @@ export type DraftAttachmentRef = z.infer<typeof DraftAttachmentRefSchema>
 export interface SessionDraft {
   text: string
   attachments?: DraftAttachmentRef[]
-}
-
-/** The page and the server may run on different systems. */
-export function isAbsoluteDraftPath(path: string): boolean {
-  return /^(\/|[a-z]:[/\\])/i.test(path)
 }
