@@ -23,7 +23,11 @@ await runScript(async () => {
   const { buildChanged } = await import('./build.mjs')
   const { bundleNode } = await import('./bundle-node.mjs')
   await buildChanged()
-  const programs = { servers: 'tests/trial/trial-servers.ts', prepare: 'tests/trial/prepare.ts' }
+  const programs = {
+    servers: 'tests/trial/trial-servers.ts',
+    prepare: 'tests/trial/prepare.ts',
+    stock: 'tests/trial/stock-server.ts',
+  }
   await bundleNode(programs, 'build/trial')
 
   const home = mkdtempSync(join(tmpdir(), 'lumet-try-'))

@@ -2,7 +2,10 @@ import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
 import type { KbToolResult } from '@lumet/shared/warehouse/data-source-types'
+import { getWorkspaceOrThrow } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { SessionEvent } from '@lumet/shared/protocol/session-events'
+import { join } from 'node:path'
+import { BEST_SELLERS, writeSkillsAndAutomation } from './shop-helpers'
 
 export interface TrialServers {
   modelUrl: string
@@ -71,6 +74,21 @@ async function measure(client: Client, instanceId: string): Promise<void> {
   }
 }
 
+/** Gives the shop's agents a source, two skills and an automation that ran once. */
+async function addHelpers(client: Client, workspaceId: string): Promise<void> {
+  await client.invoke('sources:create', workspaceId, {
+    name: 'Stock',
+    provider: 'trial',
+    type: 'mcp',
+    enabled: true,
+    mcp: { transport: 'stdio', command: process.execPath, args: [join(import.meta.dirname, 'stock.mjs')] },
+  })
+  writeSkillsAndAutomation(getWorkspaceOrThrow(workspaceId).rootPath)
+  const { id: automationId, name: automationName, permissionMode, labels, actions } = BEST_SELLERS
+  const request = { workspaceId, automationId, automationName, permissionMode, labels, actions }
+  await client.invoke('automations:test', request)
+}
+
 /** Does what a new user would do first: connects a model and a database, asks a question, and notes what words mean. */
 export async function prepareTrial(
   serverProgram: string,
@@ -120,7 +138,8 @@ export async function prepareTrial(
   })
   await client.invoke('sessions:sendMessage', session.id, QUESTION)
   const isAnswered = Promise.race([answered, new Promise((resolve) => setTimeout(resolve, 30_000))])
-  await Promise.all([isAnswered, keepKnowledge(client), measure(client, source.id)])
+  const helpers = addHelpers(client, workspaceId)
+  await Promise.all([isAnswered, keepKnowledge(client), measure(client, source.id), helpers])
   client.destroy()
   await server.stop()
 }

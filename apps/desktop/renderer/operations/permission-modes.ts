@@ -38,11 +38,27 @@ export async function reconcileOwnPermissionModes(root: Root, sessions: Session[
 }
 
 /** The thinking level is the session's; its record is newer than what the page noted. */
-export function syncSessionOptionsFromSession({ store }: Root, { id, thinkingLevel }: Session): void {
-  const stored = store.get(sessionOptionsAtom).get(id)
+export function syncSessionOptionsFromSession({ store }: Root, session: Session): void {
+  const stored = store.get(sessionOptionsAtom).get(session.id)
+  const recorded = readRecordedOptions(session)
+  // Once the page knows whether there is a mode of its own, only the server's events change it.
+  if (stored?.hasOwnPermissionMode !== undefined) {
+    delete recorded.permissionMode
+    delete recorded.hasOwnPermissionMode
+  }
   const current = mergeSessionOptions(stored, {})
-  if (!thinkingLevel || thinkingLevel === current.thinkingLevel) return
-  storeOptions(store, id, { ...current, thinkingLevel })
+  const isNew = Object.entries(recorded).some(
+    ([key, value]) => current[key as keyof SessionOptions] !== value,
+  )
+  if (isNew) storeOptions(store, session.id, { ...current, ...recorded })
+}
+
+/** What the record of a session tells of its options. */
+export function readRecordedOptions({ thinkingLevel, ownPermissionMode }: Session): SessionOptionUpdates {
+  return {
+    ...(thinkingLevel && { thinkingLevel }),
+    ...(ownPermissionMode && { permissionMode: ownPermissionMode, hasOwnPermissionMode: true }),
+  }
 }
 
 export function changeSessionOptions(root: Root, sessionId: string, updates: SessionOptionUpdates): void {

@@ -169,6 +169,17 @@ test('requests wait in their order, each once, until they are answered or the tu
   expect(waiting()).toBeUndefined()
 })
 
+test("an automation's chat shows its own mode, in a list and when it begins", async () => {
+  const modeOf = (id: string) => root.store.get(sessionOptionsAtom).get(id)?.permissionMode
+  const ownMode = { ownPermissionMode: 'ask' } as const
+  api.getSessions.mockResolvedValue([session('listed', ownMode)])
+  await loadSessionsFromServer(root)
+  expect(modeOf('listed')).toBe('ask')
+  api.getSessionMessages.mockImplementation(async (id) => session(id, ownMode))
+  push({ type: 'session_created', sessionId: 'begun' })
+  await vi.waitFor(() => expect(modeOf('begun')).toBe('ask'))
+})
+
 test('a chat goes on under a new id, and a deleted one stays gone', async () => {
   const messages = [user('m')]
   api.getSessionMessages.mockImplementation(async (id) => session(id, { messages }))

@@ -3,7 +3,6 @@ import type { Session } from '@lumet/shared/sessions/session-projection'
 import { ensureSessionMessagesLoadedAtom } from '@/atoms/session-messages'
 import { initializeSessionsAtom, initializeWorkspaceSessionsAtom } from '@/atoms/session-writes'
 import {
-  globalPermissionModeAtom,
   sessionListLoadingAtom,
   sessionLoadErrorAtom,
   sessionOptionsAtom,
@@ -17,7 +16,7 @@ import {
   formatSessionLoadFailure,
   shouldTreatSessionLoadFailureAsTransportFallback,
 } from '@/lib/session-loading'
-import { reconcileOwnPermissionModes } from './permission-modes'
+import { readRecordedOptions, reconcileOwnPermissionModes } from './permission-modes'
 import type { Root } from './root'
 
 /** Loads the list of the window's workspace: first what the server knows at once, then all of it. */
@@ -79,10 +78,9 @@ export function applyLoadedSessions({ store }: Root, sessions: Session[], worksp
   } else {
     store.set(initializeSessionsAtom, sessions)
   }
-  const permissionMode = store.get(globalPermissionModeAtom)
-  const options = sessions.flatMap(({ id, thinkingLevel }) =>
-    thinkingLevel && thinkingLevel !== DEFAULT_THINKING_LEVEL
-      ? [[id, mergeSessionOptions(undefined, { permissionMode, thinkingLevel })] as const]
+  const options = sessions.flatMap((session) =>
+    session.ownPermissionMode || (session.thinkingLevel ?? DEFAULT_THINKING_LEVEL) !== DEFAULT_THINKING_LEVEL
+      ? [[session.id, mergeSessionOptions(undefined, readRecordedOptions(session))] as const]
       : [],
   )
   store.set(sessionOptionsAtom, new Map(options))
