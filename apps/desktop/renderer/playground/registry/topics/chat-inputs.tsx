@@ -2,7 +2,9 @@ import type { PermissionRequest, UserQuestion } from '@lumet/shared/dadud/permis
 import type { CredentialRequest } from '@lumet/shared/protocol/session-events'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
-import { useMemo, useState, type ReactNode } from 'react'
+import { Button } from '@lumet/ui/controls/Button'
+import { useEffect, useMemo, useState, type ReactNode } from 'react'
+import { NEW_SESSION_DRAFT_ID } from '@/atoms/page-cells'
 import { AttachmentPreview } from '@/components/composer/attachments/AttachmentPreview'
 import { InputContainer } from '@/components/chat/input-zone/InputContainer'
 import type { StructuredInputState } from '@/components/chat/input-zone/structured-input'
@@ -229,6 +231,35 @@ function InputZoneDemo(props: InputZoneDemoProps) {
   )
 }
 
+interface InputToggleDemoProps {
+  request: StructuredInputState
+  autoToggle: boolean
+  autoToggleInterval: number
+}
+
+/** To watch how the one becomes the other. */
+function InputToggleDemo({ request, autoToggle, autoToggleInterval }: InputToggleDemoProps) {
+  const [isAsked, setAsked] = useState(false)
+  useEffect(() => {
+    if (!autoToggle) return
+    const timer = setInterval(() => setAsked((was) => !was), Math.max(1000, autoToggleInterval))
+    return () => clearInterval(timer)
+  }, [autoToggle, autoToggleInterval])
+  return (
+    <MockShell>
+      <ChatProvider sessionId={NEW_SESSION_DRAFT_ID} sendMessage={sendMessage} followUps={NO_FOLLOW_UPS}>
+        <div className="flex h-full flex-col justify-between p-6">
+          <Button variant="outline" className="self-start" onClick={() => setAsked(!isAsked)}>
+            {isAsked ? 'Show the composer' : 'Ask for permission'}
+          </Button>
+          <InputContainer request={isAsked ? request : undefined} onResponse={() => setAsked(false)} />
+        </div>
+      </ChatProvider>
+    </MockShell>
+  )
+}
+
+const NO_FOLLOW_UPS = { items: [], show: () => {} }
 const sendMessage = (text: string) => log('sendMessage', text)
 const Column = ({ children }: { children: ReactNode }) => <div className="w-full p-6">{children}</div>
 
@@ -248,6 +279,28 @@ export const inputComponents = [
       { name: 'followUpCount', control: { type: 'number', min: 0, max: 2, step: 1 }, defaultValue: 0 },
     ],
     variants: Object.entries(REQUESTS).map(([name, request]) => ({ name, props: { request } })),
+  }),
+  entry({
+    id: 'permission-input-toggle',
+    name: 'Permission ↔ Input Toggle',
+    category: 'Chat Inputs',
+    description: 'A request for permission that takes the place of the composer, and goes again',
+    component: InputToggleDemo,
+    layout: 'full',
+    props: [
+      { name: 'autoToggle', control: { type: 'boolean' }, defaultValue: false },
+      {
+        name: 'autoToggleInterval',
+        description: 'In milliseconds',
+        control: { type: 'number', min: 1000, max: 10_000, step: 500 },
+        defaultValue: 3000,
+      },
+    ],
+    variants: [
+      { name: 'Long script', props: { request: REQUESTS['Long script'] } },
+      { name: 'By itself', props: { autoToggle: true, autoToggleInterval: 2000 } },
+    ],
+    mockData: () => ({ request: REQUESTS.Command }),
   }),
   entry({
     id: 'attachment-preview',

@@ -1,8 +1,10 @@
 import { PlatformProvider } from '@lumet/ui/lib/platform-actions'
+import { ImageCardStack } from '@lumet/ui/markdown/blocks/ImageCardStack'
 import { CodeBlock } from '@lumet/ui/markdown/CodeBlock'
+import { CollapsibleMarkdownProvider } from '@lumet/ui/markdown/collapsible-sections'
 import { InlineCode } from '@lumet/ui/markdown/InlineCode'
 import { Markdown } from '@lumet/ui/markdown/Markdown'
-import type { ReactNode } from 'react'
+import { useState, type ReactNode } from 'react'
 import { entry } from '../entry'
 
 const block = (language: string, spec: unknown) =>
@@ -103,22 +105,37 @@ const TEXTS: Record<string, string> = {
   'Broken block': block('datatable', '{ invalid json here'),
 }
 
-const picture = (color: string) =>
-  `<svg xmlns="http://www.w3.org/2000/svg" width="400" height="300"><rect width="400" height="300" fill="${color}"/></svg>`
+const picture = (color: string, width = 400, height = 300) =>
+  `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"><rect width="${width}" height="${height}" fill="${color}"/></svg>`)}`
+
+const PICTURES = [
+  { src: picture('steelblue'), label: 'Lake', ratio: 4 / 3 },
+  { src: picture('seagreen', 300, 400), label: 'Forest', ratio: 3 / 4 },
+  { src: picture('peru', 800, 300), label: 'Desert', ratio: 8 / 3 },
+]
 
 const files = {
   onReadFile: async () => '<h1 style="font-family: sans-serif; color: teal">Invoice 42</h1>',
   onReadFileDataUrl: async (path: string) => {
     if (!path.endsWith('.svg')) throw new Error(`No such file: ${path}`)
-    return `data:image/svg+xml,${encodeURIComponent(picture(path.includes('lake') ? 'steelblue' : 'seagreen'))}`
+    return picture(path.includes('lake') ? 'steelblue' : 'seagreen')
   },
 }
 
 const WithFiles = ({ children }: { children: ReactNode }) => (
   <PlatformProvider actions={files}>
-    <div className="w-full p-6">{children}</div>
+    <CollapsibleMarkdownProvider>
+      <div className="w-full p-6">{children}</div>
+    </CollapsibleMarkdownProvider>
   </PlatformProvider>
 )
+
+function ImageCardStackDemo({ maxRotate }: { maxRotate: number }) {
+  const [index, setIndex] = useState(0)
+  return (
+    <ImageCardStack items={PICTURES} currentIndex={index} onIndexChange={setIndex} maxRotate={maxRotate} />
+  )
+}
 
 export const markdownComponents = [
   entry({
@@ -133,11 +150,33 @@ export const markdownComponents = [
       { name: 'children', control: { type: 'textarea', rows: 12 }, defaultValue: REPORT },
       {
         name: 'mode',
-        control: { type: 'select', options: ['full', 'minimal'].map((value) => ({ label: value, value })) },
+        control: {
+          type: 'select',
+          options: ['full', 'minimal', 'terminal'].map((value) => ({ label: value, value })),
+        },
         defaultValue: 'full',
       },
+      {
+        name: 'collapsible',
+        description: 'Headings close what stands below them',
+        control: { type: 'boolean' },
+        defaultValue: false,
+      },
     ],
-    variants: Object.entries(TEXTS).map(([name, children]) => ({ name, props: { children } })),
+    variants: [
+      ...Object.entries(TEXTS).map(([name, children]) => ({ name, props: { children } })),
+      { name: 'Headings to close', props: { collapsible: true } },
+      { name: 'As in a terminal', props: { mode: 'terminal' } },
+    ],
+  }),
+  entry({
+    id: 'image-card-stack',
+    name: 'ImageCardStack',
+    category: 'Markdown',
+    description: 'Pictures on a pile, to push aside',
+    component: ImageCardStackDemo,
+    wrapper: WithFiles,
+    props: [{ name: 'maxRotate', control: { type: 'number', min: 0, max: 16 }, defaultValue: 5 }],
   }),
   entry({
     id: 'code-block',
