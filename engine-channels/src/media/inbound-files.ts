@@ -1,7 +1,9 @@
 import { randomUUID } from 'node:crypto'
-import { mkdir, rm, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
+
+const KEPT_MS = 24 * 60 * 60_000
 
 /** Where all that people send is put, each file in a folder of its own. */
 export function getChannelFilesFolder(): string {
@@ -20,6 +22,22 @@ export async function saveInboundFile(content: Uint8Array, senderFileName: strin
     throw error
   }
   return path
+}
+
+/** A chat may come back to a file after the turn that it came with, but not for ever. */
+export async function removeOldFiles(): Promise<void> {
+  const folder = getChannelFilesFolder()
+  const names = await readdir(folder).catch(() => [])
+  await Promise.all(
+    names.map(async (name) => {
+      const path = join(folder, name)
+      try {
+        if (Date.now() - (await stat(path)).mtimeMs > KEPT_MS) await rm(path, { recursive: true })
+      } catch {
+        // A channel has removed it, or it is another user's.
+      }
+    }),
+  )
 }
 
 function safeFileName(name: string): string {

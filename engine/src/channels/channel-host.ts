@@ -6,6 +6,7 @@ import { nextFireTime } from '@lumet/engine-channels/loops/cron-times'
 import { createLoopController } from '@lumet/engine-channels/loops/loop-controller'
 import { ChannelLoopScheduler } from '@lumet/engine-channels/loops/loop-scheduler'
 import { ChannelLoopStore } from '@lumet/engine-channels/loops/loop-store'
+import { removeOldFiles } from '@lumet/engine-channels/media/inbound-files'
 import { SessionRouter } from '@lumet/engine-channels/routing/session-router'
 import { errorLine, logChannel } from '@lumet/engine-channels/text/channel-log'
 import { mkdirSync } from 'node:fs'
@@ -19,6 +20,7 @@ import { memoryIntentClassifier } from './memory-intent-classifier'
 import { startWebhookReceiver } from './webhook-receiver'
 
 const DEFAULT_WEBHOOK_PORT = 7780
+const LOOK_FOR_OLD_FILES_MS = 60 * 60_000
 const FIRST_PAUSE_MS = 1000
 const LONGEST_PAUSE_MS = 60_000
 
@@ -55,12 +57,15 @@ export async function startChannelHost(
 
   const scheduler = new ChannelLoopScheduler({ store: loops, channels: host.channels, nextFireTime })
   scheduler.start()
+  void removeOldFiles()
+  const cleaning = setInterval(() => void removeOldFiles(), LOOK_FOR_OLD_FILES_MS)
   const closeReceiver = await receiveWebhooks(host)
   const disconnects = [...host.channels.values()].map(keepConnected)
 
   return async () => {
     host.isStopping = true
     scheduler.stop()
+    clearInterval(cleaning)
     closeReceiver()
     await Promise.all(disconnects.map((disconnect) => disconnect()))
     router.clearAll()

@@ -4,6 +4,7 @@ import type { ChannelBridge } from '@lumet/engine-channels/bridge/channel-bridge
 import { getChannelsFolder } from '@lumet/engine-channels/files/channel-files'
 import { PairingStore } from '@lumet/engine-channels/gates/pairing-store'
 import { createInterface } from 'node:readline'
+import { Writable } from 'node:stream'
 import { asRecord, getSettingsPath, readSettings } from '../settings/settings-file'
 import { startChannelHost } from './channel-host'
 import { readChannels } from './channel-settings'
@@ -41,15 +42,18 @@ function approvePairing(channelName: string, code: string) {
   console.log(`${approved.senderName} (${approved.senderId}) may now talk to ${channelName}.`)
 }
 
-/** The bot's token is typed, so that no list of commands keeps it. */
+/** The bot's token is typed, so that no list of commands keeps it, and not shown meanwhile. */
 async function configureWeixin() {
   const { loadAccount, saveAccount } = await import('@lumet/engine-channels/weixin/account')
   process.stderr.write('Token of the Weixin bot: ')
   let token = ''
-  for await (const line of createInterface({ input: process.stdin })) {
+  const unseen = new Writable({ write: (_text, _encoding, done) => done() })
+  const lines = createInterface({ input: process.stdin, output: unseen, terminal: process.stdin.isTTY })
+  for await (const line of lines) {
     token = line.trim()
     break
   }
+  process.stderr.write('\n')
   if (!token) throw new Error('No token was given; nothing is changed.')
   saveAccount({ ...loadAccount(), token })
   console.log('The Weixin bot is set up. It answers when the channels are started again.')
