@@ -89,6 +89,7 @@ export interface MainNotices {
 /** What the main process sends to a window. */
 export interface WindowNotices {
   'transfer:progress': (progress: TransferProgress) => void
+  'pane:pointer': (paneId: string, pointer: string) => void
   'toolbar:state': (state: ToolbarState) => void
   'toolbar:themeColor': (color: string | null) => void
   'toolbar:closeMenu': (notice: MenuCloseNotice) => void

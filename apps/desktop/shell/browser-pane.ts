@@ -3,7 +3,15 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import type { DebuggerEvent, DebuggerPipe } from './debugger-pipe'
 import { mayOpen } from './pane-address'
 import { sendPicture } from './pane-pictures'
-import { DRAW_LISTS_INSIDE, KEEP_INSIDE, NEWS_BINDING, OPEN_LINKS_HERE, WATCH_TITLE } from './pane-scripts'
+import {
+  DRAW_LISTS_INSIDE,
+  KEEP_INSIDE,
+  NEWS_BINDING,
+  OPEN_LINKS_HERE,
+  POINTER_BINDING,
+  TELL_POINTER,
+  WATCH_TITLE,
+} from './pane-scripts'
 import type { Pane, PaneHost, PaneInput } from './shell-types'
 
 const PICTURE = { format: 'jpeg', quality: 75 }
@@ -194,13 +202,15 @@ export class BrowserPane implements Pane {
       requestStage,
     }))
     const script = {
-      source: [KEEP_INSIDE, OPEN_LINKS_HERE, WATCH_TITLE, DRAW_LISTS_INSIDE].join('\n'),
+      source: [KEEP_INSIDE, OPEN_LINKS_HERE, WATCH_TITLE, DRAW_LISTS_INSIDE, TELL_POINTER].join('\n'),
       worldName: GUARD_WORLD,
     }
     await Promise.all([
       ...[...this.#domains].map((domain) => send(`${domain}.enable`)),
       send('Fetch.enable', { patterns: documents }),
-      send('Runtime.addBinding', { name: NEWS_BINDING, executionContextName: GUARD_WORLD }),
+      ...[NEWS_BINDING, POINTER_BINDING].map((name) =>
+        send('Runtime.addBinding', { name, executionContextName: GUARD_WORLD }),
+      ),
       send('Page.addScriptToEvaluateOnNewDocument', { ...script, runImmediately: true }),
       send('Target.setAutoAttach', {
         autoAttach: true,
@@ -240,7 +250,8 @@ export class BrowserPane implements Pane {
       void this.#onPicture(params as unknown as { data: string; sessionId: number })
     } else if (method === 'Runtime.bindingCalled') {
       const payload = params.payload as string
-      if (params.name !== NEWS_BINDING) this.#tell(method, params, frameId)
+      if (params.name === POINTER_BINDING) this.#tell('pointerChanged', { pointer: payload }, frameId)
+      else if (params.name !== NEWS_BINDING) this.#tell(method, params, frameId)
       else if (payload) this.host.onLink?.(payload)
       else this.#tell('titleChanged', {}, frameId)
     } else {

@@ -6,6 +6,15 @@
  */
 export const NEWS_BINDING = '__paneNews'
 
+/** Told how the mouse pointer looks over what it has come to. */
+export const POINTER_BINDING = '__panePointer'
+
+export const TELL_POINTER = `addEventListener('mouseover', (event) => {
+  const { cursor } = getComputedStyle(event.composedPath()[0])
+  // Pictures of the page's own stand before the name.
+  globalThis.${POINTER_BINDING}?.(cursor.split(',').at(-1).trim())
+}, true)`
+
 /** A link to another program, once followed, makes the browser ask, and then the page takes no more clicks. */
 export const KEEP_INSIDE = `{
   const tell = globalThis.${NEWS_BINDING}

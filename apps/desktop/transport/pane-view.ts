@@ -6,6 +6,8 @@ export interface PaneView {
   getPictureUrl(id: string): Promise<string>
   /** Dropped while an agent is at work in the page. */
   sendInput(id: string, event: PaneInput): void
+  /** Told how the mouse pointer looks over the page, by its name in CSS. */
+  onPointer(id: string, callback: (pointer: string) => void): () => void
   /** Gives what is selected in the page, and with `cut` takes it out. */
   copy(id: string, cut: boolean): Promise<string>
   /** Of a pane in a window of its own; docked ones have their place. */

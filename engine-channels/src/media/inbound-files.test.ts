@@ -4,7 +4,9 @@ import { expect, test } from 'vitest'
 import { removeOldFiles, saveInboundFile } from './inbound-files'
 
 test('files are removed a day after they came', async () => {
-  const [old, fresh] = await Promise.all(['../a.txt', 'b.txt'].map((name) => saveInboundFile(Buffer.from(name), name)))
+  const [old, fresh] = await Promise.all(
+    ['../a.txt', 'b.txt'].map((name) => saveInboundFile(Buffer.from(name), name)),
+  )
   const twoDaysAgo = new Date(Date.now() - 2 * 24 * 60 * 60_000)
   utimesSync(dirname(old!), twoDaysAgo, twoDaysAgo)
   await removeOldFiles()

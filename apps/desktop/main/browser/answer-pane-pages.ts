@@ -5,7 +5,7 @@ import type { Answers, BrowserRequest } from '../window-requests'
 import type { BrowserInstance } from './browser-instances'
 import type { BuiltInBrowser } from './built-in-browser'
 import { evaluate } from './page/evaluate'
-import { reload, stopLoading } from './page/navigation'
+import { reload, stopLoading, unlessSeen } from './page/navigation'
 
 type PaneNotice = Extract<keyof MainNotices, `pane:${string}`>
 
@@ -43,7 +43,18 @@ export function answerPanePages(shell: Shell, { instances, operationsOf, clipboa
     tellToolbar(instance, 'toolbar:state', { ...state, controlLabel })
     tellToolbar(instance, 'toolbar:themeColor', themeColor)
   }
-  instances.listen({ changed: tellState, removed: () => {}, interacted: () => {} })
+  instances.listen({
+    changed: tellState,
+    removed: () => {},
+    interacted: () => {},
+    pointed: ({ info, dockWindow, ownWindow }, pointer) => {
+      const window = info.presentation === 'docked' ? Promise.resolve(dockWindow) : ownWindow
+      window?.then(
+        (open) => open?.alive && open.send('pane:pointer', info.id, pointer),
+        () => {},
+      )
+    },
+  })
 
   /** The agent's page takes no input of the user. */
   const findFree = (id: string): BrowserInstance | undefined => {
@@ -74,9 +85,11 @@ export function answerPanePages(shell: Shell, { instances, operationsOf, clipboa
       return clipboard.read()
     },
     'toolbar:ready': on(find, tellState),
-    'toolbar:navigate': on(findFree, (instance, text: string) => operationsOf(instance).navigate(text)),
-    'toolbar:goBack': on(findFree, (instance) => operationsOf(instance).goBack()),
-    'toolbar:goForward': on(findFree, (instance) => operationsOf(instance).goForward()),
+    'toolbar:navigate': on(findFree, (instance, text: string) =>
+      unlessSeen(operationsOf(instance).navigate(text)),
+    ),
+    'toolbar:goBack': on(findFree, (instance) => unlessSeen(operationsOf(instance).goBack())),
+    'toolbar:goForward': on(findFree, (instance) => unlessSeen(operationsOf(instance).goForward())),
     'toolbar:reload': on(findFree, async ({ pane, hasCrashed }) => reload(await pane, hasCrashed)),
     'toolbar:stop': on(find, async ({ pane }) => stopLoading(await pane)),
     'toolbar:setMenuGeometry': on(find, (instance, isOpen: boolean, height: number) => {

@@ -33,6 +33,8 @@ export interface BrowserEvents {
   changed(instance: BrowserInstance): void
   removed(id: string): void
   interacted(id: string): void
+  /** The mouse pointer looks otherwise over the page. */
+  pointed?(instance: BrowserInstance, pointer: string): void
 }
 
 const WINDOW_SIZE = { width: 1200, height: 860 }
@@ -213,6 +215,9 @@ export class BrowserInstances {
     })
     pane.onProtocolEvent((method, params) => {
       instance.journal.onEvent(method, params)
+      if (method === 'pointerChanged') {
+        for (const listener of this.#listeners) listener.pointed?.(instance, params.pointer as string)
+      }
       if (method !== 'Page.javascriptDialogOpening') return
       void answerDialog(pane, params as unknown as PageDialog, {
         journal: instance.journal,

@@ -9,15 +9,19 @@ import type { Win } from '../../shell/shell-types'
 const SITE: Record<string, string> = {
   '/': `<title>Orders</title><body style="margin:0"><form onsubmit="document.title = 'Sent ' + name.value; return false">
     <input name="name" aria-label="Name" style="display:block;width:300px;height:40px" autofocus></form>`,
+  '/slow': '<title>At last</title>',
 }
 
 let app: WholeApp
 let window: Win
 let site: Server
 let address: string
+/** Whether the slow page is answered. */
+let isReady = false
 
 beforeAll(async () => {
   site = createServer(({ url = '' }, response) => {
+    if (url === '/slow' && !isReady) return
     response.writeHead(200, { 'content-type': 'text/html' }).end(SITE[url] ?? '')
   }).listen(0, '127.0.0.1')
   await new Promise((resolve) => site.once('listening', resolve))
@@ -62,6 +66,22 @@ test('a link of a chat opens beside it, and the user works in the page', async (
   window.reload()
   await showsTitle('Sent Ann W')
   await app.until(window, `document.querySelector('aside img')?.naturalWidth > 300`)
+})
+
+test('a page that does not come can be stopped and tried again', async () => {
+  const field = 'aside form input'
+  await app.click(window, field)
+  app.type(`${address}/slow`)
+  app.press('Return')
+  const stop = 'aside [aria-label="Stop loading"]'
+  await app.until(window, `!!document.querySelector('${stop}')`)
+  await app.click(window, stop)
+  await app.until(window, `!document.querySelector('${stop}')`)
+  isReady = true
+  await app.click(window, field)
+  app.press('Return')
+  await showsTitle('At last')
+  expect(await app.evaluate(window, `document.querySelectorAll('[data-sonner-toast]').length`)).toBe(0)
 })
 
 test('the agent works in a window of its own until the user stops it', async () => {

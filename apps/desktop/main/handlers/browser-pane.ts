@@ -4,7 +4,7 @@ import { DEEP_LINK_SCHEME } from '@lumet/shared/utils/external-url'
 import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import type { Win } from '../../shell/shell-types'
 import type { BrowserInstance } from '../browser/browser-instances'
-import { reload, stopLoading } from '../browser/page/navigation'
+import { reload, stopLoading, unlessSeen } from '../browser/page/navigation'
 import { handleDeepLink } from '../deep-links/handle-deep-link'
 import type { DesktopHost } from './desktop-host'
 import { findOwnWindow } from './own-window'
@@ -70,9 +70,9 @@ export function registerBrowserHandlers(server: RpcServer, { windows, browser }:
       const own = requireOwnWindow(ctx)
       return instances.all().map((instance) => describeFor(own, instance))
     },
-    'browserPane.navigate': async (ctx, id, text) => void (await operations(ctx, id).navigate(text)),
-    'browserPane.goBack': (ctx, id) => operations(ctx, id).goBack(),
-    'browserPane.goForward': (ctx, id) => operations(ctx, id).goForward(),
+    'browserPane.navigate': (ctx, id, text) => unlessSeen(operations(ctx, id).navigate(text)),
+    'browserPane.goBack': (ctx, id) => unlessSeen(operations(ctx, id).goBack()),
+    'browserPane.goForward': (ctx, id) => unlessSeen(operations(ctx, id).goForward()),
     'browserPane.reload': async (ctx, id) => {
       const { pane, hasCrashed } = getFree(ctx, id)
       await reload(await pane, hasCrashed)

@@ -18,7 +18,8 @@ createRoot(document.getElementById('root')!).render(
       <ThemeProvider>
         <TooltipProvider>
           <BrowserWindow toolbar={window.browserToolbar} />
-          <Toaster />
+          {/* Below the toolbar, whose address may be what is wrong. */}
+          <Toaster top={64} />
         </TooltipProvider>
       </ThemeProvider>
     </CrashBoundary>

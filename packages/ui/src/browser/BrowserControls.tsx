@@ -37,11 +37,15 @@ export function BrowserControls(props: BrowserControlsProps) {
   const { url, loading = false, onNavigate, onUrlChange, themeColor, compact = false } = props
   const { t } = useTranslation()
   const [typed, setTyped] = useState<string | null>(null)
+  /** Stays until another page has come, so that one that was stopped can be tried again. */
+  const [wanted, setWanted] = useState({ address: '', from: url })
+  const shown = wanted.address && wanted.from === url ? wanted.address : url
   const submit = (event: FormEvent) => {
     event.preventDefault()
-    const address = (typed ?? url).trim()
+    const address = (typed ?? shown).trim()
     if (!address) return
     setTyped(null)
+    setWanted({ address, from: url })
     onNavigate(address)
     ;(document.activeElement as HTMLElement | null)?.blur()
   }
@@ -76,7 +80,7 @@ export function BrowserControls(props: BrowserControlsProps) {
       )}
       <form onSubmit={submit} className={cn('relative mx-auto min-w-0 flex-1', props.urlBarClassName)}>
         <input
-          value={typed ?? url}
+          value={typed ?? shown}
           placeholder={t('browser.urlPlaceholder')}
           aria-label={t('browser.urlPlaceholder')}
           spellCheck={false}

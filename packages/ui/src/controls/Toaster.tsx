@@ -1,13 +1,16 @@
 import { Toaster as Sonner } from 'sonner'
 
-/** Where the notices of `toast` (from sonner) appear. Its colours follow the page's theme by themselves. */
-export function Toaster() {
+/**
+ * Where the notices of `toast` (from sonner) appear, `top` pixels below the window's edge. Its colours follow the page's
+ * theme by themselves.
+ */
+export function Toaster({ top = 16 }: { top?: number }) {
   return (
     <Sonner
       position="top-right"
       swipeDirections={['right']}
       closeButton
-      offset={16}
+      offset={{ top, right: 16 }}
       gap={10}
       icons={{ success: null, info: null, warning: null, error: null, loading: null }}
       className="pointer-events-auto z-splash!"

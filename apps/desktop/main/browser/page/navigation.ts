@@ -1,3 +1,4 @@
+import { errorText } from '@lumet/core/error-text'
 import type { Pane } from '../../../shell/shell-types'
 import { freeFromScript, LIMIT_MS, within } from './time-limit'
 
@@ -29,11 +30,11 @@ export async function goTo(pane: Pane, url: string): Promise<{ url: string; titl
 }
 
 async function load(pane: Pane, url: string): Promise<{ url: string; title: string }> {
-  const { errorText, isDownload } = await pane.protocol<{ errorText?: string; isDownload?: boolean }>(
-    'Page.navigate',
-    { url },
-  )
-  if (errorText && !isDownload) throw new Error(`Navigation to "${url}" failed: ${errorText}`)
+  const { errorText: failure, isDownload } = await pane.protocol<{
+    errorText?: string
+    isDownload?: boolean
+  }>('Page.navigate', { url })
+  if (failure && !isDownload) throw new Error(`Navigation to "${url}" failed: ${failure}`)
   await untilRead(pane)
   const { currentIndex, entries } = await readHistory(pane)
   return entries[currentIndex]!
@@ -55,6 +56,15 @@ async function untilRead(pane: Pane): Promise<void> {
     // The page has led on to another one.
     if (!/context|navigated|collected/i.test(String(error))) throw error
     await untilRead(pane)
+  }
+}
+
+/** For the user, who sees what loads, what they have stopped, and the browser's own page about a site without answer. */
+export async function unlessSeen(navigation: Promise<unknown>): Promise<void> {
+  try {
+    await navigation
+  } catch (error) {
+    if (!/ failed: net::\w+$| timed out after \d+ s$/.test(errorText(error))) throw error
   }
 }
 

@@ -29,6 +29,13 @@ export function PanePicture({ view, paneId, title, ownsCloseKey }: PanePicturePr
       isGone = true
     }
   }, [view, paneId])
+  useEffect(
+    () =>
+      view.onPointer(paneId, (pointer) => {
+        area.current!.style.cursor = pointer
+      }),
+    [view, paneId],
+  )
   // The page scrolls, not the window; React's own listener could not keep the window from it.
   useEffect(() => {
     const element = area.current!
