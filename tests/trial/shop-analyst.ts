@@ -1,3 +1,4 @@
+import { readRecordedPrompt } from '@lumet/shared/dadud/core/prompt-blocks'
 import type { AnswerScript, ChatMessage, ChatRequest, ScriptedAnswer } from '../model-endpoint/model-endpoint'
 import { trialAnswer } from '../model-endpoint/trial-script'
 import { diagnoseDatabase, nameDiagnosis } from './database-doctor'
@@ -108,8 +109,18 @@ ${table.join('\n')}
   }
 }
 
+/** Without the earlier talk that the app repeats before a message once it has a new engine session. */
+function leaveOutEarlierTalk(request: ChatRequest): ChatRequest {
+  const messages = [...request.messages]
+  const place = messages.findLastIndex(({ role }) => role === 'user')
+  if (messages[place])
+    messages[place] = { ...messages[place], content: readRecordedPrompt(textOf(messages[place])).text }
+  return { ...request, messages }
+}
+
 /** Plays an analyst of the shop's data, and else what a scripted model can do. */
-export const shopAnalyst: AnswerScript = (request) => {
+export const shopAnalyst: AnswerScript = (sent) => {
+  const request = leaveOutEarlierTalk(sent)
   const last = request.messages.at(-1)
   // What the app adds for the model stands behind the user's own words.
   const said = textOf(request.messages.findLast((message) => message.role === 'user')).trim()

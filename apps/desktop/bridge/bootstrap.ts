@@ -7,9 +7,11 @@
  */
 import { startPage } from '../shell/page/start-page'
 import { openToolbarBridge } from './browser-toolbar'
+import { showFirstColours } from './first-colours'
 import { openBridge } from './open-bridge'
 
 /** The window of a browser page has nothing of the app but its toolbar. */
 const isToolbar = new URLSearchParams(location.search).has('instanceId')
 
+if (window === window.top) showFirstColours()
 startPage((link) => (isToolbar ? { browserToolbar: openToolbarBridge(link) } : { ...openBridge(link) }))

@@ -1,6 +1,7 @@
 import type { DesktopApi } from '../../transport/desktop-api'
 import { followAutomations } from './automations'
 import { followSettings } from './followed-settings'
+import { followLlmConnections } from './llm-connections'
 import { followMessagingBindings } from './messaging'
 import { recoverAfterReconnect, refreshSessionFromServer, refreshSessionListMetadata } from './recovery'
 import { followOtherWorkspaces } from './other-workspaces'
@@ -52,6 +53,7 @@ export function startRoot(root: Root): () => void {
     followOtherWorkspaces(root),
     followAutomations(root),
     followMessagingBindings(root),
+    followLlmConnections(root),
     startNotifications(root),
     followSettings(root),
     () => window.removeEventListener('pagehide', drafts.leavePage),

@@ -21,6 +21,16 @@ export async function refreshLlmConnections(root: Root): Promise<void> {
   void fetchMissingModels(root)
 }
 
+/** Another window may connect a model too, and the engine may learn of one. Gives back the undo. */
+export function followLlmConnections(root: Root): () => void {
+  return root.api.onLlmConnectionsChanged(
+    () =>
+      void listConnections(root).catch((error: unknown) =>
+        console.warn('[App] Failed to follow the connections:', error),
+      ),
+  )
+}
+
 async function listConnections({ api, store }: Root): Promise<void> {
   store.set(llmConnectionsAtom, await api.listLlmConnectionsWithStatus())
 }

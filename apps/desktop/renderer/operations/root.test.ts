@@ -87,6 +87,7 @@ function playServer() {
     isChannelAvailable: () => false,
     onAutomationsChanged: silent,
     onReconnected: silent,
+    onLlmConnectionsChanged: silent,
     onSessionsChanged: silent,
     onTavrelDataSourcesChanged: silent,
     onTavrelKbChanged: silent,

@@ -68,7 +68,7 @@ function Indicators({ session, hasPendingPrompt }: SessionItemProps) {
   const bindings = useAtomValue(messagingBindingsBySessionAtom).get(session.id) ?? []
   const platforms = [...new Set(bindings.map(({ platform }) => platform))]
   const icons = [
-    session.isProcessing && <Spinner key="busy" className="size-3" />,
+    session.isProcessing && !hasPendingPrompt && <Spinner key="busy" className="size-3" />,
     session.hasUnread && <MessageCircle key="unread" className="size-3 fill-current text-accent-text" />,
     session.lastMessageRole === 'plan' && <Send key="plan" className="size-3 text-success-text" />,
     hasPendingPrompt && <ShieldAlert key="prompt" className="size-3 text-info-text" />,

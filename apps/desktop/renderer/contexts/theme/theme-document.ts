@@ -25,6 +25,8 @@ export function showAppearance(
   const root = document.documentElement
   root.classList.toggle('dark', isDark)
   root.classList.toggle('light', !isDark)
+  // The window's first colours have had their time.
+  root.style.removeProperty('color-scheme')
   const isUnsupported = !!preset?.supportedModes && !preset.supportedModes.includes(resolvedMode)
   setAttribute('data-theme-mismatch', (isUnsupported || resolvedMode !== systemPreference) && 'true')
   setAttribute('data-scenic', isScenic && 'true')

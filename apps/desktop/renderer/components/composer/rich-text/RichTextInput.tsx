@@ -111,7 +111,7 @@ export function RichTextInput({
         {...attributes}
       />
       {field.isEmpty && !field.isComposing && hints.length > 0 && (
-        <RotatingPlaceholder texts={hints} className={className} />
+        <RotatingPlaceholder texts={hints} className={cn(className, 'overflow-hidden')} />
       )}
     </div>
   )

@@ -1,8 +1,9 @@
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { cn } from '@lumet/ui/lib/cn'
-import { Flag } from 'lucide-react'
+import { Flag, ShieldAlert } from 'lucide-react'
 import { memo } from 'react'
 import type { SessionMeta } from '@/atoms/session-meta'
+import { usePendingCredential, usePendingPermission } from '@/contexts/app-shell-context'
 import { useMinute } from '@/hooks/use-minute'
 import { formatSessionRelativeTime } from '@/lib/session-time'
 import { getSessionTitle } from '@/lib/session-title'
@@ -19,6 +20,9 @@ export const ProjectSessionRow = memo(function ProjectSessionRow(props: ProjectS
   const { workspaceId, session, isSelected, onSelect } = props
   const { id, isFlagged, isProcessing, hasUnread, lastMessageAt } = session
   const title = getSessionTitle(session)
+  const permission = usePendingPermission(id)
+  const credential = usePendingCredential(id)
+  const isWaiting = !!(permission ?? credential)
   return (
     <button
       type="button"
@@ -33,7 +37,8 @@ export const ProjectSessionRow = memo(function ProjectSessionRow(props: ProjectS
       )}
     >
       {isFlagged && <Flag className="absolute left-2.5 size-3 fill-current text-info-text" />}
-      {isProcessing && <Spinner className="size-3 shrink-0" />}
+      {isWaiting && <ShieldAlert className="size-3 shrink-0 text-info-text" />}
+      {isProcessing && !isWaiting && <Spinner className="size-3 shrink-0" />}
       <span className={cn('min-w-0 flex-1 truncate', hasUnread ? 'font-medium' : 'text-foreground/80')}>
         {title}
       </span>
