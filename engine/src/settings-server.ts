@@ -7,7 +7,12 @@ import { readCoreSettings, setCoreValue, setHook, setMcpServer } from './setting
 import { getMemoryPaths, readMemorySettings, updateMemorySettings } from './settings/memory-settings'
 import { isRuleType, readPermissionSettings, setPermissionRules } from './settings/permission-rules'
 import { optionalText, refuse, requireText } from './params'
-import { asRecord, getSettingsPath, type SettingsScope } from './settings/settings-file'
+import {
+  asRecord,
+  getSettingsPath,
+  requireReadableSettings,
+  type SettingsScope,
+} from './settings/settings-file'
 import { deleteSkill, setSkillEnabled } from './skills'
 
 const folderOf = ({ cwd }: JsonRpcParams) => (typeof cwd === 'string' && cwd ? cwd : process.cwd())
@@ -45,10 +50,18 @@ function changing(
   }
 }
 
+/** Answers with settings, for pages that show them. */
+function showing(read: (cwd: string) => object): JsonRpcHandler {
+  return (params) => {
+    requireReadableSettings(folderOf(params))
+    return read(folderOf(params))
+  }
+}
+
 /** What the app reads and changes without a session. */
 export function createSettingsHandlers(): Record<string, JsonRpcHandler> {
   return {
-    'orvan/settings/getCore': (params) => readCoreSettings(folderOf(params)),
+    'orvan/settings/getCore': showing(readCoreSettings),
     'orvan/settings/setCoreValue': changing((params, scope, cwd) =>
       setCoreValue(scope, cwd, requireText(params, 'key'), params.value),
     ),
@@ -72,13 +85,13 @@ export function createSettingsHandlers(): Record<string, JsonRpcHandler> {
     'orvan/settings/getMemoryPaths': (params) => ({
       paths: getMemoryPaths(typeof params.projectRoot === 'string' ? params.projectRoot : folderOf(params)),
     }),
-    'orvan/settings/getMemory': (params) => readMemorySettings(folderOf(params)),
+    'orvan/settings/getMemory': showing(readMemorySettings),
     'orvan/settings/setMemory': (params) => {
       updateMemorySettings(folderOf(params), params.updates)
       return readMemorySettings(folderOf(params))
     },
     'orvan/settings/getPath': (params) => ({ path: getSettingsPath('user', folderOf(params)) }),
-    'orvan/permissions/getSettings': (params) => readPermissionSettings(folderOf(params)),
+    'orvan/permissions/getSettings': showing(readPermissionSettings),
     'orvan/permissions/setRules': (params) => {
       const { ruleType, rules } = params
       if (!isRuleType(ruleType) || !Array.isArray(rules)) throw refuse('Unknown permission rules')

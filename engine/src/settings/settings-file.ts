@@ -18,16 +18,30 @@ export function getSettingsPath(scope: SettingsScope, cwd: string): string {
   return scope === 'user' ? join(getEngineHome(), 'settings.json') : join(cwd, '.orvan', 'settings.json')
 }
 
-/** Read anew for each use, since the app edits the user's file as well. */
-export function readSettings(scope: SettingsScope, cwd: string): Settings {
-  const path = getSettingsPath(scope, cwd)
+/** Fails for a damaged file: written over, one misplaced comma would cost the user all settings. */
+function readFile(path: string): Settings {
   if (!existsSync(path)) return {}
   try {
     return asRecord(readJsonFileSync(path))
+  } catch {
+    throw new Error(`${path} is not valid JSON. Please mend or remove it, then try again.`)
+  }
+}
+
+/** Read anew for each use, since the app edits the user's file as well. */
+export function readSettings(scope: SettingsScope, cwd: string): Settings {
+  try {
+    return readFile(getSettingsPath(scope, cwd))
   } catch (error) {
-    console.error(`Ignoring ${path}: ${(error as Error).message}`)
+    console.error('Ignoring damaged settings:', (error as Error).message)
     return {}
   }
+}
+
+/** For whoever shows the settings: a damaged file must not look like an empty one. */
+export function requireReadableSettings(cwd: string): void {
+  readFile(getSettingsPath('user', cwd))
+  if (isWorkspaceTrusted(cwd)) readFile(getSettingsPath('workspace', cwd))
 }
 
 /** Changes the file in one step and keeps whatever in it this engine does not know. */
@@ -38,15 +52,7 @@ export function updateSettings(
 ): void {
   const path = getSettingsPath(scope, cwd)
   const isNew = !existsSync(path)
-  let settings: Settings = {}
-  if (!isNew) {
-    try {
-      settings = asRecord(readJsonFileSync(path))
-    } catch {
-      // Writing over it would lose the user's settings for one misplaced comma.
-      throw new Error(`${path} is not valid JSON. Please mend or remove it, then try again.`)
-    }
-  }
+  const settings = readFile(path)
   change(settings)
   mkdirSync(dirname(path), { recursive: true })
   // The user's file holds keys.

@@ -6,7 +6,7 @@ import { listModels } from '../model/model-entries'
 import { checkWorkspace, connectProvider, listProviders } from '../model/providers'
 import { readCoreSettings, setCoreValue, setHook, setMcpServer } from './core-settings'
 import { findRule } from './permission-rules'
-import { readMergedSettings } from './settings-file'
+import { readMergedSettings, requireReadableSettings } from './settings-file'
 
 const userFile = join(homedir(), '.orvan', 'settings.json')
 let cwd: string
@@ -55,6 +55,7 @@ test('changes keep what the engine does not know, and settings made here count a
 
   writeFileSync(userFile, '{ "a": 1, }')
   expect(() => setCoreValue('user', cwd, 'b', 2)).toThrow('not valid JSON')
+  expect(() => requireReadableSettings(cwd)).toThrow('not valid JSON')
   expect(readFileSync(userFile, 'utf8')).toBe('{ "a": 1, }')
 })
 

@@ -59,8 +59,22 @@ export function useSessionRun(listener: SessionRunListener): SessionRun {
       run.hasEnded = true
       latest.current.onEnd(end)
     })
+    // Its end may have been told while the server was out of reach.
+    const stopWaiting = window.desktopApi.onReconnected((isStale) => {
+      const run = followed.current
+      if (!isStale || !run || run.hasEnded) return
+      window.desktopApi.getSessionMessages(run.sessionId).then(
+        (session) => {
+          if (run !== followed.current || run.hasEnded || session?.isProcessing) return
+          run.hasEnded = true
+          latest.current.onEnd({ wasInterrupted: true })
+        },
+        () => {},
+      )
+    })
     return () => {
       undo()
+      stopWaiting()
       followed.current = undefined
     }
   }, [])

@@ -1,5 +1,8 @@
-/** What composers and chats follow while a settings page changes it, in this window or another. */
-export type FollowedSettings = 'input' | 'notifications' | 'toolDescriptions' | 'workspace'
+/**
+ * What composers and chats follow while a settings page changes it, in this window or another; `page` is anything that
+ * a settings page shows.
+ */
+export type FollowedSettings = 'page' | 'input' | 'notifications' | 'toolDescriptions' | 'workspace'
 
 const CHANNEL = 'settings-changes'
 

@@ -2,6 +2,7 @@ import { errorText } from '@lumet/core/error-text'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
+import { announceSettingsChange, onSettingsChange } from '@/lib/settings-changes'
 
 export interface StoredSettings<Values> {
   /** Nothing until they are read, nor when they cannot be. */
@@ -26,6 +27,8 @@ export function useStoredSettings<Values extends object>(
   const stored = useRef<Values>(undefined)
   const reads = useRef(0)
   const lastWrites = useRef(new Map<keyof Values, symbol>())
+  /** Grows when a change begins, and when it ends. */
+  const changes = useRef(0)
 
   const reload = useCallback(() => {
     const read = ++reads.current
@@ -44,10 +47,28 @@ export function useStoredSettings<Values extends object>(
     return () => void reads.current++
   }, [reload])
 
+  // Another page may show the same settings, in this window or another.
+  useEffect(
+    () =>
+      onSettingsChange('page', () => {
+        const [read, known] = [reads.current, changes.current]
+        load().then(
+          (values) => {
+            if (read !== reads.current || known !== changes.current) return
+            stored.current = values
+            setShown({ values })
+          },
+          () => {},
+        )
+      }),
+    [load],
+  )
+
   const change: StoredSettings<Values>['change'] = async (key, value) => {
     const read = reads.current
     const write = Symbol()
     lastWrites.current.set(key, write)
+    changes.current++
     const show = (value: Values[typeof key]) =>
       setShown(({ values }) => (values ? { values: { ...values, [key]: value } } : {}))
     show(value)
@@ -61,6 +82,8 @@ export function useStoredSettings<Values extends object>(
     }
     const isLast = read === reads.current && lastWrites.current.get(key) === write
     if (isLast && stored.current) show(stored.current[key])
+    changes.current++
+    if (isSaved) announceSettingsChange('page')
     return isSaved
   }
 

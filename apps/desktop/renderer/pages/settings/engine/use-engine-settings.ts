@@ -1,9 +1,10 @@
 import { errorText } from '@lumet/core/error-text'
 import type { OrvanCoreSettingsSnapshot } from '@lumet/shared/dadud/core/engine-settings-types'
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { normalizeOrvanSettingsSnapshot } from '@/lib/orvan-settings-snapshot'
+import { announceSettingsChange, onSettingsChange } from '@/lib/settings-changes'
 
 type Api = typeof window.desktopApi
 
@@ -35,11 +36,28 @@ export function useEngineSettings() {
   }, [])
   useEffect(() => void reload(), [reload])
 
+  // Another window's page may have changed them: entries are named by their places in the list.
+  const changes = useRef(0)
+  useEffect(
+    () =>
+      onSettingsChange('page', () => {
+        const known = changes.current
+        window.desktopApi.getOrvanCoreSettings().then(
+          (answer) => known === changes.current && setSnapshot(normalizeOrvanSettingsSnapshot(answer)),
+          () => {},
+        )
+      }),
+    [],
+  )
+
   const run: EngineSettings['run'] = async (change) => {
     setBusy(true)
+    changes.current++
     try {
       const answer = normalizeOrvanSettingsSnapshot(await change(window.desktopApi))
       if (answer) setSnapshot(answer)
+      changes.current++
+      announceSettingsChange('page')
       return true
     } catch (error) {
       toast.error(t('settings.orvan.failedToSaveSetting'), { description: errorText(error) })
