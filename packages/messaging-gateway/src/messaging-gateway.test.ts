@@ -142,6 +142,15 @@ test('groups, forged buttons and endless answers are dropped, and the next messa
   ])
 })
 
+test('the chat of a deleted session has no part in a new one that takes its id', async () => {
+  bind()
+  gateway.onSessionEvent({ type: 'session_deleted', sessionId: 'orders' })
+  sessions.deliverMessage.mockRejectedValueOnce(new Error('Not found'))
+  expect(await answerTo('hello')).toBe('Failed to send message to session: Not found')
+  expect(sessions.deliverMessage.mock.calls[0]![0]).not.toBe('orders')
+  expect(gateway.bindings.findBySession('orders')).toEqual([])
+})
+
 test('a photo comes with its caption, and its downloaded copy goes', async () => {
   bind()
   telegram.files = { large: Buffer.from('pixels') }

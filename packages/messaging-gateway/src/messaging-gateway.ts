@@ -118,6 +118,10 @@ export class MessagingGateway {
       this.bindings.renameSession(event.previousId, sessionId)
       this.planButtons.renameSession(event.previousId, sessionId)
     }
+    if (event.type === 'session_deleted') {
+      // No session ever has such an id. A new one may take the old id, and these chats have no part in it.
+      this.bindings.renameSession(sessionId, `${sessionId} (deleted)`)
+    }
     if (event.type === 'info' && event.statusType === 'compaction_complete') {
       this.planButtons.finishCompactAccept(sessionId).catch((error: unknown) => {
         this.log.warn('failed to answer in the chat', { event: 'reply_failed', sessionId, error })

@@ -43,6 +43,6 @@ export function formatPermissionText({ toolName, command, description }: Permiss
     '⚡ Permission required',
     `Tool: ${toolName}`,
     ...(command ? [`Command: ${command}`] : []),
-    ...(description ? [description] : []),
+    ...(description && description !== command ? [description] : []),
   ].join('\n')
 }

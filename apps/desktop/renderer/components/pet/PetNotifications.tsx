@@ -1,7 +1,10 @@
 import { cn } from '@lumet/ui/lib/cn'
+import { useAtomValue } from 'jotai'
 import { Check, Clock, LoaderCircle, TriangleAlert, X, type LucideIcon } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
+import { sessionMetaMapAtom } from '@/atoms/sessions'
 import type { PetNotificationKind } from '@/lib/pet/session-cards'
+import { getSessionTitle } from '@/lib/session-title'
 import type { PetNotificationList } from './use-pet-news'
 
 const ICONS: Record<PetNotificationKind, [icon: LucideIcon, look: string]> = {
@@ -14,10 +17,12 @@ const ICONS: Record<PetNotificationKind, [icon: LucideIcon, look: string]> = {
 /** What is new in which session; a click leads there. */
 export function PetNotifications({ items, dismiss }: PetNotificationList) {
   const { t } = useTranslation()
+  const metas = useAtomValue(sessionMetaMapAtom)
   return (
     <ul className="flex max-h-[300px] w-[300px] flex-col gap-1.5 overflow-y-auto p-2">
       {items.map(({ sessionId, kind }, index) => {
         const [Icon, look] = ICONS[kind]
+        const session = metas.get(sessionId)
         return (
           <li key={sessionId} className="group relative">
             <button
@@ -26,9 +31,10 @@ export function PetNotifications({ items, dismiss }: PetNotificationList) {
               className="flex w-full items-center gap-2 rounded-lg border border-border/60 bg-background px-3 py-2 pr-8 text-left text-sm hover:bg-foreground/3"
             >
               <Icon className={cn('size-4 shrink-0', look)} />
-              <span className="truncate">{t(`pet.notify.${kind}`)}</span>
+              <span className="shrink-0">{t(`pet.notify.${kind}`)}</span>
+              {session && <span className="truncate text-muted-foreground">{getSessionTitle(session)}</span>}
               {index === 0 && (
-                <span className="ml-auto rounded-full bg-foreground/8 px-1.5 text-[11px] text-muted-foreground">
+                <span className="ml-auto shrink-0 rounded-full bg-foreground/8 px-1.5 text-[11px] text-muted-foreground">
                   {t('pet.notify.latest')}
                 </span>
               )}

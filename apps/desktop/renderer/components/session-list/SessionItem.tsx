@@ -73,7 +73,11 @@ function Indicators({ session, hasPendingPrompt }: SessionItemProps) {
     session.lastMessageRole === 'plan' && <Send key="plan" className="size-3 text-success-text" />,
     hasPendingPrompt && <ShieldAlert key="prompt" className="size-3 text-info-text" />,
     ...platforms.map((platform) => (
-      <span key={platform} title={t('session.boundToChat', { platform: PLATFORM_NAMES[platform] })}>
+      <span
+        key={platform}
+        className="flex"
+        title={t('session.boundToChat', { platform: PLATFORM_NAMES[platform] })}
+      >
         <MessagingPlatformIcon platform={platform} size={12} />
       </span>
     )),

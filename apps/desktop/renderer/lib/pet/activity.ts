@@ -13,44 +13,49 @@ const SIGNS_OF_WORK = new Set<string>([
   'task_progress',
 ])
 
-/** Tells what the agent does, from the events of all sessions together. */
+/** Tells what the agent does, over all sessions: one that waits for the user counts more than one that works. */
 export class PetActivity {
   readonly #onState: (state: PetState) => void
-  #isWorking = false
-  #isAwaiting = false
+  readonly #waiting = new Set<string>()
+  /** By session, the timer that ends its work when nothing more comes. */
+  readonly #working = new Map<string, ReturnType<typeof setTimeout>>()
   #flash: keyof typeof FLASH_MS | undefined
-  #silence: ReturnType<typeof setTimeout> | undefined
   #flashEnd: ReturnType<typeof setTimeout> | undefined
 
   constructor(onState: (state: PetState) => void) {
     this.#onState = onState
   }
 
-  take({ type }: Pick<SessionEvent, 'type'>): void {
-    if (type === 'permission_request') this.#isAwaiting = true
-    else if (type === 'complete') this.#end('jumping')
-    else if (type === 'error' || type === 'interrupted') this.#end('failed')
+  take({ type, sessionId }: Pick<SessionEvent, 'type' | 'sessionId'>): void {
+    if (type === 'permission_request') this.#waiting.add(sessionId)
+    else if (type === 'complete') this.#end(sessionId, 'jumping')
+    else if (type === 'error' || type === 'interrupted') this.#end(sessionId, 'failed')
+    else if (type === 'session_deleted') this.#forget(sessionId)
     else if (SIGNS_OF_WORK.has(type)) {
-      this.#isAwaiting = false
-      this.#isWorking = true
-      clearTimeout(this.#silence)
-      this.#silence = setTimeout(() => {
-        this.#isWorking = false
+      this.#forget(sessionId)
+      const silence = setTimeout(() => {
+        this.#working.delete(sessionId)
         this.#tell()
       }, SILENCE_MS)
+      this.#working.set(sessionId, silence)
     } else return
     this.#tell()
   }
 
   stop(): void {
-    clearTimeout(this.#silence)
+    for (const silence of this.#working.values()) clearTimeout(silence)
     clearTimeout(this.#flashEnd)
   }
 
-  #end(flash: keyof typeof FLASH_MS): void {
-    this.stop()
-    this.#isAwaiting = false
-    this.#isWorking = false
+  #forget(sessionId: string): void {
+    this.#waiting.delete(sessionId)
+    clearTimeout(this.#working.get(sessionId))
+    this.#working.delete(sessionId)
+  }
+
+  #end(sessionId: string, flash: keyof typeof FLASH_MS): void {
+    this.#forget(sessionId)
+    clearTimeout(this.#flashEnd)
     this.#flash = flash
     this.#flashEnd = setTimeout(() => {
       this.#flash = undefined
@@ -59,7 +64,7 @@ export class PetActivity {
   }
 
   #tell(): void {
-    const lasting = this.#isAwaiting ? 'waiting' : this.#isWorking ? 'running' : 'idle'
+    const lasting = this.#waiting.size > 0 ? 'waiting' : this.#working.size > 0 ? 'running' : 'idle'
     this.#onState(this.#flash ?? lasting)
   }
 }

@@ -43,8 +43,8 @@ test('every frame has its cell in the picture, and no other cell is drawn', asyn
 test('shows what the agent does, and how it ended', () => {
   let state: PetState = 'idle'
   const activity = new PetActivity((next) => (state = next))
-  const take = (type: SessionEvent['type'], waitMs = 0) => {
-    activity.take({ type })
+  const take = (type: SessionEvent['type'], waitMs = 0, sessionId = 'a') => {
+    activity.take({ type, sessionId })
     vi.advanceTimersByTime(waitMs)
     return state
   }
@@ -56,6 +56,10 @@ test('shows what the agent does, and how it ended', () => {
   expect(take('error', 500)).toBe('failed')
   expect(take('complete', 1_299)).toBe('jumping')
   expect(take('permission_request', 1)).toBe('waiting')
+  // Another session that goes on or ends answers nothing here.
+  expect(take('text_delta', 0, 'b')).toBe('waiting')
+  expect(take('complete', 1_300, 'b')).toBe('waiting')
+  expect(take('session_deleted')).toBe('idle')
 })
 
 test('has one card a session, the newest first', () => {

@@ -7,6 +7,7 @@ import { toast } from 'sonner'
 import { useChat } from '@/contexts/chat-context'
 import { dictate, type Dictation } from '@/lib/dictation/dictate'
 import { dispatchPageEvent } from '@/lib/page-events'
+import { getConversationKey } from '@/lib/renamed-sessions'
 
 /** Writes what one says into the chat's field. */
 export function DictationButton() {
@@ -16,19 +17,28 @@ export function DictationButton() {
   const [state, setState] = useState<'off' | 'recording' | 'finishing'>('off')
   const [interim, setInterim] = useState('')
   const running = useRef<Dictation>(undefined)
+  const conversation = getConversationKey(sessionId)
+  const currentId = useRef(sessionId)
+  useEffect(() => void (currentId.current = sessionId), [sessionId])
   // What is said for one chat never ends up in another.
-  useEffect(() => () => running.current?.discard(), [sessionId])
+  useEffect(() => () => running.current?.discard(), [conversation])
 
   const start = async () => {
     const url = window.desktopApi.getVoiceStreamUrl()
     if (!url) return void toast.error(t('voice.unavailable'))
-    setInterim('')
+    let heard = ''
+    const show = (text: string) => setInterim((heard = text))
+    const insert = (text: string) => {
+      if (text) dispatchPageEvent('lumet:insert-text', { text, sessionId: currentId.current })
+    }
+    show('')
     setState('recording')
-    const dictation = (running.current = dictate(url, setInterim))
+    const dictation = (running.current = dictate(url, show))
     try {
-      const text = await dictation.text
-      if (text) dispatchPageEvent('lumet:insert-text', { text, sessionId })
+      insert(await dictation.text)
     } catch (error) {
+      // Nobody should have to say it all again.
+      insert(heard)
       const isRefused = error instanceof DOMException
       toast.error(isRefused ? t('voice.noMicrophone') : t('voice.failed'), { description: errorText(error) })
     }
