@@ -74,10 +74,11 @@ test('finds what people and the assistant said, in the sessions and in the trans
 })
 
 test('a new search stops the last one', async () => {
-  expect(await Promise.all([countsOf('revenue'), countsOf('Cost')])).toEqual([
-    expect.any(Array),
-    [['own', 1]],
-  ])
+  const ripgrep = join(homedir(), 'slow-ripgrep')
+  writeFileSync(ripgrep, '#!/bin/sh\nexec sleep 60\n', { mode: 0o755 })
+  const stopped = countsOf('revenue', { ripgrepPath: ripgrep, timeout: 60_000 })
+  expect(await countsOf('Cost')).toEqual([['own', 1]])
+  expect(await stopped).toEqual([])
 })
 
 test('says so when there is no ripgrep', async () => {

@@ -124,6 +124,4 @@ test.each([
   'get_last_operations',
   'get_slow_sql_patterns',
   'list_databases',
-])('%s answers on a plain server', async (tool) =>
-  expect(await call(tool)).not.toMatch(/error|does not exist/i),
-)
+])('%s answers on a plain server', async (tool) => expect(await call(tool)).toMatch(/^[[{]|is not installed/))
