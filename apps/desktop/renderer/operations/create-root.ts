@@ -5,6 +5,7 @@ import { followLlmConnections } from './llm-connections'
 import { followMessagingBindings } from './messaging'
 import { recoverAfterReconnect, refreshSessionFromServer, refreshSessionListMetadata } from './recovery'
 import { followOtherWorkspaces } from './other-workspaces'
+import { paceStreamedText } from './pace-streamed-text'
 import type { Root, Store, WindowView } from './root'
 import { SessionDrafts } from './session-drafts'
 import { dispatchSessionEvent } from './session-events'
@@ -32,8 +33,10 @@ export function createRoot(store: Store, api: DesktopApi, view: WindowView): Roo
 export function startRoot(root: Root): () => void {
   const { api, drafts, store } = root
   window.addEventListener('pagehide', drafts.leavePage)
+  const pace = paceStreamedText((event) => dispatchSessionEvent(root, event))
   const undos = [
-    api.onSessionEvent((event) => dispatchSessionEvent(root, event)),
+    api.onSessionEvent(pace.take),
+    pace.stop,
     api.onReconnected((isStale) => {
       void drafts.flush()
       void recoverAfterReconnect(root, isStale)

@@ -13,7 +13,6 @@ import {
 import { ResponseActions, type ResponseActionsProps } from './ResponseActions'
 import { StreamingPreview } from './StreamingPreview'
 import type { ResponseContent } from './turn-types'
-import { useCalmText } from './use-calm-text'
 
 interface ResponseTextSettings {
   sessionId?: string
@@ -56,7 +55,7 @@ export const ResponseCard = memo(function ResponseCard({
   const { t } = useTranslation()
   const { response, compactMode } = actions
   // Keys and clicks go first; the text may follow a moment later.
-  const text = useDeferredValue(useCalmText(response.text, response.isStreaming))
+  const text = useDeferredValue(response.text)
   return (
     <CollapsibleMarkdownProvider>
       <article
@@ -90,7 +89,7 @@ export const ResponseCard = memo(function ResponseCard({
 interface ResponseTextProps
   extends ResponseTextSettings, Pick<ResponseContent, 'text' | 'isStreaming' | 'messageId' | 'annotations'> {}
 
-/** Each streamed piece draws the card at once, and this only when the text follows. */
+/** Drawn only when the text follows. */
 const ResponseText = memo(function ResponseText({
   text,
   isStreaming,
