@@ -5,6 +5,7 @@ import {
   type ManagedSession,
 } from '../managed-session'
 import type { SessionContext } from '../session-context'
+import { describeServerCalls } from '../turns/describe-calls'
 import { getEngineFolder, withEngineSessionAgent } from './engine-session-agents'
 import { applyEngineHistory } from './history-merge'
 
@@ -39,6 +40,7 @@ async function tryLoad(context: SessionContext, managed: ManagedSession): Promis
       context.log.debug(`No engine offers the history of session ${id} (engine session ${sdkSessionId})`)
       return 'unavailable'
     }
+    await describeServerCalls(context, managed, history.messages)
     applyEngineHistory(context, managed, history, 'provider-native message load')
     const count = history.messages.length
     context.log.info(`Loaded ${count} provider-native message(s) for session ${id}`)

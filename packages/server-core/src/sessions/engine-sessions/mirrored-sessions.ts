@@ -19,6 +19,7 @@ import type { SessionContext } from '../session-context'
 import { flushManagedSession, withoutEngineFields } from '../session-persistence'
 import { removeSession } from '../session-removal'
 import { addListedSession } from '../session-startup'
+import { describeServerCalls } from '../turns/describe-calls'
 import { adoptEngineId, isBusy } from './engine-id-adoption'
 import { engineDeleteKey, syncExternalBackendTitleIfSupported } from './engine-session-changes'
 import { applyEngineHistory } from './history-merge'
@@ -92,6 +93,7 @@ export async function mirrorListedSession(context: SessionContext, listed: Liste
   const { name } = managed
   if (name) void syncExternalBackendTitleIfSupported(context, managed, name)
   if (history) {
+    await describeServerCalls(context, managed, history.messages)
     applyEngineHistory(context, managed, history, 'provider-native session inspection')
     markEngineHistoryCurrent(managed)
   }

@@ -4,16 +4,15 @@ import { EMPTY_TOKEN_USAGE } from '@lumet/shared/sessions/session-header'
 import type { EventOf } from '@lumet/shared/protocol/session-events'
 import { foldEvent } from '@lumet/shared/sessions/fold-event'
 import { isDeepStrictEqual } from 'node:util'
-import { loadDataSources } from '../../warehouse/data-source-store'
 import { applyAvailableCommandsSnapshot } from '../agents/available-commands'
-import { getSessionDataSource } from '../agents/warehouse-context'
 import { showBrowserControl } from '../browser/browser-control'
 import { applyEvent, flushDelta, pushEvents, queueDelta } from '../event-push'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { requestAuthRetry } from './auth-retry'
 import { maybeEnqueueMidTurnChartRepair } from './chart-repair'
-import { describeQuery, resolveToolDisplayMeta } from './tool-display'
+import { describeCall } from './describe-calls'
+import { resolveToolDisplayMeta } from './tool-display'
 import { prepareToolInput } from './tool-input'
 import {
   isCompactionNotice,
@@ -109,10 +108,7 @@ async function foldToolStart(
 ): Promise<void> {
   const input = prepareToolInput(event.toolName, event.input)
   const hasInput = Object.keys(input).length > 0
-  const displayMeta = hasInput
-    ? (describeQuery(event.toolName, getDataSourceName(context, managed)) ??
-      (await resolveToolDisplayMeta(event.toolName, input, managed.workspace.rootPath)))
-    : undefined
+  const displayMeta = hasInput ? await describeCall(context, managed, event.toolName, input) : undefined
   applyToolEvent(context, managed, toToolStartEvent(event, input, displayMeta))
   showBrowserControl(context, managed, event, displayMeta)
 }
@@ -128,11 +124,6 @@ async function foldToolResult(
     : await resolveToolDisplayMeta(event.toolName ?? 'unknown', undefined, managed.workspace.rootPath)
   applyToolEvent(context, managed, toToolResultEvent(event, displayMeta))
   context.persist(managed)
-}
-
-function getDataSourceName(context: SessionContext, managed: ManagedSession): string | undefined {
-  const id = getSessionDataSource(context, managed.id)
-  return loadDataSources().find((source) => source.id === id)?.name
 }
 
 /** Agents repeat what they have said of a tool already. */

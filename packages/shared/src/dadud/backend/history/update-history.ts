@@ -113,7 +113,8 @@ function addToolCall(build: Build, update: LooseRecord, timestamp: number): void
   markCommentary(build)
   const toolUseId = toolUseIdOf(build, update)
   const kind = asText(update.kind)
-  const toolName = normalizeToolName(asText(asRecord(update._meta).toolName) ?? asText(update.title), kind)
+  const title = asText(update.title)
+  const toolName = normalizeToolName(asText(asRecord(update._meta).toolName) ?? title, kind)
   addMessage(build, update, {
     role: 'tool',
     content: `Running ${toolName}...`,
@@ -122,7 +123,8 @@ function addToolCall(build: Build, update: LooseRecord, timestamp: number): void
     toolUseId,
     toolInput: asRecord(update.rawInput),
     toolStatus: 'executing',
-    toolIntent: asText(update.title),
+    // A call without words of its own is titled by the tool.
+    toolIntent: title === toolName ? undefined : title,
     toolDisplayName: displayNameForTool(toolName, kind),
     parentToolUseId: resolveOrvanParentToolUseId({
       update,
