@@ -27,13 +27,13 @@ export function DataSourceDetailPage() {
     view: record?.name,
   }
   const header = <PanelHeader title={titles[mode]} actions={<HeaderMenu route="dataSources" />} />
-  if (mode === 'none') {
+  if (mode === 'none' || detail.isGone) {
     return (
       <div className="flex h-full flex-col">
         {header}
         <div className="grid flex-1 content-center justify-items-center gap-3 px-6 pb-16 text-center text-sm text-muted-foreground">
           <Database className="size-12 opacity-20" />
-          {t('dataSources.selectOrCreate')}
+          {t(detail.isGone ? 'dataSources.gone' : 'dataSources.selectOrCreate')}
         </div>
       </div>
     )

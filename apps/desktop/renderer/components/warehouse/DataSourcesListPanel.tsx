@@ -65,7 +65,7 @@ export function DataSourcesListPanel({
     <div className="flex h-full min-h-0 flex-col">
       {title && <PanelHeader title={title} />}
       <div className="flex items-center gap-1 px-3 pb-2">
-        <span className="mr-auto text-xs text-muted-foreground">
+        <span className="mr-auto truncate text-xs text-muted-foreground">
           {dataSources && dataSources.length > 0 && `${dataSources.length} 个数据源`}
         </span>
         <CloudButton />

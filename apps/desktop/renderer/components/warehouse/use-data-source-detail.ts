@@ -41,6 +41,11 @@ export function useDataSourceDetail() {
     latest.current = selection
   }, [selection])
 
+  /** Only what was here can have been deleted elsewhere; a new one is not in the list yet. */
+  const [knownId, setKnownId] = useState<string>()
+  if (record && record.id !== knownId) setKnownId(record.id)
+  const isGone = id !== undefined && id === knownId && records !== undefined && !record
+
   // One that this page does not know yet was made elsewhere.
   const isUnknown = Boolean(id && records && !record)
   useEffect(() => {
@@ -103,5 +108,18 @@ export function useDataSourceDetail() {
   }
 
   const cancel = () => leaveForm(id ? { mode: 'view', id } : { mode: 'none' })
-  return { selection, setSelection, record, form, changeForm, result, busy, save, cancel, test, remove }
+  return {
+    selection,
+    setSelection,
+    record,
+    isGone,
+    form,
+    changeForm,
+    result,
+    busy,
+    save,
+    cancel,
+    test,
+    remove,
+  }
 }
