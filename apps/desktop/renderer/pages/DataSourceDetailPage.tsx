@@ -26,7 +26,9 @@ export function DataSourceDetailPage() {
     edit: t('dataSources.edit'),
     view: record?.name,
   }
-  const header = <PanelHeader title={titles[mode]} actions={<HeaderMenu route="dataSources" />} />
+  const header = (
+    <PanelHeader title={titles[detail.isGone ? 'none' : mode]} actions={<HeaderMenu route="dataSources" />} />
+  )
   if (mode === 'none' || detail.isGone) {
     return (
       <div className="flex h-full flex-col">
