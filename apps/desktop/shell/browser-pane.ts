@@ -4,7 +4,7 @@ import type { DebuggerEvent, DebuggerPipe } from './debugger-pipe'
 import { mayOpen } from './pane-address'
 import { sendPicture } from './pane-pictures'
 import {
-  DRAW_LISTS_INSIDE,
+  DRAW_FOR_PICTURES,
   KEEP_INSIDE,
   NEWS_BINDING,
   OPEN_LINKS_HERE,
@@ -16,6 +16,8 @@ import type { Pane, PaneHost, PaneInput } from './shell-types'
 
 const PICTURE = { format: 'jpeg', quality: 75 }
 const RETRY_DELAY_MS = 50
+/** Longer than a field's caret is hidden when it blinks. */
+const REST_MS = 700
 /**
  * Between two pictures of a page that moves: while the user works in it, and while they may be writing beside it, which
  * must not suffer. The first picture after a rest never waits.
@@ -36,6 +38,12 @@ export interface WindowWish {
   url: string
   /** None for a page that can take the place of its opener. */
   size?: { width: number; height: number }
+}
+
+interface ScreencastFrame {
+  data: string
+  metadata: { deviceWidth: number }
+  sessionId: number
 }
 
 type ProtocolListener = (method: string, params: Record<string, unknown>, frameId?: string) => void
@@ -62,6 +70,13 @@ export class BrowserPane implements Pane {
   readonly #domains = new Set(['Page', 'Runtime'])
   readonly #wishes: WindowWish[] = []
   #picture: Buffer | undefined
+  /** What the browser sent last, which has one pixel for each of the page's. */
+  #frame = ''
+  #size = { width: 0, height: 0 }
+  /** How many pixels the screen has for each. */
+  #density = 1
+  #rest: NodeJS.Timeout | undefined
+  #sharpening: Promise<void> | undefined
   #drag: { data: object; hasEntered: boolean } | undefined
   #lastInput = 0
   #isOpen = true
@@ -109,11 +124,14 @@ export class BrowserPane implements Pane {
   }
 
   resize(width: number, height: number): void {
+    this.#size = { width, height }
     this.#try('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 1, mobile: false })
   }
 
   async input(event: PaneInput): Promise<void> {
     this.#lastInput = Date.now()
+    // The page's places are others meanwhile.
+    await this.#sharpening
     if ('insert' in event) await this.protocol('Input.insertText', { text: event.insert })
     else if ('key' in event) await this.protocol('Input.dispatchKeyEvent', event)
     else if (!this.#drag || event.type === 'mouseWheel') {
@@ -142,11 +160,13 @@ export class BrowserPane implements Pane {
   }
 
   /** Pictures are made only while somebody looks. */
-  show(viewer: ServerResponse): void {
+  show(viewer: ServerResponse, density: number): void {
     this.#viewers.add(viewer)
+    this.#density = density
     viewer.once('close', () => {
       this.#viewers.delete(viewer)
       if (this.#viewers.size > 0) return
+      clearTimeout(this.#rest)
       this.#try('Page.stopScreencast')
       this.#picture = undefined
     })
@@ -160,6 +180,7 @@ export class BrowserPane implements Pane {
       // A page at rest gives no picture until something in it changes.
       const { data } = await this.protocol<{ data: string }>('Page.captureScreenshot', PICTURE)
       if (!this.#picture) await this.#showPicture(data)
+      this.#sharpenAtRest()
     } catch {
       // While one page takes another's place, there is none to show.
       await sleep(RETRY_DELAY_MS)
@@ -168,10 +189,36 @@ export class BrowserPane implements Pane {
   }
 
   /** The browser waits with the next picture until this one is through. */
-  async #onPicture({ data, sessionId }: { data: string; sessionId: number }): Promise<void> {
+  async #onPicture({ data, metadata, sessionId }: ScreencastFrame): Promise<void> {
+    // A sharp picture makes the page larger for a moment, and then as it was.
+    if (this.#density > 1 && (data === this.#frame || metadata.deviceWidth !== this.#size.width))
+      return this.#try('Page.screencastFrameAck', { sessionId })
+    this.#frame = data
+    this.#sharpenAtRest()
     const interval = Date.now() - this.#lastInput < IN_USE_MS ? INTERVAL_MS.inUse : INTERVAL_MS.beside
     await Promise.all([this.#showPicture(data), sleep(interval)])
     this.#try('Page.screencastFrameAck', { sessionId })
+  }
+
+  /** Moving pictures are soft on a screen with more pixels than the page has. */
+  #sharpenAtRest(): void {
+    clearTimeout(this.#rest)
+    if (this.#density <= 1) return
+    this.#rest = setTimeout(() => {
+      this.#sharpening = this.#sharpen().catch(() => {
+        // Another page comes, and with it the next picture.
+      })
+    }, REST_MS)
+  }
+
+  async #sharpen(): Promise<void> {
+    const frame = this.#frame
+    const { cssVisualViewport: view } = await this.protocol<{
+      cssVisualViewport: { pageX: number; pageY: number }
+    }>('Page.getLayoutMetrics')
+    const clip = { x: view.pageX, y: view.pageY, ...this.#size, scale: this.#density }
+    const { data } = await this.protocol<{ data: string }>('Page.captureScreenshot', { ...PICTURE, clip })
+    if (frame === this.#frame) await this.#showPicture(data)
   }
 
   async #showPicture(data: string): Promise<void> {
@@ -202,7 +249,7 @@ export class BrowserPane implements Pane {
       requestStage,
     }))
     const script = {
-      source: [KEEP_INSIDE, OPEN_LINKS_HERE, WATCH_TITLE, DRAW_LISTS_INSIDE, TELL_POINTER].join('\n'),
+      source: [KEEP_INSIDE, OPEN_LINKS_HERE, WATCH_TITLE, DRAW_FOR_PICTURES, TELL_POINTER].join('\n'),
       worldName: GUARD_WORLD,
     }
     await Promise.all([
@@ -247,7 +294,7 @@ export class BrowserPane implements Pane {
     } else if (method === 'Input.dragIntercepted') {
       this.#drag = { data: params.data as object, hasEntered: false }
     } else if (method === 'Page.screencastFrame') {
-      void this.#onPicture(params as unknown as { data: string; sessionId: number })
+      void this.#onPicture(params as unknown as ScreencastFrame)
     } else if (method === 'Runtime.bindingCalled') {
       const payload = params.payload as string
       if (params.name === POINTER_BINDING) this.#tell('pointerChanged', { pointer: payload }, frameId)
@@ -287,6 +334,7 @@ export class BrowserPane implements Pane {
   #closed(): void {
     if (!this.#isOpen) return
     this.#isOpen = false
+    clearTimeout(this.#rest)
     this.#stopListening()
     for (const viewer of this.#viewers) viewer.end()
     for (const listener of this.#closeListeners) listener()

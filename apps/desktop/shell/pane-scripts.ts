@@ -47,9 +47,12 @@ export const WATCH_TITLE = `if (window === top) document.addEventListener('DOMCo
   }).observe(document.head, { childList: true, characterData: true, subtree: true })
 })`
 
-/** The browser draws the lists of such fields in windows of its own, which no picture shows. */
-export const DRAW_LISTS_INSIDE = `document.addEventListener('DOMContentLoaded', () => {
+/**
+ * The browser draws the lists of such fields in windows of its own, which no picture shows. A caret that blinks would be
+ * a new picture each time.
+ */
+export const DRAW_FOR_PICTURES = `document.addEventListener('DOMContentLoaded', () => {
   const sheet = new CSSStyleSheet()
-  sheet.replaceSync('select, ::picker(select) { appearance: base-select }')
+  sheet.replaceSync('select, ::picker(select) { appearance: base-select } * { caret-animation: manual }')
   document.adoptedStyleSheets.unshift(sheet)
 })`

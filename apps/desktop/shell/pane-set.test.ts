@@ -77,6 +77,33 @@ async function click(pane: Pane, id: string, modifiers = 0): Promise<void> {
 
 const title = (pane: Pane) => read(pane, 'document.title')
 
+test('on a fine screen, a page at rest is shown once more with all its pixels', async () => {
+  const pane = await openPane(`${origin}/start`)
+  pane.resize(300, 200)
+  const key = pane.pictureUrl.split('/').at(-1)!
+  const viewer = createServer((request, response) => void panes.pictureRoute(request, response, key))
+  await new Promise<void>((resolve) => viewer.listen(0, '127.0.0.1', resolve))
+  const { port } = viewer.address() as AddressInfo
+  const signal = AbortSignal.timeout(3000)
+  const { body } = await fetch(`http://127.0.0.1:${port}/?density=2`, { signal })
+  let pictures = ''
+  try {
+    for await (const piece of body!) pictures += Buffer.from(piece).toString('latin1')
+  } catch {
+    // The live picture has no end.
+  }
+  // Height and width stand behind the mark that begins a frame.
+  const sizes = [...pictures.matchAll(/\xff\xc0..\x08(..)(..)/gs)].map(([, ...texts]) =>
+    texts.map((text) => Buffer.from(text, 'latin1').readUInt16BE()),
+  )
+  expect(sizes.slice(-2)).toEqual([
+    [200, 300],
+    [400, 600],
+  ])
+  viewer.close()
+  pane.close()
+})
+
 test('links stay in the pane, and only a window with a size of its own becomes another one', async () => {
   const pane = await openPane(`${origin}/start`)
   for (const id of ['mail', 'away']) {

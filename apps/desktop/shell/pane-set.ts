@@ -9,6 +9,7 @@ import { beginPictures } from './pane-pictures'
 import type { Route } from './page-server'
 import type { Pane, PaneHost } from './shell-types'
 
+const MAX_DENSITY = 3
 const START_SIZE = { width: 1200, height: 800 }
 const ATTACH_TO_PAGES = {
   autoAttach: true,
@@ -64,11 +65,12 @@ export class PaneSet {
     await this.#ending
   }
 
-  pictureRoute: Route = (_request, response, key) => {
+  pictureRoute: Route = (request, response, key) => {
     const pane = this.#panes.get(key)
     if (!pane) return void response.writeHead(404).end()
     beginPictures(response)
-    pane.show(response)
+    const density = Number(new URL(request.url!, 'http://pane').searchParams.get('density')) || 1
+    pane.show(response, Math.min(density, MAX_DENSITY))
   }
 
   async #openPage(): Promise<PaneTarget> {

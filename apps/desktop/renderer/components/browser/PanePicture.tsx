@@ -1,3 +1,4 @@
+import { cn } from '@lumet/ui/lib/cn'
 import { useEffect, useMemo, useRef, useState, type ClipboardEvent, type FormEvent } from 'react'
 import type { PaneView } from '../../../transport/pane-view'
 import { createPaneInput } from './pane-input'
@@ -21,7 +22,7 @@ export function PanePicture({ view, paneId, title, ownsCloseKey }: PanePicturePr
     let isGone = false
     view.getPictureUrl(paneId).then(
       (url) => {
-        if (!isGone) setPicture(url)
+        if (!isGone) setPicture(`${url}?density=${devicePixelRatio}`)
       },
       (error: unknown) => console.warn('[PanePicture] The page has no picture:', error),
     )
@@ -73,7 +74,16 @@ export function PanePicture({ view, paneId, title, ownsCloseKey }: PanePicturePr
       onContextMenu={(event) => event.preventDefault()}
     >
       {picture && (
-        <img src={picture} alt={title} draggable={false} className="pointer-events-none block max-w-none" />
+        <img
+          src={picture}
+          alt={title}
+          draggable={false}
+          className={cn(
+            'pointer-events-none block max-w-none',
+            // Some pictures then have more pixels than the page.
+            devicePixelRatio > 1 && 'size-full object-cover object-top-left',
+          )}
+        />
       )}
       <textarea
         ref={field}
