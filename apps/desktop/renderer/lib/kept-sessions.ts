@@ -3,33 +3,26 @@ const NAMES = ['ontologyWorkflowSid', 'ontologyYamlSid'] as const
 
 type KeptName = (typeof NAMES)[number]
 
-export interface KeptSession {
-  sessionId: string
-  /** What the session was made for; it serves nothing else. */
-  purpose: string
+/** A session serves only what it was made for, and several can be at work at a time. */
+const keyOf = (name: KeptName, purpose: string) => `${name} ${purpose}`
+
+export function readKeptSession(name: KeptName, purpose: string): string | undefined {
+  return sessionStorage.getItem(keyOf(name, purpose)) ?? undefined
 }
 
-export function readKeptSession(name: KeptName): KeptSession | undefined {
-  try {
-    const kept = JSON.parse(sessionStorage.getItem(name) ?? 'null') as KeptSession | null
-    return typeof kept?.sessionId === 'string' ? kept : undefined
-  } catch {
-    return undefined
-  }
+export function keepSession(name: KeptName, purpose: string, sessionId: string): void {
+  sessionStorage.setItem(keyOf(name, purpose), sessionId)
 }
 
-export function keepSession(name: KeptName, kept: KeptSession): void {
-  sessionStorage.setItem(name, JSON.stringify(kept))
-}
-
-export function forgetKeptSession(name: KeptName): void {
-  sessionStorage.removeItem(name)
+export function forgetKeptSession(name: KeptName, purpose: string): void {
+  sessionStorage.removeItem(keyOf(name, purpose))
 }
 
 /** Called for every session that takes a new id, also while no page shows what it does. */
 export function renameKeptSessions(previousId: string, sessionId: string): void {
-  for (const name of NAMES) {
-    const kept = readKeptSession(name)
-    if (kept?.sessionId === previousId) keepSession(name, { ...kept, sessionId })
+  for (const [key, id] of Object.entries(sessionStorage)) {
+    if (id === previousId && NAMES.some((name) => key.startsWith(`${name} `))) {
+      sessionStorage.setItem(key, sessionId)
+    }
   }
 }

@@ -106,6 +106,7 @@ const isListed = (id: string) => root.store.get(sessionMetaMapAtom).has(id)
 
 beforeEach(async () => {
   vi.stubGlobal('window', new EventTarget())
+  vi.stubGlobal('sessionStorage', {})
   for (const id of [...sessionAtomFamily.getParams()]) sessionAtomFamily.remove(id)
   api = playServer()
   selected = null

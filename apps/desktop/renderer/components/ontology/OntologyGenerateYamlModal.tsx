@@ -60,9 +60,9 @@ export function OntologyGenerateYamlModal({ host, database, onDone }: OntologyGe
 
   // The agent goes on while the page shows something else.
   const resume = useEffectEvent(() => {
-    const kept = readKeptSession(KEPT)
-    if (kept?.purpose !== purpose || !store.get(sessionMetaMapAtom).get(kept.sessionId)?.isProcessing) return
-    run.follow(kept.sessionId)
+    const kept = readKeptSession(KEPT, purpose)
+    if (!kept || !store.get(sessionMetaMapAtom).get(kept)?.isProcessing) return
+    run.follow(kept)
     setIsRunning(true)
   })
   useEffect(() => resume(), [])
@@ -83,7 +83,7 @@ export function OntologyGenerateYamlModal({ host, database, onDone }: OntologyGe
       })
       if (!answer.success) throw new Error(answer.error)
       run.follow(answer.sessionId)
-      keepSession(KEPT, { sessionId: answer.sessionId, purpose })
+      keepSession(KEPT, purpose, answer.sessionId)
     } catch (failure) {
       setError(errorText(failure))
       setIsRunning(false)

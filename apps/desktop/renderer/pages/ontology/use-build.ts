@@ -44,7 +44,7 @@ export function useBuild({ workspaceId, dataSourceId, database, tell, check, onC
 
   function stop({ forget = false } = {}) {
     clearTimeout(timer.current)
-    if (forget) forgetKeptSession(KEPT)
+    if (forget) forgetKeptSession(KEPT, purpose)
     run.leave()
     loop.current = IDLE
     setIsWorking(false)
@@ -111,7 +111,7 @@ export function useBuild({ workspaceId, dataSourceId, database, tell, check, onC
       const answer = await window.desktopApi.runOntologyWorkflow('ontology-build', args)
       if (!answer.success) throw new Error(answer.error || 'Workflow failed')
       run.follow(answer.sessionId)
-      keepSession(KEPT, { sessionId: answer.sessionId, purpose })
+      keepSession(KEPT, purpose, answer.sessionId)
       loop.current = { phase: 'phase1', iteration: 0 }
       startTimer('Build session timed out (30min). The session may have crashed.', true)
     } catch (failure) {
@@ -122,15 +122,15 @@ export function useBuild({ workspaceId, dataSourceId, database, tell, check, onC
 
   /** The session that built this database knows it already. */
   async function findBuilder(): Promise<string> {
-    const kept = readKeptSession(KEPT)
-    if (kept?.purpose === purpose && store.get(sessionMetaMapAtom).has(kept.sessionId)) return kept.sessionId
+    const kept = readKeptSession(KEPT, purpose)
+    if (kept && store.get(sessionMetaMapAtom).has(kept)) return kept
     const { id } = await onCreateSession(workspaceId, {
       name: 'Ontology build (remaining)',
       enabledSourceSlugs: ['tavrel'],
       ownPermissionMode: 'allow-all',
       ...(database && { database }),
     })
-    keepSession(KEPT, { sessionId: id, purpose })
+    keepSession(KEPT, purpose, id)
     return id
   }
 
@@ -155,9 +155,9 @@ export function useBuild({ workspaceId, dataSourceId, database, tell, check, onC
   }
 
   const resume = useEffectEvent(() => {
-    const kept = readKeptSession(KEPT)
-    if (kept?.purpose !== purpose || !store.get(sessionMetaMapAtom).get(kept.sessionId)?.isProcessing) return
-    run.follow(kept.sessionId)
+    const kept = readKeptSession(KEPT, purpose)
+    if (!kept || !store.get(sessionMetaMapAtom).get(kept)?.isProcessing) return
+    run.follow(kept)
     setIsWorking(true)
   })
   useEffect(() => {
