@@ -51,6 +51,8 @@ export function followAutomations({ api, store }: Root): () => void {
     api.onAutomationsChanged((workspaceId) => {
       if (workspaceId === store.get(windowWorkspaceIdAtom)) void load()
     }),
+    // A test is a run, too.
+    store.sub(automationTestsAtom, () => void load()),
   ]
   void load()
   return () => undos.forEach((undo) => undo())

@@ -33,6 +33,7 @@ import { flattenConditions } from '@/lib/automations/describe-conditions'
 import { describeCron } from '@/lib/automations/describe-cron'
 import type { ExecutionEntry, TestResult } from '@/lib/automations/execution-entries'
 import { formatRuns } from '@/lib/automations/run-times'
+import { summariseAutomation } from '@/lib/automations/summarise-automation'
 import type { AutomationsNavigationState } from '@/navigation/navigation-types'
 
 export function AutomationsPage({ state: { details, filter } }: { state: AutomationsNavigationState }) {
@@ -70,7 +71,7 @@ export interface AutomationInfoPageProps {
 /** When an automation runs, what it does then, and how it went the last times. */
 export function AutomationInfoPage(props: AutomationInfoPageProps) {
   const { automation, executions = [], testResult, onReplay } = props
-  const { event, name, summary, enabled, conditions = [], actions, labels } = automation
+  const { event, name, enabled, conditions = [], actions, labels } = automation
   const { t } = useTranslation()
   const folder = useAtomValue(windowWorkspaceAtom)?.rootPath
   const edit = folder && <SectionEdit context="automation-config" folder={folder} />
@@ -79,7 +80,11 @@ export function AutomationInfoPage(props: AutomationInfoPageProps) {
     <Info_Page>
       <Info_Page.Header title={name} titleMenu={<AutomationMenu automation={automation} />} />
       <Info_Page.Content>
-        <Info_Page.Hero avatar={<AutomationAvatar event={event} fluid />} title={name} tagline={summary} />
+        <Info_Page.Hero
+          avatar={<AutomationAvatar event={event} fluid />}
+          title={name}
+          tagline={summariseAutomation(automation)}
+        />
         {!enabled && (
           <Info_Alert icon={<CirclePause />}>
             <Info_Alert.Title>{t('automations.pausedTitle')}</Info_Alert.Title>
@@ -161,7 +166,7 @@ export function AutomationInfoPage(props: AutomationInfoPageProps) {
 }
 
 function WhenTable({ automation }: { automation: AutomationListItem }) {
-  const { event, matcher, cron, timezone } = automation
+  const { event, matcher, cron, timezone, enabled } = automation
   const { t } = useTranslation()
   return (
     <Info_Table>
@@ -176,14 +181,20 @@ function WhenTable({ automation }: { automation: AutomationListItem }) {
           <code className="font-mono text-xs">{matcher}</code>
         </Info_Table.Row>
       )}
-      {cron && <ScheduleRows cron={cron} timezone={timezone} />}
+      {cron && <ScheduleRows cron={cron} timezone={timezone} isEnabled={enabled} />}
     </Info_Table>
   )
 }
 
-function ScheduleRows({ cron, timezone }: { cron: string; timezone?: string }) {
+interface ScheduleRowsProps {
+  cron: string
+  timezone?: string
+  isEnabled: boolean
+}
+
+function ScheduleRows({ cron, timezone, isEnabled }: ScheduleRowsProps) {
   const { t } = useTranslation()
-  const runs = formatRuns(computeNextRuns(cron, 3, timezone), timezone)
+  const runs = isEnabled ? formatRuns(computeNextRuns(cron, 3, timezone), timezone) : []
   return (
     <>
       <Info_Table.Row label={t('automations.labelRepeats')} value={describeCron(cron)} />

@@ -15,14 +15,14 @@ import {
 import { getEventCategory, type EventCategory } from '@/lib/automations/automation-events'
 
 const LOOKS: Record<EventCategory, [icon: LucideIcon, colors: string]> = {
-  scheduled: [Clock, 'bg-success/10 text-success'],
-  label: [Tag, 'bg-accent/10 text-accent'],
-  permission: [Shield, 'bg-info/10 text-info'],
-  flag: [Flag, 'bg-info/10 text-info'],
-  todo: [ListTodo, 'bg-info/10 text-info'],
-  'dadud-pre': [Zap, 'bg-info/10 text-info'],
-  'dadud-post': [CircleCheck, 'bg-success/10 text-success'],
-  'dadud-error': [TriangleAlert, 'bg-destructive/10 text-destructive'],
+  scheduled: [Clock, 'bg-success/10 text-success-text'],
+  label: [Tag, 'bg-accent/10 text-accent-text'],
+  permission: [Shield, 'bg-info/10 text-info-text'],
+  flag: [Flag, 'bg-info/10 text-info-text'],
+  todo: [ListTodo, 'bg-info/10 text-info-text'],
+  'dadud-pre': [Zap, 'bg-info/10 text-info-text'],
+  'dadud-post': [CircleCheck, 'bg-success/10 text-success-text'],
+  'dadud-error': [TriangleAlert, 'bg-destructive/10 text-destructive-text'],
   session: [MessageSquare, 'bg-foreground/10 text-foreground/70'],
   other: [Webhook, 'bg-foreground/10 text-foreground/70'],
 }

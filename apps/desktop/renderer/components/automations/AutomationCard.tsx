@@ -6,6 +6,7 @@ import { useState, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { getEventDisplayName } from '@/lib/automations/automation-events'
 import type { AutomationListItem } from '@/lib/automations/automation-item'
+import { summariseAutomation } from '@/lib/automations/summarise-automation'
 import { AutomationActionPreview } from './AutomationActionPreview'
 import { AutomationAvatar } from './AutomationAvatar'
 
@@ -19,7 +20,7 @@ export interface AutomationCardProps {
 /** An automation in one line, which opens to tell when it runs and what it does. */
 export function AutomationCard(props: AutomationCardProps) {
   const { automation, defaultExpanded = false, onToggleEnabled, onTest } = props
-  const { event, name, summary, enabled, matcher, cron, actions } = automation
+  const { event, name, enabled, matcher, cron, actions } = automation
   const { t } = useTranslation()
   const [isOpen, setOpen] = useState(defaultExpanded)
   return (
@@ -35,7 +36,9 @@ export function AutomationCard(props: AutomationCardProps) {
           <AutomationAvatar event={event} size="sm" />
           <span className="min-w-0">
             <span className="block truncate font-medium">{name}</span>
-            <span className="block truncate text-xs text-muted-foreground">{summary}</span>
+            <span className="block truncate text-xs text-muted-foreground">
+              {summariseAutomation(automation)}
+            </span>
           </span>
         </button>
         <Switch aria-label={name} checked={enabled} onCheckedChange={onToggleEnabled} />

@@ -26,7 +26,7 @@ export function TargetRow({ workspace, iconUrl, health, isChosen, isDisabled, on
       disabled={isDisabled || health === 'error'}
       onClick={onChoose}
       className={cn(
-        'flex items-center gap-2.5 rounded-md px-2.5 py-2 text-left transition-colors hover:bg-foreground/5 active:bg-foreground/9 disabled:pointer-events-none disabled:opacity-50',
+        'flex items-center gap-2.5 rounded-md px-2.5 py-2 text-left -outline-offset-2 transition-colors hover:bg-foreground/5 active:bg-foreground/9 disabled:pointer-events-none disabled:opacity-50',
         isChosen && 'bg-foreground/8 hover:bg-foreground/8',
       )}
     >

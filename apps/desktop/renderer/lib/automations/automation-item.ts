@@ -16,7 +16,6 @@ export interface AutomationListItem {
   /** Its place among those of its event, as the file has them. */
   matcherIndex: number
   name: string
-  summary: string
   enabled: boolean
   matcher?: string
   cron?: string

@@ -1,9 +1,6 @@
 import { isRecord } from '@lumet/core/is-record'
 import { deriveAutomationName } from '@lumet/shared/automations/automation-name'
 import type { AutomationMatcher } from '@lumet/shared/automations/automations-schema'
-import { computeNextRuns } from '@lumet/shared/automations/matching/next-runs'
-import { i18n } from '@lumet/shared/i18n/setup'
-import { getEventDisplayName } from './automation-events'
 import type { AutomationListItem, ShownAction } from './automation-item'
 
 /** The automations of the workspace's file, in its order. One that is damaged is left out alone. */
@@ -56,30 +53,8 @@ function toItem(
     event,
     matcherIndex,
     name: deriveAutomationName(event, { name: text(stored.name), actions }),
-    summary: summarise(event, fields),
     enabled: stored.enabled !== false,
     ...fields,
     actions,
   }
-}
-
-function summarise(
-  event: string,
-  { cron, timezone, matcher }: Pick<AutomationListItem, 'cron' | 'timezone' | 'matcher'>,
-): string {
-  if (cron) {
-    const zone = timezone ?? Intl.DateTimeFormat().resolvedOptions().timeZone
-    const [next] = computeNextRuns(cron, 1, zone)
-    if (!next) return `Cron: ${cron}${timezone ? ` (${timezone})` : ''}`
-    const time = next.toLocaleString(i18n.language, {
-      weekday: 'short',
-      hour: 'numeric',
-      minute: '2-digit',
-      timeZone: zone,
-    })
-    const city = zone.split('/').at(-1)!.replaceAll('_', ' ')
-    return i18n.t('automations.summaryNextRun', { time, city })
-  }
-  if (matcher) return i18n.t('automations.summaryMatches', { pattern: matcher })
-  return i18n.t('automations.summaryEvent', { event: getEventDisplayName(event) })
 }

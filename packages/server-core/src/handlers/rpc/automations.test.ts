@@ -103,6 +103,13 @@ test('a status sets off a chat in a mode of its own, and a webhook that is sent 
   expect(receiver.received).toMatchObject([
     { path: '/done', headers: { authorization: 'Bearer top-secret' }, body: '{"text":"Orders is done"}' },
   ])
+
+  // The engine's id has taken the place of the one that was written down.
+  await vi.waitFor(async () => {
+    const ids = (await listSessions()).map(({ id }) => id)
+    expect(ids).not.toContain(sessionId)
+    expect((await getHistory('d1')).some((entry) => ids.includes(entry.sessionId!))).toBe(true)
+  })
   expect(readRetryQueue(root)).toEqual([])
 
   // Nothing else was an event: the chat brought a new label, and a restart is no news.

@@ -19,6 +19,9 @@ import {
 } from '@lumet/shared/config/workspaces/workspace-registry'
 import { AUTOMATIONS } from '@lumet/shared/protocol/contracts/automations'
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
+import { getSessionPath } from '@lumet/shared/sessions/session-folders'
+import { realpathSync } from 'node:fs'
+import { basename } from 'node:path'
 import type { HandlerDeps } from '../handler-deps'
 import { registerHandlers } from '../register-handlers'
 import { testAutomation } from './automation-tests'
@@ -66,8 +69,13 @@ export function registerAutomationsHandlers(server: RpcServer, { sessionManager 
       }),
     deleteAutomation: (_ctx, workspaceId, event, index, id) =>
       changeMatcher(workspaceId, event, index, id, (matchers, at) => matchers.splice(at, 1)),
-    getAutomationHistory: (_ctx, workspaceId, automationId, limit) =>
-      readAutomationHistory(getWorkspaceOrThrow(workspaceId).rootPath, automationId, limit),
+    getAutomationHistory: (_ctx, workspaceId, automationId, limit) => {
+      const { rootPath } = getWorkspaceOrThrow(workspaceId)
+      return readAutomationHistory(rootPath, automationId, limit).map(({ sessionId, ...run }) => {
+        const currentId = sessionId && findCurrentSessionId(rootPath, sessionId)
+        return currentId ? { ...run, sessionId: currentId } : run
+      })
+    },
     getAutomationLastExecuted: (_ctx, workspaceId) =>
       readLastExecuted(getWorkspaceOrThrow(workspaceId).rootPath),
     replayAutomation: async (_ctx, workspaceId, automationId) => {
@@ -86,4 +94,14 @@ export function registerAutomationsHandlers(server: RpcServer, { sessionManager 
       return { results: results.map((result) => ({ ...result, duration: result.durationMs ?? 0 })) }
     },
   })
+}
+
+/** After its first turn a session takes another id, and its old folder leads to the new one. */
+function findCurrentSessionId(workspaceRoot: string, sessionId: string): string | undefined {
+  try {
+    return basename(realpathSync(getSessionPath(workspaceRoot, sessionId)))
+  } catch {
+    // It was deleted.
+    return undefined
+  }
 }

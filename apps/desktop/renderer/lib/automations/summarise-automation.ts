@@ -1,0 +1,26 @@
+import { computeNextRuns } from '@lumet/shared/automations/matching/next-runs'
+import { i18n } from '@lumet/shared/i18n/setup'
+import { getEventDisplayName } from './automation-events'
+import type { AutomationListItem } from './automation-item'
+import { describeCron } from './describe-cron'
+
+/** When it runs, in a few words. To be asked anew with each drawing, since the next run soon lies in the past. */
+export function summariseAutomation(automation: AutomationListItem): string {
+  const { event, cron, timezone, matcher, enabled } = automation
+  if (cron) {
+    if (!enabled) return describeCron(cron)
+    const zone = timezone ?? Intl.DateTimeFormat().resolvedOptions().timeZone
+    const [next] = computeNextRuns(cron, 1, zone)
+    if (!next) return `Cron: ${cron}${timezone ? ` (${timezone})` : ''}`
+    const time = next.toLocaleString(i18n.language, {
+      weekday: 'short',
+      hour: 'numeric',
+      minute: '2-digit',
+      timeZone: zone,
+    })
+    const city = zone.split('/').at(-1)!.replaceAll('_', ' ')
+    return i18n.t('automations.summaryNextRun', { time, city })
+  }
+  if (matcher) return i18n.t('automations.summaryMatches', { pattern: matcher })
+  return i18n.t('automations.summaryEvent', { event: getEventDisplayName(event) })
+}
