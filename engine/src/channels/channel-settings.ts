@@ -1,3 +1,4 @@
+import { isRecord } from '@lumet/core/is-record'
 import type { ChannelConfig } from '@lumet/engine-channels/channel-config'
 import { platforms } from '@lumet/engine-channels/platforms'
 import type { ChannelPlugin } from '@lumet/engine-channels/plugin'
@@ -52,6 +53,11 @@ function checkChoices(fields: Record<string, unknown>) {
     if (value !== undefined && !choices.includes(value as string))
       throw new Error(`"${field}" must be one of: ${choices.join(', ')}`)
   }
+  const { allowedUsers, groups } = fields
+  if (allowedUsers !== undefined && !Array.isArray(allowedUsers))
+    throw new Error('"allowedUsers" must be a list')
+  if (groups !== undefined && !isRecord(groups))
+    throw new Error('"groups" must be an object with an entry for each chat id')
 }
 
 /** Checks what the user wrote, and fills in what they left out. */
@@ -86,7 +92,7 @@ async function readChannel(
         ? expandPath(cwd)
         : join(getEngineHome(), 'channel-work', encodeURIComponent(name)),
     // Most platforms' ids look like numbers.
-    allowedUsers: Array.isArray(allowedUsers) ? allowedUsers.map(String) : [],
+    allowedUsers: ((allowedUsers ?? []) as unknown[]).map(String),
     groups: asRecord(groups),
   } as ChannelConfig
   return { name, plugin, config, secrets: [...secrets, ...findSecrets(fields)] }
