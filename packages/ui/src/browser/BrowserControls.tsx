@@ -32,20 +32,29 @@ export interface BrowserControlsProps {
   className?: string
 }
 
+interface WantedPage {
+  address: string
+  /** The page's address when it was asked for. */
+  from: string
+  state: 'asked' | 'loading' | 'stopped'
+}
+
 /** The toolbar over a web page. */
 export function BrowserControls(props: BrowserControlsProps) {
   const { url, loading = false, onNavigate, onUrlChange, themeColor, compact = false } = props
   const { t } = useTranslation()
   const [typed, setTyped] = useState<string | null>(null)
-  /** Stays until another page has come, so that one that was stopped can be tried again. */
-  const [wanted, setWanted] = useState({ address: '', from: url })
-  const shown = wanted.address && wanted.from === url ? wanted.address : url
+  /** Shown while it loads, and when the user has stopped that, to be tried again. Else it would pass for the page's. */
+  const [wanted, setWanted] = useState<WantedPage | null>(null)
+  if (wanted && (wanted.from !== url || (wanted.state === 'loading' && !loading))) setWanted(null)
+  else if (wanted?.state === 'asked' && loading) setWanted({ ...wanted, state: 'loading' })
+  const shown = wanted?.address ?? url
   const submit = (event: FormEvent) => {
     event.preventDefault()
     const address = (typed ?? shown).trim()
     if (!address) return
     setTyped(null)
-    setWanted({ address, from: url })
+    setWanted({ address, from: url, state: 'asked' })
     onNavigate(address)
     ;(document.activeElement as HTMLElement | null)?.blur()
   }
@@ -74,9 +83,23 @@ export function BrowserControls(props: BrowserControlsProps) {
         </>
       )}
       {loading ? (
-        <IconButton icon={X} label={t('browser.stopLoading')} onClick={props.onStop} />
+        <IconButton
+          icon={X}
+          label={t('browser.stopLoading')}
+          onClick={() => {
+            if (wanted) setWanted({ ...wanted, state: 'stopped' })
+            props.onStop?.()
+          }}
+        />
       ) : (
-        <IconButton icon={RotateCw} label={t('common.reload')} onClick={props.onReload} />
+        <IconButton
+          icon={RotateCw}
+          label={t('common.reload')}
+          onClick={() => {
+            setWanted(null)
+            props.onReload?.()
+          }}
+        />
       )}
       <form onSubmit={submit} className={cn('relative mx-auto min-w-0 flex-1', props.urlBarClassName)}>
         <input
