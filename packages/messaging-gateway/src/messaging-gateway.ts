@@ -9,6 +9,7 @@ import type { MessagingSessions } from './messaging-sessions'
 import type { PairingConsumer } from './pairing/pairing-codes'
 import { PlanButtons } from './plans/plan-buttons'
 import { PlanTokens } from './plans/plan-tokens'
+import { OpenBubbles } from './rendering/open-bubbles'
 import { Renderer } from './rendering/renderer'
 import { Router } from './router'
 
@@ -25,6 +26,7 @@ export interface MessagingGatewayOptions {
 /** Joins the chats of one workspace to its sessions, whatever platforms they are on. */
 export class MessagingGateway {
   readonly bindings: BindingStore
+  readonly openBubbles: OpenBubbles
   private readonly sessions: MessagingSessions
   private readonly workspaceId: string
   private readonly log: MessagingLogger
@@ -49,9 +51,10 @@ export class MessagingGateway {
     })
     this.commands = new Commands(sessions, this.bindings, workspaceId, pairingConsumer, logOf('commands'))
     this.router = new Router(sessions, this.bindings, this.commands, logOf('router'))
+    this.openBubbles = new OpenBubbles(storageDir)
     const planTokens = new PlanTokens()
     this.planButtons = new PlanButtons(sessions, this.bindings, planTokens, this.log)
-    this.renderer = new Renderer(planTokens)
+    this.renderer = new Renderer(planTokens, this.openBubbles)
   }
 
   /** Takes the place of the platform's present adapter, which is destroyed. */
@@ -118,10 +121,6 @@ export class MessagingGateway {
       this.bindings.renameSession(event.previousId, sessionId)
       this.planButtons.renameSession(event.previousId, sessionId)
     }
-    if (event.type === 'session_deleted') {
-      // No session ever has such an id. A new one may take the old id, and these chats have no part in it.
-      this.bindings.renameSession(sessionId, `${sessionId} (deleted)`)
-    }
     if (event.type === 'info' && event.statusType === 'compaction_complete') {
       this.planButtons.finishCompactAccept(sessionId).catch((error: unknown) => {
         this.log.warn('failed to answer in the chat', { event: 'reply_failed', sessionId, error })
@@ -135,6 +134,10 @@ export class MessagingGateway {
         const meta = { event: 'renderer_failed', sessionId, bindingId, platform, channelId, error }
         this.log.error('renderer failed to emit event to chat', meta)
       })
+    }
+    if (event.type === 'session_deleted') {
+      // No session ever has such an id. A new one may take the old id, and these chats have no part in it.
+      this.bindings.renameSession(sessionId, `${sessionId} (deleted)`)
     }
   }
 

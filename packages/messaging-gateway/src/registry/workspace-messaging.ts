@@ -188,6 +188,7 @@ export class WorkspaceMessaging {
         lastError: undefined,
       } as const
       this.setRuntime('telegram', { ...connected, identity })
+      void this.gateway.openBubbles.endOld(adapter)
     } catch (error) {
       log.error('failed to connect Telegram', { event: 'telegram_connect_failed', workspaceId, error })
       if (wish === this.wishes.telegram) {

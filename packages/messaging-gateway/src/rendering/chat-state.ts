@@ -1,5 +1,6 @@
 import type { StoredBinding } from '../bindings/binding-store'
 import type { MessagingAdapter } from '../messaging-adapter'
+import type { OpenBubbles } from './open-bubbles'
 import { Outbox } from './outbox'
 
 /** A message of the chat that is written while the answer comes. */
@@ -36,6 +37,7 @@ export interface Chat {
   binding: StoredBinding
   adapter: MessagingAdapter
   state: ChatState
+  openBubbles?: OpenBubbles
 }
 
 export function createChatState(): ChatState {

@@ -5,15 +5,18 @@ export const THINKING_LABEL = '💭 thinking…'
 
 /** Has the bubble say what the agent does. A slow chat is spared what is outdated by then. */
 export async function showStatus(chat: Chat, status: string): Promise<void> {
-  const { adapter, binding, state } = chat
+  const { adapter, binding, state, openBubbles } = chat
   const { bubble, outbox } = state
   bubble.isWanted = true
   await outbox.add(async () => {
     if (bubble.shown === status) return
     if (bubble.messageId === undefined) {
       try {
-        bubble.messageId = (await adapter.sendText(binding.channelId, status)).messageId
-        bubble.shown = status
+        const { messageId } = await adapter.sendText(binding.channelId, status)
+        Object.assign(bubble, { messageId, shown: status })
+        if (adapter.capabilities.messageEditing) {
+          openBubbles?.add({ platform: binding.platform, channelId: binding.channelId, messageId })
+        }
       } catch {
         // The next status tries again.
       }
@@ -26,11 +29,14 @@ export async function showStatus(chat: Chat, status: string): Promise<void> {
 
 /** The answer takes the bubble's place; without an answer it stays as it is. */
 export async function sendAnswer(chat: Chat): Promise<void> {
-  const { adapter, state } = chat
+  const { adapter, binding, state, openBubbles } = chat
   const { bubble, outbox } = state
   const answer = state.answer.trim()
   state.answer = ''
   state.bubble = {}
-  if (!answer) return
-  await outbox.add(() => writeWhole(chat, answer, adapter.capabilities.messageEditing ? bubble : {}))
+  if (!answer && !bubble.isWanted) return
+  await outbox.add(async () => {
+    if (answer) await writeWhole(chat, answer, adapter.capabilities.messageEditing ? bubble : {})
+    if (bubble.messageId !== undefined) openBubbles?.remove(binding.channelId, bubble.messageId)
+  })
 }

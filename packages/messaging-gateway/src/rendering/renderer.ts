@@ -3,6 +3,7 @@ import type { StoredBinding } from '../bindings/binding-store'
 import type { MessagingAdapter } from '../messaging-adapter'
 import type { PlanTokens } from '../plans/plan-tokens'
 import { createChatState, type Chat, type ChatState } from './chat-state'
+import { INTERRUPTED_LABEL, type OpenBubbles } from './open-bubbles'
 import { sendAnswer, showStatus, THINKING_LABEL } from './progress-bubble'
 import { showPermissionRequest, showPlan } from './requests'
 import { sendText } from './sending'
@@ -19,11 +20,15 @@ export class Renderer {
   /** By binding id. */
   private readonly states = new Map<string, ChatState>()
 
-  constructor(private readonly planTokens: PlanTokens) {}
+  constructor(
+    private readonly planTokens: PlanTokens,
+    private readonly openBubbles?: OpenBubbles,
+  ) {}
 
   /** Completes when the chat has what came of the event, or fails when the chat refused it. */
   async handle(event: SessionEvent, binding: StoredBinding, adapter: MessagingAdapter): Promise<void> {
-    const chat: Chat = { binding, adapter, state: this.getState(binding.id) }
+    const { openBubbles } = this
+    const chat: Chat = { binding, adapter, state: this.getState(binding.id), openBubbles }
     const { outbox } = chat.state
     switch (event.type) {
       case 'permission_request': {
@@ -46,6 +51,9 @@ export class Renderer {
           outbox.add(() => sendText(chat, `❌ ${extractErrorMessage(event.error)}`)),
         )
       case 'complete':
+        return endRun(chat)
+      case 'session_deleted':
+        if (chat.state.bubble.isWanted) chat.state.answer ||= INTERRUPTED_LABEL
         return endRun(chat)
       case 'text_delta':
         if (binding.config.responseMode === 'streaming' && event.delta) await streamPiece(chat, event.delta)

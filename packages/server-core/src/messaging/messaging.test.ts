@@ -70,15 +70,17 @@ test('a paired chat talks to its session, allows what it does, and goes on after
   const kept = /\/[^\s"\\]*_note\.txt/.exec(asked)?.[0]
   expect(readFileSync(kept!, 'utf8')).toBe('A note')
 
-  model.answers = [{ text: 'a slow answer '.repeat(50), pieceDelay: 200 }]
+  model.answers = [
+    { toolCalls: [{ name: 'list_directory', arguments: { path: '/' } }] },
+    { text: 'a slow answer '.repeat(50), pieceDelay: 200 },
+  ]
   telegram.write({ text: 'tell me slowly' })
-  await expect
-    .poll(() => model.requests.at(-1)?.messages.at(-1)?.content, { timeout: 20_000 })
-    .toEqual(expect.stringContaining('tell me slowly'))
+  await expect.poll(() => shown().at(-1)).toBe('💭 thinking…')
   page.destroy()
   await server.end('SIGKILL')
   running.server = await running.restart()
   page = connect(running.server)
+  await expect.poll(() => shown().at(-1)).toBe('⚠️ Response interrupted')
   model.answers = [{ text: 'Back again.' }]
   telegram.write({ text: 'are you there?' })
   await expect.poll(shown, { timeout: 20_000 }).toContain('Back again.')

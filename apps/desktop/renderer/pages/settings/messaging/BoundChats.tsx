@@ -17,7 +17,7 @@ export function BoundChats({ platform }: { platform: MessagingPlatform }) {
     .sort((a, b) => b.createdAt - a.createdAt)
   if (bindings.length === 0) return null
   return (
-    <ul className="px-4 py-2">
+    <ul className="mx-4 border-t border-border py-2">
       {bindings.map(({ id, sessionId, channelName, channelId }) => {
         const session = metas.get(sessionId)
         return (

@@ -100,7 +100,7 @@ function PlatformCard({
   const { t } = useTranslation()
   const { platform, connected } = runtime
   return (
-    <SettingsCard>
+    <SettingsCard divided={false}>
       <SettingsRow
         label={
           <span className="flex items-center gap-2.5">

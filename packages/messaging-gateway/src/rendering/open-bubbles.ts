@@ -1,0 +1,74 @@
+import { isRecord } from '@lumet/core/is-record'
+import type { MessagingPlatform } from '@lumet/shared/protocol/messaging-types'
+import { atomicWriteFileSync, readJsonFileSync } from '@lumet/shared/utils/json-files'
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import type { MessagingAdapter } from '../messaging-adapter'
+
+export const INTERRUPTED_LABEL = '⚠️ Response interrupted'
+
+interface OpenBubble {
+  platform: MessagingPlatform
+  channelId: string
+  messageId: string
+}
+
+/**
+ * The messages that say what an agent does right now. The disk keeps them too, so that none goes on saying so after the
+ * app was ended in the middle of an answer.
+ */
+export class OpenBubbles {
+  private bubbles: OpenBubble[]
+  /** Those of an earlier run of the app. */
+  private readonly old: Set<OpenBubble>
+
+  constructor(private readonly folder: string) {
+    this.bubbles = readBubbles(this.filePath)
+    this.old = new Set(this.bubbles)
+  }
+
+  add(bubble: OpenBubble): void {
+    this.bubbles.push(bubble)
+    this.save()
+  }
+
+  remove(channelId: string, messageId: string): void {
+    this.bubbles = this.bubbles.filter(
+      (bubble) => bubble.channelId !== channelId || bubble.messageId !== messageId,
+    )
+    this.save()
+  }
+
+  /** Never fails: a chat may be gone by now. */
+  async endOld(adapter: MessagingAdapter): Promise<void> {
+    for (const bubble of this.old) {
+      const { platform, channelId, messageId } = bubble
+      if (platform !== adapter.platform) continue
+      this.old.delete(bubble)
+      await adapter.editMessage(channelId, messageId, INTERRUPTED_LABEL).catch(() => {})
+      this.remove(channelId, messageId)
+    }
+  }
+
+  private get filePath(): string {
+    return join(this.folder, 'open-bubbles.json')
+  }
+
+  private save(): void {
+    try {
+      mkdirSync(this.folder, { recursive: true })
+      atomicWriteFileSync(this.filePath, JSON.stringify(this.bubbles))
+    } catch {
+      // Answers matter more than this list.
+    }
+  }
+}
+
+function readBubbles(filePath: string): OpenBubble[] {
+  try {
+    const stored = readJsonFileSync(filePath)
+    return Array.isArray(stored) ? (stored.filter(isRecord) as unknown as OpenBubble[]) : []
+  } catch {
+    return []
+  }
+}
