@@ -8,12 +8,21 @@ export async function buildEngineProgram(): Promise<{ cliPath: string; remove: (
 }
 
 /** Points the engine at a model endpoint, as a connected provider would. */
-export function writeEngineSettings(endpointUrl: string, more: Record<string, unknown> = {}): void {
+export function writeEngineSettings(
+  endpointUrl: string,
+  more: Record<string, unknown> = {},
+  models = ['scripted-model'],
+): void {
   const folder = join(homedir(), '.orvan')
   mkdirSync(folder, { recursive: true })
   const settings = {
     modelProviders: {
-      openai: [{ id: 'scripted-model', name: 'Scripted', baseUrl: endpointUrl, envKey: 'SCRIPTED_KEY' }],
+      openai: models.map((id) => ({
+        id,
+        name: `Scripted ${id}`,
+        baseUrl: endpointUrl,
+        envKey: 'SCRIPTED_KEY',
+      })),
     },
     env: { SCRIPTED_KEY: 'secret-key' },
     ...more,

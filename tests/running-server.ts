@@ -43,7 +43,7 @@ export async function startServerWithEngine({
     buildEngineProgram(),
     startModelEndpoint(modelOptions),
   ])
-  if (isConnected) writeEngineSettings(model.url)
+  if (isConnected) writeEngineSettings(model.url, {}, modelOptions.models)
   const running = await run(program, { ORVAN_CODE_CLI: engine.cliPath })
   const end = async () => {
     await running.end()

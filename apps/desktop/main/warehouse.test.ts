@@ -93,6 +93,18 @@ test('a user adds a database, binds it to a workspace, queries it, and so does t
   const result = events.find((event) => event.type === 'tool_result')
   expect(result).toMatchObject({ result: expect.stringContaining('"orders": 2000') })
 
+  // Its password stays as it is, and nothing keeps to the old connection.
+  await call('tavrel:dataSources:update', record.id, { name: 'Closed shop', port: 1 })
+  expect(await call('tavrel:dataSources:getBound', workspaceId)).toMatchObject({
+    name: 'Closed shop',
+    port: 1,
+  })
+  expect(await call('tavrel:dataSources:executeSql', workspaceId, sql)).toMatchObject({ success: false })
+  await call('tavrel:dataSources:update', record.id, { port: shop.port })
+  expect(await call('tavrel:dataSources:executeSql', workspaceId, sql)).toEqual(byWorkspace)
+  await call('tavrel:dataSources:unbind', workspaceId)
+  expect(await call('tavrel:dataSources:executeSql', workspaceId, sql)).toEqual(unbound)
+
   await call('tavrel:dataSources:delete', record.id)
   expect(await call('tavrel:dataSources:getBound', workspaceId)).toBeNull()
   client.destroy()

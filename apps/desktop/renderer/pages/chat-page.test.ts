@@ -9,7 +9,7 @@ let page: Page
 let field: Locator
 
 beforeAll(async () => {
-  const { server, end, ...running } = await startServerWithEngine()
+  const { server, end, ...running } = await startServerWithEngine({ models: ['first-model', 'second-model'] })
   model = running.model
   ;({ page } = await openAppPage({ server, workspaceId: await createWorkspace(server, 'Sales') }))
   field = page.getByRole('textbox').last()
@@ -61,4 +61,18 @@ test('a note on an answer goes along with the next message, once', async () => {
   await chip.waitFor({ state: 'detached' })
   await page.reload()
   expect(await send('And more.')).not.toContain('Follow-ups')
+})
+
+test('the model that is chosen for a chat answers there, and is still named after a reload', async () => {
+  const answering = () => model.requests.findLast(({ tools }) => tools)!.model
+  const before = answering()
+  const other = before === 'first-model' ? 'second-model' : 'first-model'
+  await page.getByRole('button', { name: `Scripted ${before}` }).click()
+  await page.getByRole('menuitem', { name: other }).click()
+  await field.click()
+  await page.keyboard.type('Who are you?')
+  await page.keyboard.press('Enter')
+  await expect.poll(answering).toBe(other)
+  await page.reload()
+  await page.getByRole('button', { name: `Scripted ${other}` }).waitFor()
 })

@@ -139,3 +139,16 @@ test('a workspace gets a name, an icon and a folder of the server to work in', a
   await page.getByRole('button', { name: 'Clear' }).click()
   await page.getByText("The workspace's own folder").waitFor()
 })
+
+test('a chosen theme colours the window at once, and again after a reload', async () => {
+  const { page } = await openSettings('appearance')
+  const background = () => page.evaluate(() => getComputedStyle(document.body).backgroundColor)
+  await page.getByRole('radio', { name: 'Dark' }).click()
+  const before = await background()
+  await page.getByRole('button', { name: /^Colour theme/ }).click()
+  await page.getByRole('button', { name: 'Dracula' }).click()
+  await expect.poll(background).not.toBe(before)
+  const chosen = await background()
+  await page.reload()
+  await expect.poll(background).toBe(chosen)
+})
