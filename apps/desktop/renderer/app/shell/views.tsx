@@ -1,5 +1,10 @@
 import { lazy, type ComponentType } from 'react'
 import { AutomationsListPanel } from '@/components/automations/AutomationsListPanel'
+import {
+  AddAutomationButton,
+  AddSkillButton,
+  AddSourceButton,
+} from '@/components/entity-list/AddEntityButton'
 import { KnowledgeBaseListPanel } from '@/components/knowledge/KnowledgeBaseListPanel'
 import { InstanceListPanel } from '@/components/monitoring/InstanceListPanel'
 import { SessionList } from '@/components/session-list/SessionList'
@@ -42,7 +47,7 @@ export interface View<Navigator extends NavigatorType> {
 
 /** Every view of the window, by the name of its navigator. The sidebar offers those that stand here. */
 export const VIEWS: { [Navigator in NavigatorType]?: View<Navigator> } = {
-  automations: { Content: AutomationsPage, List: AutomationsListPanel },
+  automations: { Content: AutomationsPage, List: AutomationsListPanel, ListActions: AddAutomationButton },
   dataSources: { Content: DataSourceDetailPage, List: DataSourcesList },
   dbaDiagnostics: { Content: DbaDiagnosticsPage, List: DiagnosticsDataSources },
   knowledgeBase: { Content: KnowledgeBasePage, List: KnowledgeBaseListPanel },
@@ -55,6 +60,6 @@ export const VIEWS: { [Navigator in NavigatorType]?: View<Navigator> } = {
     List: SkillMarketplacePanel,
     ListActions: SkillMarketRefresh,
   },
-  skills: { Content: SkillsPage, List: SkillsListPanel },
-  sources: { Content: SourcesPage, List: SourcesListPanel },
+  skills: { Content: SkillsPage, List: SkillsListPanel, ListActions: AddSkillButton },
+  sources: { Content: SourcesPage, List: SourcesListPanel, ListActions: AddSourceButton },
 }

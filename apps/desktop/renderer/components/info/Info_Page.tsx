@@ -61,7 +61,7 @@ interface Info_PageHeroProps {
 
 function Info_PageHero({ avatar, title, tagline }: Info_PageHeroProps) {
   return (
-    <div className="flex items-start gap-3 px-1">
+    <div className={cn('flex gap-3 px-1', tagline ? 'items-start' : 'items-center')}>
       <div className="grid size-8 shrink-0 place-items-center overflow-hidden rounded-[4px] ring-1 ring-border">
         {avatar}
       </div>
