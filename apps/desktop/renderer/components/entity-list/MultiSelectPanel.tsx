@@ -31,7 +31,7 @@ export function MultiSelectPanel({ kind, count, children }: MultiSelectPanelProp
             i18nKey="multiSelect.selectionHint"
             components={{
               cmdClick: <KeyWith name={isMac ? '⌘' : 'Ctrl'} />,
-              shiftClick: <KeyWith name="⇧" />,
+              shiftClick: <KeyWith name={isMac ? '⇧' : 'Shift'} />,
             }}
           />
         </p>

@@ -13,8 +13,15 @@ interface ContentSearch {
 
 const IDLE: ContentSearch = { results: new Map(), isSearching: false, isUnavailable: false }
 
-/** Searches the messages of a workspace on its server, shortly after the last change of the text. */
-export function useContentSearch(workspaceId: string | null, query: string | null): ContentSearch {
+/**
+ * Searches the messages of a workspace on its server, shortly after the last change of the text or of `sessions`, which
+ * names those that are there.
+ */
+export function useContentSearch(
+  workspaceId: string | null,
+  query: string | null,
+  sessions: string,
+): ContentSearch {
   const [search, setSearch] = useState(IDLE)
   useEffect(() => {
     if (!workspaceId || query === null) return setSearch(IDLE)
@@ -28,7 +35,7 @@ export function useContentSearch(workspaceId: string | null, query: string | nul
       isCurrent = false
       clearTimeout(timer)
     }
-  }, [workspaceId, query])
+  }, [workspaceId, query, sessions])
   return search
 }
 

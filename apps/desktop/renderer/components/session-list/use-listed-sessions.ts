@@ -57,7 +57,18 @@ export function useListedSessions() {
   // Typing never waits for the list.
   const typed = useDeferredValue(search.query)
   const query = search.isActive && typed.trim().length >= MIN_QUERY_LENGTH ? typed : null
-  const content = useContentSearch(workspace?.id ?? null, query)
+  // The first answer gives a session its last id; results under the one before would be lost.
+  const searched = useMemo(
+    () =>
+      query === null
+        ? ''
+        : sessions
+            .map(({ id }) => id)
+            .sort()
+            .join(),
+    [sessions, query],
+  )
+  const content = useContentSearch(workspace?.id ?? null, query, searched)
   const found = useMemo(
     () => (query === null ? null : rankSearchResults(sessions, query, content.results, isListed)),
     [sessions, query, content.results, isListed],

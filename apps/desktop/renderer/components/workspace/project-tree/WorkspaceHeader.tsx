@@ -55,15 +55,16 @@ export function WorkspaceHeader(props: WorkspaceHeaderProps) {
         <WorkspaceMarks workspace={workspace} isOutOfReach={isOutOfReach} />
       </button>
       <div data-no-dnd="true" className="flex shrink-0 items-center pr-0.5">
-        {props.hasDataSource && (
-          <WorkspaceDataSourceMenu workspaceId={workspace.id} unboundClassName={ON_HOVER} />
-        )}
         <RowButton icon={<SquarePen />} label={t('session.newSession')} onClick={props.onNewSession} />
         <RowButton
           icon={<ExternalLink />}
           label={t('sidebarMenu.openInNewWindow')}
           onClick={props.onOpenInNewWindow}
         />
+        {/* It shows without the others, too, and must not move away under the mouse. */}
+        {props.hasDataSource && (
+          <WorkspaceDataSourceMenu workspaceId={workspace.id} unboundClassName={ON_HOVER} />
+        )}
       </div>
     </div>
   )
