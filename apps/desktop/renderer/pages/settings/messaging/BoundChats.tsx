@@ -20,18 +20,23 @@ export function BoundChats({ platform }: { platform: MessagingPlatform }) {
     <ul className="mx-4 border-t border-border py-2">
       {bindings.map(({ id, sessionId, channelName, channelId }) => {
         const session = metas.get(sessionId)
+        const chatName = channelName ?? channelId
         return (
           <li key={id} className="flex items-center gap-2 py-1">
             <span className="min-w-0 flex-1 truncate text-sm">
-              {session ? getSessionTitle(session) : (channelName ?? channelId)}
+              {session ? getSessionTitle(session) : chatName}
+              {/* A session can have several chats. */}
+              {session && <span className="ml-2 text-muted-foreground">{chatName}</span>}
             </span>
-            <Button
-              variant="ghost"
-              size="sm"
-              onClick={() => void navigate(routes.view.allSessions(sessionId))}
-            >
-              {t('settings.messaging.bindings.openSession')}
-            </Button>
+            {session && (
+              <Button
+                variant="ghost"
+                size="sm"
+                onClick={() => void navigate(routes.view.allSessions(sessionId))}
+              >
+                {t('settings.messaging.bindings.openSession')}
+              </Button>
+            )}
             <Button
               variant="ghost"
               size="sm"
