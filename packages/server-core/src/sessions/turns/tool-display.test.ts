@@ -3,6 +3,10 @@ import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { shouldActivateBrowserOverlay } from '../browser/browser-control'
+import type { Message } from '@lumet/shared/sessions/message-types'
+import type { ManagedSession } from '../managed-session'
+import type { SessionContext } from '../session-context'
+import { describeServerCalls } from './describe-calls'
 import { resolveToolDisplayMeta } from './tool-display'
 
 const root = mkdtempSync(join(homedir(), 'workspace-'))
@@ -53,4 +57,17 @@ test.each([
   ['browser_open', 'navigate x', false],
 ])('%s with %j shows the agent at work: %j', (name, command, isShown) => {
   expect(shouldActivateBrowserOverlay(name, { command })).toBe(isShown)
+})
+
+test('calls of servers go by their names also in the history that the engine kept', async () => {
+  const managed = { id: 's', workspace: { rootPath: root } } as ManagedSession
+  const messages = ['mcp__tavrel__execute_select_sql', 'mcp__crm__find', 'Bash'].map(
+    (toolName) => ({ role: 'tool', toolName }) as Message,
+  )
+  await describeServerCalls({ sessions: new Map() } as SessionContext, managed, messages)
+  expect(messages.map(({ toolDisplayMeta }) => toolDisplayMeta?.displayName)).toEqual([
+    'Queried the data',
+    'CRM',
+    undefined,
+  ])
 })
