@@ -193,6 +193,9 @@ export async function deleteSession(workspaceRoot: string, id: string): Promise<
   return true
 }
 
+/** Looked through for leftovers of a killed process, which takes a fifth of a listing's time: once is enough. */
+const listedWorkspaces = new Set<string>()
+
 /** Newest first, from the header lines alone. */
 export function listSessions(workspaceRoot: string): SessionMetadata[] {
   const folder = getSessionsPath(workspaceRoot)
@@ -202,10 +205,12 @@ export function listSessions(workspaceRoot: string): SessionMetadata[] {
   span.mark('readdir')
   const checkStatus = rememberStatuses(workspaceRoot)
   const sessions: SessionMetadata[] = []
+  const isFirstTime = !listedWorkspaces.has(workspaceRoot)
+  listedWorkspaces.add(workspaceRoot)
   for (const entry of entries) {
     if (!entry.isDirectory()) continue
     const path = join(folder, entry.name, 'session.jsonl')
-    if (existsSync(`${path}.tmp`)) removeStaleTemporaryFile(workspaceRoot, entry.name)
+    if (isFirstTime && existsSync(`${path}.tmp`)) removeStaleTemporaryFile(workspaceRoot, entry.name)
     const header = readSessionHeader(path)
     const metadata = header && headerToMetadata(entry.name, header, workspaceRoot, checkStatus)
     if (metadata) sessions.push(metadata)
