@@ -70,7 +70,7 @@ async function listing(root: string): Promise<{ name: string; ratio: number; lim
     }
   }
   const ratio = await compare(() => void listSessions(root), readFirstLines)
-  return { name: 'listing 2,000 sessions against reading their first lines', ratio, limit: 2 }
+  return { name: 'listing 2,000 sessions against reading their first lines', ratio, limit: 1.4 }
 }
 
 async function saving(root: string): Promise<{ name: string; ratio: number; limit: number }> {

@@ -254,6 +254,15 @@ export function readSessionMetadata(workspaceRoot: string, id: string): SessionM
   return header && headerToMetadata(id, header, workspaceRoot)
 }
 
+/** Counted when somebody asks: to look into every plans folder would double the time of a listing. */
+const PLAN_COUNT: PropertyDescriptor & ThisType<SessionMetadata> = {
+  enumerable: true,
+  configurable: true,
+  get() {
+    return countPlanFiles(this.workspaceRootPath, this.id) || undefined
+  },
+}
+
 /** The folder's name is the id: one that stands in the file could name any path. */
 function headerToMetadata(
   id: string,
@@ -262,19 +271,13 @@ function headerToMetadata(
   checkStatus: CheckStatus = (status) => validateSessionStatus(workspaceRoot, status),
 ): SessionMetadata | null {
   try {
-    const metadata: SessionMetadata & Partial<SessionHeader> = {
-      ...header,
+    const { enabledSourceSlugs: _slugs, pendingPlanExecution: _plan, todoState, ...listed } = header
+    const metadata: SessionMetadata = Object.assign(listed, {
       id,
       workspaceRootPath: workspaceRoot,
-      sessionStatus: checkStatus(header.sessionStatus ?? header.todoState),
-      // Counted when somebody asks: to look into every plans folder would double the time of a listing.
-      get planCount() {
-        return countPlanFiles(workspaceRoot, id) || undefined
-      },
-    }
-    delete metadata.enabledSourceSlugs
-    delete metadata.pendingPlanExecution
-    delete metadata.todoState
+      sessionStatus: checkStatus(header.sessionStatus ?? todoState),
+    })
+    Object.defineProperty(metadata, 'planCount', PLAN_COUNT)
     if (header.workingDirectory) metadata.workingDirectory = expandPath(header.workingDirectory)
     const sdkCwd = header.sdkCwd ? expandPath(header.sdkCwd) : metadata.workingDirectory
     if (sdkCwd) metadata.sdkCwd = sdkCwd
