@@ -1,7 +1,7 @@
 import { spawn, spawnSync, type ChildProcess } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
-import { mkdirSync, rmSync, symlinkSync } from 'node:fs'
+import { mkdirSync, readFileSync, rmSync, symlinkSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
@@ -34,6 +34,7 @@ afterAll(() => {
 
 interface App {
   process: ChildProcess
+  ended: Promise<unknown>
   /** Waits for the next line that begins with the word, and gives the rest of it. */
   says(word: string): Promise<unknown[]>
 }
@@ -48,6 +49,7 @@ function startApp(...args: string[]): App {
   createInterface(child.stdout).on('line', (line) => lines.push(JSON.parse(line) as unknown[]))
   return {
     process: child,
+    ended: once(child, 'exit'),
     async says(word) {
       for (;;) {
         const index = lines.findIndex(([first]) => first === word)
@@ -64,6 +66,12 @@ function browserProcesses(): number[] {
   return stdout.split('\n').filter(Boolean).map(Number)
 }
 
+/** The one that all others belong to: those name their type. */
+function isWholeBrowser(pid: number): boolean {
+  const command = readFileSync(`/proc/${pid}/cmdline`, 'utf8')
+  return command.includes('--user-data-dir=') && !command.includes('--type=')
+}
+
 test('one app runs at a time, keeps what pages stored, and leaves no process behind', async () => {
   // What a killed browser leaves behind, on a machine that had another name then.
   mkdirSync(join(folder, 'windows'), { recursive: true })
@@ -72,7 +80,7 @@ test('one app runs at a time, keeps what pages stored, and leaves no process beh
   expect(await killed.says('loaded')).toEqual([1, killed.process.pid])
   const second = startApp('trial://link')
   expect(await killed.says('started again with')).toEqual(['trial://link'])
-  await once(second.process, 'exit')
+  await second.ended
 
   killed.process.kill('SIGKILL')
   const app = startApp()
@@ -81,7 +89,7 @@ test('one app runs at a time, keeps what pages stored, and leaves no process beh
   // The last window is closed, and the browser with it; then the browser crashes.
   app.process.kill('SIGUSR1')
   expect(await app.says('loaded')).toEqual([3, app.process.pid])
-  process.kill(Math.min(...browserProcesses()), 'SIGKILL')
+  process.kill(browserProcesses().find(isWholeBrowser)!, 'SIGKILL')
   expect(await app.says('loaded')).toEqual([expect.any(Number), app.process.pid])
 
   app.process.kill('SIGUSR2')

@@ -34,7 +34,7 @@ test('values are stored when they fit their type, and left alone otherwise', asy
 
   await edit('Priority', '')
   await page.mouse.click(5, 5)
-  await page.getByRole('button', { name: 'Bug' }).click()
+  await page.getByRole('button', { name: 'Bug' }).first().click()
   await page.keyboard.press('Enter')
   await expect.poll(applied).toBe('priority project::Spring sale due::2026-02-03 gone::x')
 })
