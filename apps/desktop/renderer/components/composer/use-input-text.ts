@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { useChat } from '@/contexts/chat-context'
 import { usePageEvent } from '@/hooks/use-page-event'
 
@@ -19,7 +20,9 @@ export function useInputText(): InputText {
     setText(next)
   }
   usePageEvent('lumet:restore-input', (restored) => {
-    if (restored.sessionId === sessionId && restored.text !== latest.current) show(restored.text)
+    if (restored.sessionId !== sessionId || restored.text === latest.current) return
+    // At once: a key that came before it is drawn would put the old text in its place.
+    flushSync(() => show(restored.text))
   })
   return {
     text,
