@@ -106,21 +106,25 @@ test('media come with their message, and what does not come leaves its name', as
       imageBase64: Buffer.from('image').toString('base64'),
       imageMimeType: 'image/jpeg',
     })
+  await expect.poll(answers).toHaveLength(3)
 })
 
 test('groups can be written to unasked, with a new token when the old one is refused', async () => {
   const target = { channelName: 'bot', senderId: 'ann', chatId: 'team', isGroup: true }
+  // Marks on earlier messages may still go.
+  const messages = () =>
+    brimfel.posts.filter(({ path }) => !path.includes('/emotion/')).map(({ body }) => body)
   expect(channel.supportsProactiveTarget(target)).toBe(true)
   expect(channel.supportsProactiveTarget({ ...target, isGroup: false })).toBe(false)
   brimfel.statuses = [401]
   await channel.pushProactive(target, '## Report\nall well')
   const sent = { robotCode: 'robot', openConversationId: 'team', msgKey: 'sampleMarkdown' }
-  expect(brimfel.posts.map(({ body }) => body)).toMatchObject([sent, sent])
-  expect(brimfel.posts[1]!.body.msgParam).toBe('{"title":"Report","text":"## Report\\nall well"}')
+  expect(messages()).toMatchObject([sent, sent])
+  expect(messages()[1]!.msgParam).toBe('{"title":"Report","text":"## Report\\nall well"}')
   brimfel.statuses = [200, 500]
   const push = channel.pushProactive(target, 'x'.repeat(8000))
   await expect(push).rejects.toThrow('Brimfel proactive send failed: HTTP 500')
-  expect(brimfel.posts).toHaveLength(4)
+  expect(messages()).toHaveLength(4)
 })
 
 test('a connection that is lost or given up is replaced, and a failed turn is apologised for', async () => {

@@ -11,7 +11,14 @@ const LABELS: LabelConfig[] = [
   { id: 'feature', name: 'Feature', color: { light: '#10B981', dark: '#34D399' } },
   { id: 'estimate', name: 'Estimate', color: { light: '#EC4899', dark: '#F472B6' }, valueType: 'number' },
 ]
-const APPLIED = ['bug', 'priority::3', 'due-date::2026-02-01', 'sprint::Q1-Sprint-3', 'feature', 'estimate::5']
+const APPLIED = [
+  'bug',
+  'priority::3',
+  'due-date::2026-02-01',
+  'sprint::Q1-Sprint-3',
+  'feature',
+  'estimate::5',
+]
 
 interface LabelsDemoProps {
   showValues: boolean

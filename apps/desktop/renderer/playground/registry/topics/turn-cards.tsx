@@ -173,7 +173,11 @@ export const turnCardComponents = [
         props: {
           isStreaming: true,
           isComplete: false,
-          activities: [remark('r', 'I will look for the handlers.'), search, remark('r2', '', { status: 'running' })],
+          activities: [
+            remark('r', 'I will look for the handlers.'),
+            search,
+            remark('r2', '', { status: 'running' }),
+          ],
           response: undefined,
         },
       },
