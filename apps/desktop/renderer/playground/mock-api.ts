@@ -20,6 +20,15 @@ export const mockDesktopApi = {
   isChannelAvailable: (channel: string) => channel !== 'browser-pane:list',
   getTransportConnectionState: async () => ({ mode: 'local', status: 'connected' }),
 
+  checkGitBash: async () => ({ found: false, path: null, platform: 'win32' }),
+  browseForGitBash: async () => 'C:\\Program Files\\Git\\bin\\bash.exe',
+  async setGitBashPath(path: string) {
+    log('setGitBashPath', path)
+    return path.endsWith('bash.exe') ? { success: true } : { success: false, error: 'No bash.exe' }
+  },
+  listOrvanProviders: async () => ({ providers: [] }),
+  deferSetup: async () => ({ success: true }),
+
   async openFileDialog() {
     log('openFileDialog')
     return []

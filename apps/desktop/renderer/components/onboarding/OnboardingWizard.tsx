@@ -1,15 +1,37 @@
 import { CompletionStep } from './CompletionStep'
 import { CredentialsStep } from './CredentialsStep'
 import { FirstScreen } from './FirstScreen'
+import { GitBashWarning } from './GitBashWarning'
 import { ProviderSelectStep } from './ProviderSelectStep'
-import { useOnboarding } from './use-onboarding'
+import { useOnboarding, type OnboardingOptions } from './use-onboarding'
+import { WelcomeStep } from './WelcomeStep'
 
 /** The first start: a newcomer connects a model, or leaves it for later. */
-export function OnboardingWizard({ onComplete }: { onComplete: () => void }) {
-  const onboarding = useOnboarding({ onComplete })
+export function OnboardingWizard(options: OnboardingOptions) {
+  const onboarding = useOnboarding(options)
+  const { gitBash } = onboarding
   const { step, isValidating, errorMessage } = onboarding.state
   return (
     <FirstScreen>
+      {step === 'welcome' && (
+        <WelcomeStep
+          isExistingUser={options.isExistingUser}
+          isLoading={gitBash.isChecking}
+          onContinue={onboarding.handleContinue}
+        />
+      )}
+      {step === 'git-bash' && (
+        <GitBashWarning
+          path={gitBash.status?.path ?? undefined}
+          isRechecking={gitBash.isRechecking}
+          errorMessage={gitBash.errorMessage}
+          onBrowse={gitBash.browse}
+          onUsePath={(path) => void gitBash.takePath(path)}
+          onRecheck={() => void gitBash.recheck()}
+          onBack={onboarding.handleBack}
+          onClearError={gitBash.clearError}
+        />
+      )}
       {step === 'provider-select' && (
         <ProviderSelectStep
           onSelect={onboarding.handleSelectProvider}

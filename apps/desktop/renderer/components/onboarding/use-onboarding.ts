@@ -1,7 +1,8 @@
 import { ORVAN_CODE_CONNECTION_SLUG } from '@lumet/shared/config/connections/connection-choice'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
+import { useGitBash } from './use-git-bash'
 
-export type OnboardingStep = 'provider-select' | 'credentials' | 'complete'
+export type OnboardingStep = 'welcome' | 'git-bash' | 'provider-select' | 'credentials' | 'complete'
 
 export interface OnboardingState {
   step: OnboardingStep
@@ -9,19 +10,30 @@ export interface OnboardingState {
   errorMessage?: string
 }
 
-/** Leads a newcomer to a connected model. It never sees a key: the form that asks for it sends it to the server. */
-export function useOnboarding({ onComplete }: { onComplete: () => void }) {
-  const [state, setState] = useState<OnboardingState>({ step: 'provider-select', isValidating: false })
+export interface OnboardingOptions {
+  onComplete: () => void
+  initialStep?: OnboardingStep
+  /** Somebody who knows an earlier version. */
+  isExistingUser?: boolean
+  /** Leaves the setup by its back button. */
+  onDismiss?: () => void
+}
 
-  useEffect(() => {
-    // On Windows the server looks for the agent's shell, and keeps what it finds.
-    window.desktopApi.checkGitBash().catch(() => {})
-  }, [])
+/** Leads a newcomer to a connected model. It never sees a key: the form that asks for it sends it to the server. */
+export function useOnboarding({ onComplete, initialStep = 'provider-select', onDismiss }: OnboardingOptions) {
+  const [state, setState] = useState<OnboardingState>({ step: initialStep, isValidating: false })
+  const chooseProvider = () => setState({ step: 'provider-select', isValidating: false })
+  const gitBash = useGitBash({ onFound: chooseProvider })
 
   return {
     state,
+    gitBash,
+    handleContinue: chooseProvider,
     handleSelectProvider: () => setState({ step: 'credentials', isValidating: false }),
-    handleBack: () => setState({ step: 'provider-select', isValidating: false }),
+    handleBack: () => {
+      if (onDismiss && (state.step === initialStep || state.step !== 'credentials')) onDismiss()
+      else if (state.step === 'credentials') chooseProvider()
+    },
     /** The engine has a provider; now the app must be able to work with the engine. */
     handleSubmitCredential: async () => {
       setState({ step: 'credentials', isValidating: true })

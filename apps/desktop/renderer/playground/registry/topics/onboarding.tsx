@@ -1,5 +1,7 @@
 import { APISetupStep } from '@/components/onboarding/APISetupStep'
 import { GitBashWarning } from '@/components/onboarding/GitBashWarning'
+import { OnboardingWizard } from '@/components/onboarding/OnboardingWizard'
+import type { OnboardingStep } from '@/components/onboarding/use-onboarding'
 import { WelcomeStep } from '@/components/onboarding/WelcomeStep'
 import { ApiKeyInput } from '@/components/provider-connect/ApiKeyInput'
 import { OAuthConnect } from '@/components/provider-connect/OAuthConnect'
@@ -8,7 +10,38 @@ import { entry } from '../entry'
 
 const say = (name: string) => () => log(name)
 
+const STEPS: OnboardingStep[] = ['welcome', 'git-bash', 'provider-select']
+
+function WizardDemo({ initialStep }: { initialStep: OnboardingStep }) {
+  return (
+    // The screen's fixed parts stay inside.
+    <div className="h-150 w-full overflow-auto contain-layout">
+      <OnboardingWizard
+        key={initialStep}
+        initialStep={initialStep}
+        onComplete={say('onComplete')}
+        onDismiss={say('onDismiss')}
+      />
+    </div>
+  )
+}
+
 export const onboardingComponents = [
+  entry({
+    id: 'onboarding-wizard',
+    name: 'OnboardingWizard',
+    category: 'Onboarding',
+    description: 'The first start, from any of its first steps',
+    component: WizardDemo,
+    props: [
+      {
+        name: 'initialStep',
+        control: { type: 'select', options: STEPS.map((value) => ({ label: value, value })) },
+        defaultValue: 'welcome',
+      },
+    ],
+    variants: [{ name: 'Git Bash', props: { initialStep: 'git-bash' } }],
+  }),
   entry({
     id: 'welcome-step',
     name: 'WelcomeStep',

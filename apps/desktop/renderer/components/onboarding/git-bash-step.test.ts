@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { openAppPage } from '../../../../../tests/browser/app-page'
+
+test('a newcomer without Git Bash says where it lies, and goes on to the models', async () => {
+  const app = await openAppPage({ server: { url: 'ws://127.0.0.1:9', token: '' }, file: 'playground.html' })
+  // Without the desktop's bridge, so that the gallery answers.
+  const page = await app.page.context().browser()!.newPage()
+  page.setDefaultTimeout(20_000)
+  await page.goto(
+    `${new URL(app.page.url()).origin}/playground.html?entry=onboarding-wizard&variant=Git%20Bash`,
+  )
+  const press = (name: string) => page.getByRole('button', { name }).click()
+
+  await press('Look again')
+  await page.getByRole('button', { name: 'Look again' }).waitFor()
+  await press('Browse…')
+  const path = page.getByPlaceholder('Path of bash.exe')
+  const chosen = await path.inputValue()
+  expect(chosen).toMatch(/bash\.exe$/)
+
+  await path.fill('C:\\wrong')
+  await press('Use this path')
+  await page.getByText('No bash.exe').waitFor()
+  await path.fill(chosen)
+  expect(await page.getByText('No bash.exe').count()).toBe(0)
+  await press('Use this path')
+  await page.getByText('Which models should the agent use?').waitFor()
+})
