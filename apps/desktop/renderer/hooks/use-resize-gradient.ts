@@ -1,38 +1,61 @@
-import { useEffect, useRef, useState, type MouseEvent } from 'react'
-import { getResizeGradientStyle } from '@/lib/resize-gradient'
+import { useEffect, useRef, useState } from 'react'
+import { getHorizontalResizeGradientStyle, getResizeGradientStyle } from '@/lib/resize-gradient'
 
 /** The glow of one sash. Put `ref` and `handlers` on the area that is touched, the style on the line in it. */
 export function useResizeGradient() {
+  const { ref, offset, isDragging, handlers } = useSashPointer('y')
+  const gradientStyle = getResizeGradientStyle(offset, ref.current?.clientHeight)
+  return { ref, mouseY: offset, isDragging, handlers, gradientStyle }
+}
+
+/** The same for a sash that lies. */
+export function useHorizontalResizeGradient() {
+  const { ref, offset, isDragging, handlers } = useSashPointer('x')
+  return {
+    ref,
+    mouseX: offset,
+    isDragging,
+    handlers,
+    gradientStyle: getHorizontalResizeGradientStyle(offset),
+  }
+}
+
+type Point = Pick<MouseEvent, 'clientX' | 'clientY'>
+
+/** How far along a sash the pointer is: null when it is elsewhere, unless it drags. */
+function useSashPointer(axis: 'x' | 'y') {
   const ref = useRef<HTMLDivElement>(null)
-  const [mouseY, setMouseY] = useState<number | null>(null)
+  const [offset, setOffset] = useState<number | null>(null)
   const [isDragging, setIsDragging] = useState(false)
-  const follow = (event: { clientY: number }) => {
-    if (ref.current) setMouseY(event.clientY - ref.current.getBoundingClientRect().top)
+
+  const follow = ({ clientX, clientY }: Point) => {
+    const area = ref.current?.getBoundingClientRect()
+    if (area) setOffset(axis === 'x' ? clientX - area.left : clientY - area.top)
   }
 
   useEffect(() => {
     if (!isDragging) return
     const stop = () => {
       setIsDragging(false)
-      setMouseY(null)
+      setOffset(null)
     }
-    window.addEventListener('mousemove', follow)
-    window.addEventListener('mouseup', stop)
+    // A library that drags may keep the mouse's own events from the page.
+    window.addEventListener('pointermove', follow)
+    window.addEventListener('pointerup', stop)
     return () => {
-      window.removeEventListener('mousemove', follow)
-      window.removeEventListener('mouseup', stop)
+      window.removeEventListener('pointermove', follow)
+      window.removeEventListener('pointerup', stop)
     }
   }, [isDragging])
 
   return {
     ref,
-    mouseY,
+    offset,
     isDragging,
     handlers: {
-      onMouseMove: (event: MouseEvent) => follow(event),
-      onMouseLeave: () => !isDragging && setMouseY(null),
+      onMouseMove: (event: Point) => follow(event),
+      onMouseLeave: () => !isDragging && setOffset(null),
       onMouseDown: () => setIsDragging(true),
     },
-    gradientStyle: getResizeGradientStyle(mouseY, ref.current?.clientHeight),
   }
 }

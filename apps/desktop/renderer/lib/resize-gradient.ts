@@ -2,6 +2,8 @@ import type { CSSProperties } from 'react'
 
 const RESIZE_GRADIENT_EDGE_BUFFER_PX = 64
 
+const transition = 'opacity 150ms ease-out'
+
 const glow = (percent: number) => `color-mix(in oklch, var(--foreground) ${percent}%, transparent)`
 
 /** The glow of a sash between two panels, at the pointer's height. Nothing without a pointer. */
@@ -9,7 +11,6 @@ export function getResizeGradientStyle(
   pointerY: number | null | undefined,
   height: number | null | undefined,
 ): CSSProperties {
-  const transition = 'opacity 150ms ease-out'
   if (pointerY == null || !height || height < 0) return { transition, opacity: 0, background: 'none' }
   const buffer = Math.min(RESIZE_GRADIENT_EDGE_BUFFER_PX, Math.floor(height / 2))
   const inside = (y: number, margin: number) => Math.min(Math.max(y, margin), height - margin)
@@ -30,4 +31,14 @@ export function getResizeGradientStyle(
     `transparent ${height}px`,
   ]
   return { transition, opacity: 1, background: `linear-gradient(to bottom, ${stops.join(', ')})` }
+}
+
+/** The same for a sash between two panels one above the other. */
+export function getHorizontalResizeGradientStyle(pointerX: number | null | undefined): CSSProperties {
+  const stops = `${glow(25)} 0%, ${glow(12)} 30%, transparent 70%`
+  return {
+    transition,
+    opacity: pointerX == null ? 0 : 1,
+    background: `radial-gradient(circle 66vw at ${pointerX ?? 0}px 50%, ${stops})`,
+  }
 }
