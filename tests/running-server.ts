@@ -10,6 +10,7 @@
  */
 import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
 import { buildEngineProgram, writeEngineSettings } from './engine-program'
+import { findLastingPort } from './free-port'
 import {
   startModelEndpoint,
   type ModelEndpoint,
@@ -58,8 +59,9 @@ async function run(
   env: NodeJS.ProcessEnv = {},
 ): Promise<Running> {
   let server: RunningServer
+  const LUMET_RPC_PORT = String(await findLastingPort())
   const start = async (more?: NodeJS.ProcessEnv) =>
-    (server = await startServerProgram(program.programPath, { ...env, ...more }))
+    (server = await startServerProgram(program.programPath, { LUMET_RPC_PORT, ...env, ...more }))
   return {
     server: await start(),
     restart: start,
