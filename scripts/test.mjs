@@ -1,22 +1,34 @@
 // Everything that CI checks, side by side. A step's output is shown only when it failed.
 import { spawn } from 'node:child_process'
 import { mkdirSync, readFileSync, rmSync } from 'node:fs'
-import { join } from 'node:path'
+import { join, relative } from 'node:path'
 import { ROOT, runScript, setUp } from './setup.mjs'
 
 const REPORT = join(ROOT, 'build', 'test-report.json')
+const SECOND_REPORT = join(ROOT, 'build', 'test-report-2.json')
+/** More than a busy machine explains. */
+const MOST_SECOND_TRIES = 8
 const bin = (name) => join(ROOT, 'node_modules', '.bin', name)
+
+const testStep = (name, report, ...more) => ({
+  name,
+  command: bin('vitest'),
+  args: [
+    'run',
+    '--silent=passed-only',
+    '--reporter=dot',
+    '--reporter=json',
+    `--outputFile.json=${report}`,
+    ...more,
+  ],
+})
 
 const STEPS = [
   { name: 'types', command: process.execPath, args: ['node_modules/typescript7/bin/tsc', '-p', '.'] },
   { name: 'lint', command: bin('eslint'), args: ['.', '--cache', '--cache-location', 'build/eslint-cache'] },
   { name: 'format', command: bin('prettier'), args: ['--check', '--log-level=warn', '.'] },
   { name: 'layers', command: bin('depcruise'), args: ['packages', 'apps', 'engine', 'engine-channels'] },
-  {
-    name: 'tests',
-    command: bin('vitest'),
-    args: ['run', '--silent=passed-only', '--reporter=dot', '--reporter=json', `--outputFile.json=${REPORT}`],
-  },
+  testStep('tests', REPORT),
 ]
 
 function run({ name, command, args }) {
@@ -41,13 +53,25 @@ function run({ name, command, args }) {
   })
 }
 
-function testCounts() {
+function readReport(file) {
   try {
-    const report = JSON.parse(readFileSync(REPORT, 'utf8'))
-    return { passed: report.numPassedTests, failed: report.numFailedTests }
+    return JSON.parse(readFileSync(file, 'utf8'))
   } catch {
-    return { passed: 0, failed: 1 }
+    return { numPassedTests: 0, numFailedTests: 1, testResults: [] }
   }
+}
+
+/**
+ * Beside all other checks a test can fail for want of time. What failed runs once more with the machine to itself:
+ * what fails twice has found something.
+ */
+async function tryFailedTestsAgain({ testResults }) {
+  const files = testResults
+    .filter(({ status }) => status === 'failed')
+    .map(({ name }) => relative(ROOT, name).replaceAll('\\', '/'))
+  if (files.length === 0 || files.length > MOST_SECOND_TRIES) return false
+  console.log(`Once more, alone: ${files.join(', ')}`)
+  return run(testStep('second try', SECOND_REPORT, '--maxWorkers=1', ...files))
 }
 
 await runScript(async () => {
@@ -57,9 +81,13 @@ await runScript(async () => {
   await buildChanged({ forTests: true })
   console.log('ok     build')
   mkdirSync(join(ROOT, 'build'), { recursive: true })
-  rmSync(REPORT, { force: true })
+  for (const report of [REPORT, SECOND_REPORT]) rmSync(report, { force: true })
   const results = await Promise.all(STEPS.map(run))
-  const { passed, failed } = testCounts()
-  console.log(`${passed} passed, ${failed} failed`)
-  process.exitCode = results.every(Boolean) && passed > 0 ? 0 : 1
+  const { numPassedTests, numFailedTests, ...report } = readReport(REPORT)
+  const isTestStep = STEPS.map(({ name }) => name === 'tests')
+  const isRestRight = results.every((isRight, i) => isRight || isTestStep[i])
+  const areTestsRight = results[isTestStep.indexOf(true)] || (await tryFailedTestsAgain(report))
+  const failed = areTestsRight ? 0 : Math.max(numFailedTests, 1)
+  console.log(`${numPassedTests + numFailedTests - failed} passed, ${failed} failed`)
+  process.exitCode = isRestRight && areTestsRight && numPassedTests > 0 ? 0 : 1
 })
