@@ -97,21 +97,31 @@ const TARGETS = [
   },
 ]
 
-function addFolder(hash, folder) {
+/** Folders read already: targets share most of them. */
+const folderStamps = new Map()
+
+function folderStamp(folder) {
+  const known = folderStamps.get(folder)
+  if (known) return known
+  let lines = ''
   for (const entry of readdirSync(folder, { withFileTypes: true })) {
-    if (entry.name === 'node_modules' || entry.name === 'dist' || entry.name.includes('.test.')) continue
-    const path = join(folder, entry.name)
-    if (entry.isDirectory()) addFolder(hash, path)
-    else if (SOURCE_FILE.test(entry.name)) {
+    const { name } = entry
+    if (name === 'node_modules' || name === 'dist' || name.includes('.test.')) continue
+    const path = `${folder}/${name}`
+    if (entry.isDirectory()) lines += `${name}/${folderStamp(path)}\n`
+    else if (SOURCE_FILE.test(name)) {
       const { size, mtimeMs } = statSync(path)
-      hash.update(`${path}:${size}:${mtimeMs}\n`)
+      lines += `${name}:${size}:${mtimeMs}\n`
     }
   }
+  const stamp = createHash('sha256').update(lines).digest('hex')
+  folderStamps.set(folder, stamp)
+  return stamp
 }
 
 function sourcesStamp(target) {
   const hash = createHash('sha256')
-  for (const folder of [...target.sources, 'scripts']) addFolder(hash, join(ROOT, folder))
+  for (const folder of [...target.sources, 'scripts']) hash.update(folderStamp(join(ROOT, folder)))
   hash.update(readFileSync(join(ROOT, 'package-lock.json')))
   hash.update(JSON.stringify([process.env.LUMET_BRAND, process.env.LUMET_TARGET_PLATFORM]))
   return hash.digest('hex')

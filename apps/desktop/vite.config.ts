@@ -5,13 +5,27 @@ import { defineConfig } from 'vite'
 
 const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
+/** In the head they would hold up the window's first colours, which stand in the page itself. */
+const stylesheetsLast = {
+  name: 'stylesheets-last',
+  transformIndexHtml: {
+    order: 'post' as const,
+    handler(html: string) {
+      const links = html.match(/ *<link rel="stylesheet".*>\n/g) ?? []
+      return links
+        .reduce((rest, link) => rest.replace(link, ''), html)
+        .replace(/ *<\/body>/, `${links.join('')}$&`)
+    },
+  },
+}
+
 /** The app's pages; in the mode "gallery" the developers' page, which would split the code of the others. */
 export default defineConfig(({ mode }) => ({
   root: folder('./renderer'),
   // The pages are served from a loopback address and must not depend on the path that they lie under.
   base: './',
   resolve: { alias: { '@lumet/ui': folder('../../packages/ui/src'), '@': folder('./renderer') } },
-  plugins: [react(), tailwindcss()],
+  plugins: [react(), tailwindcss(), stylesheetsLast],
   define: { 'process.env.LUMET_BRAND': JSON.stringify(process.env.LUMET_BRAND ?? '') },
   // Their parts, such as the highlighter's languages, are fetched when they are needed.
   worker: { format: 'es' },
@@ -25,6 +39,8 @@ export default defineConfig(({ mode }) => ({
     outDir: folder('../../build/pages'),
     emptyOutDir: true,
     target: 'chrome120',
+    // The colour function `light-dark` would be replaced by one that doesn't know the page's own choice.
+    cssTarget: 'chrome123',
     sourcemap: true,
     chunkSizeWarningLimit: 4000,
     // A data address for a script or a worker would break the pages' content policy.

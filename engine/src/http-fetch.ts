@@ -1,24 +1,9 @@
-import { EnvHttpProxyAgent, fetch as undiciFetch } from 'undici'
-
-const LOCAL_HOSTS = 'localhost,127.0.0.1,::1'
-
-let proxyAgent: EnvHttpProxyAgent | undefined
-
-function getProxyAgent(): EnvHttpProxyAgent | undefined {
-  const { env } = process
-  if (!(env.http_proxy || env.HTTP_PROXY || env.https_proxy || env.HTTPS_PROXY)) return undefined
-  if (!proxyAgent) {
-    const excluded = env.no_proxy ?? env.NO_PROXY ?? ''
-    // The app's own servers listen on this machine, where no proxy could reach them.
-    const noProxy = excluded === '*' ? excluded : [excluded, LOCAL_HOSTS].filter(Boolean).join(',')
-    proxyAgent = new EnvHttpProxyAgent({ noProxy })
-  }
-  return proxyAgent
-}
-
 /** Node's own `fetch` ignores the proxy variables; this one follows them. */
-export const fetchUrl = ((url: string | URL, init?: object) =>
-  undiciFetch(url, { ...init, dispatcher: getProxyAgent() })) as unknown as typeof globalThis.fetch
+export const fetchUrl: typeof globalThis.fetch = async (url, init) => {
+  // Its library loads with the first request: the engine answers sooner without it.
+  const { proxiedFetch } = await import('./proxied-fetch')
+  return proxiedFetch(url, init)
+}
 
 /** A failed fetch says only "fetch failed"; what went wrong stands in its causes. */
 export function describeFetchError(error: unknown): string {

@@ -57,6 +57,7 @@ export async function bench(): Promise<{ name: string; ratio: number; limit: num
     for (let round = 0; round <= ROUNDS; round++) {
       const bare = await timeToFirstPaint(startBare)
       const app = await timeToFirstPaint(startApp)
+      if (process.env.BENCH_SHOWS) console.log({ bare, app })
       if (round > 0) ratios.push(app / bare)
     }
     ratios.sort((a, b) => a - b)

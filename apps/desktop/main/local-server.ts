@@ -27,6 +27,8 @@ export interface LocalServerHost {
   browser: BuiltInBrowser
 }
 
+export { startEngineAhead } from '@lumet/server-core/handlers/engine-call-options'
+
 export type LocalServer = Awaited<ReturnType<typeof startLocalServer>>
 
 /** Starts the server that this app's windows use, and in server mode other machines too. */

@@ -105,7 +105,7 @@ export async function runApp({ shell, assetsRoot, shellStarted, laterStarts }: A
     exit.addStep('close the browser', () => browser.instances.destroyAll())
   }
   exit.addStep('let the display sleep', () => keepAwake.release())
-  await Promise.all([server?.started, openStartWindow(windows, isThinClient)])
+  await Promise.all([server?.started, openStartWindow(windows, isThinClient, server?.startEngine)])
 
   laterStarts.follow((argv) => {
     const link = findDeepLink(argv)
@@ -122,13 +122,15 @@ export async function runApp({ shell, assetsRoot, shellStarted, laterStarts }: A
 }
 
 /** Resolves when the server's code is loaded and the user's configuration stands; the server itself takes longer. */
-async function beginServer(host: LocalServerHost): Promise<{ started: Promise<LocalServer> }> {
-  const { startLocalServer } = await import('./local-server')
+async function beginServer(
+  host: LocalServerHost,
+): Promise<{ started: Promise<LocalServer>; startEngine: (workspaceId: string) => void }> {
+  const { startEngineAhead, startLocalServer } = await import('./local-server')
   const started = startLocalServer(host)
   started.catch(() => {
     // Whoever waits for it hears of it.
   })
-  return { started }
+  return { started, startEngine: (workspaceId) => startEngineAhead(host.platform, workspaceId) }
 }
 
 function findDeepLink(argv: string[]): string | undefined {

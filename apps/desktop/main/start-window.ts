@@ -5,11 +5,16 @@ import type { WindowManager } from './window-manager'
 import { chooseStartWorkspace, loadWindowState } from './window-state'
 
 /** One window, however many were open before. Without a workspace its page lets the user choose one. */
-export async function openStartWindow(windows: WindowManager, isThinClient: boolean): Promise<void> {
+export async function openStartWindow(
+  windows: WindowManager,
+  isThinClient: boolean,
+  startEngine?: (workspaceId: string) => void,
+): Promise<void> {
   if (getWorkspaces().length === 0 && !isThinClient) {
     ensureDefaultConversationWorkspace()
     mainLog.info('Created default conversation workspace on first run')
   }
   const workspace = chooseStartWorkspace(loadWindowState(), getWorkspaces())
+  if (workspace && !workspace.remoteServer) startEngine?.(workspace.id)
   await windows.createWindow({ workspaceId: workspace?.id ?? '' })
 }

@@ -9,10 +9,6 @@ export function createUnreadBadge(shell: Shell): UpdateBadge {
   return (count) => {
     if (count === shown) return
     shown = count
-    try {
-      shell.setBadge(count)
-    } catch (error) {
-      mainLog.error('Failed to update badge count:', error)
-    }
+    shell.setBadge(count).catch((error) => mainLog.error('Failed to update badge count:', error))
   }
 }

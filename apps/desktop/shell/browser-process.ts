@@ -9,6 +9,8 @@ import { DebuggerPipe } from './debugger-pipe'
 import { ShellError } from './shell-types'
 
 const FLAGS = [
+  // It would compile the pages' code anew at each start, though it keeps a compiled copy.
+  '--disable-features=BackgroundResourceFetch',
   '--remote-debugging-pipe',
   '--profile-directory=Default',
   '--disable-background-networking',

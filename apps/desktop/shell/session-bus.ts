@@ -1,4 +1,4 @@
-import dbus from '@homebridge/dbus-native'
+import type dbus from '@homebridge/dbus-native'
 
 type Value = unknown[]
 
@@ -7,36 +7,46 @@ interface SessionBus extends dbus.MessageBus {
   sendSignal(path: string, face: string, name: string, signature: string, body: Value): void
 }
 
-let present: SessionBus | undefined
+let present: Promise<SessionBus> | undefined
 
 /** The bus on which desktop programs talk with each other; nothing where there is none. */
-function sessionBus(): SessionBus | undefined {
-  if (present || process.platform !== 'linux' || !process.env.DBUS_SESSION_BUS_ADDRESS) return present
-  const bus = (dbus as unknown as { sessionBus(): SessionBus }).sessionBus()
+async function sessionBus(): Promise<SessionBus | undefined> {
+  if (process.platform !== 'linux' || !process.env.DBUS_SESSION_BUS_ADDRESS) return undefined
+  return (present ??= connect().catch((error) => {
+    present = undefined
+    throw error
+  }))
+}
+
+async function connect(): Promise<SessionBus> {
+  // Its library would keep the first window waiting.
+  const { default: library } = await import('@homebridge/dbus-native')
+  const bus = (library as unknown as { sessionBus(): SessionBus }).sessionBus()
   const forget = () => (present = undefined)
   bus.connection.on('error', forget)
   bus.connection.on('end', forget)
   bus.connection.stream.unref()
-  return (present = bus)
+  return bus
 }
 
 /** Docks show the number on the app's icon, for as long as the connection stands. */
-export function showLauncherCount(desktopEntry: string, count: number): void {
+export async function showLauncherCount(desktopEntry: string, count: number): Promise<void> {
   const values = [
     ['count', ['x', count]],
     ['count-visible', ['b', count > 0]],
   ]
-  sessionBus()?.sendSignal('/', 'com.canonical.Unity.LauncherEntry', 'Update', 'sa{sv}', [
+  const bus = await sessionBus()
+  bus?.sendSignal('/', 'com.canonical.Unity.LauncherEntry', 'Update', 'sa{sv}', [
     `application://${desktopEntry}.desktop`,
     values,
   ])
 }
 
 /** Shows the file selected in the desktop's file manager; false when that can't. */
-export function showInFileManager(fileUrl: string): Promise<boolean> {
+export async function showInFileManager(fileUrl: string): Promise<boolean> {
+  const bus = await sessionBus().catch(() => undefined)
+  if (!bus) return false
   return new Promise((resolve) => {
-    const bus = sessionBus()
-    if (!bus) return resolve(false)
     const onLost = () => resolve(false)
     bus.connection.once('error', onLost)
     const message = {

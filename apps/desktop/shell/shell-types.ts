@@ -48,7 +48,7 @@ export interface Shell {
   messageBox(window: Win, spec: ConfirmDialogSpec): Promise<ConfirmDialogResult>
   openDialog(window: Win, spec: FileDialogSpec): Promise<FileDialogResult>
   notify(notification: { title: string; body: string; onClick: () => void }): void
-  setBadge(count: number): void
+  setBadge(count: number): Promise<void>
   keepAwake(on: boolean): void
 
   dark(): boolean

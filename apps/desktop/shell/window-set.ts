@@ -1,4 +1,5 @@
 import { randomBytes, randomInt } from 'node:crypto'
+import { setTimeout as sleep } from 'node:timers/promises'
 import {
   browserFailure,
   endBrowser,
@@ -44,6 +45,8 @@ interface TargetInfo {
 }
 
 const CASCADE_STEP = 30
+/** Until then a window shows nothing, and after it an empty page of the app's. */
+const KNOWN_SOON_MS = 100
 const START_SIZE = '--window-size=1400,900'
 
 const attachTo = (...types: string[]) => ({
@@ -111,15 +114,19 @@ export class WindowSet {
     }
   }
 
-  /** The first address of every window: an empty one of the app's, which leads on once the page script is in place. */
+  /** The first address of every window leads on once the page script is in place. */
   openRoute: Route = async (request, response) => {
     const opening = this.#openings.get(new URL(request.url ?? '', 'http://pages').search.slice(1))
     if (!opening) return void response.writeHead(404).end()
-    response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' })
-    response.write(emptyPage(this.#options.title))
-    const { url } = await opening.window
+    const early = await Promise.race([opening.window, sleep(KNOWN_SOON_MS)])
+    if (early) response.writeHead(302, { location: early.url, 'cache-control': 'no-store' }).end()
+    else {
+      response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' })
+      response.write(emptyPage(this.#options.title))
+      const { url } = await opening.window
+      response.end(`<script>location.replace(${JSON.stringify(url).replaceAll('<', '\\u003c')})</script>`)
+    }
     this.#openings.delete(opening.word)
-    response.end(`<script>location.replace(${JSON.stringify(url).replaceAll('<', '\\u003c')})</script>`)
   }
 
   async close(): Promise<void> {

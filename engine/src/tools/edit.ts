@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { expandPath } from '@lumet/shared/utils/paths'
-import { z } from 'zod'
+import * as z from 'zod'
 import { defineTool } from './tool'
 import { writeText } from './write-text'
 

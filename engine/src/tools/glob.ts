@@ -1,6 +1,6 @@
 import { relative } from 'node:path'
 import { expandPath, isPathInsideOrEqual, normalizePath } from '@lumet/shared/utils/paths'
-import { z } from 'zod'
+import * as z from 'zod'
 import { runRipgrep } from './ripgrep'
 import { defineTool } from './tool'
 

@@ -1,5 +1,5 @@
 import { expandPath } from '@lumet/shared/utils/paths'
-import { z } from 'zod'
+import * as z from 'zod'
 import { runRipgrep } from './ripgrep'
 import { defineTool } from './tool'
 

@@ -1,6 +1,6 @@
 import { readdir } from 'node:fs/promises'
 import { expandPath } from '@lumet/shared/utils/paths'
-import { z } from 'zod'
+import * as z from 'zod'
 import { defineTool } from './tool'
 
 export const listDirectoryTool = defineTool({

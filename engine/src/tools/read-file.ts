@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { expandPath } from '@lumet/shared/utils/paths'
-import { z } from 'zod'
+import * as z from 'zod'
 import { MAX_RESULT_LENGTH } from '../shorten-text'
 import { defineTool } from './tool'
 

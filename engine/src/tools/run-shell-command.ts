@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { expandPath } from '@lumet/shared/utils/paths'
-import { z } from 'zod'
+import * as z from 'zod'
 import { runProgram } from './run-program'
 import { defineTool } from './tool'
 

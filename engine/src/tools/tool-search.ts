@@ -1,4 +1,4 @@
-import { z } from 'zod'
+import * as z from 'zod'
 import { defineTool, type Tool } from './tool'
 
 const MAX_FOUND = 10

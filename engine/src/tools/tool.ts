@@ -1,4 +1,4 @@
-import { z } from 'zod'
+import * as z from 'zod'
 import type { EngineSession } from '../sessions/session'
 import type { SessionUpdate } from '../sessions/history-updates'
 

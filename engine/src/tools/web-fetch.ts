@@ -1,4 +1,4 @@
-import { z } from 'zod'
+import * as z from 'zod'
 import { describeFetchError, fetchUrl } from '../http-fetch'
 import { defineTool } from './tool'
 

@@ -1,5 +1,5 @@
 import { expandPath } from '@lumet/shared/utils/paths'
-import { z } from 'zod'
+import * as z from 'zod'
 import { defineTool } from './tool'
 import { readIfExists, writeText } from './write-text'
 

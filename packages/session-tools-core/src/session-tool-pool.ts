@@ -2,7 +2,7 @@ import { getBrowserToolEnabled } from '@lumet/shared/config/app-settings'
 import { FEATURE_FLAGS } from '@lumet/shared/config/feature-flags'
 import { SESSION_TOOL_PREFIX } from '@lumet/shared/dadud/session-tools'
 import type { PooledTool, ToolPool } from '@lumet/shared/mcp/tool-pool'
-import { z } from 'zod'
+import * as z from 'zod'
 import { createSessionToolContext, errorResponse, Refusal, type SessionToolDef } from './session-tool'
 import { SESSION_TOOL_DEFS } from './session-tool-defs'
 

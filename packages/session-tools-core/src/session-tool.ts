@@ -5,7 +5,7 @@ import {
   getSessionPath,
   getSessionPlansPath,
 } from '@lumet/shared/sessions/session-folders'
-import type { z } from 'zod'
+import type * as z from 'zod'
 import { getSessionScopedToolCallbacks, type SessionScopedToolCallbacks } from './session-tool-callbacks'
 
 /** What a tool may know of the session that calls it. */

@@ -1,9 +1,8 @@
-import { Agent, setGlobalDispatcher, type Dispatcher } from 'undici'
+import type { Dispatcher } from 'undici'
 import { getNetworkProxySettings, setNetworkProxySettings } from '@lumet/shared/config/app-settings'
 import type { NetworkProxySettings } from '@lumet/shared/config/config-types'
 import type { Shell } from '../../shell/shell-types'
 import { mainLog } from '../main-log'
-import { ProtocolProxyDispatcher } from './proxy-dispatcher'
 
 let installed: Dispatcher | undefined
 
@@ -14,10 +13,10 @@ type BrowserProxy = Pick<Shell, 'setProxy'> | undefined
 export async function applyConfiguredProxySettings(shell?: BrowserProxy): Promise<void> {
   const settings = getNetworkProxySettings() ?? { enabled: false }
   try {
-    await applyProxySettings(shell, settings, createDispatcher(settings))
+    await applyProxySettings(shell, settings, await createDispatcher(settings))
   } catch (error) {
     mainLog.error('[proxy] The stored settings can not be used, going direct:', error)
-    await applyProxySettings(shell, { enabled: false }, new Agent())
+    await applyProxySettings(shell, { enabled: false }, undefined)
   }
 }
 
@@ -26,20 +25,23 @@ export async function updateConfiguredProxySettings(
   shell: Shell,
   settings: NetworkProxySettings,
 ): Promise<void> {
-  const dispatcher = createDispatcher(settings)
+  const dispatcher = await createDispatcher(settings)
   setNetworkProxySettings(settings)
   await applyProxySettings(shell, getNetworkProxySettings() ?? { enabled: false }, dispatcher)
 }
 
-function createDispatcher(settings: NetworkProxySettings): Dispatcher {
+/** Undefined where no request goes through a proxy. */
+async function createDispatcher(settings: NetworkProxySettings): Promise<Dispatcher | undefined> {
   const { enabled, httpProxy, httpsProxy } = settings
-  return enabled && (httpProxy || httpsProxy) ? new ProtocolProxyDispatcher(settings) : new Agent()
+  if (!enabled || !(httpProxy || httpsProxy)) return undefined
+  const { ProtocolProxyDispatcher } = await import('./proxy-dispatcher')
+  return new ProtocolProxyDispatcher(settings)
 }
 
 async function applyProxySettings(
   shell: BrowserProxy,
   settings: NetworkProxySettings,
-  dispatcher: Dispatcher,
+  dispatcher: Dispatcher | undefined,
 ): Promise<void> {
   const { enabled, httpProxy, httpsProxy, noProxy } = settings
   // The addresses may hold passwords.
@@ -49,9 +51,14 @@ async function applyProxySettings(
     hasHttpsProxy: Boolean(httpsProxy),
     hasNoProxy: Boolean(noProxy),
   })
-  setGlobalDispatcher(dispatcher)
-  // Requests under way still end on the earlier one.
-  installed?.close().catch(() => {})
-  installed = dispatcher
+  // Until there was a proxy, Node's own way serves, and its large library stays unloaded.
+  if (dispatcher ?? installed) {
+    const { Agent, setGlobalDispatcher } = await import('./proxy-dispatcher')
+    const next = dispatcher ?? new Agent()
+    setGlobalDispatcher(next)
+    // Requests under way still end on the earlier one.
+    installed?.close().catch(() => {})
+    installed = next
+  }
   await shell?.setProxy(settings)
 }

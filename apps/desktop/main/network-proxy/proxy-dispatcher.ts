@@ -2,6 +2,8 @@ import { Agent, Dispatcher, ProxyAgent } from 'undici'
 import type { NetworkProxySettings } from '@lumet/shared/config/config-types'
 import { parseNoProxyRules, shouldBypassProxy, type NoProxyRule } from './no-proxy-rules'
 
+export { Agent, setGlobalDispatcher } from 'undici'
+
 /** Sends each request through the proxy that the settings name for it, or directly. */
 export class ProtocolProxyDispatcher extends Dispatcher {
   readonly #direct = new Agent()

@@ -14,7 +14,6 @@ import { MessagingGateway } from '../messaging-gateway'
 import type { MessagingLogger } from '../messaging-logger'
 import type { MessagingSessions } from '../messaging-sessions'
 import type { PairingConsumer } from '../pairing/pairing-codes'
-import { TelegramAdapter } from '../telegram/telegram-adapter'
 import { WhatsAppAdapter } from '../whatsapp/whatsapp-adapter'
 import type { PairingMode } from '../whatsapp/worker-protocol'
 import { ConfigStore, isPlatformConfigured } from './config-store'
@@ -165,6 +164,8 @@ export class WorkspaceMessaging {
     if (!stored?.value) return fail('Telegram token is missing.')
     // First, since two polls for one bot end each other.
     await this.gateway.unregisterAdapter('telegram')
+    // Its library is large, and few have a bot.
+    const { TelegramAdapter } = await import('../telegram/telegram-adapter')
     if (wish !== this.wishes.telegram) return
     const adapter = new TelegramAdapter()
     try {

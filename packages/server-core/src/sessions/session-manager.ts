@@ -1,6 +1,6 @@
 import { getWorkspaces } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { EventSink } from '@lumet/shared/protocol/rpc-contracts'
-import { getOrCreateDadud } from './agents/agent-creation'
+import { getOrCreateDadud } from './agents/session-agent'
 import * as engineCommands from './agents/engine-commands'
 import * as engineSettings from './agents/engine-settings'
 import { reinitializeAuth } from './agents/connection-models'

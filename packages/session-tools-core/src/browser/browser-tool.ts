@@ -1,4 +1,4 @@
-import { z } from 'zod'
+import * as z from 'zod'
 import { plainErrorResponse, sessionTool, successResponse, type SessionToolResult } from '../session-tool'
 import { BROWSER_COMMANDS, describeCommands, type BrowserAnswer } from './browser-commands'
 import type { BrowserPaneFns } from './browser-pane-fns'

@@ -1,4 +1,4 @@
-import { z } from 'zod'
+import * as z from 'zod'
 import { errorResponse, sessionTool, successResponse } from '../session-tool'
 import { optionalSessionId } from '../sessions/target-session'
 

@@ -1,6 +1,6 @@
 import { existsSync, statSync } from 'node:fs'
 import { basename, extname, resolve } from 'node:path'
-import { z } from 'zod'
+import * as z from 'zod'
 import { readRegularFile } from '@lumet/shared/utils/regular-files'
 import { outlineLines } from './file-outline'
 

@@ -1,7 +1,7 @@
 import { escapeHtml } from '@lumet/core/escape-html'
 import type { LlmQueryRequest, LlmQueryResult } from '@lumet/shared/dadud/core/agent-types'
 import { findSmallModel } from '@lumet/shared/config/connections/model-registry'
-import { z } from 'zod'
+import * as z from 'zod'
 import { plainErrorResponse, sessionTool, successResponse, type SessionToolContext } from '../session-tool'
 import { AttachmentSchema, readAttachedText } from './attached-text'
 import { findModelId } from './find-model'

@@ -1,6 +1,6 @@
 import { isPathWithinDirectory } from '@lumet/shared/utils/path-containment'
 import { existsSync } from 'node:fs'
-import { z } from 'zod'
+import * as z from 'zod'
 import { readRegularFile } from '@lumet/shared/utils/regular-files'
 import { errorResponse, sessionTool, successResponse } from '../session-tool'
 

@@ -1,7 +1,7 @@
 import { findOnSearchPath, withExe } from '@lumet/shared/utils/find-program'
 import { existsSync } from 'node:fs'
 import { isAbsolute, join, resolve } from 'node:path'
-import { z } from 'zod'
+import * as z from 'zod'
 
 export const ScriptLanguage = z.enum(['python3', 'node', 'bun'])
 export type ScriptLanguage = z.infer<typeof ScriptLanguage>

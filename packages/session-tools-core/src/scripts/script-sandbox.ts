@@ -1,5 +1,5 @@
 import { mkdirSync } from 'node:fs'
-import { z } from 'zod'
+import * as z from 'zod'
 import { errorResponse, Refusal, sessionTool, successResponse } from '../session-tool'
 import { resolveInputFiles } from './input-files'
 import type { CapturedText } from './run-isolated'

@@ -2,7 +2,7 @@ import { getWorkspaceSkillsPath } from '@lumet/shared/config/workspaces/workspac
 import { isPathWithinDirectoryForCreation } from '@lumet/shared/utils/path-containment'
 import { mkdirSync, statSync } from 'node:fs'
 import { resolve } from 'node:path'
-import { z } from 'zod'
+import * as z from 'zod'
 import { Refusal, sessionTool, successResponse } from '../session-tool'
 import { resolveInputFiles } from './input-files'
 import { runScript, type FinishedScript } from './run-script'

@@ -1,4 +1,4 @@
-import { z } from 'zod'
+import * as z from 'zod'
 import { namedFiles } from '../files/named-files'
 import { errorResponse, sessionTool, successResponse } from '../session-tool'
 import { notAvailable } from './target-session'

@@ -1,5 +1,5 @@
 import type { LabelResolution } from '@lumet/shared/labels/label-resolution'
-import { z } from 'zod'
+import * as z from 'zod'
 import { errorResponse, sessionTool, successResponse } from '../session-tool'
 import { describeTarget, notAvailable, optionalSessionId, refuseUnknownSession } from './target-session'
 

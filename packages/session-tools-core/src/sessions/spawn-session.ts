@@ -1,6 +1,6 @@
 import { PERMISSION_MODE_ORDER } from '@lumet/shared/dadud/permission-mode'
 import { THINKING_LEVEL_IDS } from '@lumet/shared/dadud/thinking-level'
-import { z } from 'zod'
+import * as z from 'zod'
 import { namedFiles } from '../files/named-files'
 import { plainErrorResponse, sessionTool, successResponse } from '../session-tool'
 

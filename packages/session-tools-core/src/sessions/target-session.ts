@@ -1,4 +1,4 @@
-import { z } from 'zod'
+import * as z from 'zod'
 import { errorResponse, type SessionToolContext, type SessionToolResult } from '../session-tool'
 
 export const optionalSessionId = z.string().optional().describe('Session ID. Omit for the current session')

@@ -2,7 +2,7 @@ import type { CredentialPrompt } from '@lumet/shared/protocol/session-events'
 import type { AuthRequestType } from '@lumet/shared/sessions/message-types'
 import { loadSource } from '@lumet/shared/sources/source-folders'
 import type { LoadedSource } from '@lumet/shared/sources/source-types'
-import { z } from 'zod'
+import * as z from 'zod'
 import { Refusal, type SessionToolContext } from '../session-tool'
 
 export const OAuthTriggerSchema = z.object({

@@ -1,4 +1,4 @@
-import { z } from 'zod'
+import * as z from 'zod'
 import { Refusal, sessionTool, successResponse } from '../session-tool'
 import { requestSignIn, requireSource } from './sign-in-request'
 

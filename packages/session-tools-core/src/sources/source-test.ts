@@ -6,7 +6,7 @@ import { loadSource, loadSourceConfig } from '@lumet/shared/sources/source-folde
 import { getSourcePath } from '@lumet/shared/sources/source-paths'
 import { SOURCE_SLUG_REGEX } from '@lumet/shared/sources/source-slug'
 import { existsSync } from 'node:fs'
-import { z } from 'zod'
+import * as z from 'zod'
 import { Refusal, sessionTool, type SessionToolContext } from '../session-tool'
 import { checkCompleteness, checkIcon } from './check-completeness'
 import { checkSignIn, type SignInCheck } from './check-sign-in'

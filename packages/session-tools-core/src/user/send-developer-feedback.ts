@@ -2,7 +2,7 @@ import { debug } from '@lumet/core/scoped-logger'
 import { getConfigDir } from '@lumet/shared/config/user-folder'
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { z } from 'zod'
+import * as z from 'zod'
 import { errorResponse, sessionTool, successResponse } from '../session-tool'
 
 export const sendDeveloperFeedback = sessionTool({

@@ -1,5 +1,5 @@
 import { updatePreferences } from '@lumet/shared/config/preferences/preferences'
-import { z } from 'zod'
+import * as z from 'zod'
 import { sessionTool, successResponse } from '../session-tool'
 
 const text = (description: string) => z.string().optional().describe(description)

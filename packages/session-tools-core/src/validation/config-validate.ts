@@ -11,7 +11,7 @@ import { validateAllSources, validateSource } from '@lumet/shared/config/validat
 import { validateStatuses } from '@lumet/shared/config/validation/validate-statuses'
 import { validateToolIcons } from '@lumet/shared/config/validation/validate-tool-icons'
 import type { ValidationResult } from '@lumet/shared/config/validation/validation-types'
-import { z } from 'zod'
+import * as z from 'zod'
 import { sessionTool, successResponse } from '../session-tool'
 import { formatFindings } from './validation-report'
 

@@ -1,6 +1,6 @@
 import { DOC_REFS } from '@lumet/shared/config/shipped/shipped-guides'
 import { askWorker } from '@lumet/shared/utils/ask-worker'
-import { z } from 'zod'
+import * as z from 'zod'
 import { sessionTool } from '../session-tool'
 import type { DiagramError } from './diagram-worker'
 

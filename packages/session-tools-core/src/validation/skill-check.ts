@@ -1,5 +1,5 @@
 import { readFrontMatter } from '@lumet/shared/skills/front-matter'
-import { z } from 'zod'
+import * as z from 'zod'
 import type { ReportIssue } from './validation-report'
 
 const SLUG_REGEX = /^[a-z0-9](?:[a-z0-9-]*[a-z0-9])?$/

@@ -1,5 +1,5 @@
 import { createLogger } from '@lumet/core/scoped-logger'
-import { z } from 'zod'
+import * as z from 'zod'
 import { PERMISSION_MODE_ORDER } from '../dadud/permission-mode'
 import { DEPRECATED_EVENT_ALIASES, VALID_EVENTS } from './automation-events'
 

@@ -1,4 +1,4 @@
-import { z } from 'zod'
+import * as z from 'zod'
 import { isValidCSSColor, isValidSystemColor, type EntityColor } from './entity-color'
 
 /** The messages go to whoever edits the file by hand, often an agent, and so say what to write instead. */

@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import type { z } from 'zod'
+import type * as z from 'zod'
 import { ToolIconEntrySchema } from '../config/validation/validate-tool-icons'
 import { readJsonFileSync } from '../utils/json-files'
 import { extractCommandNames } from './command-names'

@@ -1,6 +1,6 @@
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import type { CallToolResult, ToolAnnotations } from '@modelcontextprotocol/sdk/types.js'
-import type { z } from 'zod'
+import type * as z from 'zod'
 
 /** A tool that runs in this process. */
 export interface LocalTool<Fields extends z.ZodRawShape = z.ZodRawShape> {

@@ -1,4 +1,4 @@
-import { z } from 'zod'
+import * as z from 'zod'
 import { EntityColorSchema } from '../colors/entity-color-schema'
 import { SOURCE_SLUG_REGEX } from './source-slug'
 

@@ -1,4 +1,4 @@
-import type { z } from 'zod'
+import type * as z from 'zod'
 import type { FolderSourceConfigSchema } from './source-config-schema'
 
 export type SourceConnectionStatus = 'connected' | 'needs_auth' | 'failed' | 'untested'

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { chmodSync, existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { z } from 'zod'
+import * as z from 'zod'
 import { withFileLockSync } from '../../utils/file-lock'
 import { atomicWriteFileSync } from '../../utils/json-files'
 import { WebhookActionSchema } from '../automations-schema'

@@ -1,4 +1,4 @@
-import { z } from 'zod'
+import * as z from 'zod'
 import { isAbsoluteDraftPath } from './draft-paths'
 
 const DraftAttachmentContentSchema = z.object({

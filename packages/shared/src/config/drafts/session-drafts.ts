@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { z } from 'zod'
+import * as z from 'zod'
 import { withFileLockSync } from '../../utils/file-lock'
 import { readJsonFileSync } from '../../utils/json-files'
 import { replaceJsonFileSync } from '../../utils/replaceable-json-file'

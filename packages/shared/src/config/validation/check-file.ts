@@ -1,5 +1,5 @@
 import { existsSync, readdirSync } from 'node:fs'
-import type { z } from 'zod'
+import type * as z from 'zod'
 import { safeJsonParse } from '../../utils/json-files'
 import { readRegularFileSync } from '../../utils/regular-files'
 import { errorIssue, resultOfIssues, schemaErrorToIssues } from './validation-result'

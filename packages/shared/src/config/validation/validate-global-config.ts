@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { z } from 'zod'
+import * as z from 'zod'
 import { THINKING_LEVEL_IDS } from '../../dadud/thinking-level'
 import { getConfigDir } from '../user-folder'
 import { checkFile, checkJsonText, findRepeats } from './check-file'

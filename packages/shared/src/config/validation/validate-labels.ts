@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { z } from 'zod'
+import * as z from 'zod'
 import { EntityColorSchema } from '../../colors/entity-color-schema'
 import { validateAutoLabelRule } from '../../labels/auto-label-rules'
 import { LABEL_CONFIG_FILE } from '../../labels/label-file'

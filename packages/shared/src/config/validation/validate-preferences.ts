@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { z } from 'zod'
+import * as z from 'zod'
 import { getConfigDir } from '../user-folder'
 import { checkFile, checkJsonText } from './check-file'
 import { warningIssue } from './validation-result'

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { z } from 'zod'
+import * as z from 'zod'
 import { readFrontMatter } from '../../skills/front-matter'
 import { getWorkspaceSkillsPath } from '../workspaces/workspace-paths'
 import { checkFile, checkValue, listFolderNames, reasonOf } from './check-file'

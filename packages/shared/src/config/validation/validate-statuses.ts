@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { z } from 'zod'
+import * as z from 'zod'
 import { EntityColorSchema } from '../../colors/entity-color-schema'
 import { REQUIRED_STATUS_IDS, STATUS_CONFIG_FILE } from '../../statuses/status-file'
 import { checkFile, checkJsonText, findRepeats } from './check-file'

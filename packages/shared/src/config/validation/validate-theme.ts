@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import { z } from 'zod'
+import * as z from 'zod'
 import { ALL_COLOR_KEYS, COLOR_KEYS } from '../appearance/themes'
 import { checkJsonText } from './check-file'
 import type { ValidationResult } from './validation-types'

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { z } from 'zod'
+import * as z from 'zod'
 import { safeJsonParse } from '../../utils/json-files'
 import { getConfigDir } from '../user-folder'
 import { checkFile, checkJsonText, findRepeats } from './check-file'

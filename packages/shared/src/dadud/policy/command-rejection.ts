@@ -13,7 +13,7 @@ import {
 import { matchesAny } from './match-patterns'
 import { parsePowerShell } from './powershell-parser'
 import { validatePowerShellTree } from './powershell-validator'
-import { analyzePatternMismatch, type PatternMismatchAnalysis } from './pattern-mismatch'
+import type { PatternMismatchAnalysis } from './pattern-mismatch'
 
 /** Why a shell command may not run while the agent plans, with what helps it to do better. */
 export type BashRejectionReason =
@@ -65,7 +65,7 @@ export async function judgeShellCommand(
     process.platform === 'win32'
       ? await validatePowerShell(command, rules)
       : validateBashCommand(command, rules)
-  return { commands, ...(reason && { rejection: toRejection(reason, config) }) }
+  return { commands, ...(reason && { rejection: await toRejection(reason, config) }) }
 }
 
 async function validatePowerShell(command: string, rules: BashRules): Promise<ShellValidationResult> {
@@ -76,7 +76,10 @@ async function validatePowerShell(command: string, rules: BashRules): Promise<Sh
   }
 }
 
-function toRejection(reason: BashValidationReason, config: MergedPermissionsConfig): BashRejectionReason {
+async function toRejection(
+  reason: BashValidationReason,
+  config: MergedPermissionsConfig,
+): Promise<BashRejectionReason> {
   switch (reason.type) {
     case 'parse_error':
       return reason
@@ -92,6 +95,8 @@ function toRejection(reason: BashValidationReason, config: MergedPermissionsConf
       // Where an option is at fault, the patterns have nothing to say.
       if (explanation !== NOT_LISTED)
         return { type: 'no_safe_pattern', command, explanation, relevantPatterns: [], commandHint }
+      // It takes a large library to explain a pattern.
+      const { analyzePatternMismatch } = await import('./pattern-mismatch')
       return {
         type: 'no_safe_pattern',
         command,

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { debug } from '@lumet/core/scoped-logger'
-import { z } from 'zod'
+import * as z from 'zod'
 import { getConfigDir } from '../../config/user-folder'
 import { getSourcePath } from '../../sources/source-paths'
 import { safeJsonParse } from '../../utils/json-files'

@@ -18,19 +18,11 @@ import { getSessionPermissionMode, persistOrvanApprovalMode } from '../requests/
 import type { SessionContext } from '../session-context'
 import { toolMetadataStore } from '../turns/tool-metadata-store'
 import { buildAgentCallbacks, wireAgent } from './agent-callbacks'
+import { closeAgent } from './close-agent'
 import { connectSources } from './session-sources'
 import { composeExtraSystemPrompt, giveWarehouseServer } from './warehouse-context'
 
-/** A session has one agent, made when it is first needed. Callers at the same time share one creation. */
-export async function getOrCreateDadud(context: SessionContext, managed: ManagedSession): Promise<Agent> {
-  if (managed.dadud) return managed.dadud
-  managed.dadudCreatePromise ??= createAgent(context, managed).finally(
-    () => (managed.dadudCreatePromise = undefined),
-  )
-  return managed.dadudCreatePromise
-}
-
-async function createAgent(context: SessionContext, managed: ManagedSession): Promise<Agent> {
+export async function createAgent(context: SessionContext, managed: ManagedSession): Promise<Agent> {
   const { id, workspace } = managed
   await context.operations.ensureMessagesLoaded(managed)
   managed.dataSourceId ??= getBoundDataSource(workspace.id)
@@ -161,18 +153,4 @@ function givePermissionMode(context: SessionContext, managed: ManagedSession, ag
   if (previousPermissionMode) hydratePreviousPermissionMode(id, previousPermissionMode)
   agent.setPermissionMode(mode)
   if (!managed.ownPermissionMode) void persistOrvanApprovalMode(context, mode, id)
-}
-
-/** The next one who needs the session's agent gets a new one. */
-export async function closeAgent({ log }: SessionContext, managed: ManagedSession): Promise<void> {
-  const { dadud, poolServer } = managed
-  managed.dadud = null
-  managed.mcpPool = undefined
-  managed.poolServer = undefined
-  try {
-    dadud?.destroy()
-    await poolServer?.stop()
-  } catch (error) {
-    log.warn(`Failed to close the agent of session ${managed.id}:`, error)
-  }
 }

@@ -1,0 +1,16 @@
+import type { ManagedSession } from '../managed-session'
+import type { SessionContext } from '../session-context'
+
+/** The next one who needs the session's agent gets a new one. */
+export async function closeAgent({ log }: SessionContext, managed: ManagedSession): Promise<void> {
+  const { dadud, poolServer } = managed
+  managed.dadud = null
+  managed.mcpPool = undefined
+  managed.poolServer = undefined
+  try {
+    dadud?.destroy()
+    await poolServer?.stop()
+  } catch (error) {
+    log.warn(`Failed to close the agent of session ${managed.id}:`, error)
+  }
+}
