@@ -1,39 +1,42 @@
 import { errorText } from '@lumet/core/error-text'
 import { useCallback, useEffect, useRef, useState } from 'react'
+import { announceSettingsChange, onSettingsChange } from '@/lib/settings-changes'
 
-/** Fields that are saved together. `load` must stay the same function. */
+interface Shown<Form> {
+  /** Nothing until it is read, nor when it cannot be. */
+  form?: Form
+  saved?: Form
+}
+
+/**
+ * Fields that are saved together. Those that the user has not touched follow what another window saves, so that a later
+ * save from here does not undo it. `load` must stay the same function.
+ */
 export function useSettingsForm<Form extends object>(
   load: () => Promise<Form>,
   save: (form: Form) => Promise<void>,
 ) {
-  const [form, setForm] = useState<Form>()
-  const [saved, setSaved] = useState<Form>()
+  const [{ form, saved }, setShown] = useState<Shown<Form>>({})
   const [loadError, setLoadError] = useState<string>()
   const [saveError, setSaveError] = useState<string>()
   const [isSaving, setSaving] = useState(false)
-  const isShown = useRef(true)
+  const reads = useRef({ begun: 0, shown: 0 })
 
-  const take = (stored: Form) => {
-    setForm(stored)
-    setSaved(stored)
-  }
+  const read = useCallback(async () => {
+    const number = ++reads.current.begun
+    const stored = await load()
+    if (number < reads.current.shown) return
+    reads.current.shown = number
+    setShown((shown) => ({ form: keepEdits(shown, stored), saved: stored }))
+  }, [load])
   const reload = useCallback(() => {
     setLoadError(undefined)
-    load().then(
-      (stored) => isShown.current && take(stored),
-      (error: unknown) => isShown.current && setLoadError(errorText(error)),
-    )
-  }, [load])
-  useEffect(() => {
-    isShown.current = true
-    reload()
-    return () => {
-      isShown.current = false
-    }
-  }, [reload])
+    read().catch((error: unknown) => setLoadError(errorText(error)))
+  }, [read])
+  useEffect(reload, [reload])
+  useEffect(() => onSettingsChange('page', () => void read().catch(() => {})), [read])
 
   return {
-    /** Nothing until it is read, nor when it cannot be. */
     form,
     saved,
     loadError,
@@ -41,9 +44,9 @@ export function useSettingsForm<Form extends object>(
     saveError,
     isSaving,
     isDirty: Boolean(form && saved && keysOf(form).some((key) => form[key] !== saved[key])),
-    change: (fields: Partial<Form>) => setForm((form) => form && { ...form, ...fields }),
+    change: (fields: Partial<Form>) => setShown(({ form, saved }) => ({ form: form && { ...form, ...fields }, saved })),
     reset: () => {
-      setForm(saved)
+      setShown({ form: saved, saved })
       setSaveError(undefined)
     },
     /** What was typed stays after a failure. */
@@ -53,7 +56,9 @@ export function useSettingsForm<Form extends object>(
       setSaving(true)
       try {
         await save(form)
-        take(await load())
+        setShown((shown) => ({ ...shown, saved: form }))
+        announceSettingsChange('page')
+        await read()
         return true
       } catch (error) {
         setSaveError(errorText(error))
@@ -66,3 +71,9 @@ export function useSettingsForm<Form extends object>(
 }
 
 const keysOf = <Form extends object>(form: Form) => Object.keys(form) as (keyof Form)[]
+
+function keepEdits<Form extends object>({ form, saved }: Shown<Form>, stored: Form): Form {
+  if (!form || !saved) return stored
+  const edited = keysOf(form).filter((key) => form[key] !== saved[key])
+  return { ...stored, ...Object.fromEntries(edited.map((key) => [key, form[key]])) }
+}
