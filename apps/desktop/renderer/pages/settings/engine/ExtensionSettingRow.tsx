@@ -25,12 +25,17 @@ const readValue = ({ sensitive, effectiveValue }: OrvanExtensionSetting) => {
 export function ExtensionSettingRow({ setting, isBusy, onSave }: ExtensionSettingRowProps) {
   const { t } = useTranslation()
   const { name, description, envVar, sensitive, effectiveScope = 'user' } = setting
+  const stored = readValue(setting)
   const [scope, setScope] = useState<OrvanSettingsScope>(effectiveScope)
-  const [value, setValue] = useState(readValue(setting))
+  const [value, setValue] = useState(stored)
+  // Only a change of this setting: what is typed here outlasts that another row is saved.
   useEffect(() => {
-    setScope(setting.effectiveScope ?? 'user')
-    setValue(readValue(setting))
-  }, [setting])
+    setScope(effectiveScope)
+    setValue(stored)
+  }, [effectiveScope, stored])
+  const save = async () => {
+    if ((await onSave(scope, value)) && sensitive) setValue('')
+  }
   const isStored = sensitive && (setting.hasUserValue || setting.hasWorkspaceValue)
   return (
     <SettingsCardContent className="flex flex-col gap-2">
@@ -46,7 +51,7 @@ export function ExtensionSettingRow({ setting, isBusy, onSave }: ExtensionSettin
         className="flex gap-2"
         onSubmit={(event) => {
           event.preventDefault()
-          void onSave(scope, value)
+          void save()
         }}
       >
         <Input

@@ -38,7 +38,8 @@ export function RuleScopeCard({
   const [draft, setDraft] = useState('')
   const canAdd = !isSaving && draft.trim() !== ''
   const add = async () => {
-    if (await onAdd(draft)) setDraft('')
+    // The next one may already be begun.
+    if (await onAdd(draft)) setDraft((now) => (now === draft ? '' : now))
   }
   return (
     <SettingsCard>
