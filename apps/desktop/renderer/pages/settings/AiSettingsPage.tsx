@@ -85,7 +85,7 @@ export function AiSettingsPage() {
       <ProviderConnectDialog
         open={isConnecting}
         onOpenChange={setIsConnecting}
-        onConnected={() => void settings.reload()}
+        onConnected={() => void orSayWhyNot(settings.reload(), 'settings.notLoaded')}
       />
       <ConfirmDialog
         open={removing !== null}

@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { createEmptyConfig, saveConfig } from '@lumet/shared/config/global-config'
@@ -70,6 +70,12 @@ test('a model that the user removes takes its key along once no other model need
   expect(settings()).toContain('a-key')
   await call('llm:remove-model-provider', 'two')
   expect(settings()).not.toContain('a-key')
+
+  writeFileSync(join(homedir(), '.orvan', 'settings.json'), '{ "modelProviders": ')
+  expect(await call('llm:get-model-providers')).toEqual({
+    openai: [],
+    error: expect.stringContaining('settings.json'),
+  })
 })
 
 test('an engine that does not start fails the test and shows the set-up', async () => {

@@ -142,7 +142,13 @@ export function registerLlmConnectionsHandlers(server: RpcServer, deps: HandlerD
         return result
       }),
     testOrvanProviderEndpoint: (_ctx, endpoint) => checkProviderEndpoint(endpoint),
-    getModelProviders: () => ({ openai: readEngineModelEntries() }),
+    getModelProviders: () => {
+      try {
+        return { openai: readEngineModelEntries() }
+      } catch (error) {
+        return { openai: [], error: `settings.json: ${errorText(error)}` }
+      }
+    },
     removeModelProvider: (_ctx, modelId) =>
       answerFailure(logger, 'Failed to remove a model provider', () => {
         removeEngineModelEntry(modelId)

@@ -17,13 +17,10 @@ export interface EngineModelEntry {
 
 const getSettingsPath = () => join(getEngineHome(), 'settings.json')
 
-/** Empty when the file can't be read. */
+/** Raises when there is a file that can't be read. */
 export function readEngineModelEntries(): EngineModelEntry[] {
-  try {
-    return entriesOf(readJsonFileSync(getSettingsPath()))
-  } catch {
-    return []
-  }
+  const path = getSettingsPath()
+  return existsSync(path) ? entriesOf(readJsonFileSync(path)) : []
 }
 
 /** Also forgets the key, unless another entry uses it. Raises when the file can't be read or written. */

@@ -7,6 +7,12 @@ import type {
 import type { SuccessResult } from '../app-requests'
 import { call, push } from '../contract'
 
+interface ModelProviders {
+  openai: { id: string; name?: string; baseUrl?: string }[]
+  /** Why they can't be read; the list is empty then. */
+  error?: string
+}
+
 export const LLM_CONNECTIONS = {
   listLlmConnections: call<() => Promise<LlmConnection[]>>('LLM_Connection:list'),
   listLlmConnectionsWithStatus: call<() => Promise<LlmConnectionWithStatus[]>>(
@@ -39,9 +45,6 @@ export const LLM_CONNECTIONS = {
       apiKey: string
     }) => Promise<{ success: true; modelIds: string[] } | { success: false; error: string }>
   >('settings:testOrvanProviderEndpoint'),
-  getModelProviders:
-    call<() => Promise<{ openai: { id: string; name?: string; baseUrl?: string }[] }>>(
-      'llm:get-model-providers',
-    ),
+  getModelProviders: call<() => Promise<ModelProviders>>('llm:get-model-providers'),
   removeModelProvider: call<(modelId: string) => Promise<SuccessResult>>('llm:remove-model-provider'),
 }

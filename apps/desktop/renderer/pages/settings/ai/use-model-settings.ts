@@ -19,7 +19,8 @@ export function useModelSettings() {
   const defaultModel = models.find(({ id }) => id === defaultId)
 
   const readProviders = useCallback(async () => {
-    const { openai } = await window.desktopApi.getModelProviders()
+    const { openai, error } = await window.desktopApi.getModelProviders()
+    if (error) throw new Error(error)
     setProviderModels(openai)
     return openai
   }, [])
