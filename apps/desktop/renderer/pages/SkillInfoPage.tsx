@@ -15,7 +15,7 @@ import { Info_Section } from '@/components/info/Info_Section'
 import { Info_Table } from '@/components/info/Info_Table'
 import { getSkillFile, getSkillLocation, getSkillPlace } from '@/components/skills/skill-places'
 import { SkillMenu } from '@/components/skills/SkillMenu'
-import { useSkillChanges } from '@/components/skills/use-skill-changes'
+import { useSkillDeletion } from '@/components/skills/use-skill-deletion'
 import { useSkillDetail } from '@/components/skills/use-skill-detail'
 import { navigate, routes } from '@/navigation/navigate'
 import type { SkillsNavigationState } from '@/navigation/navigation-types'
@@ -49,7 +49,7 @@ export function SkillInfoPage({ workspaceId, skillSlug }: SkillInfoPageProps) {
   const { t } = useTranslation()
   const root = useAtomValue(windowWorkspaceAtom)?.rootPath
   const { skill, error } = useSkillDetail(workspaceId, skillSlug)
-  const { deleteSkill } = useSkillChanges()
+  const { askToDelete, question } = useSkillDeletion(() => navigate(routes.view.skills()))
   if (!skill) {
     return (
       <Info_Page loading={!error} error={error}>
@@ -60,7 +60,6 @@ export function SkillInfoPage({ workspaceId, skillSlug }: SkillInfoPageProps) {
 
   const { metadata, content, path, source } = skill
   const place = getSkillPlace(skill, root)
-  const leave = (isGone: boolean) => isGone && navigate(routes.view.skills())
   const canEdit = path && (source !== 'provider' || place === 'workspace')
   return (
     <Info_Page>
@@ -69,7 +68,7 @@ export function SkillInfoPage({ workspaceId, skillSlug }: SkillInfoPageProps) {
         titleMenu={
           <SkillMenu
             skill={skill}
-            onDelete={place === 'workspace' ? () => void deleteSkill(skill).then(leave) : undefined}
+            onDelete={place === 'workspace' ? () => askToDelete(skill) : undefined}
           />
         }
       />
@@ -110,6 +109,7 @@ export function SkillInfoPage({ workspaceId, skillSlug }: SkillInfoPageProps) {
           </Info_Markdown>
         </Info_Section>
       </Info_Page.Content>
+      {question}
     </Info_Page>
   )
 }

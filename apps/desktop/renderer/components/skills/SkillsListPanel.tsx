@@ -24,6 +24,7 @@ import { useNavigationState } from '@/navigation/navigation-context'
 import { getSkillPlace, type SkillPlace } from './skill-places'
 import { SkillMenu } from './SkillMenu'
 import { useSkillChanges } from './use-skill-changes'
+import { useSkillDeletion } from './use-skill-deletion'
 
 const GROUPS: [SkillPlace, textKey: string][] = [
   ['project', 'skillsList.groupProject'],
@@ -45,63 +46,67 @@ export function SkillsListPanel() {
   const skills = useAtomValue(skillsAtom)
   const hasOtherWorkspaces = useAtomValue(workspacesAtom).length > 1
   const send = useSetAtom(resourcesToSendAtom)
-  const { deleteSkill, setSkillEnabled } = useSkillChanges()
+  const { setSkillEnabled } = useSkillChanges()
+  const { askToDelete, question } = useSkillDeletion()
   const groups = GROUPS.map(([key, textKey]) => ({
     key,
     label: t(textKey),
     items: skills.filter((skill) => getSkillPlace(skill, root) === key),
   }))
   return (
-    <EntityPanel
-      label={t('sidebar.allSkills')}
-      groups={groups.filter(({ items }) => items.length > 0)}
-      getId={({ slug }) => slug}
-      selection={skillSelection}
-      selectedId={(state.navigator === 'skills' && state.details?.skillSlug) || skills[0]?.slug || null}
-      onItemClick={({ slug }) => navigate(routes.view.skills(slug))}
-      emptyState={<NoSkills />}
-      mapItem={(skill) => {
-        const { slug, metadata, source, providerLevel } = skill
-        const isOfWorkspace = getSkillPlace(skill, root) === 'workspace'
-        const canDelete = isOfWorkspace || (source === 'provider' && providerLevel === 'user')
-        const menu = (
-          <SkillMenu
-            skill={skill}
-            onSend={
-              isOfWorkspace && hasOtherWorkspaces
-                ? () => send({ kind: 'skill', ids: [slug], label: metadata.name })
-                : undefined
-            }
-            onDelete={canDelete ? () => void deleteSkill(skill) : undefined}
-          />
-        )
-        return {
-          icon: <SkillAvatar skill={skill} size="sm" />,
-          title: metadata.name,
-          badges: (
-            <>
-              {source === 'project' && <EntityListBadge>{t('skillsList.groupProject')}</EntityListBadge>}
-              <span className="truncate text-xs text-muted-foreground">{metadata.description}</span>
-            </>
-          ),
-          menuContent: menu,
-          ...(canSwitch(skill) && {
-            hideMoreButton: true,
-            controls: (
+    <>
+      <EntityPanel
+        label={t('sidebar.allSkills')}
+        groups={groups.filter(({ items }) => items.length > 0)}
+        getId={({ slug }) => slug}
+        selection={skillSelection}
+        selectedId={(state.navigator === 'skills' && state.details?.skillSlug) || skills[0]?.slug || null}
+        onItemClick={({ slug }) => navigate(routes.view.skills(slug))}
+        emptyState={<NoSkills />}
+        mapItem={(skill) => {
+          const { slug, metadata, source, providerLevel } = skill
+          const isOfWorkspace = getSkillPlace(skill, root) === 'workspace'
+          const canDelete = isOfWorkspace || (source === 'provider' && providerLevel === 'user')
+          const menu = (
+            <SkillMenu
+              skill={skill}
+              onSend={
+                isOfWorkspace && hasOtherWorkspaces
+                  ? () => send({ kind: 'skill', ids: [slug], label: metadata.name })
+                  : undefined
+              }
+              onDelete={canDelete ? () => askToDelete(skill) : undefined}
+            />
+          )
+          return {
+            icon: <SkillAvatar skill={skill} size="sm" />,
+            title: metadata.name,
+            badges: (
               <>
-                <DropdownMenu>
-                  <DropdownMenuTrigger asChild>
-                    <IconButton icon={Ellipsis} label={t('common.more')} />
-                  </DropdownMenuTrigger>
-                  <StyledDropdownMenuContent align="end">{menu}</StyledDropdownMenuContent>
-                </DropdownMenu>
-                <SkillSwitch skill={skill} onChange={(isOn) => setSkillEnabled(skill, isOn)} />
+                {source === 'project' && <EntityListBadge>{t('skillsList.groupProject')}</EntityListBadge>}
+                <span className="truncate text-xs text-muted-foreground">{metadata.description}</span>
               </>
             ),
-          }),
-        }
-      }}
-    />
+            menuContent: menu,
+            ...(canSwitch(skill) && {
+              hideMoreButton: true,
+              controls: (
+                <>
+                  <DropdownMenu>
+                    <DropdownMenuTrigger asChild>
+                      <IconButton icon={Ellipsis} label={t('common.more')} />
+                    </DropdownMenuTrigger>
+                    <StyledDropdownMenuContent align="end">{menu}</StyledDropdownMenuContent>
+                  </DropdownMenu>
+                  <SkillSwitch skill={skill} onChange={(isOn) => setSkillEnabled(skill, isOn)} />
+                </>
+              ),
+            }),
+          }
+        }}
+      />
+      {question}
+    </>
   )
 }
 
