@@ -1,5 +1,5 @@
 import type { DirectoryListingResult } from '@lumet/shared/protocol/file-requests'
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 
 /** Where to begin: a server that doesn't tell its home still knows "~", or at least has a root. */
 async function listStart(initialPath?: string): Promise<DirectoryListingResult> {
@@ -18,19 +18,20 @@ export function useServerFolders(initialPath?: string) {
   const [isLoading, setLoading] = useState(true)
   const [error, setError] = useState<string>()
 
+  const last = useRef<Promise<DirectoryListingResult>>(undefined)
   const show = useCallback(async (request: Promise<DirectoryListingResult>) => {
+    last.current = request
     setLoading(true)
     setError(undefined)
-    try {
-      const listing = await request
-      setListing(listing)
-      return listing
-    } catch (error) {
-      setError((error instanceof Error && error.message) || 'Failed to list directory')
-      return undefined
-    } finally {
-      setLoading(false)
-    }
+    const result = await request.catch((error: unknown) => ({
+      error: (error instanceof Error && error.message) || 'Failed to list directory',
+    }))
+    // The user has gone on meanwhile.
+    if (last.current !== request) return undefined
+    setLoading(false)
+    if ('error' in result) return void setError(result.error)
+    setListing(result)
+    return result
   }, [])
   useEffect(() => void show(listStart(initialPath)), [show, initialPath])
 
@@ -40,7 +41,7 @@ export function useServerFolders(initialPath?: string) {
     isLoading,
     error,
     setError,
-    /** Gives nothing for a folder that can't be listed. */
+    /** Gives nothing for a folder that can't be listed, or that the user has left again. */
     goTo: (path: string) => show(window.desktopApi.listServerDirectory(path)),
   }
 }
