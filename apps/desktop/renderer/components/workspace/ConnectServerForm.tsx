@@ -4,7 +4,7 @@ import { SERVER_INFO } from '@lumet/shared/protocol/contracts/server-info'
 import { Button } from '@lumet/ui/controls/Button'
 import { Input } from '@lumet/ui/controls/Input'
 import { Label } from '@lumet/ui/controls/Label'
-import { useId, useState, type FormEvent, type ReactNode } from 'react'
+import { useId, useRef, useState, type FormEvent, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { SecretInput } from '@/components/warehouse/SecretInput'
 import { AddWorkspaceActions } from './AddWorkspaceActions'
@@ -33,6 +33,8 @@ export function ConnectServerForm(props: ConnectServerFormProps) {
   )
   const [chosenId, setChosenId] = useState<string>()
   const [newName, setNewName] = useState('')
+  /** On the server, where a second try must find it and not make another. */
+  const made = useRef<{ id: string; name: string }>(undefined)
   const workspaces = test.state === 'ok' ? test.workspaces : []
   const chosen = workspaces.find((workspace) => workspace.id === chosenId)
   const isNew = chosenId === CREATE_NEW || workspaces.length === 0
@@ -41,6 +43,7 @@ export function ConnectServerForm(props: ConnectServerFormProps) {
 
   const edit = (fields: Partial<typeof server>) => {
     change(fields)
+    made.current = undefined
     setChosenId(undefined)
     setNewName('')
   }
@@ -52,7 +55,9 @@ export function ConnectServerForm(props: ConnectServerFormProps) {
   async function add(): Promise<void> {
     const { url, token } = server
     // On the server first: without a workspace there, one here would lead nowhere.
-    const remote = isNew ? await createOnServer(server, newName.trim()) : chosen!
+    const name = newName.trim()
+    if (isNew && made.current?.name !== name) made.current = await createOnServer(server, name)
+    const remote = isNew ? made.current! : chosen!
     const { path } = await findFreeSlug(remote.name, (slug) => window.desktopApi.checkWorkspaceSlug(slug))
     onCreate(path, remote.name, { url, token, remoteWorkspaceId: remote.id })
   }

@@ -4,12 +4,12 @@ import { useTranslation } from 'react-i18next'
 interface TransferButtonProps {
   isSending: boolean
   /** From 0 to 1. */
-  progress: number
+  progress?: number
   disabled: boolean
   onClick: () => void
 }
 
-/** While it sends, a line grows around it. */
+/** While it sends, a line grows around it, if the progress is known. */
 export function TransferButton({ isSending, progress, disabled, onClick }: TransferButtonProps) {
   const { t } = useTranslation()
   return (
@@ -17,7 +17,7 @@ export function TransferButton({ isSending, progress, disabled, onClick }: Trans
       <Button disabled={disabled || isSending} onClick={onClick}>
         {t(isSending ? 'sendToWorkspace.sendingNow' : 'sendToWorkspace.send')}
       </Button>
-      {isSending && (
+      {isSending && progress !== undefined && (
         <svg
           role="progressbar"
           aria-valuenow={Math.round(progress * 100)}

@@ -74,5 +74,8 @@ test('chats are sent one by one; the notice counts what did not arrive', async (
   await page.getByText('Sessions not sent: 1').waitFor()
   await page.getByText('The session is at work').waitFor()
   await page.getByText('Sent before that: 1').waitFor()
-  expect(await dialog.isVisible()).toBe(true)
+  // What has arrived is not sent again.
+  await dialog.getByRole('button', { name: 'Send', exact: true }).click()
+  await expect.poll(() => page.getByText('Sessions not sent: 1').count()).toBe(2)
+  expect(await page.getByText('Sent before that: 1').count()).toBe(1)
 })

@@ -1,7 +1,7 @@
 import { errorText } from '@lumet/core/error-text'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { i18n } from '@lumet/shared/i18n/setup'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { toast } from 'sonner'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { routes } from '@/navigation/navigate'
@@ -9,12 +9,14 @@ import { routes } from '@/navigation/navigate'
 /** Copies sessions to a workspace of another server, one after the other, and says how it went. */
 export function useSendSessions() {
   const { onSelectWorkspace } = useAppShellContext()
-  const [isSending, setSending] = useState(false)
   const [progress, setProgress] = useState(0)
+  /** A second try must not copy again what the first one did. */
+  const arrived = useRef(new Set<string>())
 
   /** True when all have arrived. */
-  async function send(sessionIds: string[], { id, name }: Workspace): Promise<boolean> {
+  async function send(wantedIds: string[], { id, name }: Workspace): Promise<boolean> {
     const api = window.desktopApi
+    const sessionIds = wantedIds.filter((sessionId) => !arrived.current.has(`${id} ${sessionId}`))
     const target = name
     const notice = toast.loading(i18n.t('sendToWorkspace.sending', { count: sessionIds.length, target }))
     const sent: string[] = []
@@ -22,10 +24,10 @@ export function useSendSessions() {
     const undo = api.onTransferProgress(({ sessionIndex, sessionCount, chunkSent, chunkTotal }) =>
       setProgress((sessionIndex + (chunkTotal === 0 ? 1 : chunkSent / chunkTotal)) / sessionCount),
     )
-    setSending(true)
     try {
       for (const [index, sessionId] of sessionIds.entries()) {
         const copy = await api.transferSessionToWorkspace(sessionId, id, index, sessionIds.length)
+        arrived.current.add(`${id} ${sessionId}`)
         sent.push(copy.sessionId)
         warnings.push(...(copy.warnings ?? []))
       }
@@ -48,9 +50,8 @@ export function useSendSessions() {
       return false
     } finally {
       undo()
-      setSending(false)
       setProgress(0)
     }
   }
-  return { isSending, progress, send }
+  return { progress, send }
 }
