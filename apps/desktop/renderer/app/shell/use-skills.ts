@@ -47,8 +47,9 @@ export function useSkills(workspaceId: string | null) {
 
   useEffect(() => {
     lastRequest.current++
+    store.set(areSkillsLoadingAtom, false)
     setSkills(read.current.get(scope) ?? EMPTY_SKILLS)
-  }, [scope, setSkills])
+  }, [scope, store, setSkills])
   const isNeeded = isUseful && (isListShown || isWriting)
   useEffect(() => {
     if (isNeeded && !read.current.has(scope)) void reloadSkills()

@@ -1,7 +1,9 @@
 import type { LoadedSource } from '@lumet/shared/sources/source-types'
 import { useStore } from 'jotai'
 import { useEffect } from 'react'
+import { automationsToDeleteAtom } from '@/atoms/automations'
 import { labelsAtom, sessionStatusesAtom, sourcesAtom, workspaceSettingsAtom } from '@/atoms/page-cells'
+import { resourcesToSendAtom, sendToWorkspaceAtom } from '@/atoms/window-state'
 import { reloadEntityIcons } from '@/hooks/use-entity-icon'
 import { onSettingsChange } from '@/lib/settings-changes'
 
@@ -13,6 +15,10 @@ export function useWorkspaceLists(workspaceId: string | null): void {
     store.set(sessionStatusesAtom, [])
     store.set(labelsAtom, [])
     store.set(workspaceSettingsAtom, null)
+    // A dialog about them must not go on with what the next workspace has under the same name.
+    store.set(sendToWorkspaceAtom, [])
+    store.set(resourcesToSendAtom, null)
+    store.set(automationsToDeleteAtom, [])
     if (!workspaceId) return
     const api = window.desktopApi
     let isShown = true

@@ -6,6 +6,7 @@ import { clearMultiSelect } from '@/lib/multi-select'
 import { EntityList, type EntityListGroup } from './EntityList'
 import { EntityRow, type EntityRowProps } from './EntityRow'
 import { useEntityListInteractions } from './use-entity-list-interactions'
+import { useFollowedSelection } from './use-followed-selection'
 
 export type EntityPanelItem = Pick<
   EntityRowProps,
@@ -29,8 +30,10 @@ export interface EntityPanelProps<T> {
 /** A whole list, made from what each item looks like. */
 export function EntityPanel<T>(props: EntityPanelProps<T>) {
   const { groups, getId, mapItem, selection, selectedId, onItemClick } = props
+  const items = groups.flatMap(({ items }) => items)
+  useFollowedSelection(selection, items.map(getId), selectedId)
   const list = useEntityListInteractions({
-    items: groups.flatMap(({ items }) => items),
+    items,
     getId,
     onShow: onItemClick,
     onActivate: onItemClick,
