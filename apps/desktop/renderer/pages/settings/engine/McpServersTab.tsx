@@ -1,40 +1,23 @@
 import type { OrvanMcpServerEntry } from '@lumet/shared/dadud/core/engine-settings-types'
-import { Button } from '@lumet/ui/controls/Button'
-import { Plus } from 'lucide-react'
-import { useState } from 'react'
-import { useTranslation } from 'react-i18next'
-import { SettingsSection } from '@/components/settings/SettingsSection'
-import { EmptyState } from './EmptyState'
+import { EntriesSection } from './EntriesSection'
 import { EntryCard } from './EntryCard'
 import { createEmptyMcpDraft, draftToServer, serverToDraft, type McpDraft } from './mcp-draft'
 import { McpServerEditor } from './McpServerEditor'
-import { UntrustedNote } from './UntrustedNote'
 import type { EngineSettings } from './use-engine-settings'
-
-interface Editing {
-  /** Tells one opening of the editor from the next. */
-  id: number
-  start: McpDraft
-  entry?: OrvanMcpServerEntry
-}
+import { useEntryEditor } from './use-entry-editor'
 
 /** The engine's own MCP servers: of the user, of the workspace, and of extensions. */
 export function McpServersTab({ settings: { snapshot, isBusy, run } }: { settings: EngineSettings }) {
-  const { t } = useTranslation()
-  const [editing, setEditing] = useState<Editing>()
+  const { editing, open, close } = useEntryEditor<McpDraft, OrvanMcpServerEntry>()
   const { user, workspace, merged } = snapshot
   const entries = [
     ...user.mcpServers,
     ...workspace.mcpServers,
     ...merged.mcpServers.filter(({ scope }) => scope === 'extension'),
   ]
-  const open = (start: McpDraft, entry?: OrvanMcpServerEntry) =>
-    setEditing((last) => ({ id: (last?.id ?? 0) + 1, start, entry }))
   const save = async (draft: McpDraft) => {
     const server = draftToServer(draft, editing?.entry)
-    if (await run((api) => api.setOrvanMcpServer(draft.scope, draft.name.trim(), server))) {
-      setEditing(undefined)
-    }
+    if (await run((api) => api.setOrvanMcpServer(draft.scope, draft.name.trim(), server))) close()
   }
   const remove = ({ scope, name }: OrvanMcpServerEntry) => {
     if (scope !== 'extension') void run((api) => api.removeOrvanMcpServer(scope, name))
@@ -42,23 +25,11 @@ export function McpServersTab({ settings: { snapshot, isBusy, run } }: { setting
 
   return (
     <>
-      <SettingsSection
-        title={t('settings.orvan.mcp.configuredServers')}
-        description={t('settings.orvan.mcp.configuredServersDesc')}
-        action={
-          <Button size="sm" variant="outline" onClick={() => open(createEmptyMcpDraft())}>
-            <Plus />
-            {t('settings.orvan.mcp.addServer')}
-          </Button>
-        }
+      <EntriesSection
+        texts={['settings.orvan.mcp', 'Server']}
+        snapshot={snapshot}
+        onAdd={() => open(createEmptyMcpDraft())}
       >
-        <UntrustedNote snapshot={snapshot} />
-        {entries.length === 0 && (
-          <EmptyState
-            title={t('settings.orvan.mcp.noServersTitle')}
-            description={t('settings.orvan.mcp.noServersDesc')}
-          />
-        )}
         {entries.map((entry) => {
           const { name, scope, server } = entry
           return (
@@ -75,14 +46,14 @@ export function McpServersTab({ settings: { snapshot, isBusy, run } }: { setting
             </EntryCard>
           )
         })}
-      </SettingsSection>
+      </EntriesSection>
       {editing && (
         <McpServerEditor
           key={editing.id}
           start={editing.start}
           isBusy={isBusy}
           onSave={(draft) => void save(draft)}
-          onClear={() => setEditing(undefined)}
+          onClear={close}
         />
       )}
     </>
