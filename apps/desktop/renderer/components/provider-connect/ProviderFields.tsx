@@ -1,10 +1,10 @@
 import type { OrvanProviderSummary } from '@lumet/shared/dadud/core/engine-settings-types'
 import { Input } from '@lumet/ui/controls/Input'
 import { Label } from '@lumet/ui/controls/Label'
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@lumet/ui/controls/Select'
 import { Switch } from '@lumet/ui/controls/Switch'
 import { useId, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
+import { OptionSelect } from '@/components/ui/OptionSelect'
 import { AI_GATEWAY_ID, getProtocolOptions, type ProviderFormData } from './connect-provider'
 
 interface ProviderFieldsProps {
@@ -25,11 +25,12 @@ export function ProviderFields({ provider, form, onChange }: ProviderFieldsProps
     <div className="flex flex-col gap-4">
       {protocols.length > 1 && (
         <Field id={`${id}-protocol`} label={t('providerConnect.protocol')}>
-          <Choice
+          <OptionSelect
             id={`${id}-protocol`}
+            className="w-full"
             value={form.protocol}
             options={protocols.map((value) => ({ value, label: value }))}
-            onChange={(protocol) => change({ protocol })}
+            onValueChange={(protocol) => change({ protocol })}
           />
         </Field>
       )}
@@ -43,11 +44,12 @@ export function ProviderFields({ provider, form, onChange }: ProviderFieldsProps
           }
         >
           {baseUrl ? (
-            <Choice
+            <OptionSelect
               id={`${id}-url`}
+              className="w-full"
               value={form.baseUrl}
               options={baseUrl.map(({ url, label }) => ({ value: url, label }))}
-              onChange={(url) => change({ baseUrl: url })}
+              onValueChange={(url) => change({ baseUrl: url })}
             />
           ) : (
             <Input
@@ -84,7 +86,6 @@ export function ProviderFields({ provider, form, onChange }: ProviderFieldsProps
             <Switch
               id={`${id}-thinking`}
               checked={form.enableThinking}
-
               onCheckedChange={(enableThinking) => change({ enableThinking })}
             />
           </div>
@@ -120,34 +121,5 @@ function Field({ id, label, children }: { id: string; label: string; children: R
       <Label htmlFor={id}>{label}</Label>
       {children}
     </div>
-  )
-}
-
-interface Option {
-  value: string
-  label: string
-}
-
-interface ChoiceProps {
-  id: string
-  value: string
-  options: Option[]
-  onChange: (value: string) => void
-}
-
-function Choice({ id, value, options, onChange }: ChoiceProps) {
-  return (
-    <Select value={value} onValueChange={onChange}>
-      <SelectTrigger id={id} className="w-full">
-        <SelectValue />
-      </SelectTrigger>
-      <SelectContent>
-        {options.map((option) => (
-          <SelectItem key={option.value} value={option.value}>
-            {option.label}
-          </SelectItem>
-        ))}
-      </SelectContent>
-    </Select>
   )
 }

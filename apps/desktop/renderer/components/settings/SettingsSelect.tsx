@@ -1,7 +1,7 @@
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@lumet/ui/controls/Select'
 import { cn } from '@lumet/ui/lib/cn'
 import { useId } from 'react'
 import { useTranslation } from 'react-i18next'
+import { OptionSelect, type OptionSelectProps } from '@/components/ui/OptionSelect'
 import { SETTINGS_INPUT, SettingsField } from './SettingsField'
 import { SettingsRowLabel, settingsRowClass } from './SettingsRow'
 
@@ -53,31 +53,14 @@ export function SettingsSelectRow({
   )
 }
 
-function Choice({
-  id,
-  value,
-  onValueChange,
-  options,
-  placeholder,
-  disabled,
-  className,
-}: Pick<SettingsSelectProps, 'value' | 'onValueChange' | 'options' | 'placeholder' | 'disabled'> & {
-  id: string
-  className: string
-}) {
+/** In the look of the settings' fields. */
+function Choice({ className, placeholder, ...choice }: OptionSelectProps) {
   const { t } = useTranslation()
   return (
-    <Select value={value} onValueChange={onValueChange} disabled={disabled}>
-      <SelectTrigger id={id} className={cn(SETTINGS_INPUT, className)}>
-        <SelectValue placeholder={placeholder ?? t('common.select')} />
-      </SelectTrigger>
-      <SelectContent>
-        {options.map((option) => (
-          <SelectItem key={option.value} value={option.value}>
-            {option.label}
-          </SelectItem>
-        ))}
-      </SelectContent>
-    </Select>
+    <OptionSelect
+      {...choice}
+      placeholder={placeholder ?? t('common.select')}
+      className={cn(SETTINGS_INPUT, className)}
+    />
   )
 }

@@ -1,9 +1,9 @@
 import { Button } from '@lumet/ui/controls/Button'
 import { Input } from '@lumet/ui/controls/Input'
 import { Label } from '@lumet/ui/controls/Label'
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@lumet/ui/controls/Select'
 import { useId } from 'react'
 import { useTranslation } from 'react-i18next'
+import { OptionSelect } from '@/components/ui/OptionSelect'
 
 /** Chosen in place of a workspace that the server has. */
 export const CREATE_NEW = '__create_new__'
@@ -44,18 +44,14 @@ export function ServerWorkspaceField(props: ServerWorkspaceFieldProps) {
   return (
     <div className="flex flex-col items-start gap-1.5">
       <Label htmlFor={id}>{t('workspace.workspaceLabel')}</Label>
-      <Select value={chosenId ?? ''} onValueChange={onChoose}>
-        <SelectTrigger id={id} className="w-full">
-          <SelectValue placeholder={t('workspace.selectWorkspacePlaceholder')} />
-        </SelectTrigger>
-        <SelectContent>
-          {workspaces.map((workspace) => (
-            <SelectItem key={workspace.id} value={workspace.id}>
-              {workspace.name}
-            </SelectItem>
-          ))}
-        </SelectContent>
-      </Select>
+      <OptionSelect
+        id={id}
+        className="w-full"
+        value={chosenId ?? ''}
+        onValueChange={onChoose}
+        options={workspaces.map(({ id, name }) => ({ value: id, label: name }))}
+        placeholder={t('workspace.selectWorkspacePlaceholder')}
+      />
       <Button type="button" variant="link" className="h-auto px-0" onClick={() => onChoose(CREATE_NEW)}>
         {t('workspace.createOnServer')}
       </Button>
