@@ -26,7 +26,8 @@ export function useSourceDetail(workspaceId: string, slug: string): Detail {
       .catch((error: unknown) => ({
         error: (error instanceof Error && error.message) || t('sourceInfo.failedToLoad'),
       }))
-      .then((loaded) => isShown && setDetail(loaded))
+      // What was pushed meanwhile is newer.
+      .then((loaded) => isShown && setDetail((known) => ({ ...loaded, ...known })))
     const undo = api.onSourcesChanged((id, sources) => {
       const source = id === workspaceId && findSource(sources, slug)
       if (!source) return
