@@ -17,8 +17,9 @@ import {
   StyledDropdownMenuSubContent,
   StyledDropdownMenuSubTrigger,
 } from '@lumet/ui/controls/StyledDropdown'
+import { useLoaded } from '@lumet/ui/lib/use-loaded'
 import { Bug, ExternalLink, LifeBuoy, LogOut, Settings, SquarePen } from 'lucide-react'
-import { useEffect, useRef, useState, type ReactNode } from 'react'
+import { useRef, useState, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { ActionId } from '@/actions/actions'
 import { useActionRegistry } from '@/actions/use-action'
@@ -51,12 +52,14 @@ const ROLES: Record<MenuRole, () => Promise<void>> = {
   zoom: () => window.desktopApi.menuMaximize(),
 }
 
+const loadDebugMode = () => window.desktopApi.isDebugMode()
+
 /** The application's menu, behind its sign. */
 export function LogoMenu() {
   const { t } = useTranslation()
   const { execute } = useActionRegistry()
   const [isAboutOpen, setAboutOpen] = useState(false)
-  const isDebugMode = useDebugMode()
+  const { value: isDebugMode } = useLoaded('debug mode', loadDebugMode)
   // Undo, cut and paste are meant for the field in which one was writing.
   const lastFocus = useRef<Element | null>(null)
   const runLater = useRef<(() => void) | null>(null)
@@ -177,12 +180,4 @@ function Submenu({ icon, label, children }: { icon: ReactNode; label: string; ch
       <StyledDropdownMenuSubContent minWidth="min-w-48">{children}</StyledDropdownMenuSubContent>
     </DropdownMenuSub>
   )
-}
-
-function useDebugMode(): boolean {
-  const [isDebugMode, setDebugMode] = useState(false)
-  useEffect(() => {
-    window.desktopApi.isDebugMode().then(setDebugMode, () => {})
-  }, [])
-  return isDebugMode
 }

@@ -1,6 +1,7 @@
-import { useEffect, useState, type KeyboardEvent, type MouseEvent, type ReactNode } from 'react'
+import type { KeyboardEvent, MouseEvent, ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
-import * as storage from '@/lib/local-storage'
+import { useStored } from '@/app/use-stored'
+import { KEYS } from '@/lib/local-storage'
 import { trackDrag } from './track-drag'
 
 const MIN_WIDTH = 320
@@ -9,19 +10,11 @@ const DEFAULT_WIDTH = 460
 
 const normalize = (width: number) => Math.min(Math.max(Math.round(width), MIN_WIDTH), MAX_WIDTH)
 
-function readWidth(): number {
-  const stored = storage.get<unknown>(storage.KEYS.filePreviewWidth, DEFAULT_WIDTH)
-  return normalize(typeof stored === 'number' ? stored : DEFAULT_WIDTH)
-}
-
 /** Beside the window's panels, so that a file can be read along with the chat. */
 export function FilePreviewPanel({ children }: { children: ReactNode }) {
   const { t } = useTranslation()
-  const [width, setWidth] = useState(readWidth)
-  useEffect(() => {
-    const timer = setTimeout(() => storage.set(storage.KEYS.filePreviewWidth, width), 150)
-    return () => clearTimeout(timer)
-  }, [width])
+  const [storedWidth, setWidth] = useStored<number>(KEYS.filePreviewWidth, DEFAULT_WIDTH)
+  const width = normalize(storedWidth)
 
   const startDrag = (event: MouseEvent) => {
     event.preventDefault()

@@ -1,4 +1,5 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useMemo } from 'react'
+import { useStored } from '@/app/use-stored'
 import * as storage from '@/lib/local-storage'
 
 const SIDEBAR_MIN_WIDTH = 180
@@ -35,17 +36,4 @@ export function useShellLayout() {
     sessionListWidth: clamp(sessionListWidth, SESSION_LIST_MIN_WIDTH, SESSION_LIST_MAX_WIDTH),
     ...operations,
   }
-}
-
-/** Written once it stays: not with every move of the pointer. */
-function useStored<Value extends boolean | number>(key: storage.StorageKey, fallback: Value) {
-  const [value, setValue] = useState<Value>(() => {
-    const stored = storage.get<unknown>(key, fallback)
-    return typeof stored === typeof fallback ? (stored as Value) : fallback
-  })
-  useEffect(() => {
-    const timer = setTimeout(() => storage.set(key, value), 150)
-    return () => clearTimeout(timer)
-  }, [key, value])
-  return [value, setValue] as const
 }

@@ -1,5 +1,5 @@
 import type { PresetTheme } from '@lumet/shared/config/appearance/themes'
-import { useCallback, useEffect, useState } from 'react'
+import { useLoaded } from '@lumet/ui/lib/use-loaded'
 import { SettingsPageFrame } from '@/components/settings/SettingsPageFrame'
 import { InterfaceSettings } from './appearance/InterfaceSettings'
 import { PetSettings } from './appearance/PetSettings'
@@ -7,18 +7,20 @@ import { ThemeSettings } from './appearance/ThemeSettings'
 import { ToolIcons } from './appearance/ToolIcons'
 import { WorkspaceThemes } from './appearance/WorkspaceThemes'
 
+const NONE: PresetTheme[] = []
+
+async function loadThemes(): Promise<PresetTheme[]> {
+  try {
+    return (await window.desktopApi.loadPresetThemes()).filter(({ id }) => id !== 'default')
+  } catch (error) {
+    console.error('Failed to load the themes:', error)
+    return NONE
+  }
+}
+
 /** How the app looks, and in which language it speaks. */
 export function AppearanceSettingsPage() {
-  const [themes, setThemes] = useState<PresetTheme[]>([])
-  const load = useCallback(async () => {
-    try {
-      const presets = await window.desktopApi.loadPresetThemes()
-      setThemes(presets.filter(({ id }) => id !== 'default'))
-    } catch (error) {
-      console.error('Failed to load the themes:', error)
-    }
-  }, [])
-  useEffect(() => void load(), [load])
+  const { value: themes = NONE } = useLoaded('themes', loadThemes)
   return (
     <SettingsPageFrame page="appearance">
       <ThemeSettings themes={themes} />
