@@ -2,6 +2,7 @@ import { FEATURE_FLAGS } from '@lumet/shared/config/feature-flags'
 import { computeNextRuns } from '@lumet/shared/automations/matching/next-runs'
 import { useAtomValue } from 'jotai'
 import { CirclePause } from 'lucide-react'
+import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { automationsAtom, automationTestsAtom } from '@/atoms/automations'
 import { automationSelection } from '@/atoms/entity-selection'
@@ -51,12 +52,20 @@ export function AutomationsPage({ state: { details, filter } }: { state: Automat
 function ShownAutomation({ automation }: { automation: AutomationListItem }) {
   const { automations } = useAppShellContext()
   const { runs, reload } = useAutomationRuns(automation.id)
+  const [isReplaying, setReplaying] = useState(false)
+  const replay = async (id: string, event: string) => {
+    setReplaying(true)
+    await automations.replay(id, event)
+    setReplaying(false)
+    void reload()
+  }
   return (
     <AutomationInfoPage
       automation={automation}
       executions={runs}
       testResult={useAtomValue(automationTestsAtom)[automation.id]}
-      onReplay={(id, event) => void automations.replay(id, event).then(reload)}
+      // A second press would call the webhooks twice.
+      onReplay={isReplaying ? undefined : (...run) => void replay(...run)}
     />
   )
 }

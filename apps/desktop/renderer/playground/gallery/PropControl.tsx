@@ -1,8 +1,8 @@
 import { Button } from '@lumet/ui/controls/Button'
 import { Input } from '@lumet/ui/controls/Input'
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@lumet/ui/controls/Select'
 import { Textarea } from '@lumet/ui/controls/Textarea'
 import { useState } from 'react'
+import { OptionSelect } from '@/components/ui/OptionSelect'
 import type { ControlType, PropDefinition } from '../registry/entry'
 
 interface PropControlProps {
@@ -67,18 +67,13 @@ function Editor({ control, label, value, onChange }: EditorProps) {
       return <NumberField {...control} label={label} value={Number(value ?? 0)} onChange={onChange} />
     case 'select':
       return (
-        <Select value={text} onValueChange={onChange}>
-          <SelectTrigger aria-label={label} className="w-full">
-            <SelectValue />
-          </SelectTrigger>
-          <SelectContent>
-            {control.options.map((option) => (
-              <SelectItem key={option.value} value={option.value}>
-                {option.label}
-              </SelectItem>
-            ))}
-          </SelectContent>
-        </Select>
+        <OptionSelect
+          aria-label={label}
+          className="w-full"
+          value={text}
+          onValueChange={onChange}
+          options={control.options}
+        />
       )
   }
 }

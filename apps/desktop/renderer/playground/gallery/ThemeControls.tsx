@@ -1,5 +1,5 @@
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@lumet/ui/controls/Select'
 import { Monitor, Moon, Sun } from 'lucide-react'
+import { OptionSelect } from '@/components/ui/OptionSelect'
 import { SettingsSegmentedControl } from '@/components/settings/SettingsSegmentedControl'
 import { BUNDLED_THEMES } from '@/contexts/theme/load-preset'
 import { useTheme } from '@/contexts/theme/theme-context'
@@ -21,18 +21,14 @@ export function ThemeControls() {
         onValueChange={setMode}
         options={MODES}
       />
-      <Select value={effectiveColorTheme || 'default'} onValueChange={setColorTheme}>
-        <SelectTrigger aria-label="Theme" className="w-[170px]">
-          <SelectValue placeholder="Theme" />
-        </SelectTrigger>
-        <SelectContent>
-          {Object.entries(BUNDLED_THEMES).map(([id, { name }]) => (
-            <SelectItem key={id} value={id}>
-              {name || id}
-            </SelectItem>
-          ))}
-        </SelectContent>
-      </Select>
+      <OptionSelect
+        aria-label="Theme"
+        className="w-[170px]"
+        value={effectiveColorTheme || 'default'}
+        onValueChange={setColorTheme}
+        options={Object.entries(BUNDLED_THEMES).map(([value, { name }]) => ({ value, label: name || value }))}
+        placeholder="Theme"
+      />
     </>
   )
 }

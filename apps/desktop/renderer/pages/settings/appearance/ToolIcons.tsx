@@ -16,14 +16,10 @@ import { recordColumns } from '@/components/ui/record-table/record-columns'
 type ToolIcon = Awaited<ReturnType<typeof window.desktopApi.getToolIconMappings>>[number]
 
 /** The app's own tool has a place of its own in chats. */
-const load = async () => {
-  const api = window.desktopApi
-  const [mappings, home] = await Promise.all([api.getToolIconMappings(), api.getHomeDir()])
-  return {
-    tools: mappings.filter(({ id }) => id !== 'lumet-agent'),
-    path: `${home}/.lumet-dadud/tool-icons/tool-icons.json`,
-  }
-}
+const loadTools = async () =>
+  (await window.desktopApi.getToolIconMappings()).filter(({ id }) => id !== 'lumet-agent')
+const loadPath = async () =>
+  `${await window.desktopApi.getHomeDir()}/.lumet-dadud/tool-icons/tool-icons.json`
 
 const column = recordColumns<ToolIcon>()
 const NONE: ToolIcon[] = []
@@ -32,7 +28,8 @@ const NONE: ToolIcon[] = []
 export function ToolIcons() {
   const { t } = useTranslation()
   const [edits, setEdits] = useState(0)
-  const { value, error } = useLoaded(`tool-icons:${edits}`, load)
+  const { value: tools, error } = useLoaded(`tool-icons:${edits}`, loadTools)
+  const { value: path } = useLoaded('path', loadPath)
   // An agent on another machine can't reach this one's file.
   const canEdit = !useAtomValue(windowWorkspaceAtom)?.remoteServer
   const columns = useMemo(
@@ -74,10 +71,10 @@ export function ToolIcons() {
       title={t('settings.appearance.toolIcons')}
       description={t('settings.appearance.toolIconsDesc')}
       action={
-        value &&
+        path &&
         canEdit && (
           <EditPopover
-            {...getEditConfig('edit-tool-icons', value.path, t)}
+            {...getEditConfig('edit-tool-icons', path, t)}
             trigger={<EditButton />}
             onOpenChange={(isOpen) => !isOpen && setEdits((count) => count + 1)}
           />
@@ -87,8 +84,8 @@ export function ToolIcons() {
       <SettingsCard>
         <Info_DataTable
           columns={columns}
-          data={value?.tools ?? NONE}
-          loading={!value && !error}
+          data={tools ?? NONE}
+          loading={!tools && !error}
           error={error}
           searchable={{ placeholder: t('settings.appearance.searchTools') }}
           emptyContent={t('settings.appearance.noToolIcons')}
