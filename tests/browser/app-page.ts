@@ -58,11 +58,7 @@ export async function openAppPage(options: AppPageOptions): Promise<AppPage> {
   const pageServer = file ? servers.galleryServer : servers.pageServer
   const page = await browser.newPage({ viewport: { width, height } })
   page.setDefaultTimeout(90_000)
-  const pageErrors: Error[] = []
-  page.on('pageerror', (error) => {
-    // The development server's own reload channel is off.
-    if (!error.message.startsWith('WebSocket closed without opened')) pageErrors.push(error)
-  })
+  const pageErrors = collectPageErrors(page)
   const setup = {
     server: { kind: 'only' as const, url: server.url, token: server.token, workspaceId },
     systemWarnings: { vcredistMissing: false },
@@ -72,6 +68,27 @@ export async function openAppPage(options: AppPageOptions): Promise<AppPage> {
   const standIn = await standInForShell(page, pageServer, { bridgeScript, setup, answers })
   await page.goto(`${pageServer.origin}/${file ?? 'index.html'}?${new URLSearchParams(query)}`)
   return { page, pageErrors, ...standIn }
+}
+
+/** A page of the gallery without the desktop's bridge: what it shows is answered by the gallery, or by the sample. */
+export async function openGalleryPage(
+  query: Record<string, string>,
+): Promise<Pick<AppPage, 'page' | 'pageErrors'>> {
+  const { browser, galleryServer } = await stage
+  const page = await browser.newPage()
+  page.setDefaultTimeout(20_000)
+  const pageErrors = collectPageErrors(page)
+  await page.goto(`${galleryServer.origin}/playground.html?${new URLSearchParams(query)}`)
+  return { page, pageErrors }
+}
+
+function collectPageErrors(page: Page): Error[] {
+  const errors: Error[] = []
+  page.on('pageerror', (error) => {
+    // The development server's own reload channel is off.
+    if (!error.message.startsWith('WebSocket closed without opened')) errors.push(error)
+  })
+  return errors
 }
 
 async function setStage(): Promise<Stage> {

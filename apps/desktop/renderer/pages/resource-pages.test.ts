@@ -91,6 +91,15 @@ test('sources, skills and automations are looked at, copied to another workspace
   await page.getByRole('switch', { name: 'Enable skill' }).waitFor()
   await send(page, 'sql-style')
   await page.getByText('Sent sql-style to Archive').waitFor()
+  const skillFolder = join(shop, 'skills/sql-style')
+  const answer = async (button: string) => {
+    await choose(page, 'sql-style', 'Delete skill')
+    await page.getByRole('dialog').getByRole('button', { name: button }).click()
+  }
+  await answer('Cancel')
+  expect(existsSync(skillFolder)).toBe(true)
+  await answer('Delete')
+  await expect.poll(() => existsSync(skillFolder)).toBe(false)
 
   await show(/^Automations/)
   await page.getByText('Daily at 09:00').waitFor()
@@ -103,5 +112,14 @@ test('sources, skills and automations are looked at, copied to another workspace
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
   await page.getByText('Automation paused').waitFor()
   expect(readAutomations(shop).automations.SchedulerTick).toMatchObject([{ id: 'bbbbbb' }])
+
+  const { automations } = readAutomations(shop)
+  const [evening] = automations.SchedulerTick!
+  const night = { ...evening, id: 'cccccc', name: 'Night' }
+  put('automations.json', { automations: { SchedulerTick: [evening, night] } })
+  await row(page, 'Night').click({ modifiers: ['Control'] })
+  await page.getByText('Automations selected: 2').waitFor()
+  put('automations.json', { automations })
+  await page.getByText('Automation paused').waitFor()
   expect(pageErrors).toEqual([])
 })

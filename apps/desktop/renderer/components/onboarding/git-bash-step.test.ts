@@ -1,14 +1,8 @@
 import { expect, test } from 'vitest'
-import { openAppPage } from '../../../../../tests/browser/app-page'
+import { openGalleryPage } from '../../../../../tests/browser/app-page'
 
 test('a newcomer without Git Bash says where it lies, and goes on to the models', async () => {
-  const app = await openAppPage({ server: { url: 'ws://127.0.0.1:9', token: '' }, file: 'playground.html' })
-  // Without the desktop's bridge, so that the gallery answers.
-  const page = await app.page.context().browser()!.newPage()
-  page.setDefaultTimeout(20_000)
-  await page.goto(
-    `${new URL(app.page.url()).origin}/playground.html?entry=onboarding-wizard&variant=Git%20Bash`,
-  )
+  const { page } = await openGalleryPage({ entry: 'onboarding-wizard', variant: 'Git Bash' })
   const press = (name: string) => page.getByRole('button', { name }).click()
 
   await press('Look again')

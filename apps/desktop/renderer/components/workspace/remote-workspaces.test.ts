@@ -1,19 +1,8 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { openAppPage } from '../../../../../tests/browser/app-page'
+import { openGalleryPage } from '../../../../../tests/browser/app-page'
 
-const open = async () => {
-  const server = { url: 'ws://127.0.0.1:9', token: '' }
-  const app = await openAppPage({ server, file: 'playground.html', query: { sample: 'remote-workspaces' } })
-  // Without the desktop's bridge, whose place the sample's servers take.
-  const page = await app.page.context().browser()!.newPage()
-  page.setDefaultTimeout(20_000)
-  const pageErrors: Error[] = []
-  page.on('pageerror', (error) => error.message.startsWith('WebSocket') || pageErrors.push(error))
-  await page.goto(app.page.url())
-  await app.page.close()
-  return { page, pageErrors }
-}
+const open = () => openGalleryPage({ sample: 'remote-workspaces' })
 const fillServer = async (page: Page, url: string) => {
   const form = page.getByRole('region', { name: 'Add' })
   await form.getByLabel('Server URL').fill(url)

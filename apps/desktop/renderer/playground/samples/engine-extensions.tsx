@@ -1,6 +1,8 @@
 import { OrvanSettingsPage } from '@/pages/settings/engine/OrvanSettingsPage'
 import { MockShell } from '../MockShell'
 
+let address = 'https://shop.example'
+
 const setting = (name: string, more: object) => ({
   name,
   description: 'What the extension uses it for',
@@ -9,7 +11,7 @@ const setting = (name: string, more: object) => ({
   ...more,
 })
 
-const extensions = [
+const read = () => [
   {
     id: 'shop-tools',
     name: 'shop-tools',
@@ -21,16 +23,21 @@ const extensions = [
     skills: ['returns'],
     mcpServers: ['shop'],
     settings: [
-      setting('Shop address', { effectiveValue: 'https://shop.example', effectiveScope: 'workspace' }),
+      setting('Shop address', { effectiveValue: address, effectiveScope: 'workspace' }),
       setting('Access key', { sensitive: true, hasUserValue: true }),
     ],
   },
   { id: 'plain' },
 ]
 
+const getOrvanCoreSettings = async () => ({ merged: { extensions: read() } })
 Object.assign(window.desktopApi, {
-  getOrvanCoreSettings: () => Promise.resolve({ merged: { extensions } }),
-  setOrvanExtensionSetting: () => Promise.reject(new Error('The engine said no')),
+  getOrvanCoreSettings,
+  async setOrvanExtensionSetting(_id: string, key: string, _scope: string, value: string) {
+    if (key !== 'SHOP_ADDRESS') throw new Error('The engine said no')
+    address = value.trim()
+    return getOrvanCoreSettings()
+  },
 })
 
 /** The engine has no extensions yet, so the app shows none. */
