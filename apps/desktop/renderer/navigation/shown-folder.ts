@@ -7,3 +7,8 @@ export const shownFolderAtom = atom((get) => {
   const sessionId = get(focusedSessionIdAtom)
   return sessionId ? get(sessionMetaMapAtom).get(sessionId)?.workingDirectory : undefined
 })
+
+/** What the server asks of the engine about skills, it asks for this folder and session. */
+export const skillsPlaceAtom = atom(
+  (get) => [get(shownFolderAtom), get(focusedSessionIdAtom) ?? undefined] as const,
+)

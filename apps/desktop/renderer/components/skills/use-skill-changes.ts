@@ -4,22 +4,20 @@ import { useStore } from 'jotai'
 import { toast } from 'sonner'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { useAppShellContext } from '@/contexts/app-shell-context'
-import { shownFolderAtom } from '@/navigation/shown-folder'
-import { focusedSessionIdAtom } from '@/navigation/panel-stack'
+import { skillsPlaceAtom } from '@/navigation/shown-folder'
 import { sayWhyNot } from '@/operations/say-why-not'
 
 /** Deletes and switches skills, and shows the list as it then is. */
 export function useSkillChanges() {
   const store = useStore()
   const { reloadSkills } = useAppShellContext()
-  const getPlace = () => [store.get(shownFolderAtom), store.get(focusedSessionIdAtom) ?? undefined] as const
 
   /** True once it is gone. */
   async function deleteSkill({ slug, metadata }: LoadedSkill): Promise<boolean> {
     const workspaceId = store.get(windowWorkspaceIdAtom)
     if (!workspaceId) return false
     try {
-      await window.desktopApi.deleteSkill(workspaceId, slug, ...getPlace())
+      await window.desktopApi.deleteSkill(workspaceId, slug, ...store.get(skillsPlaceAtom))
       toast.success(i18n.t('toast.deletedSkill', { name: metadata.name }))
       return true
     } catch (error) {
@@ -35,7 +33,7 @@ export function useSkillChanges() {
     if (!workspaceId) return
     const scope = skill.providerLevel === 'project' ? 'project' : 'global'
     try {
-      await window.desktopApi.setSkillEnabled(workspaceId, skill.slug, isEnabled, ...getPlace(), scope)
+      await window.desktopApi.setSkillEnabled(workspaceId, skill.slug, isEnabled, ...store.get(skillsPlaceAtom), scope)
     } catch (error) {
       sayWhyNot(error, 'toast.failedToUpdateSkill')
     }

@@ -2,8 +2,7 @@ import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
 import { useStore } from 'jotai'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { focusedSessionIdAtom } from '@/navigation/panel-stack'
-import { shownFolderAtom } from '@/navigation/shown-folder'
+import { skillsPlaceAtom } from '@/navigation/shown-folder'
 
 interface Detail {
   skill?: LoadedSkill
@@ -18,8 +17,7 @@ export function useSkillDetail(workspaceId: string, slug: string): Detail {
   useEffect(() => {
     let isShown = true
     const load = async () => {
-      const place = [store.get(shownFolderAtom), store.get(focusedSessionIdAtom) ?? undefined] as const
-      const skills = await window.desktopApi.getSkills(workspaceId, ...place)
+      const skills = await window.desktopApi.getSkills(workspaceId, ...store.get(skillsPlaceAtom))
       const skill = skills.find((each) => each.slug === slug)
       if (!isShown) return
       // One that was deleted stays on show.

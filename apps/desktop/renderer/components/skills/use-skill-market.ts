@@ -6,8 +6,7 @@ import { toast } from 'sonner'
 import { installingSkillsAtom, skillMarketAtom } from '@/atoms/skill-market'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { useAppShellContext } from '@/contexts/app-shell-context'
-import { focusedSessionIdAtom } from '@/navigation/panel-stack'
-import { shownFolderAtom } from '@/navigation/shown-folder'
+import { skillsPlaceAtom } from '@/navigation/shown-folder'
 
 /** What the market offers, and which of it is installed, as long as this is shown. */
 export function useSkillMarket() {
@@ -27,10 +26,6 @@ export function useSkillMarketActions() {
   const store = useStore()
   const { reloadSkills } = useAppShellContext()
 
-  const getPlace = useCallback(
-    () => [store.get(shownFolderAtom), store.get(focusedSessionIdAtom) ?? undefined] as const,
-    [store],
-  )
   const reload = useCallback(async () => {
     const request = Symbol()
     store.set(skillMarketAtom, ({ items }) => ({ items, isLoading: true, request }))
@@ -38,7 +33,7 @@ export function useSkillMarketActions() {
     let { items } = store.get(skillMarketAtom)
     let error: string | undefined
     try {
-      items = workspaceId ? await window.desktopApi.listSkillMarketplace(workspaceId, ...getPlace()) : []
+      items = workspaceId ? await window.desktopApi.listSkillMarketplace(workspaceId, ...store.get(skillsPlaceAtom)) : []
     } catch (reason) {
       console.error('[SkillMarketplacePanel] Failed to load skill marketplace:', reason)
       error = t('skillMarketplace.loadFailed')
@@ -46,14 +41,14 @@ export function useSkillMarketActions() {
     if (store.get(skillMarketAtom).request === request) {
       store.set(skillMarketAtom, { items, isLoading: false, error })
     }
-  }, [store, getPlace, t])
+  }, [store, t])
 
   const install = async ({ id, name }: SkillMarketplaceItem) => {
     const workspaceId = store.get(windowWorkspaceIdAtom)
     if (!workspaceId || store.get(installingSkillsAtom).has(id)) return
     store.set(installingSkillsAtom, (ids) => new Set([...ids, id]))
     try {
-      await window.desktopApi.installSkillFromMarketplace(workspaceId, id, ...getPlace())
+      await window.desktopApi.installSkillFromMarketplace(workspaceId, id, ...store.get(skillsPlaceAtom))
       await Promise.all([reloadSkills?.(), reload()])
       toast.success(t('skillMarketplace.installedToast', { name }))
     } catch (reason) {
