@@ -1,6 +1,7 @@
 import { useAtomValue } from 'jotai'
 import { useEffect, useMemo, useState, type ReactNode } from 'react'
 import type { Root } from '@/operations/root'
+import { orSayWhyNot } from '@/operations/say-why-not'
 import { navigationStateAtom, rightSidebarAtom } from './current-view'
 import { openDeepLink } from './deep-links'
 import { goToRoute } from './go-to-route'
@@ -19,7 +20,7 @@ export function NavigationProvider({ root, children }: { root: Root; children: R
 
   useEffect(() => {
     const undos = [
-      onNavigate(({ route, ...options }) => void goToRoute(root, route, options).catch(console.error)),
+      onNavigate(({ route, ...options }) => void orSayWhyNot(goToRoute(root, route, options), 'common.failed')),
       root.api.onDeepLinkNavigate(openDeepLink),
       history.start(),
     ]

@@ -6,7 +6,7 @@ import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { ChatDisplay } from '@/components/chat/ChatDisplay'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import type { SendMessage } from '@/contexts/chat-context'
-import { navigate } from '@/navigation/navigate'
+import { useNavigation } from '@/navigation/navigation-context'
 import { routes } from '@/navigation/routes'
 import type { EditConfig } from './edit-configs'
 import { buildEditPrompt } from './edit-prompt'
@@ -28,6 +28,7 @@ export function EditPanel(props: EditPanelProps) {
   const workspaceId = useAtomValue(windowWorkspaceIdAtom)
   const { onCreateSession, onSendMessage } = useAppShellContext()
   const { onOpenFileExternal } = usePlatform()
+  const { navigate } = useNavigation()
 
   const hints = useMemo(() => [1, 2, 3].map((number) => t(`editPopover.placeholder${number}`)), [t])
 
@@ -48,7 +49,7 @@ export function EditPanel(props: EditPanelProps) {
   }
   const startChat = async (text: string) => {
     const { prompt, badges } = buildEditPrompt(context, text, displayLabel)
-    void navigate(routes.action.newSession({ input: prompt, badges, send: true, workdir: 'none' }))
+    await navigate(routes.action.newSession({ input: prompt, badges, send: true, workdir: 'none' }))
     onClose()
   }
 
