@@ -6,7 +6,7 @@ const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
 /** What touches the disk, the home folder, other programs or the switches of its process. */
 const MACHINE =
-  /node:fs|homedir|tmpdir|child_process|LUMET_CONFIG|saveConfig|WsRpcServer|createTestContext|createHandlerCalls|startServer|startSessionServer|openAppPage|startWholeApp|scoped-logger|performance-tracing/
+  /node:fs|homedir|tmpdir|child_process|LUMET_CONFIG|saveConfig|WsRpcServer|createTestContext|createHandlerCalls|startServer|startSessionServer|open(App|Gallery)Page|startWholeApp|scoped-logger|performance-tracing/
 
 /** These tests share their processes: a process of its own takes longer than most of them. */
 const pure = ['packages', 'apps', 'engine', 'engine-channels']

@@ -20,7 +20,9 @@ export function NavigationProvider({ root, children }: { root: Root; children: R
 
   useEffect(() => {
     const undos = [
-      onNavigate(({ route, ...options }) => void orSayWhyNot(goToRoute(root, route, options), 'common.failed')),
+      onNavigate(
+        ({ route, ...options }) => void orSayWhyNot(goToRoute(root, route, options), 'common.failed'),
+      ),
       root.api.onDeepLinkNavigate(openDeepLink),
       history.start(),
     ]

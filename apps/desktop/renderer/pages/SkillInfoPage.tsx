@@ -66,10 +66,7 @@ export function SkillInfoPage({ workspaceId, skillSlug }: SkillInfoPageProps) {
       <Info_Page.Header
         title={metadata.name}
         titleMenu={
-          <SkillMenu
-            skill={skill}
-            onDelete={place === 'workspace' ? () => askToDelete(skill) : undefined}
-          />
+          <SkillMenu skill={skill} onDelete={place === 'workspace' ? () => askToDelete(skill) : undefined} />
         }
       />
       <Info_Page.Content>

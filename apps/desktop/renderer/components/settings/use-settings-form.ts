@@ -44,7 +44,8 @@ export function useSettingsForm<Form extends object>(
     saveError,
     isSaving,
     isDirty: Boolean(form && saved && keysOf(form).some((key) => form[key] !== saved[key])),
-    change: (fields: Partial<Form>) => setShown(({ form, saved }) => ({ form: form && { ...form, ...fields }, saved })),
+    change: (fields: Partial<Form>) =>
+      setShown(({ form, saved }) => ({ form: form && { ...form, ...fields }, saved })),
     reset: () => {
       setShown({ form: saved, saved })
       setSaveError(undefined)

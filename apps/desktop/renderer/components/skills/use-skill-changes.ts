@@ -33,7 +33,13 @@ export function useSkillChanges() {
     if (!workspaceId) return
     const scope = skill.providerLevel === 'project' ? 'project' : 'global'
     try {
-      await window.desktopApi.setSkillEnabled(workspaceId, skill.slug, isEnabled, ...store.get(skillsPlaceAtom), scope)
+      await window.desktopApi.setSkillEnabled(
+        workspaceId,
+        skill.slug,
+        isEnabled,
+        ...store.get(skillsPlaceAtom),
+        scope,
+      )
     } catch (error) {
       sayWhyNot(error, 'toast.failedToUpdateSkill')
     }

@@ -33,7 +33,9 @@ export function useSkillMarketActions() {
     let { items } = store.get(skillMarketAtom)
     let error: string | undefined
     try {
-      items = workspaceId ? await window.desktopApi.listSkillMarketplace(workspaceId, ...store.get(skillsPlaceAtom)) : []
+      items = workspaceId
+        ? await window.desktopApi.listSkillMarketplace(workspaceId, ...store.get(skillsPlaceAtom))
+        : []
     } catch (reason) {
       console.error('[SkillMarketplacePanel] Failed to load skill marketplace:', reason)
       error = t('skillMarketplace.loadFailed')

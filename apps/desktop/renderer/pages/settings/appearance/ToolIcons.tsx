@@ -18,8 +18,7 @@ type ToolIcon = Awaited<ReturnType<typeof window.desktopApi.getToolIconMappings>
 /** The app's own tool has a place of its own in chats. */
 const loadTools = async () =>
   (await window.desktopApi.getToolIconMappings()).filter(({ id }) => id !== 'lumet-agent')
-const loadPath = async () =>
-  `${await window.desktopApi.getHomeDir()}/.lumet-dadud/tool-icons/tool-icons.json`
+const loadPath = async () => `${await window.desktopApi.getHomeDir()}/.lumet-dadud/tool-icons/tool-icons.json`
 
 const column = recordColumns<ToolIcon>()
 const NONE: ToolIcon[] = []

@@ -13,8 +13,7 @@ export function useEntryEditor<Draft, Entry>() {
   const [editing, setEditing] = useState<Editing<Draft, Entry>>()
   return {
     editing,
-    open: (start: Draft, entry?: Entry) =>
-      setEditing((last) => ({ id: (last?.id ?? 0) + 1, start, entry })),
+    open: (start: Draft, entry?: Entry) => setEditing((last) => ({ id: (last?.id ?? 0) + 1, start, entry })),
     /** Leaves alone what was opened meanwhile. */
     close: () => setEditing((now) => (now === editing ? undefined : now)),
   }
