@@ -15,6 +15,7 @@ import { createSourceRuntime } from '../sessions/agents/source-runtime'
 import type { BrowserPaneManager } from '../sessions/browser/browser-pane-manager'
 import { setSessionPlatform } from '../sessions/host-hooks'
 import { SessionManager } from '../sessions/session-manager'
+import { stopRuns } from '../warehouse/stoppable-runs'
 import { createHeadlessPlatform } from './headless-platform'
 import type { PlatformServices } from './platform-services'
 import { bootstrapServer, type ServerBootstrapOptions, type ServerInstance } from './server-bootstrap'
@@ -68,6 +69,7 @@ export async function startCoreServer(options: CoreServerOptions = {}): Promise<
     },
     cleanupClientResources: (clientId) => {
       cleanupSessionFileWatchForClient(clientId)
+      stopRuns(clientId)
       cleanupClientResources?.(clientId)
     },
     createHandlerDeps: ({ sessionManager: { context } }) => {
@@ -91,6 +93,8 @@ export async function startCoreServer(options: CoreServerOptions = {}): Promise<
       messaging.initializeWorkspaces(own.map(({ id }) => id))
     },
     cleanupSessionManager: async (sessionManager) => {
+      // First, since a host waits only so long, and a messenger may not answer.
+      await sessionManager.flushAllSessions()
       await messaging.stopAll()
       await sessionManager.flushAllSessions()
       sessionManager.cleanup()

@@ -29,6 +29,9 @@ export async function runOneShot<T>(
   options: OneShotOptions,
   task: (request: SendRequest) => Promise<T>,
 ): Promise<T> {
+  const { signal } = options
+  const stopped = new Error('The query was stopped.')
+  if (signal?.aborted) throw stopped
   const { command, args } = buildTavrelMcpCommand()
   const child = spawn(command, args, { env: { ...process.env, ...options.env }, windowsHide: true })
   const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>()
@@ -61,7 +64,7 @@ export async function runOneShot<T>(
   const failure = new Promise<never>((_resolve, reject) => {
     timer = setTimeout(() => reject(new Error(options.timeoutText)), options.timeoutMs)
     child.on('error', reject)
-    options.signal?.addEventListener('abort', () => reject(new Error('The query was stopped.')))
+    signal?.addEventListener('abort', () => reject(stopped))
     // After `exit` some output may still be on its way.
     child.on('close', (code) => {
       const exitText = options.exitText ?? ((status) => `Process exited with code ${status}`)
@@ -81,7 +84,6 @@ export async function runOneShot<T>(
     return await Promise.race([work(), failure])
   } finally {
     clearTimeout(timer)
-    failure.catch(() => {})
     if (waiting.size === 0) child.kill('SIGKILL')
     else endUnfinished(child)
   }

@@ -1,18 +1,30 @@
-const running = new Map<string, Set<AbortController>>()
+interface Run {
+  clientId: string
+  workspaceId: string
+  stop: () => void
+}
 
-/** Lets the run be stopped by its owner's name, which several runs may share. */
-export async function runStoppable<T>(owner: string, run: (signal: AbortSignal) => Promise<T>): Promise<T> {
+const running = new Set<Run>()
+
+/** Lets the client stop the run that it has begun for a workspace. */
+export async function runStoppable<T>(
+  clientId: string,
+  workspaceId: string,
+  work: (signal: AbortSignal) => Promise<T>,
+): Promise<T> {
   const controller = new AbortController()
-  const known = running.get(owner) ?? new Set()
-  running.set(owner, known.add(controller))
+  const run: Run = { clientId, workspaceId, stop: () => controller.abort() }
+  running.add(run)
   try {
-    return await run(controller.signal)
+    return await work(controller.signal)
   } finally {
-    known.delete(controller)
-    if (known.size === 0 && running.get(owner) === known) running.delete(owner)
+    running.delete(run)
   }
 }
 
-export function stopRuns(owner: string): void {
-  running.get(owner)?.forEach((controller) => controller.abort())
+/** Without a workspace, all that the client has begun: nobody waits for it once the client is gone. */
+export function stopRuns(clientId: string, workspaceId?: string): void {
+  for (const run of running) {
+    if (run.clientId === clientId && (workspaceId ?? run.workspaceId) === run.workspaceId) run.stop()
+  }
 }

@@ -80,20 +80,25 @@ test('a query whose asker gave up ends in the database too', async () => {
   await vi.waitFor(() => expect(countQueries()).toBe('0'))
 })
 
-test('a run that its owner stops ends in the database too', async () => {
+test('a run that its client stops ends in the database too, or never gets there', async () => {
   const options = { clientName: 'test', env: await buildTavrelMcpEnv(), timeoutMs: 60_000, timeoutText: '' }
   const args = { data_source_id: sourceId, query: 'SELECT pg_sleep(60)' }
   const given = expect(
-    runStoppable('me', (signal) =>
+    runStoppable('me', 'a workspace', (signal) =>
       runOneShot({ ...options, signal }, (request) =>
         request('tools/call', { name: 'execute_select_sql', arguments: args }),
       ),
     ),
   ).rejects.toThrow('stopped')
   await vi.waitFor(() => expect(countQueries()).toBe('1'))
+  stopRuns('me', 'another')
+  stopRuns('someone else')
+  expect(countQueries()).toBe('1')
   stopRuns('me')
   await given
   await vi.waitFor(() => expect(countQueries()).toBe('0'))
+  const tooLate = runOneShot({ ...options, signal: AbortSignal.abort() }, () => Promise.resolve())
+  await expect(tooLate).rejects.toThrow('stopped')
 })
 
 test('a call that is cancelled ends its query, and the server goes on', async () => {

@@ -153,11 +153,11 @@ export function registerTavrelDataSourcesHandlers(server: RpcServer, deps: Handl
     },
     getSessionDataSource: (_ctx, sessionId) => sessions.getSessionDataSource(sessionId),
     executeTavrelSql: ({ clientId }, workspaceId, sql, database, dataSourceId) =>
-      runStoppable(`${clientId} ${workspaceId}`, (signal) =>
+      runStoppable(clientId, workspaceId, (signal) =>
         executeConsoleSql({ workspaceId, dataSourceId }, sql, database, signal),
       ),
     stopTavrelSql: ({ clientId }, workspaceId) => {
-      stopRuns(`${clientId} ${workspaceId}`)
+      stopRuns(clientId, workspaceId)
       return { success: true }
     },
     executeTavrelSqlByDataSource: (ctx, dataSourceId, sql, database) =>
