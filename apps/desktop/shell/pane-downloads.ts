@@ -1,4 +1,4 @@
-import { access, mkdir, rename } from 'node:fs/promises'
+import { mkdir, rename, rm, writeFile } from 'node:fs/promises'
 import { basename, join, parse } from 'node:path'
 import type { PaneDownload } from './shell-types'
 
@@ -35,21 +35,32 @@ export class PaneDownloads {
     this.#running.delete(guid)
     const { download, tell } = running
     if (state === 'canceled') return tell({ ...download, state })
-    const path = await this.#findFreePath(download.name)
-    await rename(join(this.folder, guid), path)
-    tell({ ...download, state, path, name: basename(path) })
+    try {
+      const path = await this.#takeFreePath(download.name)
+      await rename(join(this.folder, guid), path).catch(async (error: unknown) => {
+        await rm(path)
+        throw error
+      })
+      tell({ ...download, state, path, name: basename(path) })
+    } catch (error) {
+      // Or an agent would wait for it.
+      tell({ ...download, state: 'canceled' })
+      throw error
+    }
   }
 
-  async #findFreePath(wanted: string): Promise<string> {
+  /** With an empty file there, since another download of the name may end at the same time. */
+  async #takeFreePath(wanted: string): Promise<string> {
     await mkdir(this.folder, { recursive: true })
     const { name, ext } = parse(wanted)
     for (let count = 1; ; count++) {
       const path = join(this.folder, count === 1 ? wanted : `${name} (${count})${ext}`)
-      const isTaken = await access(path).then(
-        () => true,
-        () => false,
-      )
-      if (!isTaken) return path
+      try {
+        await writeFile(path, '', { flag: 'wx' })
+        return path
+      } catch (error) {
+        if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error
+      }
     }
   }
 }

@@ -1,0 +1,22 @@
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { PaneDownloads } from './pane-downloads'
+import type { PaneDownload } from './shell-types'
+
+test('downloads of one name that end together are both kept, and one that is lost is no longer awaited', async () => {
+  const downloads = new PaneDownloads(homedir())
+  const told = new Map<string, PaneDownload>()
+  const end = (guid: string) => downloads.progress({ guid, state: 'completed' })
+  for (const guid of ['one', 'two', 'lost']) {
+    if (guid !== 'lost') writeFileSync(join(homedir(), guid), guid)
+    const params = { guid, url: 'https://example.com/report.csv', suggestedFilename: 'report.csv' }
+    downloads.begin(params, (download) => told.set(guid, download))
+  }
+  await Promise.all([end('one'), end('two'), expect(end('lost')).rejects.toThrow()])
+  const files = readdirSync(homedir()).filter((name) => name.startsWith('report'))
+  expect(files).toHaveLength(2)
+  for (const guid of ['one', 'two']) expect(readFileSync(told.get(guid)!.path!, 'utf8')).toBe(guid)
+  expect(told.get('lost')!.state).toBe('canceled')
+})
