@@ -29,6 +29,8 @@ export class PetWindow {
       this.#forgetOwner = window.on('closed', () => this.#moveOn())
     }
     await window.allowSmallWindow()
+    // It may have been switched off, or have gone to another window.
+    if (this.#owner !== window) return
     this.#windows.pushToWindow(window, PET_WINDOW.onPetWindowWanted, true, getPetWindowBounds())
   }
 
