@@ -53,11 +53,10 @@ export function getWorkspaceAllowedDirs(workspaceId: string | null | undefined):
   return [workspace.rootPath, ...(workingDirectory ? [workingDirectory] : [])]
 }
 
-/** The engine's settings hold the keys of the models, the app's configuration the tokens of other servers. */
+/** The engine's files hold the keys of the models and its sign-in, the app's configuration the tokens of other servers. */
 export async function holdsKeys(realPath: string): Promise<boolean> {
-  const files = await Promise.all(
-    [join(getEngineHome(), 'settings.json'), getConfigPath()].map(realPathOrSame),
-  )
+  const engineFiles = ['settings.json', 'oauth_creds.json'].map((name) => join(getEngineHome(), name))
+  const files = await Promise.all([...engineFiles, getConfigPath()].map(realPathOrSame))
   return files.includes(realPath)
 }
 
