@@ -9,6 +9,7 @@ import { paceStreamedText } from './pace-streamed-text'
 import type { Root, Store, WindowView } from './root'
 import { SessionDrafts } from './session-drafts'
 import { dispatchSessionEvent } from './session-events'
+import { followWorkspaces } from './start-up'
 import { StuckSessionWatch } from './stuck-sessions'
 import { startNotifications } from './notifications'
 import { dataSourceRefreshAtom } from '@/atoms/data-sources'
@@ -49,6 +50,9 @@ export function startRoot(root: Root): () => void {
       if (isRefreshing) refreshing.add(workspaceId)
       else refreshing.delete(workspaceId)
       store.set(refreshingWorkspacesAtom, refreshing)
+    }),
+    api.onWorkspacesChanged(() => {
+      followWorkspaces(root).catch((error: unknown) => console.warn('[App] Failed to load workspaces:', error))
     }),
     api.onTavrelDataSourcesChanged(() => store.set(dataSourceRefreshAtom, (count) => count + 1)),
     api.onTavrelKbChanged(() => store.set(kbReloadTickAtom, (tick) => tick + 1)),

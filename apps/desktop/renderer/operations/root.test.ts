@@ -54,6 +54,7 @@ const workspace = (id: string, fields: Partial<Workspace> = {}) =>
 let root: Root
 let api: ReturnType<typeof playServer>
 let push: (event: SessionEvent) => void
+let tellOfWorkspaces: () => void
 let stop: () => void
 let selected: string | null
 const showSession = vi.fn()
@@ -91,6 +92,10 @@ function playServer() {
     onSessionsChanged: silent,
     onTavrelDataSourcesChanged: silent,
     onTavrelKbChanged: silent,
+    onWorkspacesChanged: (callback: typeof tellOfWorkspaces) => {
+      tellOfWorkspaces = callback
+      return () => {}
+    },
     getMessagingBindings: vi.fn(async () => []),
     onMessagingBindingChanged: silent,
     onSessionListRefreshStateChanged: silent,
@@ -326,6 +331,16 @@ test('sessions that the engine has begun elsewhere join the list after a switch'
   await selectWorkspace(root, 'v')
   expect(isListed('known')).toBe(true)
   await vi.waitFor(() => expect(isListed('elsewhere')).toBe(true))
+})
+
+test('a window follows the list of workspaces, and leaves one that was removed elsewhere', async () => {
+  api.getWorkspaces.mockResolvedValue([workspace('v'), workspace('w'), workspace('new')])
+  tellOfWorkspaces()
+  await vi.waitFor(() => expect(root.store.get(workspacesAtom)).toHaveLength(3))
+  expect(root.store.get(windowWorkspaceIdAtom)).toBe('w')
+  api.getWorkspaces.mockResolvedValue([workspace('v'), workspace('new')])
+  tellOfWorkspaces()
+  await vi.waitFor(() => expect(root.store.get(windowWorkspaceIdAtom)).toBe('v'))
 })
 
 test('back in a workspace, the sessions at work are read anew', async () => {

@@ -4,6 +4,7 @@ import {
   appStateAtom,
   globalPermissionModeAtom,
   setupNeedsAtom,
+  windowWorkspaceAtom,
   windowWorkspaceIdAtom,
   workspacesAtom,
 } from '@/atoms/window-state'
@@ -12,6 +13,7 @@ import { readNotificationsEnabled, readToolDescriptions } from './followed-setti
 import { refreshLlmConnections } from './llm-connections'
 import type { Root } from './root'
 import { loadSessionsFromServer } from './session-list'
+import { selectWorkspace } from './switch-workspace'
 import { showSystemWarnings } from './system-warnings'
 
 /** Finds out what the window shows first. */
@@ -80,6 +82,15 @@ export function loadReadyState(root: Root): void {
 
 export async function refreshWorkspaces({ api, store }: Root): Promise<void> {
   store.set(workspacesAtom, await api.getWorkspaces())
+}
+
+/** A window whose own workspace was removed elsewhere goes on with the first that is left. */
+export async function followWorkspaces(root: Root): Promise<void> {
+  const { store, workspaceSwitch } = root
+  await refreshWorkspaces(root)
+  const [first] = store.get(workspacesAtom)
+  const isLost = store.get(appStateAtom) === 'ready' && !store.get(windowWorkspaceAtom)
+  if (first && isLost && !workspaceSwitch.target) await selectWorkspace(root, first.id)
 }
 
 /** The window's server is told before the window shows the workspace. */

@@ -26,6 +26,17 @@ export function setupConfigWatcher(context: SessionContext, rootPath: string, wo
   startAutomations(context, rootPath, workspaceId)
 }
 
+/** Whatever the workspace's automations have begun goes on. */
+export function stopConfigWatcher(
+  { configWatchers, automationSystems }: SessionContext,
+  rootPath: string,
+): void {
+  void configWatchers.get(rootPath)?.stop()
+  configWatchers.delete(rootPath)
+  void automationSystems.get(rootPath)?.dispose()
+  automationSystems.delete(rootPath)
+}
+
 /** For a file that the app changed itself. */
 export function notifyConfigFileChange(
   { configWatchers }: SessionContext,
@@ -37,6 +48,7 @@ export function notifyConfigFileChange(
 
 function reactToSharedSettings(context: SessionContext): ConfigWatcherCallbacks {
   return {
+    onConfigChange: () => context.operations.followWorkspaces(),
     onLlmConnectionsChange: () => push.pushLlmConnectionsChanged(context),
     onAppThemeChange: (theme) => push.pushAppThemeChanged(context, theme),
     onDefaultPermissionsChange: () => push.pushDefaultPermissionsChanged(context),

@@ -1,5 +1,6 @@
 import type { Logger } from '@lumet/core/scoped-logger'
 import type { ConfigWatcher } from '@lumet/shared/config/watching/config-watcher'
+import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import type { Agent } from '@lumet/shared/dadud/core/agent-types'
 import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
@@ -48,8 +49,10 @@ export interface SessionContext {
   /** Every live session of every workspace, by its id. */
   sessions: SessionMap
   initGate: InitGate
-  /** The ids of those whose stored sessions are in the map. */
-  loadedWorkspaces: Set<string>
+  /** As the registry lists them, by id; their stored sessions are in the map. */
+  knownWorkspaces: ReadonlyMap<string, Workspace>
+  /** Their files could not be read yet. */
+  missedSessions: Set<{ workspace: Workspace; id: string }>
   /** Both by workspace root. */
   configWatchers: Map<string, ConfigWatcher>
   automationSystems: Map<string, SessionAutomations>

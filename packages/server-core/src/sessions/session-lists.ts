@@ -2,13 +2,13 @@ import type { ActiveSessionInfo } from '@lumet/shared/protocol/session-requests'
 import { getSessionPath as getFolder } from '@lumet/shared/sessions/session-folders'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { isUnresolvedMirror } from './engine-sessions/mirrored-sessions'
+import { followWorkspaces } from './followed-workspaces'
 import type { SessionContext } from './session-context'
 import { compareByActivity, managedToSession } from './session-projection'
-import { loadNewWorkspaces } from './session-startup'
 
 /** Without messages, the newest activity first. */
 export function getSessions(context: SessionContext, workspaceId?: string): Session[] {
-  loadNewWorkspaces(context)
+  followWorkspaces(context)
   const { unreachable } = context.engineMirror
   return [...context.sessions.values()]
     .filter(({ workspace }) => !workspaceId || workspace.id === workspaceId)

@@ -26,6 +26,7 @@ import { refreshTitle } from './edits/session-titles'
 import { syncExternalBackendTitleIfSupported } from './engine-sessions/engine-session-changes'
 import { refreshExternalSessions } from './engine-sessions/engine-session-mirror'
 import { sendEvent } from './event-push'
+import { followWorkspaces } from './followed-workspaces'
 import { sessionLog, sessionRuntimeHooks } from './host-hooks'
 import { ensureMessagesLoaded, getSession } from './message-loading'
 import { completeAuthRequest, respondToCredential } from './requests/auth-requests'
@@ -81,6 +82,7 @@ export class SessionManager implements SessionOperations {
   notifyConfigFileChange = this.forward(notifyConfigFileChange)
   refreshBadge = this.forward(refreshBadge)
   getWorkspaces = getWorkspaces
+  followWorkspaces = this.forward(followWorkspaces)
   applyExternalSessionMetadata = this.forward(applyExternalSessionMetadata)
 
   createSession = this.forward(createSession)

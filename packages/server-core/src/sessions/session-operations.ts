@@ -74,6 +74,8 @@ export interface SessionOperations {
   notifyConfigFileChange(workspaceRootPath: string, relativePath: string): void
   refreshBadge(): void
   getWorkspaces(): Workspace[]
+  /** Whoever changes the list of workspaces need not call it: the next list, or a look at the file, does. */
+  followWorkspaces(): void
 
   createSession(workspaceId: string, options?: CreateSessionOptions): Promise<Session>
   deleteSession(sessionId: string): Promise<void>

@@ -11,7 +11,8 @@ export function createSessionState(
   return {
     sessions: new SessionMap(),
     initGate: new InitGate(),
-    loadedWorkspaces: new Set(),
+    knownWorkspaces: new Map(),
+    missedSessions: new Set(),
     configWatchers: new Map(),
     automationSystems: new Map(),
     browserPanes: null,

@@ -9,6 +9,7 @@ import { SKILLS } from '@lumet/shared/protocol/contracts/skills'
 import { SOURCES } from '@lumet/shared/protocol/contracts/sources'
 import { STATUSES } from '@lumet/shared/protocol/contracts/statuses'
 import { THEMES } from '@lumet/shared/protocol/contracts/themes'
+import { WORKSPACES } from '@lumet/shared/protocol/contracts/workspaces'
 import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
 import { toPageSource } from '@lumet/shared/sources/page-source'
 import type { LoadedSource } from '@lumet/shared/sources/source-types'
@@ -69,6 +70,11 @@ export function pushLabelsChanged(context: Context, workspaceId: string): void {
 
 export function pushAutomationsChanged(context: Context, workspaceId: string): void {
   pushToWorkspace(context, AUTOMATIONS.onAutomationsChanged, workspaceId)
+}
+
+/** Some came or went, or their order changed. */
+export function pushWorkspacesChanged(context: Context): void {
+  pushToAll(context, WORKSPACES.onWorkspacesChanged)
 }
 
 export function pushLlmConnectionsChanged(context: Context): void {

@@ -26,6 +26,16 @@ export function getEngineSessionAgent(
   return agent
 }
 
+/** For a workspace that was removed. */
+export function closeEngineSessionAgents({ engineMirror }: SessionContext, workspaceId: string): void {
+  for (const [key, agent] of engineMirror.agents) {
+    const [id] = JSON.parse(key) as string[]
+    if (id !== workspaceId) continue
+    engineMirror.agents.delete(key)
+    agent.dispose()
+  }
+}
+
 function createAgent(workspace: Workspace, context: BackendContext): Agent {
   return createBackendFromResolvedContext({
     context,

@@ -7,10 +7,10 @@ import type { Agent, EngineSessionInfo } from '@lumet/shared/dadud/core/agent-ty
 import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
 import { normalizeThinkingLevel } from '@lumet/shared/dadud/thinking-level'
 import { existsSync } from 'node:fs'
+import { followWorkspaces } from '../followed-workspaces'
 import { isEngineCanonical, type ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { removeSession } from '../session-removal'
-import { loadNewWorkspaces } from '../session-startup'
 import { pushListRefreshState, pushSessionListChanged } from '../workspace-pushes'
 import { getEngineSessionAgent } from './engine-session-agents'
 import { isBareMirror, isMirror, mirrorListedSession } from './mirrored-sessions'
@@ -21,7 +21,7 @@ const MAX_PAGES = 20
 
 /** Brings the engine's own list of sessions into that of a workspace, or of all. Never fails. */
 export async function refreshExternalSessions(context: SessionContext, workspaceId?: string): Promise<void> {
-  loadNewWorkspaces(context)
+  followWorkspaces(context)
   const workspaces = getWorkspaces().filter(({ id }) => !workspaceId || id === workspaceId)
   await Promise.all(workspaces.map((workspace) => refreshWorkspace(context, workspace)))
 }

@@ -8,6 +8,7 @@ import { loadSession, readSessionMetadata, saveSession } from '@lumet/shared/ses
 import type { StoredSession } from '@lumet/shared/sessions/session-types'
 import { existsSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
+import { addListedSession } from '../followed-workspaces'
 import {
   createManagedSession,
   getAutomationMetadata,
@@ -18,7 +19,6 @@ import {
 import type { SessionContext } from '../session-context'
 import { flushManagedSession, withoutEngineFields } from '../session-persistence'
 import { removeSession } from '../session-removal'
-import { addListedSession } from '../session-startup'
 import { describeServerCalls } from '../turns/describe-calls'
 import { adoptEngineId, isBusy } from './engine-id-adoption'
 import { engineDeleteKey, syncExternalBackendTitleIfSupported } from './engine-session-changes'

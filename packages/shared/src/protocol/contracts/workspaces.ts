@@ -1,10 +1,11 @@
 import type { RemoteServerConfig, Workspace } from '../../config/workspaces/workspace-types'
 import type { ViewConfig } from '../../views/view-types'
 import type { SuccessResult, WorkspaceSwitchResult } from '../app-requests'
-import { call, localCall } from '../contract'
+import { call, localCall, localPush } from '../contract'
 
 export const WORKSPACES = {
   getWorkspaces: localCall<() => Promise<Workspace[]>>('workspaces:get'),
+  onWorkspacesChanged: localPush<[]>('workspaces:changed'),
   createWorkspace:
     localCall<(folder: string, name: string, remoteServer?: RemoteServerConfig) => Promise<Workspace>>(
       'workspaces:create',

@@ -1,0 +1,132 @@
+import { loadStoredConfig } from '@lumet/shared/config/global-config'
+import { loadWorkspaceConfig } from '@lumet/shared/config/workspaces/workspace-folder'
+import { getWorkspaces } from '@lumet/shared/config/workspaces/workspace-registry'
+import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
+import { getExistingSessionIds, getSessionFilePath, getSessionsPath } from '@lumet/shared/sessions/session-folders'
+import { listSessions, readSessionMetadata } from '@lumet/shared/sessions/session-store'
+import type { SessionMetadata } from '@lumet/shared/sessions/session-types'
+import { existsSync, readdirSync, realpathSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { isDeepStrictEqual } from 'node:util'
+import { closeAgent } from './agents/close-agent'
+import { setupConfigWatcher, stopConfigWatcher } from './config-reactions'
+import { isBusy } from './engine-sessions/engine-id-adoption'
+import { closeEngineSessionAgents } from './engine-sessions/engine-session-agents'
+import { createManagedSession, getAutomationMetadata, type ManagedSession } from './managed-session'
+import { initPermissionMode } from './requests/permission-mode'
+import type { SessionContext } from './session-context'
+import { copyPersistedFields } from './session-persistence'
+import { pushUnreadSummary, pushWorkspacesChanged } from './workspace-pushes'
+
+/** Takes up what has changed in the list of workspaces since the last call: loads new ones, and leaves those removed. */
+export function followWorkspaces(context: SessionContext): void {
+  readMissedSessions(context)
+  const { knownWorkspaces: before, log } = context
+  // Lists ask each time, and the registry's full answer takes longer than its file.
+  const ids = loadStoredConfig()?.workspaces.map(({ id }) => id)
+  if (!ids || isDeepStrictEqual(ids, [...before.keys()])) return
+  const workspaces = getWorkspaces()
+  const now = new Map(workspaces.map((workspace) => [workspace.id, workspace]))
+  context.knownWorkspaces = now
+  for (const workspace of before.values()) if (!now.has(workspace.id)) leaveWorkspace(context, workspace)
+  const added = workspaces.filter(({ id }) => !before.has(id))
+  const counts = added.map((workspace) => {
+    // Its window may have had it watched before.
+    stopConfigWatcher(context, workspace.rootPath)
+    setupConfigWatcher(context, workspace.rootPath, workspace.id)
+    return loadSessionsOf(context, workspace)
+  })
+  if (added.length > 0) {
+    log.info(`Loaded ${counts.reduce((a, b) => a + b)} sessions from disk (metadata only)`)
+  }
+  pushWorkspacesChanged(context)
+  pushUnreadSummary(context)
+}
+
+/** Nothing starts there by itself any more. An agent at work comes to its end: its folder may be added again. */
+function leaveWorkspace(context: SessionContext, { id, rootPath }: Workspace): void {
+  context.log.info(`Workspace ${id} was removed`)
+  stopConfigWatcher(context, rootPath)
+  closeEngineSessionAgents(context, id)
+  for (const managed of context.sessions.values()) {
+    if (managed.workspace.id === id && !isBusy(managed)) void closeAgent(context, managed)
+  }
+  for (const missed of context.missedSessions) {
+    if (missed.workspace.id === id) context.missedSessions.delete(missed)
+  }
+}
+
+/** One workspace that can't be read costs only its own sessions. */
+function loadSessionsOf(context: SessionContext, workspace: Workspace): number {
+  const { rootPath } = workspace
+  try {
+    const defaultFolder = getDefaultFolder(workspace)
+    const listed = listSessions(rootPath)
+    for (const metadata of listed) addListedSession(context, workspace, metadata, defaultFolder)
+    for (const ids of listFormerIds(rootPath)) context.sessions.addFormerId(...ids)
+    const read = new Set(listed.map(({ id }) => id))
+    for (const id of getExistingSessionIds(rootPath)) {
+      if (!read.has(id) && !context.sessions.get(id)) context.missedSessions.add({ workspace, id })
+    }
+    return listed.length
+  } catch (error) {
+    context.log.error(`Failed to load the sessions of workspace ${workspace.id}:`, error)
+    return 0
+  }
+}
+
+/** A file may be locked or out of reach for a moment. */
+function readMissedSessions(context: SessionContext): void {
+  for (const missed of context.missedSessions) {
+    const { workspace, id } = missed
+    const metadata = readSessionMetadata(workspace.rootPath, id)
+    if (metadata) addListedSession(context, workspace, metadata, getDefaultFolder(workspace))
+    if (metadata || !existsSync(getSessionFilePath(workspace.rootPath, id))) {
+      context.missedSessions.delete(missed)
+    }
+  }
+}
+function getDefaultFolder({ rootPath }: Workspace): string | undefined {
+  return loadWorkspaceConfig(rootPath)?.defaults.workingDirectory
+}
+
+/** A session that took another id has left a link in the place of its old folder. Others may know it by the old id. */
+function listFormerIds(workspaceRoot: string): [formerId: string, id: string][] {
+  const folder = getSessionsPath(workspaceRoot)
+  if (!existsSync(folder)) return []
+  const links = readdirSync(folder, { withFileTypes: true }).filter(
+    (entry) => entry.isSymbolicLink() && existsSync(join(folder, entry.name)),
+  )
+  return links.map(({ name }) => [name, basename(realpathSync(join(folder, name)))])
+}
+
+export function addListedSession(
+  context: SessionContext,
+  workspace: Workspace,
+  metadata: SessionMetadata,
+  defaultFolder?: string,
+): ManagedSession | undefined {
+  const { sessions, log } = context
+  const { id } = metadata
+  const other = sessions.get(id)
+  if (other?.workspace.rootPath === workspace.rootPath) {
+    // The folder was a workspace before, and this session may be at work.
+    other.workspace = workspace
+    return other
+  }
+  if (other) {
+    log.warn(
+      `Session ${id} of ${workspace.name} is hidden by the one of the same id in ${other.workspace.name}`,
+    )
+    return undefined
+  }
+  const managed = createManagedSession(metadata, workspace, {
+    workingDirectory: metadata.workingDirectory ?? defaultFolder,
+  })
+  managed.writtenFields = copyPersistedFields(managed)
+  initPermissionMode(context, managed)
+  sessions.set(id, managed)
+  const automations = context.automationSystems.get(workspace.rootPath)
+  automations?.setInitialSessionMetadata(id, getAutomationMetadata(managed))
+  return managed
+}
