@@ -17,6 +17,7 @@ import { adoptEngineSession, leaveEngineSession, type ManagedSession } from '../
 import { monotonic } from '../message-clock'
 import { hasActiveAdminRememberApproval } from '../requests/admin-approvals'
 import { buildAuthRequestMessage } from '../requests/auth-messages'
+import { clearPendingPermissionRequests } from '../requests/permission-answers'
 import { followAgentPermissionMode } from '../requests/permission-mode'
 import type { SessionContext } from '../session-context'
 import { acknowledgeDrainedMessages } from '../turns/message-queue'
@@ -183,6 +184,7 @@ function handOver(context: SessionContext, managed: ManagedSession, agent: Agent
   agent.interruptForHandoff(reason)
   flushDelta(context, managed)
   setProcessing(context, managed, false)
+  clearPendingPermissionRequests(context, managed.id)
   void releaseBrowserPanes(context, managed.id)
   applyEvent(context, managed, { type: 'complete', tokenUsage: managed.tokenUsage })
 }

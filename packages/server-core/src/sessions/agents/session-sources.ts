@@ -113,12 +113,14 @@ export async function activateSource(
     context.log.info(`Session ${managed.id} leaves source ${slug} off: the user has just switched it off`)
     return false
   }
-  const before = managed.enabledSourceSlugs
-  managed.enabledSourceSlugs = [...new Set([...(before ?? []), slug])]
+  const { enabledSourceSlugs: before = [] } = managed
+  managed.enabledSourceSlugs = [...new Set([...before, slug])]
   const { mcpServers, apiServers } = await connectSources(context, managed, agent, 'source enable')
   if (!(slug in mcpServers) && !(slug in apiServers)) {
     context.log.warn(`Source ${slug} failed to build in session ${managed.id}`)
-    managed.enabledSourceSlugs = before
+    // The user may have changed the others meanwhile.
+    const isKept = (other: string): boolean => other !== slug || before.includes(slug)
+    managed.enabledSourceSlugs = managed.enabledSourceSlugs.filter(isKept)
     return false
   }
   context.persist(managed)

@@ -56,15 +56,14 @@ function linkOldFolder({ log }: SessionContext, oldFolder: string, newFolder: st
 }
 
 function moveState(context: SessionContext, managed: ManagedSession, oldId: string): void {
-  const { sessions, adminApprovals, viewedSessions, taskSessions, automationSystems } = context
+  const { sessions, adminApprovals, originClients, viewedSessions, taskSessions, automationSystems } = context
   const { id, workspace, dadud, permissionMode, previousPermissionMode } = managed
   sessions.rename(oldId, managed)
   for (const named of [viewedSessions, taskSessions]) {
     for (const [key, sessionId] of named) if (sessionId === oldId) named.set(key, id)
   }
-  const approvals = adminApprovals.get(oldId)
-  if (approvals) adminApprovals.set(id, approvals)
-  adminApprovals.delete(oldId)
+  moveEntry(adminApprovals, oldId, id)
+  moveEntry(originClients, oldId, id)
   if (permissionMode) setPermissionMode(id, permissionMode, { changedBy: 'restore' })
   if (previousPermissionMode) hydratePreviousPermissionMode(id, previousPermissionMode)
   cleanupModeState(oldId)
@@ -74,4 +73,10 @@ function moveState(context: SessionContext, managed: ManagedSession, oldId: stri
   const automations = automationSystems.get(workspace.rootPath)
   automations?.removeSessionMetadata(oldId)
   automations?.setInitialSessionMetadata(id, getAutomationMetadata(managed))
+}
+
+function moveEntry<Value>(entries: Map<string, Value>, oldId: string, id: string): void {
+  const value = entries.get(oldId)
+  if (value !== undefined) entries.set(id, value)
+  entries.delete(oldId)
 }

@@ -21,7 +21,10 @@ export function noteTurnStart(managed: ManagedSession): void {
   managed.turnStartMessageCount = managed.messages.length
 }
 
-/** Ends the running turn, however it came to its end, and starts the next one when messages wait. */
+/**
+ * Ends the running turn, however it came to its end, and starts the next one when messages wait. The caller may know the
+ * session by a former id, and during the waits it may take another one.
+ */
 export async function onProcessingStopped(
   context: SessionContext,
   sessionId: string,
@@ -29,7 +32,7 @@ export async function onProcessingStopped(
 ): Promise<void> {
   const managed = context.sessions.get(sessionId)
   if (!managed) return
-  context.log.info(`Processing stopped for session ${sessionId}: ${reason}`)
+  context.log.info(`Processing stopped for session ${managed.id}: ${reason}`)
   managed.tellOfStop?.()
   flushDelta(context, managed)
   setProcessing(context, managed, false)
@@ -40,7 +43,7 @@ export async function onProcessingStopped(
   const { turnStartFinalMessageId, turnStartMessageCount } = managed
   const finalMessageId = getLastFinalAssistantMessageId(managed.messages)
   const hasNewAnswer = finalMessageId !== undefined && finalMessageId !== turnStartFinalMessageId
-  clearPendingPermissionRequests(context, sessionId)
+  clearPendingPermissionRequests(context, managed.id)
   markEngineHistoryCurrent(managed)
   context.persist(managed)
   // The engine may have refused the title while it had nothing of the session yet.
@@ -48,21 +51,21 @@ export async function onProcessingStopped(
 
   try {
     await managed.stopTold
-    await context.browserPanes?.clearVisualsForSession(sessionId)
+    await context.browserPanes?.clearVisualsForSession(managed.id)
     if (reason === 'complete') await noteCompletion(context, managed, hasNewAnswer)
     applyOutsideChanges(context, managed)
   } catch (error) {
     // Clients would show the session as busy for ever.
-    context.log.error(`Failed to wind up the turn of session ${sessionId}:`, error)
+    context.log.error(`Failed to wind up the turn of session ${managed.id}:`, error)
   }
 
   // A message that came during these waits has started a turn, whose own end goes on from here.
   if (managed.isProcessing || managed.isDeleted) return
-  if (managed.messageQueue.length > 0) return context.operations.processNextQueuedMessage(sessionId)
-  void releaseBrowserPanes(context, sessionId)
+  if (managed.messageQueue.length > 0) return context.operations.processNextQueuedMessage(managed.id)
+  void releaseBrowserPanes(context, managed.id)
   const { tokenUsage, hasUnread } = managed
   pushEvents(context, managed, { ...ended, tokenUsage, hasUnread })
-  context.originClients.delete(sessionId)
+  context.originClients.delete(managed.id)
   if (reason === 'complete' && managed.systemPromptPreset !== 'mini') {
     maybeSendChartRepairFeedback(context, managed, turnStartMessageCount)
   }

@@ -163,9 +163,10 @@ export async function runTurn(
   }
   if (managed.authRetryInProgress) {
     managed.authRetryInProgress = false
+    // The new agent reads the credentials afresh.
+    await closeAgent(context, managed)
+    if (!isCurrentTurn(managed, turn)) return
     if (!managed.stopRequested) {
-      // The new agent reads the credentials afresh.
-      await closeAgent(context, managed)
       return runTurn(context, managed, { turn: claimTurn(context, managed), entry, isAuthRetry: true })
     }
   }
