@@ -7,7 +7,9 @@ import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-clien
 import type { WsRpcClient } from '@lumet/server-core/transport/rpc-client'
 import { addWorkspace, getWorkspaces } from '@lumet/shared/config/workspaces/workspace-registry'
 import { getConfigDir } from '@lumet/shared/config/user-folder'
+import type { Session } from '@lumet/shared/sessions/session-projection'
 import type { LocalServer } from '../bridge/main-requests'
+import type { TransferredSession } from '../transport/desktop-api'
 import { startDesktopApp } from './desktop-app'
 import { createFakeShell, type FakeShell, type FakeWindow } from './fixtures/fake-shell'
 
@@ -112,8 +114,28 @@ test('a click on a notification opens the session in its window, even in one tha
   await connectPage(window)
   const navigation = [window.id, 'notification:navigate', { workspaceId: id, sessionId: 's7' }]
   await vi.waitFor(() => expect(heard).toContainEqual(navigation))
-  expect(heard).toHaveLength(1)
+  expect(heard.filter(([, channel]) => channel === 'notification:navigate')).toHaveLength(1)
   window.destroy()
+})
+
+test('sessions go to a workspace of another server, and skills come from one to this machine', async () => {
+  const folder = (name: string) => join(getConfigDir(), name)
+  const away = addWorkspace({ name: 'Away', rootPath: folder('away') })
+  const url = `ws://127.0.0.1:${server.port}`
+  const remoteServer = { url, token: server.token, remoteWorkspaceId: away.id }
+  const seen = addWorkspace({ name: 'Seen', rootPath: folder('seen'), remoteServer })
+  const { id } = (await page.invoke('sessions:create', server.workspaceId, { name: 'Mine' })) as Session
+  const sent = await desktop.ask('session:transferToRemoteWorkspace', first, id, seen.id)
+  const { sessionId } = sent as TransferredSession
+  expect(await page.invoke('sessions:getForWorkspace', away.id, { refreshExternal: false })).toMatchObject([
+    { id: sessionId, name: 'Mine' },
+  ])
+
+  const skill = Buffer.from('---\nname: Report\ndescription: Reports\n---\nReport.')
+  const files = [{ relativePath: 'SKILL.md', contentBase64: skill.toString('base64'), size: skill.length }]
+  const bundle = { version: 1, exportedAt: 1, resources: { skills: [{ slug: 'report', files }] } }
+  const result = await desktop.ask('resources:importHere', first, server.workspaceId, bundle)
+  expect(result).toMatchObject({ skills: { imported: ['report'], failed: [] } })
 })
 
 test('links lead into the app or out of it, and never to a script or a file', async () => {

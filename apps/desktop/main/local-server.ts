@@ -63,6 +63,7 @@ export async function startLocalServer(host: LocalServerHost) {
   })
   const { port } = isDirect ? server : await openNetworkDoor(options, server.port)
   registerServerSettingsHandlers(server.wsServer, { ...options, port })
+  windows.onWorkspaceClosed = (workspaceId) => server.sessionManager.clearActiveViewingSession(workspaceId)
   windows.setRpcEventSink((push, target, ...args) => server.wsServer.push(push, target, ...args))
   return server
 }

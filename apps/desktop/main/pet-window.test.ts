@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { getPetWindowBounds } from '@lumet/shared/config/app-settings'
 import { startWholeApp, type WholeApp } from '../../../tests/whole-app'
 import type { Win } from '../shell/shell-types'
 
@@ -33,9 +34,10 @@ test('the pet keeps the corner that it was dragged to, also when its page loads 
   for (let step = 1; step <= 10; step++) mouse('mousemove', 1530 - 20 * step, 930 - 10 * step)
   mouse('mouseup', 1)
   await vi.waitFor(async () => expect(await cornerOf(first)).toEqual([1376, 876]))
-  await new Promise((resolve) => setTimeout(resolve, 600))
+  await vi.waitFor(() => expect(getPetWindowBounds()).toEqual({ x: 1376, y: 876 }))
+  await app.evaluate(first, `(globalThis.isOld = true)`)
   first.reload()
-  await hasPet(first, false)
+  await app.until(first, `!globalThis.isOld`)
   await hasPet(first)
   await vi.waitFor(async () => expect(await cornerOf(first)).toEqual([1376, 876]))
 })

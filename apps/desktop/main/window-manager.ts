@@ -36,6 +36,8 @@ const BOUNDS_LIMIT_MS = 1000
 /** Owns the app's windows: which workspace each of them shows, and how they are closed and told things. */
 export class WindowManager {
   readonly clients = new WindowClients()
+  /** Told when nobody looks at a workspace any more, since its last window has closed. */
+  onWorkspaceClosed: (workspaceId: string) => void = () => {}
   readonly #shell: Shell
   readonly #windows = new Map<number, ManagedWindow>()
   readonly #browserWindows = new Set<Win>()
@@ -75,7 +77,7 @@ export class WindowManager {
     window.on('focus', () => this.pushToWindow(window, SYSTEM_GUI.onWindowFocusChange, true))
     window.on('blur', () => this.pushToWindow(window, SYSTEM_GUI.onWindowFocusChange, false))
     window.on('closeKey', () => this.#requestClose(window, 'keyboard-shortcut'))
-    window.on('closed', () => this.#forget(window.id, workspaceId))
+    window.on('closed', () => this.#forget(window.id))
     windowLog.info(`Created window for workspace ${workspaceId} (focused: ${isFocusedMode})`)
     const target = initialDeepLink ? parseDeepLink(initialDeepLink) : null
     if (target) void this.navigate(window, target)
@@ -229,10 +231,12 @@ export class WindowManager {
     this.#closeTimers.set(window.id, timer)
   }
 
-  #forget(id: number, workspaceId: string): void {
+  #forget(id: number): void {
     this.cancelPendingClose(id)
+    const { workspaceId } = this.#windows.get(id)!
     this.#windows.delete(id)
     windowLog.info(`Window closed for workspace ${workspaceId}`)
+    if (!this.getWindowByWorkspace(workspaceId)) this.onWorkspaceClosed(workspaceId)
     this.#endWithoutWindows()
   }
 

@@ -52,7 +52,9 @@ export function startRoot(root: Root): () => void {
       store.set(refreshingWorkspacesAtom, refreshing)
     }),
     api.onWorkspacesChanged(() => {
-      followWorkspaces(root).catch((error: unknown) => console.warn('[App] Failed to load workspaces:', error))
+      followWorkspaces(root).catch((error: unknown) =>
+        console.warn('[App] Failed to load workspaces:', error),
+      )
     }),
     api.onTavrelDataSourcesChanged(() => store.set(dataSourceRefreshAtom, (count) => count + 1)),
     api.onTavrelKbChanged(() => store.set(kbReloadTickAtom, (tick) => tick + 1)),

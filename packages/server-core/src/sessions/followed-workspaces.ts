@@ -2,7 +2,11 @@ import { loadStoredConfig } from '@lumet/shared/config/global-config'
 import { loadWorkspaceConfig } from '@lumet/shared/config/workspaces/workspace-folder'
 import { getWorkspaces } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
-import { getExistingSessionIds, getSessionFilePath, getSessionsPath } from '@lumet/shared/sessions/session-folders'
+import {
+  getExistingSessionIds,
+  getSessionFilePath,
+  getSessionsPath,
+} from '@lumet/shared/sessions/session-folders'
 import { listSessions, readSessionMetadata } from '@lumet/shared/sessions/session-store'
 import type { SessionMetadata } from '@lumet/shared/sessions/session-types'
 import { existsSync, readdirSync, realpathSync } from 'node:fs'

@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest'
+import { createFakeShell } from './fixtures/fake-shell'
+import { WindowManager } from './window-manager'
+
+test('a workspace is left with the last window that shows it', async () => {
+  const { shell, windows } = createFakeShell()
+  const manager = new WindowManager(shell)
+  const left: string[] = []
+  manager.onWorkspaceClosed = (id) => left.push(id)
+  for (const workspaceId of ['a', 'a', 'b']) await manager.createWindow({ workspaceId })
+  manager.updateWindowWorkspace(windows[2]!.id, 'a')
+  for (const window of windows) window.destroy()
+  expect(left).toEqual(['a'])
+})
