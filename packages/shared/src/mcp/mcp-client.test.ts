@@ -38,6 +38,9 @@ async function echo(client: LumetMcpClient): Promise<unknown> {
   return content
 }
 
+const getTransport = (client: LumetMcpClient) =>
+  (client as unknown as { client: { transport: { pid: number } } }).client.transport
+
 const ECHOED = [{ type: 'text', text: expect.stringContaining('hello') }]
 
 function connectTo(config: McpClientConfig): LumetMcpClient {
@@ -50,8 +53,7 @@ test('a program is started anew after it has ended', async () => {
   const client = connectTo({ transport: 'stdio', command: process.execPath, args: [SERVER, 'stdio'] })
   expect((await client.listTools()).map(({ name }) => name)).toContain('echo')
   expect(await echo(client)).toEqual(ECHOED)
-  const { transport } = (client as unknown as { client: { transport: { pid: number } } }).client
-  process.kill(transport.pid, 'SIGKILL')
+  process.kill(getTransport(client).pid, 'SIGKILL')
   await expect.poll(() => echo(client).catch(() => undefined)).toEqual(ECHOED)
 })
 
@@ -70,11 +72,14 @@ test('a server that was started anew is greeted again, and tells the agent no to
   await expect.poll(() => echo(client).catch(() => undefined)).toEqual(ECHOED)
 })
 
-test('a server of the older kind is reached, too', async () => {
+test('a server of the older kind is reached, too, and over one connection', async () => {
   const port = await findFreePort()
   await startServer('sse', port)
   const client = connectTo({ transport: 'sse', url: `http://127.0.0.1:${port}/sse` })
   expect(await echo(client)).toEqual(ECHOED)
+  const transport = getTransport(client)
+  expect(await echo(client)).toEqual(ECHOED)
+  expect(getTransport(client)).toBe(transport)
 })
 
 test('what a test of a connection says', async () => {

@@ -22,8 +22,8 @@ const CALL_TIMEOUT_MS = 60_000
 const LOCAL_CALL_TIMEOUT_MS = 10 * 60_000
 
 /**
- * One MCP server of a source: a program that it starts, an address, or a server in this process. Connects with the first call, and anew when
- * the server has ended since.
+ * One MCP server of a source: a program that it starts, an address, or a server in this process. Connects with the first
+ * call, and anew when the server has ended since.
  */
 export class LumetMcpClient {
   private connection: Promise<Client> | undefined
@@ -136,11 +136,12 @@ export class LumetMcpClient {
   private async openOver(transport: Transport, onClose: () => void): Promise<Client> {
     if (this.isClosed) throw new Error('Connection closed')
     const client = new Client({ name: 'lumet-agent', version: '1.0.0' })
-    client.onclose = onClose
     this.client = client
     try {
       await client.connect(transport)
       await checkHealth(client)
+      // Not before: the end of a first attempt is not that of the connection which follows it.
+      client.onclose = onClose
       return client
     } catch (error) {
       await client.close().catch(() => {})
