@@ -8,7 +8,8 @@ export interface LocalTool<Fields extends z.ZodRawShape = z.ZodRawShape> {
   description: string
   /** The fields of its arguments. */
   inputSchema: Fields
-  handler: (args: z.infer<z.ZodObject<Fields>>) => Promise<CallToolResult>
+  /** The signal comes when nobody waits for the result any more. */
+  handler: (args: z.infer<z.ZodObject<Fields>>, signal?: AbortSignal) => Promise<CallToolResult>
   annotations?: ToolAnnotations
 }
 
@@ -36,7 +37,7 @@ export function createLocalMcpServer(options: {
     server.registerTool(
       name,
       { description, inputSchema, ...(annotations && { annotations }) },
-      (args: Record<string, unknown>) => handler(args),
+      (args: Record<string, unknown>, { signal }) => handler(args, signal),
     )
   }
   return server

@@ -6,6 +6,7 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import * as z from 'zod'
+import { createApiServer } from '../sources/rest/api-tool'
 import { createLocalMcpServer, localTool } from './local-server'
 import { McpClientPool } from './mcp-client-pool'
 import type { SourceMcpServerConfig } from './wanted-sources'
@@ -100,6 +101,21 @@ test('servers that refuse or never answer hold up neither the turn nor other sou
   await expect.poll(() => pool.isProxyTool('mcp__api__say__it')).toBe(true)
   expect((await pool.callTool('mcp__api__say__it', {})).content).toBe('here')
   expect(await connecting).toEqual(['refusing'])
+})
+
+test('a request to an API ends when nobody waits for its answer', async () => {
+  const { pool } = openPool()
+  let wasLeft = false
+  const stop = new AbortController()
+  const baseUrl = await serve((request) => {
+    request.socket.once('close', () => (wasLeft = true))
+    stop.abort()
+  })
+  const server = createApiServer({ name: 'shop', baseUrl, documentation: '' }, '')
+  await pool.sync({}, { shop: { key: '', server } })
+  const call = pool.callTool('mcp__shop__api_shop', { path: '/', method: 'GET' }, stop.signal)
+  expect(await call).toMatchObject({ isError: true })
+  await expect.poll(() => wasLeft).toBe(true)
 })
 
 test('a server that lies about its tools or dies in a call costs that call only', async () => {

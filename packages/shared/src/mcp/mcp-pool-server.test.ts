@@ -13,10 +13,12 @@ function poolOf(names: string[], callTool: ToolPool['callTool']): ToolPool {
 }
 
 test('a call ends when the agent is stopped, and when the server is', async () => {
-  const ends: string[] = []
+  const begun: unknown[] = []
+  const ended: unknown[] = []
   const pool = poolOf(['mcp__crm__wait'], async (_name, { id }, signal) => {
+    begun.push(id)
     await new Promise((resolve) => signal!.addEventListener('abort', resolve))
-    ends.push(String(id))
+    ended.push(id)
     return { content: '', isError: false }
   })
   const server = new McpPoolServer([pool])
@@ -24,11 +26,15 @@ test('a call ends when the agent is stopped, and when the server is', async () =
   await client.connect(new StreamableHTTPClientTransport(new URL(await server.start())))
   const wait = (id: string, signal?: AbortSignal) =>
     client.callTool({ name: 'crm__wait', arguments: { id } }, undefined, { signal }).catch(() => {})
+  const stop = new AbortController()
   const running = wait('running')
-  await wait('stopped', AbortSignal.timeout(200))
-  await vi.waitFor(() => expect(ends).toEqual(['stopped']))
+  const stopped = wait('stopped', stop.signal)
+  await vi.waitFor(() => expect(begun).toHaveLength(2))
+  stop.abort()
+  await stopped
+  await vi.waitFor(() => expect(ended).toEqual(['stopped']))
   await server.stop()
-  expect(ends).toEqual(['stopped', 'running'])
+  expect(ended).toEqual(['stopped', 'running'])
   await client.close()
   await running
 })

@@ -108,11 +108,12 @@ export class McpPoolServer {
       const pool = this.pools.find((candidate) => candidate.isProxyTool(name))
       if (!pool) return toAnswer({ content: `Unknown MCP proxy tool: ${name}`, isError: true })
       const args = params.arguments ?? {}
-      const refusal = await this.checkCall?.(name, args)
-      if (refusal !== undefined) return toAnswer({ content: refusal, isError: true })
       const stop = new AbortController()
       this.calls.set(requestId, stop)
       try {
+        const refusal = await this.checkCall?.(name, args)
+        if (refusal !== undefined) return toAnswer({ content: refusal, isError: true })
+        stop.signal.throwIfAborted()
         return toAnswer(await pool.callTool(name, args, AbortSignal.any([signal, stop.signal])))
       } finally {
         this.calls.delete(requestId)

@@ -95,7 +95,7 @@ export function createApiTool(
     toolName,
     buildToolDescription(config),
     INPUT,
-    async ({ path, method, params, _intent: intent }) => {
+    async ({ path, method, params, _intent: intent }, signal) => {
       let present: ApiCredential = ''
       try {
         present = typeof credential === 'function' ? await credential() : credential
@@ -110,6 +110,7 @@ export function createApiTool(
             ...Object.keys(defaultHeaders ?? {}),
           ],
           body,
+          signal,
           responseTimeoutMs,
         })
         debug(`[api-tools] ${name}: ${method} ${response.status}, ${bytes.length} bytes`)
