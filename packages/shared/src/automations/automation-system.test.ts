@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, truncateSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -108,4 +108,26 @@ test('schedules run at each full minute, whatever a webhook waits for', async ()
   await vi.advanceTimersByTimeAsync(125_000)
   expect(prompts.map(({ prompt }) => prompt.slice(11, 19))).toEqual(['10:16:00', '10:17:00', '10:18:00'])
   vi.unstubAllGlobals()
+})
+
+test('a workspace whose folder is away neither works nor comes back as an empty one', async () => {
+  vi.useFakeTimers()
+  write({ SchedulerTick: [{ id: 't', cron: '* * * * *', actions: [say('Work')] }] })
+  start()
+  rmSync(root, { recursive: true })
+  await vi.advanceTimersByTimeAsync(120_000)
+  expect(prompts).toEqual([])
+  system!.dispose()
+  start()
+  expect(existsSync(root)).toBe(false)
+})
+
+test('events of long ago make room for new ones', async () => {
+  const path = join(root, 'events.jsonl')
+  writeFileSync(path, '')
+  truncateSync(path, 11 * 1024 * 1024)
+  start()
+  await update({ isFlagged: true })
+  await vi.waitFor(() => expect(readEvents()).toMatchObject([{ type: 'FlagChange' }]))
+  expect(statSync(`${path}.1`).size).toBe(11 * 1024 * 1024)
 })

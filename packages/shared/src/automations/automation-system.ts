@@ -1,5 +1,6 @@
 import { createLogger } from '@lumet/core/scoped-logger'
 import { errorText } from '@lumet/core/error-text'
+import { existsSync } from 'node:fs'
 import type { PermissionMode } from '../dadud/permission-mode'
 import type { AppEvent, AutomationEventPayload, DadudEvent } from './automation-events'
 import { loadAutomations } from './automations-file'
@@ -102,6 +103,8 @@ export class AutomationSystem {
 
   /** Waits for nothing: a webhook without an answer must not cost the next minute's automations. */
   #tick(time: Date): void {
+    // A workspace whose folder is away has nowhere to work.
+    if (!existsSync(this.options.workspaceRootPath)) return
     const [hour, minute] = [time.getHours(), time.getMinutes()].map((part) => String(part).padStart(2, '0'))
     void this.#bus.emit('SchedulerTick', {
       workspaceId: this.options.workspaceId,

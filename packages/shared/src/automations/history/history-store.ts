@@ -1,4 +1,5 @@
 import { createLogger } from '@lumet/core/scoped-logger'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { AutomationHistoryEntry } from '../../protocol/contracts/automations'
 import { withFileLockSync } from '../../utils/file-lock'
@@ -34,6 +35,8 @@ export function appendAutomationHistoryEntry(workspaceRoot: string, entry: Autom
 /** Drops old runs and repairs damaged lines. */
 export function compactAutomationHistory(workspaceRoot: string): void {
   const path = join(workspaceRoot, AUTOMATIONS_HISTORY_FILE)
+  // The lock would bring back the folder of a workspace that is away for now.
+  if (!existsSync(path)) return
   withFileLockSync(path, () => {
     const kept = compactHistory(readLines(path))
     if (!kept) return
