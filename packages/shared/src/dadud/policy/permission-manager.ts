@@ -28,6 +28,8 @@ const COMMANDS_WITH_SUBCOMMANDS = new Set([
 const DANGEROUS_SUBCOMMANDS = new Set(['git push', 'git reset', 'git rebase', 'git checkout'])
 
 const DOWNLOADERS = new Set(['curl', 'wget'])
+/** `https://a\@b/` leads to b, though others read it as a's: nothing may stand in front of the host. */
+const PLAIN_ADDRESS = /^https?:\/\/([\w.-]+)(:\d+)?(\/|$)/i
 const HARMLESS_DOWNLOAD_OPTION = /^(-[sSfiIv]+|--silent|--show-error|--fail|--head|--include|--verbose)$/
 
 const ANY = [/(?:)/]
@@ -38,17 +40,17 @@ function getCoverage([program = '', subcommand = '']: readonly string[]): string
   const name = base.replace(/^.*\//, '')
   if (!name || DANGEROUS_COMMANDS.has(name) || RUNNERS.has(name)) return undefined
   if (!COMMANDS_WITH_SUBCOMMANDS.has(name)) return base
-  const coverage = `${name} ${subcommand.toLowerCase()}`
-  return /^[a-z]/.test(subcommand) && !DANGEROUS_SUBCOMMANDS.has(coverage) ? coverage : undefined
+  const action = subcommand.toLowerCase()
+  if (!/^[a-z]/.test(action) || DANGEROUS_SUBCOMMANDS.has(`${name} ${action}`)) return undefined
+  // Another program may go by the same name, in a folder of its own.
+  return `${base} ${action}`
 }
 
 /** The hosts that a download reaches; nothing when it may do more than to fetch from them. */
 function getDownloadHosts([program = '', ...words]: readonly string[]): string[] | undefined {
   if (!DOWNLOADERS.has(program)) return undefined
   const addresses = words.filter((word) => !HARMLESS_DOWNLOAD_OPTION.test(word))
-  const hosts = addresses.map((address) =>
-    /^https?:\/\//.test(address) && URL.canParse(address) ? new URL(address).hostname : '',
-  )
+  const hosts = addresses.map((address) => PLAIN_ADDRESS.exec(address)?.[1]?.toLowerCase() ?? '')
   return hosts.length > 0 && !hosts.includes('') ? hosts : undefined
 }
 

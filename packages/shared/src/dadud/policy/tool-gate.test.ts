@@ -117,6 +117,8 @@ test('"always allow" covers the same program, alone or beside others that only r
     'curl https://a.example/y https://b.example',
     'curl https://a.example/y b.example',
     'curl -o a https://a.example/y',
+    "curl 'https://a.example\\@b.example/y'",
+    './git commit',
   ]
   for (const command of allowed)
     expect([command, await judge('ask', 'Bash', { command })]).toEqual([command, 'allow'])
