@@ -12,6 +12,7 @@ test('Plan mode lets the harmless tools through, feedback only where it is switc
 test.each([
   ['mcp__session__SubmitPlan', {}, 'free'],
   ['mcp__session__source_test', {}, 'ask'],
+  ['mcp__session__source_credential_prompt', {}, 'free'],
   ['mcp__session__set_session_status', {}, 'change'],
   ['mcp__session__browser_tool', { command: 'find upload' }, 'free'],
   ['mcp__session__browser_tool', { command: 'open; Upload @e1 /etc/passwd' }, 'ask'],

@@ -71,6 +71,8 @@ export function getSessionToolConsent(
   // A test starts the program that a source's configuration names, and an agent may have written that unasked.
   if (name === 'source_test') return 'ask'
   if (name === 'browser_tool' && isUpload(args.command)) return 'ask'
+  // Such a tool is itself a question to the user, who should not be asked whether to be asked.
+  if (isHandoverTool(toolName)) return 'free'
   return PLAN_MODE_RULES[name] === 'allow' ? 'free' : 'change'
 }
 
