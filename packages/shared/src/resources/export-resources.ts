@@ -92,6 +92,7 @@ function sanitizeSourceConfig(original: FolderSourceConfig, warnings: string[]):
     warnings.push(`Source '${config.slug}': stripped ${text}`)
   }
   strip(api, 'googleOAuthClientSecret', 'googleOAuthClientSecret')
+  strip(api?.oauth, 'clientSecret', 'api.oauth.clientSecret')
   strip(mcp, 'env', 'mcp.env (may contain secrets)')
   strip(mcp, 'headers', 'mcp.headers (may contain auth tokens)')
   strip(api, 'defaultHeaders', 'api.defaultHeaders (may contain auth tokens)')

@@ -33,6 +33,8 @@ beforeAll(() => {
   saveConfig(createEmptyConfig())
   for (const name of ['from', 'to']) addWorkspace({ name, rootPath: join(workspaces, name) })
   const server = { transport: 'stdio', command: 'crm', authType: 'oauth', env: { KEY: 'secret' } }
+  const authorizationUrl = 'https://crm.example/authorize'
+  const oauth = { authorizationUrl, tokenUrl: authorizationUrl, clientId: 'us', clientSecret: 'secret' }
   write('from/sources/crm/config.json', {
     id: 'crm_1',
     slug: 'crm',
@@ -44,6 +46,7 @@ beforeAll(() => {
     createdAt: 1,
     updatedAt: 1,
     mcp: server,
+    api: { baseUrl: 'https://crm.example', authType: 'oauth', oauth },
   })
   write('from/sources/crm/guide.md', '# CRM')
   write('from/skills/report/SKILL.md', '---\nname: Report\ndescription: Reports\n---\nReport.')
@@ -59,6 +62,7 @@ test('resources move to another workspace without their secrets', async () => {
   const { bundle, warnings } = await call<ExportResult>('resources:export', 'from', all)
   expect(JSON.stringify(bundle)).not.toContain('secret')
   expect(warnings).toEqual([
+    "Source 'crm': stripped api.oauth.clientSecret",
     "Source 'crm': stripped mcp.env (may contain secrets)",
     "Skill 'empty' missing SKILL.md, skipping",
     "Automation 'Tell': stripped webhook auth credentials",
