@@ -76,7 +76,8 @@ export interface SourceMcpServer {
 }
 
 export interface AgentMcpPool {
-  sync(mcpServers: Record<string, unknown>, apiServers?: Record<string, unknown>): Promise<unknown>
+  /** Gives the slugs of the sources that could not be reached. */
+  sync(mcpServers: Record<string, unknown>, apiServers?: Record<string, unknown>): Promise<string[]>
   disconnectAll(): Promise<void>
 }
 
@@ -365,7 +366,7 @@ export interface EngineCapabilities {
   ): Promise<SessionHistory>
   deleteBackendSession(engineSessionId: string, options?: { cwd?: string }): Promise<boolean>
   renameBackendSession(engineSessionId: string, title: string, options?: { cwd?: string }): Promise<boolean>
-  /** Index 0 is the session's first user message. */
+  /** To before that message of the user. */
   rewindToUserTurn(messageId: string): Promise<void>
   refreshAvailableCommands(): Promise<AvailableCommandsSnapshot | undefined>
   learnModels(models: readonly EngineModel[]): void

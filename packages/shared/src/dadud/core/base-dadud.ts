@@ -1,3 +1,4 @@
+import { errorText } from '@lumet/core/error-text'
 import type { Workspace } from '../../config/workspaces/workspace-types'
 import type { LoadedSource } from '../../sources/source-types'
 import type { DadudBackendEvent } from '../backend-events'
@@ -216,9 +217,12 @@ export abstract class BaseDadud implements DadudBackend {
     intendedSlugs?: string[],
   ): Promise<void> {
     this.sourceManager.updateActiveState(Object.keys(mcpServers), Object.keys(apiServers), intendedSlugs)
-    await this.config.mcpPool
-      ?.sync(mcpServers, apiServers)
-      .catch((error: Error) => this.debug(`Failed to sync MCP pool: ${error.message}`))
+    try {
+      const unreached = await this.config.mcpPool?.sync(mcpServers, apiServers)
+      this.sourceManager.setUnreachedSlugs(unreached ?? [])
+    } catch (error) {
+      this.debug(`Failed to sync MCP pool: ${errorText(error)}`)
+    }
   }
 
   getActiveSourceSlugs(): string[] {

@@ -11,6 +11,7 @@ const MAX_ERROR_LENGTH = 500
 export class SourceManager {
   private activeSlugs = new Set<string>()
   private intendedSlugs = new Set<string>()
+  private unreachedSlugs: string[] = []
   private sources: LoadedSource[] = []
   private introducedSlugs = new Set<string>()
 
@@ -23,6 +24,11 @@ export class SourceManager {
     this.onDebug(`Active sources: ${[...this.activeSlugs].join(', ') || 'none'}`)
     const failed = [...this.intendedSlugs].filter((slug) => !this.activeSlugs.has(slug))
     if (failed.length > 0) this.onDebug(`Sources with failed builds: ${failed.join(', ')}`)
+  }
+
+  /** Active sources whose servers did not answer. They are tried again before the next turn. */
+  setUnreachedSlugs(slugs: string[]): void {
+    this.unreachedSlugs = slugs
   }
 
   setAllSources(sources: LoadedSource[]): void {
@@ -71,9 +77,10 @@ export class SourceManager {
     const isFirstBlock = this.introducedSlugs.size === 0
     for (const source of this.sources) this.introducedSlugs.add(source.config.slug)
 
+    const hasTools = (slug: string) => this.activeSlugs.has(slug) && !this.unreachedSlugs.includes(slug)
     const active = [...this.intendedSlugs]
       .sort()
-      .map((slug) => (this.activeSlugs.has(slug) ? slug : `${slug} (no tools)`))
+      .map((slug) => (hasTools(slug) ? slug : `${slug} (no tools)`))
     const lines = [`Active: ${active.join(', ') || 'none'}`]
     if (inactive.length > 0) {
       const items = inactive.map((source) => `${source.config.slug} (${inactiveReason(source)})`)
