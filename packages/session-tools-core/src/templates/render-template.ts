@@ -1,7 +1,8 @@
 import { getWorkspaceSourcesPath } from '@lumet/shared/config/workspaces/workspace-paths'
 import { SOURCE_SLUG_REGEX } from '@lumet/shared/sources/source-slug'
+import { writeNewFile } from '@lumet/shared/tool-results/result-files'
 import { existsSync } from 'node:fs'
-import { mkdir, writeFile } from 'node:fs/promises'
+import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import * as z from 'zod'
 import { Refusal, sessionTool, successResponse } from '../session-tool'
@@ -42,7 +43,8 @@ Each source lists its templates in its guide.md, under a "Templates" section. Te
       throw new Refusal(`Error rendering template "${id}": ${(error as Error).message}`, { cause: error })
     }
     await mkdir(dataPath, { recursive: true })
-    const path = await writeNewPage(join(dataPath, `${source}-${id}-${Date.now()}`), page)
+    // Several pages may be rendered at once.
+    const { path } = writeNewFile(dataPath, `${source}-${id}-${Date.now()}.html`, page)
     const missing = meta.required.filter((field) => !Object.hasOwn(data, field) || data[field] === null)
     return successResponse(
       [
@@ -63,17 +65,4 @@ function describeMissing(fields: string[]): string[] {
     ...fields.map((field) => `  - Missing required field: "${field}"`),
     'The template was rendered but may have blank sections. Consider re-rendering with the missing fields.',
   ]
-}
-
-/** Several pages may be rendered at once, and none takes the place of another. */
-async function writeNewPage(name: string, page: string): Promise<string> {
-  for (let number = 1; ; number++) {
-    const path = `${name}${number > 1 ? `-${number}` : ''}.html`
-    try {
-      await writeFile(path, page, { flag: 'wx' })
-      return path
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error
-    }
-  }
 }

@@ -16,8 +16,6 @@ export const PROVIDER_ENDPOINTS = {
   },
 }
 
-export type ProviderEndpoints = typeof PROVIDER_ENDPOINTS
-
 /** Who signed in, as the service knows them. */
 export async function fetchAccount(
   url: string,

@@ -15,7 +15,7 @@ interface Contract<Kind extends string, Type> {
 
 export type Call<Method = unknown> = Contract<'call', Method>
 
-/** Known to pages, but no program serves it yet: asking fails. */
+/** Known to pages, but no program serves it: asking fails. */
 export type UnservedCall<Method = unknown> = Contract<'unserved', Method>
 
 export type Push<Args extends unknown[] = unknown[]> = Contract<'push', Args>
@@ -25,14 +25,11 @@ export type AnyContract = Call | UnservedCall | Push
 /** Page methods by name; "namespace.method" puts a method into a nested object. */
 export type ContractFamily = Record<string, AnyContract>
 
-/** Of a channel whose types nobody has written yet: it takes anything, and the caller says what comes back. */
-type UntypedMethod = <Result>(...args: unknown[]) => Promise<Result>
-
-export function call<Method = UntypedMethod>(channel: string): Call<Method> {
+export function call<Method>(channel: string): Call<Method> {
   return { kind: 'call', channel, isLocal: false }
 }
 
-export function localCall<Method = UntypedMethod>(channel: string): Call<Method> {
+export function localCall<Method>(channel: string): Call<Method> {
   return { kind: 'call', channel, isLocal: true }
 }
 
@@ -40,11 +37,11 @@ export function unserved<Method>({ channel, isLocal }: Call<Method>): UnservedCa
   return { kind: 'unserved', channel, isLocal }
 }
 
-export function push<Args extends unknown[] = never[]>(channel: string): Push<Args> {
+export function push<Args extends unknown[]>(channel: string): Push<Args> {
   return { kind: 'push', channel, isLocal: false }
 }
 
-export function localPush<Args extends unknown[] = never[]>(channel: string): Push<Args> {
+export function localPush<Args extends unknown[]>(channel: string): Push<Args> {
   return { kind: 'push', channel, isLocal: true }
 }
 

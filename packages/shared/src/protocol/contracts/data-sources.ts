@@ -41,7 +41,10 @@ export const DATA_SOURCES = {
   executeTavrelSqlByDataSource: call<
     (dataSourceId: string, sql: string, database?: string) => Promise<TavrelToolResult>
   >('tavrel:dataSources:executeSqlByDataSource'),
-  getTavrelDataSourceWithPassword: unserved(call('tavrel:dataSources:getWithPassword')),
+  /** A password never leaves the server. */
+  getTavrelDataSourceWithPassword: unserved(
+    call<(id: string) => Promise<TavrelDataSourceRecord>>('tavrel:dataSources:getWithPassword'),
+  ),
   callTavrelOpenApi: call<
     (dataSourceId: string, tool: string, args?: Record<string, unknown>) => Promise<TavrelToolResult>
   >('tavrel:dataSources:callOpenApi'),

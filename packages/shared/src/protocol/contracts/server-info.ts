@@ -10,6 +10,6 @@ export const SERVER_INFO = {
   getActiveSessions: call<() => Promise<ActiveSessionInfo[]>>('server:getActiveSessions'),
   onServerShuttingDown:
     push<[notice: { reason: string; graceMs: number; timestamp: number }]>('server:shuttingDown'),
-  onServerStatusChanged: push('server:statusChanged'),
+  onServerStatusChanged: push<[]>('server:statusChanged'),
   getServerHomeDir: call<() => Promise<string>>('server:homeDir'),
 }
