@@ -32,7 +32,9 @@ test('the model is told once of each source, and always of those that run', () =
   manager.markSourceUnseen('crm')
   expect(manager.formatSourceState()).toMatch('\n\nNew:\n- crm: Deals\n</sources>')
   manager.setUnreachedSlugs(['crm'])
-  expect(manager.formatSourceState()).toMatch(/^<sources>\nActive: crm \(no tools\), wiki \(no tools\)\n(?!.*- crm)/s)
+  expect(manager.formatSourceState()).toMatch(
+    /^<sources>\nActive: crm \(no tools\), wiki \(no tools\)\n(?!.*- crm)/s,
+  )
 })
 
 test('a source in trouble names the tool that mends it', () => {
