@@ -50,7 +50,7 @@ export interface NamedFile {
   name?: string
 }
 
-export type SourceActivation = { ok: true; availability: 'next-turn' } | { ok: false; reason: string }
+export type SourceActivation = { ok: true; availability: 'now' | 'next-turn' } | { ok: false; reason: string }
 
 /** What an agent's session tools call. Where a session id may be left out, the agent's own session is meant. */
 export interface SessionScopedToolCallbacks {

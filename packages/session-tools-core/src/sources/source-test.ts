@@ -109,9 +109,10 @@ async function activate({ callbacks }: SessionToolContext, slug: string): Promis
   const advice = 'Restart session to load tools.'
   try {
     const result = await callbacks.activateSourceInSessionFn(slug)
-    return result.ok
-      ? ['✓ Source activated — the current turn will auto-restart with tools available']
-      : [`⚠ Config updated, but session activation failed: ${result.reason}. ${advice}`]
+    if (!result.ok) return [`⚠ Config updated, but session activation failed: ${result.reason}. ${advice}`]
+    return result.availability === 'now'
+      ? ['✓ Source is active in this session: its tools are available']
+      : ['✓ Source activated — the current turn will auto-restart with tools available']
   } catch (error) {
     return [`⚠ Config updated, but session activation threw: ${(error as Error).message}. ${advice}`]
   }

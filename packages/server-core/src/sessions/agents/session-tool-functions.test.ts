@@ -55,7 +55,7 @@ test('an agent finds sessions, a page at a time', () => {
   expect(second).toMatchObject({ total: 60, sessions: [{ id: 's117', name: 'Report 117', labels: [] }] })
 })
 
-test('names stand for statuses, and a source that works runs the turn again', async () => {
+test('names stand for statuses, and a source that works runs the turn again, once', async () => {
   const { resolveStatusFn, activateSourceInSessionFn } = createSessionToolFunctions(context, managed, agent)
   expect(resolveStatusFn(undefined, 'DONE').resolved).toBe('done')
   expect(resolveStatusFn(undefined, 'nope')).toEqual({
@@ -68,4 +68,9 @@ test('names stand for statuses, and a source that works runs the turn again', as
     sourceSlug: 'crm',
     userMessage: 'Ask the CRM',
   })
+
+  const tool = { name: 'mcp__crm__find', inputSchema: { type: 'object' as const } }
+  managed.mcpPool = { getProxyToolDefs: () => [tool] } as unknown as ManagedSession['mcpPool']
+  expect(await activateSourceInSessionFn('crm')).toEqual({ ok: true, availability: 'now' })
+  expect(setPendingSourceActivationRestart).toHaveBeenCalledOnce()
 })

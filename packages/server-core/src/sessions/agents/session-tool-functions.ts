@@ -10,6 +10,7 @@ import type {
   SessionScopedToolCallbacks,
   SourceActivation,
 } from '@lumet/session-tools-core/session-tool-callbacks'
+import { isDeepStrictEqual } from 'node:util'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { sendDadudMessage } from './session-spawning'
@@ -34,7 +35,7 @@ export function createSessionToolFunctions(context: SessionContext, managed: Man
     resolveStatusFn: (sessionId, status) => resolveStatus(rootOf(sessionId), status),
     sendDadudMessageFn: (sessionId, message, attachments) =>
       sendDadudMessage(context, managed, sessionId, message, attachments),
-    activateSourceInSessionFn: (slug) => activateSource(agent, slug),
+    activateSourceInSessionFn: (slug) => activateSource(managed, agent, slug),
     ...(messaging && {
       getMessagingBindingsFn: (sessionId: string) =>
         messaging
@@ -91,7 +92,14 @@ function resolveStatus(rootPath: string, text: string): { resolved?: string; ava
   return { resolved: found?.id, available: statuses.map(({ id }) => id) }
 }
 
-async function activateSource(agent: Agent, sourceSlug: string): Promise<SourceActivation> {
+async function activateSource(
+  { mcpPool }: ManagedSession,
+  agent: Agent,
+  sourceSlug: string,
+): Promise<SourceActivation> {
+  const listTools = () =>
+    mcpPool?.getProxyToolDefs().filter(({ name }) => name.startsWith(`mcp__${sourceSlug}__`))
+  const toolsBefore = listTools()
   if (!agent.onSourceActivationRequest) {
     return { ok: false, reason: 'Dadud has no activation callback wired' }
   }
@@ -100,6 +108,9 @@ async function activateSource(agent: Agent, sourceSlug: string): Promise<SourceA
       'Activation failed — source may be unusable (disabled/unauthenticated) or server build failed. Check session logs.'
     return { ok: false, reason }
   }
+  // Running the turn again would help nothing, and an agent that tests the source in each turn would never end.
+  if (toolsBefore?.length && isDeepStrictEqual(toolsBefore, listTools()))
+    return { ok: true, availability: 'now' }
   // The turn runs again with the source's tools.
   const userMessage = agent.getCurrentTurnUserMessage()
   if (userMessage) agent.setPendingSourceActivationRestart({ sourceSlug, userMessage })
