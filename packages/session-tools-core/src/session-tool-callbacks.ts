@@ -54,7 +54,8 @@ export type SourceActivation = { ok: true; availability: 'now' | 'next-turn' } |
 
 /** What an agent's session tools call. Where a session id may be left out, the agent's own session is meant. */
 export interface SessionScopedToolCallbacks {
-  onPlanSubmitted(planPath: string): void
+  /** Completes when the turn has been handed to the user. */
+  onPlanSubmitted(planPath: string): Promise<void> | void
   onAuthRequest(request: AuthRequest): void
   queryFn(request: LlmQueryRequest): Promise<LlmQueryResult>
   /** The models of the session's connection. */

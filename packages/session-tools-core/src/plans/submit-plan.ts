@@ -25,7 +25,8 @@ Write the plan to a Markdown file in the session's plans folder first, with the 
       )
     }
     await readRegularFile(planPath)
-    callbacks.onPlanSubmitted?.(planPath)
+    // The model would go on as soon as it had the result.
+    await callbacks.onPlanSubmitted?.(planPath)
     return successResponse('Plan submitted for review. Waiting for user feedback.')
   },
 })

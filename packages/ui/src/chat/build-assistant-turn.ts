@@ -13,7 +13,8 @@ export function buildAssistantTurn(
   timestamp: number,
   isPast: boolean,
 ): AssistantTurn {
-  const answer = messages.findLast(isAnswer)
+  // Words that the agent had begun when it handed over its plan don't hide it.
+  const answer = messages.findLast(({ role }) => role === 'plan') ?? messages.findLast(isAnswer)
   const activities = withDepths(messages.filter((message) => message !== answer).map(toActivity))
   // A task in the background goes on while the user may already write.
   const isStreaming = messages.some(
@@ -34,7 +35,7 @@ export function buildAssistantTurn(
 
 /** What a sub-agent says at its end is an answer to the agent, not to the user. */
 function isAnswer({ role, isIntermediate, parentToolUseId }: Message): boolean {
-  return role === 'plan' || (role === 'assistant' && !isIntermediate && parentToolUseId === undefined)
+  return role === 'assistant' && !isIntermediate && parentToolUseId === undefined
 }
 
 export function toResponse(message: Message): ResponseContent {

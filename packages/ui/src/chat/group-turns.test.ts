@@ -68,7 +68,8 @@ it('shows a plan as the answer, and the latest list of things to do', () => {
   const todos = [{ content: 'one', status: 'pending' }]
   const list = tool('todos', { toolName: 'TodoWrite', toolInput: { todos } })
   const plan = message('plan', 'the plan')
-  const [turn] = groupMessagesByTurn([list, remark, plan])
+  const tooLate = message('assistant', 'The')
+  const [turn] = groupMessagesByTurn([list, remark, plan, tooLate])
   expect(turn).toMatchObject({ response: { isPlan: true, text: 'the plan' }, todos, isComplete: true })
 })
 

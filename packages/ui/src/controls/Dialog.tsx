@@ -5,6 +5,7 @@ import { useTranslation } from 'react-i18next'
 import { cn } from '../lib/cn'
 import { CloseOnWindowKey } from './CloseOnWindowKey'
 import { FloatingLayer, useLayerStyle } from './floating-layer'
+import { ReturnFocus } from './ReturnFocus'
 import { keepOpenForToasts } from './Toaster'
 
 export const Dialog = Primitive.Root
@@ -43,6 +44,7 @@ export function DialogContent({
       >
         <FloatingLayer above="modal">
           <CloseOnWindowKey />
+          <ReturnFocus />
           {children}
           {showCloseButton && (
             <Primitive.Close

@@ -2,6 +2,7 @@ import { Dialog } from 'radix-ui'
 import { useEffect, type ReactNode } from 'react'
 import { CloseOnWindowKey } from '../controls/CloseOnWindowKey'
 import { FloatingLayer } from '../controls/floating-layer'
+import { ReturnFocus } from '../controls/ReturnFocus'
 import { keepOpenForToasts } from '../controls/Toaster'
 import { cn } from '../lib/cn'
 import { usePlatform } from '../lib/platform-actions'
@@ -49,6 +50,7 @@ export function FullscreenOverlayBase({
         >
           <Dialog.Title className="sr-only">{title}</Dialog.Title>
           <CloseOnWindowKey />
+          <ReturnFocus />
           <FloatingLayer above={layer}>{children}</FloatingLayer>
         </Dialog.Content>
       </Dialog.Portal>

@@ -8,6 +8,7 @@ import { format } from 'sql-formatter'
 import { formatHotkey } from '@/actions/hotkeys'
 import { useBoundDataSource } from '@/hooks/use-bound-data-source'
 import { useDataSources } from '@/hooks/use-data-sources'
+import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
 import { countTables } from '@/lib/schema-namespace'
 import { SqlCodeEditor } from './SqlCodeEditor'
 import { SqlResultArea } from './SqlResultArea'
@@ -20,6 +21,8 @@ export interface SqlEditorDialogProps extends SqlTarget {
   onClose: () => void
 }
 
+const EXAMPLE = 'SELECT * FROM pg_catalog.pg_tables LIMIT 10'
+
 function formatSql(text: string): string {
   try {
     return format(text, { language: 'postgresql', keywordCase: 'upper' })
@@ -30,7 +33,7 @@ function formatSql(text: string): string {
 
 /** Reads a database. What was typed and found stays while its owner keeps it. */
 export function SqlEditorDialog({ open, onClose, ...target }: SqlEditorDialogProps) {
-  const [text, setText] = useState('SELECT * FROM pg_catalog.pg_tables LIMIT 10')
+  const [text, setText] = useState(EXAMPLE)
   const runs = useSqlRuns(target)
   const schema = useSchemaNamespace(target, open)
   const bound = useBoundDataSource(target.workspaceId)
@@ -52,8 +55,13 @@ export function SqlEditorDialog({ open, onClose, ...target }: SqlEditorDialogPro
         onEscapeKeyDown={(event) => event.preventDefault()}
         onOpenAutoFocus={(event) => {
           event.preventDefault()
-          ;(event.currentTarget as HTMLElement).querySelector<HTMLElement>('[contenteditable]')?.focus()
+          const field = (event.currentTarget as HTMLElement).querySelector<HTMLElement>('[contenteditable]')
+          if (!field) return
+          field.focus()
+          // What is typed takes the example's place.
+          if (text === EXAMPLE) getSelection()?.selectAllChildren(field)
         }}
+        onCloseAutoFocus={() => dispatchFocusInputEvent()}
         className="h-[85vh] w-[92vw] max-w-6xl overflow-hidden p-4"
       >
         <header className="flex items-center gap-2">

@@ -134,7 +134,7 @@ export function wireAgent(context: SessionContext, managed: ManagedSession, agen
   agent.onSourceActivationRequest = (slug) => activateSource(context, managed, agent, slug)
   const { browserPanes } = context
   mergeSessionScopedToolCallbacks(managed.id, {
-    onPlanSubmitted: (path) => void submitPlan(context, managed, agent, path),
+    onPlanSubmitted: (path) => submitPlan(context, managed, agent, path),
     onAuthRequest: (request) => requestAuth(context, managed, agent, request),
     queryFn: (request) => agent.queryLlm(request),
     listModelsFn: () => listConnectionModels(context, managed.llmConnection ?? ''),
