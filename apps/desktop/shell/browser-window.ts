@@ -168,7 +168,6 @@ export class BrowserWindow implements Win {
   }
 
   closed(): void {
-    if (!this.alive) return
     this.alive = false
     this.setFocused(false)
     this.emit('closed')

@@ -112,6 +112,20 @@ test('windows do not hide each other, and one that is too large fills the screen
   await vi.waitFor(() => expect(shell.windows()).toEqual([present]))
 })
 
+test('a window that the user closes while it opens is heard of, and does not come back', async () => {
+  const [present] = shell.windows()
+  const { debugger: browser } = (present as BrowserWindow).target
+  const stopClosing = browser.onEvent(({ method, params }) => {
+    if (method !== 'Target.attachedToTarget') return
+    const { targetId } = params.targetInfo as { targetId: string }
+    browser.send('Target.closeTarget', { targetId }).catch(() => {})
+  })
+  const window = await shell.open({ page: 'index.html', query: {}, width: 500, height: 400 })
+  stopClosing()
+  await new Promise<void>((resolve) => window.on('closed', resolve))
+  expect(shell.windows()).toEqual([present])
+})
+
 test('only the top frame of the app reaches the main process', async () => {
   const [window] = shell.windows()
   // One frame shares the page's process, the other one has its own.

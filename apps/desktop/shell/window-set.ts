@@ -64,6 +64,8 @@ export class WindowSet {
   readonly #options: WindowSetOptions
   readonly #browsers = new Set<BrowserProcess>()
   readonly #openings = new Map<string, Opening>()
+  /** Of windows that don't show their page yet. */
+  readonly #openingOf = new Map<BrowserWindow, Opening>()
   readonly #bySession = new Map<string, BrowserWindow>()
   readonly #byFrameSession = new Map<string, BrowserWindow>()
   /** Clients on other machines name a window's id too, and must not guess one. */
@@ -106,7 +108,10 @@ export class WindowSet {
         }
         opening.browser = undefined
         const window = await Promise.race([opening.window, this.#commandLost(browser)])
-        if (window) return window
+        if (!window) continue
+        // The user has closed it already: whoever asked for it hears of it as of any other.
+        if (!window.alive) setImmediate(() => window.closed())
+        return window
       }
     } catch (error) {
       this.#openings.delete(opening.word)
@@ -211,6 +216,7 @@ export class WindowSet {
     const target = { debugger: pipe, session, targetId }
     const window = new BrowserWindow(boot.windowId, target, boot.key, boot.receiver, host)
     this.#bySession.set(session, window)
+    this.#openingOf.set(window, opening)
     const patterns = [
       { urlPattern: '*', resourceType: 'Document' },
       ...[...host.schemes.keys()].map((scheme) => ({ urlPattern: `${scheme}:*` })),
@@ -228,8 +234,7 @@ export class WindowSet {
       readScreenSize(pipe, session),
       this.#findFreeCorner(window),
     ])
-    // The user may have closed it meanwhile.
-    if (!this.#bySession.has(session)) return
+    if (!this.#openingOf.delete(window)) return
     window.show({ ...page, ...corner }, screen)
     opening.attached(window)
   }
@@ -272,7 +277,10 @@ export class WindowSet {
 
   #drop(window: BrowserWindow): void {
     this.#bySession.delete(window.target.session)
-    window.closed()
+    const opening = this.#openingOf.get(window)
+    if (!opening) return window.closed()
+    this.#openingOf.delete(window)
+    opening.attached(window)
   }
 }
 
