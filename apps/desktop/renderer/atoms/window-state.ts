@@ -5,6 +5,7 @@ import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import type { SetupNeeds } from '@lumet/shared/protocol/app-requests'
 import type { CredentialRequest } from '@lumet/shared/protocol/session-events'
 import { atom } from 'jotai'
+import { workspaceSettingsAtom } from './page-cells'
 import type { SessionOptions } from './session-options'
 
 export type AppState = 'loading' | 'onboarding' | 'reauth' | 'workspace-picker' | 'ready'
@@ -55,7 +56,9 @@ export interface ResourcesToSend {
 export const resourcesToSendAtom = atom<ResourcesToSend | null>(null)
 
 export const llmConnectionsAtom = atom<LlmConnectionWithStatus[]>([])
-export const workspaceDefaultLlmConnectionAtom = atom<string | undefined>(undefined)
+export const workspaceDefaultLlmConnectionAtom = atom(
+  (get) => get(workspaceSettingsAtom)?.defaultLlmConnection,
+)
 
 /** The head of a session's queue is on show. A session that waits for nothing has no entry. */
 export const pendingPermissionsAtom = atom<ReadonlyMap<string, PermissionRequest[]>>(new Map())

@@ -1,8 +1,4 @@
-import {
-  llmConnectionsAtom,
-  windowWorkspaceIdAtom,
-  workspaceDefaultLlmConnectionAtom,
-} from '@/atoms/window-state'
+import { llmConnectionsAtom } from '@/atoms/window-state'
 import type { Root } from './root'
 
 /** Connections whose models the page asked the server to look up. */
@@ -11,13 +7,7 @@ let isRefreshing = false
 
 /** Reads the connections anew. Whether a model list is missing shows only after a while: it is fetched in the background. */
 export async function refreshLlmConnections(root: Root): Promise<void> {
-  const { api, store } = root
   await listConnections(root)
-  const workspaceId = store.get(windowWorkspaceIdAtom)
-  if (workspaceId) {
-    const settings = await api.getWorkspaceSettings(workspaceId)
-    store.set(workspaceDefaultLlmConnectionAtom, settings?.defaultLlmConnection)
-  }
   void fetchMissingModels(root)
 }
 
