@@ -61,8 +61,8 @@ export async function sendMessage(
     // In the transcript it would be gone with the next refreshing. Its draft is kept.
     changeSession(store, sessionId, ({ messages }) => ({
       messages: messages.filter(({ id }) => id !== optimisticMessageId),
-      // The turn behind which it waited goes on.
-      isProcessing: isQueued,
+      // The turn behind which it waited may go on, or have ended meanwhile.
+      ...(!isQueued && { isProcessing: false }),
     }))
     addPageMessage(store, sessionId, 'error', `Failed to send message: ${reason}`, { errorCanRetry: false })
     root.drafts.add(sessionId, text, attachments)

@@ -22,6 +22,8 @@ export class SessionDrafts {
   /** Chats whose composers show their attachments. */
   private readonly wanted = new Set<string>()
   private readonly saveTimers = new Map<string, ReturnType<typeof setTimeout>>()
+  /** Of sessions that got another id: what was sent under the first may come back late. */
+  private readonly newIds = new Map<string, string>()
   private isPageLeaving = false
 
   constructor(private readonly api: Pick<DesktopApi, 'getAllDrafts' | 'readUserAttachment' | 'setDraft'>) {}
@@ -48,7 +50,8 @@ export class SessionDrafts {
   }
 
   /** Puts text and files behind what is there already. */
-  add(sessionId: string, text: string, attachments: FileAttachment[] = NO_FILES): void {
+  add(id: string, text: string, attachments: FileAttachment[] = NO_FILES): void {
+    const sessionId = this.newIds.get(id) ?? id
     this.setText(sessionId, [this.getText(sessionId), text].filter(Boolean).join('\n\n'))
     if (attachments.length > 0) {
       this.setAttachments(sessionId, [...this.getAttachments(sessionId), ...attachments])
@@ -84,14 +87,16 @@ export class SessionDrafts {
   /** A session that got another id keeps its draft, unless there is one under the new id. */
   move(previousId: string, id: string): void {
     const draft = this.drafts.get(previousId)
-    if (!draft) return
-    if (!this.drafts.has(id)) {
-      const files = this.files.get(previousId)
-      if (files) this.files.set(id, files)
-      this.change(id, draft)
+    if (draft) {
+      if (!this.drafts.has(id)) {
+        const files = this.files.get(previousId)
+        if (files) this.files.set(id, files)
+        this.change(id, draft)
+      }
+      this.files.delete(previousId)
+      this.change(previousId, { text: '' })
     }
-    this.files.delete(previousId)
-    this.change(previousId, { text: '' })
+    this.newIds.set(previousId, id)
   }
 
   /** The page is soon gone: from now on everything is saved at once. */
@@ -110,6 +115,8 @@ export class SessionDrafts {
     for (const sessionId of [...this.drafts.keys(), ...this.files.keys()]) {
       // The unsent chat comes along.
       if (isUnsentChat(sessionId)) continue
+      // What was typed during the move must not be saved as nothing.
+      clearTimeout(this.saveTimers.get(sessionId))
       this.drafts.delete(sessionId)
       this.files.delete(sessionId)
       this.unsaved.delete(sessionId)
@@ -121,6 +128,8 @@ export class SessionDrafts {
     if (draft.text || draft.attachments?.length) this.drafts.set(sessionId, draft)
     else this.drafts.delete(sessionId)
     this.unsaved.add(sessionId)
+    // A new session may have taken a former id.
+    this.newIds.delete(sessionId)
     this.tell(sessionId)
     clearTimeout(this.saveTimers.get(sessionId))
     const save = () => void this.save(sessionId).catch(() => {})
