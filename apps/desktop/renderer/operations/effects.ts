@@ -8,10 +8,8 @@ import type { Effect } from '@/event-processor/effects'
 import { showSessionNotification } from './notifications'
 import { dropRequest, queueRequest } from './pending-requests'
 import { applyPermissionModeState, reconcilePermissionModeState } from './permission-modes'
+import { retryWithSource } from './retry-with-source'
 import type { Root } from './root'
-
-/** Lets the turn that activated the source come to its end. */
-const RETRY_DELAY_MS = 100
 
 export function runEffect(root: Root, sessionId: string, effect: Effect): void {
   const { api, store } = root
@@ -31,13 +29,8 @@ export function runEffect(root: Root, sessionId: string, effect: Effect): void {
       // An older server leaves out which of two changes came last.
       if (effect.modeVersion === undefined) void reconcilePermissionModeState(root, effect.sessionId)
       return
-    case 'auto_retry': {
-      const text = `${effect.originalMessage}\n\n[${effect.sourceSlug} activated]`
-      return void setTimeout(
-        () => void api.sendMessage(effect.sessionId, text).catch(() => {}),
-        RETRY_DELAY_MS,
-      )
-    }
+    case 'auto_retry':
+      return void retryWithSource(api, effect)
     case 'restore_input':
       return void giveBack(root, sessionId, effect.text, effect.attachments)
     case 'toast_error':

@@ -131,6 +131,7 @@ beforeEach(async () => {
 afterEach(() => {
   stop()
   vi.useRealTimers()
+  vi.unstubAllGlobals()
 })
 
 test('a window starts with what the server says, and shows the known sessions before all of them', async () => {
@@ -237,6 +238,17 @@ test('a message shows at once, waits behind a running turn, and comes back when 
   await sendMessage(root, 's', 'With file', [file])
   expect(api.sendMessage).not.toHaveBeenCalled()
   expect(root.drafts.getText('s')).toBe('Next\n\nWith file')
+
+  // The turn ends, and gives the session its last id, while a message behind it is on its way.
+  root.drafts.setText('s', '')
+  api.sendMessage.mockImplementationOnce(async () => {
+    push({ type: 'complete', sessionId: 's' } as SessionEvent)
+    push({ type: 'session_id_changed', previousId: 's', sessionId: 'last' } as SessionEvent)
+    throw new Error('Offline')
+  })
+  await sendMessage(root, 's', 'Too late')
+  expect(held('last')?.isProcessing).toBe(false)
+  expect(root.drafts.getText('last')).toBe('Too late')
 })
 
 test('a window waits for a server that is out of reach, and takes it for none that is new', async () => {
@@ -290,6 +302,17 @@ test('drafts are saved once a pause, and at once when the window leaves their se
   })
   await selectWorkspace(root, 'v')
   await vi.advanceTimersByTimeAsync(1000)
+  expect(api.setDraft).toHaveBeenCalledTimes(2)
+
+  // Typed while the window already moves: the stored draft must not be emptied.
+  api.switchWorkspace.mockImplementation(async () => {
+    root.drafts.setText('s', 'late')
+    return null
+  })
+  api.getAllDrafts.mockReturnValueOnce(new Promise((resolve) => setTimeout(resolve, 2000, {})))
+  const switched = selectWorkspace(root, 'w')
+  await vi.advanceTimersByTimeAsync(3000)
+  await switched
   expect(api.setDraft).toHaveBeenCalledTimes(2)
 
   root.drafts.leavePage()
@@ -387,6 +410,24 @@ test('a session that is silent for two minutes of work is read anew', async () =
   expect(api.getSessionMessages).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(30_000)
   expect(held('s')).toMatchObject({ isProcessing: false, messages: [{ id: 'm' }, { id: 'n' }] })
+})
+
+test('of several windows, one sends again what wanted a source', async () => {
+  vi.useFakeTimers()
+  const taken = new Set<string>()
+  const request = async (name: string, _options: object, work: (lock: object | null) => Promise<void>) => {
+    if (taken.has(name)) return work(null)
+    taken.add(name)
+    await work({}).finally(() => taken.delete(name))
+  }
+  vi.stubGlobal('navigator', { locks: { request } })
+  const event = { type: 'source_activated', sessionId: 's', sourceSlug: 'docs', originalMessage: 'Look' }
+  push(event as SessionEvent)
+  const other = startRoot(createRoot(createStore(), api as unknown as DesktopApi, root.view))
+  push(event as SessionEvent)
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(api.sendMessage.mock.calls).toEqual([['s', 'Look\n\n[docs activated]']])
+  other()
 })
 
 test('a deletion asks first, and leaves the deleted session only then', async () => {
