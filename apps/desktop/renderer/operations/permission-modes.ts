@@ -9,6 +9,7 @@ import {
   type SessionOptionUpdates,
 } from '@/atoms/session-options'
 import type { Root } from './root'
+import { sayWhyNot } from './say-why-not'
 
 /** A state that the server reports for a session holds for the whole app, unless an automation gave it one of its own. */
 export function applyPermissionModeState(
@@ -74,14 +75,17 @@ export function changeSessionOptions(root: Root, sessionId: string, updates: Ses
       : api.setGlobalPermissionMode(permissionMode)
     saved.catch((error: unknown) => {
       console.error('[App] Failed to persist global permission mode:', error)
+      sayWhyNot(error, 'toast.settingNotSaved')
       return showStoredPermissionMode(root)
     })
   }
   if (thinkingLevel && !isUnsentChat(sessionId)) {
-    void api
+    api
       .sessionCommand(sessionId, { type: 'setThinkingLevel', level: thinkingLevel })
       .catch((error: unknown) => {
-        console.error('[App] Failed to set the thinking level:', error)
+        sayWhyNot(error, 'toast.settingNotSaved')
+        const options = store.get(sessionOptionsAtom).get(sessionId)
+        storeOptions(store, sessionId, mergeSessionOptions(options, { thinkingLevel: current.thinkingLevel }))
       })
   }
   const own = permissionMode ? { hasOwnPermissionMode: false } : {}
