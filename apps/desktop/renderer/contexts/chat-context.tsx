@@ -14,6 +14,11 @@ export interface ChatDraft {
   loadAttachments: () => Promise<void>
 }
 
+/** For a text that has no field to be inserted in just now. */
+export function addToDraft({ getText, setText }: ChatDraft, text: string): void {
+  setText([getText(), text].filter(Boolean).join(' '))
+}
+
 /** A note on a passage of an answer, which goes along with the next message. */
 export interface FollowUpInputItem {
   /** That of the annotation. */

@@ -48,13 +48,14 @@ function Composer() {
   const workspace = useAtomValue(windowWorkspaceAtom)
   const { permissionMode } = useSessionOptionsFor(sessionId)
   const enabledModes = useAtomValue(workspaceSettingsAtom)?.cyclablePermissionModes
-  const canSendNow = useCanSend()
   const { sendKey, spellCheck, autoCapitalisation } = useInputPreferences()
   const hints = usePlaceholderHints()
   const fieldRef = useRef<RichTextInputHandle>(null)
   const hasField = !(isCompact && isProcessing)
   const input = useInputText()
   const files = useAttachments()
+  // A file that is still being read would be left behind.
+  const canSendNow = useCanSend() && files.loadingCount === 0
   const enabledSources = useEnabledSources()
   const { isDraggingOver, handlers: dropHandlers } = useFileDrop((dropped) => {
     if (!isDisabled) void files.add(dropped)

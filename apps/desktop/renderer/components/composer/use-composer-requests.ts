@@ -1,5 +1,5 @@
 import { useEffect, type RefObject } from 'react'
-import { useChat } from '@/contexts/chat-context'
+import { addToDraft, useChat } from '@/contexts/chat-context'
 import { usePageEvent } from '@/hooks/use-page-event'
 import { consumePendingFocusForSession } from '@/lib/focus-input-events'
 import type { RichTextInputHandle } from './rich-text/rich-text-input-handle'
@@ -21,7 +21,7 @@ export function useComposerRequests({
   submit,
   attach,
 }: ComposerRequests): void {
-  const { sessionId } = useChat()
+  const { sessionId, draft } = useChat()
   usePageEvent('lumet:submit-input', (detail) => isForThis(detail) && submit())
   usePageEvent('lumet:paste-files', (detail) => {
     if (!isForThis(detail) || detail.files.length === 0) return
@@ -34,6 +34,7 @@ export function useComposerRequests({
   })
   usePageEvent('lumet:insert-text', (detail) => {
     if (!isForThis(detail)) return
+    if (!hasField) return addToDraft(draft, detail.text)
     fieldRef.current?.focus()
     // Goes the way of typing, so that it can be undone.
     document.execCommand('insertText', false, detail.text)

@@ -2,6 +2,8 @@ import { utf8ByteLength } from '@lumet/core/text-elements'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
 import { useEffect, useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { toast } from 'sonner'
 import { useChat } from '@/contexts/chat-context'
 import { usePageEvent } from '@/hooks/use-page-event'
 import { getNextPastedNumber, namePastedFiles, sortFilesForAttachmentInput } from '@/lib/attachment-files'
@@ -9,6 +11,7 @@ import { readFileAsAttachment } from './read-file-attachment'
 
 /** The files that go with a chat's next message: its draft's, which others change too. */
 export function useAttachments() {
+  const { t } = useTranslation()
   const { sessionId, draft } = useChat()
   const [attachments, setAttachments] = useState(draft.getAttachments)
   const [loadingCount, setLoadingCount] = useState(0)
@@ -37,6 +40,7 @@ export function useAttachments() {
         change([...latest.current, attachment])
       } catch (error) {
         void window.desktopApi?.debugLog?.('[FreeFormInput] Failed to read file:', String(error))
+        toast.error(t('toast.failedToOpenFile'), { description: names[index] })
       }
       setLoadingCount((count) => count - 1)
     }

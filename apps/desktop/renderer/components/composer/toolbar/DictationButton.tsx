@@ -4,24 +4,30 @@ import { Check, LoaderCircle, Mic, X } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
-import { useChat } from '@/contexts/chat-context'
+import { addToDraft, useChat } from '@/contexts/chat-context'
 import { dictate, type Dictation } from '@/lib/dictation/dictate'
 import { dispatchPageEvent } from '@/lib/page-events'
-import { getConversationKey } from '@/lib/renamed-sessions'
 
 /** Writes what one says into the chat's field. */
 export function DictationButton() {
   const { t } = useTranslation()
-  const { sessionId, isDisabled } = useChat()
+  const { sessionId, isDisabled, draft } = useChat()
   const isOffered = useVoiceEnabled()
   const [state, setState] = useState<'off' | 'recording' | 'finishing'>('off')
   const [interim, setInterim] = useState('')
   const running = useRef<Dictation>(undefined)
-  const conversation = getConversationKey(sessionId)
-  const currentId = useRef(sessionId)
-  useEffect(() => void (currentId.current = sessionId), [sessionId])
-  // What is said for one chat never ends up in another.
-  useEffect(() => () => running.current?.discard(), [conversation])
+  const chat = useRef({ sessionId, draft, isShown: true })
+  useEffect(() => {
+    chat.current = { sessionId, draft, isShown: true }
+  }, [sessionId, draft])
+  // The user goes elsewhere, or has to answer the agent first. What was said is in the field when it is shown again.
+  useEffect(
+    () => () => {
+      chat.current.isShown = false
+      running.current?.stop()
+    },
+    [],
+  )
 
   const start = async () => {
     const url = window.desktopApi.getVoiceStreamUrl()
@@ -29,7 +35,10 @@ export function DictationButton() {
     let heard = ''
     const show = (text: string) => setInterim((heard = text))
     const insert = (text: string) => {
-      if (text) dispatchPageEvent('lumet:insert-text', { text, sessionId: currentId.current })
+      const { sessionId, draft, isShown } = chat.current
+      if (!text) return
+      if (isShown) dispatchPageEvent('lumet:insert-text', { text, sessionId })
+      else addToDraft(draft, text)
     }
     show('')
     setState('recording')
