@@ -7,6 +7,7 @@ import { useSessionOptionsFor } from '@/hooks/use-session-options'
 import { onPageEvent, type PlanApproval } from '@/lib/page-events'
 import { resumePendingPlan, resumePlanAfterCompaction } from '@/lib/pending-plan'
 import { buildPlanApprovalMessage } from '@/lib/plan-approval-message'
+import { orSayWhyNot } from '@/operations/say-why-not'
 
 /** Two panels may show the same session: only one of their composers may act on an approval. */
 const taken = new WeakSet<PlanApproval>()
@@ -57,7 +58,7 @@ export function usePlanApproval(isForThis: (approval: PlanApproval) => boolean):
     sendMessage('/compact')
   }
   usePageEvent('lumet:approve-plan-with-compact', (approval) => {
-    if (take(approval)) approveWithCompaction(approval).catch(console.error)
+    if (take(approval)) void orSayWhyNot(approveWithCompaction(approval), 'toast.failedToChangeSession')
   })
 
   useEffect(() => {
