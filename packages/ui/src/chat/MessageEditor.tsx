@@ -4,20 +4,29 @@ import { Button } from '../controls/Button'
 import { Textarea } from '../controls/Textarea'
 
 export interface MessageEditorProps {
+  /** What the field begins with. */
   text: string
+  /** As it was sent. */
+  original: string
   sendMessageKey?: 'enter' | 'cmd-enter'
   onSave: (text: string) => void
   onCancel: () => void
 }
 
 /** Changes a sent message, which the agent then answers anew. */
-export function MessageEditor({ text, sendMessageKey = 'enter', onSave, onCancel }: MessageEditorProps) {
+export function MessageEditor({
+  text,
+  original,
+  sendMessageKey = 'enter',
+  onSave,
+  onCancel,
+}: MessageEditorProps) {
   const { t } = useTranslation()
   const [changed, setChanged] = useState(text)
   const editor = useRef<HTMLDivElement>(null)
   // The browser only brings the text field into view, and not the buttons below it.
   useEffect(() => void editor.current!.scrollIntoView({ block: 'nearest' }), [])
-  const canSave = changed.trim() !== '' && changed !== text
+  const canSave = changed.trim() !== '' && changed !== original
   const press = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return
     const isSave =

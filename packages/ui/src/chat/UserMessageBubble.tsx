@@ -27,7 +27,8 @@ export interface UserMessageBubbleProps {
   onFileClick?: (path: string) => void
   /** Copies by itself without it. */
   onCopy?: (text: string) => void
-  onEdit?: (text: string) => void
+  /** When it fails, the text can be changed again. */
+  onEdit?: (text: string) => unknown
 }
 
 export function UserMessageBubble({
@@ -46,21 +47,26 @@ export function UserMessageBubble({
   onEdit,
 }: UserMessageBubbleProps) {
   const { t, i18n } = useTranslation()
-  const [isEditing, setIsEditing] = useState(false)
+  const [edited, setEdited] = useState<string>()
   const { text, followUps } = useMemo(() => splitFollowUps(content), [content])
   const parts = useMemo(() => splitMessageText(text, textElements), [text, textElements])
 
-  if (isEditing) {
-    const save = (changed: string) => {
-      setIsEditing(false)
-      onEdit?.(changed)
+  if (edited !== undefined) {
+    const save = async (changed: string) => {
+      setEdited(undefined)
+      try {
+        await onEdit?.(changed)
+      } catch {
+        setEdited(changed)
+      }
     }
     return (
       <MessageEditor
-        text={content}
+        text={edited}
+        original={content}
         sendMessageKey={sendMessageKey}
-        onSave={save}
-        onCancel={() => setIsEditing(false)}
+        onSave={(changed) => void save(changed)}
+        onCancel={() => setEdited(undefined)}
       />
     )
   }
@@ -119,7 +125,7 @@ export function UserMessageBubble({
             </time>
           )}
           {canEdit && onEdit && (
-            <IconButton icon={Pencil} label={t('chat.editMessage')} onClick={() => setIsEditing(true)} />
+            <IconButton icon={Pencil} label={t('chat.editMessage')} onClick={() => setEdited(content)} />
           )}
           <CopyButton text={content} onCopy={onCopy} />
         </div>

@@ -16,7 +16,7 @@ export interface MessageBubbleProps {
   onRetry?: () => void
   canRetry?: boolean
   canEditUserMessage?: boolean
-  onEditUserMessage?: (messageId: string, text: string) => void
+  onEditUserMessage?: (messageId: string, text: string) => unknown
 }
 
 /** A message that stands by itself: the user's, or a line of the app. */

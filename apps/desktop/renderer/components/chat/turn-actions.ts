@@ -11,7 +11,8 @@ export interface TurnActions extends AnnotationCallbacks {
   onAcceptPlan: (isCompactedFirst: boolean) => void
   /** Only where a session can be branched. */
   onBranch?: (messageId: string, options?: { newPanel?: boolean }) => void
-  onEditUserMessage: (messageId: string, text: string) => void
+  /** Fails when the message stays as it was. */
+  onEditUserMessage: (messageId: string, text: string) => Promise<void>
   onRetry: (failure: Message) => void
   onRespondToCredential?: AppShellContextType['onRespondToCredential']
 }

@@ -78,10 +78,10 @@ export function useTurnActions(session: Session, { onSendMessage, ...given }: Gi
         'toast.couldNotRemoveHighlight',
       ).catch(() => {}),
     onEditUserMessage: (messageId: string, text: string) =>
-      void command(
+      command(
         { type: 'updateMessageContent', messageId, content: normalizeFollowUpsMarkdown(text) },
         'toast.couldNotEditMessage',
-      ).catch(() => {}),
+      ),
     onRetry(failure) {
       const before = messages.slice(0, messages.indexOf(failure))
       const message = before.findLast(({ role }) => role === 'user')
