@@ -66,6 +66,8 @@ export function AnnotationLayer({
   const anchor = useRef({ getBoundingClientRect: () => new DOMRect() })
   const viewed = open?.mode === 'view' ? annotations.find(({ id }) => id === open.id) : undefined
   const close = () => setOpen(undefined)
+  /** After a saving, during which another one may have been opened. */
+  const closeThis = () => setOpen((current) => (current === open ? undefined : current))
 
   const show = (next: Open, place: () => DOMRect) => {
     anchor.current = { getBoundingClientRect: place }
@@ -109,13 +111,13 @@ export function AnnotationLayer({
   const add = async (annotation: AnnotationV1, sends = false) => {
     await onAddAnnotation?.(messageId!, annotation)
     getSelection()?.removeAllRanges()
-    close()
+    closeThis()
     if (sends) send(annotation)
   }
   const update = async (annotation: AnnotationV1, note: string, sends = false) => {
     const patch = withNote(annotation, note)
     await onUpdateAnnotation?.(messageId!, annotation.id, patch)
-    close()
+    closeThis()
     if (sends) send({ ...annotation, ...patch })
   }
   const withNewNote = (annotation: AnnotationV1, text: string): AnnotationV1 => ({
@@ -146,7 +148,7 @@ export function AnnotationLayer({
         >
           {open?.mode === 'selection' && (
             <SelectionActions
-              onHighlight={() => void add(open.draft).catch(close)}
+              onHighlight={() => void add(open.draft).catch(closeThis)}
               onFollowUp={() => setOpen({ ...open, mode: 'new' })}
             />
           )}
