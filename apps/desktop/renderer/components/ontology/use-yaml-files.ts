@@ -1,6 +1,7 @@
 import { errorText } from '@lumet/core/error-text'
 import { isRecord } from '@lumet/core/is-record'
 import { useEffect, useEffectEvent, useState } from 'react'
+import { forgetBegunForm, keepBegunForm, readBegunForm } from '@/lib/begun-forms'
 
 export interface YamlFile {
   filename: string
@@ -14,6 +15,15 @@ export interface YamlFolder {
 }
 
 export type SyncDirection = 'push' | 'pull'
+
+/** What is kept while the user is elsewhere. */
+interface Begun {
+  files: YamlFile[]
+  selected?: string
+  /** By file name. */
+  edits: ReadonlyMap<string, string>
+  isSynced: boolean
+}
 
 const NOT_BOUND = 'No data source bound. Please bind a data source first.'
 
@@ -49,12 +59,17 @@ export function describeSync(result: unknown): { error?: string; note?: string }
   return skipped.length > 0 ? { note: `${skipped.length} file(s) skipped: ${skipped.join('; ')}` } : {}
 }
 
-/** The semantic models of a database, as files of the workspace's server and as rows of the database. */
+/**
+ * The semantic models of a database, as files of the workspace's server and as rows of the database. Who comes back to
+ * unsaved edits finds all as it was, also the texts that they change. Mounted anew for another folder.
+ */
 export function useYamlFiles({ host, database }: YamlFolder) {
-  const [files, setFiles] = useState<YamlFile[]>([])
-  const [selected, setSelected] = useState<string>()
-  const [edits, setEdits] = useState<ReadonlyMap<string, string>>(new Map())
-  const [isSynced, setIsSynced] = useState(false)
+  const form = `semantic models ${host}/${database}`
+  const [begun] = useState(() => readBegunForm<Begun>(form))
+  const [files, setFiles] = useState(begun?.files ?? [])
+  const [selected, setSelected] = useState(begun?.selected)
+  const [edits, setEdits] = useState(begun?.edits ?? new Map<string, string>())
+  const [isSynced, setIsSynced] = useState(begun?.isSynced ?? false)
   const [busy, setBusy] = useState<'loading' | 'syncing' | 'saving'>()
   const [error, setError] = useState<string>()
   const [message, setMessage] = useState<string>()
@@ -72,6 +87,13 @@ export function useYamlFiles({ host, database }: YamlFolder) {
     }
   }
 
+  const isDirty = ({ filename, content: text }: YamlFile) => (edits.get(filename) ?? text) !== text
+  const hasEdits = files.some(isDirty)
+  useEffect(() => {
+    if (hasEdits) keepBegunForm(form, { files, selected, edits, isSynced } satisfies Begun)
+    else forgetBegunForm(form)
+  }, [form, hasEdits, files, selected, edits, isSynced])
+
   const take = (loaded: YamlFile[]) => {
     setFiles(loaded)
     setEdits(new Map())
@@ -86,8 +108,8 @@ export function useYamlFiles({ host, database }: YamlFolder) {
 
   const loadFirst = useEffectEvent(() => void load())
   useEffect(() => {
-    loadFirst()
-  }, [host, database])
+    if (!begun) loadFirst()
+  }, [begun])
 
   const sync = (direction: SyncDirection) =>
     work('syncing', async () => {
@@ -103,7 +125,6 @@ export function useYamlFiles({ host, database }: YamlFolder) {
 
   const loaded = files.find(({ filename }) => filename === selected)
   const content = loaded ? (edits.get(loaded.filename) ?? loaded.content) : ''
-  const isDirty = ({ filename, content: text }: YamlFile) => (edits.get(filename) ?? text) !== text
 
   const save = () =>
     work('saving', async () => {

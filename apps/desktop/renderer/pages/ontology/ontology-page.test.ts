@@ -103,6 +103,17 @@ test('a user prepares a database, has an agent describe and build it, and explor
   expect(names).toContain('Ontology: ontology-build')
   expect(names).not.toContain('Ontology build (remaining)')
 
+  // An edit waits for the user's return.
+  await button('YAML').click()
+  await page.getByText('description: Orders and what they hold').click()
+  await page.keyboard.press('End')
+  await page.keyboard.type(', not saved')
+  await page.getByRole('button', { name: 'New chat' }).first().click()
+  await page.getByRole('button', { name: 'Semantic layer' }).click()
+  await button('YAML').click()
+  await page.getByText('what they hold, not saved').waitFor()
+  await button('Graph').click()
+
   await page.locator('[data-focus-zone="navigator"]').getByRole('button', { name: 'Second shop' }).click()
   await page.locator('[data-panel]').getByText('Second shop').waitFor()
   await node('Products').waitFor()
