@@ -1,5 +1,4 @@
 import { Button } from '@lumet/ui/controls/Button'
-import { Dialog, DialogContent, DialogFooter, DialogTitle } from '@lumet/ui/controls/Dialog'
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { Database, Plug } from 'lucide-react'
 import { useState } from 'react'
@@ -7,6 +6,7 @@ import { useTranslation } from 'react-i18next'
 import { PanelHeader } from '@/components/ui/PanelHeader'
 import { SettingsCard, SettingsCardContent, SettingsCardFooter } from '@/components/settings/SettingsCard'
 import { SettingsSection } from '@/components/settings/SettingsSection'
+import { ConfirmDialog } from '@/components/ui/ConfirmDialog'
 import { HeaderMenu } from '@/components/ui/HeaderMenu'
 import { ConnectionStatus } from '@/components/warehouse/ConnectionStatus'
 import { DataSourceFacts, DataSourceForm } from '@/components/warehouse/DataSourceFields'
@@ -133,25 +133,16 @@ export function DataSourceDetailPage() {
           )}
         </div>
       </div>
-      <Dialog open={isDeleting} onOpenChange={setIsDeleting}>
-        <DialogContent aria-describedby={undefined} showCloseButton={false}>
-          <DialogTitle className="text-base">{t('dataSources.confirmDelete')}</DialogTitle>
-          <DialogFooter>
-            <Button variant="secondary" onClick={() => setIsDeleting(false)}>
-              {t('common.cancel')}
-            </Button>
-            <Button
-              variant="destructive"
-              onClick={() => {
-                setIsDeleting(false)
-                void detail.remove()
-              }}
-            >
-              {t('common.delete')}
-            </Button>
-          </DialogFooter>
-        </DialogContent>
-      </Dialog>
+      <ConfirmDialog
+        open={isDeleting}
+        question={t('dataSources.confirmDelete')}
+        action={t('common.delete')}
+        onConfirm={() => {
+          setIsDeleting(false)
+          void detail.remove()
+        }}
+        onCancel={() => setIsDeleting(false)}
+      />
     </div>
   )
 }

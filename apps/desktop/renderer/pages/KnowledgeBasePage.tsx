@@ -15,6 +15,7 @@ import { useRecallSearch } from '@/components/knowledge/use-recall-search'
 import { SettingsSegmentedControl } from '@/components/settings/SettingsSegmentedControl'
 import { HeaderMenu } from '@/components/ui/HeaderMenu'
 import { PanelHeader } from '@/components/ui/PanelHeader'
+import { TitleDetail } from '@/components/ui/TitleDetail'
 import { isOfficial } from '@/lib/kb-tools'
 
 const TABS = [
@@ -36,13 +37,7 @@ export function KnowledgeBasePage() {
     <div className="flex h-full flex-col">
       <PanelHeader
         title="知识库"
-        badge={
-          base && (
-            <span className="truncate text-xs text-muted-foreground">
-              {`${base.name} · ${base.docs} 文档 / ${base.chunks} 分段`}
-            </span>
-          )
-        }
+        badge={base && <TitleDetail>{`${base.name} · ${base.docs} 文档 / ${base.chunks} 分段`}</TitleDetail>}
         actions={<HeaderMenu route="knowledgeBase" />}
       />
       {!base ? (

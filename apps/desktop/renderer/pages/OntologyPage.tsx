@@ -1,11 +1,12 @@
 import { IconButton } from '@lumet/ui/controls/IconButton'
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@lumet/ui/controls/Select'
 import { useAtomValue } from 'jotai'
 import { RefreshCw } from 'lucide-react'
 import { useState } from 'react'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { HeaderMenu } from '@/components/ui/HeaderMenu'
 import { PanelHeader } from '@/components/ui/PanelHeader'
+import { TitleDetail } from '@/components/ui/TitleDetail'
+import { DatabaseSelect } from '@/components/warehouse/DatabaseSelect'
 import { useBoundDataSource } from '@/hooks/use-bound-data-source'
 import { useDatabases } from '@/hooks/use-databases'
 import { DatabaseOntology } from './ontology/DatabaseOntology'
@@ -18,29 +19,16 @@ export function OntologyPage() {
   const switchError = useChosenDataSource(workspaceId, source?.id)
   const [refresh, setRefresh] = useState(0)
   const databases = useDatabases(source, refresh)
-  const { names, selected } = databases
+  const { selected } = databases
   return (
     <div className="flex h-full flex-col">
       <PanelHeader
         title="Ontology"
-        badge={source && <span className="truncate text-xs text-muted-foreground">{source.name}</span>}
+        badge={source && <TitleDetail>{source.name}</TitleDetail>}
         actions={
           <>
             {databases.isLoading && <span className="text-xs text-muted-foreground">加载数据库...</span>}
-            {names.length > 0 && (
-              <Select value={selected} onValueChange={databases.select}>
-                <SelectTrigger className="h-7 max-w-52 text-xs" aria-label="选择数据库">
-                  <SelectValue placeholder="选择数据库" />
-                </SelectTrigger>
-                <SelectContent>
-                  {names.map((name) => (
-                    <SelectItem key={name} value={name}>
-                      {name}
-                    </SelectItem>
-                  ))}
-                </SelectContent>
-              </Select>
-            )}
+            {databases.names.length > 0 && <DatabaseSelect {...databases} />}
             <IconButton icon={RefreshCw} label="Refresh" onClick={() => setRefresh((count) => count + 1)} />
             <HeaderMenu route="ontology" />
           </>
@@ -53,7 +41,7 @@ export function OntologyPage() {
       )}
       {source !== undefined && (
         <DatabaseOntology
-          key={JSON.stringify([workspaceId, source?.id, selected])}
+          key={JSON.stringify([workspaceId, source?.id, source?.host, selected])}
           workspaceId={workspaceId}
           source={source}
           database={selected}

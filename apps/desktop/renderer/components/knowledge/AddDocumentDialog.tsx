@@ -1,17 +1,9 @@
-import { Button } from '@lumet/ui/controls/Button'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@lumet/ui/controls/Dialog'
 import { Input } from '@lumet/ui/controls/Input'
 import { Textarea } from '@lumet/ui/controls/Textarea'
 import { useState } from 'react'
 import { toast } from 'sonner'
 import { SettingsSegmentedControl } from '@/components/settings/SettingsSegmentedControl'
+import { FormDialog } from '@/components/warehouse/FormDialog'
 import { Field } from './Field'
 import { NO_DOCUMENT, toAddCall, type DocumentOrigin, type NewDocument } from './new-document'
 import type { KbChanges } from './use-kb-change'
@@ -56,63 +48,48 @@ export function AddDocumentDialog(props: AddDocumentDialogProps) {
     onClose()
   }
   return (
-    <Dialog open={isOpen} onOpenChange={(open) => !open && onClose()}>
-      <DialogContent className="max-w-lg">
-        <DialogHeader>
-          <DialogTitle className="text-base">{`录入文档到「${baseName}」`}</DialogTitle>
-          <DialogDescription>
-            内容会按标题自动切分为分段；含 AccessKey、密码等凭据的内容会被拒绝入库。
-          </DialogDescription>
-        </DialogHeader>
-        <form
-          className="flex flex-col gap-4"
-          onSubmit={(event) => {
-            event.preventDefault()
-            if (!isBusy) void add()
-          }}
-        >
-          <SettingsSegmentedControl
-            value={origin}
-            onValueChange={setOrigin}
-            options={ORIGINS}
-            className="self-start"
-          />
-          {origin === 'url' && (
-            <Field label="网页地址（http/https，抓取后按标题切分；动态渲染或需登录的页面请改存本地文件）">
-              <Input placeholder="https://..." {...fieldOf('url')} />
-            </Field>
-          )}
-          {origin === 'file' && (
-            <Field label="文件路径">
-              <Input placeholder="/path/to/doc.md" {...fieldOf('path')} />
-            </Field>
-          )}
-          <Field label={origin === 'text' ? '标题' : '标题（可选，默认用文件名/URL）'}>
-            <Input placeholder="业务口径手册" {...fieldOf('title')} />
-          </Field>
-          {origin === 'text' && (
-            <Field label="内容（Markdown，按 ### 标题切分）">
-              <Textarea rows={8} placeholder={SAMPLE} className="max-h-80 min-h-44" {...fieldOf('content')} />
-            </Field>
-          )}
-          <Field label="标签（逗号分隔）">
-            <Input placeholder="口径,活跃用户" {...fieldOf('tags')} />
-          </Field>
-          {origin === 'text' && (
-            <Field label="来源（可选，用于引用与复核）">
-              <Input placeholder="内部 wiki / URL" {...fieldOf('source')} />
-            </Field>
-          )}
-          <DialogFooter>
-            <Button type="button" variant="secondary" onClick={onClose}>
-              取消
-            </Button>
-            <Button type="submit" disabled={isBusy}>
-              录入
-            </Button>
-          </DialogFooter>
-        </form>
-      </DialogContent>
-    </Dialog>
+    <FormDialog
+      isOpen={isOpen}
+      title={`录入文档到「${baseName}」`}
+      description="内容会按标题自动切分为分段；含 AccessKey、密码等凭据的内容会被拒绝入库。"
+      action="录入"
+      canSubmit={!isBusy}
+      onSubmit={() => void add()}
+      onClose={onClose}
+      className="max-w-lg"
+    >
+      <SettingsSegmentedControl
+        value={origin}
+        onValueChange={setOrigin}
+        options={ORIGINS}
+        className="self-start"
+      />
+      {origin === 'url' && (
+        <Field label="网页地址（http/https，抓取后按标题切分；动态渲染或需登录的页面请改存本地文件）">
+          <Input placeholder="https://..." {...fieldOf('url')} />
+        </Field>
+      )}
+      {origin === 'file' && (
+        <Field label="文件路径">
+          <Input placeholder="/path/to/doc.md" {...fieldOf('path')} />
+        </Field>
+      )}
+      <Field label={origin === 'text' ? '标题' : '标题（可选，默认用文件名/URL）'}>
+        <Input placeholder="业务口径手册" {...fieldOf('title')} />
+      </Field>
+      {origin === 'text' && (
+        <Field label="内容（Markdown，按 ### 标题切分）">
+          <Textarea rows={8} placeholder={SAMPLE} className="max-h-80 min-h-44" {...fieldOf('content')} />
+        </Field>
+      )}
+      <Field label="标签（逗号分隔）">
+        <Input placeholder="口径,活跃用户" {...fieldOf('tags')} />
+      </Field>
+      {origin === 'text' && (
+        <Field label="来源（可选，用于引用与复核）">
+          <Input placeholder="内部 wiki / URL" {...fieldOf('source')} />
+        </Field>
+      )}
+    </FormDialog>
   )
 }

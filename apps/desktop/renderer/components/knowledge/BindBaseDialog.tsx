@@ -1,13 +1,5 @@
-import { Button } from '@lumet/ui/controls/Button'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@lumet/ui/controls/Dialog'
 import { useState } from 'react'
+import { FormDialog } from '@/components/warehouse/FormDialog'
 import { useDataSources } from '@/hooks/use-data-sources'
 import type { KbBase } from '@/lib/kb-tools'
 import { useKbChange } from './use-kb-change'
@@ -31,37 +23,25 @@ export function BindBaseDialog({ base, onClose }: BindBaseDialogProps) {
     if (await change('kb_set_base_datasource_keys', args, describe)) onClose()
   }
   return (
-    <Dialog open onOpenChange={(open) => !open && onClose()}>
-      <DialogContent>
-        <DialogHeader>
-          <DialogTitle className="text-base">绑定数据源</DialogTitle>
-          <DialogDescription>
-            {`绑定后，只有这些数据源的会话能检索到「${base.name}」；不勾选则所有会话可见。`}
-          </DialogDescription>
-        </DialogHeader>
-        {dataSources?.length === 0 && (
-          <p className="py-4 text-center text-muted-foreground">还没有数据源，请先在「数据源」中添加</p>
-        )}
-        <div className="-mx-2 flex max-h-72 flex-col overflow-y-auto">
-          {dataSources?.map(({ id, name }) => (
-            <label
-              key={id}
-              className="flex items-center gap-2.5 rounded-md px-2 py-1.5 hover:bg-foreground/4"
-            >
-              <input type="checkbox" checked={keys.includes(id)} onChange={() => toggle(id)} />
-              <span className="truncate">{name}</span>
-            </label>
-          ))}
-        </div>
-        <DialogFooter>
-          <Button variant="secondary" onClick={onClose}>
-            取消
-          </Button>
-          <Button disabled={isBusy} onClick={() => void save()}>
-            保存
-          </Button>
-        </DialogFooter>
-      </DialogContent>
-    </Dialog>
+    <FormDialog
+      title="绑定数据源"
+      description={`绑定后，只有这些数据源的会话能检索到「${base.name}」；不勾选则所有会话可见。`}
+      action="保存"
+      canSubmit={!isBusy}
+      onSubmit={() => void save()}
+      onClose={onClose}
+    >
+      {dataSources?.length === 0 && (
+        <p className="py-4 text-center text-muted-foreground">还没有数据源，请先在「数据源」中添加</p>
+      )}
+      <div className="-mx-2 flex max-h-72 flex-col overflow-y-auto">
+        {dataSources?.map(({ id, name }) => (
+          <label key={id} className="flex items-center gap-2.5 rounded-md px-2 py-1.5 hover:bg-foreground/4">
+            <input type="checkbox" checked={keys.includes(id)} onChange={() => toggle(id)} />
+            <span className="truncate">{name}</span>
+          </label>
+        ))}
+      </div>
+    </FormDialog>
   )
 }

@@ -1,17 +1,9 @@
-import { Button } from '@lumet/ui/controls/Button'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@lumet/ui/controls/Dialog'
 import { Input } from '@lumet/ui/controls/Input'
 import { useSetAtom } from 'jotai'
 import { useState } from 'react'
 import { toast } from 'sonner'
 import { selectedKbBaseIdAtom } from '@/atoms/knowledge-base'
+import { FormDialog } from '@/components/warehouse/FormDialog'
 import { Field } from './Field'
 import { useKbChange } from './use-kb-change'
 
@@ -38,43 +30,29 @@ export function CreateBaseDialog({ isOpen, onClose }: CreateBaseDialogProps) {
     onClose()
   }
   return (
-    <Dialog open={isOpen} onOpenChange={(open) => !open && onClose()}>
-      <DialogContent>
-        <DialogHeader>
-          <DialogTitle className="text-base">新建知识库</DialogTitle>
-          <DialogDescription>一个库对应一个主题，例如「指标口径」「运维手册」。</DialogDescription>
-        </DialogHeader>
-        <form
-          className="flex flex-col gap-4"
-          onSubmit={(event) => {
-            event.preventDefault()
-            if (!isBusy) void create()
-          }}
-        >
-          <Field label="名称">
-            <Input
-              value={name}
-              placeholder="例如：电商业务口径"
-              onChange={(event) => setName(event.target.value)}
-            />
-          </Field>
-          <Field label="描述（可选）">
-            <Input
-              value={description}
-              placeholder="这个库放什么内容"
-              onChange={(event) => setDescription(event.target.value)}
-            />
-          </Field>
-          <DialogFooter>
-            <Button type="button" variant="secondary" onClick={onClose}>
-              取消
-            </Button>
-            <Button type="submit" disabled={isBusy}>
-              创建
-            </Button>
-          </DialogFooter>
-        </form>
-      </DialogContent>
-    </Dialog>
+    <FormDialog
+      isOpen={isOpen}
+      title="新建知识库"
+      description="一个库对应一个主题，例如「指标口径」「运维手册」。"
+      action="创建"
+      canSubmit={!isBusy}
+      onSubmit={() => void create()}
+      onClose={onClose}
+    >
+      <Field label="名称">
+        <Input
+          value={name}
+          placeholder="例如：电商业务口径"
+          onChange={(event) => setName(event.target.value)}
+        />
+      </Field>
+      <Field label="描述（可选）">
+        <Input
+          value={description}
+          placeholder="这个库放什么内容"
+          onChange={(event) => setDescription(event.target.value)}
+        />
+      </Field>
+    </FormDialog>
   )
 }

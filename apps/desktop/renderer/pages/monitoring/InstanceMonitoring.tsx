@@ -12,6 +12,7 @@ import { SettingsSegmentedControl } from '@/components/settings/SettingsSegmente
 import { HeaderMenu } from '@/components/ui/HeaderMenu'
 import { LoadingLine } from '@/components/ui/LoadingLine'
 import { PanelHeader } from '@/components/ui/PanelHeader'
+import { TitleDetail } from '@/components/ui/TitleDetail'
 
 const TABS: { value: MetricTab; label: string }[] = [
   { value: 'instance', label: '实例监控' },
@@ -48,11 +49,7 @@ export function InstanceMonitoring({ instance, view, onChangeView }: InstanceMon
     <div className="flex h-full flex-col">
       <PanelHeader
         title="实例监控"
-        badge={
-          <span className="truncate text-xs text-muted-foreground">
-            {instance.DBInstanceDescription || id}
-          </span>
-        }
+        badge={<TitleDetail>{instance.DBInstanceDescription || id}</TitleDetail>}
         actions={<HeaderMenu route="monitoring" />}
       />
       <div className="@container/panel min-h-0 flex-1 overflow-y-auto px-4 pb-4">
