@@ -1,6 +1,5 @@
-import { Button } from '@lumet/ui/controls/Button'
 import { IconButton } from '@lumet/ui/controls/IconButton'
-import { CircleAlert, Flag, Info } from 'lucide-react'
+import { Flag, Info } from 'lucide-react'
 import { memo, useEffect, useLayoutEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { SessionMeta } from '@/atoms/session-meta'
@@ -16,6 +15,7 @@ import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
 import { getConversationKey } from '@/lib/renamed-sessions'
 import { rendererPerf } from '@/lib/renderer-perf'
 import { getSessionTitle } from '@/lib/session-title'
+import { ChatNotice, LoadingFailure } from './chat/ChatNotice'
 import { useMessageLoading } from './chat/use-message-loading'
 import { useViewingReport } from './chat/use-viewing-report'
 
@@ -47,13 +47,11 @@ function SessionPage({ sessionId }: ChatPageProps) {
         meta={meta}
       />
       {session && loading.error && !full?.messages.length ? (
-        <Notice title={t('common.errorLoadingContent')} text={loading.error}>
-          <Button onClick={loading.retry}>{t('common.retry')}</Button>
-        </Notice>
+        <LoadingFailure error={loading.error} retry={loading.retry} />
       ) : session ? (
         <SessionChat sessionId={sessionId} />
       ) : (
-        shown.isMissing && <Notice title={t('chat.sessionNoLongerExists')} />
+        shown.isMissing && <ChatNotice title={t('chat.sessionNoLongerExists')} />
       )}
       <SqlConsole />
     </>
@@ -128,17 +126,6 @@ const SessionChat = memo(function SessionChat({ sessionId }: ChatPageProps) {
     />
   )
 })
-
-function Notice({ title, text, children }: { title: string; text?: string; children?: React.ReactNode }) {
-  return (
-    <div role="alert" className="m-auto flex max-w-md flex-col items-center gap-3 p-6 text-center text-sm">
-      <CircleAlert className="size-6 text-muted-foreground" />
-      <p className="text-base font-medium">{title}</p>
-      {text && <p className="wrap-anywhere text-muted-foreground">{text}</p>}
-      {children}
-    </div>
-  )
-}
 
 /** For the measuring of how long a change to another session takes. */
 function useSwitchMarks(sessionId: string, isPresent: boolean, isReady: boolean): void {

@@ -1,5 +1,4 @@
 import { Button } from '@lumet/ui/controls/Button'
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@lumet/ui/controls/Select'
 import { CHAT_LAYOUT } from '@lumet/ui/chat/chat-layout'
 import { cn } from '@lumet/ui/lib/cn'
 import { ChevronDown, ChevronUp, Plus } from 'lucide-react'
@@ -8,11 +7,14 @@ import { useTranslation } from 'react-i18next'
 import { DBA_DRAFT_ID } from '@/atoms/page-cells'
 import { ChatDisplay, type ChatDisplayProps } from '@/components/chat/ChatDisplay'
 import { SqlConsole } from '@/components/chat/SqlConsole'
+import { hasNoMessages } from '@/components/composer/toolbar/has-no-messages'
 import { HeaderMenu } from '@/components/ui/HeaderMenu'
 import { PanelHeader } from '@/components/ui/PanelHeader'
+import { DatabaseSelect } from '@/components/warehouse/DatabaseSelect'
 import { useAppShellContext } from '@/contexts/app-shell-context'
-import { useSessionField } from '@/hooks/use-session-field'
+import { useSessionField, useSessionValue } from '@/hooks/use-session-field'
 import { useDatabases } from '@/hooks/use-databases'
+import { LoadingFailure } from '../chat/ChatNotice'
 import { useMessageLoading } from '../chat/use-message-loading'
 import { useViewingReport } from '../chat/use-viewing-report'
 import { DatabaseChooser } from './DatabaseChooser'
@@ -122,27 +124,15 @@ export function Diagnosis({ workspaceId, dataSourceId, refresh }: DiagnosisProps
 }
 
 function SessionChat(props: ChatDisplayProps) {
-  useMessageLoading(props.sessionId)
+  const { error, retry } = useMessageLoading(props.sessionId)
+  const isEmpty = useSessionValue(props.sessionId, hasNoMessages)
   useViewingReport(props.sessionId)
+  if (error && isEmpty) return <LoadingFailure error={error} retry={retry} />
   return <ChatDisplay {...props} />
 }
 
-function DatabaseState({ names, selected, select, isLoading, hasFailed }: ReturnType<typeof useDatabases>) {
+function DatabaseState({ isLoading, hasFailed, ...databases }: ReturnType<typeof useDatabases>) {
   if (isLoading) return <span className="text-xs text-muted-foreground">加载数据库...</span>
   if (hasFailed) return <span className="text-xs text-destructive-text">数据源不可用</span>
-  if (names.length === 0) return null
-  return (
-    <Select value={selected} onValueChange={select}>
-      <SelectTrigger className="h-7 max-w-52 text-xs" aria-label="选择数据库">
-        <SelectValue placeholder="选择数据库" />
-      </SelectTrigger>
-      <SelectContent>
-        {names.map((name) => (
-          <SelectItem key={name} value={name}>
-            {name}
-          </SelectItem>
-        ))}
-      </SelectContent>
-    </Select>
-  )
+  return databases.names.length > 0 && <DatabaseSelect {...databases} />
 }
