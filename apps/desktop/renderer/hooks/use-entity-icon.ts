@@ -28,17 +28,8 @@ export function useEntityIcon(request: EntityIconRequest): EntityIcon | undefine
   return readIconValue(request.icon) ?? loaded
 }
 
-/** What was loaded before; it starts nothing. */
-export function getEntityIcon(
-  type: EntityIconRequest['type'],
-  workspaceId: string,
-  slug: string,
-): EntityIcon | undefined {
-  return entries.get(keyOf({ type, workspaceId, slug }))?.icon
-}
-
 /** Reads an icon that is not known yet, or that is to be found elsewhere than before. */
-export async function loadEntityIcon(request: EntityIconRequest): Promise<void> {
+async function loadEntityIcon(request: EntityIconRequest): Promise<void> {
   const known = entries.get(keyOf(request))
   const isSame = known && JSON.stringify(known.request) === JSON.stringify(request)
   if (isSame && known.icon) return

@@ -1,5 +1,5 @@
 /** From 0 for black to 1 for white, as bright as the eye finds it; null for what is no colour. */
-export function getThemeLuminance(color: string): number | null {
+function getThemeLuminance(color: string): number | null {
   const probe = document.createElement('canvas')
   probe.width = probe.height = 1
   const context = probe.getContext('2d', { willReadFrequently: true })

@@ -7,7 +7,6 @@ import { keepOpenForToasts } from './Toaster'
 
 export const Drawer = Primitive.Root
 export const DrawerTrigger = Primitive.Trigger
-export const DrawerClose = Primitive.Close
 
 /** Rises from the window's lower edge; for narrow windows, where a popover has no room. */
 export function DrawerContent({
@@ -47,8 +46,4 @@ export function DrawerHeader({ className, ...props }: ComponentProps<'div'>) {
 
 export function DrawerTitle({ className, ...props }: ComponentProps<typeof Primitive.Title>) {
   return <Primitive.Title className={cn('text-base font-semibold', className)} {...props} />
-}
-
-export function DrawerDescription({ className, ...props }: ComponentProps<typeof Primitive.Description>) {
-  return <Primitive.Description className={cn('text-sm text-muted-foreground', className)} {...props} />
 }

@@ -1,8 +1,9 @@
 import type { AvailableSlashCommand } from '@lumet/shared/dadud/backend-events'
 import { useAtomValue } from 'jotai'
-import { useEffect, useMemo, useState } from 'react'
+import { useMemo } from 'react'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { getRecentWorkingDirs } from '@/lib/working-directory-history'
+import { useHomeDir } from '../working-folder/use-home-dir'
 import { createFolderSection, createOrvanSlashSections, type SlashSection } from './slash-items'
 
 export function useSlashSections({
@@ -14,11 +15,7 @@ export function useSlashSections({
 }): SlashSection[] {
   const workspaceId = useAtomValue(windowWorkspaceIdAtom)
   const folders = useMemo(() => (workspaceId ? getRecentWorkingDirs(workspaceId) : []), [workspaceId])
-  const [homeDir, setHomeDir] = useState<string>()
-  const hasFolders = folders.length > 0
-  useEffect(() => {
-    if (hasFolders) void window.desktopApi?.getHomeDir?.().then(setHomeDir, () => {})
-  }, [hasFolders])
+  const homeDir = useHomeDir()
   return useMemo(
     () => [...createOrvanSlashSections(commands, skills), ...createFolderSection(folders, homeDir)],
     [commands, skills, folders, homeDir],

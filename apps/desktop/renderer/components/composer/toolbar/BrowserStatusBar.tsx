@@ -1,13 +1,11 @@
 import type { BrowserInstanceInfo } from '@lumet/shared/protocol/contracts/browser-pane'
-import { getThemeLuminance } from '@lumet/ui/browser/color-luminance'
+import { isDarkColor } from '@lumet/ui/browser/color-luminance'
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { cn } from '@lumet/ui/lib/cn'
 import { Globe } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { getHostname } from '@/lib/display-host'
-
-const DARK_BELOW = 0.42
 
 export interface BrowserStatusBarProps {
   instance: BrowserInstanceInfo
@@ -18,10 +16,7 @@ export interface BrowserStatusBarProps {
 export function BrowserStatusBar({ instance, onClick }: BrowserStatusBarProps) {
   const { t } = useTranslation()
   const { url, favicon, isLoading, themeColor } = instance
-  const isDark = useMemo(() => {
-    const luminance = themeColor ? getThemeLuminance(themeColor) : null
-    return luminance !== null && luminance < DARK_BELOW
-  }, [themeColor])
+  const isDark = useMemo(() => themeColor !== null && isDarkColor(themeColor) === true, [themeColor])
   return (
     <button
       type="button"
