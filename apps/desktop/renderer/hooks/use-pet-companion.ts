@@ -40,7 +40,9 @@ export function usePetCompanion(): PetCompanion {
       try {
         await save()
       } catch (error) {
-        store.set(petSettingsAtom, before)
+        // Another change may have come meanwhile.
+        const names = Object.keys(changes) as (keyof PetSettings)[]
+        assign(store, Object.fromEntries(names.map((name) => [name, before[name]])))
         toast.error(t('toast.settingNotSaved'), { description: errorText(error) })
       }
     }

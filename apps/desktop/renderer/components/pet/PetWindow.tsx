@@ -27,19 +27,32 @@ export function PetWindow() {
 function followWishes(onChange: (opened?: Opened) => void): () => void {
   const api = window.desktopApi
   let opening: Promise<Window> | undefined
-  const close = () => void opening?.then((view) => view.close())
+  const close = () => {
+    const closing = opening
+    opening = undefined
+    onChange()
+    closing?.then(
+      (view) => view.close(),
+      () => {},
+    )
+  }
   const open = async (corner?: Corner) => {
-    opening = openPetWindow()
+    const own = openPetWindow()
+    opening = own
     try {
-      const view = await opening
+      const view = await own
+      // It is wanted no more.
+      if (opening !== own) return
       view.addEventListener('pagehide', () => {
+        if (opening !== own) return
+        // By the user, who wants no pet then.
         opening = undefined
         onChange()
         void api.petWindowClosed()
       })
       onChange({ view, corner })
     } catch (error) {
-      opening = undefined
+      if (opening === own) opening = undefined
       console.warn('The pet has no window:', error)
     }
   }
