@@ -68,7 +68,8 @@ export function useFirstSend({ draftId, show }: UnsentChat): SendMessage {
       await handOverKbCitations(store, draftId, id)
       shell.onSendMessage(id, text, attachments, skillSlugs, badges)
       await untilMessageIsShown(store, id)
-      handOver(id, options)
+      // In another workspace the window goes on with what is typed there.
+      if (store.get(windowWorkspaceIdAtom) === workspaceId) handOver(id, options)
     } catch (error) {
       void window.desktopApi.debugLog('[DraftChatPage] Failed to create session from draft:', String(error))
       toast.error(t('toast.unknownError'))
