@@ -43,7 +43,7 @@ export function useDatabases(source: { id: string; database?: string } | null | 
   const isOffered = (name: string | undefined) => name !== undefined && names.includes(name)
   return {
     names,
-    isLoading: isLoading && names.length === 0,
+    isLoading: isLoading && sourceId !== undefined && names.length === 0,
     hasFailed,
     /** Until the list is there, the data source's own. */
     selected: isOffered(chosen) ? chosen! : names.length === 0 || isOffered(usual) ? usual : names[0]!,

@@ -57,10 +57,10 @@ export function useDataSourceDetail() {
     keepBegunForm(begunForm, next)
   }
 
-  /** Ends adding or changing. */
+  /** Ends adding, changing or deleting, during which another data source may have been selected. */
   function leaveForm(next: DataSourceSelection): void {
     forgetBegunForm(begunForm)
-    setSelection(next)
+    if (latest.current === selection) setSelection(next)
   }
 
   async function save(): Promise<void> {
@@ -99,7 +99,7 @@ export function useDataSourceDetail() {
     if (!id) return
     try {
       await window.desktopApi.deleteTavrelDataSource(id)
-      setSelection({ mode: 'none' })
+      leaveForm({ mode: 'none' })
       refresh((count) => count + 1)
     } catch (error) {
       console.error('Failed to delete:', error)
