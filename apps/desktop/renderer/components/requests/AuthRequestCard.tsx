@@ -1,3 +1,4 @@
+import { errorText } from '@lumet/core/error-text'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { CredentialPrompt } from '@lumet/shared/protocol/session-events'
 import type { CredentialResponse } from '@lumet/shared/protocol/session-requests'
@@ -108,6 +109,7 @@ function OAuthCard({ message, sessionId, onRespondToCredential }: AuthRequestCar
       }
     } catch (error) {
       console.error('[AuthRequestCard] performOAuth threw:', error)
+      toast.error(t('authRequest.failed', { source }), { description: errorText(error) })
     }
     setIsWaiting(false)
   }

@@ -36,8 +36,12 @@ export async function shareSession(sessionId: string): Promise<void> {
   const outcome = await run(sessionId, 'shareToViewer')
   const { success, url } = outcome
   if (!success || !url) return sayWhyNot('toast.failedToShare', outcome)
-  await navigator.clipboard.writeText(url)
-  toast.success(i18n.t('toast.linkCopied'), {
+  // The clipboard is closed to a window that was left while the session was uploaded.
+  const isCopied = await navigator.clipboard.writeText(url).then(
+    () => true,
+    () => false,
+  )
+  toast.success(i18n.t(isCopied ? 'toast.linkCopied' : 'sessionMenu.shared'), {
     description: url,
     action: { label: i18n.t('common.open'), onClick: () => void window.desktopApi.openUrl(url) },
   })

@@ -1,3 +1,4 @@
+import { errorText } from '@lumet/core/error-text'
 import { Button } from '@lumet/ui/controls/Button'
 import { Dialog, DialogContent, DialogDescription, DialogTitle } from '@lumet/ui/controls/Dialog'
 import { Input } from '@lumet/ui/controls/Input'
@@ -5,6 +6,7 @@ import { Label } from '@lumet/ui/controls/Label'
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { Cloud } from 'lucide-react'
 import { useEffect, useId, useState } from 'react'
+import { toast } from 'sonner'
 import { SecretInput } from './SecretInput'
 
 export const CLOUD_CREDENTIALS_TITLE = '云访问密钥配置'
@@ -45,6 +47,7 @@ export function CloudCredentialsDialog({ onClose, onSaved }: CloudCredentialsDia
       onClose()
     } catch (error) {
       console.error('Failed to change the cloud access key:', error)
+      toast.error(errorText(error))
     } finally {
       setIsSaving(false)
     }
