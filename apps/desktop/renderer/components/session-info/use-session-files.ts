@@ -7,6 +7,9 @@ interface Listing {
   isLoading: boolean
 }
 
+/** The server watches one folder for each window. A list that is closing must not end the watch of the next one. */
+let watching: object | undefined
+
 /** What lies in a session's folder, kept current while it is shown. */
 export function useSessionFiles(sessionId: string): Listing {
   const [listing, setListing] = useState<Listing>({ files: [], isLoading: true })
@@ -23,6 +26,7 @@ export function useSessionFiles(sessionId: string): Listing {
       if (number === lastLoad) setListing({ files, isLoading: false })
     }
     void load()
+    const own = (watching = {})
     void Promise.resolve(api.watchSessionFiles(sessionId)).catch(() => {})
     const stopChanges = api.onSessionFilesChanged((changedId) => changedId === sessionId && void load())
     const stopReconnects = api.onReconnected(() => void restoreSessionFileWatch(api, sessionId, load))
@@ -30,7 +34,7 @@ export function useSessionFiles(sessionId: string): Listing {
       lastLoad = Infinity
       stopChanges()
       stopReconnects()
-      void Promise.resolve(api.unwatchSessionFiles()).catch(() => {})
+      if (watching === own) void Promise.resolve(api.unwatchSessionFiles()).catch(() => {})
     }
   }, [sessionId])
   return listing
