@@ -9,12 +9,13 @@ import {
 } from '@lumet/ui/controls/StyledDropdown'
 import { cn } from '@lumet/ui/lib/cn'
 import { useAtomValue } from 'jotai'
-import { AppWindow, Globe, MessageSquare, X } from 'lucide-react'
-import { Fragment, useState } from 'react'
+import { AppWindow, MessageSquare, X } from 'lucide-react'
+import { Fragment } from 'react'
 import { useTranslation } from 'react-i18next'
 import { browserInstancesAtom } from '@/atoms/browser-instances'
 import { getHostname } from '@/lib/display-host'
 import { navigate, routes } from '@/navigation/navigate'
+import { PageIcon } from './PageIcon'
 
 export interface BrowserTabStripProps {
   activeSessionId?: string | null
@@ -41,7 +42,11 @@ export function BrowserTabStrip({
         <DropdownMenu key={instance.id}>
           <DropdownMenuTrigger asChild>
             <button type="button" className={getBadgeLook(instance)} style={getBadgeColors(instance)}>
-              {instance.isLoading ? <Spinner className="size-3" /> : <PageIcon favicon={instance.favicon} />}
+              {instance.isLoading ? (
+                <Spinner className="size-3" />
+              ) : (
+                <PageIcon favicon={instance.favicon} className="size-3 shrink-0" />
+              )}
               <span className="truncate">{getName(instance)}</span>
             </button>
           </DropdownMenuTrigger>
@@ -99,12 +104,6 @@ function getBadgeColors({ themeColor }: BrowserInstanceInfo) {
   return themeColor && isDark !== null
     ? { background: themeColor, color: isDark ? 'white' : 'black' }
     : undefined
-}
-
-function PageIcon({ favicon }: { favicon: string | null }) {
-  const [hasFailed, setFailed] = useState(false)
-  if (!favicon || hasFailed) return <Globe className="size-3 shrink-0" />
-  return <img src={favicon} alt="" className="size-3 shrink-0" onError={() => setFailed(true)} />
 }
 
 function InstanceItems({ instance, isLive }: { instance: BrowserInstanceInfo; isLive: boolean }) {

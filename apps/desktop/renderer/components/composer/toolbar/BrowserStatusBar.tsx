@@ -2,9 +2,9 @@ import type { BrowserInstanceInfo } from '@lumet/shared/protocol/contracts/brows
 import { isDarkColor } from '@lumet/ui/browser/color-luminance'
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { cn } from '@lumet/ui/lib/cn'
-import { Globe } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
+import { PageIcon } from '@/components/browser/PageIcon'
 import { getHostname } from '@/lib/display-host'
 
 export interface BrowserStatusBarProps {
@@ -34,23 +34,13 @@ export function BrowserStatusBar({ instance, onClick }: BrowserStatusBarProps) {
       {isLoading ? (
         <Spinner className={isDark ? 'size-4' : 'size-3.5'} />
       ) : (
-        <PageIcon key={favicon} favicon={favicon} isOnDark={isDark} />
+        <PageIcon
+          favicon={favicon}
+          className={isDark ? 'size-4' : 'size-3.5'}
+          imageClassName={isDark ? 'rounded-xs bg-white p-px' : ''}
+        />
       )}
       <span className="max-w-50 truncate">{t('chat.usingConnection', { name: getHostname(url) })}</span>
     </button>
-  )
-}
-
-function PageIcon({ favicon, isOnDark }: { favicon: string | null; isOnDark: boolean }) {
-  const [hasFailed, setFailed] = useState(false)
-  const size = isOnDark ? 'size-4' : 'size-3.5'
-  if (!favicon || hasFailed) return <Globe className={size} />
-  return (
-    <img
-      src={favicon}
-      alt=""
-      className={cn(size, isOnDark && 'rounded-xs bg-white p-px')}
-      onError={() => setFailed(true)}
-    />
   )
 }
