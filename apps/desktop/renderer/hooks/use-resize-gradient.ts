@@ -42,9 +42,11 @@ function useSashPointer(axis: 'x' | 'y') {
     // A library that drags may keep the mouse's own events from the page.
     window.addEventListener('pointermove', follow)
     window.addEventListener('pointerup', stop)
+    window.addEventListener('pointercancel', stop)
     return () => {
       window.removeEventListener('pointermove', follow)
       window.removeEventListener('pointerup', stop)
+      window.removeEventListener('pointercancel', stop)
     }
   }, [isDragging])
 

@@ -42,7 +42,7 @@ function HorizontalDemo() {
         {height} px
       </div>
       <HorizontalResizeHandle
-        onResize={(delta) => setHeight(height + delta)}
+        onResize={(delta) => setHeight((current) => current + delta)}
         onResizeEnd={() => log('onResizeEnd')}
       />
     </div>
