@@ -94,7 +94,8 @@ export class SessionDrafts {
         this.change(id, draft)
       }
       this.files.delete(previousId)
-      this.change(previousId, { text: '' })
+      // The composer isn't told: it goes on under the new id as it stands.
+      this.keep(previousId, { text: '' })
     }
     this.newIds.set(previousId, id)
   }
@@ -125,12 +126,16 @@ export class SessionDrafts {
   }
 
   private change(sessionId: string, draft: SessionDraft): void {
+    this.keep(sessionId, draft)
+    this.tell(sessionId)
+  }
+
+  private keep(sessionId: string, draft: SessionDraft): void {
     if (draft.text || draft.attachments?.length) this.drafts.set(sessionId, draft)
     else this.drafts.delete(sessionId)
     this.unsaved.add(sessionId)
     // A new session may have taken a former id.
     this.newIds.delete(sessionId)
-    this.tell(sessionId)
     clearTimeout(this.saveTimers.get(sessionId))
     const save = () => void this.save(sessionId).catch(() => {})
     if (this.isPageLeaving) save()

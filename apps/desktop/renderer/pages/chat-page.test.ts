@@ -1,9 +1,13 @@
+import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
+import { invoke } from '@lumet/shared/protocol/contract'
+import { SESSIONS } from '@lumet/shared/protocol/contracts/sessions'
 import type { Locator, Page } from 'playwright-core'
 import { beforeAll, expect, test, vi } from 'vitest'
 import { openAppPage } from '../../../../tests/browser/app-page'
 import type { ModelEndpoint } from '../../../../tests/model-endpoint/model-endpoint'
 import { createWorkspace, startServerWithEngine } from '../../../../tests/running-server'
 
+let client: ReturnType<typeof createNodeRpcClient>
 let model: ModelEndpoint
 let page: Page
 let field: Locator
@@ -11,9 +15,14 @@ let field: Locator
 beforeAll(async () => {
   const { server, end, ...running } = await startServerWithEngine({ models: ['first-model', 'second-model'] })
   model = running.model
-  ;({ page } = await openAppPage({ server, workspaceId: await createWorkspace(server, 'Sales') }))
+  const workspaceId = await createWorkspace(server, 'Sales')
+  client = createNodeRpcClient(server.url, { token: server.token, workspaceId })
+  ;({ page } = await openAppPage({ server, workspaceId }))
   field = page.getByRole('textbox').last()
-  return end
+  return async () => {
+    client.destroy()
+    await end()
+  }
 })
 
 test('a first message makes a session, and what is typed meanwhile stands in its composer', async () => {
@@ -26,6 +35,15 @@ test('a first message makes a session, and what is typed meanwhile stands in its
   await page.getByText('It is all there.').waitFor()
   expect(await page.evaluate(() => document.activeElement!.textContent)).toBe('And next')
   await vi.waitFor(async () => expect(await page.locator('[data-panel]').getByRole('status').count()).toBe(0))
+
+  // With the next list the session takes the engine's id.
+  const before = page.url()
+  await vi.waitFor(async () => {
+    await invoke(client, SESSIONS.getSessions)
+    expect(page.url()).not.toBe(before)
+  })
+  await page.keyboard.type('?')
+  expect(await field.textContent()).toBe('And next?')
 
   await page.keyboard.press('Enter')
   await page.locator('[data-turn^=user]', { hasText: 'And next' }).waitFor()

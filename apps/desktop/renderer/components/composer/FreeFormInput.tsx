@@ -66,7 +66,7 @@ function Composer() {
 
   const submitMessage = () => {
     const text = input.latest
-    const attachments = files.latest
+    const attachments = files.getLatest()
     const isEmpty = !text.trim() && attachments.length === 0 && followUps.items.length === 0
     if (isEmpty || !canSendNow) return
     enabledSources.enableMentioned(text)

@@ -1,7 +1,6 @@
 import { utf8ByteLength } from '@lumet/core/text-elements'
-import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { useChat } from '@/contexts/chat-context'
@@ -15,19 +14,13 @@ export function useAttachments() {
   const { sessionId, draft } = useChat()
   const [attachments, setAttachments] = useState(draft.getAttachments)
   const [loadingCount, setLoadingCount] = useState(0)
-  const latest = useRef(attachments)
-  // While a file is read, the session may get another id.
-  const { setDraft } = useStableCallbacks({ setDraft: draft.setAttachments })
-  const show = (list: FileAttachment[]) => {
-    latest.current = list
-    setAttachments(list)
-  }
-  const change = (list: FileAttachment[]) => {
-    show(list)
-    setDraft(list)
-  }
+  // While a file is read, the session may get another id, or be left and shown again.
+  const { getLatest, change } = useStableCallbacks({
+    getLatest: draft.getAttachments,
+    change: draft.setAttachments,
+  })
   usePageEvent('lumet:restore-input', (restored) => {
-    if (restored.sessionId === sessionId) show(restored.attachments)
+    if (restored.sessionId === sessionId) setAttachments(restored.attachments)
   })
   useEffect(() => void draft.loadAttachments(), [draft])
 
@@ -37,7 +30,7 @@ export function useAttachments() {
     for (const [index, file] of files.entries()) {
       try {
         const attachment = await readFileAsAttachment(file, names[index])
-        change([...latest.current, attachment])
+        change([...getLatest(), attachment])
       } catch (error) {
         void window.desktopApi?.debugLog?.('[FreeFormInput] Failed to read file:', String(error))
         toast.error(t('toast.failedToOpenFile'), { description: names[index] })
@@ -49,20 +42,18 @@ export function useAttachments() {
   return {
     attachments,
     loadingCount,
-    get latest() {
-      return latest.current
-    },
+    getLatest,
     add,
     addPasted(files: Iterable<File>) {
       const sorted = sortFilesForAttachmentInput([...files])
-      return add(sorted, namePastedFiles(sorted, latest.current))
+      return add(sorted, namePastedFiles(sorted, getLatest()))
     },
     addText(text: string) {
-      const name = `pasted-text-${getNextPastedNumber('text', latest.current)}.txt`
+      const name = `pasted-text-${getNextPastedNumber('text', getLatest())}.txt`
       const size = utf8ByteLength(text)
-      change([...latest.current, { type: 'text', path: name, name, mimeType: 'text/plain', text, size }])
+      change([...getLatest(), { type: 'text', path: name, name, mimeType: 'text/plain', text, size }])
     },
-    remove: (index: number) => change(latest.current.filter((_, at) => at !== index)),
-    clear: () => latest.current.length > 0 && change([]),
+    remove: (index: number) => change(getLatest().filter((_, at) => at !== index)),
+    clear: () => getLatest().length > 0 && change([]),
   }
 }
