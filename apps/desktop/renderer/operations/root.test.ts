@@ -242,8 +242,8 @@ test('a message shows at once, waits behind a running turn, and comes back when 
   // The turn ends, and gives the session its last id, while a message behind it is on its way.
   root.drafts.setText('s', '')
   api.sendMessage.mockImplementationOnce(async () => {
-    push({ type: 'complete', sessionId: 's' } as SessionEvent)
-    push({ type: 'session_id_changed', previousId: 's', sessionId: 'last' } as SessionEvent)
+    push({ type: 'complete', sessionId: 's' })
+    push({ type: 'session_id_changed', previousId: 's', sessionId: 'last' })
     throw new Error('Offline')
   })
   await sendMessage(root, 's', 'Too late')
