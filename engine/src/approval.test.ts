@@ -1,7 +1,10 @@
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
+import { dirname } from 'node:path'
 import { expect, test } from 'vitest'
 import { coverageKey, decideApproval } from './approval'
 import { createSession, type ApprovalMode } from './sessions/session'
+import { getSettingsPath } from './settings/settings-file'
 import { editTool } from './tools/edit'
 import type { Tool, ToolArguments } from './tools/tool'
 
@@ -38,6 +41,21 @@ test.each<[string, ApprovalMode, 'the app' | 'a terminal', string, Tool, ToolArg
 ])('%s in %s mode, in %s: %s', (_what, mode, place, decision, tool, args = {}) => {
   const session = Object.assign(createSession({ cwd: homedir(), mcpServers: [] }), { mode })
   expect(decideApproval(tool, args, session, place === 'the app')).toMatchObject({ decision })
+})
+
+test('while nobody can tell what the rules forbid, the user is asked in every mode', () => {
+  const session = createSession({ cwd: homedir(), mcpServers: [] })
+  session.mode = 'yolo'
+  expect(decideApproval(editTool, edit, session, true)).toEqual({ decision: 'allow' })
+  const file = getSettingsPath('user', '')
+  mkdirSync(dirname(file), { recursive: true })
+  writeFileSync(file, '{ "permissions": { "deny": ["Edit"], } }')
+  expect(decideApproval(editTool, edit, session, true)).toEqual({
+    decision: 'ask',
+    isUsersRule: true,
+    problem: expect.stringContaining('not valid JSON') as string,
+  })
+  rmSync(file)
 })
 
 test('"always" reaches neither into plan mode nor to the next test of a source', () => {

@@ -1,15 +1,16 @@
+import { errorText } from '@lumet/core/error-text'
+import type { OrvanPermissionRuleType } from '@lumet/shared/dadud/core/engine-settings-types'
 import { getSessionToolConsent } from '@lumet/shared/dadud/session-tools'
 import { isAppFile, isGuardedFile } from '@lumet/shared/dadud/policy/guarded-files'
 import { isOwnNote } from './auto-memory'
 import type { EngineSession } from './sessions/session'
-import { findRule, rulesOf } from './settings/permission-rules'
-import { readMergedSettings } from './settings/settings-file'
+import { findRule, readRulesInForce, type RuleSubject } from './settings/permission-rules'
 import type { Tool, ToolArguments } from './tools/tool'
 
 export type Approval =
   | { decision: 'allow' }
-  /** A rule of the user's wants to be asked: the app may not answer by itself. */
-  | { decision: 'ask'; isUsersRule?: boolean }
+  /** A rule of the user's wants to be asked: the app may not answer by itself. `problem`: the rules can't be read. */
+  | { decision: 'ask'; isUsersRule?: boolean; problem?: string }
   | { decision: 'refuse'; reason: string }
 
 const isFromServer = (tool: Tool) => tool.name.startsWith('mcp__')
@@ -29,6 +30,15 @@ function isJudgedByApp(path: string, cwd: string): boolean {
   return !isOwnNote(path, cwd) && (isAppFile(path, workspace) || isGuardedFile(path, workspace))
 }
 
+/** What the user's rules say. While nobody can tell what they forbid, the user decides each time. */
+function judgeByRules(subject: RuleSubject): { rule?: OrvanPermissionRuleType; problem?: string } {
+  try {
+    return { rule: findRule(readRulesInForce(subject.cwd), subject) }
+  } catch (error) {
+    return { rule: 'ask', problem: `The permission rules can't be read: ${errorText(error)}` }
+  }
+}
+
 /** Decides by the session's mode, the user's rules and earlier answers whether a call may run. */
 export function decideApproval(
   tool: Tool,
@@ -38,16 +48,18 @@ export function decideApproval(
 ): Approval {
   const { cwd, mode } = session
   const target = tool.target(args, cwd)
-  const rule = findRule(rulesOf(readMergedSettings(cwd)), {
+  const { rule, problem } = judgeByRules({
     names: [tool.name, ...tool.ruleNames],
     target,
     isCommand: tool.kind === 'execute',
+    cwd,
   })
+  const askUser = { decision: 'ask', isUsersRule: true, ...(problem && { problem }) } as const
   if (rule === 'deny') return { decision: 'refuse', reason: "The user's permission rules forbid this." }
   const consent = tool.isFromApp ? getSessionToolConsent(tool.name, args) : undefined
   if (mode === 'plan' && (consent ? consent === 'change' : isChange(tool))) {
     // The app knows which commands only read, and where plans are written.
-    if (isDesktop) return { decision: 'ask', ...(rule === 'ask' && { isUsersRule: true }) }
+    if (isDesktop) return rule === 'ask' ? askUser : { decision: 'ask' }
     return {
       decision: 'refuse',
       reason: 'Nothing may be changed in plan mode. Finish the plan and call exit_plan_mode.',
@@ -56,7 +68,7 @@ export function decideApproval(
   // What is asked about each time may differ each time, though the call is the same.
   if (consent !== 'ask' && session.alwaysAllowed.has(coverageKey(tool, args, cwd)))
     return { decision: 'allow' }
-  if (rule) return rule === 'ask' ? { decision: rule, isUsersRule: true } : { decision: rule }
+  if (rule) return rule === 'ask' ? askUser : { decision: rule }
   if (isDesktop && tool.kind === 'edit' && target && isJudgedByApp(target, cwd)) return { decision: 'ask' }
   if (mode === 'yolo' || tool.isTrusted || consent === 'free') return { decision: 'allow' }
   if (tool.kind === 'edit' && (mode === 'auto-edit' || (isDesktop && isOwnNote(target, cwd))))

@@ -3,14 +3,15 @@ import { randomUUID } from 'node:crypto'
 import { chooseModel, type ModelEntry } from './model/model-entries'
 import { streamAnswer, type ChatMessage, type ChatTool, type ModelAnswer } from './model/model-client'
 import type { EngineSession } from './sessions/session'
-import { readMergedSettings } from './settings/settings-file'
+import { readMergedSettings, requireReadableSettings } from './settings/settings-file'
 import { parseArguments } from './tool-calls'
 import type { Turn } from './turn'
 
 function requireModel(session: EngineSession): ModelEntry {
   const model = chooseModel(readMergedSettings(session.cwd), session.modelId)
-  if (!model) throw new Error('No model is set up yet. Connect a model provider in the settings.')
-  return model
+  if (model) return model
+  requireReadableSettings(session.cwd)
+  throw new Error('No model is set up yet. Connect a model provider in the settings.')
 }
 
 /** Asks the model and records what came of it, also when it was stopped or failed on the way. */

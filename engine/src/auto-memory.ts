@@ -1,5 +1,6 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { errorText } from '@lumet/core/error-text'
 import { isPathInsideOrEqual } from '@lumet/shared/utils/paths'
 import { getMemoryPaths, readMemorySettings } from './settings/memory-settings'
 
@@ -16,13 +17,23 @@ export function isOwnNote(path: string | undefined, cwd: string): boolean {
   return Boolean(folder && path?.endsWith('.md') && isPathInsideOrEqual(folder, path))
 }
 
+/** Empty when there is none. One that can't be read must not keep the agent from its work. */
+export function readNote(path: string): string {
+  try {
+    return readFileSync(path, 'utf8').trim()
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') console.error(`A note is left out: ${errorText(error)}`)
+    return ''
+  }
+}
+
 function showNotes(folder: string): string {
   const names = existsSync(folder) ? readdirSync(folder).filter((name) => name.endsWith('.md')) : []
   let room = MAX_SHOWN_LENGTH
   return names
     .sort()
     .map((name) => {
-      const text = readFileSync(join(folder, name), 'utf8').trim()
+      const text = readNote(join(folder, name))
       room -= text.length
       return `### ${name}\n${room >= 0 ? text : 'Read this file when your task is about it.'}`
     })

@@ -6,7 +6,7 @@ import { coverageKey, decideApproval } from './approval'
 import { runHooks } from './hooks/run-hooks'
 import { MAX_APP_RESULT_LENGTH, shortenText } from './shorten-text'
 import { BUILT_IN_TOOLS } from './tools/built-in-tools'
-import type { Tool, ToolArguments, ToolContext, ToolOutput } from './tools/tool'
+import { textPreview, type Tool, type ToolArguments, type ToolContext, type ToolOutput } from './tools/tool'
 import type { Turn } from './turn'
 
 export interface ToolOutcome {
@@ -57,7 +57,11 @@ async function requireConsent(turn: Turn, call: Call, askUser: ToolContext['askU
   if (objections.length > 0) throw new Error(objections.join('\n\n'))
   if (approval.decision === 'allow') return call
   call.isForUser = approval.isUsersRule
-  const answer = await askUser('Always in this session', tool.preview?.(args, session.cwd))
+  const preview = [
+    ...(approval.problem ? textPreview(approval.problem) : []),
+    ...(tool.preview?.(args, session.cwd) ?? []),
+  ]
+  const answer = await askUser('Always in this session', preview)
   if (!answer.isAllowed) throw new Error(answer.reason ?? 'The user did not allow this.')
   if (answer.isAlways) session.alwaysAllowed.add(coverageKey(tool, args, session.cwd))
   return { ...call, args: answer.args ?? args }

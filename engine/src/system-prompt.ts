@@ -1,8 +1,7 @@
-import { existsSync, readFileSync } from 'node:fs'
 import { BRAND } from '@lumet/shared/config/branding'
 import { getCoAuthorPreference } from '@lumet/shared/config/preferences/preferences'
 import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
-import { describeNotes } from './auto-memory'
+import { describeNotes, readNote } from './auto-memory'
 import type { EngineSession } from './sessions/session'
 import { getMemoryPaths } from './settings/memory-settings'
 import { asRecord, readMergedSettings } from './settings/settings-file'
@@ -19,8 +18,8 @@ const BASICS = `You are Orvan Code, an agent that works for the user on their fi
 const PLAN_MODE = `This is plan mode: look around, but change nothing. When the plan is ready, call exit_plan_mode with it.`
 
 function readMemory(path: string): string {
-  if (!existsSync(path)) return ''
-  return `Notes that the user keeps in ${path}:\n\n${readFileSync(path, 'utf8').trim()}`
+  const text = readNote(path)
+  return text && `Notes that the user keeps in ${path}:\n\n${text}`
 }
 
 function attributionRules(session: EngineSession): string[] {

@@ -1,5 +1,4 @@
-import { findRule, rulesOf } from '../settings/permission-rules'
-import { readMergedSettings } from '../settings/settings-file'
+import { findRule, readRulesInForce } from '../settings/permission-rules'
 import { runProgram } from '../tools/run-program'
 import { runShellCommandTool, shellCall } from '../tools/run-shell-command'
 
@@ -8,8 +7,8 @@ const TIMEOUT_MS = 120_000
 /** Runs a command that somebody wrote in a chat, if no rule of the user's forbids it. */
 export async function runShellLine(command: string, cwd: string, signal = new AbortController().signal) {
   const { name, ruleNames } = runShellCommandTool
-  const subject = { names: [name, ...ruleNames], target: command, isCommand: true }
-  if (findRule(rulesOf(readMergedSettings(cwd)), subject) === 'deny')
+  const subject = { names: [name, ...ruleNames], target: command, isCommand: true, cwd }
+  if (findRule(readRulesInForce(cwd), subject) === 'deny')
     throw new Error("The user's permission rules forbid this.")
   const result = await runProgram({ ...shellCall(command), cwd, signal, timeoutMs: TIMEOUT_MS })
   if (result.isTimedOut) throw new Error(`Stopped after ${TIMEOUT_MS / 1000} seconds.`)

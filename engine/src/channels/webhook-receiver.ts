@@ -4,6 +4,7 @@ import { resolveChannelWebhookTarget, type WebhookTask } from '@lumet/engine-cha
 import { createHash, timingSafeEqual } from 'node:crypto'
 import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { optionalText } from '../params'
 import { asRecord } from '../settings/settings-file'
 
 const MAX_BODY_BYTES = 1024 * 1024
@@ -38,19 +39,17 @@ async function readBody(request: IncomingMessage): Promise<unknown> {
   }
 }
 
-const textOf = (value: unknown) => (typeof value === 'string' && value !== '' ? value : undefined)
-
 /** An event may say what it is; otherwise all of it is its payload. */
 function toTask(channelName: string, source: string, targetRef: string, body: unknown): WebhookTask {
   const event = asRecord(body)
-  const eventType = textOf(event.eventType) ?? 'event'
+  const eventType = optionalText(event.eventType) ?? 'event'
   return {
     channelName,
     source,
     targetRef,
     eventType,
-    title: textOf(event.title) ?? `${eventType} from ${source}`,
-    ...(textOf(event.summary) && { summary: textOf(event.summary) }),
+    title: optionalText(event.title) ?? `${eventType} from ${source}`,
+    ...(optionalText(event.summary) && { summary: optionalText(event.summary) }),
     payload: 'payload' in event ? event.payload : body,
   }
 }

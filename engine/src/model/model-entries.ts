@@ -1,3 +1,4 @@
+import { optionalText } from '../params'
 import {
   asRecord,
   readMergedSettings,
@@ -19,26 +20,24 @@ export interface ModelEntry {
   extraBody: Record<string, unknown>
 }
 
-const textOf = (value: unknown) => (typeof value === 'string' && value !== '' ? value : undefined)
-
 export function listModels(settings: Settings): ModelEntry[] {
   const stored = asRecord(settings.modelProviders).openai
   const keys = asRecord(settings.env)
   const models = (Array.isArray(stored) ? stored : []).flatMap((value): ModelEntry[] => {
     const entry = asRecord(value)
-    const id = textOf(entry.id)
-    const baseUrl = textOf(entry.baseUrl)
+    const id = optionalText(entry.id)
+    const baseUrl = optionalText(entry.baseUrl)
     if (!id || !baseUrl) return []
-    const envKey = textOf(entry.envKey)
+    const envKey = optionalText(entry.envKey)
     const config = asRecord(entry.generationConfig)
     const extraBody = asRecord(config.extra_body)
     return [
       {
         id,
-        name: textOf(entry.name) ?? id,
+        name: optionalText(entry.name) ?? id,
         baseUrl: baseUrl.replace(/\/+$/, ''),
         envKey,
-        apiKey: envKey && (process.env[envKey] || textOf(keys[envKey])),
+        apiKey: envKey && (process.env[envKey] || optionalText(keys[envKey])),
         ...(typeof config.contextWindowSize === 'number' && { contextWindow: config.contextWindowSize }),
         ...(typeof extraBody.enable_thinking === 'boolean' && {
           supportsThinking: extraBody.enable_thinking,

@@ -3,11 +3,13 @@ import type {
   OrvanPermissionRuleType,
   OrvanPermissionSettings,
 } from '@lumet/shared/dadud/core/engine-settings-types'
+import { expandPath } from '@lumet/shared/utils/paths'
 import {
   asRecord,
   getSettingsPath,
   readMergedSettings,
   readSettings,
+  requireReadableSettings,
   updateSettings,
   type Settings,
   type SettingsScope,
@@ -26,6 +28,12 @@ export function rulesOf(settings: Settings): OrvanPermissionRules {
     return Array.isArray(rules) ? rules.filter((rule) => typeof rule === 'string') : []
   }
   return { allow: list('allow'), ask: list('ask'), deny: list('deny') }
+}
+
+/** What the agent must hold to. Fails for a damaged file: nobody knows what it forbids. */
+export function readRulesInForce(cwd: string): OrvanPermissionRules {
+  requireReadableSettings(cwd)
+  return rulesOf(readMergedSettings(cwd))
 }
 
 export function readPermissionSettings(cwd: string): OrvanPermissionSettings {
@@ -53,6 +61,8 @@ export interface RuleSubject {
   /** A command, a path or a host. */
   target?: string
   isCommand: boolean
+  /** The folder from which paths in rules are meant. */
+  cwd: string
 }
 
 const escape = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
@@ -70,7 +80,8 @@ function matches(rule: string, subject: RuleSubject, isPermissive: boolean): boo
   if (!subject.names.includes(name.trim())) return false
   if (pattern === undefined || pattern === '*') return true
   if (subject.target === undefined) return false
-  if (!subject.isCommand) return matchesTarget(pattern, subject.target, '.*')
+  if (!subject.isCommand)
+    return [pattern, expandPath(pattern, subject.cwd)].some((one) => matchesTarget(one, subject.target!, '.*'))
   // What stands for "anything" in an allowed command must not bring a second command along.
   if (isPermissive) return matchesTarget(pattern, subject.target, '[^;&|<>$`()\\n\\r]*')
   const parts = subject.target.split(/[;&|()`\n]|\$\(/)

@@ -1,17 +1,16 @@
 import { isRecord } from '@lumet/core/is-record'
 import { getEngineHome } from '@lumet/shared/utils/engine-home'
+import { withFileLockSync } from '@lumet/shared/utils/file-lock'
 import { atomicWriteFileSync, readJsonFileSync } from '@lumet/shared/utils/json-files'
-import { existsSync, mkdirSync } from 'node:fs'
-import { dirname, join, resolve } from 'node:path'
+import { existsSync } from 'node:fs'
+import { join, resolve } from 'node:path'
 
 export type Settings = Record<string, unknown>
 export type SettingsScope = 'user' | 'workspace'
 
 /** A missing or misshapen member reads as an empty record, so that callers can look into it. */
 export function asRecord(value: unknown): Record<string, unknown> {
-  return value !== null && typeof value === 'object' && !Array.isArray(value)
-    ? (value as Record<string, unknown>)
-    : {}
+  return isRecord(value) ? value : {}
 }
 
 export function getSettingsPath(scope: SettingsScope, cwd: string): string {
@@ -44,21 +43,22 @@ export function requireReadableSettings(cwd: string): void {
   if (isWorkspaceTrusted(cwd)) readFile(getSettingsPath('workspace', cwd))
 }
 
-/** Changes the file in one step and keeps whatever in it this engine does not know. */
+/** Changes the file in one step and keeps whatever in it this engine does not know. The app changes it too. */
 export function updateSettings(
   scope: SettingsScope,
   cwd: string,
   change: (settings: Settings) => void,
 ): void {
   const path = getSettingsPath(scope, cwd)
-  const isNew = !existsSync(path)
-  const settings = readFile(path)
-  change(settings)
-  mkdirSync(dirname(path), { recursive: true })
-  // The user's file holds keys.
-  const mode = isNew && scope === 'user' ? 0o600 : undefined
-  atomicWriteFileSync(path, `${JSON.stringify(settings, null, 2)}\n`, { mode })
-  if (isNew && scope === 'workspace') trustWorkspace(cwd)
+  withFileLockSync(path, () => {
+    const isNew = !existsSync(path)
+    const settings = readFile(path)
+    change(settings)
+    // The user's file holds keys.
+    const mode = isNew && scope === 'user' ? 0o600 : undefined
+    atomicWriteFileSync(path, `${JSON.stringify(settings, null, 2)}\n`, { mode })
+    if (isNew && scope === 'workspace') trustWorkspace(cwd)
+  })
 }
 
 function trustedFolders(): string[] {

@@ -107,5 +107,17 @@ test.each([
     deny: ['Bash(rm -rf *)', 'Read'],
   }
   const names = ['run_shell_command', 'Bash']
-  expect(findRule(rules, { names, target, isCommand: true })).toBe(expected)
+  expect(findRule(rules, { names, target, isCommand: true, cwd })).toBe(expected)
+})
+
+test.each([
+  ['/work/docs/a/b.md', 'deny'],
+  ['/work/notes.md', 'deny'],
+  ['/other/docs/a.md', undefined],
+  [join(homedir(), 'keys/a'), 'deny'],
+  ['/etc/hosts', 'deny'],
+])('permission rules judge the file %j as %s', (target, expected) => {
+  const deny = ['Edit(docs/*)', 'Edit(./notes.md)', 'Edit(~/keys/*)', 'Edit(/etc/*)']
+  const subject = { names: ['edit', 'Edit'], target, isCommand: false, cwd: '/work' }
+  expect(findRule({ allow: [], ask: [], deny }, subject)).toBe(expected)
 })
