@@ -161,6 +161,11 @@ export abstract class ChannelBase<Config extends ChannelConfig = ChannelConfig> 
     await this.sendMessage(chatId, text)
   }
 
+  /** For a message that came to nothing because something failed: whoever wrote it must not wait. Never fails. */
+  apologize({ chatId }: Pick<ChannelEnvelope, 'chatId'>): void {
+    this.sendMessage(chatId, 'Sorry, something went wrong processing your message.').catch(() => {})
+  }
+
   /** Whether the channel can write without having been asked. */
   supportsProactiveSend(): boolean {
     return false

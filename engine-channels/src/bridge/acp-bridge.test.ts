@@ -1,3 +1,4 @@
+import { once } from 'node:events'
 import { mkdtempSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
@@ -97,6 +98,22 @@ test('a new message in the chat stops what the engine does for the one before', 
   const asked = model.requests.at(-1)!
   await Promise.all([first, channel.handleInbound(anEnvelope({ text: 'second' }))])
   expect([channel.sent, asked.aborted]).toEqual([['Better.'], true])
+})
+
+test('an engine that refuses to serve is not left behind', async () => {
+  const refusing = join(cwd, 'refusing.cjs')
+  writeFileSync(
+    refusing,
+    `require('readline').createInterface(process.stdin).on('line', (line) =>
+       console.log(JSON.stringify({ id: JSON.parse(line).id, error: { code: 1, message: 'Not today' } })))
+     setInterval(() => {}, 1000)`,
+  )
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const bridge = new AcpBridge({ cliEntryPath: refusing, cwd })
+  const ended = once(bridge, 'disconnected')
+  await expect(bridge.start()).rejects.toThrow('Not today')
+  expect(await ended).toEqual([null, 'SIGTERM'])
+  log.mockRestore()
 })
 
 test('questions are withdrawn when the engine ends, and an engine that hangs is ended', async () => {

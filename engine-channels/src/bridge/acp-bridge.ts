@@ -84,6 +84,15 @@ export class AcpBridge extends EventEmitter<BridgeEvents> implements ChannelBrid
 
     await sleep(EARLY_END_MS)
     if (this.child !== child || !isAlive(child)) throw new Error('ACP process failed to start')
+    try {
+      await this.connect(child)
+    } catch (error) {
+      this.stop()
+      throw error
+    }
+  }
+
+  private async connect(child: ChildProcessWithoutNullStreams) {
     this.peer = openJsonRpcPeer({
       input: child.stdout,
       output: child.stdin,

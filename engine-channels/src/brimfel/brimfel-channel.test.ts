@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { ScriptedBridge } from '../testing/scripted-bridge'
-import { tryChannel } from '../testing/try-channel'
+import { allAnswered, tryChannel } from '../testing/try-channel'
 import type { BrimfelChannel } from './brimfel-channel'
 import { plugin } from './plugin'
 import { startScriptedBrimfel, type ScriptedBrimfel } from './scripted-brimfel'
@@ -39,6 +39,7 @@ beforeEach(() => {
   bridge.answer = () => 'fine'
   return () => vi.restoreAllMocks()
 })
+afterEach(() => allAnswered(channel))
 
 const answers = () => brimfel.posts.filter(({ path }) => path === '/hook').map(({ body }) => body)
 const reactions = () =>

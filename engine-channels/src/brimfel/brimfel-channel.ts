@@ -5,6 +5,7 @@ import { isTerminalTaskLifecycleType, type TaskLifecycleEvent } from '../base/ta
 import type { ChannelBridge } from '../bridge/channel-bridge'
 import type { ChannelConfig } from '../channel-config'
 import type { ChannelEnvelope, SessionTarget } from '../envelope'
+import { SeenMessages } from '../inbound/seen-messages'
 import { saveInboundFile } from '../media/inbound-files'
 import { errorLine, logId } from '../text/channel-log'
 import { sanitizeLogText, sanitizeSenderName } from '../text/sanitize-text'
@@ -13,7 +14,6 @@ import { MentionTargets } from './mention-targets'
 import { BrimfelOpenApi, describeRefusal, type BrimfelAccess } from './open-api'
 import { Reactions } from './reactions'
 import { readRobotMessage, type Media, type RobotMessage } from './robot-message'
-import { SeenMessages } from './seen-messages'
 import { CHUNK_LIMIT, extractTitle, splitChunks, splitTextChunks } from './split-text'
 import { StreamClient } from './stream-client'
 import { readFrame, ROBOT_TOPIC } from './stream-frame'
@@ -123,9 +123,7 @@ export class BrimfelChannel extends ChannelBase<BrimfelConfig> {
     this.webhooks.set(envelope.chatId, sessionWebhook)
     this.answer(envelope, message).catch((error: unknown) => {
       this.log(`Error handling message: ${errorLine(error, 200)}`)
-      this.sendMessage(envelope.chatId, 'Sorry, something went wrong processing your message.').catch(
-        () => {},
-      )
+      this.apologize(envelope)
     })
   }
 

@@ -1,4 +1,5 @@
 import { isRecord } from '@lumet/core/is-record'
+import { fieldsOf, listOf, textOf } from '../text/read-fields'
 
 export interface Media {
   downloadCode: string
@@ -26,9 +27,6 @@ export interface RobotMessage {
   isReplyToBot: boolean
 }
 
-const text = (value: unknown) => (typeof value === 'string' ? value : '')
-const fields = (value: unknown) => (isRecord(value) ? value : {})
-const list = (value: unknown) => (Array.isArray(value) ? value.map(fields) : [])
 
 /** Throws when the data is no message at all. `frameId` stands in for a missing id. */
 export function readRobotMessage(data: unknown, frameId: string): RobotMessage {
@@ -36,16 +34,16 @@ export function readRobotMessage(data: unknown, frameId: string): RobotMessage {
   if (!isRecord(message)) throw new Error('not an object')
   const isMentioned = Boolean(message.isInAtList)
   const content = extractContent(message)
-  const sessionWebhook = text(message.sessionWebhook)
+  const sessionWebhook = textOf(message.sessionWebhook)
   return {
-    id: text(message.msgId) || frameId,
+    id: textOf(message.msgId) || frameId,
     isGroup: message.conversationType === '2',
     isMentioned,
-    conversationId: text(message.conversationId),
+    conversationId: textOf(message.conversationId),
     sessionWebhook: isWebAddress(sessionWebhook) ? sessionWebhook : '',
-    senderNick: text(message.senderNick),
-    senderStaffId: text(message.senderStaffId),
-    senderId: text(message.senderId),
+    senderNick: textOf(message.senderNick),
+    senderStaffId: textOf(message.senderStaffId),
+    senderId: textOf(message.senderId),
     ...content,
     text: isMentioned ? content.text.replace(/@[^\s\p{Cf}]+/u, '').trim() : content.text,
     ...extractQuotedContext(message),
@@ -57,19 +55,19 @@ const isWebAddress = (url: string) => URL.canParse(url) && ['http:', 'https:'].i
 function extractContent(
   message: Record<string, unknown>,
 ): Pick<RobotMessage, 'text' | 'placeholder' | 'media'> {
-  const content = fields(message.content)
+  const content = fieldsOf(message.content)
   const withMedia = (kind: Media['kind'], placeholder: string, downloadCode: unknown, written = '') => ({
     text: written || placeholder,
     placeholder,
-    ...(text(downloadCode) && {
-      media: { kind, downloadCode: text(downloadCode), fileName: text(content.fileName) },
+    ...(textOf(downloadCode) && {
+      media: { kind, downloadCode: textOf(downloadCode), fileName: textOf(content.fileName) },
     }),
   })
   switch (message.msgtype) {
     case 'richText': {
-      const parts = list(content.richText)
-      const written = parts.map((part) => ((part.type ?? 'text') === 'text' ? text(part.text) : '')).join('')
-      const picture = parts.find(({ type, downloadCode }) => type === 'picture' && text(downloadCode))
+      const parts = listOf(content.richText).map(fieldsOf)
+      const written = parts.map((part) => ((part.type ?? 'text') === 'text' ? textOf(part.text) : '')).join('')
+      const picture = parts.find(({ type, downloadCode }) => type === 'picture' && textOf(downloadCode))
       return picture
         ? withMedia('image', '(image)', picture.downloadCode, written.trim())
         : { text: written.trim(), placeholder: '' }
@@ -77,40 +75,40 @@ function extractContent(
     case 'picture':
       return withMedia('image', '(image)', content.downloadCode)
     case 'file':
-      return withMedia('file', `(file: ${text(content.fileName) || 'file'})`, content.downloadCode)
+      return withMedia('file', `(file: ${textOf(content.fileName) || 'file'})`, content.downloadCode)
     case 'audio':
-      return withMedia('audio', '(audio)', content.downloadCode, text(content.recognition))
+      return withMedia('audio', '(audio)', content.downloadCode, textOf(content.recognition))
     case 'video':
       return withMedia('video', '(video)', content.downloadCode)
     default:
-      return { text: text(fields(message.text).content).trim(), placeholder: '' }
+      return { text: textOf(fieldsOf(message.text).content).trim(), placeholder: '' }
   }
 }
 
 function extractQuotedContext(
   message: Record<string, unknown>,
 ): Pick<RobotMessage, 'quotedText' | 'isReplyToBot'> {
-  const { isReplyMsg, repliedMsg } = fields(message.text)
-  const botId = text(message.chatbotUserId)
+  const { isReplyMsg, repliedMsg } = fieldsOf(message.text)
+  const botId = textOf(message.chatbotUserId)
   const isOwn = (quoted: Record<string, unknown>) => botId !== '' && quoted.senderId === botId
   if (isReplyMsg && isRecord(repliedMsg))
     return { quotedText: summarizeRepliedContent(repliedMsg), isReplyToBot: isOwn(repliedMsg) }
-  const quoted = fields(message.quoteMessage)
-  return { quotedText: text(fields(quoted.text).content).trim(), isReplyToBot: isOwn(quoted) }
+  const quoted = fieldsOf(message.quoteMessage)
+  return { quotedText: textOf(fieldsOf(quoted.text).content).trim(), isReplyToBot: isOwn(quoted) }
 }
 
 function summarizeRepliedContent(replied: Record<string, unknown>): string {
-  const content = fields(replied.content)
-  const parts = list(content.richText).map(({ type = 'text', text: written, atName }) => {
+  const content = fieldsOf(replied.content)
+  const parts = listOf(content.richText).map(fieldsOf).map(({ type = 'text', text: written, atName }) => {
     if (type === 'picture') return '[image]'
-    if (type === 'at') return text(atName) && `@${text(atName)}`
-    return type === 'text' ? text(written) : ''
+    if (type === 'at') return textOf(atName) && `@${textOf(atName)}`
+    return type === 'text' ? textOf(written) : ''
   })
   const kinds: Record<string, string> = {
     picture: '[image]',
-    file: `[file: ${text(content.fileName) || 'file'}]`,
+    file: `[file: ${textOf(content.fileName) || 'file'}]`,
     audio: '[audio]',
     video: '[video]',
   }
-  return text(content.text).trim() || parts.join('').trim() || (kinds[text(replied.msgType)] ?? '')
+  return textOf(content.text).trim() || parts.join('').trim() || (kinds[textOf(replied.msgType)] ?? '')
 }

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { ScriptedBridge } from '../testing/scripted-bridge'
-import { tryChannel } from '../testing/try-channel'
+import { allAnswered, tryChannel } from '../testing/try-channel'
 import { findFreePort } from '../../../tests/free-port'
 import type { FeishuChannel } from './feishu-channel'
 import { plugin } from './plugin'
@@ -36,6 +36,7 @@ beforeEach(() => {
   bridge.answer = () => 'fine'
   return () => vi.restoreAllMocks()
 })
+afterEach(() => allAnswered(channel))
 
 const text = (content: string) => ({ content: JSON.stringify({ text: content }) })
 const shown = () => Object.values(feishu.cards)

@@ -10,6 +10,7 @@ import type { ChannelBridge } from '../bridge/channel-bridge'
 import type { ChannelConfig } from '../channel-config'
 import type { ChannelEnvelope, EnvelopeAttachment, SessionTarget } from '../envelope'
 import { fetchThrough } from '../media/fetch-through'
+import { SeenMessages } from '../inbound/seen-messages'
 import { saveInboundFile } from '../media/inbound-files'
 import { MessageLifetimes } from '../media/message-lifetimes'
 import { errorLine, logId } from '../text/channel-log'
@@ -24,8 +25,6 @@ import { extractQuotedText, quoteBlock } from './message-content'
 import { FeishuOpenApi, type FeishuApp } from './open-api'
 import { ReplyCard, type ReplyContext } from './reply-card'
 
-const DEDUP_TTL_MS = 5 * 60_000
-const SWEEP_MS = 60_000
 const FILES_KEPT_MS = 60_000
 /** Marks a message that the agent works on. */
 const WORKING = 'OnIt'
@@ -48,9 +47,7 @@ export class FeishuChannel extends ChannelBase<FeishuConfig> {
   private stops = 0
   private closeStream: (() => void) | undefined
   private httpServer: Server | undefined
-  /** When each message came, by its id. The platform delivers some twice. */
-  private readonly seenMessages = new Map<string, number>()
-  private dedupTimer: NodeJS.Timeout | undefined
+  private readonly seenMessages = new SeenMessages()
   private readonly contexts = new Map<string, ReplyContext>()
   private readonly folders = new Map<string, string>()
   private readonly lifetimes = new MessageLifetimes((messageId) => this.forget(messageId))
@@ -77,8 +74,6 @@ export class FeishuChannel extends ChannelBase<FeishuConfig> {
       this.disconnect()
       throw new Error('The channel was stopped while it connected.')
     }
-    clearInterval(this.dedupTimer)
-    this.dedupTimer = setInterval(() => this.sweep(), SWEEP_MS).unref()
     this.log(webhookPort ? `Connected via webhook on port ${webhookPort}.` : 'Connected via WebSocket.')
   }
 
@@ -104,7 +99,6 @@ export class FeishuChannel extends ChannelBase<FeishuConfig> {
 
   disconnect(): void {
     this.stops++
-    clearInterval(this.dedupTimer)
     for (const reply of this.replies.values()) reply.abandon()
     this.replies.clear()
     this.contexts.clear()
@@ -140,11 +134,6 @@ export class FeishuChannel extends ChannelBase<FeishuConfig> {
     })
   }
 
-  private sweep() {
-    for (const [id, time] of this.seenMessages)
-      if (Date.now() - time > DEDUP_TTL_MS) this.seenMessages.delete(id)
-  }
-
   private onMessage(data: unknown) {
     let message: InboundMessage | undefined
     try {
@@ -152,10 +141,8 @@ export class FeishuChannel extends ChannelBase<FeishuConfig> {
     } catch (error) {
       return this.log(`Failed to parse message: ${errorLine(error, 200)}`)
     }
-    if (!message || this.seenMessages.has(message.messageId)) return
-    const { messageId, text } = message
-    this.seenMessages.set(messageId, Date.now())
-    if (text === '') return
+    if (!message || !this.seenMessages.add(message.messageId) || message.text === '') return
+    const { messageId } = message
     this.receive(message).catch((error: unknown) => {
       // Should it come again, it is handled anew.
       this.seenMessages.delete(messageId)
@@ -192,11 +179,15 @@ export class FeishuChannel extends ChannelBase<FeishuConfig> {
         await this.attachMedia(envelope, message)
         await this.processInbound(envelope)
       } catch (error) {
-        // Once there was a turn, its card tells that it failed.
-        if (this.contexts.has(messageId)) void this.cards.send(chatId, APOLOGY)
+        this.apologize(envelope)
         throw error
       }
     })
+  }
+
+  /** Once there was a turn, its card tells that it failed. */
+  override apologize({ chatId, messageId = '' }: ChannelEnvelope): void {
+    if (this.contexts.has(messageId)) void this.cards.send(chatId, APOLOGY)
   }
 
   private async addQuote(envelope: ChannelEnvelope, parentId: string) {

@@ -79,6 +79,31 @@ test('a new message stops the running turn, whose answer is never sent', async (
   ])
 })
 
+test('a turn that breaks off because it was stopped is no failure', async () => {
+  const { channel, bridge } = aRecordingChannel()
+  let breakOff = () => {}
+  bridge.answer = () => new Promise((_resolve, reject) => (breakOff = () => reject(new Error('aborted'))))
+  bridge.cancelSession = async () => breakOff()
+  const first = channel.handleInbound(anEnvelope())
+  await expect.poll(() => bridge.prompts.length).toBe(1)
+  bridge.answer = () => 'Better.'
+  await Promise.all([first, channel.handleInbound(anEnvelope())])
+  expect(channel.sent).toEqual(['Better.'])
+})
+
+test('whoever wrote while another turn ran hears of it when theirs fails', async () => {
+  const { channel, bridge, answers, say, asked } = aSlowChannel({ dispatchMode: 'collect' })
+  const first = say('first')
+  await asked(1)
+  await say('second')
+  bridge.answer = () => {
+    throw new Error('no model')
+  }
+  answers[0]!('')
+  await first
+  await expect.poll(() => channel.sent).toEqual(['Sorry, something went wrong processing your message.'])
+})
+
 test('collected messages become one turn, which is no command though it may read like one', async () => {
   const { channel, bridge, answers, say, asked } = aSlowChannel({
     dispatchMode: 'collect',

@@ -1,4 +1,5 @@
 import { isRecord } from '@lumet/core/is-record'
+import { fieldsOf, listOf, textOf } from '../text/read-fields'
 
 /** What the bot reads of an event. Texts that are missing are empty. */
 export interface QQEvent {
@@ -12,28 +13,27 @@ export interface QQEvent {
   ownMention?: { openId: string }
 }
 
-const text = (value: unknown) => (typeof value === 'string' ? value : '')
 
 export function readEvent(data: unknown): QQEvent {
-  const { id, content, group_openid, op_member_openid, author, mentions } = isRecord(data) ? data : {}
-  const own = Array.isArray(mentions)
-    ? mentions.filter(isRecord).find(({ is_you }) => is_you === true)
-    : undefined
+  const { id, content, group_openid, op_member_openid, author, mentions } = fieldsOf(data)
+  const own = listOf(mentions)
+    .filter(isRecord)
+    .find(({ is_you }) => is_you === true)
   return {
-    id: text(id),
-    content: text(content),
-    groupId: text(group_openid),
-    operatorId: text(op_member_openid),
+    id: textOf(id),
+    content: textOf(content),
+    groupId: textOf(group_openid),
+    operatorId: textOf(op_member_openid),
     ...(isRecord(author) && {
       author: {
-        id: text(author.id),
-        userId: text(author.user_openid),
-        memberId: text(author.member_openid),
-        name: text(author.username),
+        id: textOf(author.id),
+        userId: textOf(author.user_openid),
+        memberId: textOf(author.member_openid),
+        name: textOf(author.username),
         isBot: author.bot === true,
       },
     }),
-    ...(own && { ownMention: { openId: text(own.member_openid) || text(own.id) } }),
+    ...(own && { ownMention: { openId: textOf(own.member_openid) || textOf(own.id) } }),
   }
 }
 

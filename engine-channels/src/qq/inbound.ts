@@ -1,12 +1,12 @@
 import type { ChannelEnvelope } from '../envelope'
+import { SeenMessages } from '../inbound/seen-messages'
 import { errorLine, logId } from '../text/channel-log'
 import { isValidChatId, readEvent, type QQEvent } from './event'
 import { matchKeywords } from './keyword-triggers'
 import { buildDirectText, buildGroupText, withoutMentions, type PromptText } from './prompt-text'
 import type { QQConfig } from './qq-config'
-import { isBotOpenId, REPLY_MSG_ID_TTL_MS, type RoutingState } from './routing-state'
+import { isBotOpenId, type RoutingState } from './routing-state'
 
-const SWEEP_MS = 60_000
 const NO_MATCH_LOG_MS = 60_000
 
 export interface InboundOptions {
@@ -14,6 +14,8 @@ export interface InboundOptions {
   config: QQConfig
   state: RoutingState
   deliver: (envelope: ChannelEnvelope) => Promise<void>
+  /** For a message whose delivery failed. */
+  apologize: (envelope: ChannelEnvelope) => void
   /** Ends what is being said to the group; the text tells how much that was. */
   dropGroup: (groupId: string) => string
   log: (text: string) => void
@@ -21,8 +23,7 @@ export interface InboundOptions {
 
 /** Turns the gateway's events into messages for the agent, each once. */
 export class QQInbound {
-  private readonly seenMessages = new Map<string, number>()
-  private seenCleanupTimer: NodeJS.Timeout | undefined
+  private readonly seenMessages = new SeenMessages()
   private readonly hasKeyword: (text: string) => boolean
   /** When it was last logged of a group that nothing in it matched. */
   private readonly lastNoMatchLog = new Map<string, number>()
@@ -43,8 +44,6 @@ export class QQInbound {
   }
 
   clear(): void {
-    clearInterval(this.seenCleanupTimer)
-    this.seenCleanupTimer = undefined
     this.seenMessages.clear()
     this.lastNoMatchLog.clear()
   }
@@ -206,7 +205,7 @@ export class QQInbound {
     problem: string,
     fields: Omit<ChannelEnvelope, 'channelName' | 'text'>,
   ) {
-    const { channelName, state, deliver, log } = this.options
+    const { channelName, state, deliver, apologize, log } = this.options
     if (id) state.setReplyMsgId(fields.chatId, id)
     const envelope: ChannelEnvelope = {
       channelName,
@@ -215,23 +214,14 @@ export class QQInbound {
       text,
       ...(!isCommand && { alreadyPrefixed: true }),
     }
-    deliver(envelope).catch((error: unknown) => log(`${problem}: ${errorLine(error, 200)}`))
+    deliver(envelope).catch((error: unknown) => {
+      log(`${problem}: ${errorLine(error, 200)}`)
+      apologize(envelope)
+    })
   }
 
   /** The platform may send a message again, and a mention as two kinds of event. */
   private isDuplicate(id: string): boolean {
-    if (id === '') return false
-    if (this.seenMessages.has(id)) return true
-    this.seenMessages.set(id, Date.now())
-    this.seenCleanupTimer ??= setInterval(() => this.forgetOldMessages(), SWEEP_MS).unref()
-    return false
-  }
-
-  private forgetOldMessages() {
-    for (const [id, seenAt] of this.seenMessages)
-      if (Date.now() - seenAt > REPLY_MSG_ID_TTL_MS) this.seenMessages.delete(id)
-    if (this.seenMessages.size > 0) return
-    clearInterval(this.seenCleanupTimer)
-    this.seenCleanupTimer = undefined
+    return id !== '' && !this.seenMessages.add(id)
   }
 }

@@ -1,10 +1,10 @@
 import { readFileSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { SessionRouter } from '../routing/session-router'
 import { ScriptedBridge } from '../testing/scripted-bridge'
-import { openConfig, tryChannel } from '../testing/try-channel'
+import { allAnswered, openConfig, tryChannel } from '../testing/try-channel'
 import { plugin } from './plugin'
 import type { QQChannel } from './qq-channel'
 import { startScriptedQQ, type ScriptedQQ } from './scripted-qq'
@@ -41,6 +41,7 @@ beforeEach(() => {
   bridge.prompts.length = 0
   return () => vi.restoreAllMocks()
 })
+afterEach(() => allAnswered(channel))
 
 const write = (id: string, content: string) =>
   qq.push('C2C_MESSAGE_CREATE', { id, content, author: { user_openid: 'ann', username: 'Ann' } })
@@ -81,6 +82,16 @@ test('a group reaches the bot by mentioning it, and its members by their ids', a
   qq.statuses = [400]
   await expect(channel.sendMessage('team', 'more')).rejects.toMatchObject({ code: 'ACTIVE_MSG_DISABLED' })
   expect(qq.sent).toHaveLength(2)
+})
+
+test('a failed turn is apologised for where the bot was asked', async () => {
+  bridge.answer = () => {
+    throw new Error('no model')
+  }
+  write('m-failed', 'hi')
+  const apology = { content: 'Sorry, something went wrong processing your message.' }
+  await expect.poll(() => qq.sent.map(({ body }) => body.markdown)).toEqual([apology])
+  bridge.answer = () => 'fine'
 })
 
 test('a lost connection comes back, with its session if the platform asked for the change', async () => {

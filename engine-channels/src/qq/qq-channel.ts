@@ -2,6 +2,7 @@ import { ChannelBase } from '../base/channel-base'
 import type { ChannelOptions } from '../base/channel-options'
 import { isTerminalTaskLifecycleType, type TaskLifecycleEvent } from '../base/task-lifecycle'
 import type { ChannelBridge, ToolCallEvent } from '../bridge/channel-bridge'
+import type { ChannelEnvelope } from '../envelope'
 import { SessionRouter } from '../routing/session-router'
 import { AccessToken } from './access-token'
 import { AnswerStream } from './answer-stream'
@@ -99,6 +100,7 @@ export class QQChannel extends ChannelBase<QQConfig> {
       config,
       state: this.state,
       deliver: (envelope) => this.handleInbound(envelope),
+      apologize: (envelope) => this.apologize(envelope),
       dropGroup: (groupId) => this.dropGroup(groupId),
       log,
     })
@@ -146,6 +148,11 @@ export class QQChannel extends ChannelBase<QQConfig> {
       chatId,
       text,
     )
+  }
+
+  /** Of what was not meant for the bot, nobody waits for an answer. */
+  override apologize(envelope: ChannelEnvelope): void {
+    if (envelope.isMentioned) super.apologize(envelope)
   }
 
   override onResponseChunk(chatId: string, chunk: string, sessionId: string): void {

@@ -1,10 +1,10 @@
 import { readFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import { connect, type AddressInfo } from 'node:net'
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { ScriptedBridge } from '../testing/scripted-bridge'
 import { startTelegramServer, type TelegramServer } from '../../../tests/telegram-server'
-import { tryChannel } from '../testing/try-channel'
+import { allAnswered, tryChannel } from '../testing/try-channel'
 import { plugin } from './plugin'
 import type { TelegramChannel } from './telegram-channel'
 
@@ -35,6 +35,7 @@ beforeEach(() => {
   bridge.prompts.length = 0
   return () => vi.restoreAllMocks()
 })
+afterEach(() => allAnswered(channel))
 
 const texts = () => telegram.sent.map(({ text }) => text)
 const prompted = async (count = 1) => {

@@ -104,6 +104,7 @@ export class TelegramChannel extends ChannelBase<TelegramConfig> {
     const fetchForBot = (url: string, { signal, ...options }: RequestInit) => {
       const abort = new AbortController()
       signal?.addEventListener('abort', () => abort.abort())
+      if (signal?.aborted) abort.abort()
       return this.fetch(url, { ...options, signal: abort.signal })
     }
     return new Bot(this.config.token, { client: { apiRoot: this.apiRoot, fetch: fetchForBot as never } })
@@ -123,7 +124,7 @@ export class TelegramChannel extends ChannelBase<TelegramConfig> {
     const chatId = String(message.chat.id)
     const fail = (error: unknown) => {
       this.log(`Error handling message: ${this.describe(error)}`)
-      this.sendMessage(chatId, 'Sorry, something went wrong processing your message.').catch(() => {})
+      this.apologize({ chatId })
     }
     try {
       const envelope = await read()

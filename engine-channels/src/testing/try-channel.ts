@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { ChannelBase } from '../base/channel-base'
 import type { ChannelOptions } from '../base/channel-options'
 import type { ChannelConfig } from '../channel-config'
@@ -25,6 +26,13 @@ export function tryChannel<Config extends ChannelConfig>(
 ): { channel: ChannelBase; bridge: ScriptedBridge } {
   const config = { ...openConfig, ...settings } as unknown as Config
   return { channel: plugin.createChannel('bot', config, bridge, options), bridge }
+}
+
+/**
+ * Completes when the channel has answered all that it has taken. What comes later would come into the next test.
+ */
+export async function allAnswered({ sessionQueues }: ChannelBase): Promise<void> {
+  while (sessionQueues.size > 0) await sleep(5)
 }
 
 /** A direct message, with whatever the test cares for. */

@@ -64,5 +64,6 @@ export function drainCollectBuffer(channel: ChannelBase, sessionId: string, occa
       channel,
       `dropped ${buffer.length} buffered message(s) ${occasion} for session ${logId(sessionId)} (last sender ${logId(envelope.senderId)}): ${errorLine(error)}`,
     )
+    channel.apologize(envelope)
   })
 }

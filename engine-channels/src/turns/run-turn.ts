@@ -23,7 +23,10 @@ export interface Turn {
   followsBoundaries?: boolean
 }
 
-/** One turn of a session, from the prompt to the delivered answer. Only its session's queue may call this. */
+/**
+ * One turn of a session, from the prompt to the delivered answer, which is empty when the turn was stopped. Only its
+ * session's queue may call this.
+ */
 export async function runTurn(channel: ChannelBase, turn: Turn): Promise<string> {
   const { sessionId, state, label } = turn
   const { bridge } = channel
@@ -58,11 +61,13 @@ export async function runTurn(channel: ChannelBase, turn: Turn): Promise<string>
   } catch (error) {
     if (!state.deliveryStarted) await settleCancelRequested(state)
     if (state.cancelled) {
-      if (!(error instanceof ChannelLoopSkippedError || error instanceof LoopTimedOutError))
-        logChannel(
-          channel,
-          `${label} threw after cancellation for session ${logId(sessionId)}: ${errorLine(error)}`,
-        )
+      if (error instanceof ChannelLoopSkippedError || error instanceof LoopTimedOutError) throw error
+      logChannel(
+        channel,
+        `${label} threw after cancellation for session ${logId(sessionId)}: ${errorLine(error)}`,
+      )
+      // Whoever stopped the turn expects no answer, and must not be told that something failed.
+      if (!state.deliveryStarted) return ''
     } else if (error instanceof ChannelLoopSkippedError) {
       emitTaskCancellation(channel, state, sessionId, error.reason)
       state.cancelled = true

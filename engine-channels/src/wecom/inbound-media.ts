@@ -1,5 +1,6 @@
 import { decryptFile } from '@wecom/aibot-node-sdk'
 import type { EnvelopeAttachment } from '../envelope'
+import { detectImageType } from '../media/image-type'
 import { saveInboundFile } from '../media/inbound-files'
 import { guardedHttpsDownload, isSafeInboundMediaUrl, type DownloadedMedia } from './guarded-download'
 import { sanitizeFileName, type InboundMediaRef, type MediaKind } from './message-body'
@@ -22,7 +23,12 @@ export async function downloadAttachment(reference: InboundMediaRef): Promise<En
   const { content, fileName: senderName = '' } = await downloadInboundMedia(reference)
   const fileName = sanitizeFileName(senderName)
   if (kind === 'image')
-    return { type: 'image', data: content.toString('base64'), mimeType: detectImageMime(content), fileName }
+    return {
+      type: 'image',
+      data: content.toString('base64'),
+      mimeType: detectImageType(content) ?? 'application/octet-stream',
+      fileName,
+    }
   return saveAttachment(kind, content, fileName || `wecom_${kind}`)
 }
 
@@ -33,12 +39,4 @@ async function saveAttachment(
 ): Promise<EnvelopeAttachment> {
   const filePath = await saveInboundFile(content, fileName)
   return { type: kind === 'voice' ? 'audio' : kind, filePath, mimeType: TYPE_OF_KIND[kind], fileName }
-}
-
-function detectImageMime(content: Buffer): string {
-  const start = content.toString('latin1', 0, 12)
-  if (start.startsWith('\x89PNG')) return 'image/png'
-  if (start.startsWith('GIF')) return 'image/gif'
-  if (start.startsWith('RIFF') && start.endsWith('WEBP')) return 'image/webp'
-  return start.startsWith('\xFF\xD8\xFF') ? 'image/jpeg' : 'application/octet-stream'
 }

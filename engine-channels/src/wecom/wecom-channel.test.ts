@@ -2,10 +2,10 @@ import { createCipheriv } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { getChannelFilesFolder, saveInboundFile } from '../media/inbound-files'
 import type { ScriptedBridge } from '../testing/scripted-bridge'
-import { tryChannel } from '../testing/try-channel'
+import { allAnswered, tryChannel } from '../testing/try-channel'
 import * as download from './guarded-download'
 import { plugin } from './plugin'
 import { startScriptedWeCom, type ScriptedWeCom } from './scripted-wecom'
@@ -39,6 +39,7 @@ beforeEach(() => {
   bridge.answer = () => 'fine'
   return () => vi.restoreAllMocks()
 })
+afterEach(() => allAnswered(channel))
 
 const KEY = Buffer.alloc(32, 7)
 function encrypt(content: string): Buffer {
@@ -72,8 +73,7 @@ test('files stay until the turn has ended that they were joined into', async () 
   const file = (url: string) => ({ msgtype: 'file', file: { url, aeskey: KEY.toString('base64') } })
   wecom.write(file('https://a.example/1'))
   wecom.write(file('https://a.example/2'))
-  await expect.poll(() => fetched.mock.calls.length).toBe(2)
-  await new Promise((resolve) => setTimeout(resolve, 50))
+  await expect.poll(() => [...channel.collectBuffers.values()].flat()).toHaveLength(2)
   finish[0]!()
   await expect.poll(() => finish.length).toBe(2)
   const paths = [...bridge.prompts[1]!.text.matchAll(/saved to: (.*a b\.txt)/g)].map(([, path]) => path!)
@@ -81,6 +81,14 @@ test('files stay until the turn has ended that they were joined into', async () 
   expect(contents.sort()).toEqual(['https://a.example/1', 'https://a.example/2'])
   finish[1]!()
   await expect.poll(() => paths.map(existsSync)).toEqual([false, false])
+})
+
+test('a failed turn is apologised for', async () => {
+  bridge.answer = () => {
+    throw new Error('no model')
+  }
+  wecom.write({ text: { content: 'hi' } })
+  await expect.poll(texts).toEqual(['Sorry, something went wrong processing your message.'])
 })
 
 test('images of the chats can be sent, and no others', async () => {

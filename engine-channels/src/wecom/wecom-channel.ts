@@ -8,6 +8,7 @@ import type { ChannelOptions } from '../base/channel-options'
 import type { ChannelBridge } from '../bridge/channel-bridge'
 import type { ChannelConfig } from '../channel-config'
 import type { ChannelEnvelope, EnvelopeAttachment } from '../envelope'
+import { SeenMessages } from '../inbound/seen-messages'
 import { MessageLifetimes } from '../media/message-lifetimes'
 import { errorLine } from '../text/channel-log'
 import { fieldsOf, textOf } from '../text/read-fields'
@@ -20,19 +21,15 @@ import { formatSdkError } from './sdk-errors'
 import { splitMarkdownChunks } from './split-markdown'
 import { parseWeComConfig, type WeComSettings } from './wecom-settings'
 
-const DEDUP_TTL_MS = 5 * 60_000
-const SWEEP_MS = 60_000
-
 export interface WeComConfig extends ChannelConfig, WeComSettings {}
 
 /** One WeCom smart bot. */
 export class WeComChannel extends ChannelBase<WeComConfig> {
   private readonly wecom: WeComSettings
   private readonly connection: WeComConnection
-  /** When the agent got each message, by its id. The platform delivers some twice. */
-  private readonly seenMessages = new Map<string, number>()
+  /** Those that the agent has got. */
+  private readonly seenMessages = new SeenMessages()
   private readonly inFlightMessages = new Set<string>()
-  private dedupTimer: NodeJS.Timeout | undefined
   private readonly attachmentDirsByMessage = new Map<string, string[]>()
   private readonly lifetimes = new MessageLifetimes((messageId) => this.removeAttachmentDirs(messageId))
 
@@ -53,24 +50,16 @@ export class WeComChannel extends ChannelBase<WeComConfig> {
 
   private readonly log = (text: string) => console.error(`[WeCom:${this.name}] ${text}`)
 
-  async connect(): Promise<void> {
-    await this.connection.connect()
-    this.dedupTimer ??= setInterval(() => this.cleanupSeenMessages(), SWEEP_MS).unref()
+  connect(): Promise<void> {
+    return this.connection.connect()
   }
 
   disconnect(): void {
-    clearInterval(this.dedupTimer)
-    this.dedupTimer = undefined
     this.seenMessages.clear()
     this.inFlightMessages.clear()
     for (const messageId of [...this.attachmentDirsByMessage.keys()]) this.removeAttachmentDirs(messageId)
     this.connection.disconnect()
     this.log('Disconnected.')
-  }
-
-  private cleanupSeenMessages() {
-    for (const [id, time] of this.seenMessages)
-      if (Date.now() - time > DEDUP_TTL_MS) this.seenMessages.delete(id)
   }
 
   private async onMessage({ body }: WsFrame<unknown>, isCurrent: () => boolean) {
@@ -96,11 +85,12 @@ export class WeComChannel extends ChannelBase<WeComConfig> {
       await this.lifetimes.during(envelope.messageId, async () => {
         await this.attachMedia(envelope, body, isCurrent)
         if (!isCurrent()) return drop('connection changed during attachment download')
-        if (rawId) this.seenMessages.set(rawId, Date.now())
+        if (rawId) this.seenMessages.add(rawId)
         try {
           await this.processInbound(envelope)
         } catch (error) {
           this.log(`message ${shownId} failed after processing started; dedup entry retained.`)
+          this.apologize(envelope)
           throw error
         }
       })

@@ -2,6 +2,7 @@ import { isPathInsideOrEqual } from '@lumet/shared/utils/paths'
 import { open, realpath, stat } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { extname, resolve } from 'node:path'
+import { detectImageType } from '../media/image-type'
 
 const TYPE_OF_EXTENSION: Record<string, string> = {
   '.png': 'image/png',
@@ -12,14 +13,10 @@ const TYPE_OF_EXTENSION: Record<string, string> = {
 }
 const MAX_IMAGE_SIZE = 20 * 1024 * 1024
 
-/** The image's type by its first bytes. */
-export function detectImageMime(start: Uint8Array): string {
-  const text = Buffer.from(start.subarray(0, 12)).toString('latin1')
-  if (text.startsWith('\x89PNG')) return 'image/png'
-  if (text.startsWith('GIF')) return 'image/gif'
-  if (text.startsWith('RIFF') && text.slice(8, 12) === 'WEBP') return 'image/webp'
-  if (text.startsWith('\xFF\xD8\xFF')) return 'image/jpeg'
-  throw new Error('Unrecognized image format: magic bytes do not match any supported type')
+export function requireImageType(content: Uint8Array): string {
+  const type = detectImageType(content)
+  if (!type) throw new Error('Unrecognized image format: magic bytes do not match any supported type')
+  return type
 }
 
 /**
@@ -43,7 +40,7 @@ export async function validateImagePath(path: string, workspaceFolders: string[]
     throw new Error(
       `Image path outside allowed directories: ${real}. Allowed directories: ${folders.join(', ')}`,
     )
-  const type = detectImageMime(await readStart(real))
+  const type = requireImageType(await readStart(real))
   if (type !== expected)
     throw new Error(`Image type mismatch: ext=${extension} expects ${expected} but got ${type}`)
   return real

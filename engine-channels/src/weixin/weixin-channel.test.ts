@@ -1,9 +1,9 @@
 import { readFileSync, statSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { ScriptedBridge } from '../testing/scripted-bridge'
-import { tryChannel } from '../testing/try-channel'
+import { allAnswered, tryChannel } from '../testing/try-channel'
 import { getStateDir, loadCursor, saveAccount } from './account'
 import { encryptFile } from './file-store'
 import { plugin } from './plugin'
@@ -24,7 +24,6 @@ beforeAll(async () => {
   const tried = tryChannel(plugin, settings)
   channel = tried.channel as WeixinChannel
   bridge = tried.bridge
-  bridge.answer = () => 'fine'
   await expect(channel.connect()).rejects.toThrow('WeChat account not configured.')
   saveAccount({ token: 'secret-token' })
   await channel.connect()
@@ -38,8 +37,10 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation((line: string) => void log.push(line))
   weixin.requests.length = 0
   bridge.prompts.length = 0
+  bridge.answer = () => 'fine'
   return () => vi.restoreAllMocks()
 })
+afterEach(() => allAnswered(channel))
 
 let lastCursor = 0
 function write(...messages: unknown[]) {
@@ -98,6 +99,15 @@ test('images and files are decrypted, and what does not come leaves its message 
   write(fromAnn({ type: 4, file_item: { media: media('none'), file_name: 'a.txt' } }))
   await expect.poll(() => bridge.prompts[2]?.text).toBe('(User sent a file "a.txt" but download failed)')
   expect(log).toEqual(['[Weixin:bot] Failed to download file: CDN download failed: HTTP 404'])
+})
+
+test('a failed turn is apologised for', async () => {
+  bridge.answer = () => {
+    throw new Error('no model')
+  }
+  write(fromAnn(textItem('hi')))
+  const text = 'Sorry, something went wrong processing your message.'
+  await expect.poll(sentItems).toEqual([{ type: 1, text_item: { text } }])
 })
 
 test('an answer sends the images that it names, if they may leave the machine', async () => {

@@ -10,7 +10,7 @@ import { loadAccount } from './account'
 import { WeixinApiError } from './api-error'
 import { MessageItemType, sendItem, type BotAccess } from './bot-api'
 import { downloadAndDecrypt } from './file-store'
-import { detectImageMime } from './image-check'
+import { requireImageType } from './image-check'
 import { takeImageMarkers } from './image-markers'
 import { completeInstructions } from './instructions'
 import { markdownToPlainText } from './plain-text'
@@ -81,7 +81,10 @@ export class WeixinChannel extends ChannelBase<WeixinConfig> {
       ...(refText && { referencedText: refText }),
     }
     this.handleInboundWithMedia(envelope, message).catch((error: unknown) =>
-      this.log(`Error handling message: ${errorLine(error, 200)}`),
+      {
+        this.log(`Error handling message: ${errorLine(error, 200)}`)
+        this.apologize(envelope)
+      },
     )
   }
 
@@ -94,7 +97,7 @@ export class WeixinChannel extends ChannelBase<WeixinConfig> {
     if (image) {
       try {
         const content = await this.download(image.encryptQueryParam, image.aesKey)
-        envelope.imageMimeType = detectImageMime(content)
+        envelope.imageMimeType = requireImageType(content)
         envelope.imageBase64 = content.toString('base64')
       } catch (error) {
         this.log(`Failed to download image: ${errorLine(error, 200)}`)

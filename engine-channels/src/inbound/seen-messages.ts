@@ -1,7 +1,7 @@
 const DEDUP_TTL_MS = 5 * 60_000
 const MAX_KEPT = 1000
 
-/** The newest messages of people. */
+/** The newest messages of people: platforms deliver some twice. */
 export class SeenMessages {
   /** When each came, oldest first. */
   private readonly times = new Map<string, number>()
@@ -22,5 +22,14 @@ export class SeenMessages {
       this.times.delete(id)
     }
     return true
+  }
+
+  /** Should it come again, it is taken anew. */
+  delete(messageId: string): void {
+    this.times.delete(messageId)
+  }
+
+  clear(): void {
+    this.times.clear()
   }
 }
