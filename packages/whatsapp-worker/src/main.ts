@@ -6,12 +6,15 @@ import {
   type WhatsAppWorkerCommand,
   type WhatsAppWorkerEvent,
 } from '@lumet/messaging-gateway/whatsapp/worker-protocol'
+import { EnvHttpProxyAgent, setGlobalDispatcher } from 'undici'
 import { WhatsAppAccount } from './whatsapp-account'
 
 // The library's parts write to the console, keys among other things, and the output belongs to the protocol.
 for (const name of ['log', 'info', 'warn', 'error', 'debug'] as const) console[name] = () => {}
 // The login is for this user's eyes only.
 process.umask(0o077)
+// What the library fetches takes the way that its socket takes.
+setGlobalDispatcher(new EnvHttpProxyAgent())
 
 const report = (event: WhatsAppWorkerEvent): void => void process.stdout.write(encodeMessage(event))
 const reportError = (error: unknown): void =>

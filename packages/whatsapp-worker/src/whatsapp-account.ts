@@ -15,6 +15,7 @@ import {
 } from 'baileys'
 import { chmod, mkdir, rm } from 'node:fs/promises'
 import { isOneToOne, readIncoming } from './incoming-messages'
+import { findProxyAgent } from './whatsapp-proxy'
 
 type Command<Type extends WhatsAppWorkerCommand['type']> = Extract<WhatsAppWorkerCommand, { type: Type }>
 
@@ -58,9 +59,12 @@ export class WhatsAppAccount {
     // WhatsApp refuses clients that are too old; without an answer, the library's own version is tried.
     const { version } = await fetchLatestWaWebVersion({ signal: AbortSignal.timeout(VERSION_TIMEOUT_MS) })
     if (this.isClosed) return
+    const agent = findProxyAgent()
     const socket = makeWASocket({
       auth: state,
       version,
+      agent,
+      fetchAgent: agent,
       logger: SILENT,
       emitOwnEvents: false,
       markOnlineOnConnect: false,
@@ -141,7 +145,7 @@ export class WhatsAppAccount {
     const code = error?.output?.statusCode
     const reason = error?.message
     // Asked for by WhatsApp right after an account was linked.
-    if (code === DisconnectReason.restartRequired) return this.connect()
+    if (code === DisconnectReason.restartRequired) return this.connectAgain()
     if (code === DisconnectReason.loggedOut) {
       await this.lastSave
       await rm(this.options.authStateDir, { recursive: true, force: true })
@@ -156,8 +160,21 @@ export class WhatsAppAccount {
     else if (!this.isLinking)
       this.report({ type: 'error', message: reason ?? 'WhatsApp could not be reached' })
     this.wasOnline = false
-    this.nextTry = setTimeout(() => void this.connect().catch(this.fail), this.waitMs)
+    this.connectLater()
+  }
+
+  private connectLater(): void {
+    this.nextTry = setTimeout(() => void this.connectAgain(), this.waitMs)
     this.waitMs = Math.min(this.waitMs * 2, MAX_WAIT_MS)
+  }
+
+  private async connectAgain(): Promise<void> {
+    try {
+      await this.connect()
+    } catch (error) {
+      this.fail(error)
+      if (!this.isClosed) this.connectLater()
+    }
   }
 
   private readonly fail = (error: unknown): void =>

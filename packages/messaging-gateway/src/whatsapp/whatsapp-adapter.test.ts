@@ -1,3 +1,4 @@
+import { createEmptyConfig, saveConfig } from '@lumet/shared/config/global-config'
 import type { WhatsAppUiEvent } from '@lumet/shared/protocol/messaging-types'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -19,6 +20,8 @@ beforeEach(async () => {
   })
   adapter.onEvent((event) => void events.push(event))
   adapter.onMessage(async (message) => void messages.push(message))
+  const networkProxy = { enabled: true, httpsProxy: 'http://proxy.test:8080' }
+  saveConfig({ ...createEmptyConfig(), networkProxy })
   await adapter.initialize({
     workerEntry: WORKER,
     authStateDir: '/none',
@@ -36,6 +39,8 @@ test('texts and choices are sent, and a refusal says why', async () => {
     channelId: 'ann',
     messageId: 'm1',
   })
+  // The worker reaches WhatsApp as the app reaches the rest.
+  expect((await adapter.sendText('ann', 'tell your proxy')).messageId).toBe('http://proxy.test:8080')
   await expect(adapter.sendText('ann', 'refuse')).rejects.toThrow('refused')
   await expect(adapter.sendText('ann', 'be silent')).rejects.toThrow('send timed out after 300ms')
 })

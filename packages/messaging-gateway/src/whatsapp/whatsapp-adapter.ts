@@ -1,4 +1,5 @@
 import { errorText } from '@lumet/core/error-text'
+import { getProxyEnvVars } from '@lumet/shared/config/proxy-env'
 import type { WhatsAppUiEvent } from '@lumet/shared/protocol/messaging-types'
 import { spawn, type ChildProcessWithoutNullStreams } from 'node:child_process'
 import { once } from 'node:events'
@@ -81,7 +82,8 @@ export class WhatsAppAdapter implements MessagingAdapter {
     const meta = { event: 'whatsapp_worker_starting', workerEntry, authStateDir, pairingMode, nodeBin }
     this.log.info('starting WhatsApp worker', meta)
 
-    const worker = spawn(nodeBin ?? process.execPath, [workerEntry])
+    const env = { ...process.env, ...getProxyEnvVars() }
+    const worker = spawn(nodeBin ?? process.execPath, [workerEntry], { env })
     this.worker = worker
     // A worker that has just ended takes no more commands; its exit says so.
     worker.stdin.on('error', () => {})
