@@ -98,6 +98,14 @@ test('only a code from the app joins a chat to a session, and the chat moves on 
   expect(await answerTo('/unbind')).toBe('Disconnected from session.')
 })
 
+test('a session whose name is too long for a button is offered as a command', async () => {
+  bind()
+  const long = { id: `261231-${'销'.repeat(20)}`, name: 'Sales' }
+  vi.spyOn(sessions, 'listSessions').mockReturnValueOnce([SESSIONS[0]!, long as never])
+  expect(await answerTo('/bind')).toBe(`Recent sessions:\nSales: /bind ${long.id}`)
+  expect(telegram.sent.at(-1)!.reply_markup!.inline_keyboard).toHaveLength(1)
+})
+
 test('a sender who guesses codes is stopped', async () => {
   for (let i = 0; i < 5; i++) expect(await answerTo('/pair 000000')).toBe('Invalid or expired pairing code.')
   const { code } = pairing.generate(WORKSPACE, 'orders', 'telegram')
@@ -192,6 +200,23 @@ test('a permission is answered once, by a button of the chat', async () => {
     .poll(() => telegram.sent.at(-1))
     .toMatchObject({ text: expect.stringContaining('Which?') as string })
   expect(telegram.sent.at(-1)).not.toHaveProperty('reply_markup')
+})
+
+test('a request keeps its buttons until it is answered in the app, or its turn ends', async () => {
+  bind()
+  const ask = async (requestId: string) => {
+    const before = texts().length
+    const request = { requestId, toolName: 'Bash', description: 'Delete', type: 'bash' } as const
+    tell({ type: 'permission_request', request })
+    await expect.poll(() => texts().length).toBe(before + 1)
+  }
+  const cleared = () => telegram.calls.filter((method) => method === 'editMessageReplyMarkup').length
+  await ask('r1')
+  await ask('r2')
+  tell({ type: 'permission_answered', requestId: 'r1' })
+  await expect.poll(cleared).toBe(1)
+  tell({ type: 'complete' })
+  await expect.poll(cleared).toBe(2)
 })
 
 test('a plan is accepted once, and only from the chat that was shown it', async () => {

@@ -35,6 +35,8 @@ export class MessagingGateway {
   private readonly renderer: Renderer
   private readonly planButtons: PlanButtons
   private readonly adapters = new Map<MessagingPlatform, MessagingAdapter>()
+  /** The ends of those that were unregistered: the next one's account may still be in use until then. */
+  private readonly endings = new Map<MessagingPlatform, Promise<void>>()
   private started = false
 
   constructor(options: MessagingGatewayOptions) {
@@ -71,10 +73,16 @@ export class MessagingGateway {
     if (this.started) this.wire(adapter)
   }
 
+  /** Completes when the platform's adapter has ended, whoever asked for that. */
   async unregisterAdapter(platform: MessagingPlatform): Promise<void> {
     const adapter = this.adapters.get(platform)
-    if (!adapter) return
     this.adapters.delete(platform)
+    if (adapter) this.endings.set(platform, this.end(adapter))
+    await this.endings.get(platform)
+  }
+
+  private async end(adapter: MessagingAdapter): Promise<void> {
+    const { platform } = adapter
     try {
       await adapter.destroy()
       this.log.info('adapter unregistered', { event: 'adapter_unregistered', platform })

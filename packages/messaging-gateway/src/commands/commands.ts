@@ -7,6 +7,7 @@ import type { PairingConsumer } from '../pairing/pairing-codes'
 
 const RECENT_SESSIONS = 10
 const MAX_LABEL_LENGTH = 30
+const MAX_BUTTON_ID_BYTES = 64
 
 const UNBOUND_NOTICE = `No session bound to this chat.
 
@@ -116,7 +117,11 @@ export class Commands {
         id: `bind:${id}`,
         label: (name || shorten(id)).slice(0, MAX_LABEL_LENGTH),
       }))
-      await adapter.sendButtons(channelId, 'Recent sessions:', buttons)
+      // The platform would refuse them all for one.
+      const fitting = buttons.filter(({ id }) => Buffer.byteLength(id) <= MAX_BUTTON_ID_BYTES)
+      const others = buttons.filter((button) => !fitting.includes(button))
+      const lines = others.map(({ id, label }) => `${label}: /bind ${id.slice('bind:'.length)}`)
+      await adapter.sendButtons(channelId, ['Recent sessions:', ...lines].join('\n'), fitting)
     } else {
       const lines = recent.map(({ id, name }, i) => `${i + 1}. ${name || shorten(id)} (${shorten(id)})`)
       const hint = 'Use /bind <number> to connect, or /bind <session-id> if you already know it.'

@@ -230,6 +230,7 @@ export class WorkspaceMessaging {
       }
       throw error
     }
+    if (wish !== this.wishes.whatsapp) return
     if (reason === 'user_connect') {
       this.config.update({ enabled: true, platforms: { whatsapp: { enabled: true, selfChatMode } } })
     }

@@ -28,6 +28,8 @@ export interface ChatState {
   bubble: Bubble
   /** The answer so far, where it is sent once it is whole. */
   answer: string
+  /** The messages whose buttons answer a permission request, by request. */
+  questions: Map<string, string>
   /** Set while the platform wants fewer edits. */
   slowedDown?: { at: number; intervalMs: number }
 }
@@ -41,5 +43,5 @@ export interface Chat {
 }
 
 export function createChatState(): ChatState {
-  return { outbox: new Outbox(), live: { text: '' }, bubble: {}, answer: '' }
+  return { outbox: new Outbox(), live: { text: '' }, bubble: {}, answer: '', questions: new Map() }
 }

@@ -5,7 +5,7 @@ import type { PlanTokens } from '../plans/plan-tokens'
 import { createChatState, type Chat, type ChatState } from './chat-state'
 import { INTERRUPTED_LABEL, type OpenBubbles } from './open-bubbles'
 import { sendAnswer, showStatus, THINKING_LABEL } from './progress-bubble'
-import { showPermissionRequest, showPlan } from './requests'
+import { closeRequests, showPermissionRequest, showPlan } from './requests'
 import { sendText } from './sending'
 import { finishLiveMessage, stopEdits, streamPiece } from './streamed-answers'
 import { appendFinal, extractErrorMessage } from './texts'
@@ -39,6 +39,8 @@ export class Renderer {
           outbox.add(() => showPermissionRequest(chat, request)),
         )
       }
+      case 'permission_answered':
+        return outbox.add(() => closeRequests(chat, event.requestId))
       case 'plan_submitted':
         return all(
           finishLiveMessage(chat),
@@ -91,7 +93,11 @@ async function all(...sent: Promise<void>[]): Promise<void> {
 
 /** Whatever the mode is now: it may have changed in the middle of the run. */
 function endRun(chat: Chat): Promise<void> {
-  return all(finishLiveMessage(chat), sendAnswer(chat))
+  return all(
+    finishLiveMessage(chat),
+    sendAnswer(chat),
+    chat.state.outbox.add(() => closeRequests(chat)),
+  )
 }
 
 async function takeText(chat: Chat, { text, isIntermediate }: EventOfType<'text_complete'>): Promise<void> {

@@ -15,7 +15,7 @@ export function isAnsweredInAppOnly({ type }: PermissionRequest): boolean {
 }
 
 export async function showPermissionRequest(chat: Chat, request: PermissionRequest): Promise<void> {
-  const { adapter, binding } = chat
+  const { adapter, binding, state } = chat
   const { requestId, description } = request
   const { platform, channelId, config } = binding
   const hasButtons = config.approvalChannel === 'chat' && adapter.capabilities.inlineButtons
@@ -28,10 +28,20 @@ export async function showPermissionRequest(chat: Chat, request: PermissionReque
   }
   // Cut where it would not fit: a long command must not keep its buttons from the chat.
   const text = formatPermissionText(request).slice(0, adapter.capabilities.maxMessageLength)
-  await adapter.sendButtons(channelId, text, [
+  const { messageId } = await adapter.sendButtons(channelId, text, [
     { id: `perm:allow:${requestId}`, label: '✅ Allow' },
     { id: `perm:deny:${requestId}`, label: '❌ Deny' },
   ])
+  state.questions.set(requestId, messageId)
+}
+
+/** Takes the buttons off a request that was answered, wherever that was, or off all when their turn has ended. */
+export async function closeRequests({ adapter, binding, state }: Chat, answeredId?: string): Promise<void> {
+  for (const [requestId, messageId] of state.questions) {
+    if (answeredId !== undefined && requestId !== answeredId) continue
+    state.questions.delete(requestId)
+    await adapter.clearButtons?.(binding.channelId, messageId)
+  }
 }
 
 export async function showPlan(

@@ -9,6 +9,8 @@ const MAX_ANSWER_BYTES = 20 * 1024 * 1024
 export async function botApiFetch(url: string, { signal, ...options }: RequestInit = {}): Promise<Response> {
   const abort = new AbortController()
   signal?.addEventListener('abort', () => abort.abort())
+  // A poll that was stopped in the pause after a failure must not begin.
+  if (signal?.aborted) abort.abort()
   // Uploads are streams, which Node sends only when told that the answer comes after them.
   const request = { ...options, signal: abort.signal, duplex: 'half' } as RequestInit
   const response = await fetch(url, request)
