@@ -233,6 +233,14 @@ test('a plan is accepted once, and only from the chat that was shown it', async 
   await expect.poll(() => telegram.calls).toContain('editMessageReplyMarkup')
   expect(sessions.acceptPlan).not.toHaveBeenCalled()
 
+  // The user has written something else in the app.
+  await shown()
+  tell({ type: 'user_message', status: 'accepted' } as SessionEventBody)
+  await expect.poll(() => telegram.calls.filter((call) => call === 'editMessageReplyMarkup').length).toBe(2)
+  telegram.press('✅ Accept plan')
+  await expect.poll(() => texts().at(-1)).toMatch(/^⚠️ This plan has expired/)
+  expect(sessions.acceptPlan).not.toHaveBeenCalled()
+
   await shown()
   telegram.press('♻️ Accept & compact')
   await expect.poll(() => texts().at(-1)).toMatch(/^♻️/)

@@ -16,10 +16,18 @@ export class PlanTokens {
   private readonly entries = new Map<string, PlanTokenEntry>()
 
   issue(bindingId: string, planPath: string): string {
-    for (const [token, entry] of this.entries) if (entry.bindingId === bindingId) this.entries.delete(token)
+    this.withdraw(bindingId)
     const token = randomBytes(6).toString('base64url')
     this.entries.set(token, { bindingId, planPath, createdAt: Date.now() })
     return token
+  }
+
+  /** The binding's plan can't be accepted any more. Gives the message that still has its buttons. */
+  withdraw(bindingId: string): string | undefined {
+    const found = [...this.entries].find(([, entry]) => entry.bindingId === bindingId)
+    if (!found) return undefined
+    this.entries.delete(found[0])
+    return found[1].messageId
   }
 
   noteMessage(token: string, messageId: string): void {

@@ -5,7 +5,7 @@ import type { PlanTokens } from '../plans/plan-tokens'
 import { createChatState, type Chat, type ChatState } from './chat-state'
 import { INTERRUPTED_LABEL, type OpenBubbles } from './open-bubbles'
 import { sendAnswer, showStatus, THINKING_LABEL } from './progress-bubble'
-import { closeRequests, showPermissionRequest, showPlan } from './requests'
+import { closeRequests, showPermissionRequest, showPlan, withdrawPlan } from './requests'
 import { sendText } from './sending'
 import { finishLiveMessage, stopEdits, streamPiece } from './streamed-answers'
 import { appendFinal, extractErrorMessage } from './texts'
@@ -46,6 +46,8 @@ export class Renderer {
           finishLiveMessage(chat),
           outbox.add(() => showPlan(chat, event.message, this.planTokens)),
         )
+      case 'user_message':
+        return outbox.add(() => withdrawPlan(chat, this.planTokens))
       case 'error':
       case 'typed_error':
         return all(

@@ -71,6 +71,12 @@ export async function showPlan(
   }
 }
 
+/** The session went on, here or elsewhere: what was agreed to now would be something else. */
+export async function withdrawPlan({ adapter, binding }: Chat, tokens: PlanTokens): Promise<void> {
+  const messageId = tokens.withdraw(binding.id)
+  if (messageId !== undefined) await adapter.clearButtons?.(binding.channelId, messageId)
+}
+
 const NO_CONTENT = 'Open the desktop app to see the plan, or use the buttons below to accept.'
 
 function previewPlan(content: string): string {
