@@ -1,4 +1,5 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync } from 'node:fs'
+import { errorText } from '@lumet/core/error-text'
+import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { readRecordedPrompt } from '@lumet/shared/dadud/core/prompt-blocks'
 import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
@@ -83,6 +84,14 @@ function readCache(path: string): Record<string, CachedSummary> {
   }
 }
 
+function writeCache(path: string, summaries: Record<string, CachedSummary>) {
+  try {
+    atomicWriteFileSync(path, JSON.stringify(summaries), { mode: 0o600 })
+  } catch (error) {
+    console.error(`${path} can't be written: ${errorText(error)}`)
+  }
+}
+
 function summarizeAll(): SessionSummary[] {
   const folder = dirname(getTranscriptPath(''))
   if (!existsSync(folder)) return []
@@ -101,14 +110,19 @@ function summarizeAll(): SessionSummary[] {
       current[file] = known
       continue
     }
-    isChanged = true
-    const sessionId = decodeURIComponent(file.slice(0, -'.jsonl'.length))
-    const summary = summarizeSession(sessionId, parseTranscript(readFileSync(path, 'utf8')))
-    current[file] = { version, summary }
+    try {
+      const sessionId = decodeURIComponent(file.slice(0, -'.jsonl'.length))
+      const summary = summarizeSession(sessionId, parseTranscript(readFileSync(path, 'utf8')))
+      current[file] = { version, summary }
+      isChanged = true
+    } catch (error) {
+      // The others are listed all the same, and this one as it was last.
+      console.error(`${path} can't be read: ${errorText(error)}`)
+      if (known) current[file] = known
+    }
   }
   if (isChanged || Object.keys(old).length !== Object.keys(current).length) {
-    mkdirSync(folder, { recursive: true })
-    atomicWriteFileSync(cachePath, JSON.stringify(current), { mode: 0o600 })
+    writeCache(cachePath, current)
   }
   return Object.values(current).flatMap(({ summary }) => summary ?? [])
 }

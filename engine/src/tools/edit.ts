@@ -1,3 +1,4 @@
+import { isUtf8 } from 'node:buffer'
 import { readFileSync } from 'node:fs'
 import { expandPath } from '@lumet/shared/utils/paths'
 import * as z from 'zod'
@@ -13,7 +14,12 @@ interface Edit {
 
 function applyEdit({ path, old_text, new_text, replace_all }: Edit, cwd: string) {
   const fullPath = expandPath(path, cwd)
-  const before = readFileSync(fullPath, 'utf8')
+  const bytes = readFileSync(fullPath)
+  if (!isUtf8(bytes))
+    throw new Error(
+      `${path} is not encoded in UTF-8, and would be damaged. Change it with a program that knows its encoding.`,
+    )
+  const before = bytes.toString()
   const pieces = before.split(old_text)
   const count = pieces.length - 1
   if (count === 0) throw new Error(`${path} does not contain the text to replace. Read the file again.`)

@@ -58,7 +58,8 @@ export function runProgram(run: ProgramRun): Promise<ProgramResult> {
       else resolve({ output: collector.text(), exitCode, isTimedOut })
     }
     child.on('error', (error) => finish(null, error))
-    child.on('exit', (exitCode) => setTimeout(() => finish(exitCode), OUTPUT_GRACE_MS))
+    // What came while this process was busy elsewhere is read before the immediate.
+    child.on('exit', (exitCode) => setTimeout(() => setImmediate(finish, exitCode), OUTPUT_GRACE_MS))
     child.on('close', (exitCode) => finish(exitCode))
   })
 }

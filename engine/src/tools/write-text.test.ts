@@ -3,6 +3,8 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { updateSettings } from '../settings/settings-file'
+import { editTool } from './edit'
+import type { ToolContext } from './tool'
 import { writeText } from './write-text'
 
 test('new files get the encoding of the settings, others keep theirs', () => {
@@ -17,4 +19,15 @@ test('new files get the encoding of the settings, others keep theirs', () => {
   updateSettings('user', cwd, (settings) => void (settings.general = { defaultFileEncoding: 'utf-8-bom' }))
   expect(written('plain.csv', 'b')).toBe('b')
   expect(written('new.csv', 'a')).toBe('\uFEFFa')
+})
+
+test('a file in another encoding is left alone rather than damaged', async () => {
+  const cwd = mkdtempSync(join(homedir(), 'work-'))
+  // "数据" as older programs write it.
+  const content = Buffer.concat([Buffer.from('total,'), Buffer.from([0xca, 0xfd, 0xbe, 0xdd])])
+  writeFileSync(join(cwd, 'old.csv'), content)
+  const edit = { path: 'old.csv', old_text: 'total', new_text: 'sum' }
+  const context = { session: { cwd } } as ToolContext
+  await expect(editTool.run(edit, context)).rejects.toThrow('not encoded in UTF-8')
+  expect(readFileSync(join(cwd, 'old.csv'))).toEqual(content)
 })
