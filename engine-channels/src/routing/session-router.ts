@@ -5,6 +5,7 @@ import type { SessionScope } from '../channel-config'
 import type { SessionTarget } from '../envelope'
 import { sanitizeLogText } from '../text/sanitize-text'
 import { invalidateOperation, type SessionRouteOperation } from './route-operation'
+import { RouteTable, type RouteEntry } from './route-table'
 import { readRoutesFile, writeRoutesFile, type SavedRoute, type SavedRoutes } from './routes-file'
 
 const CREATION_ATTEMPTS = 2
@@ -16,21 +17,13 @@ interface RouteRequest {
   cwd: string
 }
 
-export interface RouteEntry {
-  key: string
-  sessionId: string
-  target: SessionTarget
-}
-
 /**
  * Says which session a chat talks to, and opens it when needed. Opening takes time, in which more messages may come,
  * the chat be cleared, or the session die: whoever asked gets a session that lives and that the chat still leads to,
  * or an error.
  */
 export class SessionRouter {
-  private readonly toSession = new Map<string, string>()
-  private readonly toTarget = new Map<string, SessionTarget>()
-  private readonly toCwd = new Map<string, string>()
+  private readonly routes = new RouteTable()
   private readonly creatingSessions = new Map<string, SessionRouteOperation>()
   private readonly routeTokens = new Map<string, object>()
   /** One set for each opening under way, of sessions that died before their ids were known. */
@@ -96,7 +89,7 @@ export class SessionRouter {
     const request: RouteRequest = { key, target, cwd: cwd || this.defaultCwd }
 
     for (let failedWaits = 0; ;) {
-      const routed = this.toSession.get(key)
+      const routed = this.routes.sessionOf(key)
       if (routed !== undefined && this.isLive(routed)) return this.handOut(routed, isGroup)
 
       const running = this.creatingSessions.get(key)
@@ -128,18 +121,15 @@ export class SessionRouter {
   }
 
   getSession(channelName: string, senderId: string, chatId: string, threadId?: string): string | undefined {
-    return this.toSession.get(this.routingKey(channelName, senderId, chatId, threadId))
+    return this.routes.sessionOf(this.routingKey(channelName, senderId, chatId, threadId))
   }
 
   getTarget(sessionId: string): SessionTarget | undefined {
-    return this.toTarget.get(sessionId)
+    return this.routes.placeOf(sessionId)?.target
   }
 
   getAll(): RouteEntry[] {
-    return [...this.toSession].flatMap(([key, sessionId]) => {
-      const target = this.toTarget.get(sessionId)
-      return target ? [{ key, sessionId, target }] : []
-    })
+    return this.routes.entries()
   }
 
   /** Without a chat: whether the sender has any session in the channel. */
@@ -160,27 +150,21 @@ export class SessionRouter {
 
     const removed = [...new Set(keys)].flatMap((key) => {
       this.invalidateKey(key)
-      const sessionId = this.toSession.get(key)
-      if (sessionId === undefined) return []
-      this.toSession.delete(key)
-      this.forgetSession(sessionId)
-      return [sessionId]
+      return this.dropRoute(key) ?? []
     })
     if (removed.length > 0) this.persist()
     return removed
   }
 
   removeSessionId(sessionId: string): boolean {
-    const keys = [...this.toSession].flatMap(([key, id]) => (id === sessionId ? [key] : []))
+    const keys = this.routes.keysOf(sessionId)
     for (const key of keys) {
       this.invalidateKey(key)
-      this.toSession.delete(key)
+      this.dropRoute(key)
     }
-    const wasKnown = this.toTarget.has(sessionId) || this.toCwd.has(sessionId) || keys.length > 0
-    this.forgetSession(sessionId)
-    if (wasKnown) this.persist()
+    if (keys.length > 0) this.persist()
     else this.reportDead(sessionId)
-    return wasKnown
+    return keys.length > 0
   }
 
   /** Says whether the session belonged to a chat. */
@@ -188,7 +172,7 @@ export class SessionRouter {
     if (this.recoveryMode === 'eager') return this.removeSessionId(sessionId)
     this.liveSessionIds.delete(sessionId)
     this.reportDead(sessionId)
-    return this.toTarget.has(sessionId)
+    return this.routes.placeOf(sessionId) !== undefined
   }
 
   /** Takes the saved routes over; each chat's session is loaded when the chat speaks again. */
@@ -197,7 +181,7 @@ export class SessionRouter {
     const saved = readRoutesFile(this.persistPath)
     if (!saved) return { restored: 0, dropped: 0 }
     this.dispose()
-    for (const [key, route] of saved.routes) this.setRoute(key, route)
+    for (const [key, route] of saved.routes) this.routes.set(key, route)
     if (saved.droppedKeys.length > 0) this.persist()
     return { restored: saved.routes.length, dropped: saved.droppedKeys.length }
   }
@@ -216,7 +200,7 @@ export class SessionRouter {
     for (const { key, route, operation, settle, fail } of reservations) {
       try {
         const sessionId = await this.restoreSession(route, operation, deadIds)
-        this.setRoute(key, { ...route, sessionId })
+        this.routes.set(key, { ...route, sessionId })
         hasChanged ||= sessionId !== route.sessionId
         settle(sessionId)
       } catch (error) {
@@ -234,16 +218,16 @@ export class SessionRouter {
   /** One channel's routes, for a copy of its own. */
   exportRoutes(channelName: string): SavedRoutes {
     return Object.fromEntries(
-      Object.entries(this.savedRoutes()).filter(([, { target }]) => target.channelName === channelName),
+      Object.entries(this.routes.toSaved()).filter(([, { target }]) => target.channelName === channelName),
     )
   }
 
   /** Takes routes of such a copy back for chats that have none by now. Gives how many. */
   adoptRoutes(routes: SavedRoutes): number {
     const missing = Object.entries(routes).filter(
-      ([key]) => !this.toSession.has(key) && !this.creatingSessions.has(key),
+      ([key]) => this.routes.sessionOf(key) === undefined && !this.creatingSessions.has(key),
     )
-    for (const [key, route] of missing) this.setRoute(key, route)
+    for (const [key, route] of missing) this.routes.set(key, route)
     if (missing.length > 0) this.persist()
     return missing.length
   }
@@ -253,9 +237,7 @@ export class SessionRouter {
     this.lifecycleGeneration++
     for (const operation of this.creatingSessions.values()) invalidateOperation(operation)
     for (const state of [
-      this.toSession,
-      this.toTarget,
-      this.toCwd,
+      this.routes,
       this.creatingSessions,
       this.sessionLoadWindows,
       this.liveSessionIds,
@@ -296,9 +278,9 @@ export class SessionRouter {
 
   /** Once a chat is known to be a group, it stays one. */
   private handOut(sessionId: string, isGroup: boolean | undefined): string {
-    const target = this.toTarget.get(sessionId)
+    const target = this.getTarget(sessionId)
     if (isGroup && target && !target.isGroup) {
-      this.toTarget.set(sessionId, { ...target, isGroup: true })
+      target.isGroup = true
       this.persist()
     }
     return sessionId
@@ -330,7 +312,7 @@ export class SessionRouter {
     if (this.creatingSessions.get(key) === operation) this.creatingSessions.delete(key)
     if (
       this.routeTokens.get(key) === operation.routeToken &&
-      !this.toSession.has(key) &&
+      this.routes.sessionOf(key) === undefined &&
       !this.creatingSessions.has(key)
     )
       this.routeTokens.delete(key)
@@ -349,13 +331,13 @@ export class SessionRouter {
   }
 
   private requireCurrentResult(key: string, operation: SessionRouteOperation, sessionId: string) {
-    if (this.routeTokens.get(key) !== operation.routeToken || this.toSession.get(key) !== sessionId)
+    if (this.routeTokens.get(key) !== operation.routeToken || this.routes.sessionOf(key) !== sessionId)
       invalidateOperation(operation)
     this.requireCurrent(operation, sessionId)
   }
 
   private discard(sessionId: string, operation: SessionRouteOperation) {
-    if ([...this.toSession.values()].includes(sessionId)) return
+    if (this.routes.keysOf(sessionId).length > 0) return
     void (async () => this.bridge.discardSession?.(sessionId, operation))().catch(() => {})
   }
 
@@ -411,13 +393,13 @@ export class SessionRouter {
     operation: SessionRouteOperation,
   ): Promise<string> {
     const { key, target } = request
-    const cwd = this.toCwd.get(savedId) ?? request.cwd
+    const { cwd, target: savedTarget } = this.routes.placeOf(savedId) ?? request
     const deadIds = this.openLoadWindow()
     try {
       let loadedId: string
       try {
         loadedId = await this.bridge.loadSession(savedId, cwd, this.optionsFor(target.channelName), operation)
-        if (this.toSession.get(key) !== savedId) invalidateOperation(operation)
+        if (this.routes.sessionOf(key) !== savedId) invalidateOperation(operation)
         this.requireCurrent(operation, loadedId)
         if (!isSessionId(loadedId) || deadIds.delete(loadedId))
           throw new Error('Invalid or dead restored session ID')
@@ -426,11 +408,8 @@ export class SessionRouter {
         return await this.replaceSession(request, savedId, operation, deadIds, error)
       }
       if (loadedId !== savedId) {
-        const savedTarget = this.toTarget.get(savedId)
-        this.forgetSession(savedId)
-        this.toSession.set(key, loadedId)
-        if (savedTarget) this.toTarget.set(loadedId, savedTarget)
-        this.toCwd.set(loadedId, cwd)
+        this.dropRoute(key)
+        this.routes.set(key, { sessionId: loadedId, target: savedTarget, cwd })
         this.persist()
       }
       this.liveSessionIds.add(loadedId)
@@ -450,7 +429,7 @@ export class SessionRouter {
     const { key } = request
     try {
       const sessionId = await this.createLiveSession(request, operation, deadIds)
-      this.forgetSession(savedId)
+      this.dropRoute(key)
       this.route(request, sessionId)
       log(
         `Replaced unavailable session ${logId(savedId)} for key ${logKey(key)} after load failed: ${logReason(loadError)}`,
@@ -494,40 +473,20 @@ export class SessionRouter {
   }
 
   private route({ key, target, cwd }: RouteRequest, sessionId: string) {
-    this.setRoute(key, { sessionId, target, cwd })
+    this.routes.set(key, { sessionId, target, cwd })
     this.liveSessionIds.add(sessionId)
     this.persist()
   }
 
-  private setRoute(key: string, { sessionId, target, cwd }: SavedRoute) {
-    this.toSession.set(key, sessionId)
-    this.toTarget.set(sessionId, target)
-    this.toCwd.set(sessionId, cwd)
-  }
-
-  private dropRoute(key: string) {
-    const sessionId = this.toSession.get(key)
-    this.toSession.delete(key)
-    if (sessionId !== undefined) this.forgetSession(sessionId)
-  }
-
-  private forgetSession(sessionId: string) {
-    this.toTarget.delete(sessionId)
-    this.toCwd.delete(sessionId)
-    this.liveSessionIds.delete(sessionId)
-  }
-
-  private savedRoutes(): SavedRoutes {
-    return Object.fromEntries(
-      this.getAll().map(({ key, sessionId, target }) => [
-        key,
-        { sessionId, target, cwd: this.toCwd.get(sessionId) ?? this.defaultCwd },
-      ]),
-    )
+  /** Gives the session that the chat had. */
+  private dropRoute(key: string): string | undefined {
+    const sessionId = this.routes.remove(key)
+    if (sessionId !== undefined) this.liveSessionIds.delete(sessionId)
+    return sessionId
   }
 
   private persist() {
-    if (this.persistPath) writeRoutesFile(this.persistPath, this.savedRoutes())
+    if (this.persistPath) writeRoutesFile(this.persistPath, this.routes.toSaved())
   }
 }
 
