@@ -244,7 +244,7 @@ test('a failing model is told in words that help, and what it had said is kept',
     { text: 'So far', breakOff: true },
   ]
   await expect(say(engine, sessionId, 'One')).rejects.toThrow(
-    'The model endpoint answered 401: Wrong key ••••',
+    'The model endpoint answered 401: Wrong key ***',
   )
   await expect(say(engine, sessionId, 'Two')).rejects.toThrow("The model's answer broke off")
   expect(await say(engine, sessionId, 'Three')).toEqual({ stopReason: 'end_turn' })

@@ -94,7 +94,7 @@ test('a failed turn is apologised for, without the token in the log, and the bot
   telegram.write({ text: 'two' })
   await expect.poll(texts).toHaveLength(2)
   expect(texts()[1]).toBe('fine')
-  expect(log).toEqual(['[Telegram:bot] Error handling message: no way to /bot[token]/x'])
+  expect(log).toEqual(['[Telegram:bot] Error handling message: no way to /bot***/x'])
 })
 
 test('a bot that another program has pushed aside listens again, and misses nothing', async () => {

@@ -1,4 +1,5 @@
 import { errorText } from '@lumet/core/error-text'
+import { hideSecrets } from '@lumet/shared/utils/hide-secrets'
 import { readLimited } from '@lumet/shared/utils/read-limited'
 import { Bot } from 'grammy'
 import type { Message } from 'grammy/types'
@@ -267,6 +268,6 @@ export class TelegramChannel extends ChannelBase<TelegramConfig> {
 
   /** The token stands in the address of every request, and so in some errors. */
   private describe(error: unknown): string {
-    return sanitizeLogText(errorText(error).replaceAll(this.config.token, '[token]'), 200)
+    return sanitizeLogText(hideSecrets(errorText(error), [this.config.token]), 200)
   }
 }

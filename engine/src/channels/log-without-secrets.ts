@@ -1,3 +1,4 @@
+import { hideSecrets } from '@lumet/shared/utils/hide-secrets'
 import { format } from 'node:util'
 
 /**
@@ -7,11 +8,7 @@ import { format } from 'node:util'
 export function hideSecretsInLog(secrets: string[]): () => void {
   const write = console.error
   const original = { ...console }
-  const print = (...values: unknown[]) => {
-    let text = format(...values)
-    for (const secret of secrets) text = text.replaceAll(secret, '••••')
-    write(text)
-  }
+  const print = (...values: unknown[]) => write(hideSecrets(format(...values), secrets))
   const replaced = { error: print, warn: print, info: print, log: print, debug: print }
   Object.assign(console, replaced)
   return () => Object.assign(console, original)

@@ -1,4 +1,5 @@
 import type { TranscriptPart } from '@lumet/shared/dadud/engine-transcript'
+import { hideSecrets } from '@lumet/shared/utils/hide-secrets'
 import { describeFetchError, fetchUrl } from '../http-fetch'
 import type { ModelEntry } from './model-entries'
 
@@ -56,11 +57,6 @@ export interface ModelRequest {
   tools: ChatTool[]
   signal: AbortSignal
   onText: (text: string, isThought: boolean) => void
-}
-
-/** Some endpoints repeat the key in their error texts, which reach logs and screens. */
-function withoutKey(text: string, { apiKey }: ModelEntry): string {
-  return apiKey ? text.replaceAll(apiKey, '••••') : text
 }
 
 function errorText(error: StreamChunk['error']): string | undefined {
@@ -170,6 +166,8 @@ async function postMessages(request: ModelRequest, messages: ChatMessage[]): Pro
 /** Asks the model and streams its answer into `answer`. Fails with a text that a user can act on. */
 export async function streamAnswer(request: ModelRequest, answer: ModelAnswer): Promise<void> {
   const { model, messages, signal, onText } = request
+  // Some endpoints repeat the key in their error texts, which reach logs and screens.
+  const withoutKey = (text: string) => hideSecrets(text, model.apiKey ? [model.apiKey] : [])
   let response = await postMessages(request, messages)
   const hasPictures = messages.some(({ content }) => Array.isArray(content))
   // One picture of a tool must not end a whole conversation with a model that takes text alone.
@@ -180,7 +178,7 @@ export async function streamAnswer(request: ModelRequest, answer: ModelAnswer): 
     await refused.body?.cancel()
   }
   if (!response.ok || !response.body) {
-    const reason = withoutKey(await readFailure(response), model)
+    const reason = withoutKey(await readFailure(response))
     throw new Error(`The model endpoint answered ${response.status}${reason && `: ${reason}`}`)
   }
   let failure: string | undefined
@@ -196,7 +194,7 @@ export async function streamAnswer(request: ModelRequest, answer: ModelAnswer): 
     throw new Error(`The model's answer broke off: ${describeFetchError(error)}`)
   }
   signal.throwIfAborted()
-  if (failure !== undefined) throw new Error(`The model endpoint failed: ${withoutKey(failure, model)}`)
+  if (failure !== undefined) throw new Error(`The model endpoint failed: ${withoutKey(failure)}`)
   if (!answer.finishReason) throw new Error("The model's answer broke off before its end")
   // Indexes may have gaps, and some endpoints give calls no id.
   answer.toolCalls = Object.values(answer.toolCalls).filter((call) => call.name !== '')
