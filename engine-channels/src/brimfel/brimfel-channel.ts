@@ -10,7 +10,6 @@ import { saveInboundFile } from '../media/inbound-files'
 import { errorLine, logId } from '../text/channel-log'
 import { sanitizeLogText, sanitizeSenderName } from '../text/sanitize-text'
 import { BrimfelConnectionManager } from './connection-manager'
-import { MentionTargets } from './mention-targets'
 import { BrimfelOpenApi, describeRefusal, type BrimfelAccess } from './open-api'
 import { Reactions } from './reactions'
 import { readRobotMessage, type Media, type RobotMessage } from './robot-message'
@@ -31,6 +30,11 @@ export interface BrimfelConfig extends ChannelConfig, BrimfelAccess {
   useConnectionManager?: boolean
 }
 
+interface BrimfelEnvelope extends ChannelEnvelope {
+  /** The staff id that the answer mentions. The first part of the answer does, and leaves an empty one. */
+  mention?: string
+}
+
 /** One Brimfel robot. Messages come by a stream, and answers go to an address that comes with each message. */
 export class BrimfelChannel extends ChannelBase<BrimfelConfig> {
   private readonly log = (text: string) => console.error(`[Brimfel:${this.name}] ${text}`)
@@ -41,7 +45,6 @@ export class BrimfelChannel extends ChannelBase<BrimfelConfig> {
   private readonly seenMessages = new SeenMessages()
   /** Where answers are posted, by chat. */
   private readonly webhooks = new Map<string, string>()
-  private readonly mentions = new MentionTargets()
   private readonly reactions = new Reactions(this.api)
 
   constructor(name: string, config: BrimfelConfig, bridge: ChannelBridge, options?: ChannelOptions) {
@@ -146,10 +149,9 @@ export class BrimfelChannel extends ChannelBase<BrimfelConfig> {
   }
 
   /** Completes with the turn. Only what comes from somebody who may write here is downloaded. */
-  private async answer(envelope: ChannelEnvelope, { media, placeholder, senderStaffId }: RobotMessage) {
+  private async answer(envelope: BrimfelEnvelope, { media, placeholder, senderStaffId }: RobotMessage) {
     if (!(await this.preflightInbound(envelope))) return
-    if (this.config.atSender === true && envelope.isGroup && senderStaffId)
-      this.mentions.expect(envelope.messageId!, senderStaffId)
+    if (this.config.atSender === true && envelope.isGroup && senderStaffId) envelope.mention = senderStaffId
     if (media) await this.attachMedia(envelope, media, placeholder)
     await this.processInbound(envelope)
   }
@@ -173,14 +175,6 @@ export class BrimfelChannel extends ChannelBase<BrimfelConfig> {
     }
   }
 
-  override async processInbound(envelope: ChannelEnvelope): Promise<void> {
-    try {
-      await super.processInbound(envelope)
-    } finally {
-      this.mentions.release(envelope.messageId)
-    }
-  }
-
   async sendMessage(chatId: string, text: string): Promise<void> {
     const title = extractTitle(text)
     const messages = splitChunks(text).map((chunk, index) => ({
@@ -191,9 +185,10 @@ export class BrimfelChannel extends ChannelBase<BrimfelConfig> {
   }
 
   override async sendResponseMessage(chatId: string, text: string, sessionId: string): Promise<void> {
-    const mention = this.mentions.takeFor(sessionId)
-    if (!mention) return this.sendMessage(chatId, text)
-    const { staffId } = mention
+    const question: BrimfelEnvelope | undefined = this.activePrompts.get(sessionId)?.envelope
+    if (question?.mention === undefined) return this.sendMessage(chatId, text)
+    const staffId = question.mention
+    question.mention = ''
     const prefix = staffId ? `@${staffId}\n\n` : ''
     const messages = splitTextChunks(text, CHUNK_LIMIT - prefix.length).map((chunk, index) => ({
       msgtype: 'text',
@@ -254,37 +249,20 @@ export class BrimfelChannel extends ChannelBase<BrimfelConfig> {
     }
   }
 
-  override onPromptBuffered(_chatId: string, sessionId: string, messageId?: string): void {
-    this.mentions.buffer(sessionId, messageId)
-  }
-
-  override onPromptBufferDrained(_chatId: string, _sessionId: string, messageIds: string[]): void {
-    this.mentions.drain(messageIds)
-  }
-
-  override onPromptBufferDropped(_chatId: string, _sessionId: string, messageIds: string[]): void {
-    this.mentions.drop(messageIds)
-  }
-
   override onPromptStart(chatId: string, sessionId: string, messageId?: string): void {
-    this.mentions.start(sessionId, messageId)
     this.startReaction(chatId, sessionId, messageId)
   }
 
-  override onPromptEnd(chatId: string, sessionId: string, messageId?: string): void {
-    this.mentions.end(sessionId)
+  override onPromptEnd(chatId: string, _sessionId: string, messageId?: string): void {
     this.stopReaction(chatId, messageId)
   }
 
   override onTaskLifecycle({ type, chatId, sessionId, messageId }: TaskLifecycleEvent): void {
     if (type === 'started') this.startReaction(chatId, sessionId, messageId)
-    if (!isTerminalTaskLifecycleType(type)) return
-    if (messageId !== undefined) this.mentions.drop([messageId])
-    this.stopReaction(chatId, messageId)
+    if (isTerminalTaskLifecycleType(type)) this.stopReaction(chatId, messageId)
   }
 
   override onSessionDied(sessionId: string): void {
-    this.mentions.forgetSession(sessionId)
     this.reactions.stopSession(sessionId)
     super.onSessionDied(sessionId)
   }

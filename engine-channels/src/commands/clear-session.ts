@@ -61,7 +61,7 @@ async function endSession(channel: ChannelBase, sessionId: string) {
 
 /** Gives up a turn that doesn't end, so that the platform's channel can clean up after it. */
 function evictTurn(channel: ChannelBase, state: PromptState, sessionId: string) {
-  const { chatId, messageId, loopPrompt } = state
+  const { chatId, messageId, envelope } = state
   logChannel(
     channel,
     `/clear abandoned a wedged turn for session ${logId(sessionId)} (chat ${logId(chatId)}${messageId ? `, message ${logId(messageId)}` : ''}): it did not wind down within ${CLEAR_CANCEL_TIMEOUT_MS}ms`,
@@ -69,7 +69,7 @@ function evictTurn(channel: ChannelBase, state: PromptState, sessionId: string) 
   state.clearEvicted = true
   callHook(
     channel,
-    () => channel.onPromptEnd(chatId, sessionId, loopPrompt ? undefined : messageId),
+    () => channel.onPromptEnd(chatId, sessionId, envelope?.messageId),
     `onPromptEnd threw during /clear eviction for session ${logId(sessionId)}`,
   )
 }

@@ -173,7 +173,7 @@ async function runChatTurn(
   sessionId: string,
   prompt: string,
 ): Promise<void> {
-  const state = createPromptState(envelope)
+  const state = createPromptState(envelope, envelope)
   const { chatId } = envelope
   const streamer = createStreamer(channel, chatId, sessionId)
   state.stopStreaming = () => streamer?.stop()

@@ -1,3 +1,5 @@
+import type { ChannelEnvelope } from '../envelope'
+
 /** Where a turn comes from, and who may stop it. */
 export interface TurnOrigin {
   chatId: string
@@ -13,8 +15,8 @@ export interface TurnOrigin {
 export interface PromptState extends TurnOrigin {
   /** Nothing more of it reaches the chat. */
   cancelled: boolean
-  /** The turn runs by itself, with nobody present. */
-  loopPrompt: boolean
+  /** What somebody wrote; nothing for a turn that runs by itself, with nobody present. */
+  envelope?: ChannelEnvelope
   /** The engine was asked to cancel it and has not answered: its text is held back meanwhile. */
   cancelPending: boolean
   /** True once the engine has accepted to cancel it. */
@@ -30,7 +32,7 @@ export interface PromptState extends TurnOrigin {
   resolve: () => void
 }
 
-export function createPromptState(origin: TurnOrigin, loopPrompt = false): PromptState {
+export function createPromptState(origin: TurnOrigin, envelope?: ChannelEnvelope): PromptState {
   let resolve = () => {}
   const done = new Promise<void>((end) => (resolve = end))
   const { chatId, threadId, isGroup, messageId, senderId, senderName } = origin
@@ -42,7 +44,7 @@ export function createPromptState(origin: TurnOrigin, loopPrompt = false): Promp
     senderId,
     senderName,
     cancelled: false,
-    loopPrompt,
+    envelope,
     cancelPending: false,
     deliveryStarted: false,
     cancellationEmitted: false,

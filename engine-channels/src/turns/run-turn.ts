@@ -31,9 +31,9 @@ export async function runTurn(channel: ChannelBase, turn: Turn): Promise<string>
   const { sessionId, state, label } = turn
   const { bridge } = channel
   const { chatId } = state
-  const hookMessageId = state.loopPrompt ? undefined : state.messageId
+  const hookMessageId = state.envelope?.messageId
   const event = lifecycleBase(sessionId, state)
-  const isFromChat = !state.loopPrompt
+  const isFromChat = state.envelope !== undefined
   const where = `${isFromChat ? '' : `in ${label} `}for session ${logId(sessionId)}`
 
   channel.activePrompts.set(sessionId, state)

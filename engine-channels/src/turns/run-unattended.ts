@@ -61,10 +61,7 @@ export async function runUnattended(
     }
     const { chatId, threadId, isGroup, senderId } = target
     const { senderName } = task
-    const state = createPromptState(
-      { chatId, threadId, isGroup, messageId: task.id, senderId, senderName },
-      true,
-    )
+    const state = createPromptState({ chatId, threadId, isGroup, messageId: task.id, senderId, senderName })
     const answer = await runTurn(channel, {
       sessionId,
       state,
