@@ -22,7 +22,8 @@ export function readNote(path: string): string {
   try {
     return readFileSync(path, 'utf8').trim()
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') console.error(`A note is left out: ${errorText(error)}`)
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT')
+      console.error(`A note is left out: ${errorText(error)}`)
     return ''
   }
 }

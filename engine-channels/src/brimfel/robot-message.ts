@@ -27,7 +27,6 @@ export interface RobotMessage {
   isReplyToBot: boolean
 }
 
-
 /** Throws when the data is no message at all. `frameId` stands in for a missing id. */
 export function readRobotMessage(data: unknown, frameId: string): RobotMessage {
   const message: unknown = typeof data === 'string' ? JSON.parse(data) : data
@@ -66,7 +65,9 @@ function extractContent(
   switch (message.msgtype) {
     case 'richText': {
       const parts = listOf(content.richText).map(fieldsOf)
-      const written = parts.map((part) => ((part.type ?? 'text') === 'text' ? textOf(part.text) : '')).join('')
+      const written = parts
+        .map((part) => ((part.type ?? 'text') === 'text' ? textOf(part.text) : ''))
+        .join('')
       const picture = parts.find(({ type, downloadCode }) => type === 'picture' && textOf(downloadCode))
       return picture
         ? withMedia('image', '(image)', picture.downloadCode, written.trim())
@@ -99,11 +100,13 @@ function extractQuotedContext(
 
 function summarizeRepliedContent(replied: Record<string, unknown>): string {
   const content = fieldsOf(replied.content)
-  const parts = listOf(content.richText).map(fieldsOf).map(({ type = 'text', text: written, atName }) => {
-    if (type === 'picture') return '[image]'
-    if (type === 'at') return textOf(atName) && `@${textOf(atName)}`
-    return type === 'text' ? textOf(written) : ''
-  })
+  const parts = listOf(content.richText)
+    .map(fieldsOf)
+    .map(({ type = 'text', text: written, atName }) => {
+      if (type === 'picture') return '[image]'
+      if (type === 'at') return textOf(atName) && `@${textOf(atName)}`
+      return type === 'text' ? textOf(written) : ''
+    })
   const kinds: Record<string, string> = {
     picture: '[image]',
     file: `[file: ${textOf(content.fileName) || 'file'}]`,

@@ -13,7 +13,6 @@ export interface QQEvent {
   ownMention?: { openId: string }
 }
 
-
 export function readEvent(data: unknown): QQEvent {
   const { id, content, group_openid, op_member_openid, author, mentions } = fieldsOf(data)
   const own = listOf(mentions)

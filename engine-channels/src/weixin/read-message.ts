@@ -51,4 +51,3 @@ function readMedia(item: unknown): MediaSource | undefined {
   const media = { encryptQueryParam: textOf(encrypt_query_param), aesKey: textOf(aes_key) }
   return media.encryptQueryParam && media.aesKey ? media : undefined
 }
-

@@ -80,12 +80,10 @@ export class WeixinChannel extends ChannelBase<WeixinConfig> {
       isReplyToBot: false,
       ...(refText && { referencedText: refText }),
     }
-    this.handleInboundWithMedia(envelope, message).catch((error: unknown) =>
-      {
-        this.log(`Error handling message: ${errorLine(error, 200)}`)
-        this.apologize(envelope)
-      },
-    )
+    this.handleInboundWithMedia(envelope, message).catch((error: unknown) => {
+      this.log(`Error handling message: ${errorLine(error, 200)}`)
+      this.apologize(envelope)
+    })
   }
 
   /** Downloads only what comes from somebody who may write here. */

@@ -81,7 +81,9 @@ function matches(rule: string, subject: RuleSubject, isPermissive: boolean): boo
   if (pattern === undefined || pattern === '*') return true
   if (subject.target === undefined) return false
   if (!subject.isCommand)
-    return [pattern, expandPath(pattern, subject.cwd)].some((one) => matchesTarget(one, subject.target!, '.*'))
+    return [pattern, expandPath(pattern, subject.cwd)].some((one) =>
+      matchesTarget(one, subject.target!, '.*'),
+    )
   // What stands for "anything" in an allowed command must not bring a second command along.
   if (isPermissive) return matchesTarget(pattern, subject.target, '[^;&|<>$`()\\n\\r]*')
   const parts = subject.target.split(/[;&|()`\n]|\$\(/)
