@@ -1,4 +1,3 @@
-import { errorText } from '@lumet/core/error-text'
 import {
   parse,
   type Command,
@@ -10,73 +9,29 @@ import {
   type Word,
   type WordPart,
 } from 'unbash'
-import { matchPatterns } from './match-patterns'
 import { findDangerousArgument, getDangerousAwkReason } from './dangerous-arguments'
-
-/** Why a shell command is not known to be read-only. */
-export type BashValidationReason =
-  | { type: 'parse_error'; error: string }
-  | {
-      type:
-        | 'background_execution'
-        | 'command_expansion'
-        | 'process_substitution'
-        | 'parameter_expansion'
-        | 'brace_expansion'
-        | 'script_block'
-        | 'env_assignment'
-      explanation: string
-    }
-  | { type: 'redirect'; op: string; target?: string; explanation: string }
-  | { type: 'unsafe_command'; command: string; explanation: string }
-
-export interface ShellValidationResult {
-  /** Absent for a line that is allowed. */
-  reason?: BashValidationReason
-  /** The words of each command that the line runs, as far as it was judged. */
-  commands: string[][]
-}
-
-export interface BashRules {
-  patterns: readonly RegExp[]
-  /** Whether the line may write the file of this absolute path. */
-  mayWrite?: (path: string) => boolean
-}
+import {
+  refuse,
+  validateCommands,
+  type BashRules,
+  type ShellValidationResult,
+  type Walk,
+} from './shell-validation'
 
 /** Nobody needs more in order to read, and some of the checks take long for a long line. */
 const MAX_LENGTH = 20_000
 
-class Refusal extends Error {
-  constructor(readonly reason: BashValidationReason) {
-    super(reason.type)
-  }
-}
-
-function refuse(reason: BashValidationReason): never {
-  throw new Refusal(reason)
-}
-
 /** Judges what bash would do with the line: every command in it has to match a pattern, and nothing else may happen. */
-export function validateBashCommand(line: string, { patterns, mayWrite }: BashRules): ShellValidationResult {
-  const commands: string[][] = []
-  let reason: BashValidationReason | undefined
-  try {
+export function validateBashCommand(line: string, rules: BashRules): ShellValidationResult {
+  return validateCommands(rules, (walk) => {
     if (line.length > MAX_LENGTH)
       refuse({ type: 'parse_error', error: `It is longer than ${MAX_LENGTH} characters` })
     checkLineContinuations(line)
     const script = parse(line)
     const [error] = script.errors ?? []
     if (error) refuse({ type: 'parse_error', error: error.message })
-    walkList(script, { commands, mayWrite })
-  } catch (error) {
-    reason = error instanceof Refusal ? error.reason : { type: 'parse_error', error: errorText(error) }
-  }
-  // What stands in front of a fault is told first.
-  const texts = commands.map((words) => words.join(' '))
-  const unknown = matchPatterns(patterns, texts).indexOf(false)
-  if (unknown < 0) return { commands, reason }
-  const explanation = 'Command is not in the read-only allowlist'
-  return { commands, reason: { type: 'unsafe_command', command: texts[unknown]!, explanation } }
+    walkList(script, walk)
+  })
 }
 
 /** Bash joins such lines before it reads them, and only then sees `$(` or `<(`. Behind a blank no sign is cut in two. */
@@ -84,10 +39,6 @@ function checkLineContinuations(line: string): void {
   if (!/[^\s\\]\\\n/.test(line)) return
   const explanation = 'A line continuation inside a word can hide what the command does'
   refuse({ type: 'parameter_expansion', explanation })
-}
-
-interface Walk extends Pick<BashRules, 'mayWrite'> {
-  commands: string[][]
 }
 
 function walkList({ commands }: Script | CompoundList, walk: Walk): void {

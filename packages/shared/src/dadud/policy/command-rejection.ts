@@ -4,16 +4,17 @@ import type {
   MergedPermissionsConfig,
   ReadOnlyBashPattern,
 } from './merged-permissions'
-import {
-  validateBashCommand,
-  type BashRules,
-  type BashValidationReason,
-  type ShellValidationResult,
-} from './bash-validator'
+import { validateBashCommand } from './bash-validator'
 import { matchesAny } from './match-patterns'
 import { parsePowerShell } from './powershell-parser'
 import { validatePowerShellTree } from './powershell-validator'
 import type { PatternMismatchAnalysis } from './pattern-mismatch'
+import {
+  NOT_LISTED,
+  type BashRules,
+  type BashValidationReason,
+  type ShellValidationResult,
+} from './shell-validation'
 
 /** Why a shell command may not run while the agent plans, with what helps it to do better. */
 export type BashRejectionReason =
@@ -36,8 +37,6 @@ export interface BashVerdict {
   /** The words of each command that it runs. */
   commands: string[][]
 }
-
-const NOT_LISTED = 'Command is not in the read-only allowlist'
 
 const SUBSTITUTIONS: Partial<Record<BashValidationReason['type'], string>> = {
   command_expansion: '$()',

@@ -1,8 +1,13 @@
 import { isAbsolute } from 'node:path'
-import type { BashRules, BashValidationReason, ShellValidationResult } from './bash-validator'
 import { findDangerousArgument } from './dangerous-arguments'
-import { matchPatterns } from './match-patterns'
 import { isNode, type PowerShellNode } from './powershell-parser'
+import {
+  refuse,
+  validateCommands,
+  type BashRules,
+  type ShellValidationResult,
+  type Walk,
+} from './shell-validation'
 
 /** In lower case, as they are compared. */
 const DANGEROUS_CMDLETS = new Set(
@@ -28,37 +33,11 @@ const HARMLESS_KINDS = new Set(
 /** Run before a script's own statements, or load code. */
 const SCRIPT_PREAMBLE = ['ParamBlock', 'DynamicParamBlock', 'UsingStatements', 'Attributes', 'CleanBlock']
 
-class Refusal extends Error {
-  constructor(readonly reason: BashValidationReason) {
-    super(reason.type)
-  }
-}
-
-const refuse = (reason: BashValidationReason): never => {
-  throw new Refusal(reason)
-}
-
 /** Judges a parsed command as `validateBashCommand` judges a line of bash. */
 export function validatePowerShellTree(tree: PowerShellNode, rules: BashRules): ShellValidationResult {
-  const commands: string[][] = []
-  let reason: BashValidationReason | undefined
-  try {
-    walk(tree, { commands, mayWrite: rules.mayWrite })
-  } catch (error) {
-    if (!(error instanceof Refusal)) throw error
-    reason = error.reason
-  }
-  const texts = commands.map((words) => words.join(' '))
   // PowerShell doesn't tell capitals from small letters.
   const patterns = rules.patterns.map((pattern) => new RegExp(pattern.source, 'i'))
-  const unknown = matchPatterns(patterns, texts).indexOf(false)
-  if (unknown < 0) return { commands, reason }
-  const explanation = 'Command is not in the read-only allowlist'
-  return { commands, reason: { type: 'unsafe_command', command: texts[unknown]!, explanation } }
-}
-
-interface Walk extends Pick<BashRules, 'mayWrite'> {
-  commands: string[][]
+  return validateCommands({ ...rules, patterns }, (context) => walk(tree, context))
 }
 
 const nodesIn = (value: unknown): PowerShellNode[] =>

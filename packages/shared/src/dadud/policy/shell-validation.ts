@@ -1,0 +1,69 @@
+import { errorText } from '@lumet/core/error-text'
+import { matchPatterns } from './match-patterns'
+
+/** Why a shell command is not known to be read-only. */
+export type BashValidationReason =
+  | { type: 'parse_error'; error: string }
+  | {
+      type:
+        | 'background_execution'
+        | 'command_expansion'
+        | 'process_substitution'
+        | 'parameter_expansion'
+        | 'brace_expansion'
+        | 'script_block'
+        | 'env_assignment'
+      explanation: string
+    }
+  | { type: 'redirect'; op: string; target?: string; explanation: string }
+  | { type: 'unsafe_command'; command: string; explanation: string }
+
+export interface ShellValidationResult {
+  /** Absent for a line that is allowed. */
+  reason?: BashValidationReason
+  /** The words of each command that the line runs, as far as it was judged. */
+  commands: string[][]
+}
+
+export interface BashRules {
+  patterns: readonly RegExp[]
+  /** Whether the line may write the file of this absolute path. */
+  mayWrite?: (path: string) => boolean
+}
+
+export const NOT_LISTED = 'Command is not in the read-only allowlist'
+
+class Refusal extends Error {
+  constructor(readonly reason: BashValidationReason) {
+    super(reason.type)
+  }
+}
+
+/** Ends the walk through the line. */
+export function refuse(reason: BashValidationReason): never {
+  throw new Refusal(reason)
+}
+
+export interface Walk extends Pick<BashRules, 'mayWrite'> {
+  /** Takes each command whose arguments are harmless. */
+  commands: string[][]
+}
+
+/** Every command that a walk through the parsed line comes upon has to match a pattern. */
+export function validateCommands(
+  { patterns, mayWrite }: BashRules,
+  walk: (walk: Walk) => void,
+): ShellValidationResult {
+  const commands: string[][] = []
+  let reason: BashValidationReason | undefined
+  try {
+    walk({ commands, mayWrite })
+  } catch (error) {
+    reason = error instanceof Refusal ? error.reason : { type: 'parse_error', error: errorText(error) }
+  }
+  // What stands in front of a fault is told first.
+  const texts = commands.map((words) => words.join(' '))
+  const unknown = matchPatterns(patterns, texts).indexOf(false)
+  if (unknown < 0) return { commands, reason }
+  return { commands, reason: { type: 'unsafe_command', command: texts[unknown]!, explanation: NOT_LISTED } }
+}
