@@ -49,10 +49,9 @@ function addSource(slug: string, fields: object): void {
 const testSource = (sourceSlug: string, args = {}) =>
   pool.callTool('mcp__session__source_test', { sourceSlug, ...args })
 
-test('a source that works is switched on, and joins the chat', async () => {
+test('a source that works is switched on', async () => {
   addSource('files', { type: 'local', local: { path: '~' } })
   await testSource('files', { autoEnable: false })
-  expect(activateSourceInSessionFn).not.toHaveBeenCalled()
   expect(loadSourceConfig(workspace, 'files')).toMatchObject({
     enabled: false,
     connectionStatus: 'connected',
@@ -61,7 +60,8 @@ test('a source that works is switched on, and joins the chat', async () => {
   const { content, isError } = await testSource('files')
   expect(isError).toBe(false)
   expect(content).toContain('  Type: Directory')
-  expect(content).toContain('✓ Source auto-enabled in config\n✓ Source activated')
+  expect(content).toContain('✓ Source auto-enabled in config\n\n')
+  expect(activateSourceInSessionFn).not.toHaveBeenCalled()
   expect(content).toMatch(/\*\*Result: ✓ Validation passed\*\*$/)
   expect(loadSourceConfig(workspace, 'files')?.enabled).toBe(true)
 })
@@ -93,12 +93,14 @@ test('an API is asked with the stored key, which no report repeats', async () =>
   expect(content + connectionError).not.toContain('s3cr')
 })
 
-test('a program is started as a chat would start it, unless the workspace runs none', async () => {
+test('a program is started as a chat would start it and joins the chat, unless the workspace runs none', async () => {
   const mcp = { transport: 'stdio', command: process.execPath, args: [resolve('tests/mcp-server.mjs')] }
   addSource('tools', { type: 'mcp', mcp })
-  expect((await testSource('tools')).content).toMatch(
-    /✓ MCP server started successfully\n {2}Tools available: \d/,
-  )
+  await testSource('tools', { autoEnable: false })
+  expect(activateSourceInSessionFn).not.toHaveBeenCalled()
+  const { content } = await testSource('tools')
+  expect(content).toMatch(/✓ MCP server started successfully\n {2}Tools available: \d/)
+  expect(content).toContain('✓ Source auto-enabled in config\n✓ Source activated')
   vi.stubEnv('LUMET_LOCAL_MCP_ENABLED', 'false')
   expect((await testSource('tools')).content).toContain('switched off in this workspace')
   vi.unstubAllEnvs()

@@ -60,7 +60,9 @@ With \`autoEnable: false\` the source is neither enabled nor activated; the resu
     const hasError = schemaErrors.length > 0 || connection.status === 'failed'
     const isToEnable = autoEnable && !hasError
     report.push(...noteResult(workspacePath, sourceSlug, { connection, signIn, isToEnable }))
-    if (isToEnable) report.push(...(await activate(context, sourceSlug)))
+    // A folder is read by the agent's own tools, and brings none.
+    const hasTools = source.config.type !== 'local'
+    if (isToEnable && hasTools) report.push(...(await activate(context, sourceSlug)))
     report.push('', '---', describeVerdict(report, hasError))
     return { content: report.join('\n'), isError: hasError }
   },
