@@ -24,13 +24,18 @@ import { withDraftAgent } from './draft-agents'
 
 // The slash commands and skills that the engine offers in a session, or in a chat that is none yet. Nothing is raised.
 
+/** Asks anew: a session's own agent knows only the skills that there were when its engine session was opened. */
 export function refreshAvailableCommands(
   context: SessionContext,
   sessionId: string,
   options: AvailableCommandsOptions = {},
 ): Promise<AvailableCommandsResult> {
   const session = findSession(context, sessionId, options)
-  return withAgent(context, session, options, 'slash command discovery', async (agent) => {
+  const place = {
+    workspaceId: options.workspaceId ?? session?.workspace.id,
+    workingDirectory: options.workingDirectory ?? session?.workingDirectory,
+  }
+  return withAgent(context, undefined, { ...options, ...place }, 'slash command discovery', async (agent) => {
     if (!agent.refreshAvailableCommands) {
       throw new Error('Provider does not support slash command discovery')
     }

@@ -1,6 +1,6 @@
 import type { Agent } from '@lumet/shared/dadud/core/agent-types'
 import { execFileSync } from 'node:child_process'
-import { existsSync } from 'node:fs'
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { startSessionServer, type SessionServer } from '../fixtures/session-server'
@@ -159,6 +159,11 @@ test('the engine’s settings, commands and skills are there for a session, and 
 
   expect(await manager.refreshAvailableCommands(managed.id)).toMatchObject({ success: true })
   expect(managed.availableCommands).not.toHaveLength(0)
+  const skill = join(workspace.rootPath, 'skills', 'fresh')
+  mkdirSync(skill, { recursive: true })
+  writeFileSync(join(skill, 'SKILL.md'), '---\nname: fresh\ndescription: Made meanwhile\n---\nDo it.')
+  await manager.refreshAvailableCommands(managed.id)
+  expect(managed.availableSkills).toContain('fresh')
   events.length = 0
   const before = manager.context.sessions.size
   const draft = await manager.refreshAvailableCommands('new-chat', { workspaceId: workspace.id })
