@@ -8,8 +8,10 @@ import { refreshSlackToken } from '../oauth/slack-oauth'
 import { TokenRefusedError } from '../oauth/token-refusal'
 import { renewApiToken } from './renew-token'
 import { detectOAuthProvider, hasRenewEndpoint } from './source-auth'
-import { loadSourceCredential, saveSourceCredential } from './source-credentials'
+import { isSourceCredentialGone, loadSourceCredential, saveSourceCredential } from './source-credentials'
 import type { LoadedSource } from './source-types'
+
+const NOTHING_STORED = 'No credentials are stored'
 
 /** One a source: a server that replaces its refresh tokens refuses the second who comes with the old one. */
 const pendingRefreshes = new Map<string, Promise<string>>()
@@ -26,10 +28,15 @@ export function refreshSourceToken(source: LoadedSource): Promise<string> {
 
 async function doRefresh(source: LoadedSource): Promise<string> {
   const credential = await loadSourceCredential(source)
-  if (!credential) throw new TokenRefusedError('No credentials are stored')
-  const renewed = await requestToken(source, credential)
-  await saveSourceCredential(source, renewed)
-  return renewed.value
+  if (!credential) throw new TokenRefusedError(NOTHING_STORED)
+  const [renewal] = await Promise.allSettled([requestToken(source, credential)])
+  // Meanwhile the user may have signed in again, or out.
+  const present = await loadSourceCredential(source)
+  if (present && present.value !== credential.value) return present.value
+  if (!present && (await isSourceCredentialGone(source))) throw new TokenRefusedError(NOTHING_STORED)
+  if (renewal.status === 'rejected') throw renewal.reason as Error
+  await saveSourceCredential(source, renewal.value)
+  return renewal.value.value
 }
 
 async function requestToken(source: LoadedSource, credential: StoredCredential): Promise<StoredCredential> {

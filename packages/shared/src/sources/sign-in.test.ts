@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { PROVIDER_ENDPOINTS } from '../oauth/provider-endpoints'
 import { createSource, type NewSource } from './create-source'
+import { deleteSource, signInWithSecret } from './save-source'
 import { completeSourceOAuth, prepareSourceOAuth } from './sign-in'
 import { loadSourceCredential, saveSourceCredential } from './source-credentials'
 import { loadSource } from './source-folders'
@@ -22,6 +23,8 @@ interface Seen {
 const seen: Seen[] = []
 let answers: Partial<Record<string, { status?: number; type?: string; body: unknown }>>
 let origin: string
+/** No answer goes out before. */
+let isReleased: Promise<unknown> = Promise.resolve()
 
 const service = createServer((request, response) => {
   let body = ''
@@ -35,8 +38,10 @@ const service = createServer((request, response) => {
       type = 'application/json',
       body: answer,
     } = answers[path] ?? { status: 404, body: '' }
-    response.writeHead(status, { 'content-type': type })
-    response.end(typeof answer === 'string' ? answer : JSON.stringify(answer))
+    void isReleased.then(() => {
+      response.writeHead(status, { 'content-type': type })
+      response.end(typeof answer === 'string' ? answer : JSON.stringify(answer))
+    })
   })
 })
 
@@ -194,4 +199,30 @@ test('an API renews its own token, and only a refusal makes the user sign in aga
   tokens.clearCooldown(source().config.slug)
   answers = { '/renew': { body: { jwt: 'new-token' } } }
   expect(await tokens.ensureFreshToken(source())).toMatchObject({ success: true })
+})
+
+test('what the user does while an old token is renewed counts', async () => {
+  const source = await newSource('custom', { authType: 'bearer', renewEndpoint: { path: 'renew' } })
+  const renewDuring = async (act: () => Promise<void>) => {
+    await saveSourceCredential(source(), { value: 'old-token', expiresAt: 1 })
+    let release = () => {}
+    isReleased = new Promise<void>((resolve) => (release = resolve))
+    const renewal = new TokenRefreshManager().ensureFreshToken(source())
+    await vi.waitFor(() => expect(seen).toHaveLength(1))
+    await act()
+    release()
+    seen.length = 0
+    return renewal
+  }
+  answers = { '/renew': { status: 401, body: '' } }
+  expect(await renewDuring(() => signInWithSecret(source(), 'own-token'))).toEqual({
+    success: true,
+    token: 'own-token',
+  })
+  expect(source().config.connectionStatus).toBe('connected')
+
+  answers = { '/renew': { body: { access_token: 'new-token' } } }
+  const gone = source()
+  expect(await renewDuring(() => deleteSource(root, gone.config.slug))).toMatchObject({ success: false })
+  expect(await loadSourceCredential(gone)).toBeNull()
 })
