@@ -95,7 +95,8 @@ test('each workspace keeps its own list, and a change moves nothing', () => {
 
   store.set(addSessionAtom, session('fresh'))
   store.set(removeSessionAtom, 'added')
-  expect(listed('a')).toEqual(['fresh', 'new'])
+  store.set(updateSessionAtom, 'heard-of', () => session('heard-of'))
+  expect(listed('a')).toEqual(['heard-of', 'fresh', 'new'])
 })
 
 test('a refresh drops what is gone, keeps messages and marks none', () => {

@@ -72,7 +72,10 @@ export function workspaceStateFromMetas(
   }
 }
 
-/** A change never moves a listed session: it would jump away under the pointer. */
+/**
+ * A change never moves a listed session: it would jump away under the pointer. One that is not listed yet is new: its
+ * first events may come before its record.
+ */
 export function upsertWorkspaceSessionMeta(
   earlier: WorkspaceSessionState | undefined,
   meta: SessionMeta,
@@ -91,6 +94,6 @@ export function upsertWorkspaceSessionMeta(
 }
 
 function placeId(order: string[], id: string, position: 'preserve' | 'front'): string[] {
-  if (position === 'front') return [id, ...order.filter((other) => other !== id)]
-  return order.includes(id) ? order : [...order, id]
+  if (position === 'preserve' && order.includes(id)) return order
+  return [id, ...order.filter((other) => other !== id)]
 }
