@@ -70,6 +70,7 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
 
   function beginSession(session: EngineSession, source: 'startup' | 'resume') {
     const isNew = !sessions.has(session.id)
+    session.modelId ??= modelId
     sessions.set(session.id, session)
     const presented = presentSession(session)
     const model = presented.models.currentModelId ?? undefined
@@ -81,7 +82,6 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
     const place = readPlace(params)
     // The app opens sessions without servers for titles and drafts, which are not kept.
     const session = createSession(place, undefined, client.isDesktop && place.mcpServers.length === 0)
-    session.modelId = modelId
     openTranscript(session).append(placeRecord(session.cwd))
     return beginSession(session, 'startup')
   }

@@ -17,7 +17,7 @@ beforeAll(async () => {
   program = await buildEngineProgram()
   model = await startModelEndpoint()
   // The user's own mode asks nobody; a chat must not inherit that.
-  writeEngineSettings(model.url, { tools: { approvalMode: 'yolo' } })
+  writeEngineSettings(model.url, { tools: { approvalMode: 'yolo' } }, ['default-model', 'model-of-chats'])
   cwd = mkdtempSync(join(homedir(), 'work-'))
 })
 afterAll(async () => {
@@ -27,7 +27,7 @@ afterAll(async () => {
 
 async function startBridge(cliEntryPath = program.cliPath) {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})
-  const bridge = new AcpBridge({ cliEntryPath, cwd })
+  const bridge = new AcpBridge({ cliEntryPath, cwd, model: 'model-of-chats' })
   onTestFinished(() => {
     bridge.stop()
     log.mockRestore()
@@ -58,6 +58,7 @@ test('a chat gets the last word of a turn, approves its tools, and goes on with 
   model.answers = [{ text: 'Again hi.' }]
   expect(await other.prompt(sessionId, 'And now?')).toBe('Again hi.')
   expect(model.requests.at(-1)!.messages.map(({ content }) => content)).toContain('It says hi.')
+  expect(new Set(model.requests.map((request) => request.model))).toEqual(new Set(['model-of-chats']))
 })
 
 test('the agent reaches the scheduling tools of the channel whose session it serves', async () => {
