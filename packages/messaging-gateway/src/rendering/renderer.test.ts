@@ -127,6 +127,9 @@ test('the progress bubble skips what is outdated, and becomes the answer', async
   play({}, [text('Second'), complete])
   await vi.advanceTimersByTimeAsync(100)
   expect(chat).toEqual(['First\n\nSecond'])
+  play({}, [tool('sleep'), { type: 'complete', wasCutShort: true }])
+  await vi.advanceTimersByTimeAsync(100)
+  expect(chat.slice(1).join(' ')).toBe('⚠️ Response interrupted')
 })
 
 test('without edits, and in quiet chats, only whole texts are sent', async () => {

@@ -55,10 +55,9 @@ export class Renderer {
           outbox.add(() => sendText(chat, `❌ ${extractErrorMessage(event.error)}`)),
         )
       case 'complete':
-        return endRun(chat)
+        return endRun(chat, event.wasCutShort)
       case 'session_deleted':
-        if (chat.state.bubble.isWanted) chat.state.answer ||= INTERRUPTED_LABEL
-        return endRun(chat)
+        return endRun(chat, true)
       case 'text_delta':
         if (binding.config.responseMode === 'streaming' && event.delta) await streamPiece(chat, event.delta)
         return
@@ -94,11 +93,14 @@ async function all(...sent: Promise<void>[]): Promise<void> {
 }
 
 /** Whatever the mode is now: it may have changed in the middle of the run. */
-function endRun(chat: Chat): Promise<void> {
+function endRun(chat: Chat, wasCutShort = false): Promise<void> {
+  const { state } = chat
+  // Without an answer, the chat would say for ever that the agent is at work.
+  if (wasCutShort && state.bubble.isWanted) state.answer ||= INTERRUPTED_LABEL
   return all(
     finishLiveMessage(chat),
     sendAnswer(chat),
-    chat.state.outbox.add(() => closeRequests(chat)),
+    state.outbox.add(() => closeRequests(chat)),
   )
 }
 
