@@ -42,6 +42,16 @@ test('the pet keeps the corner that it was dragged to, also when its page loads 
   await vi.waitFor(async () => expect(await cornerOf(first)).toEqual([1376, 876]))
 })
 
+test('the pet leaves the keys to the window that the user writes in', async () => {
+  first.focus()
+  await app.until(first, 'document.hasFocus()')
+  first.reload()
+  await hasPet(first, false)
+  await hasPet(first)
+  await new Promise((resolve) => setTimeout(resolve, 500))
+  await app.until(first, 'document.hasFocus()')
+})
+
 test('there is one pet, which goes on in another window when its own closes', async () => {
   await app.evaluate(
     first,

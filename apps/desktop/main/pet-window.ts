@@ -13,6 +13,7 @@ export class PetWindow {
   #owner: Win | undefined
   #forgetOwner = () => {}
   #storing: NodeJS.Timeout | undefined
+  #isNew = false
 
   constructor(windows: WindowManager) {
     this.#windows = windows
@@ -31,6 +32,7 @@ export class PetWindow {
     await window.allowSmallWindow()
     // It may have been switched off, or have gone to another window.
     if (this.#owner !== window) return
+    this.#isNew = true
     this.#windows.pushToWindow(window, PET_WINDOW.onPetWindowWanted, true, getPetWindowBounds())
   }
 
@@ -44,6 +46,9 @@ export class PetWindow {
     const { x, y, width, height } = place
     if (![x, y, width, height].every(Number.isFinite)) return
     this.#owner?.placeSmallWindow(place)
+    // Desktops give the keys to a new window, while the user may be writing in the one before.
+    if (this.#isNew && this.#windows.getFocusedWindow() === this.#owner) this.#owner?.focus()
+    this.#isNew = false
     clearTimeout(this.#storing)
     const store = () => setPetWindowBounds({ x: x + width, y: y + height })
     this.#storing = setTimeout(store, STORE_AFTER_MS)
