@@ -1,14 +1,11 @@
 import { useAtomValue } from 'jotai'
-import { lazy, Suspense, useState } from 'react'
+import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { windowWorkspaceAtom } from '@/atoms/window-state'
 import { getEditConfig } from '@/components/edit-popover/edit-configs'
+import { EditPopover } from '@/components/edit-popover/EditPopover'
 import { usePageEvent } from '@/hooks/use-page-event'
 import type { PageEvents } from '@/lib/page-events'
-
-const EditPopover = lazy(() =>
-  import('@/components/edit-popover/EditPopover').then((module) => ({ default: module.EditPopover })),
-)
 
 /** Has an agent make a label that a composer asked for in vain. */
 export function AddLabelPopover() {
@@ -18,16 +15,14 @@ export function AddLabelPopover() {
   usePageEvent('lumet:add-label', setWanted)
   if (!wanted || !workspace) return null
   return (
-    <Suspense>
-      <EditPopover
-        {...getEditConfig('add-label', workspace.rootPath, t)}
-        defaultValue={wanted.name && t('labels.addNewLabel', { prefill: wanted.name })}
-        trigger={<span className="fixed size-0" style={{ left: wanted.x, top: wanted.y }} />}
-        side="top"
-        align="start"
-        open
-        onOpenChange={() => setWanted(undefined)}
-      />
-    </Suspense>
+    <EditPopover
+      {...getEditConfig('add-label', workspace.rootPath, t)}
+      defaultValue={wanted.name && t('labels.addNewLabel', { prefill: wanted.name })}
+      trigger={<span className="fixed size-0" style={{ left: wanted.x, top: wanted.y }} />}
+      side="top"
+      align="start"
+      open
+      onOpenChange={() => setWanted(undefined)}
+    />
   )
 }

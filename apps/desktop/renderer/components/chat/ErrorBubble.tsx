@@ -22,9 +22,13 @@ export function ErrorBubble({ message, sessionId, onOpenUrl, onRetry, canRetry }
   const { t } = useTranslation()
   const { refreshLlmConnections } = useAppShellContext()
   const hasModel = useAtomValue(llmConnectionsAtom).some(({ models }) => models?.length)
-  const wayOut: ErrorAction = hasModel
-    ? { key: 'retry', label: t('common.retry'), action: 'retry' }
-    : { key: 'connect', label: t('providerConnect.title'), action: 'settings' }
+  // One button under both names: it keeps the focus when a model is there.
+  const wayOut: ErrorAction = {
+    key: 'way-out',
+    ...(hasModel
+      ? { label: t('common.retry'), action: 'retry' }
+      : { label: t('providerConnect.title'), action: 'settings' }),
+  }
   const { errorActions = [], errorCanRetry = true } = message
   const isOffered = canRetry && errorCanRetry && errorActions.length === 0
   const [isConnecting, setIsConnecting] = useState(false)

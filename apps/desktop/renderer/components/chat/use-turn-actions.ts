@@ -4,6 +4,7 @@ import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { useOptionalAppShellContext } from '@/contexts/app-shell-context'
+import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
 import { dispatchPageEvent } from '@/lib/page-events'
 import { navigate, routes } from '@/navigation/navigate'
 import { normalizeFollowUpsMarkdown } from './follow-up-section'
@@ -55,15 +56,20 @@ export function useTurnActions(session: Session, { onSendMessage, ...given }: Gi
     }
   }
 
+  // The button or field that began the turn is gone then.
+  const goOnWriting = () => dispatchFocusInputEvent({ sessionId })
+
   return useStableCallbacks({
     ...given,
-    onAcceptPlan: (isCompactedFirst: boolean) =>
+    onAcceptPlan(isCompactedFirst: boolean) {
       dispatchPageEvent(isCompactedFirst ? 'lumet:approve-plan-with-compact' : 'lumet:approve-plan', {
         sessionId,
         planPath: messages.findLast(({ role }) => role === 'plan')?.planPath,
         includeDraftInput: true,
         source: 'plan-card',
-      }),
+      })
+      goOnWriting()
+    },
     onBranch:
       session.supportsBranching && onCreateSession
         ? (messageId: string, options?: { newPanel?: boolean }) => void branch(messageId, options?.newPanel)
@@ -77,11 +83,11 @@ export function useTurnActions(session: Session, { onSendMessage, ...given }: Gi
         { type: 'removeAnnotation', messageId, annotationId },
         'toast.couldNotRemoveHighlight',
       ).catch(() => {}),
-    onEditUserMessage: (messageId: string, text: string) =>
-      command(
-        { type: 'updateMessageContent', messageId, content: normalizeFollowUpsMarkdown(text) },
-        'toast.couldNotEditMessage',
-      ),
+    onEditUserMessage(messageId: string, text: string) {
+      goOnWriting()
+      const content = normalizeFollowUpsMarkdown(text)
+      return command({ type: 'updateMessageContent', messageId, content }, 'toast.couldNotEditMessage')
+    },
     onRetry(failure) {
       const before = messages.slice(0, messages.indexOf(failure))
       const message = before.findLast(({ role }) => role === 'user')
@@ -91,6 +97,7 @@ export function useTurnActions(session: Session, { onSendMessage, ...given }: Gi
       window.desktopApi
         .sessionCommand(sessionId, { type: 'updateMessageContent', messageId, content })
         .catch(() => onSendMessage(content))
+      goOnWriting()
     },
   } satisfies TurnActions)
 }

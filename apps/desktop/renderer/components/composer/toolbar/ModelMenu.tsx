@@ -11,14 +11,17 @@ import { Tooltip, TooltipContent, TooltipTrigger } from '@lumet/ui/controls/Tool
 import { Check, ChevronDown, Plus, TriangleAlert } from 'lucide-react'
 import { memo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { ProviderConnectDialog } from '@/components/provider-connect/ProviderConnectDialog'
+import { useAppShellContext } from '@/contexts/app-shell-context'
 import { useChat } from '@/contexts/chat-context'
 import { useChatModel } from '@/hooks/use-chat-model'
 import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
-import { navigate, routes } from '@/navigation/navigate'
 
 export const ModelMenu = memo(function ModelMenu() {
   const { t } = useTranslation()
   const [isOpen, setOpen] = useState(false)
+  const [isConnecting, setConnecting] = useState(false)
+  const { refreshLlmConnections } = useAppShellContext()
   const { sessionId, changeSettings } = useChat()
   const { connection, isUnavailable, model: currentModel } = useChatModel(sessionId)
   const models = connection?.models ?? []
@@ -79,11 +82,17 @@ export const ModelMenu = memo(function ModelMenu() {
             </StyledDropdownMenuItem>
           ))}
         {(isUnavailable || models.length > 0) && <StyledDropdownMenuSeparator />}
-        <StyledDropdownMenuItem onSelect={() => navigate(routes.view.settings('ai'))}>
+        <StyledDropdownMenuItem onSelect={() => setConnecting(true)}>
           <Plus />
           {t('providerConnect.title')}
         </StyledDropdownMenuItem>
       </StyledDropdownMenuContent>
+      <ProviderConnectDialog
+        open={isConnecting}
+        onOpenChange={setConnecting}
+        onConnected={() => void refreshLlmConnections()}
+        restoreFocus={() => dispatchFocusInputEvent({ sessionId })}
+      />
     </DropdownMenu>
   )
 })
