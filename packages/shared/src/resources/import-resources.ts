@@ -109,11 +109,19 @@ async function importFolder(
       throw error
     }
     result.imported.push(slug)
-    rmSync(old, { recursive: true, force: true })
+    removeOld(old, slug, result)
   } catch (error) {
     result.failed.push({ id: slug, error: errorText(error) })
   } finally {
     if (isFolderName(slug)) rmSync(created, { recursive: true, force: true })
+  }
+}
+
+function removeOld(folder: string, slug: string, { warnings }: ImportBucketResult): void {
+  try {
+    rmSync(folder, { recursive: true, force: true })
+  } catch (error) {
+    warnings.push(`'${slug}' was imported, but ${folder} could not be removed: ${errorText(error)}`)
   }
 }
 
