@@ -99,7 +99,7 @@ function checkCommand({ name, prefix, suffix }: Command, walk: Walk): void {
       values,
       words
         .slice(1)
-        .filter(beginsWithGlob)
+        .filter(mayStandForOption)
         .map(({ value }) => value),
     ) ??
     // A program whose name holds a blank would pass for another one with arguments.
@@ -108,9 +108,14 @@ function checkCommand({ name, prefix, suffix }: Command, walk: Walk): void {
   walk.commands.push(values)
 }
 
-/** The names of files that it stands for may begin with a dash, and then they are options. */
-function beginsWithGlob({ parts }: Word): boolean {
-  return parts?.[0]?.type === 'Glob' || parts?.[0]?.type === 'ExtendedGlob'
+function isGlob({ type }: WordPart): boolean {
+  return type === 'Glob' || type === 'ExtendedGlob'
+}
+
+/** The names of files that a wildcard stands for may begin with a dash. */
+function mayStandForOption({ value, parts = [] }: Word): boolean {
+  const beginsWithDash = value.startsWith('-') && !/^--[\w-]+=/.test(value)
+  return parts.some((part, i) => isGlob(part) && (i === 0 || beginsWithDash))
 }
 
 function checkWord({ text, parts = [] }: Word): void {
@@ -175,8 +180,7 @@ function checkRedirect(redirect: Redirection, { mayWrite }: Walk): void {
   if (descriptor?.type !== 'FileDescriptorVariable') {
     if (op === '<' || value === '/dev/null') return
     if ((op === '<&' || op === '>&') && /^\d+$/.test(value)) return
-    const isPlain =
-      value.startsWith('/') && !parts.some(({ type }) => type === 'Glob' || type === 'ExtendedGlob')
+    const isPlain = value.startsWith('/') && !parts.some(isGlob)
     if (WRITING_OPERATORS.includes(op) && isPlain && mayWrite?.(value)) return
   }
   const isWrite = WRITING_OPERATORS.includes(op)

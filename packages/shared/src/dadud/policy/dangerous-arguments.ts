@@ -19,7 +19,7 @@ const DANGEROUS_COMMAND_ARGS: Record<string, RegExp> = {
 
 const AWK_COMMANDS = ['awk', 'gawk', 'mawk', 'nawk']
 
-/** `globs` are the words that begin with an unquoted wildcard. */
+/** `globs` are the words with a wildcard that may stand for an option. */
 export function findDangerousArgument(
   words: readonly string[],
   globs: readonly string[],
@@ -35,9 +35,9 @@ export function findDangerousArgument(
   if (found !== undefined)
     return `"${found}" allows arbitrary command execution or file modification within "${name}"`
   const [glob] = globs
-  return glob === undefined
-    ? undefined
-    : `"${glob}" may stand for a file whose name is an option of "${name}"; write "./${glob}" or put it in quotes`
+  if (glob === undefined) return undefined
+  const remedy = glob.startsWith('-') ? 'put it in quotes' : `write "./${glob}" or put it in quotes`
+  return `"${glob}" may stand for a file whose name is an option of "${name}"; ${remedy}`
 }
 
 const AWK_RULES: [RegExp, string][] = [
