@@ -5,6 +5,9 @@ import { defineConfig } from 'vite'
 
 const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
+/** Those of parts that load later go into the head: without it, their layers would count less than the page's reset. */
+const LAYERS = '<style>@layer properties, theme, base, components, utilities;</style>'
+
 /** In the head they would hold up the window's first colours, which stand in the page itself. */
 const stylesheetsLast = {
   name: 'stylesheets-last',
@@ -14,6 +17,7 @@ const stylesheetsLast = {
       const links = html.match(/ *<link rel="stylesheet".*>\n/g) ?? []
       return links
         .reduce((rest, link) => rest.replace(link, ''), html)
+        .replace(/ *<\/head>/, `    ${LAYERS}\n$&`)
         .replace(/ *<\/body>/, `${links.join('')}$&`)
     },
   },
