@@ -5,7 +5,7 @@ import { settingsUI } from './SettingsUIConstants'
 
 export interface SettingsRowProps {
   label: ReactNode
-  /** One line under the title. */
+  /** Under the title, on a few lines at most. */
   description?: string
   children?: ReactNode
   /** Stands behind the children. */
@@ -48,7 +48,11 @@ export function SettingsRow({
         {description && (
           <div
             title={description}
-            className={cn('truncate', settingsUI.description, settingsUI.labelDescriptionGap)}
+            className={cn(
+              'line-clamp-3 wrap-anywhere',
+              settingsUI.description,
+              settingsUI.labelDescriptionGap,
+            )}
           >
             {description}
           </div>

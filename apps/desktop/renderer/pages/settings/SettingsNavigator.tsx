@@ -60,7 +60,9 @@ function SettingsItemRow({ id, labelKey, descriptionKey, isSelected, isFirst }: 
           <span className={cn('block truncate text-sm font-medium', !isSelected && 'text-muted-foreground')}>
             {t(labelKey)}
           </span>
-          <span className="block truncate text-xs text-muted-foreground">{t(descriptionKey)}</span>
+          <span title={t(descriptionKey)} className="block truncate text-xs text-muted-foreground">
+            {t(descriptionKey)}
+          </span>
         </span>
       </button>
       <DropdownMenu>
