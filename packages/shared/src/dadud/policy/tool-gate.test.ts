@@ -12,6 +12,9 @@ const plans = join(session, 'plans')
 const project = join(root, 'project')
 for (const folder of [plans, project, join(root, 'sources/crm')]) mkdirSync(folder, { recursive: true })
 symlinkSync(project, join(plans, 'out'))
+mkdirSync(join(project, '.git'))
+symlinkSync('.git', join(project, 'docs'))
+symlinkSync(join(root, 'permissions.json'), join(project, 'notes.json'))
 writeFileSync(join(root, 'sources/crm/guide.md'), '# CRM')
 writeFileSync(
   join(root, 'permissions.json'),
@@ -84,6 +87,8 @@ test.each<[string, Record<string, unknown>, string | RegExp]>([
 test.each<[string, Record<string, unknown>, string, string]>([
   ['Write', { path: 'a.md' }, 'prompt', 'allow'],
   ['Write', { path: '.git/config' }, 'prompt', 'prompt'],
+  ['Write', { path: 'docs/config' }, 'prompt', 'prompt'],
+  ['Edit', { path: 'notes.json' }, 'prompt', 'prompt'],
   ['Edit', { path: join(root, 'permissions.json') }, 'prompt', 'prompt'],
   ['Bash', bash('ls'), 'allow', 'allow'],
   ['Bash', bash('rm a'), 'prompt', 'prompt'],
