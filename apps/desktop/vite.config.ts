@@ -1,12 +1,28 @@
+import { readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
+import { BRAND } from '../../packages/shared/src/config/branding.ts'
 
 const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
 /** Those of parts that load later go into the head: without it, their layers would count less than the page's reset. */
 const LAYERS = '<style>@layer properties, theme, base, components, utilities;</style>'
+
+/** The page shows them before any of its code has loaded. */
+const brandInPages = {
+  name: 'brand-in-pages',
+  transformIndexHtml: {
+    order: 'pre' as const,
+    handler(html: string) {
+      const file = BRAND.assets.rendererSymbol
+      const type = file.endsWith('.svg') ? 'image/svg+xml' : 'image/png'
+      const symbol = readFileSync(folder(`../../${file}`)).toString('base64')
+      return html.replaceAll('%APP_NAME%', BRAND.appName).replace('%SYMBOL%', `data:${type};base64,${symbol}`)
+    },
+  },
+}
 
 /** In the head they would hold up the window's first colours, which stand in the page itself. */
 const stylesheetsLast = {
@@ -29,7 +45,7 @@ export default defineConfig(({ mode }) => ({
   // The pages are served from a loopback address and must not depend on the path that they lie under.
   base: './',
   resolve: { alias: { '@lumet/ui': folder('../../packages/ui/src'), '@': folder('./renderer') } },
-  plugins: [react(), tailwindcss(), stylesheetsLast],
+  plugins: [react(), tailwindcss(), brandInPages, stylesheetsLast],
   define: { 'process.env.LUMET_BRAND': JSON.stringify(process.env.LUMET_BRAND ?? '') },
   // Their parts, such as the highlighter's languages, are fetched when they are needed.
   worker: { format: 'es' },

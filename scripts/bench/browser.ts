@@ -106,7 +106,9 @@ async function measureClick(pane: Pane): Promise<number> {
     await untilQuiet()
   }
   request.destroy()
-  return median(times) / median(await evaluate<number[]>(pane, 'frames'))
+  const frames = await evaluate<number[]>(pane, 'frames')
+  if (process.env.BENCH_SHOWS) console.log({ picture: median(times), frame: median(frames) })
+  return median(times) / median(frames)
 }
 
 async function measureTyping(home: string, pane: Pane): Promise<number> {

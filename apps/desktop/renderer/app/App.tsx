@@ -1,7 +1,7 @@
 import { TooltipProvider } from '@lumet/ui/controls/Tooltip'
 import { PlatformProvider } from '@lumet/ui/lib/platform-actions'
 import { useAtomValue, useStore } from 'jotai'
-import { useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { ActionRegistryProvider } from '@/actions/ActionRegistryProvider'
 import { appStateAtom, sessionLoadErrorAtom } from '@/atoms/window-state'
 import { FilePreviewPanel } from '@/app/panels/FilePreviewPanel'
@@ -23,6 +23,7 @@ import type { Root } from '@/operations/root'
 import { SCREENS } from './screens'
 import { loadSessionsFromServer } from '@/operations/session-list'
 import { SessionLoadErrorScreen } from './SessionLoadErrorScreen'
+import { SplashScreen } from './SplashScreen'
 import { useRoot } from './use-root'
 import { useShellContext, type WindowOperations } from './use-shell-context'
 import { MarkedTextMenu } from './menu/MarkedTextMenu'
@@ -79,6 +80,7 @@ function ReadyWindow({ root }: { root: Root }) {
         <TooltipProvider>
           <NavigationProvider root={root}>
             <WindowKeys />
+            <LeavingSplash />
             <div className="flex h-dvh flex-col">
               <ConnectionBanner />
               <div className="relative flex min-h-0 flex-1">
@@ -116,6 +118,20 @@ function ReadyWindow({ root }: { root: Root }) {
         </TooltipProvider>
       </ActionRegistryProvider>
     </PlatformProvider>
+  )
+}
+
+/** Uncovers the window, which stands below it from the first moment. */
+function LeavingSplash() {
+  const [state, setState] = useState<'resting' | 'exiting' | 'gone'>('resting')
+  useEffect(() => {
+    const frame = requestAnimationFrame(() => setState('exiting'))
+    return () => cancelAnimationFrame(frame)
+  }, [])
+  return (
+    state !== 'gone' && (
+      <SplashScreen isExiting={state === 'exiting'} onExitComplete={() => setState('gone')} />
+    )
   )
 }
 

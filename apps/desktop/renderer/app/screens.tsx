@@ -1,11 +1,11 @@
 import type { ComponentType } from 'react'
 import { useSetAtom } from 'jotai'
-import { useTranslation } from 'react-i18next'
 import type { AppState } from '@/atoms/window-state'
 import { OnboardingWizard } from '@/components/onboarding/OnboardingWizard'
 import { ReauthScreen } from '@/components/onboarding/ReauthScreen'
 import { WorkspacePicker } from '@/components/workspace/WorkspacePicker'
 import { isResetDialogOpenAtom, ResetDialog } from './ResetDialog'
+import { SplashScreen } from './SplashScreen'
 import type { Root } from '@/operations/root'
 import { checkStart, leaveOnboarding, pickWorkspace } from '@/operations/start-up'
 
@@ -17,10 +17,8 @@ export const SCREENS: Record<Exclude<AppState, 'ready'>, ComponentType<{ root: R
   'workspace-picker': Picker,
 }
 
-/** Goes on with what the page shows while its code loads. */
 function Loading() {
-  const { t } = useTranslation()
-  return <div className="loading-indicator" role="status" aria-label={t('common.loading')} />
+  return <SplashScreen isExiting={false} />
 }
 
 function Onboarding({ root }: { root: Root }) {

@@ -43,7 +43,8 @@ class NodeSocket implements ClientSocket {
   }
 
   send(frame: string | Uint8Array): void {
-    this.socket.send(frame, { binary: false })
+    // The library writes a text more slowly than its bytes.
+    this.socket.send(typeof frame === 'string' ? Buffer.from(frame) : frame, { binary: false })
   }
 
   close(): void {

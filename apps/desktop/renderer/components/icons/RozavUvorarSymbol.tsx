@@ -10,5 +10,7 @@ export const getSymbolUrl = () => IMAGES[`../../../../../${BRAND.assets.renderer
 
 /** The app's own sign. Its size is set by a class. */
 export function RozavUvorarSymbol({ className }: { className?: string }) {
-  return <img src={getSymbolUrl()} alt={BRAND.appName} draggable={false} className={className} />
+  return (
+    <img src={getSymbolUrl()} alt={BRAND.appName} draggable={false} decoding="sync" className={className} />
+  )
 }
