@@ -68,6 +68,8 @@ test.each([
   'f() { ls; }',
   // Other programs under a known name
   'PATH=/tmp ls',
+  'cargo --version',
+  'yarn --version',
   'ls {PATH}<a; ls',
   'ls-x',
   '"ls x"',
