@@ -30,7 +30,12 @@ afterAll(() => app.end())
 test('the pet keeps the corner that it was dragged to, also when its page loads anew', async () => {
   await vi.waitFor(async () => expect(await cornerOf(first)).toEqual([1576, 976]))
   const mouse = (...command: (string | number)[]) => execFileSync('xdotool', command.map(String))
-  mouse('mousemove', 1530, 930, 'mousedown', 1)
+  // A press that comes before the new window hears of the mouse would be lost.
+  await vi.waitFor(async () => {
+    mouse('mousemove', 1529, 930, 'mousemove', 1530, 930)
+    expect(await app.evaluate(first, `!!${PET}.document.querySelector("[data-pet-state]:hover")`)).toBe(true)
+  })
+  mouse('mousedown', 1)
   for (let step = 1; step <= 10; step++) mouse('mousemove', 1530 - 20 * step, 930 - 10 * step)
   mouse('mouseup', 1)
   await vi.waitFor(async () => expect(await cornerOf(first)).toEqual([1376, 876]))

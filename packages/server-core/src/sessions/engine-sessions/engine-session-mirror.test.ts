@@ -5,10 +5,10 @@ import { addWorkspace, removeWorkspace } from '@lumet/shared/config/workspaces/w
 import type { EngineSessionInfo, SessionHistory } from '@lumet/shared/dadud/core/agent-types'
 import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
 import type { Message, StoredMessage } from '@lumet/shared/sessions/message-types'
-import { getSessionPath } from '@lumet/shared/sessions/session-folders'
+import { getSessionFilePath, getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { loadSession, saveSession } from '@lumet/shared/sessions/session-store'
 import { EMPTY_TOKEN_USAGE } from '@lumet/shared/sessions/token-usage'
-import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
@@ -128,7 +128,12 @@ test('the sessions of a folder that becomes a workspace are there at once, with 
   }
   const note: StoredMessage = { id: 'e', type: 'error', content: 'Lost', timestamp: 1 }
   await saveSession({ ...session, messages: [note], tokenUsage: EMPTY_TOKEN_USAGE })
+  const file = getSessionFilePath(rootPath, 'kept')
+  const content = readFileSync(file)
+  writeFileSync(file, 'Nothing that can be read now')
   const added = addWorkspace({ name: 'Copied', rootPath })
+  expect(server.getSessions(added.id)).toEqual([])
+  writeFileSync(file, content)
   expect(server.getSessions(added.id)).toMatchObject([{ id: 'kept', name: 'Mine', labels: ['a'] }])
 
   // As after a start at which the file could not be read.
@@ -138,6 +143,8 @@ test('the sessions of a folder that becomes a workspace are there at once, with 
   expect(loadSession(rootPath, 'kept')).toMatchObject({ labels: ['a'], messages: [note] })
 
   await removeWorkspace(added.id)
+  server.getSessions()
+  expect(server.context.automationSystems.has(rootPath)).toBe(false)
   const again = addWorkspace({ name: 'Copied', rootPath })
   expect(again.id).not.toBe(added.id)
   expect(server.getSessions(again.id)).toMatchObject([{ id: 'kept', labels: ['a'] }])
