@@ -84,18 +84,18 @@ test('on a fine screen, a page at rest is shown once more with all its pixels', 
   const viewer = createServer((request, response) => void panes.pictureRoute(request, response, key))
   await new Promise<void>((resolve) => viewer.listen(0, '127.0.0.1', resolve))
   const { port } = viewer.address() as AddressInfo
-  const signal = AbortSignal.timeout(3000)
-  const { body } = await fetch(`http://127.0.0.1:${port}/?density=2`, { signal })
+  const { body } = await fetch(`http://127.0.0.1:${port}/?density=2`)
   let pictures = ''
-  try {
-    for await (const piece of body!) pictures += Buffer.from(piece).toString('latin1')
-  } catch {
+  let sizes: number[][] = []
+  for await (const piece of body!) {
+    pictures += Buffer.from(piece).toString('latin1')
+    // Height and width stand behind the mark that begins a frame.
+    sizes = [...pictures.matchAll(/\xff\xc0..\x08(..)(..)/gs)].map(([, ...texts]) =>
+      texts.map((text) => Buffer.from(text, 'latin1').readUInt16BE()),
+    )
     // The live picture has no end.
+    if (sizes.at(-1)?.[0] === 400) break
   }
-  // Height and width stand behind the mark that begins a frame.
-  const sizes = [...pictures.matchAll(/\xff\xc0..\x08(..)(..)/gs)].map(([, ...texts]) =>
-    texts.map((text) => Buffer.from(text, 'latin1').readUInt16BE()),
-  )
   expect(sizes.slice(-2)).toEqual([
     [200, 300],
     [400, 600],
