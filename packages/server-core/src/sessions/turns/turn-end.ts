@@ -52,7 +52,15 @@ export async function onProcessingStopped(
   try {
     await managed.stopTold
     await context.browserPanes?.clearVisualsForSession(managed.id)
-    if (reason === 'complete') await noteCompletion(context, managed, hasNewAnswer)
+    // Whoever looks at it could not mark it as read while it worked.
+    if (context.viewedSessions.get(managed.workspace.id) === managed.id) {
+      await context.operations.markSessionRead(managed.id)
+    } else if (reason === 'complete' && hasNewAnswer && !managed.hasUnread) {
+      managed.hasUnread = true
+      context.persist(managed)
+      pushUnreadSummary(context)
+    }
+    if (reason === 'complete') await finishMiniAgent(context, managed)
     applyOutsideChanges(context, managed)
   } catch (error) {
     // Clients would show the session as busy for ever.
@@ -71,23 +79,11 @@ export async function onProcessingStopped(
   }
 }
 
-async function noteCompletion(
-  context: SessionContext,
-  managed: ManagedSession,
-  hasNewAnswer: boolean,
-): Promise<void> {
-  const { id, workspace, systemPromptPreset, sessionStatus } = managed
-  if (hasNewAnswer && context.viewedSessions.get(workspace.id) === id) {
-    await context.operations.markSessionRead(id)
-  } else if (hasNewAnswer && !managed.hasUnread) {
-    managed.hasUnread = true
-    context.persist(managed)
-    pushUnreadSummary(context)
-  }
-  if (systemPromptPreset === 'mini' && sessionStatus !== 'done') {
-    context.log.info(`Auto-completing mini agent session ${id}`)
-    await context.operations.setSessionStatus(id, 'done')
-  }
+async function finishMiniAgent(context: SessionContext, managed: ManagedSession): Promise<void> {
+  const { id, systemPromptPreset, sessionStatus } = managed
+  if (systemPromptPreset !== 'mini' || sessionStatus === 'done') return
+  context.log.info(`Auto-completing mini agent session ${id}`)
+  await context.operations.setSessionStatus(id, 'done')
 }
 
 /** Somebody edited the session's file while it was busy. */

@@ -77,15 +77,18 @@ test('a message that the engine takes at a tool call needs no turn of its own', 
   ])
 })
 
-test('after a stop the agent hears of it once, and the user has the waiting texts back', async () => {
+test('after a stop the agent hears of it once, and the user has read the answer and has the waiting texts back', async () => {
   const { manager } = server
   const managed = await open()
   answers.push({ text: Array<string>(100).fill('on '), pieceDelay: 50 })
   void manager.sendMessage(managed.id, 'Talk')
   await vi.waitFor(() => expect(tell('text_delta').length).toBeGreaterThan(0))
+  managed.hasUnread = true
+  manager.setActiveViewingSession(managed.id, server.workspace.id)
   await manager.sendMessage(managed.id, 'Later')
   await manager.cancelProcessing(managed.id)
   await isOver()
+  expect(managed.hasUnread).toBe(false)
   expect(tell('interrupted')).toMatchObject([{ queuedMessages: ['Later'] }])
   expect(textsOf(managed)).not.toContain('user: Later')
   for (const text of ['Now', 'Then']) {
