@@ -116,7 +116,7 @@ test('the transcript fills in what the updates lack, and doubles nothing', () =>
   expect(brief(history(updates, true).messages)[3]).toBe('tool | executing | Running Read...')
 })
 
-test('a stop by the user is told once', () => {
+test('each turn that the user stopped says so once', () => {
   const stopped = {
     toolCallId: 't1',
     status: 'failed',
@@ -129,9 +129,16 @@ test('a stop by the user is told once', () => {
       functionResponse: { id: 't1', name: 'x', response: { error: USER_INTERRUPT_TEXT } },
     }),
     record('system', 3, { subtype: 'ui_telemetry', systemPayload: { uiEvent: apiError } }),
+    said('user', 2000, { text: 'Again' }),
+    record('system', 2003, { subtype: 'ui_telemetry', systemPayload: { uiEvent: apiError } }),
   ])
   const { messages } = history([{ sessionUpdate: 'tool_call_update', ...stopped }])
-  expect(brief(messages)).toEqual(['tool | error | Interrupted', 'info | Response interrupted'])
+  expect(brief(messages)).toEqual([
+    'tool | error | Interrupted',
+    'info | Response interrupted',
+    'user | Again',
+    'info | Response interrupted',
+  ])
 })
 
 test('slash commands come from the transcript', () => {

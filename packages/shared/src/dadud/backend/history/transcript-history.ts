@@ -5,6 +5,7 @@ import { normalizeOrvanAssistantText } from '../turns/assistant-text'
 import { asRecord, asText, type LooseRecord } from '../lenient-record'
 import { displayNameForTool, isParentTaskTool, normalizeToolName } from '../turns/tool-names'
 import {
+  isInterruptionTold,
   isToolFailureStatus,
   isUserInterruptStatus,
   isUserInterruptText,
@@ -25,7 +26,6 @@ interface Reading {
   taskBySubagentType: Map<string, string>
   lastTaskId: string | undefined
   counter: number
-  wasInterrupted: boolean
 }
 
 /**
@@ -44,7 +44,6 @@ export function readTranscriptMessages(
     taskBySubagentType: new Map(),
     lastTaskId: undefined,
     counter: 0,
-    wasInterrupted: false,
   }
   for (const record of records) {
     if (record.sessionId === engineSessionId) readRecord(reading, record)
@@ -100,8 +99,7 @@ function completeOpenTasks({ messages }: Reading): void {
 }
 
 function addInterruption(reading: Reading, timestamp: number): void {
-  if (reading.wasInterrupted) return
-  reading.wasInterrupted = true
+  if (isInterruptionTold(reading.messages)) return
   addMessage(reading, { role: 'info', content: ORVAN_RESPONSE_INTERRUPTED_MESSAGE, timestamp })
 }
 

@@ -4,6 +4,7 @@ import { normalizeOrvanAssistantText } from '../turns/assistant-text'
 import { asNumber, asRecord, asText, type LooseRecord } from '../lenient-record'
 import { displayNameForTool, isParentTaskTool, normalizeToolName } from '../turns/tool-names'
 import {
+  isInterruptionTold,
   isToolFailureStatus,
   isUserInterruptStatus,
   isUserInterruptText,
@@ -17,7 +18,6 @@ interface Build {
   toolsById: Map<string, Message>
   activeTaskIds: Set<string>
   counter: number
-  wasInterrupted: boolean
 }
 
 type TextFields = Pick<
@@ -33,7 +33,6 @@ export function buildHistoryMessages(engineSessionId: string, updates: LooseReco
     toolsById: new Map(),
     activeTaskIds: new Set(),
     counter: 0,
-    wasInterrupted: false,
   }
   let clock = Date.now()
   for (const update of updates) {
@@ -173,8 +172,7 @@ function addToolResult(build: Build, update: LooseRecord, timestamp: number): vo
     })
   }
   build.activeTaskIds.delete(toolUseId)
-  if (isInterrupted && !build.wasInterrupted) {
-    build.wasInterrupted = true
+  if (isInterrupted && !isInterruptionTold(build.messages)) {
     addMessage(build, {}, { role: 'info', content: ORVAN_RESPONSE_INTERRUPTED_MESSAGE, timestamp })
   }
 }

@@ -1,6 +1,6 @@
+import type { Message } from '../../../sessions/message-types'
 import { USER_INTERRUPT_TEXT } from '../../engine-transcript'
 
-/** Shown once in a history, however often the user stopped a turn. */
 export const ORVAN_RESPONSE_INTERRUPTED_MESSAGE = 'Response interrupted'
 
 export function isUserInterruptText(text: unknown): boolean {
@@ -13,4 +13,13 @@ export function isUserInterruptStatus(status: unknown): boolean {
 
 export function isToolFailureStatus(status: unknown): boolean {
   return status === 'failed' || status === 'error'
+}
+
+/** Several records of one turn tell of the same stop. */
+export function isInterruptionTold(messages: Message[]): boolean {
+  const last = messages.findLast(
+    ({ role, content }) =>
+      role === 'user' || (role === 'info' && content === ORVAN_RESPONSE_INTERRUPTED_MESSAGE),
+  )
+  return last?.role === 'info'
 }
