@@ -17,6 +17,8 @@ export interface PageEvents {
   /** The name that was typed for a label that isn't there, and where. */
   'lumet:add-label': { name: string; x: number; y: number }
   'open-sql-editor': { workspaceId: string }
+  /** Copies of sessions have arrived in another workspace. */
+  'lumet:sessions-sent': { workspaceId: string }
 }
 
 export interface PlanApproval {

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { addSessionAtom } from '@/atoms/session-writes'
 import { sessionMetaMapAtom, workspaceSessionsAtom } from '@/atoms/sessions'
 import { awaitedWorkspacesAtom, windowWorkspaceIdAtom, workspacesAtom } from '@/atoms/window-state'
+import { dispatchPageEvent } from '@/lib/page-events'
 import { followOtherWorkspaces } from './other-workspaces'
 import type { Root } from './root'
 
@@ -56,5 +57,10 @@ test('other workspaces are listed, again while an agent works there, and once a 
   window.dispatchEvent(new Event('focus'))
   await vi.advanceTimersByTimeAsync(600)
   expect(store.get(sessionMetaMapAtom).get('s2')?.workspaceId).toBe('shown')
+
+  api.invokeOnServer.mockResolvedValue([session('s2', 'there'), session('copy', 'there')])
+  dispatchPageEvent('lumet:sessions-sent', { workspaceId: 'far' })
+  await vi.advanceTimersByTimeAsync(600)
+  expect(listed('far')?.sessionOrder).toContain('copy')
   stop()
 })

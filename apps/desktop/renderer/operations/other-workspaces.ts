@@ -5,6 +5,7 @@ import type { Session } from '@lumet/shared/sessions/session-projection'
 import { failWorkspaceListAtom, setOtherWorkspaceListAtom } from '@/atoms/session-writes'
 import { workspaceSessionsAtom } from '@/atoms/sessions'
 import { awaitedWorkspacesAtom, windowWorkspaceIdAtom, workspacesAtom } from '@/atoms/window-state'
+import { onPageEvent } from '@/lib/page-events'
 import type { Root } from './root'
 
 /** After a switch the workspace that is shown comes first. */
@@ -67,6 +68,7 @@ export function followOtherWorkspaces({ api, store, goneSessionIds }: Root): () 
   const undos = [
     store.sub(workspacesAtom, readAll),
     store.sub(windowWorkspaceIdAtom, readAll),
+    onPageEvent('lumet:sessions-sent', readAll),
     () => window.removeEventListener('focus', readAll),
     stop,
   ]

@@ -4,6 +4,7 @@ import { i18n } from '@lumet/shared/i18n/setup'
 import { useRef, useState } from 'react'
 import { toast } from 'sonner'
 import { useAppShellContext } from '@/contexts/app-shell-context'
+import { dispatchPageEvent } from '@/lib/page-events'
 import { routes } from '@/navigation/navigate'
 
 /** Copies sessions to a workspace of another server, one after the other, and says how it went. */
@@ -51,6 +52,7 @@ export function useSendSessions() {
     } finally {
       undo()
       setProgress(0)
+      if (sent.length > 0) dispatchPageEvent('lumet:sessions-sent', { workspaceId: id })
     }
   }
   return { progress, send }
