@@ -4,7 +4,7 @@ import { WORKSPACES } from '@lumet/shared/protocol/contracts/workspaces'
 import { isLocalOnly } from '@lumet/shared/protocol/all-contracts'
 import type { TransportConnectionState } from '@lumet/shared/protocol/connection-state'
 import type { ConnectionClient, TransportClient } from './transport-client'
-import { withWorkspaceId, type WorkspaceIdMapping } from './workspace-id-mapping'
+import { withOwnWorkspaceId, withWorkspaceId, type WorkspaceIdMapping } from './workspace-id-mapping'
 
 /** Makes a client that has not begun to connect. */
 export type WorkspaceClientFactory = (server: RemoteServerConfig) => ConnectionClient
@@ -60,7 +60,11 @@ export class RoutedClient implements TransportClient {
 
   on(channel: string, callback: Callback): () => void {
     if (isLocalOnly(channel)) return this.localClient.on(channel, callback)
-    const entry: ListenerEntry = { callback, unsub: this.workspaceClient.on(channel, callback) }
+    const receive: Callback = (...args) => {
+      const mapping = this.workspaceIdMapping
+      callback(...(mapping ? withOwnWorkspaceId(args, mapping) : args))
+    }
+    const entry: ListenerEntry = { callback: receive, unsub: this.workspaceClient.on(channel, receive) }
     const entries = this.remoteListeners.get(channel) ?? new Set()
     this.remoteListeners.set(channel, entries.add(entry))
     return () => {

@@ -11,3 +11,8 @@ export function withWorkspaceId(arg: unknown, { localId, remoteId }: WorkspaceId
     typeof arg === 'object' && arg !== null && (arg as { workspaceId?: unknown }).workspaceId === localId
   return namesWorkspace ? { ...arg, workspaceId: remoteId } : arg
 }
+
+/** What the workspace's server pushed, as the page knows it: a push about a whole workspace names it first. */
+export function withOwnWorkspaceId(args: unknown[], { localId, remoteId }: WorkspaceIdMapping): unknown[] {
+  return args[0] === remoteId ? [localId, ...args.slice(1)] : args
+}
