@@ -10,8 +10,10 @@ const DANGEROUS_COMMANDS = new Set(
 
 /** They run whatever they are given, so that "always" means this very command, which the engine remembers. */
 const RUNNERS = new Set(
-  `sh bash zsh dash fish env xargs nohup time timeout nice exec eval source command find node python python3 perl ruby php
-  npx uvx doas osascript powershell pwsh`.split(/\s+/),
+  `sh bash zsh dash fish env xargs nohup time timeout nice exec eval source . command builtin setsid stdbuf watch find
+  node tsx bun bunx deno npx python perl ruby php lua rscript uv uvx pipx poetry doas osascript powershell pwsh`.split(
+    /\s+/,
+  ),
 )
 
 const COMMANDS_WITH_SUBCOMMANDS = new Set([
@@ -38,7 +40,9 @@ const ANY = [/(?:)/]
 function getCoverage([program = '', subcommand = '']: readonly string[]): string | undefined {
   const base = program.toLowerCase()
   const name = base.replace(/^.*\//, '')
-  if (!name || DANGEROUS_COMMANDS.has(name) || RUNNERS.has(name)) return undefined
+  // `python3.12` is python, and `mkfs.ext4` is mkfs.
+  const kind = name.replace(/(?<=\w)[.\d].*/, '')
+  if (!name || DANGEROUS_COMMANDS.has(kind) || RUNNERS.has(kind)) return undefined
   if (!COMMANDS_WITH_SUBCOMMANDS.has(name)) return base
   const action = subcommand.toLowerCase()
   if (!/^[a-z]/.test(action) || DANGEROUS_SUBCOMMANDS.has(`${name} ${action}`)) return undefined

@@ -107,6 +107,8 @@ test('"always allow" covers the same program, alone or beside others that only r
     'git commit',
     'rm a',
     'bash a.sh',
+    'python3.12 a.py',
+    'uv run dbt build',
     'make x; curl x',
     'curl -s https://a.example/x',
   ])
@@ -119,6 +121,8 @@ test('"always allow" covers the same program, alone or beside others that only r
     'git push',
     'rm a',
     'bash b.sh',
+    'python3.12 b.py',
+    'uv run b.py',
     'curl https://a.example/y https://b.example',
     'curl https://a.example/y b.example',
     'curl -o a https://a.example/y',
