@@ -1,4 +1,5 @@
 import type { SendMessageKey } from '@lumet/shared/config/config-types'
+import { ORVAN_RESPONSE_INTERRUPTED_MESSAGE } from '@lumet/shared/sessions/interruption-note'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import { SystemMessage } from '@lumet/ui/chat/SystemMessage'
 import { UserMessageBubble } from '@lumet/ui/chat/UserMessageBubble'
@@ -72,7 +73,12 @@ export function MessageBubble({
     case 'info':
       if (message.statusType === 'compaction_complete')
         return <Divider label={t('chat.conversationCompacted')} />
-      return <SystemMessage content={content} type={message.infoLevel ?? 'info'} />
+      return (
+        <SystemMessage
+          content={content === ORVAN_RESPONSE_INTERRUPTED_MESSAGE ? t('chat.responseInterrupted') : content}
+          type={message.infoLevel ?? 'info'}
+        />
+      )
     case 'warning':
       return (
         <div className="w-fit max-w-full rounded-xl bg-info/6 px-4 py-3 text-sm shadow-tinted [--shadow-color:var(--info-rgb)] sm:max-w-[80%]">

@@ -1,3 +1,4 @@
+import { ORVAN_RESPONSE_INTERRUPTED_MESSAGE } from '@lumet/shared/sessions/interruption-note'
 import type { EventOf } from '@lumet/shared/protocol/session-events'
 import { generateMessageId } from '@lumet/shared/sessions/message-ids'
 import type { Message, MessageTextElement, StoredAttachment } from '@lumet/shared/sessions/message-types'
@@ -35,7 +36,8 @@ export function describeInterruption(
     withdrawn: withdrawn.map((message) => ({ ...message, isQueued: false })),
   }
   if (!silent) {
-    event.message = { id: generateMessageId(), role: 'info', content: 'Response interrupted', timestamp }
+    const content = ORVAN_RESPONSE_INTERRUPTED_MESSAGE
+    event.message = { id: generateMessageId(), role: 'info', content, timestamp }
   }
   if (texts.length > 0) event.queuedMessages = texts
   return event

@@ -1,3 +1,4 @@
+import { ORVAN_RESPONSE_INTERRUPTED_MESSAGE } from '../../../sessions/interruption-note'
 import type { Message } from '../../../sessions/message-types'
 import { readRecordedPrompt } from '../../core/prompt-blocks'
 import { API_ERROR_EVENT } from '../../engine-transcript'
@@ -9,7 +10,6 @@ import {
   isToolFailureStatus,
   isUserInterruptStatus,
   isUserInterruptText,
-  ORVAN_RESPONSE_INTERRUPTED_MESSAGE,
 } from '../turns/tool-outcome'
 import { extractOrvanRecordText, messageParts, recordTime } from './transcript-records'
 

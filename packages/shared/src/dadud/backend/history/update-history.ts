@@ -1,3 +1,4 @@
+import { ORVAN_RESPONSE_INTERRUPTED_MESSAGE } from '../../../sessions/interruption-note'
 import type { Message } from '../../../sessions/message-types'
 import { readRecordedPrompt } from '../../core/prompt-blocks'
 import { normalizeOrvanAssistantText } from '../turns/assistant-text'
@@ -8,7 +9,6 @@ import {
   isToolFailureStatus,
   isUserInterruptStatus,
   isUserInterruptText,
-  ORVAN_RESPONSE_INTERRUPTED_MESSAGE,
 } from '../turns/tool-outcome'
 import { formatToolResult, planTodos, resolveOrvanParentToolUseId } from '../turns/tool-updates'
 

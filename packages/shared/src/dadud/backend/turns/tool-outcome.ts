@@ -1,7 +1,6 @@
+import { ORVAN_RESPONSE_INTERRUPTED_MESSAGE } from '../../../sessions/interruption-note'
 import type { Message } from '../../../sessions/message-types'
 import { USER_INTERRUPT_TEXT } from '../../engine-transcript'
-
-export const ORVAN_RESPONSE_INTERRUPTED_MESSAGE = 'Response interrupted'
 
 export function isUserInterruptText(text: unknown): boolean {
   return typeof text === 'string' && text.trim() === USER_INTERRUPT_TEXT

@@ -1,0 +1,2 @@
+/** What a conversation says where the user stopped an answer. Stored like this; pages say it in the user's language. */
+export const ORVAN_RESPONSE_INTERRUPTED_MESSAGE = 'Response interrupted'
