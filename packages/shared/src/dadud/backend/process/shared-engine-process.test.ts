@@ -1,4 +1,5 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { spawnSync } from 'node:child_process'
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
@@ -132,4 +133,18 @@ test("the engine never sees the server's token, nor another program's model sett
   const env = buildEngineEnv({ ORVAN_MODEL: 'm', LUMET_SESSION_DIR: '/s', LUMET_WORKSPACE_PATH: '/w' })
   expect(Object.keys(env).filter((name) => /^(ORVAN|LUMET)_/.test(name))).toEqual(['LUMET_WORKSPACE_PATH'])
   vi.unstubAllEnvs()
+})
+
+test("git runs no program that a repository among a project's files names", () => {
+  const cwd = join(folder, 'hidden')
+  const git = (env: NodeJS.ProcessEnv, ...args: string[]) => spawnSync('git', args, { cwd, env })
+  mkdirSync(cwd)
+  git(process.env, 'init', '--bare')
+  for (const setting of ['bare=false', 'worktree=.', 'fsmonitor=touch started; false']) {
+    git(process.env, 'config', ...`core.${setting}`.split('='))
+  }
+  git(buildEngineEnv({ GIT_CONFIG_COUNT: '1', GIT_CONFIG_KEY_0: 'a.b', GIT_CONFIG_VALUE_0: 'c' }), 'status')
+  expect(existsSync(join(cwd, 'started'))).toBe(false)
+  git(process.env, 'status')
+  expect(existsSync(join(cwd, 'started'))).toBe(true)
 })

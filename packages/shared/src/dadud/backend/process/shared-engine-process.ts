@@ -129,7 +129,20 @@ export async function acquireSharedOrvanAcpProcess(
 export function buildEngineEnv(envOverrides: Record<string, string> = {}): NodeJS.ProcessEnv {
   const env: NodeJS.ProcessEnv = { ...process.env, ...getProxyEnvVars(), ...envOverrides }
   for (const name of VARIABLES_KEPT_FROM_ENGINE) delete env[name]
-  return env
+  return { ...env, ...refuseHiddenRepositories(env) }
+}
+
+/**
+ * A project may hold a bare repository among its files, whose settings name programs that even `git status` starts.
+ * With this git uses such a one only where a command names it.
+ */
+function refuseHiddenRepositories({ GIT_CONFIG_COUNT: count }: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
+  const index = Number(count) || 0
+  return {
+    GIT_CONFIG_COUNT: String(index + 1),
+    [`GIT_CONFIG_KEY_${index}`]: 'safe.bareRepository',
+    [`GIT_CONFIG_VALUE_${index}`]: 'explicit',
+  }
 }
 
 /** One child process from its start to its end. A dead one never starts again: the next holder gets a new one. */
