@@ -38,7 +38,6 @@ test('other workspaces are listed, again while an agent works there, and once a 
   expect([...store.get(awaitedWorkspacesAtom)]).toEqual(['other', 'far'])
 
   await vi.advanceTimersByTimeAsync(600)
-  // Anything else would start an engine for each workspace.
   expect(api.getSessionsForWorkspace.mock.calls).toEqual([['other', { refreshExternal: false }]])
   expect(listed('other')?.sessionOrder).toEqual(['s1'])
   expect(listed('far')?.error).toBe('away')

@@ -76,7 +76,7 @@ export function followOtherWorkspaces({ api, store, goneSessionIds }: Root): () 
   return () => undos.forEach((undo) => undo())
 }
 
-/** Only what the server knows at once: looking for sessions of the engine would start one for each workspace. */
+/** As the server has it: to look for new sessions of the engine each time would be much work. */
 async function listSessions(api: Root['api'], { id, remoteServer }: Workspace): Promise<Session[]> {
   const options = { refreshExternal: false }
   if (!remoteServer) return api.getSessionsForWorkspace(id, options)

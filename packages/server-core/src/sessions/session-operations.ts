@@ -82,7 +82,7 @@ export interface SessionOperations {
   getSession(sessionId: string, range?: MessageRange): Promise<Session | null>
   getSessions(workspaceId?: string): Session[]
   getSessionPath(sessionId: string): string | null
-  refreshExternalSessions(workspaceId?: string): Promise<void> | void
+  refreshExternalSessions(workspaceId?: string, options?: { isFirst?: boolean }): Promise<void> | void
 
   sendMessage(
     sessionId: string,

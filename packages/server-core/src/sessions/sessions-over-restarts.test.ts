@@ -157,6 +157,24 @@ test('a session keeps a mode of its own over a restart, whatever the app’s mod
   await server.deleteSession(id)
 })
 
+test('after a restart one engine lists the chats of all workspaces', async () => {
+  const rootPath = mkdtempSync(join(homedir(), 'workspace-'))
+  createWorkspaceAtPath(rootPath, 'Other')
+  const other = addWorkspace({ name: 'Other', rootPath })
+  let server = await startServer()
+  const { id } = await server.createSession(other.id)
+  await say(server, id, 'Hello there')
+  server = await restart(server)
+  await server.flushAllSessions()
+  stop(server)
+
+  server = await startServer()
+  await server.refreshExternalSessions(workspace.id)
+  await server.refreshExternalSessions(other.id, { isFirst: true })
+  expect(server.getSessions(other.id)).toHaveLength(1)
+  expect(server.context.engineMirror.agents.size).toBe(1)
+})
+
 test('a message that waited when the server ended is sent by the next one, once', async () => {
   const server = await startServer()
   const { id } = await server.createSession(workspace.id)

@@ -27,8 +27,8 @@ export function registerSessionsHandlers(server: RpcServer, deps: HandlerDeps): 
     }
   }
 
-  const refreshList = (workspaceId: string | undefined): Promise<void> =>
-    waitForSessionListExternalRefresh(sessions.refreshExternalSessions(workspaceId), {
+  const refreshList = (workspaceId: string | undefined, options?: { isFirst: boolean }): Promise<void> =>
+    waitForSessionListExternalRefresh(sessions.refreshExternalSessions(workspaceId, options), {
       log: logger,
       workspaceId,
     })
@@ -65,7 +65,8 @@ export function registerSessionsHandlers(server: RpcServer, deps: HandlerDeps): 
     getSessionsForWorkspace: async (_ctx, workspaceId, options) => {
       const end = perf.start('rpc.getSessionsForWorkspace', { workspaceId })
       await settleInit('GET_SESSIONS_FOR_WORKSPACE')
-      if (options?.refreshExternal !== false) await refreshList(workspaceId)
+      // The names of most sessions are known to the engine only: without them there is nothing to list.
+      await refreshList(workspaceId, { isFirst: options?.refreshExternal === false })
       const list = sessions.getSessions(workspaceId)
       end()
       return list

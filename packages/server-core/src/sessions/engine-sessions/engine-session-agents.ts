@@ -26,6 +26,21 @@ export function getEngineSessionAgent(
   return agent
 }
 
+/**
+ * The engine keeps the sessions of all folders in one place, so any of its processes can list them. One for each
+ * workspace would take much memory.
+ */
+export function getListingAgent(
+  context: SessionContext,
+  workspace: Workspace,
+  backend: BackendContext,
+): Agent {
+  const { agents } = context.engineMirror
+  const sharesConnection = (key: string) => (JSON.parse(key) as string[])[1] === backend.connection.slug
+  const [key] = [...agents.keys()].filter(sharesConnection)
+  return (key && agents.get(key)) || getEngineSessionAgent(context, workspace, backend)
+}
+
 /** For a workspace that was removed. */
 export function closeEngineSessionAgents({ engineMirror }: SessionContext, workspaceId: string): void {
   for (const [key, agent] of engineMirror.agents) {

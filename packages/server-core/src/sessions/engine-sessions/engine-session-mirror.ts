@@ -12,17 +12,27 @@ import { isEngineCanonical, type ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { removeSession } from '../session-removal'
 import { pushListRefreshState, pushSessionListChanged } from '../workspace-pushes'
-import { getEngineSessionAgent } from './engine-session-agents'
+import { getListingAgent } from './engine-session-agents'
 import { isBareMirror, isMirror, mirrorListedSession } from './mirrored-sessions'
 
 const SYNC_INTERVAL_MS = 5000
 const PAGE_SIZE = 100
 const MAX_PAGES = 20
 
-/** Brings the engine's own list of sessions into that of a workspace, or of all. Never fails. */
-export async function refreshExternalSessions(context: SessionContext, workspaceId?: string): Promise<void> {
+/**
+ * Brings the engine's own list of sessions into that of a workspace, or of all; with `isFirst`, unless that was done
+ * since the start. Never fails.
+ */
+export async function refreshExternalSessions(
+  context: SessionContext,
+  workspaceId?: string,
+  { isFirst = false } = {},
+): Promise<void> {
   followWorkspaces(context)
-  const workspaces = getWorkspaces().filter(({ id }) => !workspaceId || id === workspaceId)
+  const { syncedAt } = context.engineMirror
+  const workspaces = getWorkspaces()
+    .filter(({ id }) => !workspaceId || id === workspaceId)
+    .filter(({ id }) => !isFirst || !syncedAt.has(id))
   await Promise.all(workspaces.map((workspace) => refreshWorkspace(context, workspace)))
 }
 
@@ -54,7 +64,7 @@ async function syncWorkspace(context: SessionContext, workspace: Workspace): Pro
   const defaults = loadWorkspaceConfig(workspace.rootPath)?.defaults
   const backend = resolveBackendContext({ workspaceDefaultConnectionSlug: defaults?.defaultLlmConnection })
   if (!backend.capabilities.listsSessions) return
-  const agent = getEngineSessionAgent(context, workspace, backend)
+  const agent = getListingAgent(context, workspace, backend)
   if (!agent.listSessions) return
   const { sessions, isComplete } = await listAll(agent, defaults?.workingDirectory ?? workspace.rootPath)
   const settings = {
