@@ -15,6 +15,12 @@ const cornerOf = (window: Win) =>
     window,
     `[${PET}.screenX + ${PET}.outerWidth, ${PET}.screenY + ${PET}.outerHeight].map(Math.round)`,
   )
+/** The page's new life may begin too soon for a look at its end. */
+async function reload(window: Win): Promise<void> {
+  await app.evaluate(window, `(globalThis.isOld = true)`)
+  window.reload()
+  await app.until(window, `!globalThis.isOld`)
+}
 
 beforeAll(async () => {
   app = await startWholeApp({ fallback: () => ({ text: 'Hello' }) })
@@ -40,9 +46,7 @@ test('the pet keeps the corner that it was dragged to, also when its page loads 
   mouse('mouseup', 1)
   await vi.waitFor(async () => expect(await cornerOf(first)).toEqual([1376, 876]))
   await vi.waitFor(() => expect(getPetWindowBounds()).toEqual({ x: 1376, y: 876 }))
-  await app.evaluate(first, `(globalThis.isOld = true)`)
-  first.reload()
-  await app.until(first, `!globalThis.isOld`)
+  await reload(first)
   await hasPet(first)
   await vi.waitFor(async () => expect(await cornerOf(first)).toEqual([1376, 876]))
 })
@@ -50,8 +54,7 @@ test('the pet keeps the corner that it was dragged to, also when its page loads 
 test('the pet leaves the keys to the window that the user writes in', async () => {
   first.focus()
   await app.until(first, 'document.hasFocus()')
-  first.reload()
-  await hasPet(first, false)
+  await reload(first)
   await hasPet(first)
   await new Promise((resolve) => setTimeout(resolve, 500))
   await app.until(first, 'document.hasFocus()')
