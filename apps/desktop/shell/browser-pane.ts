@@ -318,17 +318,21 @@ export class BrowserPane implements Pane {
   }
 
   async #onRequest(paused: PausedRequest, session: string): Promise<void> {
-    const { requestId, request, responseStatusCode = 0, responseHeaders = [] } = paused
-    const next = responseHeaders.find(({ name }) => name.toLowerCase() === 'location')?.value
-    const isRedirect = responseStatusCode >= 300 && responseStatusCode < 400 && next
-    const url = isRedirect ? new URL(next, request.url).href : request.url
-    const isAllowed = await mayOpen(url, this.host.allowFile).catch(() => false)
+    const isAllowed = await this.#mayGoOn(paused).catch(() => false)
     const [method, more] = isAllowed
       ? ['Fetch.continueRequest', {}]
       : ['Fetch.failRequest', { errorReason: 'Aborted' }]
-    this.target.pipe.send(method, { requestId, ...more }, session).catch(() => {
+    this.target.pipe.send(method, { requestId: paused.requestId, ...more }, session).catch(() => {
       // Another page has taken its place.
     })
+  }
+
+  /** Fails when the site leads to an address that is none. */
+  async #mayGoOn({ request, responseStatusCode = 0, responseHeaders = [] }: PausedRequest): Promise<boolean> {
+    const next = responseHeaders.find(({ name }) => name.toLowerCase() === 'location')?.value
+    const isRedirect = responseStatusCode >= 300 && responseStatusCode < 400 && next
+    const url = isRedirect ? new URL(next, request.url).href : request.url
+    return mayOpen(url, this.host.allowFile)
   }
 
   #closed(): void {

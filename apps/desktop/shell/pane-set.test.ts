@@ -30,7 +30,8 @@ const popups: Pane[] = []
 
 beforeAll(async () => {
   server = createServer(({ url = '' }, response) => {
-    if (url === '/away') return void response.writeHead(302, { location: 'mailto:a@b.example' }).end()
+    const location = { '/away': 'mailto:a@b.example', '/nowhere': 'http://no host/' }[url]
+    if (location) return void response.writeHead(302, { location }).end()
     response.writeHead(200, { 'content-type': 'text/html' }).end(PAGES[url])
   })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
@@ -111,6 +112,8 @@ test('links stay in the pane, and only a window with a size of its own becomes a
     await new Promise((resolve) => setTimeout(resolve, 300))
     expect(await title(pane)).toBe('Start')
   }
+  const lost = pane.protocol('Page.navigate', { url: `${origin}/nowhere` })
+  await expect(lost).resolves.toMatchObject({ errorText: 'net::ERR_ABORTED' })
   await click(pane, 'popup')
   await vi.waitFor(async () => expect(popups).toHaveLength(1))
   await vi.waitFor(async () => expect(await title(popups[0]!)).toBe('Next'))
