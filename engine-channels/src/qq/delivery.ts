@@ -13,7 +13,7 @@ export class DeliveryError extends Error {
   override readonly name = 'DeliveryError'
 
   constructor(
-    readonly code: 'RATE_LIMITED' | 'ACTIVE_MSG_DISABLED' | 'FALLBACK_FAILED',
+    readonly code: 'RATE_LIMITED' | 'ACTIVE_MSG_DISABLED' | 'FALLBACK_FAILED' | 'NO_ROUTE',
     message: string,
   ) {
     super(message)
@@ -50,8 +50,8 @@ export async function deliver(options: DeliveryOptions, chatId: string, text: st
   const { state, log } = options
   const chat = logId(chatId)
   if (text.trim() === NO_REPLY) return log(`${NO_REPLY} skipped for ${chat}`)
+  if (options.isDisposed()) return log(`resolveRoute: channel disposed, dropping message to ${chat}`)
   const route = await resolveRoute(options, chatId)
-  if (!route) return
 
   const msgId = findReplyMsgId(options, chatId)
   const refusesActive = () => state.groupActiveMsgEnabled.get(chatId) === false
@@ -147,26 +147,18 @@ function giveNumberBack({ msgSeqMap }: RoutingState, { msgId, seq }: { msgId: st
 }
 
 async function resolveRoute(
-  { config, state, token, isDisposed, log }: DeliveryOptions,
+  { config, state, token, log }: DeliveryOptions,
   chatId: string,
-): Promise<{ base: string; path: string } | undefined> {
-  const chat = logId(chatId)
+): Promise<{ base: string; path: string }> {
   const refuse = (problem: string) => {
     log(`resolveRoute: ${problem}`)
-    return undefined
+    return new DeliveryError('NO_ROUTE', problem)
   }
-  if (isDisposed()) return refuse(`channel disposed, dropping message to ${chat}`)
-  if (token.isExpired) {
-    try {
-      await token.fetch()
-    } catch (error) {
-      return refuse(`token refresh failed (${errorLine(error, 120)}), dropping message to ${chat}`)
-    }
-  }
-  if (!token.value) return refuse('accessToken is empty after fetchToken')
-  if (!isValidChatId(chatId)) return refuse(`invalid chatId rejected (length=${chatId.length})`)
+  if (!isValidChatId(chatId)) throw refuse(`invalid chatId rejected (length=${chatId.length})`)
   const type = state.chatTypeMap.get(chatId) ?? config.chatTypes?.[chatId]
-  if (type !== 'group' && type !== 'c2c') return refuse(`no chat type for ${chat}, dropping message`)
+  if (type !== 'group' && type !== 'c2c') throw refuse(`no chat type for ${logId(chatId)}, dropping message`)
+  // Should it fail, whoever sends may try again.
+  if (token.isExpired) await token.fetch()
   const base = getApiBase(config)
   return { base, path: `/v2/${type === 'group' ? 'groups' : 'users'}/${chatId}/messages` }
 }
