@@ -5,8 +5,7 @@ import { requestActivePromptCancellation } from '../turns/cancel-turn'
 
 /** The session whose turn runs for this chat: in a group without shared sessions, only the sender's own. */
 function findActiveSessionId(channel: ChannelBase, envelope: ChannelEnvelope): string | undefined {
-  const { senderId, chatId, threadId } = envelope
-  const sessionId = channel.router.getSession(channel.name, senderId, chatId, threadId)
+  const sessionId = channel.router.getSession(envelope)
   return sessionId !== undefined && channel.activePrompts.has(sessionId) ? sessionId : undefined
 }
 

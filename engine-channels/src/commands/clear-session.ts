@@ -22,20 +22,16 @@ export async function clearSession(
   if (isShared && args.trim().toLowerCase() !== 'confirm')
     return 'This clears the shared session for everyone who shares it. Re-send with "confirm" (e.g. /clear confirm) to proceed.'
 
-  const { senderId, chatId, threadId } = envelope
-  const removed = channel.router.removeSession(channel.name, senderId, chatId, threadId)
+  const sessionId = channel.router.removeSession(envelope)
   clearPendingGroupHistory(channel, envelope)
-  for (const sessionId of removed) {
-    if (isShared)
-      logChannel(
-        channel,
-        `shared session ${logId(sessionId)} cleared by ${senderLabel(envelope)} (sender ${logId(senderId)})`,
-      )
-    await endSession(channel, sessionId)
-  }
-  return removed.length > 0
-    ? 'Session cleared. The next message starts a fresh conversation.'
-    : 'No active session to clear.'
+  if (sessionId === undefined) return 'No active session to clear.'
+  if (isShared)
+    logChannel(
+      channel,
+      `shared session ${logId(sessionId)} cleared by ${senderLabel(envelope)} (sender ${logId(envelope.senderId)})`,
+    )
+  await endSession(channel, sessionId)
+  return 'Session cleared. The next message starts a fresh conversation.'
 }
 
 async function endSession(channel: ChannelBase, sessionId: string) {

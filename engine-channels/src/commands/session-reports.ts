@@ -7,8 +7,8 @@ import { sanitizeQuotedText } from '../text/sanitize-text'
 
 const REFUSAL = 'Only authorized members can view this shared session.'
 
-function describeSession(channel: ChannelBase, { senderId, chatId, threadId }: ChannelEnvelope): string {
-  return channel.router.hasSession(channel.name, senderId, chatId, threadId) ? 'active' : 'none'
+function describeSession(channel: ChannelBase, envelope: ChannelEnvelope): string {
+  return channel.router.getSession(envelope) ? 'active' : 'none'
 }
 
 function describeScope(channel: ChannelBase, envelope: ChannelEnvelope): string {
@@ -54,8 +54,7 @@ const EXPLAINED = new Set([
 ])
 
 export function describeHelp(channel: ChannelBase, envelope: ChannelEnvelope): string {
-  const { senderId, chatId, threadId } = envelope
-  const sessionId = channel.router.getSession(channel.name, senderId, chatId, threadId)
+  const sessionId = channel.router.getSession(envelope)
   const agentCommands = sessionId
     ? channel.getDadudCommandsForSession(sessionId)
     : channel.bridge.availableCommands

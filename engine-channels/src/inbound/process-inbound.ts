@@ -24,15 +24,8 @@ export async function processInbound(channel: ChannelBase, envelope: ChannelEnve
   const isCoalesced = channel.coalescedEnvelopes.delete(envelope)
   if (!isCoalesced && (await answerWithoutAgent(channel, envelope))) return
 
-  const { senderId, chatId, threadId, isGroup } = envelope
-  const sessionId = await channel.router.resolve(
-    channel.name,
-    senderId,
-    chatId,
-    threadId,
-    channel.config.cwd,
-    isGroup,
-  )
+  const { chatId, isGroup } = envelope
+  const sessionId = await channel.router.resolve(envelope, channel.config.cwd)
   const shellLine = isCoalesced ? undefined : readShellLine(channel, envelope)
   if (shellLine && (await runShellLine(channel, sessionId, chatId, shellLine))) return
 

@@ -52,8 +52,7 @@ export async function runLoopPrompt(
   options: LoopRunOptions = {},
 ): Promise<string> {
   await requireRunnable(channel, loop)
-  const { senderId, chatId, threadId, isGroup } = loop.target
-  const sessionId = await channel.router.resolve(channel.name, senderId, chatId, threadId, loop.cwd, isGroup)
+  const sessionId = await channel.router.resolve(loop.target, loop.cwd)
   const title = sanitizeQuotedText(loop.label || loop.id, 80)
   const creator = sanitizeSenderName(loop.createdBy || 'unknown')
   return runUnattended(channel, sessionId, {

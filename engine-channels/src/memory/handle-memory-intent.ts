@@ -115,6 +115,6 @@ function invalidateSessionContext(channel: ChannelBase, envelope: ChannelEnvelop
     )
   for (const { sessionId } of routes) channel.instructedSessions.delete(sessionId)
   if (routes.length > 0) return
-  const sessionId = channel.router.getSession(channel.name, envelope.senderId, chatId, threadId)
+  const sessionId = channel.router.getSession(envelope)
   if (sessionId) channel.instructedSessions.delete(sessionId)
 }

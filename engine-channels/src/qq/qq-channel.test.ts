@@ -23,7 +23,7 @@ beforeAll(async () => {
   qq = await startScriptedQQ()
   bridge = new ScriptedBridge(() => 'fine')
   const routesFile = join(homedir(), 'sessions.json')
-  router = new SessionRouter(bridge, '/work', 'user', routesFile, { recoveryMode: 'lazy' })
+  router = new SessionRouter(bridge, '/work', 'user', routesFile)
   const settings = { ...qq.settings, appID: 'app', appSecret: 'app-secret', instructions: 'Be kind.' }
   channel = tryChannel(plugin, settings, { bridge, router }).channel as QQChannel
   await channel.connect()
@@ -106,14 +106,15 @@ test('a lost connection comes back, with its session if the platform asked for t
 })
 
 test('conversations and their last messages outlive a clean end of the host', async () => {
-  const sessionId = router.getSession('bot', 'ann', 'ann')
+  const ann = { channelName: 'bot', senderId: 'ann', chatId: 'ann' }
+  const sessionId = router.getSession(ann)
   expect(sessionId).toBeDefined()
   channel.disconnect()
   router.clearAll()
   await channel.sendMessage('ann', 'lost')
   expect(qq.sent).toEqual([])
   await channel.connect()
-  expect(router.getSession('bot', 'ann', 'ann')).toBe(sessionId)
+  expect(router.getSession(ann)).toBe(sessionId)
   await channel.sendMessage('ann', 'again')
   expect(qq.sent[0]!.body).toMatchObject({ msg_id: 'm2', msg_seq: 2 })
 })

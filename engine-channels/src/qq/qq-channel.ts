@@ -32,8 +32,6 @@ const GROUP_MESSAGE = 1 << 26
 export class QQChannel extends ChannelBase<QQConfig> {
   private isOpen = false
   private credentials: QQCredentials | undefined
-  /** Ours, when the host gave none. */
-  private readonly ownRouter: SessionRouter | undefined
   private readonly log = logFor(this.name)
   private readonly state = new RoutingState(getQQFile(this.name, '-state.json'), this.log)
   private readonly routesBackup = new RoutesBackup(
@@ -50,13 +48,11 @@ export class QQChannel extends ChannelBase<QQConfig> {
   constructor(name: string, given: QQConfig, bridge: ChannelBridge, options: ChannelOptions = {}) {
     const log = logFor(name)
     const config = completeConfig(given, log)
-    const ownRouter = options.router ? undefined : createRouter(name, config, bridge)
     super(name, config, bridge, {
       ...options,
-      router: options.router ?? ownRouter,
+      router: options.router ?? createRouter(name, config, bridge),
       registerBridgeEvents: options.registerBridgeEvents ?? !options.router,
     })
-    this.ownRouter = ownRouter
     if (config.sessionScope) this.router.setChannelScope(name, config.sessionScope)
 
     const send = (chatId: string, text: string) => this.sendMessage(chatId, text)
@@ -129,8 +125,6 @@ export class QQChannel extends ChannelBase<QQConfig> {
   override setBridge(bridge: ChannelBridge): void {
     this.detachCronHandler()
     super.setBridge(bridge)
-    // The new engine has loaded none of the sessions yet.
-    this.ownRouter?.restoreRoutes()
     this.attachCronHandler()
   }
 
@@ -224,7 +218,7 @@ function logFor(name: string) {
 
 function createRouter(name: string, { cwd, sessionScope }: QQConfig, bridge: ChannelBridge): SessionRouter {
   const path = getQQFile(name, '-sessions.json')
-  const router = new SessionRouter(bridge, cwd, sessionScope, path, { recoveryMode: 'lazy' })
+  const router = new SessionRouter(bridge, cwd, sessionScope, path)
   router.restoreRoutes()
   return router
 }

@@ -16,7 +16,13 @@ beforeEach(() => {
   return () => vi.restoreAllMocks()
 })
 
-const lazyRouter = () => new SessionRouter(bridge, '/work', 'user', path, { recoveryMode: 'lazy' })
+const makeRouter = () => new SessionRouter(bridge, '/work', 'user', path)
+const place = (senderId: string, chatId = 'c', threadId?: string, channelName = 'bot') => ({
+  channelName,
+  senderId,
+  chatId,
+  threadId,
+})
 const savedFile = () => JSON.parse(readFileSync(path, 'utf8')) as Record<string, { sessionId: string }>
 
 /** Makes the next call of the bridge wait; `end` completes it. */
@@ -32,8 +38,8 @@ function hold(method: 'newSession' | 'loadSession') {
 }
 
 test('messages that arrive together share one session, and scopes say who shares it later', async () => {
-  const router = new SessionRouter(bridge, '/work')
-  const ask = (sender: string, chat: string, thread?: string) => router.resolve('bot', sender, chat, thread)
+  const router = makeRouter()
+  const ask = (sender: string, chat: string, thread?: string) => router.resolve(place(sender, chat, thread))
   expect(await Promise.all([ask('ann', 'c'), ask('ann', 'c')])).toEqual(['session-1', 'session-1'])
   expect(await ask('bob', 'c')).toBe('session-2')
 
@@ -45,27 +51,26 @@ test('messages that arrive together share one session, and scopes say who shares
 
   router.setChannelScope('bot', 'single')
   expect(await ask('ann', 'c')).toBe(await ask('bob', 'd', '7'))
-  expect(router.removeSession('bot', 'ann')).toEqual([])
 })
 
 test('a chat that is cleared while its session opens gets another one', async () => {
   const discarded: string[] = []
   Object.assign(bridge, { discardSession: (id: string) => void discarded.push(id) })
-  const router = lazyRouter()
+  const router = makeRouter()
   const end = hold('newSession')
-  const waiting = [1, 2].map(() => expect(router.resolve('bot', 'ann', 'c')).rejects.toThrow(INVALIDATED))
+  const waiting = [1, 2].map(() => expect(router.resolve(place('ann'))).rejects.toThrow(INVALIDATED))
   await Promise.resolve()
-  router.removeSession('bot', 'ann', 'c')
+  router.removeSession(place('ann'))
   end()
   await Promise.all(waiting)
   expect(discarded).toContain('session-1')
-  expect(await router.resolve('bot', 'ann', 'c')).toBe('session-2')
+  expect(await router.resolve(place('ann'))).toBe('session-2')
 })
 
 test('a session that died before its chat had it is not used', async () => {
-  const router = new SessionRouter(bridge, '/work')
+  const router = makeRouter()
   const end = hold('newSession')
-  const session = router.resolve('bot', 'ann', 'c')
+  const session = router.resolve(place('ann'))
   await Promise.resolve()
   await Promise.resolve()
   router.handleSessionDied('session-1')
@@ -74,23 +79,23 @@ test('a session that died before its chat had it is not used', async () => {
 })
 
 test('after a restart each chat goes on with its session once it speaks, or with a new one', async () => {
-  const first = lazyRouter()
-  for (const sender of ['ann', 'bob']) await first.resolve('bot', sender, 'c', undefined, '/home', true)
+  const first = makeRouter()
+  for (const sender of ['ann', 'bob']) await first.resolve({ ...place(sender), isGroup: true }, '/home')
   writeFileSync(path, JSON.stringify({ ...savedFile(), broken: { sessionId: 'x' } }))
 
-  const router = lazyRouter()
+  const router = makeRouter()
   expect(router.restoreRoutes()).toEqual({ restored: 2, dropped: 1 })
   expect(Object.keys(savedFile())).toEqual(['bot:ann:c', 'bot:bob:c'])
   const load = vi.spyOn(bridge, 'loadSession')
-  await Promise.all([router.resolve('bot', 'ann', 'c'), router.resolve('bot', 'ann', 'c')])
+  await Promise.all([router.resolve(place('ann')), router.resolve(place('ann'))])
   expect(load.mock.calls.map(([id, cwd]) => [id, cwd])).toEqual([['session-1', '/home']])
   expect(router.getTarget('session-1')).toMatchObject({ isGroup: true })
   router.handleSessionDied('session-1')
-  expect(await router.resolve('bot', 'ann', 'c')).toBe('session-1')
+  expect(await router.resolve(place('ann'))).toBe('session-1')
   expect(load).toHaveBeenCalledTimes(2)
 
   load.mockRejectedValueOnce(new Error('gone'))
-  const replaced = await router.resolve('bot', 'bob', 'c')
+  const replaced = await router.resolve(place('bob'))
   expect(replaced).not.toBe('session-2')
   expect(savedFile()['bot:bob:c']!.sessionId).toBe(replaced)
 
@@ -98,40 +103,23 @@ test('after a restart each chat goes on with its session once it speaks, or with
   expect(existsSync(path)).toBe(false)
 })
 
-test('all sessions can be loaded at once, and chats wait for theirs', async () => {
-  const make = () => new SessionRouter(bridge, '/work', 'user', path)
-  const first = make()
-  for (const sender of ['ann', 'bob']) await first.resolve('bot', sender, 'c')
-
-  const router = make()
-  const load = vi
-    .spyOn(bridge, 'loadSession')
-    .mockResolvedValueOnce('other')
-    .mockRejectedValueOnce(new Error('gone'))
-  const restored = router.restoreSessions()
-  const [ann, bob] = await Promise.all([router.resolve('bot', 'ann', 'c'), router.resolve('bot', 'bob', 'c')])
-  expect(await restored).toEqual({ restored: 1, failed: 1 })
-  expect([ann, load.mock.calls.length]).toEqual(['other', 2])
-  expect(savedFile()).toMatchObject({ 'bot:ann:c': { sessionId: 'other' }, 'bot:bob:c': { sessionId: bob } })
-})
-
 test('a file that holds no routes is kept aside', () => {
   for (const content of ['[]', '{']) {
     writeFileSync(path, content)
-    expect(lazyRouter().restoreRoutes()).toEqual({ restored: 0, dropped: 0 })
+    expect(makeRouter().restoreRoutes()).toEqual({ restored: 0, dropped: 0 })
     expect(existsSync(path)).toBe(false)
   }
   expect(readdirSync(join(path, '..')).every((name) => name.includes('.corrupt-'))).toBe(true)
 })
 
 test('a channel keeps a copy of its own routes, and puts back those that are missing', async () => {
-  const router = lazyRouter()
-  await router.resolve('bot', 'ann', 'c')
-  await router.resolve('other', 'ann', 'c')
+  const router = makeRouter()
+  await router.resolve(place('ann'))
+  await router.resolve(place('ann', 'c', undefined, 'other'))
   const copy = router.exportRoutes('bot')
   expect(Object.keys(copy)).toEqual(['bot:ann:c'])
   expect(router.adoptRoutes(copy)).toBe(0)
   router.clearAll()
   expect(router.adoptRoutes(copy)).toBe(1)
-  expect(await router.resolve('bot', 'ann', 'c')).toBe('session-1')
+  expect(await router.resolve(place('ann'))).toBe('session-1')
 })

@@ -6,7 +6,7 @@ import type { SessionTarget } from '../envelope'
 import { sanitizeLogText } from '../text/sanitize-text'
 import { invalidateOperation, type SessionRouteOperation } from './route-operation'
 import { RouteTable, type RouteEntry } from './route-table'
-import { readRoutesFile, writeRoutesFile, type SavedRoute, type SavedRoutes } from './routes-file'
+import { readRoutesFile, writeRoutesFile, type SavedRoutes } from './routes-file'
 
 const CREATION_ATTEMPTS = 2
 const SURVIVED_FAILED_WAITS = 3
@@ -32,23 +32,18 @@ export class SessionRouter {
   private readonly channelScopes = new Map<string, SessionScope>()
   private readonly channelApprovalModes = new Map<string, string>()
   private lifecycleGeneration = 0
-  private readonly recoveryMode: 'eager' | 'lazy'
 
   constructor(
     private bridge: ChannelBridge,
     private readonly defaultCwd: string,
     private readonly defaultScope: SessionScope = 'user',
     private readonly persistPath?: string,
-    options: {
-      /** "lazy" loads a saved session when its chat speaks again, "eager" all of them at once. */
-      recoveryMode?: 'eager' | 'lazy'
-    } = {},
-  ) {
-    this.recoveryMode = options.recoveryMode ?? 'eager'
-  }
+  ) {}
 
+  /** Another engine has none of the sessions open: each chat's is loaded when the chat speaks again. */
   setBridge(bridge: ChannelBridge): void {
     this.bridge = bridge
+    this.liveSessionIds.clear()
   }
 
   setChannelScope(channelName: string, scope: SessionScope): void {
@@ -60,7 +55,7 @@ export class SessionRouter {
     else this.channelApprovalModes.delete(channelName)
   }
 
-  routingKey(channelName: string, senderId: string, chatId: string, threadId?: string): string {
+  private routingKey({ channelName, senderId, chatId, threadId }: SessionTarget): string {
     const scope = this.scopeOf(channelName)
     if (scope === 'single') return `${channelName}:__single__`
     if (scope !== 'thread') return `${channelName}:${senderId}:${chatId}`
@@ -69,16 +64,9 @@ export class SessionRouter {
   }
 
   /** The session of the chat, live. `routingThreadId` stands for the thread in the choice of the session only. */
-  async resolve(
-    channelName: string,
-    senderId: string,
-    chatId: string,
-    threadId?: string,
-    cwd?: string,
-    isGroup?: boolean,
-    options: { routingThreadId?: string } = {},
-  ): Promise<string> {
-    const key = this.routingKey(channelName, senderId, chatId, options.routingThreadId ?? threadId)
+  async resolve(chat: SessionTarget, cwd?: string, routingThreadId?: string): Promise<string> {
+    const { channelName, senderId, chatId, threadId, isGroup } = chat
+    const key = this.routingKey(routingThreadId ? { ...chat, threadId: routingThreadId } : chat)
     const target: SessionTarget = {
       channelName,
       senderId,
@@ -90,7 +78,7 @@ export class SessionRouter {
 
     for (let failedWaits = 0; ;) {
       const routed = this.routes.sessionOf(key)
-      if (routed !== undefined && this.isLive(routed)) return this.handOut(routed, isGroup)
+      if (routed !== undefined && this.liveSessionIds.has(routed)) return this.handOut(routed, isGroup)
 
       const running = this.creatingSessions.get(key)
       if (!running) {
@@ -120,8 +108,8 @@ export class SessionRouter {
     }
   }
 
-  getSession(channelName: string, senderId: string, chatId: string, threadId?: string): string | undefined {
-    return this.routes.sessionOf(this.routingKey(channelName, senderId, chatId, threadId))
+  getSession(chat: SessionTarget): string | undefined {
+    return this.routes.sessionOf(this.routingKey(chat))
   }
 
   getTarget(sessionId: string): SessionTarget | undefined {
@@ -132,31 +120,16 @@ export class SessionRouter {
     return this.routes.entries()
   }
 
-  /** Without a chat: whether the sender has any session in the channel. */
-  hasSession(channelName: string, senderId: string, chatId?: string, threadId?: string): boolean {
-    if (chatId) return this.getSession(channelName, senderId, chatId, threadId) !== undefined
-    return this.scopeOf(channelName) !== 'single' && this.routesOfSender(channelName, senderId).length > 0
-  }
-
-  /** The chat, or without one all chats of the sender, begin anew. Gives the sessions that they had. */
-  removeSession(channelName: string, senderId: string, chatId?: string, threadId?: string): string[] {
-    if (!chatId && this.scopeOf(channelName) === 'single') return []
-    const keys = chatId
-      ? [this.routingKey(channelName, senderId, chatId, threadId)]
-      : this.routesOfSender(channelName, senderId).map(({ key }) => key)
-    if (!chatId)
-      for (const [key, { target }] of this.creatingSessions)
-        if (target.channelName === channelName && target.senderId === senderId) keys.push(key)
-
-    const removed = [...new Set(keys)].flatMap((key) => {
-      this.invalidateKey(key)
-      return this.dropRoute(key) ?? []
-    })
-    if (removed.length > 0) this.persist()
+  /** The chat begins anew. Gives the session that it had. */
+  removeSession(chat: SessionTarget): string | undefined {
+    const key = this.routingKey(chat)
+    this.invalidateKey(key)
+    const removed = this.dropRoute(key)
+    if (removed !== undefined) this.persist()
     return removed
   }
 
-  removeSessionId(sessionId: string): boolean {
+  removeSessionId(sessionId: string): void {
     const keys = this.routes.keysOf(sessionId)
     for (const key of keys) {
       this.invalidateKey(key)
@@ -164,55 +137,22 @@ export class SessionRouter {
     }
     if (keys.length > 0) this.persist()
     else this.reportDead(sessionId)
-    return keys.length > 0
   }
 
-  /** Says whether the session belonged to a chat. */
-  handleSessionDied(sessionId: string): boolean {
-    if (this.recoveryMode === 'eager') return this.removeSessionId(sessionId)
+  /** Its chat goes on with it, loaded anew, if that can be. */
+  handleSessionDied(sessionId: string): void {
     this.liveSessionIds.delete(sessionId)
     this.reportDead(sessionId)
-    return this.routes.placeOf(sessionId) !== undefined
   }
 
   /** Takes the saved routes over; each chat's session is loaded when the chat speaks again. */
   restoreRoutes(): { restored: number; dropped: number } {
-    if (this.recoveryMode !== 'lazy') throw new Error('restoreRoutes requires lazy recovery mode')
     const saved = readRoutesFile(this.persistPath)
     if (!saved) return { restored: 0, dropped: 0 }
     this.dispose()
     for (const [key, route] of saved.routes) this.routes.set(key, route)
     if (saved.droppedKeys.length > 0) this.persist()
     return { restored: saved.routes.length, dropped: saved.droppedKeys.length }
-  }
-
-  /** Loads all saved sessions, one after the other. Chats that speak meanwhile wait for theirs. */
-  async restoreSessions(): Promise<{ restored: number; failed: number }> {
-    const saved = readRoutesFile(this.persistPath)
-    if (!saved) return { restored: 0, failed: 0 }
-    const generation = this.lifecycleGeneration
-    for (const key of saved.droppedKeys) this.dropRoute(key)
-    const reservations = saved.routes.map(([key, route]) => this.reserve(key, route))
-
-    let hasChanged = saved.droppedKeys.length > 0
-    let failed = 0
-    const deadIds = this.openLoadWindow()
-    for (const { key, route, operation, settle, fail } of reservations) {
-      try {
-        const sessionId = await this.restoreSession(route, operation, deadIds)
-        this.routes.set(key, { ...route, sessionId })
-        hasChanged ||= sessionId !== route.sessionId
-        settle(sessionId)
-      } catch (error) {
-        failed++
-        log(`Failed to restore session ${logId(route.sessionId)} for key ${logKey(key)}: ${logReason(error)}`)
-        fail(new Error('Session restore failed', { cause: error }))
-      }
-      this.endOperation(key, operation)
-    }
-    this.sessionLoadWindows.delete(deadIds)
-    if ((hasChanged || failed > 0) && generation === this.lifecycleGeneration) this.persist()
-    return { restored: reservations.length - failed, failed }
   }
 
   /** One channel's routes, for a copy of its own. */
@@ -259,16 +199,6 @@ export class SessionRouter {
 
   private scopeOf(channelName: string): SessionScope {
     return this.channelScopes.get(channelName) ?? this.defaultScope
-  }
-
-  private isLive(sessionId: string): boolean {
-    return this.recoveryMode === 'eager' || this.liveSessionIds.has(sessionId)
-  }
-
-  private routesOfSender(channelName: string, senderId: string): RouteEntry[] {
-    return this.getAll().filter(
-      ({ target }) => target.channelName === channelName && target.senderId === senderId,
-    )
   }
 
   private optionsFor(channelName: string): SessionOptions | undefined {
@@ -442,34 +372,6 @@ export class SessionRouter {
         )
       throw error
     }
-  }
-
-  private reserve(key: string, route: SavedRoute) {
-    this.dropRoute(key)
-    let settle = (_sessionId: string) => {}
-    let fail = (_error: Error) => {}
-    const reservation = new Promise<string>((resolve, reject) => {
-      settle = resolve
-      fail = reject
-    })
-    const operation = this.startOperation({ key, target: route.target, cwd: route.cwd }, () => reservation)
-    // Perhaps nobody waits for it.
-    operation.promise.catch(() => {})
-    return { key, route, operation, settle, fail }
-  }
-
-  private async restoreSession(
-    { sessionId, target, cwd }: SavedRoute,
-    operation: SessionRouteOperation,
-    deadIds: Set<string>,
-  ): Promise<string> {
-    if (!this.isCurrent(operation)) throw operation.invalidationError!
-    const options = this.optionsFor(target.channelName)
-    const restoredId = await this.bridge.loadSession(sessionId, cwd, options, operation)
-    this.requireCurrent(operation, restoredId)
-    if (!isSessionId(restoredId)) throw new Error('Invalid restored session ID')
-    if (deadIds.delete(restoredId)) throw new Error('Restored session died before routing completed')
-    return restoredId
   }
 
   private route({ key, target, cwd }: RouteRequest, sessionId: string) {

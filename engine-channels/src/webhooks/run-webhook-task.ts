@@ -25,17 +25,10 @@ export async function runWebhookTask(
   options: { timeoutMs?: number } = {},
 ): Promise<string> {
   const target = resolveWebhookTaskTarget(channel, task)
-  const { senderId, chatId, threadId, isGroup } = target
-  const sessionId = await channel.router.resolve(
-    channel.name,
-    senderId,
-    chatId,
-    threadId,
-    channel.config.cwd,
-    isGroup,
-    // What strangers send stays out of a conversation that people share.
-    { routingThreadId: `webhook:${task.source}${threadId ? `:${threadId}` : ''}` },
-  )
+  const { senderId, threadId } = target
+  // What strangers send stays out of a conversation that people share.
+  const routingThreadId = `webhook:${task.source}${threadId ? `:${threadId}` : ''}`
+  const sessionId = await channel.router.resolve(target, channel.config.cwd, routingThreadId)
   const id = `webhook:${task.source}:${task.eventType}`
   return runUnattended(channel, sessionId, {
     id,

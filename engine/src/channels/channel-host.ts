@@ -40,9 +40,7 @@ export async function startChannelHost(
   const folder = getChannelsFolder()
   const bridge = createBridge()
   await bridge.start()
-  const router = new SessionRouter(bridge, folder, 'user', join(folder, 'sessions.json'), {
-    recoveryMode: 'lazy',
-  })
+  const router = new SessionRouter(bridge, folder, 'user', join(folder, 'sessions.json'))
   const loops = new ChannelLoopStore(join(folder, 'loops.json'))
   const host: Host = { bridge, router, channels: new Map(), isStopping: false }
   for (const one of configured) {
@@ -152,8 +150,6 @@ async function replaceBridge(host: Host, createBridge: () => ChannelBridge) {
     if (host.isStopping) return bridge.stop()
     host.bridge = bridge
     for (const channel of host.channels.values()) channel.setBridge(bridge)
-    // The new engine has none of the sessions open.
-    host.router.restoreRoutes()
     followBridge(host, createBridge)
     for (const channel of host.channels.values()) logChannel(channel, 'goes on with a new engine')
     return
