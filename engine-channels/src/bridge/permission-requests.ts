@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { sanitizeLogText } from '../text/sanitize-text'
 import type { PermissionResponse } from './channel-bridge'
 
-export const ACP_PERMISSION_RESPONSE_TIMEOUT_MS = 300_000
+const ACP_PERMISSION_RESPONSE_TIMEOUT_MS = 300_000
 
 interface OpenRequest {
   sessionId: string

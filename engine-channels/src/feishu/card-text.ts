@@ -12,7 +12,7 @@ const isFenceLine = (line: string) => line.split(FENCE).length % 2 === 0
 
 const isTableLine = (line: string) => line.trim().startsWith('|') && line.trim().endsWith('|')
 
-export function countFences(text: string): number {
+function countFences(text: string): number {
   return text.split('\n').filter(isFenceLine).length
 }
 

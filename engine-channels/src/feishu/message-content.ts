@@ -57,7 +57,7 @@ export function extractQuotedText(type: string, content: string): string {
 }
 
 /** Without what the bot adds to its own cards. */
-export function extractCardText(card: unknown): string {
+function extractCardText(card: unknown): string {
   const fields = fieldsOf(card)
   const current = listOf(fieldsOf(fields.body).elements)
     .map(fieldsOf)

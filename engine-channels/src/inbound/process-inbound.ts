@@ -49,7 +49,7 @@ async function answerWithoutAgent(channel: ChannelBase, envelope: ChannelEnvelop
 }
 
 /** A command of the channel's, or one that the agent is known to have. */
-export function isRecognizedCommand(channel: ChannelBase, text: string, sessionId: string): boolean {
+function isRecognizedCommand(channel: ChannelBase, text: string, sessionId: string): boolean {
   const command = parseCommand(text)
   if (!command) return false
   if (channel.commands.has(command.name)) return true

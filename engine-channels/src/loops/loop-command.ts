@@ -16,7 +16,7 @@ const LOOP_ADD_RE = /^"([^"]+)"\s+([\s\S]+)$/
 const ADD_USAGE = 'Usage: /loop add "<cron>" <prompt>'
 const USAGE = `${ADD_USAGE} | /loop list | /loop inspect <id> | /loop cancel <id>`
 
-export function loopTargetFromEnvelope(channel: ChannelBase, envelope: ChannelEnvelope): SessionTarget {
+function loopTargetFromEnvelope(channel: ChannelBase, envelope: ChannelEnvelope): SessionTarget {
   const { senderId, chatId, threadId, isGroup } = envelope
   return { channelName: channel.name, senderId, chatId, ...(threadId && { threadId }), isGroup }
 }

@@ -6,7 +6,7 @@ export const CHANNEL_LOOP_MCP_SERVER_NAME = 'channel_loop'
 
 const INTERNAL_ERROR = -32603
 
-export const CHANNEL_LOOP_MCP_TOOLS = [
+const CHANNEL_LOOP_MCP_TOOLS = [
   {
     name: 'channel_loop_create',
     description:

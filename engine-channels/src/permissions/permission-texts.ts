@@ -32,9 +32,7 @@ export function formatPermissionRequest({ request }: Pick<PermissionRequestEvent
 }
 
 /** The option that reaches beyond this call; the narrowest, when there are several. */
-export function approvalAlwaysOption({
-  options = [],
-}: Request): { optionId: string; label: string } | undefined {
+function approvalAlwaysOption({ options = [] }: Request): { optionId: string; label: string } | undefined {
   const always = options.filter(({ kind }) => kind === 'allow_always')
   const scoped = (scope: string) => always.find(({ optionId }) => optionId.toLowerCase().includes(scope))
   const option = scoped('project') ?? scoped('user') ?? always[0]
@@ -45,7 +43,7 @@ const selected = ({ optionId }: Pick<PermissionOption, 'optionId'>): PermissionR
   outcome: { outcome: 'selected', optionId },
 })
 
-export function denialResponse({ options = [] }: Request): PermissionResponse {
+function denialResponse({ options = [] }: Request): PermissionResponse {
   const option =
     options.find(({ kind }) => kind === 'reject_once') ??
     options.find(({ kind, optionId }) => kind === undefined && optionId === 'cancel')

@@ -14,7 +14,7 @@ export interface SavedRoute {
 /** Routes by their keys. */
 export type SavedRoutes = Record<string, SavedRoute>
 
-export function isSavedRoute(value: unknown): value is SavedRoute {
+function isSavedRoute(value: unknown): value is SavedRoute {
   if (!isRecord(value)) return false
   const { sessionId, target, cwd } = value
   return [sessionId, cwd].every((text) => typeof text === 'string' && text !== '') && isSessionTarget(target)

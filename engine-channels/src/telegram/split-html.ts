@@ -1,6 +1,6 @@
 import { wholeCharacters } from '../text/cut-text'
 
-export const MAX_MESSAGE_LENGTH = 4096
+const MAX_MESSAGE_LENGTH = 4096
 
 /** Cuts a text with tags into pieces that each stand for themselves: a tag that is cut is closed and opened again. */
 export function splitHtml(html: string, limit = MAX_MESSAGE_LENGTH): string[] {

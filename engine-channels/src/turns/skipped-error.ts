@@ -9,7 +9,7 @@ export class ChannelLoopSkippedError extends Error {
   }
 }
 
-export const LOOP_TIMED_OUT_MESSAGE = 'loop timed out'
+const LOOP_TIMED_OUT_MESSAGE = 'loop timed out'
 
 /** The engine took longer over a turn than it may when nobody waits. */
 export class LoopTimedOutError extends Error {

@@ -1,7 +1,7 @@
 import type { WSClient } from '@wecom/aibot-node-sdk'
 import { formatDisconnectReason, formatSdkError } from './sdk-errors'
 
-export const AUTHENTICATION_TIMEOUT_MS = 30_000
+const AUTHENTICATION_TIMEOUT_MS = 30_000
 
 export interface AuthenticationWait {
   /** Completes when the platform has accepted the bot. */

@@ -88,7 +88,7 @@ export function guardedHttpsDownload(url: string, resolveHost = safePublicLookup
   })
 }
 
-export function parseContentDispositionFileName(headers: IncomingHttpHeaders): string | undefined {
+function parseContentDispositionFileName(headers: IncomingHttpHeaders): string | undefined {
   const header = headers['content-disposition'] ?? ''
   const encoded = /filename\*=UTF-8''([^;\s]+)/i.exec(header)?.[1]
   if (!encoded) return /filename="?([^";]+)/i.exec(header)?.[1]

@@ -1,6 +1,6 @@
 import { isRecord } from '@lumet/core/is-record'
 import { readJsonFileSync } from '@lumet/shared/utils/json-files'
-import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { getChannelsFolder } from '../files/channel-files'
 import { writePrivateFile } from '../files/private-files'
@@ -34,10 +34,6 @@ export function loadAccount(): WeixinAccount | undefined {
 
 export function saveAccount(account: WeixinAccount): void {
   writePrivateFile(accountFile(), JSON.stringify(account, null, 2))
-}
-
-export function clearAccount(): void {
-  rmSync(accountFile(), { force: true })
 }
 
 /** Up to where the bot's messages were fetched; empty at first. */

@@ -18,7 +18,7 @@ export class WeixinApiError extends Error {
   }
 }
 
-export function isRetryableError(error: unknown): boolean {
+function isRetryableError(error: unknown): boolean {
   if (!(error instanceof WeixinApiError)) return isTransportError(error)
   const { status, ret, errcode } = error
   if (errcode === SESSION_EXPIRED) return false

@@ -2,12 +2,12 @@ import { isRecord } from '@lumet/core/is-record'
 import { randomBytes, randomUUID } from 'node:crypto'
 import { retryWithBackoff, WeixinApiError } from './api-error'
 
-export const ILINK_PROTOCOL_VERSION = '2.1.3'
+const ILINK_PROTOCOL_VERSION = '2.1.3'
 export const API_TIMEOUT_MS = 40_000
 
 export const MessageType = { NONE: 0, USER: 1, BOT: 2 } as const
 export const MessageItemType = { NONE: 0, TEXT: 1, IMAGE: 2, VOICE: 3, FILE: 4, VIDEO: 5 } as const
-export const MessageState = { NEW: 0, GENERATING: 1, FINISH: 2 } as const
+const MessageState = { NEW: 0, GENERATING: 1, FINISH: 2 } as const
 export const TypingStatus = { TYPING: 1, CANCEL: 2 } as const
 
 /** Where the bot's API is served, and the token that lets the bot in. */

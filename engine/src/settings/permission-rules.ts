@@ -21,7 +21,7 @@ export function isRuleType(value: unknown): value is OrvanPermissionRuleType {
   return RULE_TYPES.includes(value as OrvanPermissionRuleType)
 }
 
-export function rulesOf(settings: Settings): OrvanPermissionRules {
+function rulesOf(settings: Settings): OrvanPermissionRules {
   const permissions = asRecord(settings.permissions)
   const list = (type: OrvanPermissionRuleType) => {
     const rules = permissions[type]

@@ -91,10 +91,6 @@ export class MessagingGateway {
     }
   }
 
-  getAdapter(platform: MessagingPlatform): MessagingAdapter | undefined {
-    return this.adapters.get(platform)
-  }
-
   hasConnectedAdapter(platform: MessagingPlatform): boolean {
     return this.adapters.get(platform)?.isConnected() ?? false
   }

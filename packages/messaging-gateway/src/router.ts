@@ -42,7 +42,7 @@ export class Router {
 }
 
 /** The files that were downloaded and can be read; nothing when there are none. */
-export function resolveAttachments({ attachments = [] }: IncomingMessage): FileAttachment[] | undefined {
+function resolveAttachments({ attachments = [] }: IncomingMessage): FileAttachment[] | undefined {
   const files = attachments.flatMap(({ localPath, fileName }) => {
     const file = localPath && readFileAttachment(localPath)
     return file ? { ...file, name: fileName ?? file.name } : []

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 
-export const PLAN_TOKEN_TTL_MS = 30 * 60 * 1000
+const PLAN_TOKEN_TTL_MS = 30 * 60 * 1000
 
 interface PlanTokenEntry {
   /** The binding that posted the plan. */

@@ -10,7 +10,7 @@ const PLAN_INLINE_LIMIT = 3500
 const PLAN_PREVIEW_LINES = 15
 
 /** These need more than a yes or no. */
-export function isAnsweredInAppOnly({ type }: PermissionRequest): boolean {
+function isAnsweredInAppOnly({ type }: PermissionRequest): boolean {
   return type === 'ask_user_question' || type === 'admin_approval'
 }
 
