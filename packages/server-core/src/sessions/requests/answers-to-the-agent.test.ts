@@ -97,7 +97,7 @@ test('an edited message runs again from where it stood, before what is said mean
   const agent = managed.dadud as Required<Agent>
   const rewind = agent.rewindToUserTurn.bind(agent)
   vi.spyOn(agent, 'rewindToUserTurn').mockImplementationOnce(async (index) => {
-    void manager.sendMessage(managed.id, 'Three')
+    await manager.sendMessage(managed.id, 'Three')
     return rewind(index)
   })
   await manager.updateMessageContent(managed.id, second!.id, ' Deux ')

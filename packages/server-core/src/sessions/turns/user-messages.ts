@@ -48,7 +48,7 @@ export function checkMessageEdit(messages: readonly Message[], messageId: string
   const message = messages.find((each) => each.id === messageId)
   if (!message) throw new Error(`Message ${messageId} not found`)
   if (message.role !== 'user') throw new Error('Only user messages can be edited')
-  if (messages.findLast((each) => each.role === 'user') !== message) {
+  if (messages.findLast((each) => each.role === 'user' && !each.isQueued) !== message) {
     throw new Error('Only the latest sent message can be edited')
   }
   const text = content.trim()
