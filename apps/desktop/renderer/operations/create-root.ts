@@ -9,7 +9,7 @@ import { paceStreamedText } from './pace-streamed-text'
 import type { Root, Store, WindowView } from './root'
 import { SessionDrafts } from './session-drafts'
 import { dispatchSessionEvent } from './session-events'
-import { followWorkspaces } from './start-up'
+import { beginAnewWhenReached, followWorkspaces } from './start-up'
 import { StuckSessionWatch } from './stuck-sessions'
 import { startNotifications } from './notifications'
 import { dataSourceRefreshAtom } from '@/atoms/data-sources'
@@ -58,6 +58,7 @@ export function startRoot(root: Root): () => void {
     }),
     api.onTavrelDataSourcesChanged(() => store.set(dataSourceRefreshAtom, (count) => count + 1)),
     api.onTavrelKbChanged(() => store.set(kbReloadTickAtom, (tick) => tick + 1)),
+    beginAnewWhenReached(root),
     root.stuckSessions.start(),
     followOtherWorkspaces(root),
     followAutomations(root),

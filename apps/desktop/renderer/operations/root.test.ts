@@ -55,6 +55,10 @@ let root: Root
 let api: ReturnType<typeof playServer>
 let push: (event: SessionEvent) => void
 let tellOfWorkspaces: () => void
+const connectionListeners = new Set<(state: { status: string }) => void>()
+const tellOfConnection = (...states: string[]) => {
+  for (const status of states) for (const listener of [...connectionListeners]) listener({ status })
+}
 let stop: () => void
 let selected: string | null
 const showSession = vi.fn()
@@ -95,6 +99,10 @@ function playServer() {
     onWorkspacesChanged: (callback: typeof tellOfWorkspaces) => {
       tellOfWorkspaces = callback
       return () => {}
+    },
+    onTransportConnectionStateChanged: (callback: (state: { status: string }) => void) => {
+      connectionListeners.add(callback)
+      return () => connectionListeners.delete(callback)
     },
     getMessagingBindings: vi.fn(async () => []),
     onMessagingBindingChanged: silent,
@@ -252,20 +260,25 @@ test('a message shows at once, waits behind a running turn, and comes back when 
 })
 
 test('a window waits for a server that is out of reach, and takes it for none that is new', async () => {
-  let connect = (_state: { status: string }) => {}
-  const onTransportConnectionStateChanged = (callback: typeof connect) => {
-    connect = callback
-    return () => {}
-  }
-  Object.assign(api, { onTransportConnectionStateChanged })
   vi.spyOn(console, 'error').mockImplementation(() => {})
   api.getTransportConnectionState.mockResolvedValue({ mode: 'remote', status: 'failed' })
   api.getWindowWorkspace.mockRejectedValueOnce(new Error('Offline'))
   root.store.set(appStateAtom, 'loading')
   await checkStart(root)
   expect(root.store.get(appStateAtom)).toBe('loading')
-  connect({ status: 'connected' })
+  tellOfConnection('connected')
   await vi.waitFor(() => expect(root.store.get(appStateAtom)).toBe('ready'))
+})
+
+test('a window asks for all anew once a server is there that was out of reach when it moved there', async () => {
+  const store = root.store
+  store.set(appStateAtom, 'ready')
+  // A line that was lost and is back.
+  tellOfConnection('connecting', 'connected', 'failed', 'reconnecting', 'connected')
+  expect(store.get(appStateAtom)).toBe('ready')
+  tellOfConnection('connecting', 'failed', 'reconnecting', 'failed', 'reconnecting', 'connected')
+  expect(store.get(appStateAtom)).toBe('loading')
+  await vi.waitFor(() => expect(store.get(appStateAtom)).toBe('ready'))
 })
 
 test('one mode for the whole app, but for what an automation started', () => {

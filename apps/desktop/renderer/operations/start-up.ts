@@ -48,6 +48,26 @@ function checkStartWhenConnected(root: Root): void {
   })
 }
 
+/**
+ * While the server of the window's workspace is out of reach, all fails that the window asks for when it opens, or moves
+ * there. It asks anew once the server is there. Gives back its undo.
+ */
+export function beginAnewWhenReached(root: Root): () => void {
+  const { api, store } = root
+  let isNew = true
+  let hasFailed = false
+  return api.onTransportConnectionStateChanged(({ status }) => {
+    if (status === 'connecting') isNew = true
+    if (status === 'failed') hasFailed = isNew
+    if (status !== 'connected') return
+    if (hasFailed && store.get(appStateAtom) === 'ready') {
+      store.set(appStateAtom, 'loading')
+      void checkStart(root)
+    }
+    isNew = hasFailed = false
+  })
+}
+
 function getFirstState(workspaceId: string | null | undefined, { isFullyConfigured }: SetupNeeds) {
   if (!isFullyConfigured) return 'onboarding'
   return workspaceId ? 'ready' : 'workspace-picker'
