@@ -341,6 +341,7 @@ export class BrowserPane implements Pane {
     clearTimeout(this.#rest)
     this.#stopListening()
     for (const viewer of this.#viewers) viewer.end()
+    this.#viewers.clear()
     for (const listener of this.#closeListeners) listener()
   }
 

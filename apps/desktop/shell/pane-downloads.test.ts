@@ -7,16 +7,18 @@ import type { PaneDownload } from './shell-types'
 
 test('downloads of one name that end together are both kept, and one that is lost is no longer awaited', async () => {
   const downloads = new PaneDownloads(homedir())
+  const suggestedFilename = `${'销售报告'.repeat(25)}.csv`
   const told = new Map<string, PaneDownload>()
   const end = (guid: string) => downloads.progress({ guid, state: 'completed' })
   for (const guid of ['one', 'two', 'lost']) {
     if (guid !== 'lost') writeFileSync(join(homedir(), guid), guid)
-    const params = { guid, url: 'https://example.com/report.csv', suggestedFilename: 'report.csv' }
+    const params = { guid, url: 'https://example.com/report', suggestedFilename }
     downloads.begin(params, (download) => told.set(guid, download))
   }
   await Promise.all([end('one'), end('two'), expect(end('lost')).rejects.toThrow()])
-  const files = readdirSync(homedir()).filter((name) => name.startsWith('report'))
+  const files = readdirSync(homedir()).filter((name) => name.startsWith('销售'))
   expect(files).toHaveLength(2)
+  expect(files.every((name) => name.endsWith('.csv'))).toBe(true)
   for (const guid of ['one', 'two']) expect(readFileSync(told.get(guid)!.path!, 'utf8')).toBe(guid)
   expect(told.get('lost')!.state).toBe('canceled')
 })

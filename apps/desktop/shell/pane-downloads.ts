@@ -1,3 +1,4 @@
+import { fitFileName } from '@lumet/shared/utils/fit-file-name'
 import { mkdir, rename, rm, writeFile } from 'node:fs/promises'
 import { basename, join, parse } from 'node:path'
 import type { PaneDownload } from './shell-types'
@@ -22,7 +23,7 @@ export class PaneDownloads {
       url: string
       suggestedFilename: string
     }
-    const name = basename(suggestedFilename).replace(/^\.+/, '') || 'download'
+    const name = fitFileName(basename(suggestedFilename).replace(/^\.+/, '')) || 'download'
     const download: PaneDownload = { id: guid, name, url, state: 'running' }
     this.#running.set(guid, { download, tell })
     tell(download)

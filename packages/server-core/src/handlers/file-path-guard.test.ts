@@ -63,6 +63,7 @@ test.each([
   ['a:b?.txt\u0007', 'a_b_.txt'],
   ['   ', 'unnamed'],
   ['x'.repeat(250), 'x'.repeat(200)],
+  [`${'销'.repeat(80)}.csv`, `${'销'.repeat(65)}.csv`],
 ])('the file name %j becomes %j', (name, safe) => {
   expect(sanitizeFilename(name)).toBe(safe)
 })

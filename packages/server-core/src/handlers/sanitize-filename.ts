@@ -1,3 +1,5 @@
+import { fitFileName } from '@lumet/shared/utils/fit-file-name'
+
 /** Makes a name safe as one part of a path, on every system. */
 export function sanitizeFilename(name: string): string {
   const safe = name
@@ -5,6 +7,5 @@ export function sanitizeFilename(name: string): string {
     .replace(/[\u0000-\u001f]/g, '')
     .replace(/\.{2,}/g, '.')
     .replace(/^[.\s]+|[.\s]+$/g, '')
-    .slice(0, 200)
-  return safe || 'unnamed'
+  return fitFileName(safe) || 'unnamed'
 }
