@@ -200,11 +200,12 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
       },
       'session/set_config_option': setOption,
       'session/list': (params) => {
-        const { size } = asRecord(params._meta)
+        const { size, workspacePath } = asRecord(params._meta)
         return listSessions(
           requireText(params, 'cwd'),
           optionalText(params.cursor),
           typeof size === 'number' && size > 0 ? size : undefined,
+          optionalText(workspacePath),
         )
       },
       deleteSession,

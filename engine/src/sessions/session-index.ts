@@ -127,18 +127,22 @@ function summarizeAll(): SessionSummary[] {
   return Object.values(current).flatMap(({ summary }) => summary ?? [])
 }
 
-function belongsHere(session: SessionSummary, cwd: string): boolean {
-  const workspacePath = process.env.LUMET_WORKSPACE_PATH
+/** The client may ask for another workspace than the one for which this process was started. */
+function belongsTo(
+  session: SessionSummary,
+  cwd: string,
+  workspacePath = process.env.LUMET_WORKSPACE_PATH,
+): boolean {
   return workspacePath && session.workspacePath
     ? session.workspacePath === workspacePath
     : session.cwd === cwd
 }
 
 /** Newest first by creation, an order in which no session changes its place between two pages. */
-export function listSessions(cwd: string, cursor?: string, size = DEFAULT_PAGE_SIZE) {
+export function listSessions(cwd: string, cursor?: string, size = DEFAULT_PAGE_SIZE, workspacePath?: string) {
   const keyOf = (session: SessionSummary) => `${session.createdAt}/${session.sessionId}`
   const sessions = summarizeAll()
-    .filter((session) => belongsHere(session, cwd))
+    .filter((session) => belongsTo(session, cwd, workspacePath))
     .sort((a, b) => (keyOf(a) < keyOf(b) ? 1 : -1))
     .filter((session) => !cursor || keyOf(session) < cursor)
   const page = sessions.slice(0, Math.max(1, Math.floor(size)))

@@ -162,7 +162,7 @@ test('after a restart one engine lists the chats of all workspaces', async () =>
   createWorkspaceAtPath(rootPath, 'Other')
   const other = addWorkspace({ name: 'Other', rootPath })
   let server = await startServer()
-  const { id } = await server.createSession(other.id)
+  const { id } = await server.createSession(other.id, { name: 'Mine' })
   await say(server, id, 'Hello there')
   server = await restart(server)
   await server.flushAllSessions()
@@ -171,7 +171,7 @@ test('after a restart one engine lists the chats of all workspaces', async () =>
   server = await startServer()
   await server.refreshExternalSessions(workspace.id)
   await server.refreshExternalSessions(other.id, { isFirst: true })
-  expect(server.getSessions(other.id)).toHaveLength(1)
+  expect(server.getSessions(other.id)).toMatchObject([{ name: 'Mine' }])
   expect(server.context.engineMirror.agents.size).toBe(1)
 })
 

@@ -3,7 +3,7 @@ import { loadWorkspaceConfig } from '@lumet/shared/config/workspaces/workspace-f
 import { getWorkspaces } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { resolveBackendContext } from '@lumet/shared/dadud/backend/backend-factory'
-import type { Agent, EngineSessionInfo } from '@lumet/shared/dadud/core/agent-types'
+import type { Agent, EngineSessionInfo, SessionListQuery } from '@lumet/shared/dadud/core/agent-types'
 import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
 import { normalizeThinkingLevel } from '@lumet/shared/dadud/thinking-level'
 import { existsSync } from 'node:fs'
@@ -66,7 +66,10 @@ async function syncWorkspace(context: SessionContext, workspace: Workspace): Pro
   if (!backend.capabilities.listsSessions) return
   const agent = getListingAgent(context, workspace, backend)
   if (!agent.listSessions) return
-  const { sessions, isComplete } = await listAll(agent, defaults?.workingDirectory ?? workspace.rootPath)
+  const { sessions, isComplete } = await listAll(agent, {
+    cwd: defaults?.workingDirectory ?? workspace.rootPath,
+    workspacePath: workspace.rootPath,
+  })
   const settings = {
     llmConnection: backend.connection.slug,
     model: backend.resolvedModel || undefined,
@@ -83,12 +86,12 @@ async function syncWorkspace(context: SessionContext, workspace: Workspace): Pro
 
 async function listAll(
   agent: Agent,
-  cwd: string,
+  place: SessionListQuery,
 ): Promise<{ sessions: EngineSessionInfo[]; isComplete: boolean }> {
   const sessions: EngineSessionInfo[] = []
   let cursor: string | undefined
   for (let page = 0; page < MAX_PAGES; page += 1) {
-    const answer = await agent.listSessions!({ cwd, cursor, size: PAGE_SIZE })
+    const answer = await agent.listSessions!({ ...place, cursor, size: PAGE_SIZE })
     sessions.push(...answer.sessions)
     cursor = answer.nextCursor
     if (!cursor) return { sessions, isComplete: true }

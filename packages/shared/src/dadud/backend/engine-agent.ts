@@ -6,6 +6,7 @@ import type {
   EngineCapabilities,
   EngineModel,
   EngineSessionPage,
+  SessionListQuery,
   LlmQueryRequest,
   LlmQueryResult,
   SessionHistory,
@@ -186,9 +187,7 @@ export abstract class EngineAgent
     this.session.leaveOldFolder()
   }
 
-  async listSessions(
-    options: { cwd?: string; cursor?: string; size?: number } = {},
-  ): Promise<EngineSessionPage> {
+  async listSessions(options: SessionListQuery = {}): Promise<EngineSessionPage> {
     await this.connection.ensure()
     return operations.listSessions(this.connection, { ...options, cwd: options.cwd ?? this.getCwd() })
   }

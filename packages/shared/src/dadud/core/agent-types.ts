@@ -264,6 +264,14 @@ export interface EngineSessionInfo {
   titleSource?: 'manual' | 'auto'
 }
 
+export interface SessionListQuery {
+  cwd?: string
+  cursor?: string
+  size?: number
+  /** Another workspace than the agent's own. */
+  workspacePath?: string
+}
+
 export interface EngineSessionPage {
   sessions: EngineSessionInfo[]
   /** Absent on the last page. */
@@ -358,7 +366,7 @@ export interface EngineCapabilities {
     ids?: { messageId?: string; optimisticMessageId?: string },
   ): boolean
 
-  listSessions(options?: { cwd?: string; cursor?: string; size?: number }): Promise<EngineSessionPage>
+  listSessions(options?: SessionListQuery): Promise<EngineSessionPage>
   /** `isTurnRunning` has to be said when another agent runs the session. */
   loadSessionMessages(
     engineSessionId: string,

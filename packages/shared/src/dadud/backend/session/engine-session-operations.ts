@@ -3,6 +3,7 @@ import type {
   EngineSessionPage,
   LlmQueryRequest,
   LlmQueryResult,
+  SessionListQuery,
 } from '../../core/agent-types'
 import type { EngineConnection } from '../process/engine-connection'
 import type { EngineSession } from './engine-session'
@@ -39,13 +40,13 @@ function toSessionInfo(entry: LooseRecord): EngineSessionInfo {
 
 export async function listSessions(
   connection: EngineConnection,
-  { cwd, cursor, size = 0 }: { cwd: string; cursor?: string; size?: number },
+  { cwd, cursor, size = 0, workspacePath }: SessionListQuery & { cwd: string },
 ): Promise<EngineSessionPage> {
   const count = Math.floor(size)
   const answer = asRecord(
     await connection.request(
       'session/list',
-      { cwd, cursor, ...(count > 0 && { _meta: { size: count } }) },
+      { cwd, cursor, _meta: { size: count > 0 ? count : undefined, workspacePath } },
       { timeoutMs: LIST_TIMEOUT_MS },
     ),
   )
