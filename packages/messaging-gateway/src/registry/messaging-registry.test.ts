@@ -103,6 +103,9 @@ test('WhatsApp is linked, comes back with its login, and is forgotten', async ()
   await registry.startWhatsAppConnect('w')
   await expect.poll(() => statusOf('whatsapp')).toMatchObject({ state: 'connected', identity: 'Me' })
   expect(states()).toEqual(['whatsapp connecting', 'whatsapp reconnect_required', 'whatsapp connected'])
+  // The worker crashes.
+  registry.submitWhatsAppPhone('w', '12345678')
+  await expect.poll(() => statusOf('whatsapp')).toMatchObject({ state: 'error', connected: false })
   await registry.stopAll()
 
   registry = open()

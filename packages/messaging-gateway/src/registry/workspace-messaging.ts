@@ -211,7 +211,8 @@ export class WorkspaceMessaging {
     await this.gateway.unregisterAdapter('whatsapp')
     if (wish !== this.wishes.whatsapp) return
     const adapter = new WhatsAppAdapter()
-    this.whatsapp = { adapter, stopListening: adapter.onEvent((event) => this.takeWhatsAppEvent(event)) }
+    const stopListening = adapter.onEvent((event) => this.takeWhatsAppEvent(event, adapter.isConnected()))
+    this.whatsapp = { adapter, stopListening }
     const selfChatMode = this.config.get().platforms.whatsapp?.selfChatMode !== false
     try {
       this.gateway.start()
@@ -273,9 +274,9 @@ export class WorkspaceMessaging {
     this.setRuntime(platform, OFF)
   }
 
-  private takeWhatsAppEvent(event: WhatsAppUiEvent): void {
+  private takeWhatsAppEvent(event: WhatsAppUiEvent, isConnected: boolean): void {
     this.options.onWhatsAppEvent(event)
-    const patch = toRuntimePatch(event, this.runtime.whatsapp.connected)
+    const patch = toRuntimePatch(event, isConnected)
     if (patch) this.setRuntime('whatsapp', { configured: true, connected: false, ...patch })
   }
 
