@@ -67,10 +67,14 @@ export function DictationButton() {
   }
   return (
     <div className="absolute inset-y-0 right-12 left-0 z-10 flex items-center gap-2 rounded-bl-[inherit] bg-(--input) pr-1 pl-4 text-sm">
-      <span className="size-2 shrink-0 animate-pulse rounded-full bg-destructive" />
+      {state === 'recording' && (
+        <span className="size-2 shrink-0 animate-pulse rounded-full bg-destructive" />
+      )}
       {/* The newest words stay in sight. */}
       <div role="status" className="flex min-w-0 flex-1 justify-end overflow-hidden whitespace-nowrap">
-        <span className="mr-auto text-foreground/70">{interim || t('voice.listening')}</span>
+        <span className="mr-auto text-foreground/70">
+          {interim || t(state === 'recording' ? 'voice.listening' : 'voice.writing')}
+        </span>
       </div>
       <IconButton icon={X} label={t('voice.discard')} onClick={() => running.current?.discard()} />
       {state === 'recording' ? (
