@@ -46,6 +46,7 @@ export function showColors(themeId: string, preset: ThemeFile | null, { resolved
   if (isBuiltInLook(themeId)) style.textContent = ''
   else if (preset) {
     const css = themeToCSS(resolvedTheme, isDark)
-    style.textContent = css && `:root {\n  ${css}\n}`
+    // Stronger than the stylesheets' own colours, wherever in the page these stand.
+    style.textContent = css && `html:root {\n  ${css}\n}`
   }
 }
