@@ -16,7 +16,7 @@ import { SettingsSegmentedControl } from '@/components/settings/SettingsSegmente
 import { HeaderMenu } from '@/components/ui/HeaderMenu'
 import { PanelHeader } from '@/components/ui/PanelHeader'
 import { TitleDetail } from '@/components/ui/TitleDetail'
-import { isOfficial } from '@/lib/kb-tools'
+import { isOfficial, type KbBase } from '@/lib/kb-tools'
 
 const TABS = [
   { value: 'documents', label: '文档与分段' },
@@ -30,8 +30,10 @@ export function KnowledgeBasePage() {
   const search = useRecallSearch(baseId, load)
   const changes = useKbChange()
   const [tab, setTab] = useState<'documents' | 'recall'>('documents')
+  // Kept from the moment a dialog opens: another base is shown when this one goes meanwhile.
+  const [baseToFill, setBaseToFill] = useState<KbBase>()
   const [isAdding, setIsAdding] = useState(false)
-  const [isDeleting, setIsDeleting] = useState(false)
+  const [baseToDelete, setBaseToDelete] = useState<KbBase>()
   const isOwn = base && !isOfficial(base)
   return (
     <div className="flex h-full flex-col">
@@ -57,13 +59,19 @@ export function KnowledgeBasePage() {
               {base.description}
             </p>
             {isOwn && tab === 'documents' && (
-              <Button size="sm" onClick={() => setIsAdding(true)}>
+              <Button
+                size="sm"
+                onClick={() => {
+                  setBaseToFill(base)
+                  setIsAdding(true)
+                }}
+              >
                 <FilePlus />
                 录入文档
               </Button>
             )}
             {isOwn && (
-              <Button variant="ghost" size="sm" onClick={() => setIsDeleting(true)}>
+              <Button variant="ghost" size="sm" onClick={() => setBaseToDelete(base)}>
                 <Trash2 />
                 删除库
               </Button>
@@ -86,12 +94,12 @@ export function KnowledgeBasePage() {
               </p>
             )}
           </div>
-          {isDeleting && <DeleteBaseDialog base={base} onClose={() => setIsDeleting(false)} />}
         </>
       )}
+      {baseToDelete && <DeleteBaseDialog base={baseToDelete} onClose={() => setBaseToDelete(undefined)} />}
       <AddDocumentDialog
-        baseId={baseId}
-        baseName={base?.name ?? ''}
+        baseId={baseToFill?.id ?? ''}
+        baseName={baseToFill?.name ?? ''}
         isOpen={isAdding}
         onClose={() => setIsAdding(false)}
         changes={changes}
