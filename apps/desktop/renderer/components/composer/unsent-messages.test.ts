@@ -19,7 +19,19 @@ beforeAll(async () => {
   return running.end
 })
 
-const open = (name: string) => page.locator('[data-focus-zone="navigator"]').getByText(name).click()
+async function open(name: string): Promise<void> {
+  await page.locator('[data-focus-zone="navigator"]').getByText(name).click()
+  await page.locator('[data-panel] h1', { hasText: name }).waitFor()
+}
+
+/** A chat whose messages were never read has no composer while the server is away. */
+async function openAndRead(name: string): Promise<void> {
+  await open(name)
+  await page.evaluate(async () => {
+    const sessions = await window.desktopApi.getSessions()
+    await Promise.all(sessions.map(({ id }) => window.desktopApi.getSessionMessages(id)))
+  })
+}
 
 async function write(text: string): Promise<void> {
   await field.click()
@@ -32,15 +44,13 @@ async function attachPicture(): Promise<void> {
     'base64',
   )
   await page.locator('input[type=file]').setInputFiles({ name: 'dot.png', mimeType: 'image/png', buffer })
-  await page.getByAltText('dot.png').waitFor()
+  await page.locator('form').getByAltText('dot.png').waitFor()
 }
 
 test('what could not be sent or saved while the server was away is still there', async () => {
   const { server, restart } = running
-  await open('Returns')
-  await field.waitFor()
-  await open('Orders')
-  await field.waitFor()
+  await openAndRead('Returns')
+  await openAndRead('Orders')
   await server.end('SIGKILL')
   await write('Look at this')
   await page.keyboard.press('Enter')

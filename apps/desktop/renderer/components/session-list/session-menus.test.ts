@@ -19,7 +19,6 @@ test('labels go onto one session or all selected ones, and narrow the list like 
     }
   }
 
-  page.setDefaultTimeout(20_000)
   await page.getByRole('button', { name: 'One session' }).click()
   await press('menuitem', 'Labels')
   await press('menuitemcheckbox', 'Priority')

@@ -37,7 +37,7 @@ test('a passage pinned before the first message is known to the first answer, an
     await page.locator('[data-tutorial="chat-input"]').click()
     await page.keyboard.type(text)
     await page.keyboard.press('Enter')
-    await expect.poll(sentTo, { timeout: 30_000 }).toContain(text)
+    await expect.poll(sentTo).toContain(text)
   }
   await page.getByRole('button', { name: 'New chat' }).first().click()
   const pins = page.getByRole('button', { name: 'Pin passages of the knowledge base to this chat' })
