@@ -41,6 +41,22 @@ test('what one says ends up in the composer', async () => {
   await press('Discard dictation')
   await app.until(window, `!document.body.innerText.includes('word 2')`)
 
+  // Who goes elsewhere finds what was said until then.
+  const open = (name: string) =>
+    app.evaluate(
+      window,
+      `[...document.querySelectorAll('button')].find((each) => each.textContent.trim() === '${name}').click()`,
+    )
+  await press('Dictate')
+  await app.until(window, `document.body.innerText.includes('word 2 word 4')`)
+  await open('Semantic layer')
+  await app.until(window, `document.body.innerText.includes('Ontology')`)
+  await open('New chat')
+  await app.until(
+    window,
+    `document.querySelector('[data-tutorial=chat-input]').textContent.includes('word 2 word 4')`,
+  )
+
   await app.evaluate(window, `desktopApi.setVoiceEnabled(false)`)
   expect(await app.evaluate(window, `desktopApi.getVoiceStreamUrl()`)).toBeNull()
   await app.end()

@@ -66,7 +66,10 @@ test('what could not be sent or saved while the server was away is still there',
   await open('Returns')
   await write('Count them')
 
-  await restart({ LUMET_RPC_PORT: new URL(server.url).port, LUMET_SERVER_TOKEN: server.token })
+  running.server = await restart({
+    LUMET_RPC_PORT: new URL(server.url).port,
+    LUMET_SERVER_TOKEN: server.token,
+  })
   await page.getByRole('button', { name: 'Send message' }).waitFor()
   await expect
     .poll(() => readFileSync(join(homedir(), '.lumet-dadud/drafts.json'), 'utf8'))
@@ -96,4 +99,15 @@ test('Stop gives back what waits for its turn, with its pictures, and the next k
   await page.keyboard.type('!')
   await expect.poll(() => field.textContent()).toBe('And this!')
   await page.locator('form').getByAltText('dot.png').waitFor()
+})
+
+test('a changed message that could not be saved can be changed further', async () => {
+  await running.server.end('SIGKILL')
+  const message = page.locator('[data-turn]').filter({ hasText: 'Look at this' })
+  await message.hover()
+  await message.getByRole('button', { name: 'Edit message' }).click()
+  await page.keyboard.type(' again')
+  await page.keyboard.press('Enter')
+  await page.getByText('The message could not be changed').waitFor()
+  expect(await message.getByRole('textbox').inputValue()).toContain('again')
 })
