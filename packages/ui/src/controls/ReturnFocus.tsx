@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react'
 
-/** Stands in the content of a dialog: most are opened by no trigger, and would leave the focus nowhere. */
+/** Stands in what covers others for a while: most dialogs are opened by no trigger, and would leave the focus nowhere. */
 export function ReturnFocus() {
   const [before] = useState(() => leaveMenus(document.activeElement))
   useEffect(
     () => () => {
-      // The dialog's own end comes first; whoever has taken the focus by then keeps it.
+      // A dialog's own end comes first; whoever has taken the focus by then keeps it.
       setTimeout(() => {
         const isFree = !document.activeElement || document.activeElement === document.body
         if (isFree && before instanceof HTMLElement) before.focus({ preventScroll: true })

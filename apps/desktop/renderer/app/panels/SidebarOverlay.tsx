@@ -1,3 +1,4 @@
+import { ReturnFocus } from '@lumet/ui/controls/ReturnFocus'
 import { useRegisterDismissibleLayer } from '@lumet/ui/lib/window-layers'
 import { useSetAtom } from 'jotai'
 import { useEffect, useMemo } from 'react'
@@ -20,6 +21,7 @@ export function SidebarOverlay({ onNewChat, onClose }: SidebarOverlayProps) {
   useEffect(() => focusZone('sidebar'), [focusZone])
   return (
     <>
+      <ReturnFocus />
       <div className="absolute inset-0 z-panel animate-fade-in bg-black/20" onClick={onClose} />
       <aside className="absolute inset-y-0 left-0 z-panel w-64 bg-background pr-2 shadow-strong">
         <ShellSidebar

@@ -56,7 +56,7 @@ export function ShellSidebar({ onNewChat, onViewChosen }: ShellSidebarProps) {
   return (
     <div ref={zoneRef} className="flex h-full flex-col gap-2 pt-13 pr-0.5 pl-2" onKeyDown={onKeyDown}>
       <NewChatButton onClick={onNewChat} />
-      <div className="-m-1 min-h-0 flex-1 overflow-x-hidden overflow-y-auto p-1 pb-3">
+      <div className="-mx-1 -mt-1 min-h-0 flex-1 overflow-x-hidden overflow-y-auto p-1 pb-3">
         <SidebarSessionSearch onChosen={onViewChosen} />
         <LeftSidebar
           items={items}
