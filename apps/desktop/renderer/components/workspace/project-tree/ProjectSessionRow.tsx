@@ -2,6 +2,7 @@ import { Spinner } from '@lumet/ui/controls/Spinner'
 import { cn } from '@lumet/ui/lib/cn'
 import { Flag, ShieldAlert } from 'lucide-react'
 import { memo } from 'react'
+import { useTranslation } from 'react-i18next'
 import type { SessionMeta } from '@/atoms/session-meta'
 import { usePendingCredential, usePendingPermission } from '@/contexts/app-shell-context'
 import { useMinute } from '@/hooks/use-minute'
@@ -53,5 +54,7 @@ export const ProjectSessionRow = memo(function ProjectSessionRow(props: ProjectS
 })
 
 function RelativeTime({ time }: { time: number }) {
+  // Drawn again when the language changes.
+  useTranslation()
   return formatSessionRelativeTime(time, useMinute())
 }
