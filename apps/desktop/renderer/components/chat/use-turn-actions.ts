@@ -49,6 +49,7 @@ export function useTurnActions(session: Session, { onSendMessage, ...given }: Gi
         enabledSourceSlugs,
       })
       navigate(routes.view.allSessions(created.id), { newPanel })
+      dispatchFocusInputEvent({ sessionId: created.id })
     } catch (error) {
       const reason = (error instanceof Error && error.message) || 'Failed to create branch'
       const description = OTHER_BACKEND.test(reason) ? BRANCH_HINT : reason
