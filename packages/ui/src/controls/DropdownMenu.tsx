@@ -56,6 +56,7 @@ export function DropdownMenuContent({
   sideOffset = 4,
   className,
   style,
+  onCloseAutoFocus,
   ...props
 }: ComponentProps<typeof Primitive.Content>) {
   const layer = useLayerStyle('dropdown')
@@ -67,6 +68,11 @@ export function DropdownMenuContent({
         collisionPadding={8}
         className={cn(PANEL, SCROLLING_PANEL, className)}
         style={{ ...layer, ...style }}
+        onCloseAutoFocus={(event) => {
+          onCloseAutoFocus?.(event)
+          // What an item opened while the menu faded away keeps the focus.
+          if (document.activeElement !== document.body) event.preventDefault()
+        }}
         {...props}
       />
     </Primitive.Portal>
