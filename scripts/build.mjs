@@ -18,6 +18,7 @@ import { ROOT } from './setup.mjs'
 import { SetupError } from './system-tools.mjs'
 
 const THIS_FILE = fileURLToPath(import.meta.url)
+const DAY_MS = 24 * 60 * 60 * 1000
 const STAMPS = join(ROOT, 'build', 'stamps')
 const SOURCE_FILE = /\.(ts|tsx|mjs|js|cjs|json|css|html|py|toml|md|svg|png)$/
 
@@ -60,9 +61,11 @@ const TARGETS = [
         bundleNode(programs, 'build/main', { withLibraries: true }),
         bundleNode(workers, 'build/main'),
       ])
-      // Parts of programs are named by their content: old ones would pile up.
+      // Parts of programs are named by their content: old ones would pile up. An app that runs may still load them.
       for (const file of readdirSync(join(ROOT, 'build', 'main'))) {
-        if (!written.flat().includes(`build/main/${file}`)) rmSync(join(ROOT, 'build', 'main', file))
+        const path = join(ROOT, 'build', 'main', file)
+        const isOld = Date.now() - statSync(path).mtimeMs > DAY_MS
+        if (isOld && !written.flat().includes(`build/main/${file}`)) rmSync(path)
       }
     },
   },

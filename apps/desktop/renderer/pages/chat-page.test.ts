@@ -11,14 +11,21 @@ let client: ReturnType<typeof createNodeRpcClient>
 let model: ModelEndpoint
 let page: Page
 let field: Locator
+let restartServer: () => Promise<void>
 
 beforeAll(async () => {
-  const { server, end, ...running } = await startServerWithEngine({ models: ['first-model', 'second-model'] })
+  const { server, end, restart, ...running } = await startServerWithEngine({
+    models: ['first-model', 'second-model'],
+  })
   model = running.model
   const workspaceId = await createWorkspace(server, 'Sales')
   client = createNodeRpcClient(server.url, { token: server.token, workspaceId })
   ;({ page } = await openAppPage({ server, workspaceId }))
   field = page.getByRole('textbox').last()
+  restartServer = async () => {
+    await server.end('SIGTERM')
+    await restart({ LUMET_RPC_PORT: new URL(server.url).port, LUMET_SERVER_TOKEN: server.token })
+  }
   return async () => {
     client.destroy()
     await end()
@@ -93,4 +100,23 @@ test('the model that is chosen for a chat answers there, and is still named afte
   await expect.poll(answering).toBe(other)
   await page.reload()
   await page.getByRole('button', { name: `Scripted ${other}` }).waitFor()
+})
+
+test('a branch opens in sight, ready to type in, beside as many panels as there are', async () => {
+  // A chat whose agent is there offers no branch.
+  await restartServer()
+  await page.reload()
+  for (const count of [2, 3]) {
+    await page.locator('[data-panel]').last().getByRole('button', { name: 'More' }).last().click()
+    await page.getByRole('menuitem', { name: 'Branch from this message' }).click()
+    await expect.poll(() => page.locator('[data-panel]').count()).toBe(count)
+    const branch = page.locator('[data-panel]').last()
+    await expect
+      .poll(() => branch.evaluate((panel) => panel.getBoundingClientRect().right <= innerWidth))
+      .toBe(true)
+    // The menu's button would take the focus when the menu has faded away.
+    await page.getByRole('menu').waitFor({ state: 'detached' })
+    await page.keyboard.type(`Panel ${count}`)
+    await branch.getByRole('textbox').getByText(`Panel ${count}`).waitFor()
+  }
 })
