@@ -43,6 +43,19 @@ test('any chat of any workspace is one press away, and can be changed from afar'
   expect(pageErrors).toEqual([])
 })
 
+/** From the keyboard, once the code for that is there. */
+async function moveUp(page: Page, name: string) {
+  const item = page.locator('[aria-roledescription="draggable"]', { hasText: name })
+  const place = () => item.evaluate((element) => [...element.parentElement!.children].indexOf(element))
+  await item.focus()
+  const start = await place()
+  await page.keyboard.press('Space')
+  await expect.poll(() => item.getAttribute('aria-grabbed')).toBe('true')
+  await page.keyboard.press('ArrowUp')
+  await expect.poll(place).toBe(start - 1)
+  await page.keyboard.press('Space')
+}
+
 test('the statuses are places of the list, in an order of the user’s own', async () => {
   const { page, pageErrors } = await openAppPage({ server, workspaceId })
   const entry = page.getByRole('button', { name: 'All sessions' })
@@ -52,12 +65,7 @@ test('the statuses are places of the list, in an order of the user’s own', asy
   await places.getByText('Archived').click()
   await page.locator('[data-focus-zone="navigator"]').getByRole('heading', { name: 'Archived' }).waitFor()
 
-  // It can be sorted once the code for that is there.
-  await page.locator('[aria-roledescription="draggable"]', { hasText: 'Done' }).focus()
-  for (const key of ['Space', 'ArrowUp', 'Space']) {
-    await page.keyboard.press(key)
-    await page.waitForTimeout(150)
-  }
+  await moveUp(page, 'Done')
   const isMoved = () =>
     expect
       .poll(() => places.allTextContents())
@@ -76,19 +84,11 @@ test('workspaces keep the order into which they are moved, unless it can’t be 
     answers: { 'workspace:reorder': () => isStored },
   })
   const names = () => page.locator('[data-workspace]').allTextContents()
-  const moveUp = async () => {
-    // It can be moved once the code for that is there.
-    await page.locator('[aria-roledescription="draggable"]', { hasText: 'Stock' }).focus()
-    for (const key of ['Space', 'ArrowUp', 'Space']) {
-      await page.keyboard.press(key)
-      await page.waitForTimeout(150)
-    }
-  }
-  await moveUp()
+  await moveUp(page, 'Stock')
   await page.getByText('Could not save: Workspaces').waitFor()
   await expect.poll(names).toEqual(['Sales', 'Stock'])
   isStored = true
-  await moveUp()
+  await moveUp(page, 'Stock')
   await expect.poll(names).toEqual(['Stock', 'Sales'])
   const orders = asked
     .filter(({ name }) => name === 'workspace:reorder')
