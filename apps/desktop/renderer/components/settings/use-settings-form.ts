@@ -15,11 +15,13 @@ interface Shown<Form> {
 export function useSettingsForm<Form extends object>(
   load: () => Promise<Form>,
   save: (form: Form) => Promise<void>,
+  isValid: (form: Form) => boolean,
 ) {
   const [{ form, saved }, setShown] = useState<Shown<Form>>({})
   const [loadError, setLoadError] = useState<string>()
   const [saveError, setSaveError] = useState<string>()
   const [isSaving, setSaving] = useState(false)
+  const [isChecked, setChecked] = useState(false)
   const reads = useRef({ begun: 0, shown: 0 })
 
   const read = useCallback(async () => {
@@ -43,16 +45,20 @@ export function useSettingsForm<Form extends object>(
     reload,
     saveError,
     isSaving,
+    /** The user has tried to save: what is wrong is shown from then on. */
+    isChecked,
     isDirty: Boolean(form && saved && keysOf(form).some((key) => form[key] !== saved[key])),
     change: (fields: Partial<Form>) =>
       setShown(({ form, saved }) => ({ form: form && { ...form, ...fields }, saved })),
     reset: () => {
       setShown({ form: saved, saved })
       setSaveError(undefined)
+      setChecked(false)
     },
     /** What was typed stays after a failure. */
     async save(): Promise<boolean> {
-      if (!form) return false
+      setChecked(true)
+      if (!form || !isValid(form)) return false
       setSaveError(undefined)
       setSaving(true)
       try {

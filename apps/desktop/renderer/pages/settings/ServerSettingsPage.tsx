@@ -25,6 +25,7 @@ import {
 import { TlsFileRow } from './server/TlsFileRow'
 
 const save = (form: ServerFormState) => window.desktopApi.setServerConfig(formToConfig(form))
+const isValid = (form: ServerFormState) => Object.keys(validateServerForm(form)).length === 0
 
 /** Whether and how other machines reach this app's server. What is stored holds from the next start on. */
 export function ServerSettingsPage() {
@@ -36,8 +37,7 @@ export function ServerSettingsPage() {
     setStatus(status)
     return configToForm(config)
   }, [])
-  const { form, saved, loadError, reload, change, reset, ...state } = useSettingsForm(load, save)
-  const [isChecked, setChecked] = useState(false)
+  const { form, saved, loadError, reload, change, reset, ...state } = useSettingsForm(load, save, isValid)
   if (!form || !saved || !status) {
     return (
       <SettingsPageFrame page="server">
@@ -47,15 +47,10 @@ export function ServerSettingsPage() {
   }
 
   const found = validateServerForm(form)
-  const errorOf = (field: keyof ServerFormErrors) => (isChecked && found[field] ? t(found[field]) : undefined)
+  const errorOf = (field: keyof ServerFormErrors) =>
+    state.isChecked && found[field] ? t(found[field]) : undefined
   const onSave = async () => {
-    setChecked(true)
-    if (Object.keys(found).length > 0) return
     if (await state.save()) toast.success(t('settings.server.saved'))
-  }
-  const onReset = () => {
-    setChecked(false)
-    reset()
   }
   const hasConnection = form.enabled || saved.enabled
   const footer = (state.isDirty || state.saveError) && (
@@ -64,7 +59,7 @@ export function ServerSettingsPage() {
       isSaving={state.isSaving}
       error={state.saveError}
       onSave={() => void onSave()}
-      onReset={onReset}
+      onReset={reset}
     />
   )
 

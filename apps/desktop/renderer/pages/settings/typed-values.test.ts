@@ -3,6 +3,10 @@ import { openGalleryPage } from '../../../../../tests/browser/app-page'
 
 test('a form takes over what another window saves, and keeps what is typed', async () => {
   const { page } = await openGalleryPage({ sample: 'proxy-settings' })
+  const save = page.getByRole('button', { name: 'Save' })
+  await page.getByLabel('HTTPS proxy').fill('typed:1')
+  await save.click()
+  await page.getByText('Begin with http://').waitFor()
   await page.getByLabel('HTTPS proxy').fill('http://typed:1')
   await page.evaluate(async () => {
     await window.desktopApi.setNetworkProxySettings({ enabled: true, noProxy: 'intranet' })
@@ -10,8 +14,8 @@ test('a form takes over what another window saves, and keeps what is typed', asy
   })
   await expect.poll(() => page.getByLabel('Reach directly').inputValue()).toBe('intranet')
   expect(await page.getByLabel('HTTP proxy').inputValue()).toBe('')
-  await page.getByRole('button', { name: 'Save' }).click()
-  await page.getByRole('button', { name: 'Save' }).waitFor({ state: 'detached' })
+  await save.click()
+  await save.waitFor({ state: 'detached' })
   expect(await page.evaluate(() => window.desktopApi.getNetworkProxySettings())).toEqual({
     enabled: true,
     httpsProxy: 'http://typed:1',

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { SaveFooter } from '@/components/settings/SaveFooter'
 import { SettingsCard } from '@/components/settings/SettingsCard'
@@ -11,26 +10,24 @@ import { toNetworkProxySettings, toProxyFormState, validateProxyUrl, type ProxyF
 
 const load = async () => toProxyFormState(await window.desktopApi.getNetworkProxySettings())
 const save = (form: ProxyFormState) => window.desktopApi.setNetworkProxySettings(toNetworkProxySettings(form))
+const isValid = ({ httpProxy, httpsProxy }: ProxyFormState) =>
+  !validateProxyUrl(httpProxy) && !validateProxyUrl(httpsProxy)
+
+const FIELDS = [
+  ['httpProxy', 'httpProxyLabel', 'proxyPlaceholder'],
+  ['httpsProxy', 'httpsProxyLabel', 'proxyPlaceholder'],
+  ['noProxy', 'bypassRules', 'bypassPlaceholder'],
+] as const
 
 export function ProxySettings() {
   const { t } = useTranslation()
-  const { form, loadError, reload, change, reset, ...state } = useSettingsForm(load, save)
-  const [isChecked, setChecked] = useState(false)
+  const { form, loadError, reload, change, reset, ...state } = useSettingsForm(load, save, isValid)
   const errorOf = (address: string) => {
-    const error = isChecked && validateProxyUrl(address)
+    const error = state.isChecked && validateProxyUrl(address)
     return error ? t(`settings.network.${error}`) : undefined
   }
-  const hasBadAddress = form && [form.httpProxy, form.httpsProxy].some((address) => validateProxyUrl(address))
   // A bad address is stored with the others, so its field says what is wrong even while the proxy is off.
-  const hasFields = form?.enabled || (isChecked && hasBadAddress)
-  const onSave = () => {
-    setChecked(true)
-    if (!hasBadAddress) void state.save()
-  }
-  const onReset = () => {
-    setChecked(false)
-    reset()
-  }
+  const hasFields = form && (form.enabled || (state.isChecked && !isValid(form)))
 
   return (
     <SettingsSection title={t('settings.network.title')}>
@@ -43,42 +40,25 @@ export function ProxySettings() {
             checked={form.enabled}
             onCheckedChange={(enabled) => change({ enabled })}
           />
-          {hasFields && (
-            <SettingsInput
-              inCard
-              label={t('settings.network.httpProxyLabel')}
-              placeholder={t('settings.network.proxyPlaceholder')}
-              value={form.httpProxy}
-              onChange={(httpProxy) => change({ httpProxy })}
-              error={errorOf(form.httpProxy)}
-            />
-          )}
-          {hasFields && (
-            <SettingsInput
-              inCard
-              label={t('settings.network.httpsProxyLabel')}
-              placeholder={t('settings.network.proxyPlaceholder')}
-              value={form.httpsProxy}
-              onChange={(httpsProxy) => change({ httpsProxy })}
-              error={errorOf(form.httpsProxy)}
-            />
-          )}
-          {hasFields && (
-            <SettingsInput
-              inCard
-              label={t('settings.network.bypassRules')}
-              placeholder={t('settings.network.bypassPlaceholder')}
-              value={form.noProxy}
-              onChange={(noProxy) => change({ noProxy })}
-            />
-          )}
+          {hasFields &&
+            FIELDS.map(([field, label, placeholder]) => (
+              <SettingsInput
+                key={field}
+                inCard
+                label={t(`settings.network.${label}`)}
+                placeholder={t(`settings.network.${placeholder}`)}
+                value={form[field]}
+                onChange={(text) => change({ [field]: text })}
+                error={field === 'noProxy' ? undefined : errorOf(form[field])}
+              />
+            ))}
           {(state.isDirty || state.saveError) && (
             <SaveFooter
               isDirty={state.isDirty}
               isSaving={state.isSaving}
               error={state.saveError}
-              onSave={onSave}
-              onReset={onReset}
+              onSave={() => void state.save()}
+              onReset={reset}
             />
           )}
         </SettingsCard>
