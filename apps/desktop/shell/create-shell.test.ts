@@ -187,6 +187,18 @@ test('keys reach the page, and never the browser', async () => {
   )
 })
 
+test('a window that the desktop minimised and shows again gets the keys', async () => {
+  const [window] = shell.windows()
+  window!.focus()
+  const desktop = (...command: string[]) => execFileSync('xdotool', command).toString().trim()
+  await vi.waitFor(async () => expect(await evaluate(window!, 'document.hasFocus()')).toBe(true))
+  const id = desktop('getactivewindow')
+  desktop('windowminimize', id)
+  await vi.waitFor(async () => expect(await evaluate(window!, 'document.hidden')).toBe(true))
+  desktop('windowactivate', id)
+  await vi.waitFor(async () => expect(await evaluate(window!, 'document.hasFocus()')).toBe(true))
+})
+
 test('pages know the paths of dropped and picked files', async () => {
   const [window] = shell.windows()
   const file = join(homedir(), 'picked file.txt')

@@ -29,6 +29,8 @@ export type PageMessage =
 export type PageSignal =
   | { kind: 'loaded' }
   | { kind: 'focus'; focused: boolean }
+  /** It shows again after it was hidden, and has no focus. */
+  | { kind: 'restored' }
   | { kind: 'dark'; dark: boolean }
   | { kind: 'closeKey' }
   /** A frame got or lost the focus, of which the page itself hears nothing. */
