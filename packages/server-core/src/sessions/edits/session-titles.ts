@@ -9,9 +9,12 @@ import { pushEvents } from '../event-push'
 import type { ManagedSession, QueuedMessageEntry } from '../managed-session'
 import type { SessionContext } from '../session-context'
 
+/** What the app put before the user's words, when they were said on the page of a source, say. */
+const removeEditRequest = (text: string) => text.replace(/<edit_request>[^]*?<\/edit_request>/g, '').trim()
+
 /** Markup and mentions say nothing about the topic. */
 export function sanitizeForTitle(text: string): string {
-  const withoutTags = text.replace(/<edit_request>[^]*?<\/edit_request>/g, '').replace(/<[^>]+>/g, '')
+  const withoutTags = removeEditRequest(text).replace(/<[^>]+>/g, '')
   return removeAllMentions(withoutTags).replace(/\s+/g, ' ').trim()
 }
 
@@ -43,7 +46,7 @@ export async function setInitialTitle(
   if (visible.length !== 1 || managed.name || managed.triggeredBy || entry.options?.hidden) return
   const title = truncateTitle(sanitizeForTitle(nameMentions(entry)))
   await storeTitle(context, managed, title)
-  void generateTitle(context, managed, entry.message, title)
+  void generateTitle(context, managed, removeEditRequest(entry.message), title)
 }
 
 async function generateTitle(
@@ -78,7 +81,7 @@ export async function refreshTitle(context: SessionContext, sessionId: string): 
     return { success: false, error: (error as Error).message }
   }
   const said = managed.messages.filter(({ role, isHidden }) => role === 'user' && !isHidden)
-  const messages = selectSpreadMessages(said.map(({ content }) => content))
+  const messages = selectSpreadMessages(said.map(({ content }) => removeEditRequest(content)))
   if (messages.length === 0) return { success: false, error: 'No user messages to generate title from' }
   const lastAnswer = managed.messages.findLast(
     ({ role, isIntermediate }) => role === 'assistant' && !isIntermediate,
