@@ -98,7 +98,7 @@ def query_to_csv(context: CallContext, query: str, file_path: str) -> dict:
     target = Path(file_path).expanduser()
     if not target.is_absolute():
         raise ToolError("file_path must be an absolute path.")
-    part = target.with_name(f"{target.name}.{uuid.uuid4().hex}.part")
+    part = target.with_name(f".{uuid.uuid4().hex}.part")
     count = 0
     try:
         with open(part, "w", encoding="utf-8", newline="") as file, read_values(context, query) as (columns, rows):
