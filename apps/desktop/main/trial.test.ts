@@ -1,3 +1,4 @@
+import { BRAND } from '@lumet/shared/config/branding'
 import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync } from 'node:fs'
@@ -15,7 +16,7 @@ test('the trial opens a window with its first chat, and leaves nothing behind', 
   try {
     await vi.waitFor(() => expect(output).toContain('is running'), { timeout: 120_000 })
     const titles = () => execFileSync('xdotool', ['search', '--name', '.', 'getwindowname', '%@'], { env })
-    await vi.waitFor(() => expect(titles().toString()).toContain('Orvan'), { timeout: 60_000 })
+    await vi.waitFor(() => expect(titles().toString()).toContain(BRAND.appName), { timeout: 60_000 })
     const [, home] = /user folder is ([^;]+);/.exec(output)!
     trial.kill('SIGTERM')
     await ended
