@@ -6,6 +6,7 @@ import type { WindowManager } from './window-manager'
 
 /** Dragging tells many places, of which the last one is kept. */
 const STORE_AFTER_MS = 500
+const COMES_WITHIN_MS = 5000
 
 /** There is one pet. A window's page shows it, and it ends with that page. */
 export class PetWindow {
@@ -13,7 +14,8 @@ export class PetWindow {
   #owner: Win | undefined
   #forgetOwner = () => {}
   #storing: NodeJS.Timeout | undefined
-  #isNew = false
+  /** Until then, a place that the page tells is that of a window that came up while the user wrote in the owner. */
+  #keysTakenUntil = 0
 
   constructor(windows: WindowManager) {
     this.#windows = windows
@@ -29,10 +31,11 @@ export class PetWindow {
       this.#owner = window
       this.#forgetOwner = window.on('closed', () => this.#moveOn())
     }
+    const hadFocus = this.#windows.getFocusedWindow() === window
     await window.allowSmallWindow()
     // It may have been switched off, or have gone to another window.
     if (this.#owner !== window) return
-    this.#isNew = true
+    this.#keysTakenUntil = hadFocus ? Date.now() + COMES_WITHIN_MS : 0
     this.#windows.pushToWindow(window, PET_WINDOW.onPetWindowWanted, true, getPetWindowBounds())
   }
 
@@ -46,9 +49,10 @@ export class PetWindow {
     const { x, y, width, height } = place
     if (![x, y, width, height].every(Number.isFinite)) return
     this.#owner?.placeSmallWindow(place)
-    // Desktops give the keys to a new window, while the user may be writing in the one before.
-    if (this.#isNew && this.#windows.getFocusedWindow() === this.#owner) this.#owner?.focus()
-    this.#isNew = false
+    // Desktops give the keys to a new window, of which the owner may have heard already.
+    const focused = this.#windows.getFocusedWindow() ?? this.#owner
+    if (Date.now() < this.#keysTakenUntil && focused === this.#owner) this.#owner?.focus()
+    this.#keysTakenUntil = 0
     clearTimeout(this.#storing)
     const store = () => setPetWindowBounds({ x: x + width, y: y + height })
     this.#storing = setTimeout(store, STORE_AFTER_MS)
