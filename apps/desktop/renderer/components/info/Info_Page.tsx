@@ -66,7 +66,7 @@ function Info_PageHero({ avatar, title, tagline }: Info_PageHeroProps) {
         {avatar}
       </div>
       <div className="min-w-0">
-        {title && <h2 className="text-lg leading-5 font-semibold">{title}</h2>}
+        {title && <h2 className="text-lg leading-5 font-semibold wrap-anywhere">{title}</h2>}
         {tagline && (
           <p className="truncate text-sm text-muted-foreground" title={tagline}>
             {tagline}

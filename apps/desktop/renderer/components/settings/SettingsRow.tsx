@@ -48,11 +48,7 @@ export function SettingsRow({
         {description && (
           <div
             title={description}
-            className={cn(
-              'line-clamp-3 wrap-anywhere',
-              settingsUI.description,
-              settingsUI.labelDescriptionGap,
-            )}
+            className={cn('line-clamp-3', settingsUI.description, settingsUI.labelDescriptionGap)}
           >
             {description}
           </div>
