@@ -58,6 +58,7 @@ export class BrowserWindow implements Win {
   smallWindow: string | undefined
   mayOpenSmallWindow = false
   #context: number | undefined
+  #wasMinimized = false
   #listeners = new Map<WindowEvent, Set<() => void>>()
 
   constructor(
@@ -104,10 +105,10 @@ export class BrowserWindow implements Win {
   }
 
   focus(): void {
-    void this.#placement().then(({ bounds }) => {
-      if (bounds.windowState === 'minimized') this.restore()
+    void this.#isMinimized().then((isMinimized) => {
+      if (isMinimized) this.restore()
       else this.#try('Page.bringToFront')
-    }, ignore)
+    })
   }
 
   destroy(): void {
@@ -165,6 +166,18 @@ export class BrowserWindow implements Win {
     if (this.isFocused === focused) return
     this.isFocused = focused
     this.emit(focused ? 'focus' : 'blur')
+  }
+
+  /**
+   * On Linux, the browser can overlook that the desktop gave the keys to a window that it had minimised. One that only
+   * another window covered must not come to the front.
+   */
+  async followVisibility({ hidden, focused }: { hidden: boolean; focused: boolean }): Promise<void> {
+    if (hidden) this.#wasMinimized = (await this.#isMinimized()) || this.#wasMinimized
+    else {
+      if (this.#wasMinimized && !focused && process.platform === 'linux') this.focus()
+      this.#wasMinimized = false
+    }
   }
 
   closed(): void {
@@ -283,6 +296,11 @@ export class BrowserWindow implements Win {
     })
     if (exceptionDetails) throw new Error(exceptionDetails.text)
     return result
+  }
+
+  async #isMinimized(): Promise<boolean> {
+    const placement = await this.#placement().catch(ignore)
+    return placement?.bounds.windowState === 'minimized'
   }
 
   #placement(session?: string): Promise<{

@@ -106,6 +106,9 @@ test('windows do not hide each other, and one that is too large fills the screen
     const places = await Promise.all(shell.windows().map((window) => window.bounds()))
     expect(new Set(places.map(({ x }) => x)).size).toBe(3)
   })
+  // For a moment it covers the one before, which then must not come to the front again.
+  await new Promise((resolve) => setTimeout(resolve, 500))
+  expect(shell.focused()).toBe(further[1])
   const large = await shell.open({ page: 'index.html', query: {}, width: 1600, height: 990 })
   await vi.waitFor(async () => expect(await large.isMaximized()).toBe(true))
   for (const window of [...further, large]) window.destroy()

@@ -70,10 +70,8 @@ export function createShell(options: ShellOptions): Shell {
 
   const onSignal = (window: BrowserWindow, signal: PageSignal) => {
     if (signal.kind === 'loaded' && isAwake) window.tellPage('keepAwake', true)
-    else if (signal.kind === 'restored') {
-      // There the browser can overlook that the desktop gave it the keys again.
-      if (process.platform === 'linux') window.focus()
-    } else if (signal.kind === 'link') onLink(window, signal.url)
+    else if (signal.kind === 'visibility') void window.followVisibility(signal)
+    else if (signal.kind === 'link') onLink(window, signal.url)
     else if (signal.kind === 'notificationClick') {
       notificationClicks.get(signal.id)?.()
       notificationClicks.delete(signal.id)

@@ -29,8 +29,7 @@ export type PageMessage =
 export type PageSignal =
   | { kind: 'loaded' }
   | { kind: 'focus'; focused: boolean }
-  /** It shows again after it was hidden, and has no focus. */
-  | { kind: 'restored' }
+  | { kind: 'visibility'; hidden: boolean; focused: boolean }
   | { kind: 'dark'; dark: boolean }
   | { kind: 'closeKey' }
   /** A frame got or lost the focus, of which the page itself hears nothing. */

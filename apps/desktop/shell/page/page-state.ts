@@ -1,7 +1,7 @@
 import type { PageReceiver, PageSignal } from './page-protocol'
 
-/** With a window that was minimised. */
-const FOCUS_COMES_MS = 100
+/** A window that was minimised comes and goes a few times before it stays, and gets the focus only then. */
+const VISIBILITY_SETTLES_MS = 150
 
 /** Reports whether the window has the focus, and whether the system is set to dark. */
 export function reportPageState(signal: (signal: PageSignal) => void): Pick<PageReceiver, 'reportFocus'> {
@@ -11,10 +11,14 @@ export function reportPageState(signal: (signal: PageSignal) => void): Pick<Page
   addEventListener('blur', () => setTimeout(reportFocus))
   reportFocus()
 
-  const reportRestored = () => {
-    if (!document.hidden && !document.hasFocus()) signal({ kind: 'restored' })
-  }
-  document.addEventListener('visibilitychange', () => setTimeout(reportRestored, FOCUS_COMES_MS))
+  let settling: ReturnType<typeof setTimeout>
+  const reportVisibility = () =>
+    signal({ kind: 'visibility', hidden: document.hidden, focused: document.hasFocus() })
+  document.addEventListener('visibilitychange', () => {
+    clearTimeout(settling)
+    if (document.hidden) reportVisibility()
+    else settling = setTimeout(reportVisibility, VISIBILITY_SETTLES_MS)
+  })
 
   const dark = matchMedia('(prefers-color-scheme: dark)')
   const reportDark = () => signal({ kind: 'dark', dark: dark.matches })
