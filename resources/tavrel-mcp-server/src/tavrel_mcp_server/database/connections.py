@@ -43,7 +43,8 @@ def connect(source: DataSource) -> Iterator[pq.abc.PGconn]:
             autocommit=True,
         )
     except psycopg.Error as error:
-        reason = " ".join(str(error).removeprefix("connection failed: ").split()) or type(error).__name__
+        lines = str(error).removeprefix("connection failed: ").splitlines()
+        reason = ". ".join(filter(None, map(str.strip, lines))) or type(error).__name__
         raise ToolError(f"Database connection error at {source.host}:{source.port}: {reason}") from None
     thread = threading.get_ident()
     _in_use[thread] = connection
