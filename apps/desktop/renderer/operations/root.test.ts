@@ -443,6 +443,22 @@ test('of several windows, one sends again what wanted a source', async () => {
   other()
 })
 
+test('a change that fails takes back only itself', async () => {
+  const actions = createSessionActions(root)
+  api.getSessions.mockResolvedValue([session('s', { name: 'Old' })])
+  await loadSessionsFromServer(root)
+  let fail = () => {}
+  api.sessionCommand.mockReturnValueOnce(new Promise((_, reject) => (fail = () => reject(new Error('Busy')))))
+  actions.onRenameSession('s', 'First')
+  actions.onRenameSession('s', 'Second')
+  fail()
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(held('s')?.name).toBe('Second')
+  api.sessionCommand.mockRejectedValueOnce(new Error('Busy'))
+  actions.onRenameSession('s', 'Third')
+  await vi.waitFor(() => expect(held('s')?.name).toBe('Second'))
+})
+
 test('a deletion asks first, and leaves the deleted session only then', async () => {
   const actions = createSessionActions(root)
   selected = 's'

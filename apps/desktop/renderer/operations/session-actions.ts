@@ -21,20 +21,24 @@ export function createSessionActions(root: Root) {
     command: SessionCommand,
     fields: Partial<Session> | ((session: Session) => Partial<Session>),
   ) => {
-    let undone: Partial<Session> = {}
+    let undo = (session: Session) => session
     store.set(updateSessionAtom, id, (held) => {
       // That of another workspace may be listed only.
       const session = held ?? findListedSession(store, id)
       if (!session) return held
       const changes = typeof fields === 'function' ? fields(session) : fields
       const names = Object.keys(changes) as (keyof Session)[]
-      undone = Object.fromEntries(names.map((name) => [name, session[name]]))
+      undo = (current) => {
+        // What was changed again since stays.
+        const undone = names.filter((name) => current[name] === changes[name])
+        return { ...current, ...Object.fromEntries(undone.map((name) => [name, session[name]])) }
+      }
       return { ...session, ...changes }
     })
     try {
       await api.sessionCommand(id, command)
     } catch (error) {
-      store.set(updateSessionAtom, id, (session) => session && { ...session, ...undone })
+      store.set(updateSessionAtom, id, (session) => session && undo(session))
       throw error
     }
   }
