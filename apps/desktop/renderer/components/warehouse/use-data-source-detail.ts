@@ -41,13 +41,12 @@ export function useDataSourceDetail() {
     latest.current = selection
   }, [selection])
 
-  /** Only what was here can have been deleted elsewhere; a new one is not in the list yet. */
-  const [knownId, setKnownId] = useState<string>()
-  if (record && record.id !== knownId) setKnownId(record.id)
-  const isGone = id !== undefined && id === knownId && records !== undefined && !record
-
-  // One that this page does not know yet was made elsewhere.
+  // One that this page does not know yet was made elsewhere, or is gone: then the next list lacks it, too.
   const isUnknown = Boolean(id && records && !record)
+  const [missed, setMissed] = useState<{ id?: string; records: typeof records }>()
+  if (isUnknown && missed?.id !== id) setMissed({ id, records })
+  if (record && missed) setMissed(undefined)
+  const isGone = isUnknown && missed?.id === id && missed?.records !== records
   useEffect(() => {
     if (isUnknown) refresh((count) => count + 1)
   }, [isUnknown, id, refresh])
