@@ -88,6 +88,8 @@ test('a change that fails says why and shows what is stored, and a damaged file 
   expect(await notice.innerText()).toMatch(/settings\.json/)
   expect(await toggle.isChecked()).toBe(true)
   expect(readFileSync(file, 'utf8')).toBe('{ "general": ')
+  const other = await openSettings('ai')
+  await other.page.getByRole('alert').getByText('settings.json').waitFor()
   writeFileSync(file, intact)
   await toggle.click()
   await expect.poll(() => toggle.isChecked()).toBe(false)
