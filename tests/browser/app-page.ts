@@ -75,7 +75,7 @@ export async function openGalleryPage(
   query: Record<string, string>,
 ): Promise<Pick<AppPage, 'page' | 'pageErrors'>> {
   const { browser, galleryServer } = await stage
-  const page = await browser.newPage()
+  const page = await browser.newPage({ viewport: { width: 1400, height: 900 } })
   page.setDefaultTimeout(20_000)
   const pageErrors = collectPageErrors(page)
   await page.goto(`${galleryServer.origin}/playground.html?${new URLSearchParams(query)}`)

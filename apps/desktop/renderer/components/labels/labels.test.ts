@@ -1,13 +1,11 @@
 import type { Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
-import { openAppPage } from '../../../../../tests/browser/app-page'
+import { openGalleryPage } from '../../../../../tests/browser/app-page'
 
 let page: Page
 
 beforeAll(async () => {
-  const server = { url: 'ws://127.0.0.1:9', token: '' }
-  const opened = await openAppPage({ server, file: 'playground.html', query: { sample: 'labels' } })
-  page = opened.page
+  page = (await openGalleryPage({ sample: 'labels' })).page
 })
 
 const applied = () => page.getByRole('main').locator('output').first().textContent()

@@ -1,12 +1,8 @@
 import { expect, test } from 'vitest'
-import { openAppPage } from '../../../../../tests/browser/app-page'
+import { openGalleryPage } from '../../../../../tests/browser/app-page'
 
 test('the controls of settings say what the user picked, and nothing else', async () => {
-  const { page, pageErrors } = await openAppPage({
-    server: { url: 'ws://127.0.0.1:9', token: '' },
-    file: 'playground.html',
-    query: { sample: 'settings-controls' },
-  })
+  const { page, pageErrors } = await openGalleryPage({ sample: 'settings-controls' })
   const heard: string[] = []
   page.on('console', (line) => {
     const [, value] = /hover called: (.*)/.exec(line.text()) ?? []
