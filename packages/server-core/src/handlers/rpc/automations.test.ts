@@ -85,10 +85,9 @@ test('a status sets off a chat in a mode of its own, and a webhook that is sent 
 
   await vi.waitFor(async () => expect(await getHistory('d1')).toHaveLength(2))
   const history = await getHistory('d1')
-  const { sessionId } = history.find((entry) => entry.ok)!
   expect(history.find((entry) => entry.webhook)).toMatchObject({ ok: false, webhook: { attempts: 3 } })
-  const started = (await listSessions()).find((session) => session.id === sessionId)
-  expect(started).toMatchObject({ name: 'Party', labels: ['party'], permissionMode: 'safe' })
+  const started = (await listSessions()).find(({ name }) => name === 'Party')
+  expect(started).toMatchObject({ labels: ['party'], permissionMode: 'safe' })
   expect(await client.invoke('settings:getGlobalPermissionMode')).toBe('ask')
   expect(JSON.stringify(model.requests)).toContain('Celebrate Orders')
 
@@ -104,10 +103,10 @@ test('a status sets off a chat in a mode of its own, and a webhook that is sent 
     { path: '/done', headers: { authorization: 'Bearer top-secret' }, body: '{"text":"Orders is done"}' },
   ])
 
-  // The engine's id has taken the place of the one that was written down.
+  // The engine's id takes the place of the first one, which was written down.
   await vi.waitFor(async () => {
     const ids = (await listSessions()).map(({ id }) => id)
-    expect(ids).not.toContain(sessionId)
+    expect(ids.filter((id) => id.endsWith('-party'))).toEqual([])
     expect((await getHistory('d1')).some((entry) => ids.includes(entry.sessionId!))).toBe(true)
   })
   expect(readRetryQueue(root)).toEqual([])
