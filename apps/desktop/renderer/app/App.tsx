@@ -42,7 +42,9 @@ export function App() {
   return (
     <>
       <WindowKeys />
-      <ConnectionBanner />
+      <div className="relative z-splash-notice">
+        <ConnectionBanner />
+      </div>
       <Screen root={root} />
     </>
   )
