@@ -237,6 +237,13 @@ test('what the system added to a message is gone, and the badges sit where they 
     ['@commit', 'commit'],
     ['[Mentioned file: a.ts (at /work/a.ts)]', undefined],
   ])
+
+  const request = '<edit_request>Source</edit_request>\n\n'
+  write([said('user', 0, { text: `${request}Rename it` })])
+  const context: MessageTextElement = { ...file, type: 'context', placeholder: request }
+  persistOrvanTranscriptTextElements(ID, '/work', { textElements: [context] }, debug)
+  const [edit] = history([text('user', `${request}Rename it`, 0)]).messages
+  expect(edit!.textElements![0]!.byte_range).toEqual({ start: 0, end: request.length })
 })
 
 test('only the message itself is touched, or the last one, and only when something changes', () => {

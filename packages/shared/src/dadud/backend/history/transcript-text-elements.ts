@@ -135,13 +135,14 @@ function buildOrvanTranscriptTextElements(
 
 /** What stands for the element in the recorded prompt, whose mentions were rewritten for the engine. */
 function recordedPlaceholders({ type, placeholder }: MessageTextElement, workingFolder: string): string[] {
-  const rewritten = resolveFileMentions(
+  const whole = resolveFileMentions(
     resolveSourceMentions(resolveEngineSkillMentions(placeholder)),
     workingFolder,
-  ).trim()
+  )
+  const rewritten = whole.trim()
   // A badge names its skill with the qualifier, also where the text has none.
   const unqualified = type === 'skill' ? rewritten.replace(/^@.*:/, '@') : rewritten
-  return [...new Set([rewritten, unqualified])].filter(Boolean)
+  return [...new Set([whole, rewritten, unqualified])].filter((text) => text.trim())
 }
 
 function findNonOverlappingPlaceholderStart(
