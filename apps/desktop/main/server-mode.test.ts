@@ -46,6 +46,10 @@ test('other machines come in encrypted, and the status says where', async () => 
   execFileSync('openssl', ['req', '-x509', '-newkey', 'rsa:2048', '-keyout', key, '-out', cert, ...subject], {
     stdio: 'ignore',
   })
+  vi.stubEnv('LUMET_RPC_TLS_CERT', cert)
+  vi.stubEnv('LUMET_RPC_TLS_KEY', key)
+  expect(chooseServerOptions({ enabled: false, port: 9200 }).tls).toBeDefined()
+  vi.unstubAllEnvs()
   const options = chooseServerOptions(stored)
   expect(isReachableLocally(options)).toBe(false)
   const server = createServer((_request, response) => response.end('inside')).listen(0, '127.0.0.1')

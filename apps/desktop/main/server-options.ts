@@ -23,7 +23,7 @@ const LOOPBACK = ['127.0.0.1', 'localhost', '::1']
 
 /** How the local server listens: by the stored settings, which the environment overrides. */
 export function chooseServerOptions(stored: ServerConfig): ServerOptions {
-  const { LUMET_RPC_HOST, LUMET_RPC_PORT } = process.env
+  const { LUMET_RPC_HOST, LUMET_RPC_PORT, LUMET_RPC_TLS_CERT, LUMET_RPC_TLS_KEY } = process.env
   const isServerMode = stored.enabled
   const token = (isServerMode && stored.token) || randomUUID()
   const port = LUMET_RPC_PORT
@@ -33,9 +33,11 @@ export function chooseServerOptions(stored: ServerConfig): ServerOptions {
       : 0
   const host = LUMET_RPC_HOST || (isServerMode ? '0.0.0.0' : '127.0.0.1')
   const options: ServerOptions = { isServerMode, token, host, port }
-  if (!isServerMode || !stored.tlsCertPath || !stored.tlsKeyPath) return options
+  const certPath = LUMET_RPC_TLS_CERT || (isServerMode && stored.tlsCertPath)
+  const keyPath = LUMET_RPC_TLS_KEY || (isServerMode && stored.tlsKeyPath)
+  if (!certPath || !keyPath) return options
   try {
-    const tls = readCertificate(stored.tlsCertPath, stored.tlsKeyPath)
+    const tls = readCertificate(certPath, keyPath)
     mainLog.info('[server-mode] TLS enabled')
     return { ...options, tls }
   } catch (error) {
