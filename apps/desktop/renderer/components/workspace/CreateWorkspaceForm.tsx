@@ -3,6 +3,7 @@ import { Input } from '@lumet/ui/controls/Input'
 import { Label } from '@lumet/ui/controls/Label'
 import { useId, useState, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
+import { orSayWhyNot } from '@/operations/say-why-not'
 import { AddWorkspaceActions } from './AddWorkspaceActions'
 import { AddWorkspaceHeader } from './AddWorkspaceHeader'
 import { useDirectoryPicker } from './use-directory-picker'
@@ -21,14 +22,18 @@ export function CreateWorkspaceForm({ isBusy, onCreate, onBack }: WorkspaceFormP
   const slug = slugify(name)
   const check = useSlugCheck(slug)
   const isTaken = check?.exists === true
-  const folder = isCustom ? customParent && `${customParent}/${slug}` : check?.path
-  const canSubmit = slug !== '' && !!folder && check?.exists === false
+  const canSubmit = slug !== '' && !isTaken && (!isCustom || !!customParent)
+  const submit = async () => {
+    // Enter often comes before the name was checked.
+    const { exists, path } = check ?? (await window.desktopApi.checkWorkspaceSlug(slug))
+    if (!exists) onCreate(isCustom ? `${customParent}/${slug}` : path, name.trim())
+  }
 
   return (
     <form
       onSubmit={(event) => {
         event.preventDefault()
-        if (canSubmit) onCreate(folder, name.trim())
+        if (canSubmit) void orSayWhyNot(submit(), 'toast.failedToCreateWorkspace')
       }}
     >
       {parentPicker.browser}

@@ -25,7 +25,7 @@ test('a user makes a workspace under a free name, and the window shows it', asyn
   await page.getByText('A workspace named "sales" already exists').waitFor()
   expect(await page.getByRole('button', { name: 'Create' }).isDisabled()).toBe(true)
   await page.getByLabel('Name').fill('Stock 2')
-  await press('Create')
+  await page.keyboard.press('Enter')
   await page.locator('[aria-current]', { hasText: 'Stock 2' }).waitFor()
   expect(existsSync(join(homedir(), '.lumet-dadud', 'workspaces', 'stock-2', 'config.json'))).toBe(true)
 
