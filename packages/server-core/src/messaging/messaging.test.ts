@@ -57,10 +57,13 @@ test('a paired chat talks to its session, allows what it does, and goes on after
   expect(shown()).toContain('✅ Allowed')
   expect(events.map(({ type }) => type)).toContain('permission_answered')
 
-  // The session has taken the engine's id by now, and the chat with it.
-  const [binding] = (await page.invoke('messaging:getBindings')) as MessagingBinding[]
-  const sessions = (await page.invoke('sessions:get')) as { id: string }[]
-  expect(sessions.map(({ id }) => id)).toContain(binding!.sessionId)
+  // The session takes the engine's id at some moment, and the chat with it.
+  const findBound = async () => {
+    const sessions = (await page.invoke('sessions:get')) as { id: string }[]
+    const [binding] = (await page.invoke('messaging:getBindings')) as MessagingBinding[]
+    return sessions.find(({ id }) => id !== sessionId && id === binding!.sessionId)
+  }
+  await expect.poll(findBound, { timeout: 20_000 }).toBeDefined()
 
   telegram.files = { note: Buffer.from('A note') }
   model.answers = [{ text: 'I have read it.' }]
