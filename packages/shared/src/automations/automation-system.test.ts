@@ -76,6 +76,17 @@ test('updates that overlap report a change once, and an event that sets itself o
   expect(prompts).toHaveLength(10)
 })
 
+test('an automation that was copied together with its id gets one of its own', () => {
+  const copied = { id: 'f', actions: [say('Look')] }
+  write({ FlagChange: [copied, copied], LabelAdd: [copied] })
+  start()
+  const { automations } = JSON.parse(readFileSync(join(root, 'automations.json'), 'utf8')) as {
+    automations: Record<string, { id: string }[]>
+  }
+  const ids = Object.values(automations).flatMap((matchers) => matchers.map(({ id }) => id))
+  expect([ids[0], new Set(ids).size]).toEqual(['f', 3])
+})
+
 test('a damaged automation costs only itself, and a damaged file changes nothing', () => {
   write({
     FlagChange: [{ actions: [] }, { actions: [say('Fine')] }],

@@ -30,17 +30,23 @@ export function changeAutomationsFile(
   return withFileLockSync(path, () => {
     const content = readJsonFileSync(path) as RawAutomations
     change(content)
-    for (const matcher of listWithoutId(content)) matcher.id = generateShortId()
+    for (const matcher of listWithoutOwnId(content)) matcher.id = generateShortId()
     atomicWriteFileSync(path, `${JSON.stringify(content, null, 2)}\n`)
     return content
   })
 }
 
-function listWithoutId(content: unknown): Partial<AutomationMatcher>[] {
+/** Whoever copies an automation by hand copies its id, too: deleting one would delete both. */
+function listWithoutOwnId(content: unknown): Partial<AutomationMatcher>[] {
+  const taken = new Set<unknown>([undefined, null, ''])
   if (!isRecord(content) || !isRecord(content.automations)) return []
   return Object.values(content.automations)
     .flatMap((matchers) => (Array.isArray(matchers) ? (matchers as unknown[]) : []))
-    .filter((matcher) => isRecord(matcher) && !matcher.id) as Partial<AutomationMatcher>[]
+    .filter((matcher) => {
+      const isTaken = isRecord(matcher) && taken.has(matcher.id)
+      if (isRecord(matcher)) taken.add(matcher.id)
+      return isTaken
+    }) as Partial<AutomationMatcher>[]
 }
 
 /**
@@ -50,7 +56,7 @@ function listWithoutId(content: unknown): Partial<AutomationMatcher>[] {
 export function loadAutomations(workspaceRoot: string): { config: AutomationsConfig; errors: string[] } {
   let content = readAutomationsFile(workspaceRoot)
   if (content === null) return { config: { automations: {} }, errors: [] }
-  if (listWithoutId(content).length > 0) {
+  if (listWithoutOwnId(content).length > 0) {
     try {
       content = changeAutomationsFile(workspaceRoot, () => {})
     } catch (error) {
