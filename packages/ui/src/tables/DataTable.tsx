@@ -127,6 +127,9 @@ function columnLetters(index: number): string {
 const GOOD = /^(active|passing|passed|success|succeeded|ok|done|complete|completed|healthy|paid|yes|on)$/i
 const BAD = /^(revoked|failed|failing|error|inactive|cancelled|canceled|expired|overdue|blocked|no|off)$/i
 
+/** Wider than any cell. */
+const VISIBLE_LENGTH = 1000
+
 function Cell({ value, text, type }: { value: unknown; text: string; type: ColumnType }) {
   if (value === null && type === 'value') return <span className="text-faint-foreground">NULL</span>
   if (type === 'boolean') {
@@ -134,6 +137,17 @@ function Cell({ value, text, type }: { value: unknown; text: string; type: Colum
       <Check aria-label={text} className="size-4 text-success-text" />
     ) : (
       <Minus aria-label={text} className="size-4 text-faint-foreground" />
+    )
+  }
+  if (text.length > VISIBLE_LENGTH) {
+    // The rest is there to copy; laying it out, too, would hold the page up for seconds.
+    return (
+      <>
+        {text.slice(0, VISIBLE_LENGTH)}
+        <span className="inline-block h-4 w-px overflow-hidden align-top whitespace-pre [content-visibility:auto]">
+          {text.slice(VISIBLE_LENGTH)}
+        </span>
+      </>
     )
   }
   if (type !== 'badge' || text === '') return text
