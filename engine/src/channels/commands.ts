@@ -74,6 +74,8 @@ async function runChannels(createBridge: () => ChannelBridge, endEngine?: () => 
     throw new Error(`No channel is set up. Enter one under "channels" in ${getSettingsPath('user', '')}.`)
   hideSecretsInLog(channels.flatMap(({ secrets }) => secrets))
   // An error that a platform's library throws late must not end the other channels.
+  // Whoever read the output may have gone: a failure to write must not be written again and again.
+  for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {})
   process.on('uncaughtException', (error) => console.error('Unhandled error:', error))
   const unlock = lockHost()
   const stop = await startChannelHost(channels, createBridge).catch((error: unknown) => {
