@@ -12,6 +12,7 @@ let pushChange: (workspaceId: string) => void
 const api = {
   getAutomations: vi.fn(async () => file),
   getAutomationLastExecuted: vi.fn(async () => ({ b: 7 })),
+  onReconnected: () => () => {},
   onAutomationsChanged: (callback: typeof pushChange) => {
     pushChange = callback
     return () => {}

@@ -51,6 +51,7 @@ export function followAutomations({ api, store }: Root): () => void {
     api.onAutomationsChanged((workspaceId) => {
       if (workspaceId === store.get(windowWorkspaceIdAtom)) void load()
     }),
+    api.onReconnected((isStale) => isStale && void load()),
     // A test is a run, too.
     store.sub(automationTestsAtom, () => void load()),
   ]

@@ -38,15 +38,16 @@ export function useWorkspaceLists(workspaceId: string | null): void {
         if (id === workspaceId) change(...args)
       }
 
-    void load('sources', api.getSources(workspaceId), showSources)
+    const loadSources = () => load('sources', api.getSources(workspaceId), showSources)
     const loadSettings = () =>
       load('settings', api.getWorkspaceSettings(workspaceId), (settings) =>
         store.set(workspaceSettingsAtom, settings),
       )
-    void loadSettings()
-    void loadStatuses()
-    void loadLabels()
+    const loadAll = () => void Promise.all([loadSources(), loadSettings(), loadStatuses(), loadLabels()])
+    loadAll()
     const undos = [
+      // Changes may have been missed.
+      api.onReconnected((isStale) => isStale && loadAll()),
       onSettingsChange('workspace', () => void loadSettings()),
       api.onSourcesChanged(
         ofThis((sources) => {

@@ -38,9 +38,16 @@ export function useSourceDetail(workspaceId: string, slug: string): Detail {
           console.error('[SourceInfoPage] Failed to reload permissions config:', error),
         )
     })
+    const stopReconnects = api.onReconnected((isStale) => {
+      if (!isStale) return
+      load()
+        .then((loaded) => isShown && loaded.source && setDetail(loaded))
+        .catch((error: unknown) => console.error('[SourceInfoPage] Failed to reload the source:', error))
+    })
     return () => {
       isShown = false
       undo()
+      stopReconnects()
     }
   }, [workspaceId, slug, t])
   return detail
