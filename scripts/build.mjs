@@ -122,10 +122,14 @@ function folderStamp(folder) {
   return stamp
 }
 
+let packagesStamp
+
 function sourcesStamp(target) {
-  const hash = createHash('sha256')
+  packagesStamp ??= createHash('sha256')
+    .update(readFileSync(join(ROOT, 'package-lock.json')))
+    .digest('hex')
+  const hash = createHash('sha256').update(packagesStamp)
   for (const folder of [...target.sources, 'scripts']) hash.update(folderStamp(join(ROOT, folder)))
-  hash.update(readFileSync(join(ROOT, 'package-lock.json')))
   hash.update(JSON.stringify([process.env.LUMET_BRAND, process.env.LUMET_TARGET_PLATFORM]))
   return hash.digest('hex')
 }

@@ -1,6 +1,6 @@
 // All the set-up there is, on Node's built-ins alone: a fresh clone has nothing else yet.
 import { spawnSync } from 'node:child_process'
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { SetupError, installSystemTools } from './system-tools.mjs'
@@ -17,23 +17,41 @@ function requireNode() {
   }
 }
 
+function readText(file) {
+  try {
+    return readFileSync(join(ROOT, file), 'utf8')
+  } catch {
+    return ''
+  }
+}
+
 function readPackages(file) {
   try {
-    return JSON.parse(readFileSync(join(ROOT, file), 'utf8')).packages
+    return JSON.parse(readText(file)).packages
   } catch {
     return {}
   }
 }
 
+const INSTALLED = 'node_modules/.package-lock.json'
+const WANTED = 'package-lock.json'
+/** Remembers the two lists that were compared last and matched: reading them takes a while. */
+const MATCHED = 'node_modules/.matched-lists'
+
 /** Compares with the list that npm leaves of what it installed; optional packages may be for other systems. */
 function packagesMatch() {
-  const installed = readPackages('node_modules/.package-lock.json')
-  return Object.entries(readPackages('package-lock.json')).every(
+  const lists = [INSTALLED, WANTED].map((file) => statSync(join(ROOT, file), { throwIfNoEntry: false }))
+  const stamp = lists.map((stats) => `${stats?.ino}:${stats?.size}:${stats?.mtimeMs}`).join()
+  if (readText(MATCHED) === stamp) return true
+  const installed = readPackages(INSTALLED)
+  const isMatch = Object.entries(readPackages(WANTED)).every(
     ([path, { version, link, optional }]) =>
       !path.startsWith('node_modules/') ||
       optional ||
       (installed[path] && (link || installed[path].version === version)),
   )
+  if (isMatch) writeFileSync(join(ROOT, MATCHED), stamp)
+  return isMatch
 }
 
 function installPackages() {

@@ -19,8 +19,7 @@ const FLAGS = [
 ]
 
 /**
- * How long a user waits for the app, beside a bare browser that shows a page of one line. Windows with a bridge but
- * nothing in them take 1.6 times as long as that; the app may take half as long again.
+ * How long a user waits for the app's sign, beside a bare browser that shows a page of one line.
  */
 export async function bench(): Promise<{ name: string; ratio: number; limit: number }[]> {
   const home = mkdtempSync(join(tmpdir(), 'lumet-bench-'))
@@ -62,7 +61,7 @@ export async function bench(): Promise<{ name: string; ratio: number; limit: num
     }
     ratios.sort((a, b) => a - b)
     const ratio = ratios[Math.floor(ROUNDS / 2)]!
-    return [{ name: 'Start to first paint, beside a bare browser', ratio, limit: 2.4 }]
+    return [{ name: 'Start to first paint, beside a bare browser', ratio, limit: 2 }]
   } finally {
     display?.stop()
     rmSync(home, { recursive: true, force: true, maxRetries: 5 })
