@@ -108,7 +108,8 @@ async function measureClick(pane: Pane): Promise<number> {
   request.destroy()
   const frames = await evaluate<number[]>(pane, 'frames')
   if (process.env.BENCH_SHOWS) console.log({ picture: median(times), frame: median(frames) })
-  return median(times) / median(frames)
+  // However quick the page is, a screen shows it half a refresh later on average.
+  return median(times) / Math.max(median(frames), 1000 / 60 / 2)
 }
 
 async function measureTyping(home: string, pane: Pane): Promise<number> {

@@ -45,7 +45,7 @@ export function HighlightedCode({
 }
 
 /** Of longer codes, what is far from the view stays one plain text, which can still be searched and copied. */
-const MAX_CHUNKS_AT_ONCE = 6
+const MAX_CHUNKS_AT_ONCE = 3
 
 interface ChunkProps {
   chunk: CodeChunk

@@ -11,7 +11,7 @@ export interface CodeChunk {
   lines: CodeToken[][]
 }
 
-export const CHUNK_LINES = 50
+export const CHUNK_LINES = 100
 
 export function splitChunks(code: string): string[] {
   const chunks: string[] = []

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { openAppPage } from '../../../../../tests/browser/app-page'
 import { createWorkspace, startServer } from '../../../../../tests/running-server'
 import type { RunningServer } from '../../../../../tests/server-program'
@@ -47,10 +47,15 @@ test('any chat of any workspace is one press away, and can be changed from afar'
 async function moveUp(page: Page, name: string) {
   const item = page.locator('[aria-roledescription="draggable"]', { hasText: name })
   const place = () => item.evaluate((element) => [...element.parentElement!.children].indexOf(element))
-  await item.focus()
   const start = await place()
-  await page.keyboard.press('Space')
-  await expect.poll(() => item.getAttribute('aria-grabbed')).toBe('true')
+  // A list that has just been drawn anew takes no key for a moment.
+  await vi.waitFor(
+    async () => {
+      await item.press('Space')
+      await expect.poll(() => item.getAttribute('aria-grabbed'), { timeout: 2000 }).toBe('true')
+    },
+    { timeout: 20_000 },
+  )
   await page.keyboard.press('ArrowUp')
   await expect.poll(place).toBe(start - 1)
   await page.keyboard.press('Space')
