@@ -3,6 +3,7 @@ import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { once } from 'node:events'
 import {
+  cpSync,
   existsSync,
   mkdirSync,
   readFileSync,
@@ -22,6 +23,15 @@ const DAY_MS = 24 * 60 * 60 * 1000
 const STAMPS = join(ROOT, 'build', 'stamps')
 const SOURCE_FILE = /\.(ts|tsx|mjs|js|cjs|json|css|html|py|toml|md|svg|png)$/
 
+/** Pages that are open will still ask for theirs. */
+function keepParts(from, to) {
+  for (const file of existsSync(from) ? readdirSync(from) : []) {
+    const path = join(from, file)
+    const isOld = Date.now() - statSync(path).mtimeMs > DAY_MS
+    if (!isOld && !existsSync(join(to, file))) cpSync(path, join(to, file), { preserveTimestamps: true })
+  }
+}
+
 /** Builds the pages aside: somebody may be looking at the present ones. */
 async function buildPages(name, mode) {
   const { build } = await import('vite')
@@ -30,6 +40,7 @@ async function buildPages(name, mode) {
   try {
     const configFile = join(ROOT, 'apps/desktop/vite.config.ts')
     await build({ configFile, mode, logLevel: 'warn', build: { outDir: next } })
+    keepParts(join(pages, 'assets'), join(next, 'assets'))
     rmSync(pages, { recursive: true, force: true })
     renameSync(next, pages)
   } finally {
