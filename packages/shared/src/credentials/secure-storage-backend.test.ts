@@ -82,7 +82,7 @@ test('one failed look-up of the machine identifier does not cost the file', asyn
 test.each([
   ['shorter than its header', (file: Buffer) => file.subarray(0, 91), 'unexpected content'],
   ['without ciphertext', (file: Buffer) => file.subarray(0, 92), 'Cannot decrypt'],
-  ['with a changed byte', (file: Buffer) => file.fill(0, file.length - 1), 'Cannot decrypt'],
+  ['with a changed byte', (file: Buffer) => file.fill(file.at(-1)! ^ 1, file.length - 1), 'Cannot decrypt'],
 ])('a file %s reads as empty and is kept beside the next one', async (_damage, damage, message) => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   await backend.set(key, { value: '1' })

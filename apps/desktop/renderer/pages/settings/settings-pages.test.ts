@@ -40,6 +40,7 @@ test('a page is loaded once the user goes there, and a chat beside it follows wh
   await expect.poll(() => field.textContent()).toBe('Hello')
   await page.getByRole('button', { name: 'Send messages with: Enter' }).click()
   await page.getByRole('button', { name: 'Ctrl + Enter' }).click()
+  await page.getByRole('button', { name: 'Send messages with: Ctrl + Enter' }).waitFor()
   await field.press('Enter')
   await field.pressSequentially('again')
   await expect.poll(() => field.innerText()).toMatch(/^Hello\n+again$/)
