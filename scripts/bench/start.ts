@@ -18,9 +18,7 @@ const FLAGS = [
   '--disable-sync',
 ]
 
-/**
- * How long a user waits for the app's sign, beside a bare browser that shows a page of one line.
- */
+/** How long a user waits for the app's sign, beside a bare browser that shows a page of one line. */
 export async function bench(): Promise<{ name: string; ratio: number; limit: number }[]> {
   const home = mkdtempSync(join(tmpdir(), 'lumet-bench-'))
   const display = process.platform === 'linux' ? await startDisplay() : undefined

@@ -27,6 +27,7 @@ export interface LocalServerHost {
   browser: BuiltInBrowser
 }
 
+/** Loaded with the server, since it needs the same code. */
 export { startEngineAhead } from '@lumet/server-core/handlers/engine-call-options'
 
 export type LocalServer = Awaited<ReturnType<typeof startLocalServer>>

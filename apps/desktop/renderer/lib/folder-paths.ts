@@ -8,6 +8,3 @@ export function shortenHome(path: string, homeDir?: string): string {
   const rest = path.slice(homeDir.length)
   return rest === '' || SEPARATORS.test(rest[0]!) ? `~${rest}` : path
 }
-
-/** Home folders as macOS names them, also those of other machines. */
-export const formatFilePath = (path: string) => path.replace(/^\/Users\/[^/]+\/(?=.)/, '~/')

@@ -90,6 +90,7 @@ function readMissedSessions(context: SessionContext): void {
     }
   }
 }
+
 function getDefaultFolder({ rootPath }: Workspace): string | undefined {
   return loadWorkspaceConfig(rootPath)?.defaults.workingDirectory
 }
