@@ -242,7 +242,7 @@ export class BrowserPane implements Pane {
   async #prepareFrame(session: string): Promise<void> {
     const send = (method: string, params: object = {}) => this.target.pipe.send(method, params, session)
     // A worklet would wait for the debugger all the same, without anybody to let it go on.
-    const within = [{ type: 'iframe' }, { type: 'worklet' }]
+    const within = [{ type: 'iframe' }, { type: 'worklet' }, { type: 'worker' }, { type: 'shared_worker' }]
     const documents = ['Request', 'Response'].map((requestStage) => ({
       urlPattern: '*',
       resourceType: 'Document',
@@ -281,7 +281,7 @@ export class BrowserPane implements Pane {
         sessionId: string
         targetInfo: { targetId: string; type: string }
       }
-      const isWorklet = targetInfo.type === 'worklet'
+      const isWorklet = ['worklet', 'worker', 'shared_worker'].includes(targetInfo.type)
       if (!isWorklet) this.#frames.set(sessionId, targetInfo.targetId)
       const prepared = isWorklet
         ? this.target.pipe.send('Runtime.runIfWaitingForDebugger', {}, sessionId)

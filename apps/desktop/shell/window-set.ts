@@ -57,7 +57,7 @@ const attachTo = (...types: string[]) => ({
 })
 
 /** A worklet would wait for the debugger all the same, without anybody to let it go on. */
-const WITHIN_PAGE = attachTo('iframe', 'worklet')
+const WITHIN_PAGE = attachTo('iframe', 'worklet', 'worker', 'shared_worker')
 
 /** Owns the browser that shows the app's windows, and the windows. */
 export class WindowSet {
@@ -178,12 +178,11 @@ export class WindowSet {
     if (method === 'Target.attachedToTarget') {
       const { sessionId, targetInfo } = params as { sessionId: string; targetInfo: TargetInfo }
       const owner = window ?? frameOwner
-      const attaching =
-        targetInfo.type === 'worklet'
-          ? pipe.send('Runtime.runIfWaitingForDebugger', {}, sessionId)
-          : owner
-            ? this.#onFrame(owner, sessionId)
-            : this.#onPage(pipe, sessionId, targetInfo)
+      const attaching = ['worklet', 'worker', 'shared_worker'].includes(targetInfo.type)
+        ? pipe.send('Runtime.runIfWaitingForDebugger', {}, sessionId)
+        : owner
+          ? this.#onFrame(owner, sessionId)
+          : this.#onPage(pipe, sessionId, targetInfo)
       attaching.catch(() => {
         // The page went away again.
       })
