@@ -148,14 +148,19 @@ async function postMessages(request: ModelRequest, messages: ChatMessage[]): Pro
         'content-type': 'application/json',
         ...(model.apiKey && { authorization: `Bearer ${model.apiKey}` }),
       },
-      body: JSON.stringify({
-        ...model.extraBody,
-        model: model.id,
-        messages,
-        ...(tools.length > 0 && { tools }),
-        stream: true,
-        stream_options: { include_usage: true },
-      }),
+      body: JSON.stringify(
+        {
+          ...model.extraBody,
+          model: model.id,
+          messages,
+          ...(tools.length > 0 && { tools }),
+          stream: true,
+          stream_options: { include_usage: true },
+        },
+        // Half a character, as a cut text may end in, makes strict endpoints refuse the whole conversation.
+        (_key, value: unknown) =>
+          typeof value === 'string' ? (value as unknown as { toWellFormed(): string }).toWellFormed() : value,
+      ),
     })
   } catch (error) {
     signal.throwIfAborted()
