@@ -64,6 +64,8 @@ export function PanelSlot(props: PanelSlotProps) {
           ...(isDimmed && DIMMED),
         }}
         onPointerDownCapture={isFocusedPanel ? undefined : () => focus(entry.id)}
+        // The Tab key leads from panel to panel, too.
+        onFocusCapture={isFocusedPanel ? undefined : () => focus(entry.id)}
       >
         <PanelPage
           id={entry.id}
