@@ -77,6 +77,13 @@ export function followEnd(
     if (scrollTop < NEAR_TOP) onNearTop()
   }
 
+  /** The last steps of a glide would undo what the reader does. */
+  const wheeled = ({ deltaY }: WheelEvent) => {
+    if (deltaY >= 0 || !isFollowing) return
+    clearTimeout(timer)
+    viewport.scrollTo({ top: viewport.scrollTop, behavior: 'instant' })
+  }
+
   const resized = () => {
     const wasAtEnd = last.height - last.top - last.visible < NEAR_END
     const growth = viewport.scrollHeight - last.height
@@ -99,6 +106,7 @@ export function followEnd(
   observer.observe(viewport)
   for (const child of viewport.children) observer.observe(child)
   viewport.addEventListener('scroll', scrolled, { passive: true })
+  viewport.addEventListener('wheel', wheeled, { passive: true })
   return {
     goToEnd() {
       setFollowing(true)
@@ -108,6 +116,7 @@ export function followEnd(
       clearTimeout(timer)
       observer.disconnect()
       viewport.removeEventListener('scroll', scrolled)
+      viewport.removeEventListener('wheel', wheeled)
     },
   }
 }

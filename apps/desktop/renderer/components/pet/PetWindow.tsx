@@ -48,7 +48,8 @@ function followWishes(onChange: (opened?: Opened) => void): () => void {
         // By the user, who wants no pet then.
         opening = undefined
         onChange()
-        void api.petWindowClosed()
+        // A page that goes itself takes the small window along, and is gone by then.
+        setTimeout(() => void api.petWindowClosed(), 300)
       })
       onChange({ view, corner })
     } catch (error) {
