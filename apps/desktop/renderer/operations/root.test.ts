@@ -1,3 +1,4 @@
+import type { DraftAttachmentRef, SessionDraft } from '@lumet/shared/config/drafts/draft-types'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import type { DadudEvent, SessionEvent } from '@lumet/shared/protocol/session-events'
 import type { Message } from '@lumet/shared/sessions/message-types'
@@ -79,7 +80,9 @@ function playServer() {
     getSessionPermissionModeState: vi.fn(async () => null),
     getTransportConnectionState: vi.fn(async () => ({ mode: 'local', status: 'connected' })),
     getAllDrafts: vi.fn(async () => ({})),
-    setDraft: vi.fn(async () => {}),
+    setDraft: vi.fn(
+      async (_id: string, _draft: SessionDraft): Promise<DraftAttachmentRef[] | undefined> => undefined,
+    ),
     switchWorkspace: vi.fn(async (_id: string) => null),
     sessionCommand: vi.fn(async () => {}),
     storeAttachment: vi.fn(async () => Promise.reject(new Error('Full'))),
@@ -331,6 +334,20 @@ test('drafts are saved once a pause, and at once when the window leaves their se
   root.drafts.leavePage()
   root.drafts.setText('s', 'reported last')
   expect(api.setDraft).toHaveBeenLastCalledWith('s', { text: 'reported last' })
+})
+
+test('what was pasted into a draft is sent once, and not again with each change of the text', async () => {
+  vi.useFakeTimers()
+  const stored = [{ path: '/drafts/shot.json', name: 'shot.png' }]
+  api.setDraft.mockResolvedValue(stored)
+  const content = { type: 'image' as const, mimeType: 'image/png', size: 3, base64: 'AAAA' }
+  root.drafts.setAttachments('s', [{ path: 'shot.png', name: 'shot.png', ...content }])
+  await vi.advanceTimersByTimeAsync(1000)
+  root.drafts.setText('s', 'typed')
+  await vi.advanceTimersByTimeAsync(1000)
+  const [first, second] = api.setDraft.mock.calls.map(([, { attachments }]) => attachments)
+  expect([first?.[0]?.content, second]).toEqual([content, stored])
+  expect(root.drafts.getAttachments('s')).toMatchObject([content])
 })
 
 test('the last of several switches counts, and a failed one leaves page and server together', async () => {

@@ -153,8 +153,12 @@ export class SessionDrafts {
     // It has no session yet, and is kept in the page.
     if (isUnsentChat(sessionId)) return
     const draft = this.drafts.get(sessionId)
-    await this.api.setDraft(sessionId, draft ?? { text: '' })
-    if (this.drafts.get(sessionId) === draft) this.unsaved.delete(sessionId)
+    const attachments = await this.api.setDraft(sessionId, draft ?? { text: '' })
+    if (this.drafts.get(sessionId) !== draft) return
+    this.unsaved.delete(sessionId)
+    // What was pasted travels once: the next time, its place on the server is enough.
+    if (draft && attachments && this.files.has(sessionId))
+      this.drafts.set(sessionId, { ...draft, attachments })
   }
 
   private async hydrate(ref: DraftAttachmentRef): Promise<FileAttachment | null> {

@@ -6,6 +6,7 @@ import {
   loadStoredConfig,
   saveConfig,
 } from '@lumet/shared/config/global-config'
+import { removeUnusedDraftFiles } from '@lumet/shared/config/drafts/session-drafts'
 import { initializeReleaseNotes } from '@lumet/shared/config/shipped/release-notes'
 import { initializeDocs } from '@lumet/shared/config/shipped/shipped-guides'
 import { ensurePresetThemes } from '@lumet/shared/config/appearance/theme-files'
@@ -27,7 +28,7 @@ export function bootstrapConfigArtifacts({ logger }: PlatformServices): void {
     ensureToolIcons,
     ensurePresetThemes,
   ]
-  for (const step of [...seeds, clearUserFolders]) {
+  for (const step of [...seeds, clearUserFolders, removeUnusedDraftFiles]) {
     try {
       step()
     } catch (error) {

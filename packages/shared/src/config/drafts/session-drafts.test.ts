@@ -1,10 +1,16 @@
-import { readdirSync, writeFileSync } from 'node:fs'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import type { SessionDraft } from './draft-types'
-import { deleteSessionDraft, getAllSessionDrafts, getSessionDraft, setSessionDraft } from './session-drafts'
+import {
+  deleteSessionDraft,
+  getAllSessionDrafts,
+  getSessionDraft,
+  removeUnusedDraftFiles,
+  setSessionDraft,
+} from './session-drafts'
 
 let folder: string
 
@@ -33,6 +39,20 @@ test('a draft keeps its text and its usable attachments, and goes when it is emp
   deleteSessionDraft('s2')
   expect(getAllSessionDrafts()).toEqual({})
   expect(getSessionDraft('s1')).toBeNull()
+})
+
+test('what was pasted is written once, and goes at the start when no draft has it any more', () => {
+  const content = { type: 'image' as const, mimeType: 'image/png', size: 3, base64: 'AAAA' }
+  const pasted = { path: 'shot.png', name: 'shot.png', content }
+  const stored = setSessionDraft('s1', { text: 'a', attachments: [pasted] })
+  setSessionDraft('s1', { text: 'ab', attachments: stored })
+  setSessionDraft('s2', { text: 'other' })
+  expect(readFileSync(join(folder, 'drafts.json'), 'utf8')).not.toContain('AAAA')
+  removeUnusedDraftFiles()
+  expect(getSessionDraft('s1')).toEqual({ text: 'ab', attachments: [pasted] })
+  deleteSessionDraft('s1')
+  removeUnusedDraftFiles()
+  expect(readdirSync(join(folder, 'draft-files'))).toEqual([])
 })
 
 test('what is wrong in the file costs no other draft, and a damaged file is kept', () => {

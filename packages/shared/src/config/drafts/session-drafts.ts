@@ -1,10 +1,11 @@
-import { existsSync } from 'node:fs'
-import { join } from 'node:path'
+import { createHash } from 'node:crypto'
+import { existsSync, mkdirSync, readdirSync, rmSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import * as z from 'zod'
 import { withFileLockSync } from '../../utils/file-lock'
-import { readJsonFileSync } from '../../utils/json-files'
+import { atomicWriteFileSync, readJsonFileSync } from '../../utils/json-files'
 import { replaceJsonFileSync } from '../../utils/replaceable-json-file'
-import { DraftAttachmentRefSchema, type SessionDraft } from './draft-types'
+import { DraftAttachmentRefSchema, type DraftAttachmentRef, type SessionDraft } from './draft-types'
 import { getConfigDir } from '../user-folder'
 
 const DraftsFileSchema = z.object({ drafts: z.record(z.string(), z.unknown()).optional() })
@@ -15,6 +16,16 @@ const StoredDraftSchema = z.object({
 
 /** What the user has typed into the composers of all sessions and not sent, by session id. */
 export function getAllSessionDrafts(): Record<string, SessionDraft> {
+  return Object.fromEntries(
+    Object.entries(readDrafts()).map(([sessionId, { text, attachments }]) => {
+      const whole = attachments?.flatMap(bringContentBack) ?? []
+      return [sessionId, { text, ...(whole.length > 0 && { attachments: whole }) }]
+    }),
+  )
+}
+
+/** As the file has them. */
+function readDrafts(): Record<string, SessionDraft> {
   const path = getDraftsPath()
   if (!existsSync(path)) return {}
   let stored: unknown
@@ -37,14 +48,20 @@ export function getSessionDraft(sessionId: string): SessionDraft | null {
   return (Object.hasOwn(drafts, sessionId) && drafts[sessionId]) || null
 }
 
-/** An empty draft removes the stored one. */
-export function setSessionDraft(sessionId: string, draft: SessionDraft): void {
+/**
+ * An empty draft removes the stored one. Gives the attachments as they are stored: with these, the next one needs no
+ * contents.
+ */
+export function setSessionDraft(sessionId: string, draft: SessionDraft): DraftAttachmentRef[] | undefined {
   const normalized = normalizeDraft(draft)
   if (!normalized) throw new Error('Invalid draft')
+  const { text } = normalized
+  const attachments = normalized.attachments?.map(putContentAside)
   changeDrafts((drafts) => {
-    if (normalized.text || normalized.attachments) drafts.set(sessionId, normalized)
+    if (text || attachments) drafts.set(sessionId, { text, ...(attachments && { attachments }) })
     else drafts.delete(sessionId)
   })
+  return attachments
 }
 
 export function deleteSessionDraft(sessionId: string): void {
@@ -53,6 +70,39 @@ export function deleteSessionDraft(sessionId: string): void {
 
 function getDraftsPath(): string {
   return join(getConfigDir(), 'drafts.json')
+}
+
+/** What was pasted stands in a file of its own: among the drafts it would be written again with each change of a text. */
+function getContentsFolder(): string {
+  return join(getConfigDir(), 'draft-files')
+}
+
+function putContentAside(attachment: DraftAttachmentRef): DraftAttachmentRef {
+  if (!attachment.content) return attachment
+  const whole = JSON.stringify(attachment)
+  const path = join(getContentsFolder(), `${createHash('sha256').update(whole).digest('hex')}.json`)
+  if (!existsSync(path)) {
+    mkdirSync(getContentsFolder(), { recursive: true })
+    atomicWriteFileSync(path, whole)
+  }
+  return { path, name: attachment.name }
+}
+
+function bringContentBack(attachment: DraftAttachmentRef): DraftAttachmentRef[] {
+  if (attachment.content || dirname(attachment.path) !== getContentsFolder()) return [attachment]
+  try {
+    return [DraftAttachmentRefSchema.parse(readJsonFileSync(attachment.path))]
+  } catch {
+    return []
+  }
+}
+
+/** For the start: later, a page may still name what no draft does. */
+export function removeUnusedDraftFiles(): void {
+  const folder = getContentsFolder()
+  if (!existsSync(folder)) return
+  const drafts = existsSync(getDraftsPath()) ? JSON.stringify(readJsonFileSync(getDraftsPath())) : ''
+  for (const name of readdirSync(folder)) if (!drafts.includes(name)) rmSync(join(folder, name))
 }
 
 /** Leaves out an attachment that can't be used; the text is worth keeping without it. */
@@ -68,7 +118,7 @@ function normalizeDraft(value: unknown): SessionDraft | undefined {
 function changeDrafts(change: (drafts: Map<string, SessionDraft>) => void): void {
   const path = getDraftsPath()
   withFileLockSync(path, () => {
-    const drafts = new Map(Object.entries(getAllSessionDrafts()))
+    const drafts = new Map(Object.entries(readDrafts()))
     change(drafts)
     const file = { drafts: Object.fromEntries(drafts), updatedAt: Date.now() }
     replaceJsonFileSync(path, file, (old) => DraftsFileSchema.safeParse(old).success)
