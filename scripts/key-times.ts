@@ -22,6 +22,9 @@ export function watchKeys(): void {
     ({ timeStamp }) => afterPaint(() => keyTimes.push(performance.now() - timeStamp)),
     true,
   )
+  // A page at rest draws a key at once, and one in which something moves at its next frame. A screen shows both then.
+  const keepDrawing = () => void requestAnimationFrame(keepDrawing)
+  keepDrawing()
   Object.assign(window, { keyTimes } satisfies PageWithKeyTimes)
 }
 

@@ -1,5 +1,5 @@
 import { ChevronsDownUp, ChevronsUpDown } from 'lucide-react'
-import { useLayoutEffect, useRef, useState, type ReactNode } from 'react'
+import { memo, useLayoutEffect, useRef, useState, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { IconButton } from '../controls/IconButton'
 import { cn } from '../lib/cn'
@@ -11,7 +11,6 @@ let showsWhole = false
 
 /** While an answer is written its last lines stay in sight, below a fading edge. */
 export function StreamingPreview({ isStreaming, children }: { isStreaming: boolean; children: ReactNode }) {
-  const { t } = useTranslation()
   const content = useRef<HTMLDivElement>(null)
   const [isWhole, setIsWhole] = useState(showsWhole)
   const [isTall, setIsTall] = useState(false)
@@ -23,10 +22,6 @@ export function StreamingPreview({ isStreaming, children }: { isStreaming: boole
     return () => observer.disconnect()
   }, [isStreaming])
   const isCut = isStreaming && isTall && !isWhole
-  const toggle = () => {
-    showsWhole = !isWhole
-    setIsWhole(showsWhole)
-  }
   return (
     <div className="relative">
       <div
@@ -41,14 +36,29 @@ export function StreamingPreview({ isStreaming, children }: { isStreaming: boole
       {isCut && (
         <div className="pointer-events-none absolute inset-x-0 top-0 h-18 bg-linear-to-b from-background-elevated to-transparent" />
       )}
-      {isStreaming && isTall && (
-        <IconButton
-          icon={isWhole ? ChevronsDownUp : ChevronsUpDown}
-          label={isWhole ? t('turnCard.showLatestLines') : t('turnCard.showWholeAnswer')}
-          onClick={toggle}
-          className="absolute -top-2 -right-2 text-muted-foreground"
-        />
-      )}
+      {isStreaming && isTall && <HeightButton isWhole={isWhole} onChange={setIsWhole} />}
     </div>
   )
 }
+
+interface HeightButtonProps {
+  isWhole: boolean
+  onChange: (isWhole: boolean) => void
+}
+
+/** Not drawn again with each piece of the text. */
+const HeightButton = memo(function HeightButton({ isWhole, onChange }: HeightButtonProps) {
+  const { t } = useTranslation()
+  const toggle = () => {
+    showsWhole = !isWhole
+    onChange(showsWhole)
+  }
+  return (
+    <IconButton
+      icon={isWhole ? ChevronsDownUp : ChevronsUpDown}
+      label={isWhole ? t('turnCard.showLatestLines') : t('turnCard.showWholeAnswer')}
+      onClick={toggle}
+      className="absolute -top-2 -right-2 text-muted-foreground"
+    />
+  )
+})

@@ -101,6 +101,16 @@ test('a long chat opens at its end, and the line that is read stays while earlie
   expect(Number(/\d+/.exec(top)![0])).toBeLessThan(4940)
 })
 
+test('of long messages fewer are drawn at once', async () => {
+  await page.getByText(/4980 earlier/).waitFor()
+  await page.evaluate(() =>
+    longChat.change((messages) =>
+      messages.slice(-20).map((each) => ({ ...each, content: 'Long '.repeat(900) })),
+    ),
+  )
+  await vi.waitFor(async () => expect(await page.locator('[data-turn]').count()).toBeLessThan(15))
+})
+
 test('an answer that streams is followed, but never moves the view of one who reads above', async () => {
   for (let i = 0; i < 12; i++) await say(`Line ${i}\n\n`)
   await vi.waitFor(async () => expect(await distanceFromEnd()).toBeLessThan(5))
