@@ -12,7 +12,7 @@ import { memo, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { loadingOlderMessagesAtom } from '@/atoms/session-messages'
 import { useAppShellContext } from '@/contexts/app-shell-context'
-import { followEnd, scrollBehavior, type EndFollower } from './follow-end'
+import { followEnd, type EndFollower } from './follow-end'
 import { ProcessingIndicator } from './ProcessingIndicator'
 import type { TurnActions } from './turn-actions'
 import { getTurnKey, holdsMessage } from './turn-keys'
@@ -93,9 +93,10 @@ export const Transcript = memo(function Transcript({
   useWantedAnswer(wantedAnswer, ({ messageId, request }) => {
     const index = turns.findIndex((turn) => holdsMessage(turn, messageId))
     if (index < 0) return true
-    shown.showFrom(index)
+    follower.current!.leaveEnd()
+    shown.showFrom(index - 5)
     const element = findTurnElement(viewport.current, getTurnKey(turns[index]!))
-    if (!request) element?.scrollIntoView({ block: 'center', behavior: scrollBehavior() })
+    if (!request) element?.scrollIntoView({ block: 'center', behavior: 'instant' })
     return element !== null
   })
 
@@ -105,6 +106,7 @@ export const Transcript = memo(function Transcript({
     start,
     showFrom: shown.showFrom,
     content: viewport,
+    leaveEnd: () => follower.current!.leaveEnd(),
   })
   const lastUserTurn = turns.findLastIndex(({ type }) => type === 'user')
   const lastUserMessage = messages.findLast(({ role, isQueued }) => role === 'user' && !isQueued)

@@ -20,6 +20,8 @@ export interface EndFollower {
   /** Goes to the end, and stays there from now on. */
   goToEnd: () => void
   stop: () => void
+  /** Something else than the end is to be seen from now on. */
+  leaveEnd: () => void
 }
 
 export const scrollBehavior = () => (prefersReducedMotion() ? 'instant' : 'smooth')
@@ -111,6 +113,10 @@ export function followEnd(
     goToEnd() {
       setFollowing(true)
       requestAnimationFrame(isPanelFocused() ? glide : jump)
+    },
+    leaveEnd() {
+      clearTimeout(timer)
+      setFollowing(false)
     },
     stop() {
       clearTimeout(timer)

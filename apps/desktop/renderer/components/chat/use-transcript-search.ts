@@ -28,6 +28,7 @@ export interface TranscriptSearchOptions {
   start: number
   showFrom: (index: number) => void
   content: RefObject<HTMLElement | null>
+  leaveEnd: () => void
 }
 
 /** Marks the searched text in the shown turns, and goes from one place to the next. */
@@ -64,7 +65,10 @@ export function useTranscriptSearch(options: TranscriptSearchOptions) {
   const target = current && `${query} ${current.matchId}`
   useEffect(() => {
     if (!target || target === shownMatch.current) return
-    if (current.turnIndex < start) return showFrom(current.turnIndex - TURNS_BEFORE)
+    if (current.turnIndex < start) {
+      options.leaveEnd()
+      return showFrom(current.turnIndex - TURNS_BEFORE)
+    }
     shownMatch.current = target
     const element = findTurnElement(content.current, current.turnId)
     const place = element?.getBoundingClientRect()

@@ -27,7 +27,7 @@ function isInlineImage(attachment: PromptAttachment): boolean {
 function describeAttachment(attachment: PromptAttachment, debug: (text: string) => void): string {
   if (isInlineImage(attachment)) return ''
   const { name, text } = attachment
-  const path = attachment.storedPath || attachment.markdownPath || attachment.path
+  const path = attachment.markdownPath || attachment.storedPath || attachment.path
   if (path) return `[Attached file: ${name}]\n[Stored at: ${path}]`
   if (text) return `[Attached text: ${name}]\n${text}`
   debug(`Skipping attachment ${name} while building prompt blocks: no readable content`)
