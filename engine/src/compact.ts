@@ -1,6 +1,7 @@
 import { askModel } from './ask-model'
 import { runHooks } from './hooks/run-hooks'
 import { buildChatMessages } from './sessions/chat-messages'
+import { shortenText } from './shorten-text'
 import { untilStopped, type StopReason, type Turn } from './turn'
 
 const COMPACT_REQUEST = `Sum up this conversation, so that the work can go on from the summary alone. Name what the user asked for and decided, what was done, which files, tables and other things matter and what is known of them, and what is still to do.`
@@ -18,7 +19,10 @@ export async function compactSession(
   messageId?: string,
 ): Promise<StopReason> {
   const { transcript, sendUpdate } = turn
-  const messages = buildChatMessages(transcript.records, { skills: [] })
+  // Long results are what fills a conversation, and a summary of one that is full must still fit.
+  const messages = buildChatMessages(transcript.records, { skills: [] }).map((message) =>
+    message.role === 'tool' ? { ...message, content: shortenText(message.content, 2000) } : message,
+  )
   const invocation = transcript.append({
     type: 'system',
     subtype: 'slash_command',

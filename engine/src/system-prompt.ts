@@ -69,12 +69,15 @@ export function buildSystemPrompt(session: EngineSession, facts: PromptFacts): s
       : '',
     missingServers.length > 0 ? `These tool servers could not be reached: ${missingServers.join(', ')}` : '',
     readMemory(memory.userMemoryFile),
-    readMemory(memory.projectMemoryFile),
+    readMemory(memory.projectMemoryFile).replace(
+      session.clientContext ? /<!-- BEGIN TAVREL TOOL GUIDE -->[^]*?<!-- END TAVREL TOOL GUIDE -->/ : /$^/,
+      '',
+    ),
     // Chats elsewhere have a memory of their own.
     isDesktop ? describeNotes(session.cwd) : '',
     ...attributionRules(session),
     languageRule(session),
-    process.env.LUMET_EXTRA_SYSTEM_PROMPT ?? '',
+    session.clientContext || (process.env.LUMET_EXTRA_SYSTEM_PROMPT ?? ''),
   ]
     .filter(Boolean)
     .join('\n\n')

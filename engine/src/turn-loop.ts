@@ -74,7 +74,13 @@ export function runTurn(turn: Turn, blocks: PromptBlock[], messageId?: string): 
     await runHooks(session, 'UserPromptSubmit', { prompt: promptText(blocks) }, signal)
     signal.throwIfAborted()
     const skills = session.scratch ? [] : listSkills(session.cwd).filter(({ enabled }) => enabled)
-    const reason = await converse(turn, { skills, contextOfTurn: { uuid, texts: context } })
+    // The time, the mode and the sources change between turns; the rest would only push them out of the cache.
+    const [, before, moving, after] =
+      /^([^]*?)(\*\*USER'S DATE AND TIME[^]*?)(<workspace_capabilities>[^]*)$/.exec(context.join('\n\n')) ??
+      []
+    session.clientContext = moving ? before! + after! : ''
+    session.turnContexts.set(uuid, moving ?? context.join('\n\n'))
+    const reason = await converse(turn, { skills, turnContexts: session.turnContexts })
     await runHooks(session, 'Stop', {}, signal)
     return reason
   })

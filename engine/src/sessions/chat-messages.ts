@@ -7,7 +7,7 @@ import { isInterruption, readImage, textOfRecord, type EngineRecord } from './tr
 export interface ChatExtras {
   skills: LoadedSkill[]
   /** What the client gave the model beside the running turn's message; it gives it anew with every turn. */
-  contextOfTurn?: { uuid: string; texts: string[] }
+  turnContexts?: Map<string, string>
 }
 
 function imagesOf(record: EngineRecord) {
@@ -28,13 +28,13 @@ function findShownPictures(records: EngineRecord[]): EngineRecord[] {
     .slice(-MAX_SHOWN_RESULTS_WITH_PICTURES)
 }
 
-function userMessage(record: EngineRecord, { skills, contextOfTurn }: ChatExtras): ChatMessage {
+function userMessage(record: EngineRecord, { skills, turnContexts }: ChatExtras): ChatMessage {
   const text = textOfRecord(record)
   const instructions = findMentionedSkills(text, skills).map(
     (skill) => `<skill name="${skill.slug}" folder="${skill.path}">\n${skill.content.trim()}\n</skill>`,
   )
-  const context = contextOfTurn?.uuid === record.uuid ? contextOfTurn.texts : []
-  const fullText = [text, ...instructions, ...context].filter(Boolean).join('\n\n')
+  const context = turnContexts?.get(record.uuid) ?? ''
+  const fullText = [text, ...instructions, context].filter(Boolean).join('\n\n')
   const images = imagesOf(record)
   if (images.length === 0) return { role: 'user', content: fullText }
   return {

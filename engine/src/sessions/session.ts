@@ -24,6 +24,10 @@ export interface EngineSession {
   /** Tools of the connected servers, as of the last prompt. */
   mcpTools: Tool[]
   loadedTools: Set<string>
+  /** What the client tells the model in each turn alike. */
+  clientContext: string
+  /** What it told of single turns, by message; it stays, so that endpoints can go on from their cache. */
+  turnContexts: Map<string, string>
   /** The prompts that run or wait, and the end of the last of them. */
   prompts: Set<AbortController>
   lastPrompt: Promise<unknown>
@@ -53,6 +57,8 @@ export function createSession(
     alwaysAllowed: new Set(),
     mcpTools: [],
     loadedTools: new Set(),
+    clientContext: '',
+    turnContexts: new Map(),
     prompts: new Set(),
     lastPrompt: Promise.resolve(),
   }
