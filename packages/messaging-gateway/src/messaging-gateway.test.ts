@@ -133,7 +133,7 @@ test('groups, forged buttons and endless answers are dropped, and the next messa
     if (method !== 'getFile' || !isEndless) return false
     isEndless = false
     const piece = Buffer.alloc(1024 * 1024, ' ')
-    const more = () => !response.destroyed && response.write(piece, more)
+    const more = () => response.socket?.writable && response.write(piece, more)
     more()
     return true
   }
