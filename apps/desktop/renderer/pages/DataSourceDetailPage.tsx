@@ -3,6 +3,7 @@ import { Spinner } from '@lumet/ui/controls/Spinner'
 import { Database, Plug } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { EmptyPage } from '@/components/ui/EmptyPage'
 import { PanelHeader } from '@/components/ui/PanelHeader'
 import { SettingsCard, SettingsCardContent, SettingsCardFooter } from '@/components/settings/SettingsCard'
 import { SettingsSection } from '@/components/settings/SettingsSection'
@@ -33,10 +34,9 @@ export function DataSourceDetailPage() {
     return (
       <div className="flex h-full flex-col">
         {header}
-        <div className="grid flex-1 content-center justify-items-center gap-3 px-6 pb-16 text-center text-sm text-muted-foreground">
-          <Database className="size-12 opacity-20" />
+        <EmptyPage icon={<Database />}>
           {t(detail.isGone ? 'dataSources.gone' : 'dataSources.selectOrCreate')}
-        </div>
+        </EmptyPage>
       </div>
     )
   }

@@ -3,7 +3,7 @@ import { Stethoscope } from 'lucide-react'
 import { dataSourceSelectionAtom } from '@/atoms/data-sources'
 import { diagnosisKey } from '@/atoms/diagnosis-sessions'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
-import { EntityListEmptyScreen } from '@/components/entity-list/EntityListEmptyScreen'
+import { EmptyPage } from '@/components/ui/EmptyPage'
 import { PanelHeader } from '@/components/ui/PanelHeader'
 import { Diagnosis } from './diagnostics/Diagnosis'
 
@@ -15,7 +15,7 @@ export function DbaDiagnosticsPage() {
     return (
       <div className="flex h-full flex-col">
         <PanelHeader title="DBA 诊断" />
-        <EntityListEmptyScreen icon={<Stethoscope />} title="请从左侧选择一个数据源以开始诊断" />
+        <EmptyPage icon={<Stethoscope />}>请从左侧选择一个数据源以开始诊断</EmptyPage>
       </div>
     )
   }

@@ -14,6 +14,7 @@ import { useKbDocuments } from '@/components/knowledge/use-kb-documents'
 import { useRecallSearch } from '@/components/knowledge/use-recall-search'
 import { SettingsSegmentedControl } from '@/components/settings/SettingsSegmentedControl'
 import { HeaderMenu } from '@/components/ui/HeaderMenu'
+import { EmptyPage } from '@/components/ui/EmptyPage'
 import { PanelHeader } from '@/components/ui/PanelHeader'
 import { TitleDetail } from '@/components/ui/TitleDetail'
 import { isOfficial, type KbBase } from '@/lib/kb-tools'
@@ -43,14 +44,14 @@ export function KnowledgeBasePage() {
         actions={<HeaderMenu route="knowledgeBase" />}
       />
       {!base ? (
-        <div className="grid flex-1 content-center justify-items-center gap-3 px-6 pb-16 text-center text-sm text-muted-foreground">
+        <EmptyPage>
           {isLoading ? <LoadingLine /> : (error ?? '在左侧选择一个知识库')}
           {error !== undefined && !isLoading && (
             <Button variant="secondary" onClick={refresh}>
               刷新
             </Button>
           )}
-        </div>
+        </EmptyPage>
       ) : (
         <>
           <div className="flex flex-wrap items-center gap-2 px-4 pt-1 pb-3">
@@ -71,7 +72,12 @@ export function KnowledgeBasePage() {
               </Button>
             )}
             {isOwn && (
-              <Button variant="ghost" size="sm" onClick={() => setBaseToDelete(base)}>
+              <Button
+                variant="ghost"
+                size="sm"
+                className="text-destructive-text"
+                onClick={() => setBaseToDelete(base)}
+              >
                 <Trash2 />
                 删除库
               </Button>

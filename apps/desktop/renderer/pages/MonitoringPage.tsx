@@ -2,7 +2,7 @@ import { useAtomValue } from 'jotai'
 import { Gauge } from 'lucide-react'
 import { useState } from 'react'
 import { selectedMonitoringInstanceAtom } from '@/atoms/monitoring'
-import { EntityListEmptyScreen } from '@/components/entity-list/EntityListEmptyScreen'
+import { EmptyPage } from '@/components/ui/EmptyPage'
 import { PanelHeader } from '@/components/ui/PanelHeader'
 import { FIRST_VIEW, InstanceMonitoring } from './monitoring/InstanceMonitoring'
 
@@ -15,7 +15,7 @@ export function MonitoringPage() {
     return (
       <div className="flex h-full flex-col">
         <PanelHeader title="实例监控" />
-        <EntityListEmptyScreen icon={<Gauge />} title="请从左侧选择一个实例以查看监控" />
+        <EmptyPage icon={<Gauge />}>请从左侧选择一个实例以查看监控</EmptyPage>
       </div>
     )
   }

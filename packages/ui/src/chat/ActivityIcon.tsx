@@ -1,6 +1,7 @@
 import {
   Bot,
   CircleDashed,
+  Database,
   FilePen,
   FilePlus,
   FileText,
@@ -49,6 +50,8 @@ export function ActivityIcon({ activity }: { activity: ActivityItem }) {
   if (toolDisplayMeta?.iconDataUrl) {
     return <img src={toolDisplayMeta.iconDataUrl} alt="" className="size-3.5 shrink-0 rounded-xs" />
   }
-  const Icon = ICONS[toolName] ?? (toolName.startsWith('mcp__') ? Plug : Wrench)
+  const Icon =
+    ICONS[toolName] ??
+    (toolName.startsWith('mcp__tavrel__') ? Database : toolName.startsWith('mcp__') ? Plug : Wrench)
   return <Icon className={look} />
 }

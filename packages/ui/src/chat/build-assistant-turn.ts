@@ -61,8 +61,9 @@ export function toActivity(message: Message): ActivityItem {
   }
   const result = message.toolResult ?? message.content
   const status = STATUS[message.toolStatus ?? 'completed']
-  // An engine without a better word repeats the tool's name.
-  const unlessToolName = (text: string | undefined) => (text === message.toolName ? undefined : text)
+  // An engine without a better word repeats the tool's name, or the file's.
+  const known = [message.toolName, message.toolInput?.file_path, message.toolInput?.path]
+  const unlessKnown = (text: string | undefined) => (known.includes(text) ? undefined : text)
   return {
     ...shared,
     type: 'tool',
@@ -71,8 +72,8 @@ export function toActivity(message: Message): ActivityItem {
     toolUseId: message.toolUseId,
     toolInput: message.toolInput,
     content: result,
-    intent: unlessToolName(message.toolIntent),
-    displayName: unlessToolName(message.toolDisplayName),
+    intent: unlessKnown(message.toolIntent),
+    displayName: unlessKnown(message.toolDisplayName),
     toolDisplayMeta: message.toolDisplayMeta,
     error: status === 'error' ? result || undefined : undefined,
   }

@@ -32,7 +32,7 @@ export function SidebarSessionSearch({ onChosen }: { onChosen?: () => void }) {
         aria-haspopup="dialog"
         data-state={isOpen ? 'open' : 'closed'}
         onClick={() => setOpen(true)}
-        className="titlebar-no-drag flex w-full items-center gap-2.5 rounded-md px-2.5 py-[5px] text-left text-sm transition-colors hover:bg-foreground/5 active:bg-foreground/9 data-[state=open]:bg-foreground/5"
+        className="titlebar-no-drag mb-px flex w-full items-center gap-2.5 rounded-md px-2.5 py-[5px] text-left text-sm transition-colors hover:bg-foreground/5 active:bg-foreground/9 data-[state=open]:bg-foreground/5"
       >
         <Search className="size-3.5 shrink-0 text-foreground/60" />
         {t('sidebar.search')}

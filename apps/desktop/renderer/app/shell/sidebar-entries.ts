@@ -6,10 +6,10 @@ import {
   MessagesSquare,
   Plug,
   Settings,
-  Sparkles,
   Stethoscope,
   Store,
   Waypoints,
+  Zap,
   type LucideIcon,
 } from 'lucide-react'
 import type { ViewRoute } from '@/navigation/compound-route'
@@ -36,7 +36,7 @@ const entry = (
 const { view } = routes
 const ENTRIES = [
   entry('allSessions', 'sessions', 'sidebar.allSessions', MessagesSquare, view.allSessions()),
-  entry('skills', 'skills', 'sidebar.allSkills', Sparkles, view.skills()),
+  entry('skills', 'skills', 'sidebar.allSkills', Zap, view.skills()),
   entry('skillMarketplace', 'skillMarketplace', 'sidebar.skillMarketplace', Store, view.skillMarketplace()),
   entry('sources', 'sources', 'sidebar.sources', Plug, view.sources()),
   entry('automations', 'automations', 'sidebar.allAutomations', CalendarClock, view.automations()),

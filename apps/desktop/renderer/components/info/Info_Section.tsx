@@ -18,7 +18,7 @@ export function Info_Section({ title, description, actions, children }: Info_Sec
         </div>
         {actions && <div className="flex shrink-0 items-center gap-2">{actions}</div>}
       </header>
-      <div className="overflow-hidden rounded-lg bg-background shadow-minimal">{children}</div>
+      <div className="overflow-hidden rounded-lg bg-background-elevated shadow-minimal">{children}</div>
     </section>
   )
 }

@@ -75,7 +75,7 @@ export function AddDocumentDialog(props: AddDocumentDialogProps) {
         </Field>
       )}
       <Field label={origin === 'text' ? '标题' : '标题（可选，默认用文件名/URL）'}>
-        <Input placeholder="业务口径手册" {...fieldOf('title')} />
+        <Input autoFocus placeholder="业务口径手册" {...fieldOf('title')} />
       </Field>
       {origin === 'text' && (
         <Field label="内容（Markdown，按 ### 标题切分）">

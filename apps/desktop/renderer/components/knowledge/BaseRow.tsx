@@ -2,6 +2,7 @@ import { IconButton } from '@lumet/ui/controls/IconButton'
 import { cn } from '@lumet/ui/lib/cn'
 import { BookOpen, Library, Link2, Trash2 } from 'lucide-react'
 import { EntityListBadge } from '@/components/entity-list/EntityListBadge'
+import { navigatorRowClass } from '@/components/entity-list/navigator-row'
 import { isOfficial, type KbBase } from '@/lib/kb-tools'
 
 export interface BaseRowProps {
@@ -24,10 +25,7 @@ export function BaseRow({ base, isSelected, sourceNames, onSelect, onBind, onDel
         type="button"
         aria-current={isSelected || undefined}
         onClick={onSelect}
-        className={cn(
-          'flex w-full items-start gap-3 rounded-lg p-2 text-left transition-colors hover:bg-foreground/4',
-          isSelected && 'bg-foreground/7 hover:bg-foreground/7',
-        )}
+        className={navigatorRowClass(isSelected, 'items-start gap-3')}
       >
         <span className="grid size-8 shrink-0 place-items-center rounded-md bg-foreground/5 text-muted-foreground">
           <Icon className="size-4" />
@@ -54,7 +52,7 @@ export function BaseRow({ base, isSelected, sourceNames, onSelect, onBind, onDel
         </span>
       </button>
       {!isBuiltIn && (
-        <span className="absolute top-1 right-1 flex opacity-0 transition-opacity group-focus-within:opacity-100 group-hover:opacity-100">
+        <span className="absolute top-1.5 right-3 flex opacity-0 transition-opacity group-focus-within:opacity-100 group-hover:opacity-100">
           <IconButton icon={Link2} label="绑定数据源" onClick={onBind} />
           <IconButton icon={Trash2} label="删除知识库" onClick={onDelete} />
         </span>

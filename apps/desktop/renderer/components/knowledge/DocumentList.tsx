@@ -42,12 +42,13 @@ export function DocumentList({ documents, isReadOnly, changes }: DocumentListPro
         const isExpanded = id === expandedId
         return (
           <li key={id} className="rounded-lg border border-border">
-            <div className="flex flex-wrap items-center gap-1.5 py-1.5 pr-2 pl-1.5">
+            <div className="relative flex flex-wrap items-center gap-1.5 rounded-lg py-1.5 pr-2 pl-1.5 hover:bg-foreground/3">
               <button
                 type="button"
                 aria-expanded={isExpanded}
                 onClick={() => setExpandedId(isExpanded ? '' : id)}
-                className="group flex min-w-40 flex-1 items-center gap-1.5 rounded-md p-1 text-left text-sm font-medium hover:bg-foreground/4"
+                // The whole row can be pressed.
+                className="group flex min-w-40 flex-1 items-center gap-1.5 rounded-md p-1 text-left text-sm font-medium after:absolute after:inset-0"
               >
                 <ChevronRight className="size-3.5 shrink-0 text-muted-foreground transition-transform group-aria-expanded:rotate-90" />
                 <span className="truncate">{title}</span>
@@ -66,6 +67,7 @@ export function DocumentList({ documents, isReadOnly, changes }: DocumentListPro
                     <IconButton
                       icon={RefreshCw}
                       label="重新抓取来源 URL 并替换分段"
+                      className="relative"
                       disabled={isBusy}
                       onClick={() => void refetch(document)}
                     />
@@ -73,7 +75,12 @@ export function DocumentList({ documents, isReadOnly, changes }: DocumentListPro
                 </>
               )}
               {!isReadOnly && (
-                <IconButton icon={Trash2} label={t('common.delete')} onClick={() => setDeleted(document)} />
+                <IconButton
+                  icon={Trash2}
+                  label={t('common.delete')}
+                  className="relative"
+                  onClick={() => setDeleted(document)}
+                />
               )}
             </div>
             {source && (

@@ -4,7 +4,7 @@ import type { ReactNode } from 'react'
 export function Field({ label, children }: { label: string; children: ReactNode }) {
   return (
     <label className="flex flex-col gap-1.5">
-      <span className="text-xs font-medium">{label}</span>
+      <span className="text-sm font-medium">{label}</span>
       {children}
     </label>
   )

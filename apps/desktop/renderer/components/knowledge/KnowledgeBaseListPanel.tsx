@@ -42,7 +42,7 @@ export function KnowledgeBaseListPanel() {
           还没有知识库，点下方「新建知识库」
         </p>
       ) : (
-        <ul className="min-h-0 flex-1 overflow-y-auto px-2 pb-2">
+        <ul className="min-h-0 flex-1 overflow-y-auto pb-2">
           {bases.map((base) => (
             <BaseRow
               key={base.id}

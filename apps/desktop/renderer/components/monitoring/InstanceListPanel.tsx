@@ -7,6 +7,7 @@ import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { selectedMonitoringInstanceAtom, type CloudInstance } from '@/atoms/monitoring'
 import { EntityListEmptyScreen } from '@/components/entity-list/EntityListEmptyScreen'
+import { navigatorRowClass } from '@/components/entity-list/navigator-row'
 import {
   CLOUD_CREDENTIALS_TITLE,
   CloudCredentialsDialog,
@@ -60,7 +61,7 @@ export function InstanceListPanel() {
       ) : instances.length === 0 && !isLoading ? (
         <p className="grid flex-1 place-items-center pb-16 text-sm text-muted-foreground">暂无实例</p>
       ) : (
-        <ul className="min-h-0 flex-1 overflow-y-auto px-2 pb-2">
+        <ul className="min-h-0 flex-1 overflow-y-auto pb-2">
           {instances.map((instance) => (
             <InstanceRow
               key={instance.DBInstanceId}
@@ -94,10 +95,7 @@ function InstanceRow({ instance, isSelected, onSelect }: InstanceRowProps) {
         type="button"
         aria-current={isSelected || undefined}
         onClick={onSelect}
-        className={cn(
-          'flex w-full items-center gap-3 rounded-lg p-2 text-left text-xs text-muted-foreground transition-colors hover:bg-foreground/4',
-          isSelected && 'bg-foreground/7 hover:bg-foreground/7',
-        )}
+        className={navigatorRowClass(isSelected, 'items-center gap-3 text-xs text-muted-foreground')}
       >
         <span className="min-w-0 flex-1">
           <span className="block truncate text-sm font-medium text-foreground">

@@ -15,9 +15,10 @@ const toPoints = (values: Values) =>
   }))
 
 function toOption({ series, timeLabels }: MetricTrend, unit: string): Record<string, unknown> {
+  const isWhole = series.every(({ values }) => values.every((value) => Number.isInteger(value ?? 0)))
   return {
     animation: false,
-    grid: { left: 4, right: 12, top: 32, bottom: 4 },
+    grid: { left: 4, right: 12, top: 40, bottom: 4 },
     legend: { right: 8, top: 4, icon: 'rect', itemWidth: 12, itemHeight: 3, textStyle: { fontSize: 11 } },
     tooltip: {
       trigger: 'axis',
@@ -34,7 +35,8 @@ function toOption({ series, timeLabels }: MetricTrend, unit: string): Record<str
         alignMaxLabel: 'right',
       },
     },
-    yAxis: { type: 'value', scale: true },
+    // Nobody has 0.2 connections.
+    yAxis: { type: 'value', scale: true, ...(isWhole && { minInterval: 1 }) },
     series: series.map(({ name, role, values }) => ({
       type: 'line',
       name: role || name,

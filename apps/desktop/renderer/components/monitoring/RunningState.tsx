@@ -52,7 +52,7 @@ export function RunningState({ instance, summary }: RunningStateProps) {
 
 function Row({ label, children }: { label: string; children: ReactNode }) {
   return (
-    <div className="flex items-center justify-between gap-4 border-b border-border/60 py-1.5 text-sm">
+    <div className="flex min-h-9 items-center justify-between gap-4 border-b border-border/60 py-1.5 text-sm">
       <dt className="shrink-0 text-muted-foreground">{label}</dt>
       <dd className="min-w-0 text-right wrap-anywhere">{children}</dd>
     </div>

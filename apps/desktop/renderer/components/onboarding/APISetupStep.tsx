@@ -34,7 +34,7 @@ export function APISetupStep({ isSelected, onSelect, onContinue, onBack }: APISe
         aria-pressed={isSelected}
         onClick={onSelect}
         className={cn(
-          'flex w-full items-center gap-3.5 rounded-xl bg-background p-4 text-left shadow-minimal hover:bg-muted',
+          'flex w-full items-center gap-3.5 rounded-xl bg-background-elevated p-4 text-left shadow-minimal hover:bg-muted',
           isSelected && 'ring-2 ring-accent/50',
         )}
       >

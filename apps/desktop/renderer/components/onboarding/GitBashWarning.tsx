@@ -7,7 +7,7 @@ import { useTranslation } from 'react-i18next'
 import { StepFormLayout } from './StepFormLayout'
 
 const DOWNLOAD_URL = 'https://git-scm.com/downloads/win'
-const PANEL = 'flex flex-col items-start gap-2 rounded-xl bg-background p-4 text-sm shadow-minimal'
+const PANEL = 'flex flex-col items-start gap-2 rounded-xl bg-background-elevated p-4 text-sm shadow-minimal'
 
 export interface GitBashWarningProps {
   /** Where it was found, if it was. */

@@ -25,7 +25,7 @@ export function ProviderSelectStep({ onSelect, onSkip }: ProviderSelectStepProps
         type="button"
         autoFocus
         onClick={onSelect}
-        className="group flex w-full items-center gap-4 rounded-xl bg-background p-4 text-left shadow-minimal transition-colors hover:bg-muted active:bg-foreground/8"
+        className="group flex w-full items-center gap-4 rounded-xl bg-background-elevated p-4 text-left shadow-minimal transition-colors hover:bg-muted active:bg-foreground/8"
       >
         <span className="grid size-10 shrink-0 place-items-center rounded-lg bg-foreground/6">
           <Database className="size-5" />

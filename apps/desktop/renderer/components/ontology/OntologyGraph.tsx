@@ -121,6 +121,8 @@ function GraphInner({ graph, domain, kind: chosenKind, onKindChange, onRecenter,
             minZoom={0.1}
             maxZoom={3}
             onlyRenderVisibleElements
+            // Not under the buttons.
+            attributionPosition="bottom-center"
             nodesDraggable={false}
             nodesConnectable={false}
             edgesFocusable={false}

@@ -12,7 +12,11 @@ const QUESTIONS = {
     action: 'Pull from DB',
     question: 'Pull semantic views from DB into local YAML files? Local YAML files will be overwritten.',
   },
-  push: { action: 'Sync to DB', question: 'Sync YAML files from disk into semantic.views?' },
+  push: {
+    action: 'Sync to DB',
+    question: 'Sync YAML files from disk into semantic.views?',
+    isHarmless: true,
+  },
 }
 
 function scrollSideways(event: WheelEvent<HTMLDivElement>): void {
@@ -32,12 +36,12 @@ export function OntologySyncYamlPanel({ host, database, onDone }: OntologySyncYa
   const isSyncing = busy === 'syncing'
   return (
     <div className="flex h-full min-h-0 flex-col">
-      <div className="flex items-center gap-2 px-4 py-2">
+      <div className="flex items-center gap-2 py-2">
         <IconButton
           icon={RefreshCw}
           label="Reload from disk"
           disabled={busy !== undefined}
-          className={cn(isLoading && '[&_svg]:animate-spin')}
+          className={cn('-ml-1.5', isLoading && '[&_svg]:animate-spin')}
           onClick={() => void yaml.load()}
         />
         <Button
@@ -50,6 +54,8 @@ export function OntologySyncYamlPanel({ host, database, onDone }: OntologySyncYa
           Pull from DB
         </Button>
         <Button
+          // Then the next step is what matters.
+          variant={yaml.isSynced ? 'outline' : 'default'}
           size="sm"
           disabled={busy !== undefined || files.length === 0}
           onClick={() => setAsked('push')}
@@ -84,7 +90,7 @@ export function OntologySyncYamlPanel({ host, database, onDone }: OntologySyncYa
         <div
           role="tablist"
           onWheel={scrollSideways}
-          className="flex shrink-0 overflow-x-auto border-b border-border px-3 [scrollbar-width:none]"
+          className="flex shrink-0 overflow-x-auto border-b border-border [scrollbar-width:none]"
         >
           {files.map((file) => (
             <button

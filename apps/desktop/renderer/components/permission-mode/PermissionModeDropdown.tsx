@@ -24,7 +24,7 @@ export function PermissionModeDropdown() {
       <DropdownMenuTrigger
         type="button"
         className={cn(
-          'flex h-7 min-w-0 shrink-0 items-center gap-1.5 rounded-md px-2 text-xs font-medium',
+          'flex h-7 min-w-0 shrink-0 items-center gap-1.5 rounded-md px-2.5 text-xs font-medium transition-[filter] hover:brightness-95 dark:hover:brightness-130',
           text,
           background,
         )}

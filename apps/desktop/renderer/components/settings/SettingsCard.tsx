@@ -17,7 +17,7 @@ export function SettingsCard({ children, divided = true, className }: SettingsCa
   )
 }
 
-export const SETTINGS_CARD = 'overflow-hidden rounded-xl bg-background shadow-minimal'
+export const SETTINGS_CARD = 'overflow-hidden rounded-xl bg-background-elevated shadow-minimal'
 
 /** Draws a line between those that show something. */
 export function DividedChildren({ children }: { children: ReactNode }) {

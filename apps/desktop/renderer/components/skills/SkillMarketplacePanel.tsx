@@ -1,8 +1,8 @@
 import { Spinner } from '@lumet/ui/controls/Spinner'
-import { cn } from '@lumet/ui/lib/cn'
 import { CircleAlert, Store } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { EntityListEmptyScreen } from '@/components/entity-list/EntityListEmptyScreen'
+import { navigatorRowClass } from '@/components/entity-list/navigator-row'
 import { Info_Alert } from '@/components/info/Info_Alert'
 import { navigate, routes } from '@/navigation/navigate'
 import { useNavigationState } from '@/navigation/navigation-context'
@@ -14,8 +14,9 @@ import { useSkillMarket } from './use-skill-market'
 export function SkillMarketplacePanel() {
   const { t } = useTranslation()
   const state = useNavigationState()
-  const selectedId = state.navigator === 'skillMarketplace' ? state.details?.skillId : undefined
   const { items, isLoading, error, install, installing } = useSkillMarket()
+  // Until one is chosen, the page shows the first.
+  const selectedId = (state.navigator === 'skillMarketplace' && state.details?.skillId) || items[0]?.id
   return (
     <div className="flex min-h-0 flex-1 flex-col">
       {error && (
@@ -33,16 +34,10 @@ export function SkillMarketplacePanel() {
       {!isLoading && !error && items.length === 0 && (
         <EntityListEmptyScreen icon={<Store />} title={t('skillMarketplace.empty')} />
       )}
-      <ul className="min-h-0 flex-1 overflow-y-auto px-2 pb-2">
+      <ul className="min-h-0 flex-1 overflow-y-auto pb-2">
         {!error &&
           items.map((item) => (
-            <li
-              key={item.id}
-              className={cn(
-                'relative flex gap-3 rounded-lg p-2 transition-colors hover:bg-foreground/4',
-                item.id === selectedId && 'bg-foreground/7 hover:bg-foreground/7',
-              )}
-            >
+            <li key={item.id} className={navigatorRowClass(item.id === selectedId, 'gap-3')}>
               <MarketplaceSkillIcon iconKey={item.iconKey} />
               <div className="min-w-0 flex-1 text-sm">
                 <div className="flex items-center gap-1">
@@ -50,7 +45,7 @@ export function SkillMarketplacePanel() {
                     type="button"
                     aria-current={item.id === selectedId || undefined}
                     // The whole row can be pressed.
-                    className="truncate text-left font-medium after:absolute after:inset-0 after:rounded-lg focus-visible:outline-none focus-visible:after:outline-2"
+                    className="truncate text-left font-medium after:absolute after:inset-0 after:-outline-offset-2 focus-visible:outline-none focus-visible:after:outline-2"
                     onClick={() => navigate(routes.view.skillMarketplace(item.id))}
                   >
                     {item.name}

@@ -7,12 +7,15 @@ interface ConfirmDialogProps {
   question: string
   /** Names what happens. */
   action: string
+  /** Nothing is lost by it. */
+  isHarmless?: boolean
   onConfirm: () => void
   onCancel: () => void
 }
 
-/** Asks before something is lost. */
-export function ConfirmDialog({ open, question, action, onConfirm, onCancel }: ConfirmDialogProps) {
+/** Asks before something is lost, or reaches others. */
+export function ConfirmDialog(props: ConfirmDialogProps) {
+  const { open, question, action, isHarmless, onConfirm, onCancel } = props
   const { t } = useTranslation()
   return (
     <Dialog open={open} onOpenChange={(isOpen) => !isOpen && onCancel()}>
@@ -22,7 +25,7 @@ export function ConfirmDialog({ open, question, action, onConfirm, onCancel }: C
           <Button variant="secondary" onClick={onCancel}>
             {t('common.cancel')}
           </Button>
-          <Button variant="destructive" onClick={onConfirm}>
+          <Button variant={isHarmless ? 'default' : 'destructive'} onClick={onConfirm}>
             {action}
           </Button>
         </DialogFooter>

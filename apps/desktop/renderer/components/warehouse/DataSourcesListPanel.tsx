@@ -7,6 +7,8 @@ import { Cloud, Database, Plus } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { dataSourceSelectionAtom } from '@/atoms/data-sources'
+import { navigatorRowClass } from '@/components/entity-list/navigator-row'
+import { EmptyPage } from '@/components/ui/EmptyPage'
 import { PanelHeader } from '@/components/ui/PanelHeader'
 import type { ViewRoute } from '@/navigation/compound-route'
 import { navigate, routes } from '@/navigation/navigate'
@@ -64,7 +66,7 @@ export function DataSourcesListPanel({
   return (
     <div className="flex h-full min-h-0 flex-col">
       {title && <PanelHeader title={title} />}
-      <div className="flex items-center gap-1 px-3 pb-2">
+      <div className="flex items-center gap-1 pr-3 pb-2 pl-4">
         <span className="mr-auto truncate text-xs text-muted-foreground">
           {dataSources && dataSources.length > 0 && `${dataSources.length} 个数据源`}
         </span>
@@ -77,22 +79,16 @@ export function DataSourcesListPanel({
         )}
       </div>
       {dataSources?.length === 0 && (
-        <div className="grid flex-1 content-center justify-items-center gap-3 px-6 pb-16 text-center text-sm text-muted-foreground">
-          <Database className="size-10 opacity-20" />
-          {showAddButton ? t('dataSources.empty') : '暂无数据源'}
-        </div>
+        <EmptyPage icon={<Database />}>{showAddButton ? t('dataSources.empty') : '暂无数据源'}</EmptyPage>
       )}
-      <ul className="min-h-0 flex-1 overflow-y-auto px-2 pb-2">
+      <ul className="min-h-0 flex-1 overflow-y-auto pb-2">
         {dataSources?.map(({ id, name, host }) => (
           <li key={id}>
             <button
               type="button"
               aria-current={id === selectedId || undefined}
               onClick={() => select({ mode: 'view', id })}
-              className={cn(
-                'flex w-full items-center gap-3 rounded-lg p-2 text-left transition-colors hover:bg-foreground/4',
-                id === selectedId && 'bg-foreground/7 hover:bg-foreground/7',
-              )}
+              className={navigatorRowClass(id === selectedId, 'items-center gap-3')}
             >
               <span className="grid size-8 shrink-0 place-items-center rounded-md bg-foreground/5 text-muted-foreground">
                 <Database className="size-4" />

@@ -8,6 +8,7 @@ import {
 import { cn } from '@lumet/ui/lib/cn'
 import { AppWindow, Ellipsis } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
+import { navigatorRowClass } from '@/components/entity-list/navigator-row'
 import { SETTINGS_ICONS } from '@/components/icons/settings-icons'
 import { openInNewWindow } from '@/components/ui/HeaderMenu'
 import { navigate, routes } from '@/navigation/navigate'
@@ -44,16 +45,13 @@ function SettingsItemRow({ id, labelKey, descriptionKey, isSelected, isFirst }: 
   const { t } = useTranslation()
   const Icon = SETTINGS_ICONS[id]
   return (
-    <li className="group/row relative px-2">
-      {!isFirst && <div className="ml-10 h-px bg-border" />}
+    <li className="group/row relative">
+      {!isFirst && <div className="absolute top-0 right-4 left-11 h-px bg-border" />}
       <button
         type="button"
         aria-current={isSelected || undefined}
         onClick={() => navigate(routes.view.settings(id))}
-        className={cn(
-          'my-0.5 flex w-full items-start gap-3 rounded-lg py-2 pr-9 pl-2 text-left transition-colors',
-          isSelected ? 'bg-foreground/7' : 'hover:bg-foreground/4',
-        )}
+        className={navigatorRowClass(isSelected, 'items-start gap-3 pr-11')}
       >
         <Icon className={cn('mt-0.5 size-4 shrink-0', !isSelected && 'text-muted-foreground')} />
         <span className="min-w-0 flex-1">

@@ -1,5 +1,5 @@
 import { cn } from '@lumet/ui/lib/cn'
-import { Folder, Sparkles, SquareTerminal, type LucideIcon } from 'lucide-react'
+import { Folder, SquareTerminal, Zap, type LucideIcon } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { InlineMenu } from '../inline-menu/InlineMenu'
 import { findFirstPick, type SlashItem } from './slash-items'
@@ -31,7 +31,7 @@ export function InlineSlashCommand({ menu, onPick }: InlineSlashCommandProps) {
   )
 }
 
-const ICONS: Record<string, LucideIcon> = { orvan: SquareTerminal, 'orvan-skill': Sparkles, folder: Folder }
+const ICONS: Record<string, LucideIcon> = { orvan: SquareTerminal, 'orvan-skill': Zap, folder: Folder }
 
 function SlashRow({ item }: { item: SlashItem }) {
   const Icon = ICONS[item.type === 'folder' ? 'folder' : item.source]!

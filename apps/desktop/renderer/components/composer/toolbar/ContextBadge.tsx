@@ -51,7 +51,7 @@ export function FreeFormInputContextBadge({
     >
       {icon}
       {isExpanded && (
-        <span className={cn('max-w-[120px] truncate @max-xl:hidden', !hasSelection && 'opacity-70')}>
+        <span className={cn('max-w-[120px] truncate @max-xl:hidden', !hasSelection && 'opacity-80')}>
           {label}
         </span>
       )}

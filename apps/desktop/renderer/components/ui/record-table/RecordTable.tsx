@@ -76,7 +76,7 @@ export function RecordTable<T extends RowData>(props: RecordTableProps<T>) {
     <div className={cn('w-full', !props.noBorder && 'overflow-hidden rounded-lg border')}>
       <div className={props.noWrapper ? 'contents' : 'overflow-x-auto'}>
         <table className="w-full text-sm">
-          <thead className="sticky top-0 z-local bg-background text-left text-xs text-muted-foreground shadow-bottom-border-thin">
+          <thead className="sticky top-0 z-local bg-background-elevated text-left text-xs text-muted-foreground shadow-bottom-border-thin">
             {table.getHeaderGroups().map((group) => (
               <tr key={group.id}>
                 {group.headers.map((header) => (

@@ -8,19 +8,18 @@ import {
   StyledContextMenuContent,
 } from '@lumet/ui/controls/StyledContextMenu'
 import { useAtomValue, useStore } from 'jotai'
-import { ExternalLink, GitBranchPlus, Pencil, Pin, PinOff, Trash2 } from 'lucide-react'
+import { CircleUser, ExternalLink, GitBranchPlus, Pencil, Pin, PinOff, Settings, Trash2 } from 'lucide-react'
 import { useRef, useState, type MouseEvent, type ReactElement } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { SessionMeta } from '@/atoms/session-meta'
 import { workspaceSessionsAtom } from '@/atoms/sessions'
 import { isOnWindowServer, windowWorkspaceAtom, workspacesAtom } from '@/atoms/window-state'
-import { SETTINGS_ICONS } from '@/components/icons/settings-icons'
 import { SessionMenu } from '@/components/session-list/SessionMenu'
 
 /** The settings pages that no other menu has. */
 const SETTINGS = [
-  ['workspace', 'sidebar.settings'],
-  ['preferences', 'settings.preferences.title'],
+  ['workspace', 'sidebar.settings', Settings],
+  ['preferences', 'settings.preferences.title', CircleUser],
 ] as const
 
 export interface WorkspaceMenuActions {
@@ -123,14 +122,11 @@ function WorkspaceMenu({ workspace, ...actions }: WorkspaceMenuActions & { works
         <ExternalLink /> {t('sidebarMenu.openInNewWindow')}
       </MenuItem>
       <Separator />
-      {SETTINGS.map(([page, title]) => {
-        const Icon = SETTINGS_ICONS[page]
-        return (
-          <MenuItem key={page} onClick={() => actions.onOpenSettings(workspace.id, page)}>
-            <Icon /> {t(title)}
-          </MenuItem>
-        )
-      })}
+      {SETTINGS.map(([page, title, Icon]) => (
+        <MenuItem key={page} onClick={() => actions.onOpenSettings(workspace.id, page)}>
+          <Icon /> {t(title)}
+        </MenuItem>
+      ))}
       {isChangeable && (
         <>
           <Separator />
