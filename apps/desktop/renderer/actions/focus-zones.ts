@@ -52,10 +52,14 @@ function focusZone(store: Store, id: FocusZoneId, options: FocusZoneOptions = {}
 }
 
 /** Passes over zones that are not on the screen. */
-function focusZoneBeside(store: Store, step: 1 | -1): void {
+function findZoneBeside(step: 1 | -1): FocusZoneId | undefined {
   const start = ZONE_ORDER.indexOf(getCurrentZone())
   const others = [1, 2].map((distance) => ZONE_ORDER[(start + step * distance + 3) % 3]!)
-  const next = others.find((id) => isShown(zones.get(id)))
+  return others.find((id) => isShown(zones.get(id)))
+}
+
+function focusZoneBeside(store: Store, step: 1 | -1): void {
+  const next = findZoneBeside(step)
   if (next) focusZone(store, next, { intent: 'keyboard' })
 }
 
@@ -84,6 +88,7 @@ export function useFocusOperations() {
       focusZone: (id: FocusZoneId, options?: FocusZoneOptions) => focusZone(store, id, options),
       focusNextZone: () => focusZoneBeside(store, 1),
       focusPreviousZone: () => focusZoneBeside(store, -1),
+      hasNextZone: () => findZoneBeside(1) !== undefined,
     }),
     [store],
   )

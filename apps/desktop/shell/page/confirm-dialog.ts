@@ -33,7 +33,8 @@ export function confirm(spec: ConfirmDialogSpec): Promise<number> {
   const sheet = new CSSStyleSheet()
   sheet.replaceSync(STYLE)
   root.adoptedStyleSheets = [sheet]
-  const dialog = element('dialog', {}, [
+  const said = [spec.title, spec.message, spec.detail].filter(Boolean).join('\n')
+  const dialog = element('dialog', { role: 'alertdialog', ariaLabel: said }, [
     ...(spec.title ? [element('h2', { textContent: spec.title })] : []),
     element('div', { className: 'scrolling' }, [
       element('p', { textContent: spec.message }),
@@ -45,6 +46,8 @@ export function confirm(spec: ConfirmDialogSpec): Promise<number> {
 
   return new Promise((resolve) => {
     const choose = (index: number) => {
+      // Gives the focus back; taking the dialog away would lose it.
+      dialog.close()
       host.remove()
       resolve(index)
     }

@@ -17,6 +17,7 @@ export interface DataTableProps extends TableData {
 }
 
 const ROW_HEIGHT = 30
+const HEADER_ROWS = 1
 
 /** However many rows there are, only those in view are drawn. */
 export function DataTable({ columns, rows, isSheet = false, label, className }: DataTableProps) {
@@ -46,11 +47,13 @@ export function DataTable({ columns, rows, isSheet = false, label, className }: 
   return (
     <div
       ref={box}
+      role="region"
       aria-label={label}
       className={cn('data-table overflow-auto text-sm', className)}
       tabIndex={0}
     >
-      <table>
+      {/* Most rows aren't in the page. */}
+      <table aria-rowcount={rows.length + HEADER_ROWS}>
         <colgroup>
           {isSheet && <col style={{ width: `${String(rows.length).length + 4}ch` }} />}
           {looks.map(({ width }, i) => (
@@ -97,7 +100,7 @@ export function DataTable({ columns, rows, isSheet = false, label, className }: 
         <tbody>
           {start > 0 && <tr style={{ height: start * ROW_HEIGHT }} />}
           {sorted.slice(start, end).map((row, i) => (
-            <tr key={start + i} style={{ height: ROW_HEIGHT }}>
+            <tr key={start + i} aria-rowindex={start + i + 1 + HEADER_ROWS} style={{ height: ROW_HEIGHT }}>
               {isSheet && <th className="tabular-nums">{start + i + 1}</th>}
               {columns.map(({ key, type }, column) => {
                 const text = formatCell(row[key], type, language)

@@ -51,6 +51,8 @@ export function PanelSlot(props: PanelSlotProps) {
       <div
         data-focus-zone="chat"
         data-panel={isFocusedPanel ? 'focused' : ''}
+        // Without a role, all that it holds would be read out when it gets the focus.
+        role={isFocusedPanel ? 'main' : 'group'}
         tabIndex={-1}
         data-compact={isCompact || undefined}
         className={cn(

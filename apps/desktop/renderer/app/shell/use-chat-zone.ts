@@ -33,7 +33,7 @@ export function useChatZone(): void {
 /** Where one writes, or the panel itself: the next Tab then leads to its first control. */
 function focusPanel(): void {
   const panel = getFocusedPanel()
-  ;(panel?.querySelector('textarea') ?? panel)?.focus()
+  ;(panel?.querySelector<HTMLElement>('[data-request], textarea') ?? panel)?.focus()
   // The composer of a chat puts the caret back to where it was.
   dispatchFocusInputEvent()
 }

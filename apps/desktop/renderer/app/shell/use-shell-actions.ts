@@ -28,7 +28,7 @@ export interface ShellOperations {
 /** What the window's shortcuts do. Gives back the operations that buttons need too. */
 export function useShellActions(context: AppShellContextType, shell: ShellOperations) {
   const store = useStore()
-  const { focusZone, focusNextZone } = useFocusOperations()
+  const { focusZone, focusNextZone, hasNextZone } = useFocusOperations()
   const { goBack, goForward } = useNavigation()
   const { execute } = useActionRegistry()
   const { isDark, setMode } = useTheme()
@@ -70,7 +70,7 @@ export function useShellActions(context: AppShellContextType, shell: ShellOperat
   useAction('nav.focusSidebar', () => focusZone('sidebar', { intent: 'keyboard' }))
   useAction('nav.focusNavigator', () => focusZone('navigator', { intent: 'keyboard' }))
   useAction('nav.focusChat', () => focusZone('chat', { intent: 'keyboard' }))
-  useAction('nav.nextZone', focusNextZone, { enabled: isOutsideContent })
+  useAction('nav.nextZone', focusNextZone, { enabled: () => isAtListStop() && hasNextZone() })
   useAction('nav.goBack', goBack)
   useAction('nav.goForward', goForward)
   useAction('nav.goBackAlt', goBack)
@@ -116,10 +116,12 @@ function hasFocusedControl(): boolean {
   return document.activeElement?.matches('body, [data-focus-zone]') === false
 }
 
-/** In a page, Tab goes from one control to the next. */
-function isOutsideContent(): boolean {
+const LIST_STOPS = '[data-focus-zone="sidebar"] nav button, [data-focus-zone="navigator"] [role="option"]'
+
+/** A list is a single stop, from which Tab goes on to the next area. Elsewhere it leads from control to control. */
+function isAtListStop(): boolean {
   const { activeElement, body } = document
-  return activeElement === body || activeElement?.closest('[data-focus-zone="chat"]') === null
+  return activeElement === body || activeElement?.matches(LIST_STOPS) === true
 }
 
 /** Escape, pressed twice, stops the agent of the focused panel. */

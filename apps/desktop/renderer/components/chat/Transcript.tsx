@@ -8,7 +8,7 @@ import { Spinner } from '@lumet/ui/controls/Spinner'
 import { cn } from '@lumet/ui/lib/cn'
 import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
 import { useAtomValue } from 'jotai'
-import { memo, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { memo, useEffect, useLayoutEffect, useRef, useState, type RefObject } from 'react'
 import { useTranslation } from 'react-i18next'
 import { loadingOlderMessagesAtom } from '@/atoms/session-messages'
 import { useAppShellContext } from '@/contexts/app-shell-context'
@@ -55,6 +55,7 @@ export const Transcript = memo(function Transcript({
   ...settings
 }: TranscriptProps) {
   const { sessionId, compactMode } = settings
+  const { t } = useTranslation()
   const isPanelFocused = useAppShellContext().isFocusedPanel !== false
   const viewport = useRef<HTMLDivElement>(null)
   // One that was begun just now stands there already.
@@ -81,6 +82,8 @@ export const Transcript = memo(function Transcript({
     follower.current = started
     return started.stop
   }, [stable])
+
+  useSpokenAnswer(viewport, isProcessing)
 
   const lastMessage = messages.at(-1)
   const isOwnMessageNew = useIsNew(lastMessage) && lastMessage?.role === 'user'
@@ -115,7 +118,12 @@ export const Transcript = memo(function Transcript({
     <div className={cn('@container relative flex min-h-0 flex-1 flex-col', fadesIn && 'animate-fade-in')}>
       <div
         ref={viewport}
-        className="flex-1 overflow-x-hidden overflow-y-auto [scrollbar-gutter:stable_both-edges]"
+        // With the focus here, the keys scroll.
+        tabIndex={0}
+        role="region"
+        aria-label={t('shortcuts.category.chat')}
+        data-transcript
+        className="flex-1 overflow-x-hidden overflow-y-auto -outline-offset-2 [scrollbar-gutter:stable_both-edges]"
       >
         {/* The column stands over the composer, whatever room the scroll bar takes. */}
         <div className="mx-[calc((100%-100cqw)/2)]">
@@ -195,6 +203,26 @@ function EarlierTurns({ count, sessionId }: { count: number; sessionId: string }
       {count > 0 ? `↑ ${t('chat.scrollUpForEarlier', { count })}` : <Spinner className="size-3.5" />}
     </p>
   )
+}
+
+/** The answer is drawn a moment after its last piece has come. */
+const DRAWN_MS = 300
+
+/** Reads an answer out once, when it is whole, to those who use a screen reader. */
+function useSpokenAnswer(viewport: RefObject<HTMLElement | null>, isProcessing: boolean): void {
+  const wasProcessing = useRef(isProcessing)
+  useEffect(() => {
+    const isDone = wasProcessing.current && !isProcessing
+    wasProcessing.current = isProcessing
+    if (!isDone) return
+    const timer = setTimeout(() => {
+      const answer = [...(viewport.current?.querySelectorAll('article') ?? [])].at(-1)
+      // Not every browser has it, nor do the types.
+      const page = document as { ariaNotify?: (text: string) => void }
+      if (answer) page.ariaNotify?.(answer.innerText)
+    }, DRAWN_MS)
+    return () => clearTimeout(timer)
+  }, [viewport, isProcessing])
 }
 
 /** True from the drawing on with which another message has become the last. */

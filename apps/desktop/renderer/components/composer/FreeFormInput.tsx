@@ -3,6 +3,7 @@ import { cn } from '@lumet/ui/lib/cn'
 import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
 import { useAtomValue } from 'jotai'
 import { useRef, type FormEvent, type KeyboardEvent } from 'react'
+import { useTranslation } from 'react-i18next'
 import { isUnsentChat, skillsAtom, sourcesAtom, workspaceSettingsAtom } from '@/atoms/page-cells'
 import { windowWorkspaceAtom } from '@/atoms/window-state'
 import { useAppShellContext } from '@/contexts/app-shell-context'
@@ -40,6 +41,7 @@ export function FreeFormInput() {
 }
 
 function Composer() {
+  const { t } = useTranslation()
   const { sessionId, sendMessage, changeSettings, followUps, isCompact, isDisabled, placeholder } = useChat()
   const { isFocusedPanel = false } = useAppShellContext()
   const isProcessing = useSessionField(sessionId, 'isProcessing') === true
@@ -123,7 +125,11 @@ function Composer() {
     )
     if (!action) return
     if (action === 'blur') {
-      fieldRef.current?.blur()
+      // To the conversation, which the keys then scroll: no other key leads there, since Shift+Tab is taken here.
+      const panel = event.currentTarget.closest<HTMLElement>('[data-focus-zone]')
+      const target = panel?.querySelector<HTMLElement>('[data-transcript]') ?? panel
+      if (target) target.focus({ preventScroll: true })
+      else fieldRef.current?.blur()
       return
     }
     event.preventDefault()
@@ -189,6 +195,7 @@ function Composer() {
             files.addText(text)
             fieldRef.current?.focus()
           }}
+          aria-label={t('chatInput.placeholder.typeMessage')}
           placeholder={placeholder ?? hints}
           disabled={isDisabled}
           skills={skills}

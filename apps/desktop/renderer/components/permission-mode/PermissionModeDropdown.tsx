@@ -23,6 +23,8 @@ export function PermissionModeDropdown() {
     <DropdownMenu>
       <DropdownMenuTrigger
         type="button"
+        // Shift+Tab changes it from the text field.
+        aria-live="polite"
         className={cn(
           'flex h-7 min-w-0 shrink-0 items-center gap-1.5 rounded-md px-2.5 text-xs font-medium transition-[filter] hover:brightness-95 dark:hover:brightness-130',
           text,

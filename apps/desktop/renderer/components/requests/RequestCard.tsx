@@ -1,7 +1,7 @@
 import { Button, type ButtonProps } from '@lumet/ui/controls/Button'
 import { cn } from '@lumet/ui/lib/cn'
 import { X, type LucideIcon } from 'lucide-react'
-import { useEffect, useRef, useState, type ReactNode } from 'react'
+import { useEffect, useId, useRef, useState, type ReactNode } from 'react'
 import { useRequestFocus } from './use-request-focus'
 import './request-card.css'
 
@@ -31,6 +31,7 @@ export function RequestCard({
   children,
 }: RequestCardProps) {
   const card = useRef<HTMLElement>(null)
+  const bodyId = useId()
   const [isSettled, setIsSettled] = useState(false)
   const focusHandlers = useRequestFocus(card, sessionId)
   useEffect(() => {
@@ -41,11 +42,14 @@ export function RequestCard({
     <section
       ref={card}
       tabIndex={-1}
+      data-request
       aria-label={title}
+      // The card gets the focus: what it asks is then read out, too.
+      aria-describedby={bodyId}
       {...focusHandlers}
       className="flex min-h-0 flex-1 flex-col rounded-[16px] bg-info/5 text-sm -outline-offset-2 outline-ring focus-visible:outline-2"
     >
-      <div className="request-body min-h-0 flex-1 overflow-y-auto px-4 pt-3.5 pb-3">
+      <div id={bodyId} className="request-body min-h-0 flex-1 overflow-y-auto px-4 pt-3.5 pb-3">
         <header className="flex flex-wrap items-center justify-between gap-x-4">
           <h2 className="flex min-w-0 gap-2 font-medium wrap-anywhere">
             <Icon className="mt-0.5 size-4 shrink-0 text-info-text" />

@@ -11,7 +11,7 @@ export function useRequestFocus(card: RefObject<HTMLElement | null>, sessionId: 
   const isHeld = useRef(false)
   useLayoutEffect(() => {
     const { activeElement } = document
-    const isLost = activeElement === document.body || activeElement?.closest('[inert]')
+    const isLost = activeElement?.matches('body, [data-focus-zone]') || activeElement?.closest('[inert]')
     if (isLost) card.current!.focus({ preventScroll: true })
   }, [card])
   useLayoutEffect(() => {

@@ -1,6 +1,6 @@
 import { Drawer, DrawerContent, DrawerHeader, DrawerTitle, DrawerTrigger } from '@lumet/ui/controls/Drawer'
 import { Popover, PopoverContent, PopoverTrigger } from '@lumet/ui/controls/Popover'
-import { lazy, Suspense, useState, type ComponentProps, type ReactElement } from 'react'
+import { lazy, Suspense, useRef, useState, type ComponentProps, type ReactElement } from 'react'
 import { useTranslation } from 'react-i18next'
 import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
 
@@ -37,7 +37,8 @@ export function SessionInfoPopover({
       if (!isNowOpen) requestAnimationFrame(() => dispatchFocusInputEvent({ sessionId }))
     },
   }
-  const content = (
+  const content = useRef<HTMLDivElement>(null)
+  const info = (
     <Suspense>
       <SessionInfoContent sessionId={sessionId} />
     </Suspense>
@@ -50,15 +51,27 @@ export function SessionInfoPopover({
           <DrawerHeader>
             <DrawerTitle>{t('session.info')}</DrawerTitle>
           </DrawerHeader>
-          <div className="flex min-h-0 flex-1 flex-col overflow-y-auto p-3">{content}</div>
+          <div className="flex min-h-0 flex-1 flex-col overflow-y-auto p-3">{info}</div>
         </DrawerContent>
       </Drawer>
     )
   }
   return (
     <Popover {...root}>
-      <PopoverTrigger asChild>{trigger}</PopoverTrigger>
+      <PopoverTrigger
+        asChild
+        onKeyDown={(event) => {
+          if (event.key !== 'Tab' || event.shiftKey || !content.current) return
+          // It stands at the page's end, and closes once the focus goes elsewhere.
+          event.preventDefault()
+          content.current.querySelector('input')?.focus()
+        }}
+      >
+        {trigger}
+      </PopoverTrigger>
       <PopoverContent
+        ref={content}
+        aria-label={t('session.info')}
         side={side}
         align={align}
         sideOffset={sideOffset}
@@ -66,7 +79,7 @@ export function SessionInfoPopover({
         onCloseAutoFocus={keepFocus}
         className="flex h-[460px] w-[360px] flex-col px-1 pt-3 pb-1"
       >
-        {content}
+        {info}
       </PopoverContent>
     </Popover>
   )

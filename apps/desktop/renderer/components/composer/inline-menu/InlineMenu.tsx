@@ -54,9 +54,19 @@ export function InlineMenu<Item extends { id: string }>({
     items.findIndex(({ id }) => id === markedId),
   )
 
+  const shownId = items[marked]?.id
   useEffect(() => {
-    panelRef.current?.querySelector('[aria-selected=true]')?.scrollIntoView({ block: 'nearest' })
-  }, [marked])
+    const row = panelRef.current?.querySelector('[aria-selected=true]') ?? null
+    row?.scrollIntoView({ block: 'nearest' })
+    // The field keeps the focus, and so has to say which row is marked.
+    const field = document.activeElement!
+    field.ariaControlsElements = [panelRef.current!]
+    field.ariaActiveDescendantElement = row
+    return () => {
+      field.ariaControlsElements = null
+      field.ariaActiveDescendantElement = null
+    }
+  }, [shownId])
 
   useEffect(() => {
     const press = (event: KeyboardEvent) => {
