@@ -1,9 +1,8 @@
 import { withFileLockSync } from '@lumet/shared/utils/file-lock'
-import { moveAsideSync } from '@lumet/shared/utils/json-files'
+import { loadStoredJson, replaceStoredJson } from '@lumet/shared/utils/stored-json'
 import { randomInt } from 'node:crypto'
-import { existsSync, readFileSync } from 'node:fs'
 import { getChannelFile } from '../files/channel-files'
-import { makePrivateFolder, writePrivateFile } from '../files/private-files'
+import { makePrivateFolder } from '../files/private-files'
 import { dirname } from 'node:path'
 
 /** Without letters and digits that look alike. */
@@ -93,21 +92,11 @@ export class PairingStore {
   }
 }
 
-function parseList(path: string): unknown[] | undefined {
-  try {
-    const value: unknown = JSON.parse(readFileSync(path, 'utf8'))
-    return Array.isArray(value) ? value : undefined
-  } catch {
-    return undefined
-  }
-}
-
 function readList<Item>(path: string, isItem: (value: unknown) => value is Item): Item[] {
-  return (parseList(path) ?? []).filter(isItem)
+  return (loadStoredJson<unknown[]>(path, Array.isArray) ?? []).filter(isItem)
 }
 
 function replaceList(path: string, list: unknown[]) {
-  // What a person could still read out of a damaged list is kept.
-  if (existsSync(path) && !parseList(path)) moveAsideSync(path)
-  writePrivateFile(path, JSON.stringify(list, null, 2))
+  makePrivateFolder(dirname(path))
+  replaceStoredJson(path, list, Array.isArray, { mode: 0o600 })
 }

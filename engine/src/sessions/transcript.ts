@@ -1,13 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import {
   closeSync,
-  existsSync,
   fstatSync,
   mkdirSync,
   openSync,
   readFileSync,
   readSync,
   rmSync,
+  statSync,
   writeFileSync,
   writeSync,
 } from 'node:fs'
@@ -21,6 +21,7 @@ import {
 } from '@lumet/shared/dadud/engine-transcript'
 import { isHandoverTool } from '@lumet/shared/dadud/session-tools'
 import { atomicWriteFileSync } from '@lumet/shared/utils/json-files'
+import { isMissingFileError, readTextIfPresent } from '@lumet/shared/utils/stored-json'
 import type { TokenCounts } from '../model/model-client'
 
 /** A line as the engine itself writes it. */
@@ -44,6 +45,8 @@ export function parseTranscript(text: string): EngineRecord[] {
 export interface Transcript {
   readonly records: EngineRecord[]
   append: (record: NewRecord) => EngineRecord
+  /** The last turn was cut off when the client died, and now goes on. */
+  takeBackInterruption: () => void
 }
 
 /** How many moments a record needs, when each of its parts is shown as a message of its own. */
@@ -53,6 +56,7 @@ function createTranscript(
   sessionId: string,
   records: EngineRecord[],
   write: (line: string) => void,
+  rewrite: (records: EngineRecord[]) => void = () => {},
 ): Transcript {
   return {
     records,
@@ -66,6 +70,12 @@ function createTranscript(
       records.push(record)
       return record
     },
+    takeBackInterruption() {
+      const end = records.findLastIndex((record) => !isInterruption(record)) + 1
+      if (end === records.length) return
+      records.splice(end)
+      rewrite(records)
+    },
   }
 }
 
@@ -76,8 +86,17 @@ export function openMemoryTranscript(sessionId: string): Transcript {
 /** Reads the file anew, since the client may have replaced it after the last turn. */
 export function openFileTranscript(sessionId: string): Transcript {
   const path = getTranscriptPath(sessionId)
-  const records = existsSync(path) ? parseTranscript(readFileSync(path, 'utf8')) : []
-  return createTranscript(sessionId, records, (line) => appendLine(path, line))
+  const records = parseTranscript(readTextIfPresent(path) ?? '')
+  return createTranscript(
+    sessionId,
+    records,
+    (line) => appendLine(path, line),
+    (kept) => writeRecords(path, kept),
+  )
+}
+
+function writeRecords(path: string, records: EngineRecord[]): void {
+  atomicWriteFileSync(path, records.map((record) => `${JSON.stringify(record)}\n`).join(''))
 }
 
 function appendLine(path: string, line: string) {
@@ -95,8 +114,15 @@ function appendLine(path: string, line: string) {
   }
 }
 
+/** Raises when that can't be told now: whoever hears that a session is gone begins it afresh. */
 export function hasTranscript(sessionId: string): boolean {
-  return existsSync(getTranscriptPath(sessionId))
+  try {
+    statSync(getTranscriptPath(sessionId))
+    return true
+  } catch (error) {
+    if (isMissingFileError(error)) return false
+    throw error
+  }
 }
 
 function getImagesFolder(sessionId: string): string {
@@ -144,10 +170,7 @@ export function rewindTranscript(sessionId: string, messageId: string): void {
   const kept = records.filter(
     ({ subtype = '' }, index) => index < target || ['session_title', 'session_place'].includes(subtype),
   )
-  atomicWriteFileSync(
-    getTranscriptPath(sessionId),
-    kept.map((record) => `${JSON.stringify(record)}\n`).join(''),
-  )
+  writeRecords(getTranscriptPath(sessionId), kept)
 }
 
 export function interruptionRecord(): NewRecord {

@@ -1,9 +1,7 @@
 import { isRecord } from '@lumet/core/is-record'
 import type { MessagingBinding, MessagingPlatform } from '@lumet/shared/protocol/messaging-types'
-import { readJsonFileSync } from '@lumet/shared/utils/json-files'
-import { replaceJsonFileSync } from '@lumet/shared/utils/replaceable-json-file'
+import { HeldJson } from '@lumet/shared/utils/held-json'
 import { randomUUID } from 'node:crypto'
-import { existsSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { copyForward } from '../copy-forward'
 import { SILENT_LOGGER, type MessagingLogger } from '../messaging-logger'
@@ -22,25 +20,35 @@ export interface NewBinding {
   config?: Partial<BindingConfig>
 }
 
-/** Which chat talks to which session, for one workspace. Nobody else touches its file, and nothing here ever fails. */
+/** Which chat talks to which session, for one workspace. Nobody else touches its file. Changes raise when they can't be stored. */
 export class BindingStore {
-  private bindings: StoredBinding[] = []
-  private readonly filePath: string
+  private readonly file: HeldJson<StoredBinding[]>
   private changed: () => void = () => {}
 
   constructor(
-    private readonly folder: string,
+    folder: string,
     olderFolder?: string,
     private readonly log: MessagingLogger = SILENT_LOGGER,
   ) {
-    this.filePath = join(folder, 'bindings.json')
     copyForward('bindings.json', olderFolder, folder, {
       onCopied: (files) =>
         log.info('bindings migrated from legacy location', { event: 'bindings_migrated', ...files }),
       onFailed: (failure) =>
         log.error('binding migration failed', { event: 'bindings_migration_failed', ...failure }),
     })
-    this.load()
+    const path = join(folder, 'bindings.json')
+    this.file = new HeldJson<StoredBinding[]>({
+      path,
+      isUsable: Array.isArray,
+      parse: (stored) =>
+        Array.isArray(stored) ? stored.flatMap((entry) => normalizeBinding(entry) ?? []) : [],
+      onUnreadable: (error) =>
+        log.error('failed to load bindings store', { event: 'bindings_load_failed', filePath: path, error }),
+    })
+  }
+
+  private get bindings(): StoredBinding[] {
+    return this.file.get()
   }
 
   /** One listener, called after every change that was stored. */
@@ -70,9 +78,7 @@ export class BindingStore {
       createdAt: Date.now(),
       config: normalizeBindingConfig(platform, config),
     }
-    this.bindings = this.bindings.filter((other) => !isOfChat(other, platform, channelId))
-    this.bindings.push(binding)
-    this.save()
+    this.change((bindings) => [...bindings.filter((other) => !isOfChat(other, platform, channelId)), binding])
     const ids = { workspaceId, sessionId, platform, channelId, bindingId: binding.id, channelName }
     this.log.info('binding created', { event: 'binding_created', ...ids })
     return binding
@@ -112,43 +118,27 @@ export class BindingStore {
     return removed.length
   }
 
-  /** The session goes by another id now. */
+  /** The session goes by another id now. Never fails: it is found by its old id, too. */
   renameSession(oldId: string, newId: string): void {
-    const moved = this.bindings.filter(({ sessionId }) => sessionId === oldId)
-    if (moved.length === 0) return
-    for (const binding of moved) binding.sessionId = newId
-    this.save()
+    if (!this.bindings.some(({ sessionId }) => sessionId === oldId)) return
+    const rename = (binding: StoredBinding): StoredBinding =>
+      binding.sessionId === oldId ? { ...binding, sessionId: newId } : binding
+    try {
+      this.change((bindings) => bindings.map(rename))
+    } catch (error) {
+      this.log.error('failed to save bindings store', { event: 'bindings_save_failed', error })
+    }
   }
 
   private remove(isRemoved: (binding: StoredBinding) => boolean): StoredBinding[] {
     const removed = this.bindings.filter(isRemoved)
     if (removed.length === 0) return removed
-    this.bindings = this.bindings.filter((binding) => !removed.includes(binding))
-    this.save()
+    this.change((bindings) => bindings.filter((binding) => !removed.includes(binding)))
     return removed
   }
 
-  private load(): void {
-    const { filePath } = this
-    if (!existsSync(filePath)) return
-    try {
-      const stored = readJsonFileSync(filePath)
-      if (Array.isArray(stored)) this.bindings = stored.flatMap((entry) => normalizeBinding(entry) ?? [])
-    } catch (error) {
-      const meta = { event: 'bindings_load_failed', filePath, error }
-      this.log.error('failed to load bindings store; resetting to empty', meta)
-    }
-  }
-
-  private save(): void {
-    const { filePath, folder } = this
-    try {
-      mkdirSync(folder, { recursive: true })
-      replaceJsonFileSync(filePath, this.bindings, Array.isArray)
-    } catch (error) {
-      this.log.error('failed to save bindings store', { event: 'bindings_save_failed', filePath, error })
-      return
-    }
+  private change(next: (bindings: StoredBinding[]) => StoredBinding[]): void {
+    this.file.change(next)
     this.changed()
   }
 }

@@ -3,14 +3,13 @@ import { getHomeConfigDir } from '@lumet/shared/config/user-folder'
 import { getCredentialManager } from '@lumet/shared/credentials/credential-manager'
 import type { CredentialId } from '@lumet/shared/credentials/credential-types'
 import { withFileLockSync } from '@lumet/shared/utils/file-lock'
-import { safeJsonParse } from '@lumet/shared/utils/json-files'
-import { replaceJsonFileSync } from '@lumet/shared/utils/replaceable-json-file'
+import { loadStoredJson, replaceStoredJson } from '@lumet/shared/utils/stored-json'
 import type {
   TavrelDataSourceConfig,
   TavrelDataSourceRecord,
 } from '@lumet/shared/warehouse/data-source-types'
 import { randomUUID } from 'node:crypto'
-import { existsSync, mkdirSync, readFileSync } from 'node:fs'
+import { existsSync, mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 
 export interface DataSourceWithSecrets extends TavrelDataSourceRecord {
@@ -39,7 +38,7 @@ export function loadDataSources(): TavrelDataSourceRecord[] {
     mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
     saveDataSources([])
   }
-  return readList(path)
+  return (loadStoredJson<unknown[]>(path, Array.isArray) ?? [])
     .filter(isRecord)
     .map(({ password, accessKeySecret, ...record }) => {
       void [password, accessKeySecret]
@@ -47,21 +46,8 @@ export function loadDataSources(): TavrelDataSourceRecord[] {
     })
 }
 
-/** A damaged file counts as empty, and is kept beside the next one. */
-function readList(path: string): unknown[] {
-  const text = readFileSync(path, 'utf8')
-  try {
-    const stored = safeJsonParse(text)
-    if (Array.isArray(stored)) return stored
-  } catch {
-    // Said below.
-  }
-  console.warn(`${path} holds no list of data sources`)
-  return []
-}
-
 function saveDataSources(records: TavrelDataSourceRecord[]): void {
-  replaceJsonFileSync(filePath(), records, Array.isArray)
+  replaceStoredJson(filePath(), records, Array.isArray)
 }
 
 function changeDataSources<T>(change: (records: TavrelDataSourceRecord[]) => T): T {

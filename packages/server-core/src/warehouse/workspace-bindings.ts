@@ -3,7 +3,8 @@ import { getHomeConfigDir } from '@lumet/shared/config/user-folder'
 import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
 import { loadWorkspaceSources } from '@lumet/shared/sources/source-folders'
 import { withFileLockSync } from '@lumet/shared/utils/file-lock'
-import { atomicWriteFileSync, readJsonFileSync } from '@lumet/shared/utils/json-files'
+import { readJsonFileSync } from '@lumet/shared/utils/json-files'
+import { loadStoredJson, replaceStoredJson } from '@lumet/shared/utils/stored-json'
 import type { TavrelDataSourceRecord } from '@lumet/shared/warehouse/data-source-types'
 import { mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
@@ -13,15 +14,11 @@ function filePath(): string {
   return join(getHomeConfigDir(), 'workspace_bindings.json')
 }
 
-/** The data source of each workspace, by workspace id. */
+/** The data source of each workspace, by workspace id. Raises when they can't be read now. */
 export function loadBindings(): Map<string, string> {
-  try {
-    const stored = readJsonFileSync(filePath())
-    const entries = isRecord(stored) ? Object.entries(stored) : []
-    return new Map(entries.filter((entry): entry is [string, string] => typeof entry[1] === 'string'))
-  } catch {
-    return new Map()
-  }
+  const stored = loadStoredJson<Record<string, unknown>>(filePath(), isRecord) ?? {}
+  const entries = Object.entries(stored)
+  return new Map(entries.filter((entry): entry is [string, string] => typeof entry[1] === 'string'))
 }
 
 export function changeBindings<T>(change: (bindings: Map<string, string>) => T): T {
@@ -30,7 +27,7 @@ export function changeBindings<T>(change: (bindings: Map<string, string>) => T):
   return withFileLockSync(path, () => {
     const bindings = loadBindings()
     const result = change(bindings)
-    atomicWriteFileSync(path, JSON.stringify(Object.fromEntries(bindings), null, 2))
+    replaceStoredJson(path, Object.fromEntries(bindings), isRecord)
     return result
   })
 }

@@ -3,33 +3,28 @@ import { debug } from '@lumet/core/scoped-logger'
 import { existsSync, mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { migrateLabelColors } from '../colors/color-migration'
-import { readJsonFileSync } from '../utils/json-files'
-import { replaceJsonFileSync } from '../utils/replaceable-json-file'
+import { loadStoredJson, replaceStoredJson } from '../utils/stored-json'
 import { getDefaultLabelConfig } from './default-labels'
 import { findLabelById, flattenLabels } from './label-tree'
 import type { LabelConfig, WorkspaceLabelConfig } from './label-types'
 
 export const LABEL_CONFIG_FILE = 'labels/config.json'
 
-/** The workspace's label tree, read anew; the default tree when the file is missing (then written) or damaged. */
+/**
+ * The workspace's label tree, read anew; the default tree when the file is missing (then written) or damaged. Raises when
+ * it can't be read now.
+ */
 export function loadLabelConfig(workspaceRootPath: string): WorkspaceLabelConfig {
   const path = join(workspaceRootPath, LABEL_CONFIG_FILE)
-  if (!existsSync(path)) {
-    const config = getDefaultLabelConfig()
+  const config = loadStoredJson<WorkspaceLabelConfig>(path, isLabelConfig)
+  if (!config) {
+    const defaults = getDefaultLabelConfig()
     // A workspace folder that is away for now, as on a drive not mounted, must not come back as a new one.
-    if (existsSync(workspaceRootPath)) {
+    if (existsSync(workspaceRootPath) && !existsSync(path)) {
       debug('[loadLabelConfig] No config found, seeding with default labels')
-      saveLabelConfig(workspaceRootPath, config)
+      saveLabelConfig(workspaceRootPath, defaults)
     }
-    return config
-  }
-  let config: unknown
-  try {
-    config = readJsonFileSync(path)
-    if (!isLabelConfig(config)) throw new Error('no list of labels')
-  } catch (error) {
-    debug('[loadLabelConfig] Failed to parse config:', error)
-    return getDefaultLabelConfig()
+    return defaults
   }
   if (migrateLabelColors(config)) {
     debug('[loadLabelConfig] Migrated old color format, writing back')
@@ -47,7 +42,7 @@ export function saveLabelConfig(workspaceRootPath: string, config: WorkspaceLabe
   const path = join(workspaceRootPath, LABEL_CONFIG_FILE)
   try {
     if (!existsSync(dirname(path))) mkdirSync(dirname(path))
-    replaceJsonFileSync(path, config, isLabelConfig)
+    replaceStoredJson(path, config, isLabelConfig)
   } catch (error) {
     debug('[saveLabelConfig] Failed to save config:', error)
     throw error

@@ -1,7 +1,7 @@
 import { open, rename } from 'node:fs/promises'
 import { debug } from '@lumet/core/scoped-logger'
 import { toPortablePath } from '../utils/paths'
-import { formatSessionFile, readSessionHeader, setDamagedFileAside } from './session-file'
+import { formatSessionFile, requireSessionHeader, setDamagedFileAside } from './session-file'
 import { ensureSessionDir, getSessionFilePath, getSessionPath } from './session-folders'
 import {
   createSessionHeader,
@@ -155,7 +155,7 @@ export class SessionPersistenceQueue {
     const folder = ensureSessionDir(session.workspaceRootPath, session.id)
     const path = getSessionFilePath(session.workspaceRootPath, session.id)
     const local = createSessionHeader(withPortablePaths(session), headerOptionsOf(session))
-    const onDisk = readSessionHeader(path)
+    const onDisk = requireSessionHeader(path)
     const diskSignature = onDisk ? getHeaderMetadataSignature(onDisk) : undefined
     // An edit from outside is taken over, so that whoever watches the file still has to hear of it.
     const replaced = [undefined, diskSignature].includes(writes.lastSignature) ? diskSignature : undefined

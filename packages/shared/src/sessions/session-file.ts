@@ -1,9 +1,10 @@
-import { closeSync, existsSync, openSync, readFileSync, readSync } from 'node:fs'
+import { closeSync, existsSync, openSync, readSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { isRecord } from '@lumet/core/is-record'
 import { debug } from '@lumet/core/scoped-logger'
-import { atomicWriteFileSync, moveAsideSync, safeJsonParse } from '../utils/json-files'
+import { atomicWriteFileSync, safeJsonParse } from '../utils/json-files'
 import { expandPath, normalizePath } from '../utils/paths'
+import { isMissingFileError, readTextIfPresent, setDamagedAside } from '../utils/stored-json'
 import type { StoredMessage } from './message-types'
 import {
   createSessionHeader,
@@ -39,9 +40,26 @@ function insideJson(text: string): string {
 /** Lists show only what this finds, so it never reads the transcript behind the header. */
 export function readSessionHeader(path: string): SessionHeader | null {
   try {
-    return parseHeader(readFirstLine(path), dirname(path))
+    return requireSessionHeader(path)
   } catch (error) {
     debug('[jsonl] Failed to read session header:', path, error)
+    return null
+  }
+}
+
+/** For whoever writes: null for a file that is missing or damaged. Raises when it can't be read now. */
+export function requireSessionHeader(path: string): SessionHeader | null {
+  let line: string
+  try {
+    line = readFirstLine(path)
+  } catch (error) {
+    if (isMissingFileError(error)) return null
+    throw error
+  }
+  try {
+    return parseHeader(line, dirname(path))
+  } catch (error) {
+    debug('[jsonl] Not a session header:', path, error)
     return null
   }
 }
@@ -78,7 +96,7 @@ function parseHeader(line: string, sessionFolder: string): SessionHeader {
  * it would be written over.
  */
 export function readSessionJsonl(path: string): StoredSession | null {
-  const text = readIfPresent(path)
+  const text = readTextIfPresent(path)
   if (text === undefined) return null
   try {
     const folder = dirname(path)
@@ -98,15 +116,6 @@ export function readSessionJsonl(path: string): StoredSession | null {
   } catch (error) {
     debug('[jsonl] Failed to read session:', path, error)
     return null
-  }
-}
-
-function readIfPresent(path: string): string | undefined {
-  try {
-    return readFileSync(path, 'utf8')
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined
-    throw error
   }
 }
 
@@ -148,12 +157,11 @@ export function formatSessionFile(
 export function writeSessionJsonl(path: string, session: StoredSession): void {
   const header = createSessionHeader(session, headerOptionsOf(session))
   const content = Buffer.concat(formatSessionFile(header, session.messages, dirname(path)))
-  if (!readSessionHeader(path)) setDamagedFileAside(path)
+  if (!requireSessionHeader(path)) setDamagedFileAside(path)
   atomicWriteFileSync(path, content)
 }
 
 /** Called before another file takes the place of one that no reader could make sense of. */
 export function setDamagedFileAside(path: string): void {
-  if (!existsSync(path)) return
-  console.warn(`The session file ${path} cannot be read and was kept as ${moveAsideSync(path)}`)
+  if (existsSync(path)) setDamagedAside(path)
 }

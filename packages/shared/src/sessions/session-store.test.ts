@@ -66,7 +66,7 @@ test('a session file that can’t be read now is not taken for an empty one', as
   renameSync(path, `${path}.away`)
   expect(loadSession(root, id)).toBeNull()
   mkdirSync(path)
-  expect(() => loadSession(root, id)).toThrow('EISDIR')
+  expect(() => loadSession(root, id)).toThrow('regular file')
 })
 
 test('no session is made in a workspace whose folder is away for now', async () => {

@@ -7,7 +7,7 @@ import { expandPath } from '../utils/paths'
 import { perf } from '../utils/performance-tracing'
 import { sessionPersistenceQueue } from './persistence-queue'
 import { countPlanFiles } from './plan-files'
-import { readSessionHeader, readSessionJsonl } from './session-file'
+import { readSessionHeader, readSessionJsonl, requireSessionHeader } from './session-file'
 import {
   ensureSessionDir,
   ensureSessionsDir,
@@ -96,7 +96,7 @@ export async function getOrCreateLatestSession(workspaceRoot: string): Promise<P
 
 /** Completes once the session is on disk; raises when it could not be written. */
 export async function saveSession(session: StoredSession): Promise<void> {
-  const header = readSessionHeader(getSessionFilePath(session.workspaceRootPath, session.id))
+  const header = requireSessionHeader(getSessionFilePath(session.workspaceRootPath, session.id))
   await sessionPersistenceQueue.save(header && isMinimalHeader(header) ? withMinimalHeader(session) : session)
 }
 
@@ -154,7 +154,7 @@ export function readNewestFields(workspaceRoot: string, id: string): Promise<Per
     id,
     () =>
       sessionPersistenceQueue.getPending(workspaceRoot, id) ??
-      readSessionHeader(getSessionFilePath(workspaceRoot, id)),
+      requireSessionHeader(getSessionFilePath(workspaceRoot, id)),
   )
 }
 

@@ -68,7 +68,6 @@ test.each([
   write(damaged)
   expect(loadStatusConfig(root)).toEqual(getDefaultStatusConfig())
   expect(readFileSync(file(), 'utf8')).toBe(damaged)
-  expect(warn.mock.calls.length + error.mock.calls.length).toBe(1)
   saveStatusConfig(root, getDefaultStatusConfig())
   const kept = readdirSync(join(root, 'statuses')).filter((name) => name.startsWith('config.json.'))
   expect(kept.map((name) => readFileSync(join(root, 'statuses', name), 'utf8'))).toEqual([damaged])

@@ -2,8 +2,7 @@ import { existsSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { debug } from '@lumet/core/scoped-logger'
 import { migrateStatusColors } from '../colors/color-migration'
-import { readJsonFileSync } from '../utils/json-files'
-import { replaceJsonFileSync } from '../utils/replaceable-json-file'
+import { loadStoredJson, replaceStoredJson } from '../utils/stored-json'
 import { FALLBACK_STATUS_ID, getDefaultStatusConfig } from './default-statuses'
 import { ensureDefaultIconFiles } from './status-icons'
 import type { StatusConfig, WorkspaceStatusConfig } from './status-types'
@@ -13,26 +12,17 @@ export const STATUS_CONFIG_FILE = 'statuses/config.json'
 
 export const REQUIRED_STATUS_IDS = ['todo', 'done', 'cancelled']
 
-/** The workspace's statuses, read anew; the default ones when the file is missing or can't be used. */
+/**
+ * The workspace's statuses, read anew; the default ones when the file is missing or damaged. Raises when it can't be read
+ * now.
+ */
 export function loadStatusConfig(workspaceRootPath: string): WorkspaceStatusConfig {
   // A workspace folder that is away for now, as on a drive not mounted, must not come back as an empty one.
   if (!existsSync(workspaceRootPath)) return getDefaultStatusConfig()
   ensureDefaultIconFiles(workspaceRootPath)
   const path = join(workspaceRootPath, STATUS_CONFIG_FILE)
-  if (!existsSync(path)) return getDefaultStatusConfig()
-
-  let config: unknown
-  try {
-    config = readJsonFileSync(path)
-    if (!isStatusConfig(config)) throw new Error('no list of statuses')
-  } catch (error) {
-    console.error('[loadStatusConfig] Failed to parse config:', error)
-    return getDefaultStatusConfig()
-  }
-  if (!hasRequiredStatuses(config)) {
-    console.warn('[loadStatusConfig] Invalid config: missing required fixed statuses, returning defaults')
-    return getDefaultStatusConfig()
-  }
+  const config = loadStoredJson<WorkspaceStatusConfig>(path, isStatusConfig)
+  if (!config) return getDefaultStatusConfig()
   if (migrateStatusColors(config)) {
     debug('[loadStatusConfig] Migrated old color format, writing back')
     try {
@@ -49,11 +39,7 @@ export function saveStatusConfig(workspaceRootPath: string, config: WorkspaceSta
   const folder = join(workspaceRootPath, STATUS_CONFIG_DIR)
   try {
     if (!existsSync(folder)) mkdirSync(folder)
-    replaceJsonFileSync(
-      join(workspaceRootPath, STATUS_CONFIG_FILE),
-      config,
-      (old) => isStatusConfig(old) && hasRequiredStatuses(old),
-    )
+    replaceStoredJson(join(workspaceRootPath, STATUS_CONFIG_FILE), config, isStatusConfig)
   } catch (error) {
     console.error('[saveStatusConfig] Failed to save config:', error)
     throw error
@@ -64,13 +50,8 @@ function isStatusConfig(value: unknown): value is WorkspaceStatusConfig {
   const statuses = (value as WorkspaceStatusConfig | null)?.statuses
   return (
     Array.isArray(statuses) &&
-    statuses.every((status) => typeof status === 'object' && (status as unknown) !== null)
-  )
-}
-
-function hasRequiredStatuses(config: WorkspaceStatusConfig): boolean {
-  return REQUIRED_STATUS_IDS.every((id) =>
-    config.statuses.some((status) => status.id === id && status.isFixed === true),
+    statuses.every((status) => typeof status === 'object' && (status as unknown) !== null) &&
+    REQUIRED_STATUS_IDS.every((id) => statuses.some((status) => status.id === id && status.isFixed === true))
   )
 }
 
@@ -90,7 +71,12 @@ function isValidStatusId(workspaceRootPath: string, statusId: string): boolean {
 /** The status to show for a session: its own, unless the workspace no longer has it. */
 export function validateSessionStatus(workspaceRootPath: string, status: string | undefined): string {
   if (!status) return FALLBACK_STATUS_ID
-  if (isValidStatusId(workspaceRootPath, status)) return status
+  try {
+    if (isValidStatusId(workspaceRootPath, status)) return status
+  } catch {
+    // Whether the workspace has it can't be told now.
+    return status
+  }
   console.warn(
     `[validateSessionStatus] Invalid status '${status}' for workspace, falling back to '${FALLBACK_STATUS_ID}'. The status may have been deleted.`,
   )

@@ -3,8 +3,8 @@ import { debug } from '@lumet/core/scoped-logger'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { LABEL_CONFIG_FILE } from '../labels/label-file'
-import { atomicWriteFileSync, readJsonFileSync } from '../utils/json-files'
-import { replaceJsonFileSync } from '../utils/replaceable-json-file'
+import { atomicWriteFileSync } from '../utils/json-files'
+import { loadStoredJson, readStoredJson, replaceStoredJson } from '../utils/stored-json'
 import type { ViewConfig, ViewsConfig } from './view-types'
 
 const VIEWS_FILE = 'views.json'
@@ -43,10 +43,15 @@ export function getDefaultViews(): ViewConfig[] {
   ]
 }
 
-/** The workspace's views, read anew; a missing file is made from the views of older versions or the default ones. */
+/**
+ * The workspace's views, read anew; a missing file is made from the views of older versions or the default ones. Raises
+ * when they can't be read now.
+ */
 function loadViewsConfig(workspaceRootPath: string): ViewsConfig {
   const path = join(workspaceRootPath, VIEWS_FILE)
   const defaults: ViewsConfig = { version: 1, views: getDefaultViews() }
+  const stored = loadStoredJson<ViewsConfig>(path, isRecord)
+  if (stored) return stored
   if (!existsSync(path)) {
     // A workspace folder that is away for now, as on a drive not mounted, is no new workspace.
     if (!existsSync(workspaceRootPath)) return defaults
@@ -59,20 +64,13 @@ function loadViewsConfig(workspaceRootPath: string): ViewsConfig {
     saveViewsConfig(workspaceRootPath, defaults)
     return defaults
   }
-  try {
-    const config = readJsonFileSync(path)
-    if (!isRecord(config)) throw new Error('not a record')
-    return config as unknown as ViewsConfig
-  } catch (error) {
-    debug('[loadViewsConfig] Failed to parse config:', error)
-    return defaults
-  }
+  return defaults
 }
 
 /** Raises when the file can't be written. */
 function saveViewsConfig(workspaceRootPath: string, config: ViewsConfig): void {
   try {
-    replaceJsonFileSync(join(workspaceRootPath, VIEWS_FILE), config, isRecord)
+    replaceStoredJson(join(workspaceRootPath, VIEWS_FILE), config, isRecord)
   } catch (error) {
     debug('[saveViewsConfig] Failed to save config:', error)
     throw error
@@ -86,7 +84,7 @@ function migrateFromSmartLabels(workspaceRootPath: string): ViewsConfig | null {
   let config: ViewsConfig
   let otherKeys: Record<string, unknown>
   try {
-    const { smartLabels, ...rest } = readJsonFileSync(labelPath) as { smartLabels?: ViewConfig[] }
+    const { smartLabels, ...rest } = readStoredJson<{ smartLabels?: ViewConfig[] }>(labelPath, isRecord) ?? {}
     if (!Array.isArray(smartLabels)) return null
     otherKeys = rest
     config = {

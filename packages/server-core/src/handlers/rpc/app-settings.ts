@@ -10,7 +10,7 @@ import { THINKING_LEVEL_IDS } from '@lumet/shared/dadud/thinking-level'
 import { APP_SETTINGS } from '@lumet/shared/protocol/contracts/app-settings'
 import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import { safeJsonParse, stripBom } from '@lumet/shared/utils/json-files'
-import { replaceJsonFileSync } from '@lumet/shared/utils/replaceable-json-file'
+import { replaceStoredJson } from '@lumet/shared/utils/stored-json'
 import { resolveVoiceTransport } from '@lumet/shared/voice/voice-transport'
 import { existsSync, mkdirSync, readFileSync } from 'node:fs'
 import { dirname } from 'node:path'
@@ -96,7 +96,7 @@ export function registerAppSettingsHandlers(
         safeJsonParse(content)
         const path = getPreferencesPath()
         mkdirSync(dirname(path), { recursive: true })
-        replaceJsonFileSync(path, content, isRecord)
+        replaceStoredJson(path, content, isRecord)
         return { success: true }
       }),
   })

@@ -1,7 +1,9 @@
 import { isRecord } from '@lumet/core/is-record'
 import { debug } from '@lumet/core/scoped-logger'
-import { atomicWriteFileSync, readJsonFileSync } from '@lumet/shared/utils/json-files'
+import { atomicWriteFileSync } from '@lumet/shared/utils/json-files'
+import { loadStoredJson } from '@lumet/shared/utils/stored-json'
 import { join } from 'node:path'
+
 type MetadataFile = Record<string, unknown>
 
 /** Ids of tool calls are unique among all sessions. */
@@ -47,12 +49,15 @@ function getCurrentFolder(): string | undefined {
 
 function readFrom(folder: string): MetadataFile {
   try {
-    const file = readJsonFileSync(join(folder, 'tool-metadata.json'))
-    if (isRecord(file)) return file
+    return readFile(folder)
   } catch (error) {
     debug(`[toolMetadataStore.read] Failed for dir=${folder}:`, error)
+    return {}
   }
-  return {}
+}
+
+function readFile(folder: string): MetadataFile {
+  return loadStoredJson<MetadataFile>(join(folder, 'tool-metadata.json'), isRecord) ?? {}
 }
 
 function changeFile(change: (file: MetadataFile) => MetadataFile): void {
@@ -60,7 +65,7 @@ function changeFile(change: (file: MetadataFile) => MetadataFile): void {
   if (!folder) return
   const path = join(folder, 'tool-metadata.json')
   try {
-    atomicWriteFileSync(path, JSON.stringify(change(readFrom(folder))))
+    atomicWriteFileSync(path, JSON.stringify(change(readFile(folder))))
   } catch (error) {
     debug(`[toolMetadataStore.write] Failed for file=${path}:`, error)
   }

@@ -1,4 +1,5 @@
-import { closeSync, existsSync, fstatSync, openSync, readFileSync, readSync, writeSync } from 'node:fs'
+import { closeSync, fstatSync, openSync, readSync, writeSync } from 'node:fs'
+import { readTextIfPresent } from '../../utils/stored-json'
 
 /** Appends a record to a file with one on each line. A line that was cut off before stays the only damaged one. */
 export function appendJsonLine(path: string, record: object, options: { mode?: number } = {}): void {
@@ -15,10 +16,7 @@ export function appendJsonLine(path: string, record: object, options: { mode?: n
 
 /** None when the file is missing. */
 export function readLines(path: string): string[] {
-  if (!existsSync(path)) return []
-  return readFileSync(path, 'utf8')
-    .split('\n')
-    .filter((line) => line.trim())
+  return (readTextIfPresent(path) ?? '').split('\n').filter((line) => line.trim())
 }
 
 export function joinLines(lines: readonly string[]): string {

@@ -3,8 +3,8 @@ import { createLogger } from '@lumet/core/scoped-logger'
 import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { getMimeType } from '../../utils/file-attachments'
-import { atomicWriteFileSync, moveAsideSync, readJsonFileSync } from '../../utils/json-files'
-import { replaceJsonFileSync } from '../../utils/replaceable-json-file'
+import { atomicWriteFileSync, readJsonFileSync } from '../../utils/json-files'
+import { readTextIfPresent, replaceStoredJson, setDamagedAside } from '../../utils/stored-json'
 import { getBundledAssetsDir } from '../../utils/shipped-resources'
 import type { PresetTheme, ThemeFile, ThemeOverrides } from './themes'
 import { getConfigDir } from '../user-folder'
@@ -27,7 +27,7 @@ export function loadAppTheme(): ThemeOverrides | null {
 
 export function saveAppTheme(theme: ThemeOverrides): void {
   mkdirSync(getConfigDir(), { recursive: true })
-  replaceJsonFileSync(getAppThemePath(), theme, isRecord)
+  replaceStoredJson(getAppThemePath(), theme, isRecord)
 }
 
 function readTheme(path: string): ThemeOverrides | null {
@@ -69,7 +69,7 @@ function listThemeFiles(folder: string): string[] {
 
 function installPreset(shipped: string, path: string): void {
   const text = readFileSync(shipped, 'utf8')
-  if (existsSync(path) && !isValidThemeFile(path)) moveAsideSync(path)
+  if (readTextIfPresent(path) !== undefined && !isValidThemeFile(path)) setDamagedAside(path)
   atomicWriteFileSync(path, text)
 }
 

@@ -4,17 +4,19 @@ import { dirname, join } from 'node:path'
 import * as z from 'zod'
 import { withFileLockSync } from '../../utils/file-lock'
 import { atomicWriteFileSync, readJsonFileSync } from '../../utils/json-files'
-import { replaceJsonFileSync } from '../../utils/replaceable-json-file'
+import { loadStoredJson, readStoredJson, replaceStoredJson } from '../../utils/stored-json'
 import { DraftAttachmentRefSchema, type DraftAttachmentRef, type SessionDraft } from './draft-types'
 import { getConfigDir } from '../user-folder'
 
 const DraftsFileSchema = z.object({ drafts: z.record(z.string(), z.unknown()).optional() })
+const isDraftsFile = (value: unknown): value is z.infer<typeof DraftsFileSchema> =>
+  DraftsFileSchema.safeParse(value).success
 const StoredDraftSchema = z.object({
   text: z.string(),
   attachments: z.array(z.unknown()).optional().catch([]),
 })
 
-/** What the user has typed into the composers of all sessions and not sent, by session id. */
+/** What the user has typed into the composers of all sessions and not sent, by session id. Raises as any reading does. */
 export function getAllSessionDrafts(): Record<string, SessionDraft> {
   return Object.fromEntries(
     Object.entries(readDrafts()).map(([sessionId, { text, attachments }]) => {
@@ -26,15 +28,7 @@ export function getAllSessionDrafts(): Record<string, SessionDraft> {
 
 /** As the file has them. */
 function readDrafts(): Record<string, SessionDraft> {
-  const path = getDraftsPath()
-  if (!existsSync(path)) return {}
-  let stored: unknown
-  try {
-    stored = readJsonFileSync(path)
-  } catch {
-    return {}
-  }
-  const drafts = DraftsFileSchema.safeParse(stored).data?.drafts ?? {}
+  const { drafts = {} } = loadStoredJson(getDraftsPath(), isDraftsFile) ?? {}
   return Object.fromEntries(
     Object.entries(drafts).flatMap(([sessionId, value]) => {
       const draft = normalizeDraft(value)
@@ -101,7 +95,8 @@ function bringContentBack(attachment: DraftAttachmentRef): DraftAttachmentRef[] 
 export function removeUnusedDraftFiles(): void {
   const folder = getContentsFolder()
   if (!existsSync(folder)) return
-  const drafts = existsSync(getDraftsPath()) ? JSON.stringify(readJsonFileSync(getDraftsPath())) : ''
+  // Of damaged drafts, somebody may still rescue something.
+  const drafts = JSON.stringify(readStoredJson(getDraftsPath(), isDraftsFile) ?? {})
   for (const name of readdirSync(folder)) if (!drafts.includes(name)) rmSync(join(folder, name))
 }
 
@@ -121,6 +116,6 @@ function changeDrafts(change: (drafts: Map<string, SessionDraft>) => void): void
     const drafts = new Map(Object.entries(readDrafts()))
     change(drafts)
     const file = { drafts: Object.fromEntries(drafts), updatedAt: Date.now() }
-    replaceJsonFileSync(path, file, (old) => DraftsFileSchema.safeParse(old).success)
+    replaceStoredJson(path, file, isDraftsFile)
   })
 }

@@ -1,10 +1,10 @@
 import { isLanguageCode, LOCALE_REGISTRY } from '../../i18n/languages'
 import { i18n } from '../../i18n/setup'
-import { getPreferencesPath, loadPreferences, type UserPreferences } from './preferences'
+import { getPreferencesPath, loadPreferencesIfReadable, type UserPreferences } from './preferences'
 
 /** The part of the agent's system prompt that says what the user told about themselves; empty when that is nothing. */
 export function formatPreferencesForPrompt(): string {
-  const preferences = loadPreferences()
+  const preferences = loadPreferencesIfReadable()
   const { name, timezone, location, notes } = preferences
   const isEmpty = Object.keys(preferences).length === 0
   if (isEmpty || (!name && !timezone && !location && !notes && getLanguageCode() === 'en')) return ''
@@ -23,7 +23,7 @@ export function formatPreferencesForPrompt(): string {
 
 /** The same for the user, in Markdown. */
 export function formatPreferencesDisplay(): string {
-  const preferences = loadPreferences()
+  const preferences = loadPreferencesIfReadable()
   const { name, timezone, notes, updatedAt } = preferences
   const place = formatLocation(preferences)
   const saved = [

@@ -1,13 +1,9 @@
 import { isRecord } from '@lumet/core/is-record'
-import { createLogger } from '@lumet/core/scoped-logger'
-import { existsSync, mkdirSync } from 'node:fs'
+import { mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { withFileLockSync } from '../../utils/file-lock'
-import { readJsonFileSync } from '../../utils/json-files'
-import { replaceJsonFileSync } from '../../utils/replaceable-json-file'
+import { loadStoredJson, replaceStoredJson } from '../../utils/stored-json'
 import { getConfigDir } from '../user-folder'
-
-const log = createLogger('preferences')
 
 export interface UserPreferences {
   name?: string
@@ -24,14 +20,17 @@ export function getPreferencesPath(): string {
   return join(getConfigDir(), 'preferences.json')
 }
 
+/** Raises when they can't be read now. */
 export function loadPreferences(): UserPreferences {
-  const path = getPreferencesPath()
-  if (!existsSync(path)) return {}
+  return loadStoredJson<UserPreferences>(getPreferencesPath(), isRecord) ?? {}
+}
+
+/** For whoever can go on without them. */
+export function loadPreferencesIfReadable(): UserPreferences {
   try {
-    const stored = readJsonFileSync(path)
-    return isRecord(stored) ? stored : {}
+    return loadPreferences()
   } catch (error) {
-    log.warn(`Could not read ${path}:`, error)
+    console.warn(`${getPreferencesPath()} can't be read now:`, error)
     return {}
   }
 }
@@ -39,7 +38,7 @@ export function loadPreferences(): UserPreferences {
 export function savePreferences(preferences: UserPreferences): void {
   const path = getPreferencesPath()
   mkdirSync(dirname(path), { recursive: true })
-  replaceJsonFileSync(path, preferences, isRecord)
+  replaceStoredJson(path, preferences, isRecord)
 }
 
 /** Lays the given fields over the stored ones, inside `location` and `diffViewer` too, and gives the result. */
@@ -56,5 +55,5 @@ export function updatePreferences(update: UserPreferences): UserPreferences {
 
 /** Whether the agent names the app as co-author in git commits. */
 export function getCoAuthorPreference(): boolean {
-  return loadPreferences().includeCoAuthoredBy ?? true
+  return loadPreferencesIfReadable().includeCoAuthoredBy ?? true
 }

@@ -126,9 +126,8 @@ export class WorkspaceConfigChanges {
 
     'status-config': (notify) => {
       const tell = (): void => notify('onStatusConfigChange', this.workspaceId)
-      const { statuses } = loadStatusConfig(this.root)
       tell()
-      for (const status of statuses) {
+      for (const status of loadStatusConfig(this.root).statuses) {
         if (!status.icon || !statusNeedsIconDownload(this.root, status)) continue
         whenDownloaded(downloadStatusIcon(this.root, status.id, status.icon), tell)
       }

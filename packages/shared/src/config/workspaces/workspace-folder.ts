@@ -11,9 +11,8 @@ import { getDefaultStatusConfig } from '../../statuses/default-statuses'
 import { saveStatusConfig, STATUS_CONFIG_FILE } from '../../statuses/status-file'
 import { ensureDefaultIconFiles } from '../../statuses/status-icons'
 import { withFileLockSync } from '../../utils/file-lock'
-import { readJsonFileSync } from '../../utils/json-files'
 import { expandPath, toPortablePath } from '../../utils/paths'
-import { replaceJsonFileSync } from '../../utils/replaceable-json-file'
+import { loadStoredJson, replaceStoredJson } from '../../utils/stored-json'
 import { loadConfigDefaults } from '../config-defaults'
 import {
   countSubdirs,
@@ -29,9 +28,19 @@ const log = createLogger('workspace-storage')
 
 const COLOR_THEME_ID = /^[a-zA-Z0-9_-]{1,64}$/
 
-/** The workspace's own configuration; null when the folder has none that can be read. */
+/** The workspace's own configuration; null when the folder has none that can be read. To change it, see below. */
 export function loadWorkspaceConfig(rootPath: string): WorkspaceConfig | null {
-  const config = readConfig(join(rootPath, 'config.json'))
+  try {
+    return readWorkspaceConfig(rootPath)
+  } catch (error) {
+    log.warn(`Could not read the configuration of ${rootPath}:`, error)
+    return null
+  }
+}
+
+/** Null when there is none, or a damaged one; raises when it can't be read now. */
+function readWorkspaceConfig(rootPath: string): WorkspaceConfig | null {
+  const config = loadStoredJson<WorkspaceConfig>(join(rootPath, 'config.json'), isRecord)
   if (!config) return null
   const defaults = config.defaults as Partial<WorkspaceDefaults> | undefined
   if (!isRecord(defaults)) return config
@@ -48,17 +57,6 @@ export function loadWorkspaceConfig(rootPath: string): WorkspaceConfig | null {
   return config
 }
 
-function readConfig(path: string): WorkspaceConfig | null {
-  if (!existsSync(path)) return null
-  try {
-    const config = readJsonFileSync(path)
-    return isRecord(config) ? (config as unknown as WorkspaceConfig) : null
-  } catch (error) {
-    log.warn(`Could not read ${path}:`, error)
-    return null
-  }
-}
-
 /** Raises when the file can't be written. */
 export function saveWorkspaceConfig(rootPath: string, config: WorkspaceConfig): void {
   mkdirSync(rootPath, { recursive: true })
@@ -69,14 +67,17 @@ export function saveWorkspaceConfig(rootPath: string, config: WorkspaceConfig): 
       workingDirectory: toPortablePath(config.defaults.workingDirectory),
     }
   }
-  replaceJsonFileSync(join(rootPath, 'config.json'), stored, isRecord)
+  replaceStoredJson(join(rootPath, 'config.json'), stored, isRecord)
 }
 
-/** Changes the configuration as it stands at this moment; false when the folder has none that can be read. */
+/**
+ * Changes the configuration as it stands at this moment; false when the folder has none that can be used. Raises when it
+ * can't be read now.
+ */
 export function updateWorkspaceConfig(rootPath: string, change: (config: WorkspaceConfig) => void): boolean {
   if (!isValidWorkspace(rootPath)) return false
   return withFileLockSync(join(rootPath, 'config.json'), () => {
-    const config = loadWorkspaceConfig(rootPath)
+    const config = readWorkspaceConfig(rootPath)
     if (!config) return false
     change(config)
     saveWorkspaceConfig(rootPath, config)

@@ -1,0 +1,45 @@
+import { mkdirSync } from 'node:fs'
+import { dirname } from 'node:path'
+import { loadStoredJson, replaceStoredJson } from './stored-json'
+
+export interface HeldJsonParts<Value> {
+  path: string
+  isUsable: (stored: unknown) => boolean
+  /** What the file's content means; nothing stands for a missing or damaged file. */
+  parse: (stored: unknown) => Value
+  /** Told when the file can't be read now. Until it can, it seems empty, and no change gets through. */
+  onUnreadable: (error: unknown) => void
+  mode?: number
+}
+
+/** A file that this process alone changes: read once, as soon as that is possible, and kept in memory from then on. */
+export class HeldJson<Value extends object> {
+  private held: Value | undefined
+
+  constructor(private readonly parts: HeldJsonParts<Value>) {}
+
+  get(): Value {
+    try {
+      return this.read()
+    } catch (error) {
+      this.parts.onUnreadable(error)
+      return this.parts.parse(undefined)
+    }
+  }
+
+  /** Raises, and changes nothing, when the file can't be read or written now. */
+  change(next: (value: Value) => Value): Value {
+    const { path, isUsable, mode } = this.parts
+    const value = next(this.read())
+    mkdirSync(dirname(path), { recursive: true })
+    replaceStoredJson(path, value, isUsable, { mode })
+    this.held = value
+    return value
+  }
+
+  private read(): Value {
+    const { path, isUsable, parse } = this.parts
+    this.held ??= parse(loadStoredJson(path, isUsable))
+    return this.held
+  }
+}

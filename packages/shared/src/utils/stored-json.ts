@@ -1,0 +1,80 @@
+import { debug } from '@lumet/core/scoped-logger'
+import { atomicWriteFileSync, moveAsideSync, safeJsonParse } from './json-files'
+import { readRegularFileSync } from './regular-files'
+import { tellStorageProblem } from './storage-problems'
+
+// How every store reads and replaces its file. Only a missing file is empty. One that holds something else than the
+// store can use is damaged: it is set aside, and another takes its place. And one that can't be read at this moment, as
+// when it is locked or its drive is away, will be readable again: nothing may be built on what it seems to hold.
+
+/** The file could be read, but no store can use what stands in it. */
+export class DamagedFileError extends Error {}
+
+/** Says that a file or folder isn't there, in distinction to all that keeps one from looking. */
+export function isMissingFileError(error: unknown): boolean {
+  const { code } = error as NodeJS.ErrnoException
+  return code === 'ENOENT' || code === 'ENOTDIR'
+}
+
+/** Nothing for a missing file; raises for one that is damaged, or can't be read now. */
+export function readTextIfPresent(path: string): string | undefined {
+  try {
+    return readRegularFileSync(path).toString()
+  } catch (error) {
+    if (isMissingFileError(error)) return undefined
+    throw error
+  }
+}
+
+type Check<Value> = ((value: unknown) => value is Value) | ((value: unknown) => boolean)
+
+/** Nothing for a missing file. Raises a `DamagedFileError`, or the error that keeps the file from being read now. */
+export function readStoredJson<Value>(path: string, isUsable: Check<Value>): Value | undefined {
+  const text = readTextIfPresent(path)
+  if (text === undefined) return undefined
+  let value: unknown
+  try {
+    value = safeJsonParse(text)
+  } catch (error) {
+    throw new DamagedFileError(`${path} is damaged: ${(error as Error).message}`)
+  }
+  if (!isUsable(value)) throw new DamagedFileError(`${path} holds something else than expected`)
+  return value as Value
+}
+
+/** As above, but a damaged file counts as none: whoever replaces it keeps it beside the new one. */
+export function loadStoredJson<Value>(path: string, isUsable: Check<Value>): Value | undefined {
+  try {
+    return readStoredJson(path, isUsable)
+  } catch (error) {
+    if (!(error instanceof DamagedFileError)) throw error
+    debug(error.message)
+    return undefined
+  }
+}
+
+/**
+ * Writes a whole file over the old one, given as its value or, to be kept as it is, as its text. A damaged old one is
+ * kept beside it. Raises, and touches nothing, when the old one can't be read now.
+ */
+export function replaceStoredJson(
+  path: string,
+  content: object | string,
+  isUsable: (old: unknown) => boolean,
+  options?: { mode?: number },
+): void {
+  try {
+    readStoredJson(path, isUsable)
+  } catch (error) {
+    if (!(error instanceof DamagedFileError)) throw error
+    setDamagedAside(path)
+  }
+  atomicWriteFileSync(path, typeof content === 'string' ? content : JSON.stringify(content, null, 2), options)
+}
+
+/** Before another file takes the place of one that nobody can use. */
+export function setDamagedAside(path: string): void {
+  const keptAs = moveAsideSync(path)
+  console.warn(`${path} could not be used; it is kept as ${keptAs}`)
+  tellStorageProblem({ kind: 'damaged', path, keptAs })
+}
