@@ -8,13 +8,21 @@ const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 const MACHINE =
   /node:fs|homedir|tmpdir|child_process|LUMET_CONFIG|saveConfig|WsRpcServer|createTestContext|createHandlerCalls|startServer|startSessionServer|open(App|Gallery)Page|startWholeApp|scoped-logger|performance-tracing/
 
+/** What starts the programs and pages as they are built. */
+const BUILT =
+  /tests\/(running-server|server-program|engine-program|whole-app|browser|trial)|fixtures\/session-server|build\/main/
+
 /** These tests share their processes: a process of its own takes longer than most of them. */
-const pure = ['packages', 'apps', 'engine', 'engine-channels']
+const files = ['packages', 'apps', 'engine', 'engine-channels']
   .flatMap((top) =>
     readdirSync(folder(top), { recursive: true, encoding: 'utf8' }).map((path) => `${top}/${path}`),
   )
-  .filter((path) => /\.test\.tsx?$/.test(path) && !path.includes('node_modules'))
-  .filter((path) => !MACHINE.test(readFileSync(folder(path), 'utf8')))
+  .filter((path) => /\.test\.tsx?$/.test(path) && !/node_modules|\bdist\b/.test(path))
+  .map((path) => ({ path, text: readFileSync(folder(path), 'utf8') }))
+const pathsOf = (isMeant: (text: string) => boolean) =>
+  files.filter(({ text }) => isMeant(text)).map(({ path }) => path)
+const built = pathsOf((text) => BUILT.test(text))
+const pure = pathsOf((text) => !MACHINE.test(text) && !BUILT.test(text))
 
 export default defineConfig({
   resolve: {
@@ -28,8 +36,12 @@ export default defineConfig({
         test: {
           name: 'machine',
           include: ['{packages,apps,engine,engine-channels}/**/*.test.{ts,tsx}', 'lint-rules/*.test.js'],
-          exclude: ['**/node_modules/**', '**/dist/**', ...pure],
+          exclude: ['**/node_modules/**', '**/dist/**', ...pure, ...built],
         },
+      },
+      {
+        extends: true,
+        test: { name: 'built', include: built, globalSetup: 'tests/build-programs.ts' },
       },
     ],
     setupFiles: ['tests/own-home.ts', 'tests/patience.ts'],

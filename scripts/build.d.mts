@@ -1,0 +1,1 @@
+export function buildChanged(options?: { forTests?: boolean; only?: string[] }): Promise<void>
