@@ -1,3 +1,4 @@
+import { SESSION_NOT_FOUND } from '@lumet/shared/dadud/engine-transcript'
 import { JsonRpcError, type JsonRpcHandler, type JsonRpcParams } from '@lumet/shared/utils/json-rpc-peer'
 import type { ClientRequests } from './client-requests'
 import { COMPACT_COMMAND, compactSession } from './compact'
@@ -23,8 +24,6 @@ import { createSettingsHandlers } from './settings-server'
 import { describeSkills } from './skills'
 import { beginTurn } from './turn'
 import { runTurn } from './turn-loop'
-
-const SESSION_NOT_FOUND = -32002
 
 function readPlace(params: JsonRpcParams): SessionPlace {
   const { data_source_id, database } = asRecord(params._meta)

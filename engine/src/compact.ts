@@ -1,6 +1,7 @@
 import { askModel } from './ask-model'
 import { runHooks } from './hooks/run-hooks'
 import { buildChatMessages } from './sessions/chat-messages'
+import { openMemoryTranscript } from './sessions/transcript'
 import { shortenText } from './shorten-text'
 import { untilStopped, type StopReason, type Turn } from './turn'
 
@@ -56,7 +57,7 @@ export async function compactSession(
 async function summarize(turn: Turn, messages: Parameters<typeof askModel>[1]): Promise<string> {
   const silent: Turn = {
     ...turn,
-    transcript: { records: [], append: (fields) => ({ ...fields, sessionId: '', timestamp: '', uuid: '' }) },
+    transcript: openMemoryTranscript(turn.session.id),
     sendUpdate: () => {},
   }
   const answer = await askModel(silent, messages, [])

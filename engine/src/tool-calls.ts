@@ -3,7 +3,7 @@ import { isHandoverTool } from '@lumet/shared/dadud/session-tools'
 import type { ModelAnswer } from './model/model-client'
 import { promptParts } from './prompt-blocks'
 import { runTool, type ToolOutcome } from './run-tool'
-import { toolCallUpdate, toolResultUpdate } from './sessions/history-updates'
+import { buildHistoryUpdates, toolCallUpdate, toolResultUpdate } from './sessions/history-updates'
 import { saveImage } from './sessions/transcript'
 import type { ToolArguments } from './tools/tool'
 import type { Turn } from './turn'
@@ -53,10 +53,12 @@ export async function runToolCall(turn: Turn, call: ModelAnswer['toolCalls'][num
   for (const { blocks, displayText, messageId } of await client.drainMessages(session.id)) {
     const { parts } = promptParts(session, blocks)
     const hasText = parts.some((part) => part.text)
-    transcript.append({
+    const record = transcript.append({
       type: 'user',
       messageId,
       message: { parts: hasText ? parts : [{ text: displayText }, ...parts] },
     })
+    // Only then does it wait no longer.
+    buildHistoryUpdates([record]).forEach(sendUpdate)
   }
 }

@@ -69,6 +69,7 @@ export function runTurn(turn: Turn, blocks: PromptBlock[], messageId?: string): 
   const { session, transcript, signal } = turn
   const { parts, context } = promptParts(session, blocks)
   const known = messageId && transcript.records.find((record) => record.messageId === messageId)
+  if (known) transcript.takeBackInterruption()
   const { uuid } = known || transcript.append({ type: 'user', messageId, message: { parts } })
   return untilStopped(turn, async () => {
     await runHooks(session, 'UserPromptSubmit', { prompt: promptText(blocks) }, signal)

@@ -34,23 +34,12 @@ function findStreamingText(messages: Message[], turnId?: string): Message | unde
   return inTurn || messages.findLast(isStreaming)
 }
 
-const SAME_TEXT_WITHIN_MS = 5000
-
 function findSentMessage(
   messages: Message[],
   { message, optimisticMessageId }: EventOf<'user_message'>,
 ): Message | undefined {
-  const findUserMessage = (test: (each: Message) => boolean) =>
-    messages.findLast((each) => each.role === 'user' && test(each))
-  return (
-    findUserMessage(({ id }) => id === message.id) ??
-    (optimisticMessageId ? findUserMessage(({ id }) => id === optimisticMessageId) : undefined) ??
-    findUserMessage(
-      ({ isPending, content, timestamp }) =>
-        isPending === true &&
-        content === message.content &&
-        Math.abs(timestamp - message.timestamp) < SAME_TEXT_WITHIN_MS,
-    )
+  return messages.findLast(
+    ({ id, role }) => role === 'user' && (id === message.id || id === optimisticMessageId),
   )
 }
 

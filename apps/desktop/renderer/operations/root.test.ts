@@ -4,6 +4,8 @@ import type { DadudEvent, SessionEvent } from '@lumet/shared/protocol/session-ev
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { createStore } from 'jotai'
+import { CONNECTION_LOST } from '@lumet/shared/protocol/connection-state'
+import { CodedError } from '@lumet/shared/protocol/rpc-contracts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { diagnosisSessionsAtom, keepDiagnosisAtom } from '@/atoms/diagnosis-sessions'
 import { backgroundTasksAtomFamily, sessionAtomFamily, sessionMetaMapAtom } from '@/atoms/sessions'
@@ -223,6 +225,7 @@ test('a chat goes on under a new id, and a deleted one stays gone', async () => 
 
 test('a message shows at once, waits behind a running turn, and comes back when it can’t be sent', async () => {
   const actions = createSessionActions(root)
+  const listeners = connectionListeners.size
   Object.assign(api, { createSession: async () => session('s') })
   await actions.onCreateSession('w')
   const sent = sendMessage(root, 's', '/compact it')
@@ -242,6 +245,18 @@ test('a message shows at once, waits behind a running turn, and comes back when 
   await sendMessage(root, 's', 'Next')
   expect(held('s')).toMatchObject({ isProcessing: true, messages: [{}, { role: 'error' }] })
   expect(root.drafts.getText('s')).toBe('Next')
+
+  root.drafts.setText('s', '')
+  api.getTransportConnectionState.mockResolvedValueOnce({ mode: 'local', status: 'reconnecting' })
+  api.sendMessage.mockRejectedValueOnce(new CodedError(CONNECTION_LOST, 'Connection lost'))
+  const cutOff = sendMessage(root, 's', 'Cut off')
+  await vi.waitFor(() => expect(connectionListeners.size).toBeGreaterThan(listeners))
+  tellOfConnection('failed', 'connected')
+  await cutOff
+  const [before, again] = api.sendMessage.mock.calls.slice(-2)
+  expect(again).toEqual(before)
+  expect(root.drafts.getText('s')).toBe('')
+  root.drafts.setText('s', 'Next')
 
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const file = { type: 'text', path: '/f', name: 'f', mimeType: 'text/plain', size: 1 } as const

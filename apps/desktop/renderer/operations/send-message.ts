@@ -10,6 +10,7 @@ import { updateSessionAtom } from '@/atoms/session-writes'
 import { sessionAtomFamily } from '@/atoms/sessions'
 import { windowWorkspaceAtom } from '@/atoms/window-state'
 import { extractCommandBadges } from '@/lib/slash-command-badges'
+import { callOverCuts } from './call-over-cuts'
 import type { Root, Store } from './root'
 
 /**
@@ -48,12 +49,14 @@ export async function sendMessage(
   }))
 
   try {
-    await api.sendMessage(
-      sessionId,
-      text,
-      stored.map(toProcessedAttachment),
-      stored.map(({ record }) => record),
-      { skillSlugs, textElements, optimisticMessageId },
+    await callOverCuts(api, () =>
+      api.sendMessage(
+        sessionId,
+        text,
+        stored.map(toProcessedAttachment),
+        stored.map(({ record }) => record),
+        { skillSlugs, textElements, optimisticMessageId },
+      ),
     )
   } catch (error) {
     console.error('Failed to send message:', error)

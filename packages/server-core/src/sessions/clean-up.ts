@@ -14,6 +14,9 @@ export function cleanup(context: SessionContext): void {
   for (const timer of deltaFlushTimers.values()) clearTimeout(timer)
   for (const [key, agent] of engineMirror.agents) attempt(`engine agent ${key}`, () => agent.dispose())
   for (const id of context.sessions.keys()) unregisterSessionScopedToolCallbacks(id)
+  // Whoever ends the app in the middle of a turn doesn't want it to go on by itself.
+  for (const managed of context.sessions.values())
+    if (managed.isProcessing) context.unfinished.endTurn(managed)
   const { pendingDeltas, pendingPermissions, adminApprovals } = context
   const emptied = [configWatchers, automationSystems, deltaFlushTimers, pendingDeltas, pendingPermissions]
   for (const map of [...emptied, adminApprovals, engineMirror.agents]) map.clear()

@@ -83,6 +83,8 @@ export interface ManagedSession extends SessionFields {
   streamingText: string
   streamingKind?: IntermediateKind
   messageQueue: QueuedMessageEntry[]
+  /** Ids under which clients have sent messages since the start: each is taken once. */
+  takenMessageIds: Set<string>
   backgroundShellCommands: Map<string, string>
   backgroundTaskOutputs: Map<string, BackgroundTaskOutput>
   tokenRefreshManager?: SessionTokenRefresh
@@ -116,6 +118,8 @@ export interface ManagedSession extends SessionFields {
   _metadataWriteGuardUntil?: number
   externalMessagesLoadAttempted?: boolean
   externalMessagesLoadedThroughAt?: number
+  /** It could not be read when it was wanted last, so the messages in memory are not the whole conversation. */
+  isEngineHistoryMissing?: boolean
   externalBackendSyncedTitle?: string
   externalBackendTitleSyncChain?: Promise<void>
 }
@@ -156,6 +160,7 @@ export function createManagedSession(
     isFlagged: source.isFlagged ?? false,
     messagesInTransit: new Set(),
     messageQueue: [],
+    takenMessageIds: new Set(),
     backgroundShellCommands: new Map(),
     backgroundTaskOutputs: new Map(),
     ...overrides,
@@ -207,6 +212,7 @@ export function isEngineCanonical({ sdkSessionId, llmConnection }: Partial<Manag
 
 /** The messages in memory are as new as the engine's history, which needs no loading until the session moves on. */
 export function markEngineHistoryCurrent(managed: ManagedSession): void {
+  if (managed.isEngineHistoryMissing) return
   managed.externalMessagesLoadedThroughAt = getActivityTime(managed)
 }
 

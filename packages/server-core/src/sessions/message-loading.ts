@@ -114,15 +114,34 @@ function takeOverFile(managed: ManagedSession): void {
   managed.writtenFields = copyPersistedFields(managed)
 }
 
-/** Messages that waited for their turn when the server ended get it now. */
+/**
+ * Messages that waited for their turn when the server ended get it now, and so do those whose turn had not begun to
+ * answer: all that this user's own server has noted, and nothing that only a session's file says.
+ */
 function recoverQueue(context: SessionContext, managed: ManagedSession): void {
   const isInQueue = (id: string): boolean => managed.messageQueue.some(({ messageId }) => messageId === id)
   // Hidden ones are the system's own notes on a turn that is over; one in a file from elsewhere may say anything.
   managed.messages = managed.messages.filter(
     ({ id, isQueued, isHidden }) => !isQueued || !isHidden || isInQueue(id),
   )
-  const waiting = managed.messages.filter(({ id, isQueued }) => isQueued && !isInQueue(id))
+  if (managed.isProcessing && !managed.isTurnStarting) return
+  const answered = managed.messages.findLastIndex(({ role }) => role === 'assistant' || role === 'tool')
+  const isWaiting = ({ id, role, isQueued }: Message, index: number): boolean =>
+    role === 'user' &&
+    (isQueued === true || index > answered) &&
+    !isInQueue(id) &&
+    context.unfinished.isNoted(managed, id)
+  const waiting = managed.messages.filter(isWaiting)
+  const ids = new Set(waiting.map(({ id }) => id))
+  const firstIndex = managed.messages.findIndex(({ id }) => ids.has(id))
+  managed.messages = managed.messages
+    // The engine noted that it was interrupted when the server was gone; now the turn goes on.
+    .filter(({ role }, index) => firstIndex < 0 || index < firstIndex || role !== 'info')
+    .map((message) =>
+      message.isQueued && !isInQueue(message.id) ? { ...message, isQueued: ids.has(message.id) } : message,
+    )
   if (waiting.length === 0) return
+  for (const id of ids) context.unfinished.noteTry(id)
   context.log.info(`Recovering ${waiting.length} queued message(s) for session ${managed.id}`)
   managed.messageQueue.unshift(
     ...waiting.map(({ id, content, attachments, textElements }) => ({

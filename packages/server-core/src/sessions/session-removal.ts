@@ -15,6 +15,8 @@ export async function removeSession(context: SessionContext, managed: ManagedSes
   managed.isDeleted = true
   if (context.sessions.get(id) === managed) context.sessions.delete(id)
   context.originClients.delete(id)
+  managed.messageQueue = []
+  context.unfinished.endTurn(managed)
   context.adminApprovals.delete(id)
   dropDelta(context, id)
   for (const [requestId, { sessionId }] of context.pendingPermissions) {

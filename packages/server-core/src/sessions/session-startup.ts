@@ -7,6 +7,7 @@ import { readJsonFileSync } from '@lumet/shared/utils/json-files'
 import { join } from 'node:path'
 import { followWorkspaces } from './followed-workspaces'
 import type { SessionContext } from './session-context'
+import { resumeUnfinishedSessions } from './turns/unfinished-messages'
 
 /** Called once, by the host. Requests that come earlier wait in `waitForInit`. */
 export function initialize(context: SessionContext): Promise<void> {
@@ -16,6 +17,7 @@ export function initialize(context: SessionContext): Promise<void> {
     followWorkspaces(context)
     context.initGate.markReady()
     context.operations.refreshBadge()
+    resumeUnfinishedSessions(context)
   } catch (error) {
     context.initGate.markFailed(error)
   }

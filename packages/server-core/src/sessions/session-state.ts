@@ -3,6 +3,7 @@ import { PrivilegedExecutionBroker } from '../services/privileged-execution-brok
 import { InitGate } from './init-gate'
 import type { SessionContext } from './session-context'
 import { SessionMap } from './session-map'
+import { UnfinishedMessages } from './turns/unfinished-messages'
 
 /** What the rooms of the session manager share, as a server starts with it. */
 export function createSessionState(
@@ -23,6 +24,7 @@ export function createSessionState(
     approvalModeWrites: Promise.resolve(),
     eventSink: null,
     originClients: new Map(),
+    unfinished: new UnfinishedMessages(),
     viewedSessions: new Map(),
     pendingDeltas: new Map(),
     deltaFlushTimers: new Map(),

@@ -2,6 +2,7 @@ import { errorText } from '@lumet/core/error-text'
 import { SERVER_INFO } from '@lumet/shared/protocol/contracts/server-info'
 import { WORKSPACES } from '@lumet/shared/protocol/contracts/workspaces'
 import {
+  CONNECTION_LOST,
   RECONNECTED_CHANNEL,
   type TransportCloseInfo,
   type TransportConnectionState,
@@ -109,7 +110,7 @@ export class WsRpcClient implements RpcClient {
     this.takeSnapshot()
     this.connected = false
     this.clientId = undefined
-    this.failPending(new Error('Connection lost'))
+    this.failPending(new CodedError(CONNECTION_LOST, 'Connection lost'))
     this.connectError = undefined
     this.waiting ??= []
     clearTimeout(this.reconnectTimer)
@@ -232,7 +233,7 @@ export class WsRpcClient implements RpcClient {
       const { requestTimeout = REQUEST_TIMEOUT_MS } = this.options
       const timer = setTimeout(() => {
         this.pending.delete(id)
-        reject(new Error(`Request timeout: ${channel} (${requestTimeout}ms)`))
+        reject(new CodedError(CONNECTION_LOST, `Request timeout: ${channel} (${requestTimeout}ms)`))
       }, requestTimeout)
       this.pending.set(id, { channel, resolve, reject, timer })
     })
@@ -480,7 +481,7 @@ export class WsRpcClient implements RpcClient {
       )
     }
     if (wasConnected) {
-      this.failPending(new Error('Connection lost'))
+      this.failPending(new CodedError(CONNECTION_LOST, 'Connection lost'))
       this.setConnectionState({ status: 'disconnected', lastClose, attempt: this.reconnectAttempt })
     } else {
       const error = this.connectError ?? new ConnectionError('unknown', 'Connection lost before handshake')
@@ -540,7 +541,7 @@ function exceedsLimit(message: string | Uint8Array): boolean {
 }
 
 function notConnected(channel: string): Error {
-  return new Error(`Not connected (channel: ${channel})`)
+  return new CodedError(CONNECTION_LOST, `Not connected (channel: ${channel})`)
 }
 
 /** One listener that throws must not keep the event from the others. */

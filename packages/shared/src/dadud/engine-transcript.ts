@@ -1,6 +1,9 @@
 import { join } from 'node:path'
 import { getEngineHome } from '../utils/engine-home'
 
+/** The code of the engine's error for a session of which it has nothing. */
+export const SESSION_NOT_FOUND = -32002
+
 /** Written by the engine wherever the user's stop cut something off: as a tool's result, or as an API error. */
 export const USER_INTERRUPT_TEXT = '[Request interrupted by user]'
 export const API_ERROR_EVENT = 'orvan-code.api_error'
@@ -41,6 +44,17 @@ export function getMessageId(
   part = 0,
 ): string {
   return messageId ?? `orvan-${sessionId}-${uuid}-${part}`
+}
+
+/** Names a message only while a history is read, where a record has no id: at the next reading it is another. */
+export function makePassingId(sessionId: string, place: string | number): string {
+  return `orvan-${sessionId}-${place}`
+}
+
+/** Whether the id says for ever which message is meant. */
+export function isLastingId(id: string, sessionId = ''): boolean {
+  const start = `orvan-${sessionId}-`
+  return !id.startsWith(start) || !/^([a-z]+-)?\d+$/.test(id.slice(start.length))
 }
 
 /** Follows from the session id alone, so that a session keeps its transcript when its working folder changes. */

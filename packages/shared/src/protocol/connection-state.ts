@@ -32,3 +32,11 @@ export interface TransportConnectionState {
 
 /** A client's own notice after a reconnect, with one flag: what the listener shows may be stale. Never on the wire. */
 export const RECONNECTED_CHANNEL = '__transport:reconnected'
+
+/** The code of a call's error when the line was cut, or had been: the server may have got the call, or not. */
+export const CONNECTION_LOST = 'CONNECTION_LOST'
+
+export function isConnectionLoss(error: unknown): boolean {
+  const { code, kind } = (error ?? {}) as { code?: unknown; kind?: TransportConnectionErrorKind }
+  return code === CONNECTION_LOST || kind === 'network' || kind === 'timeout'
+}

@@ -26,6 +26,7 @@ type Outcome = 'loaded' | 'empty' | 'unavailable' | 'failed'
 export async function loadEngineHistory(context: SessionContext, managed: ManagedSession): Promise<Outcome> {
   const outcome = await tryLoad(context, managed)
   managed.externalMessagesLoadAttempted = outcome !== 'unavailable'
+  managed.isEngineHistoryMissing = outcome === 'failed'
   if (outcome === 'loaded' || outcome === 'empty') markEngineHistoryCurrent(managed)
   return outcome
 }

@@ -62,6 +62,7 @@ function moveState(context: SessionContext, managed: ManagedSession, oldId: stri
   for (const named of [viewedSessions, taskSessions]) {
     for (const [key, sessionId] of named) if (sessionId === oldId) named.set(key, id)
   }
+  context.unfinished.renameSession(oldId, managed)
   moveEntry(adminApprovals, oldId, id)
   moveEntry(originClients, oldId, id)
   if (permissionMode) setPermissionMode(id, permissionMode, { changedBy: 'restore' })

@@ -62,13 +62,26 @@ test.each<[name: string, history: Message[], local: Message[], merged: string[]]
     ['@report for May'],
   ],
   [
+    'an id alone says which message is meant',
+    [
+      message('user', 'Go on', 0),
+      message('user', '[Attached file: i.png]', 1, { id: 'picture' }),
+      message('user', 'Look', 2),
+    ],
+    [
+      message('user', '', 1, { id: 'picture', attachments: [image] }),
+      message('user', 'Go on', 3, { isQueued: true }),
+    ],
+    ['Go on', ' [image]', 'Look', 'Go on'],
+  ],
+  [
     'a picture in an answer comes back',
     [engine('assistant', 'Here is the chart', 0)],
     [message('assistant', `Here is the chart\n\n${preview}`, 0)],
     [`Here is the chart\n\n${preview}`],
   ],
 ])('%s', (_name, history, local, merged) => {
-  expect(summarize(mergeLocalMessages(history, local))).toEqual(merged)
+  expect(summarize(mergeLocalMessages(history, local, 'e'))).toEqual(merged)
 })
 
 test('the file keeps what the engine cannot give back, and that returns around the history', () => {

@@ -1,4 +1,5 @@
 import type { SessionHistory } from '@lumet/shared/dadud/core/agent-types'
+import { isLastingId } from '@lumet/shared/dadud/engine-transcript'
 import { messageToStored } from '@lumet/shared/sessions/message-mapping'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import {
@@ -11,7 +12,7 @@ import { isEngineCanonical, type ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { extractImagePreviews, hasImagePreview, removeImagePreviews } from '../turns/image-previews'
 import { findLegacyAttachments } from './legacy-attachments'
-import { hasLocalState, isOlderThanEngineSession, selectOwnMessages } from './own-messages'
+import { hasLocalState, isEngineHistoryId, isOlderThanEngineSession, selectOwnMessages } from './own-messages'
 
 /** Takes over what the engine remembers of a session. `source` is for the log. */
 export function applyEngineHistory(
@@ -44,21 +45,40 @@ function addOwnMessages(context: SessionContext, managed: ManagedSession, histor
       context.log.warn(`Failed to infer legacy Orvan attachments for session ${managed.id}:`, error)
     }
   }
-  return [...older, ...mergeLocalMessages(history, local)]
+  return [...older, ...mergeLocalMessages(history, local, managed.sdkSessionId)]
 }
 
-/** Each local message is laid over the engine's message that it resembles most; the others keep their own place. */
-export function mergeLocalMessages(history: readonly Message[], local: readonly Message[]): Message[] {
+/** Each local message is laid over the engine's message of the same id; the others keep their own place. */
+export function mergeLocalMessages(
+  history: readonly Message[],
+  local: readonly Message[],
+  engineSessionId?: string,
+): Message[] {
   if (local.length === 0) return [...history]
+  const byId = new Map(local.map((overlay) => [overlay.id, overlay]))
+  const overlays = new Map(
+    history.flatMap((message) => {
+      const overlay = byId.get(message.id)
+      return overlay?.role === message.role ? [[message, overlay] as const] : []
+    }),
+  )
+  const placed = new Set(overlays.values())
+  const isNamed = (message: Message): boolean => {
+    const isOfEngine = isEngineHistoryId(message.id, engineSessionId)
+    // The client names what the user says, and the engine all else.
+    return isOfEngine === (message.role !== 'user') && isLastingId(message.id, engineSessionId)
+  }
+  const nameless = history.filter((message) => !overlays.has(message))
+  const unplaced = local.filter((overlay) => !placed.has(overlay))
   const normalized = new Map([...history, ...local].map((message) => [message, normalize(message.content)]))
-  const pairs = history
+  const pairs = nameless
     .flatMap((message) =>
-      local.map((overlay) => ({ message, overlay, score: scoreMatch(message, overlay, normalized) })),
+      unplaced
+        .filter((overlay) => !isNamed(message) || !isNamed(overlay))
+        .map((overlay) => ({ message, overlay, score: scoreMatch(message, overlay, normalized) })),
     )
     .filter(({ score }) => score > 0)
     .sort((a, b) => b.score - a.score)
-  const overlays = new Map<Message, Message>()
-  const placed = new Set<Message>()
   for (const { message, overlay } of pairs) {
     if (overlays.has(message) || placed.has(overlay)) continue
     overlays.set(message, overlay)
@@ -73,7 +93,7 @@ export function mergeLocalMessages(history: readonly Message[], local: readonly 
   )
 }
 
-/** Mentions reach the engine in a form of its own, and white space may change on the way. */
+/** For records without an id. Mentions reach the engine in a form of its own, and white space may change on the way. */
 function normalize(content: string): string {
   return removeImagePreviews(content)
     .replace(/\[skill:(?:[^\]:]*:)?([^\]:]+)\]/g, '@$1')
@@ -89,7 +109,6 @@ function scoreMatch(message: Message, overlay: Message, normalized: Normalized):
   const [shorter, longer] = a.length < b.length ? [a, b] : [b, a]
   const distance = Math.abs(message.timestamp - overlay.timestamp)
   let score = 0
-  if (message.id === overlay.id) score += 1000
   if (message.content === overlay.content) score += 500
   if (a && a === b) score += 400
   if (shorter.length >= 16 && longer.includes(shorter)) score += 250
@@ -101,6 +120,10 @@ function scoreMatch(message: Message, overlay: Message, normalized: Normalized):
 
 function layOver(message: Message, overlay: Message, normalized: Normalized): Message {
   const merged = { ...message }
+  // What the user wrote, without what the model was told of the files.
+  if (message.role === 'user' && message.id === overlay.id) {
+    return { ...merged, ...overlay, timestamp: message.timestamp, isQueued: false }
+  }
   if (overlay.attachments?.length) merged.attachments = overlay.attachments
   if (!message.textElements?.length && overlay.textElements) merged.textElements = overlay.textElements
   if (!message.annotations?.length && overlay.annotations) merged.annotations = overlay.annotations

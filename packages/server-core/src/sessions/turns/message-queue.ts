@@ -12,7 +12,7 @@ export type WaitingMessage = QueuedMessageEntry & { messageId: string }
 export function buildMessageOfEntry(entry: QueuedMessageEntry, isQueued?: boolean): Message {
   const { messageId, message, storedAttachments, options } = entry
   return buildUserMessage({
-    id: messageId,
+    id: messageId ?? getSentId(entry),
     content: message,
     timestamp: monotonic(),
     attachments: storedAttachments,
@@ -20,6 +20,11 @@ export function buildMessageOfEntry(entry: QueuedMessageEntry, isQueued?: boolea
     isQueued,
     isHidden: options?.hidden,
   })
+}
+
+/** The client's own id for the message is its id everywhere, so that sending it once more doesn't double it. */
+export function getSentId({ optimisticMessageId }: QueuedMessageEntry): string | undefined {
+  return /^[\w-]{8,100}$/.test(optimisticMessageId ?? '') ? optimisticMessageId : undefined
 }
 
 /** Before clients are told: whatever they see of a message stays true when the server dies at that moment. */
@@ -115,7 +120,7 @@ function takeUp(
   return { ...entry, messageId: waiting.id }
 }
 
-/** The engine took these messages into the running turn, so they get none of their own. */
+/** The engine has recorded these messages in the running turn, so they get none of their own. */
 export function acknowledgeDrainedMessages(
   context: SessionContext,
   managed: ManagedSession,

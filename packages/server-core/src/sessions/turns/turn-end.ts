@@ -44,6 +44,7 @@ export async function onProcessingStopped(
   const finalMessageId = getLastFinalAssistantMessageId(managed.messages)
   const hasNewAnswer = finalMessageId !== undefined && finalMessageId !== turnStartFinalMessageId
   clearPendingPermissionRequests(context, managed.id)
+  context.unfinished.endTurn(managed)
   markEngineHistoryCurrent(managed)
   context.persist(managed)
   // The engine may have refused the title while it had nothing of the session yet.

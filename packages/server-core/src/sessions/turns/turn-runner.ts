@@ -1,6 +1,6 @@
 import { addInterruptionReminder, markHiddenPrompt } from '@lumet/shared/dadud/core/prompt-blocks'
 import type { SendMessageOptions } from '@lumet/shared/protocol/session-requests'
-import type { StoredAttachment } from '@lumet/shared/sessions/message-types'
+import type { Message, StoredAttachment } from '@lumet/shared/sessions/message-types'
 import { clearPendingPlanExecution } from '@lumet/shared/sessions/pending-plan'
 import { getSessionPath } from '@lumet/shared/sessions/session-folders'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
@@ -17,6 +17,7 @@ import { processEvent } from './event-folding'
 import {
   addMessageOfEntry,
   buildMessageOfEntry,
+  getSentId,
   queueMessage,
   takeNextMessage,
   writeAhead,
@@ -75,6 +76,10 @@ async function takeMessage(
 ): Promise<{ managed: ManagedSession; start?: TurnStart }> {
   const managed = context.sessions.get(sessionId)
   if (!managed) throw new Error(`Session ${sessionId} not found`)
+  // Sent again by a client that never heard whether it got through.
+  const sentId = getSentId(entry)
+  if (sentId && managed.takenMessageIds.has(sentId)) return { managed }
+  if (sentId) managed.takenMessageIds.add(sentId)
   // Before the first wait: of two messages at the same time, one starts the turn and the other waits behind it.
   const claimed = managed.isProcessing ? undefined : claimTurn(context, managed)
   if (claimed) managed.isTurnStarting = true
@@ -101,20 +106,31 @@ async function acceptMessage(
   entry: QueuedMessageEntry,
   claimed: number | undefined,
 ): Promise<TurnStart | undefined> {
+  let isKnown: boolean
+  let arriving: Message | undefined
   try {
     // Whoever accepts a plan may have the conversation compacted first; any other message drops the plan.
     if (!/^\s*\/compact(\s|$)/.test(entry.message)) {
       await clearPendingPlanExecution(managed.workspace.rootPath, managed.id, managed)
     }
     await context.operations.ensureMessagesLoaded(managed)
+    const sentId = getSentId(entry)
+    if (!entry.messageId && managed.messages.some(({ id }) => id === sentId)) {
+      // A server that is gone took it already.
+      if (claimed && isCurrentTurn(managed, claimed))
+        await onProcessingStopped(context, managed.id, 'interrupted')
+      return undefined
+    }
+    isKnown = managed.messages.some((message) => message.id === entry.messageId)
+    arriving = isKnown ? undefined : buildMessageOfEntry(entry, claimed === undefined)
+    if (arriving && !arriving.isHidden) context.unfinished.note(managed, arriving.id)
   } catch (error) {
+    managed.takenMessageIds.delete(getSentId(entry) ?? '')
     if (claimed && isCurrentTurn(managed, claimed)) await onProcessingStopped(context, managed.id, 'error')
     throw error
   } finally {
     if (claimed) managed.isTurnStarting = false
   }
-  const isKnown = managed.messages.some((message) => message.id === entry.messageId)
-  const arriving = isKnown ? undefined : buildMessageOfEntry(entry, claimed === undefined)
   if (arriving) await writeAhead(context, managed, [arriving])
   const written: WaitingMessage = { ...entry, messageId: arriving?.id ?? entry.messageId! }
   const turn = claimed ?? (managed.isProcessing ? undefined : claimTurn(context, managed))

@@ -19,7 +19,7 @@ import { buildRecoveryContext } from '../core/context-blocks'
 import { toPolicyInput, type ToolCall, type ToolVerdict } from '../policy/tool-gate'
 import { EngineAgent } from './engine-agent'
 import { orvanAcpWithTimeout } from './process/engine-errors'
-import type { LooseRecord } from './lenient-record'
+import { asRecord, asText, type LooseRecord } from './lenient-record'
 import { extractUsage } from './turns/token-usage'
 import { MidTurnQueue } from './turns/mid-turn-queue'
 import { PermissionBridge } from './turns/permission-bridge'
@@ -48,8 +48,10 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
     buildPrompt: (message, attachments) => this.buildPrompt(message, attachments),
     buildRecoveryContext: () => buildRecoveryContext(this.config.getRecoveryMessages?.()),
     getContextWindow: () => this.settings.getContextWindow(),
-    onMessageRecorded: (engineSessionId, options) =>
-      persistOrvanTranscriptTextElements(engineSessionId, this.getCwd(), options, this.debugLine),
+    onMessageRecorded: (engineSessionId, options) => {
+      this.midTurnQueue.confirm()
+      persistOrvanTranscriptTextElements(engineSessionId, this.getCwd(), options, this.debugLine)
+    },
     takeSourceRestart: (result) => this.takeSourceRestart(result),
     onToolResult: (result) => this.noteToolResult(result),
     stop: (reason) => this.forceAbort(reason),
@@ -172,6 +174,9 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
 
   protected receiveUpdate(update: LooseRecord): void {
     if (!this.turns.isPrompting) return
+    if (update.sessionUpdate === 'user_message_chunk') {
+      return this.midTurnQueue.confirm(asText(asRecord(update._meta).messageId))
+    }
     if (update.sessionUpdate === 'current_mode_update') {
       this.settings.takeEngineMode(update.modeId ?? update.currentModeId)
     }

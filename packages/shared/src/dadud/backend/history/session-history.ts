@@ -1,5 +1,6 @@
 import type { Message } from '../../../sessions/message-types'
 import type { SessionHistory } from '../../core/agent-types'
+import { isLastingId } from '../../engine-transcript'
 import { normalizeOrvanAssistantText } from '../turns/assistant-text'
 import { extractAvailableCommandsSnapshot } from '../session/available-commands'
 import type { LooseRecord } from '../lenient-record'
@@ -29,6 +30,7 @@ export function buildSessionHistory(source: HistorySource): SessionHistory {
   messages = mergeTranscriptMessages(
     messages,
     readTranscriptMessages(records, engineSessionId, source.isTurnRunning),
+    engineSessionId,
   )
   messages = applyOrvanTranscriptTextElements(
     messages,
@@ -53,7 +55,11 @@ function isSameSlashCommandMessage(message: Message, slash: Message): boolean {
 }
 
 /** The transcript fills in the results and messages that the updates lack. */
-function mergeTranscriptMessages(messages: Message[], transcriptMessages: Message[]): Message[] {
+function mergeTranscriptMessages(
+  messages: Message[],
+  transcriptMessages: Message[],
+  engineSessionId: string,
+): Message[] {
   const merged = messages.map((message) => ({ ...message }))
   const toolsById = new Map(merged.filter((m) => m.toolUseId).map((m) => [m.toolUseId, m]))
   const additions = transcriptMessages.filter((transcript) => {
@@ -66,12 +72,17 @@ function mergeTranscriptMessages(messages: Message[], transcriptMessages: Messag
       tool.isError = transcript.isError ?? tool.isError
       return false
     }
-    return transcript.role === 'tool' || !merged.some((message) => isSameMessage(message, transcript))
+    return (
+      transcript.role === 'tool' ||
+      !merged.some((message) => isSameMessage(message, transcript, engineSessionId))
+    )
   })
   return insertByTime(merged, additions)
 }
 
-function isSameMessage(a: Message, b: Message): boolean {
+/** Text and time only tell where a record has no id. */
+function isSameMessage(a: Message, b: Message, engineSessionId: string): boolean {
+  if ([a, b].every(({ id }) => isLastingId(id, engineSessionId))) return a.id === b.id
   return a.role === b.role && a.content === b.content && Math.abs(a.timestamp - b.timestamp) <= 1000
 }
 

@@ -1,5 +1,5 @@
 import type { Message } from '../../../sessions/message-types'
-import { getMessageId, type TranscriptRecord } from '../../engine-transcript'
+import { getMessageId, makePassingId, type TranscriptRecord } from '../../engine-transcript'
 import { jsonBlock, normalizeOrvanAssistantText } from '../turns/assistant-text'
 import { asRecord, asRecords, asText, type LooseRecord } from '../lenient-record'
 import { recordTime } from './transcript-records'
@@ -12,7 +12,7 @@ export function readSlashCommandMessages(records: LooseRecord[], engineSessionId
   const add = (record: LooseRecord, role: 'user' | 'assistant', content: string, timestamp: number) => {
     const id = record.uuid
       ? getMessageId(record as unknown as TranscriptRecord)
-      : `orvan-${engineSessionId}-slash-${messages.length + 1}`
+      : makePassingId(engineSessionId, `slash-${messages.length + 1}`)
     messages.push({ id, role, content, timestamp })
   }
 

@@ -1,7 +1,7 @@
 import { ORVAN_RESPONSE_INTERRUPTED_MESSAGE } from '../../../sessions/interruption-note'
 import type { Message } from '../../../sessions/message-types'
 import { readRecordedPrompt } from '../../core/prompt-blocks'
-import { API_ERROR_EVENT } from '../../engine-transcript'
+import { API_ERROR_EVENT, getMessageId, makePassingId, type TranscriptRecord } from '../../engine-transcript'
 import { normalizeOrvanAssistantText } from '../turns/assistant-text'
 import { asRecord, asText, type LooseRecord } from '../lenient-record'
 import { displayNameForTool, isParentTaskTool, normalizeToolName } from '../turns/tool-names'
@@ -66,12 +66,15 @@ function readRecord(reading: Reading, record: LooseRecord): void {
   const time = recordTime(record)
   if (record.type === 'user') {
     completeOpenTasks(reading)
-    const recorded = extractOrvanRecordText(record)
-    if (!recorded) return
-    const { text, isHidden } = readRecordedPrompt(recorded)
-    addMessage(reading, { role: 'user', content: text, timestamp: time, ...(isHidden && { isHidden }) })
+    if (messageParts(record).length === 0) return
+    const { text, isHidden } = readRecordedPrompt(extractOrvanRecordText(record))
+    const id = idOfRecord(record, 0)
+    addMessage(reading, { id, role: 'user', content: text, timestamp: time, ...(isHidden && { isHidden }) })
   } else if (record.type === 'assistant') {
-    for (const part of messageParts(record)) readAssistantPart(reading, part, time)
+    const start = reading.messages.length
+    for (const part of messageParts(record)) {
+      readAssistantPart(reading, part, time, idOfRecord(record, reading.messages.length - start))
+    }
   } else if (record.type === 'tool_result') {
     readToolResult(reading, record, time)
   } else if (record.type === 'system' && record.subtype === 'ui_telemetry') {
@@ -79,15 +82,20 @@ function readRecord(reading: Reading, record: LooseRecord): void {
   }
 }
 
-function addMessage(reading: Reading, fields: Omit<Message, 'id'>): Message {
-  const message: Message = { id: nextMessageId(reading), ...fields }
+/** As the engine names the message that it makes of this part of the record. */
+function idOfRecord(record: LooseRecord, part: number): string | undefined {
+  return asText(record.uuid) && getMessageId(record as unknown as TranscriptRecord, part)
+}
+
+function addMessage(reading: Reading, { id, ...fields }: Omit<Message, 'id'> & { id?: string }): Message {
+  const message: Message = { id: id ?? nextMessageId(reading), ...fields }
   reading.messages.push(message)
   if (message.toolUseId) reading.toolsById.set(message.toolUseId, message)
   return message
 }
 
 function nextMessageId(reading: Reading): string {
-  return `orvan-${reading.engineSessionId}-transcript-${++reading.counter}`
+  return makePassingId(reading.engineSessionId, `transcript-${++reading.counter}`)
 }
 
 /** Tasks have no result of their own when the user goes on. */
@@ -103,10 +111,16 @@ function addInterruption(reading: Reading, timestamp: number): void {
   addMessage(reading, { role: 'info', content: ORVAN_RESPONSE_INTERRUPTED_MESSAGE, timestamp })
 }
 
-function readAssistantPart(reading: Reading, part: LooseRecord, timestamp: number): void {
+function readAssistantPart(
+  reading: Reading,
+  part: LooseRecord,
+  timestamp: number,
+  id: string | undefined,
+): void {
   const text = asText(part.text)
   if (text && part.thought === true) {
     addMessage(reading, {
+      id,
       role: 'assistant',
       content: text,
       timestamp,
@@ -114,7 +128,7 @@ function readAssistantPart(reading: Reading, part: LooseRecord, timestamp: numbe
       intermediateKind: 'thought',
     })
   } else if (text) {
-    addMessage(reading, { role: 'assistant', content: normalizeOrvanAssistantText(text), timestamp })
+    addMessage(reading, { id, role: 'assistant', content: normalizeOrvanAssistantText(text), timestamp })
   }
 
   const call = asRecord(part.functionCall)

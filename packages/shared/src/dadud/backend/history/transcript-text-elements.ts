@@ -86,8 +86,7 @@ function patchTranscript(
       return record && isPatchableOrvanUserRecord(record, engineSessionId) && isMeant(record)
     })
   // What was said in the middle of the turn stands behind the message.
-  const named = messageId === undefined ? -1 : findLast((record) => record.messageId === messageId)
-  const index = named >= 0 ? named : findLast(() => true)
+  const index = findLast((record) => messageId === undefined || record.messageId === messageId)
   if (index < 0) return undefined
   const record = parseTranscriptLine(lines[index]!)!
   const content = getOrvanTranscriptPatchContent(record)
@@ -191,6 +190,8 @@ function orvanSkillNameFromTextElement(
 }
 
 interface StoredTextElements {
+  /** Of the message, where its record has one. */
+  messageId?: string
   content: string
   textElements: MessageTextElement[]
 }
@@ -213,7 +214,7 @@ export function readOrvanTranscriptTextElements(
         ...element,
         byte_range: { start: element.byte_range.start - cut, end: element.byte_range.end - cut },
       }))
-    return textElements.length ? [{ content, textElements }] : []
+    return textElements.length ? [{ messageId: asText(record.messageId), content, textElements }] : []
   })
 }
 
@@ -255,7 +256,7 @@ function toOffset(value: unknown): number | undefined {
   return typeof offset === 'number' && Number.isFinite(offset) && offset >= 0 ? offset : undefined
 }
 
-/** Each record's elements go to one message, the first that has the same text and none of its own. */
+/** Each record's elements go to its message; without an id, to the first that has the same text and none of its own. */
 export function applyOrvanTranscriptTextElements(
   messages: Message[],
   stored: StoredTextElements[],
@@ -263,7 +264,9 @@ export function applyOrvanTranscriptTextElements(
   const remaining = [...stored]
   return messages.map((message) => {
     if (message.role !== 'user' || message.textElements?.length) return message
-    const index = remaining.findIndex(({ content }) => content === message.content)
+    const index = remaining.findIndex(({ messageId, content }) =>
+      messageId ? messageId === message.id : content === message.content,
+    )
     if (index < 0) return message
     return { ...message, textElements: remaining.splice(index, 1)[0]!.textElements }
   })

@@ -1,6 +1,7 @@
 import { ORVAN_RESPONSE_INTERRUPTED_MESSAGE } from '../../../sessions/interruption-note'
 import type { Message } from '../../../sessions/message-types'
 import { readRecordedPrompt } from '../../core/prompt-blocks'
+import { makePassingId } from '../../engine-transcript'
 import { normalizeOrvanAssistantText } from '../turns/assistant-text'
 import { asNumber, asRecord, asText, type LooseRecord } from '../lenient-record'
 import { displayNameForTool, isParentTaskTool, normalizeToolName } from '../turns/tool-names'
@@ -74,7 +75,7 @@ function readUpdate(build: Build, update: LooseRecord, timestamp: number): void 
 
 function addMessage(build: Build, update: LooseRecord, fields: Omit<Message, 'id'>): void {
   const given = asText(asRecord(update._meta).messageId)
-  const message: Message = { id: given ?? `orvan-${build.engineSessionId}-${++build.counter}`, ...fields }
+  const message: Message = { id: given ?? makePassingId(build.engineSessionId, ++build.counter), ...fields }
   build.messages.push(message)
   if (message.toolUseId) build.toolsById.set(message.toolUseId, message)
 }
@@ -82,8 +83,9 @@ function addMessage(build: Build, update: LooseRecord, fields: Omit<Message, 'id
 /** Chunks of one moment are one message. */
 function appendText(build: Build, update: LooseRecord, fields: TextFields): void {
   const content = asRecord(update.content)
-  const text = content.type === 'text' ? asText(content.text) : undefined
-  if (!text) return
+  const text = content.type === 'text' ? (asText(content.text) ?? '') : ''
+  // A message of pictures alone is one all the same.
+  if (!text && fields.role !== 'user') return
   const normalize = (whole: string) =>
     fields.role === 'assistant' ? normalizeOrvanAssistantText(whole) : whole
   const last = build.messages.at(-1)

@@ -11,13 +11,19 @@ interface MidTurnMessage {
 
 export interface MidTurnQueueOwner {
   buildBlocks(message: string, attachments: PromptAttachment[]): ContentBlock[]
+  /** Told once the engine has recorded them. */
   onDrained?: (messageIds: string[]) => void
   debug(text: string): void
 }
 
-/** Messages that the user sends while a turn runs; the engine takes them after its next tool result. */
+/**
+ * Messages that the user sends while a turn runs; the engine takes them after its next tool result. They count as taken
+ * once it has recorded them: it may die before.
+ */
 export class MidTurnQueue {
   private waiting: MidTurnMessage[] = []
+  /** Ids of those that the engine was given and has not recorded yet. */
+  private given: string[] = []
 
   constructor(private readonly owner: MidTurnQueueOwner) {}
 
@@ -32,19 +38,27 @@ export class MidTurnQueue {
 
   clear(): void {
     this.waiting = []
+    this.given = []
   }
 
-  /** The engine's answer; the owner gets a receipt of what went out. */
+  /** The engine has this message in its transcript; without an id, all that it was given. */
+  confirm(messageId?: string): void {
+    const recorded = this.given.filter((id) => messageId === undefined || id === messageId)
+    this.given = this.given.filter((id) => !recorded.includes(id))
+    if (recorded.length > 0) this.owner.onDrained?.(recorded)
+  }
+
+  /** The engine's answer. */
   drain(): JsonRpcParams {
     const taken = this.waiting
-    this.clear()
+    this.waiting = []
     if (taken.length > 0) this.owner.debug(`Drained ${taken.length} mid-turn user message(s) to Orvan ACP`)
     const hasAttachments = taken.some((entry) => entry.attachments.length > 0)
     // A message without an id is known by its text, but only messages with attachments can come without one.
-    const ids = taken
-      .map((entry) => entry.messageId ?? entry.optimisticMessageId ?? (hasAttachments && entry.message))
-      .filter((id) => typeof id === 'string')
-    if (ids.length > 0) this.owner.onDrained?.(ids)
+    const ids = taken.map(
+      (entry) => entry.messageId ?? entry.optimisticMessageId ?? (hasAttachments && entry.message),
+    )
+    this.given.push(...ids.filter((id) => typeof id === 'string'))
     if (!hasAttachments) {
       return {
         messages: taken.map((entry) => entry.message),

@@ -71,7 +71,7 @@ test('a question on the side is one text', () => {
   )
 })
 
-test('waiting messages go out once, with a receipt', () => {
+test('waiting messages go out once, and count as taken when the engine has recorded them', () => {
   const onDrained = vi.fn()
   const queue = new MidTurnQueue({ buildBlocks: build, onDrained, debug: () => {} })
   expect(queue.add({ message: ' ', attachments: [] })).toBe(false)
@@ -79,6 +79,8 @@ test('waiting messages go out once, with a receipt', () => {
   queue.add({ message: 'hint', attachments: [] })
   expect(queue.drain()).toEqual({ messages: ['one', 'hint'], messageIds: ['m1', null] })
   expect(queue.drain()).toEqual({ messages: [], messageIds: [] })
+  expect(onDrained).not.toHaveBeenCalled()
+  queue.confirm('m1')
 
   queue.add({ message: '', attachments: [image], messageId: 'm2' })
   queue.add({ message: 'two', attachments: [] })
@@ -88,5 +90,7 @@ test('waiting messages go out once, with a receipt', () => {
       { content: [{ type: 'text', text: 'two' }], displayText: 'two' },
     ],
   })
+  queue.confirm()
+  queue.confirm()
   expect(onDrained.mock.calls).toEqual([[['m1']], [['m2', 'two']]])
 })

@@ -1,4 +1,5 @@
 import { JsonRpcError } from '../../../utils/json-rpc-peer'
+import { SESSION_NOT_FOUND } from '../../engine-transcript'
 import type { DadudBackendEvent } from '../../backend-events'
 import type { AbortReason, ChatOptions, PendingSourceRestart, PromptAttachment } from '../../core/agent-types'
 import { EventQueue } from '../../core/event-queue'
@@ -129,11 +130,18 @@ export class TurnLoop {
     turn.isPrompting = this.isPromptOpen = true
     const _meta = { messageId: options.messageId }
     const answer = connection.request('session/prompt', { sessionId, prompt, _meta }, { timeoutMs: 0 })
-    const settled = answer.catch(() => {}).then(() => (this.isPromptOpen = false))
+    let hasAnswered = false
+    const settled = answer
+      .then(
+        () => (hasAnswered = true),
+        (error: unknown) => (hasAnswered = error instanceof JsonRpcError),
+      )
+      .then(() => (this.isPromptOpen = false))
     this.lastPrompt = settled
     await settled
     if (this.current !== turn) return
-    this.parts.onMessageRecorded(sessionId, options)
+    // An engine that died may have recorded nothing.
+    if (hasAnswered) this.parts.onMessageRecorded(sessionId, options)
     const stopReason = asText(asRecord(await answer).stopReason)
     await this.waitForUsage(turn)
 
@@ -149,8 +157,9 @@ export class TurnLoop {
     try {
       return await session.ensure()
     } catch (error) {
-      // Only the engine's own word says that the session is lost; a slow or dying engine may still have it.
-      if (!(error instanceof JsonRpcError) || session.id === undefined) throw error
+      // Only the engine's own word says that the session is lost: a transcript that is locked will open again.
+      const isLost = error instanceof JsonRpcError && error.code === SESSION_NOT_FOUND
+      if (!isLost || session.id === undefined) throw error
       this.parts.debug(`Orvan resume failed, starting a fresh session: ${error.message}`)
       return session.startAfresh()
     }

@@ -1,0 +1,90 @@
+import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
+import type { Session } from '@lumet/shared/sessions/session-projection'
+import { mkdirSync, readdirSync, readFileSync, renameSync, rmdirSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { beforeAll, expect, test, vi } from 'vitest'
+import type { ModelEndpoint } from '../../../../tests/model-endpoint/model-endpoint'
+import { createWorkspace, startServerWithEngine, type Running } from '../../../../tests/running-server'
+import { createNodeRpcClient } from '../transport/node-rpc-client'
+
+let running: Running & { model: ModelEndpoint }
+let client: ReturnType<typeof createNodeRpcClient>
+let workspaceId: string
+
+beforeAll(async () => {
+  running = await startServerWithEngine({
+    fallback: ({ tools }) => ({ text: tools ? 'An answer' : 'A title' }),
+  })
+  workspaceId = await createWorkspace(running.server, 'Sales')
+  connect()
+  return running.end
+})
+
+function connect() {
+  const { url, token } = running.server
+  client = createNodeRpcClient(url, { token, workspaceId })
+}
+
+async function createChat(name: string): Promise<string> {
+  return ((await client.invoke('sessions:create', workspaceId, { name })) as Session).id
+}
+
+const say = (id: string, text: string, optimisticMessageId: string) =>
+  client.invoke('sessions:sendMessage', id, text, undefined, undefined, { optimisticMessageId })
+
+async function read(id: string): Promise<string[]> {
+  const session = (await client.invoke('sessions:getMessages', id)) as Session
+  return session.messages.map(({ role, content }) => `${role}: ${content}`)
+}
+
+test('what a killed server had taken and not answered is answered by the next one, once', async () => {
+  const id = await createChat('Chat')
+  await say(id, 'Go on', 'message-1')
+  await vi.waitFor(async () => expect(await read(id)).toEqual(['user: Go on', 'assistant: An answer']))
+
+  // The model is still thinking when the server dies, and more waits behind it: the same words again.
+  running.model.answers = [{ text: 'Too late', delay: 60_000 }]
+  await say(id, 'Look', 'message-2')
+  await vi.waitFor(() => expect(running.model.requests.at(-1)!.messages.at(-1)!.content).toContain('Look'))
+  await say(id, 'Go on', 'message-3')
+  await vi.waitFor(async () => expect(await read(id)).toHaveLength(4))
+  client.destroy()
+  await running.server.end('SIGKILL')
+
+  const requests = running.model.requests.length
+  running.server = await running.restart()
+  // Nobody looks at the chat.
+  await vi.waitFor(() => expect(running.model.requests.length).toBeGreaterThan(requests + 1))
+  connect()
+  // A window that never heard whether its message got through.
+  await say(id, 'Go on', 'message-3')
+  const whole = ['Go on', 'Look', 'Go on'].flatMap((text) => [`user: ${text}`, 'assistant: An answer'])
+  await vi.waitFor(async () => expect(await read(id)).toEqual(whole))
+})
+
+test('a transcript that is locked for a moment costs nothing', async () => {
+  const id = await createChat('Other')
+  await say(id, 'First', 'first-one')
+  await vi.waitFor(async () => expect(await read(id)).toHaveLength(2))
+  client.destroy()
+  await running.server.end('SIGTERM')
+  const folder = dirname(getTranscriptPath('x'))
+  const transcript = readdirSync(folder)
+    .filter((name) => name.endsWith('.jsonl'))
+    .map((name) => join(folder, name))
+    .find((path) => readFileSync(path, 'utf8').includes('First'))
+  renameSync(transcript!, `${transcript}.away`)
+  mkdirSync(transcript!)
+
+  running.server = await running.restart()
+  connect()
+  await say(id, 'Second', 'second-one')
+  await vi.waitFor(async () => expect((await read(id)).at(-1)).toMatch(/^error/))
+  rmdirSync(transcript!)
+  renameSync(`${transcript}.away`, transcript!)
+  await say(id, 'Third', 'third-one')
+  await vi.waitFor(async () => expect((await read(id)).at(-1)).toBe('assistant: An answer'))
+  const said = (await read(id)).filter((text) => text.startsWith('user'))
+  expect(said).toEqual(['user: First', 'user: Second', 'user: Third'])
+  expect(JSON.stringify(running.model.requests.at(-1)!.messages)).toContain('First')
+})

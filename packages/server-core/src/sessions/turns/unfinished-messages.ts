@@ -1,0 +1,111 @@
+import { isRecord } from '@lumet/core/is-record'
+import { createLogger } from '@lumet/core/scoped-logger'
+import { getConfigDir } from '@lumet/shared/config/user-folder'
+import { HeldJson } from '@lumet/shared/utils/held-json'
+import { join } from 'node:path'
+import type { ManagedSession } from '../managed-session'
+import type { SessionContext } from '../session-context'
+
+const log = createLogger('unfinished-messages')
+
+/** One that ended the server so often would do it again. */
+const MAX_TRIES = 3
+
+interface UnfinishedMessage {
+  workspaceRoot: string
+  sessionId: string
+  /** How often a server has begun its turn. */
+  tries: number
+}
+
+type Notes = Record<string, UnfinishedMessage>
+
+/**
+ * Which messages of the user were taken and have no answer yet, by message id. It stands in the user's own folder: when
+ * a server was killed, the next one goes on with these, and with nothing else that a session's file says, since session
+ * folders come from elsewhere, too.
+ */
+export class UnfinishedMessages {
+  private readonly file = new HeldJson<Notes>({
+    path: join(getConfigDir(), 'unfinished-messages.json'),
+    isUsable: isRecord,
+    parse: (stored) =>
+      Object.fromEntries(
+        Object.entries(isRecord(stored) ? stored : {}).filter(([, note]) => isNote(note)),
+      ) as Notes,
+    onUnreadable: (error) => log.warn('The unfinished messages are unknown for now:', error),
+  })
+
+  /** Raises when that can't be stored: then the message was not taken. */
+  note({ id, workspace }: ManagedSession, messageId: string): void {
+    const note = { workspaceRoot: workspace.rootPath, sessionId: id, tries: 0 }
+    this.file.change((notes) => ({ ...notes, [messageId]: note }))
+  }
+
+  /** Whether it may go on by itself after the server was killed. */
+  isNoted({ workspace }: ManagedSession, messageId: string): boolean {
+    const note = this.file.get()[messageId]
+    return note?.workspaceRoot === workspace.rootPath && note.tries < MAX_TRIES
+  }
+
+  noteTry(messageId: string): void {
+    const note = this.file.get()[messageId]
+    if (note) this.tryToChange((notes) => ({ ...notes, [messageId]: { ...note, tries: note.tries + 1 } }))
+  }
+
+  /** The session's turn is over, and all that was said in it; only what still waits stays noted. */
+  endTurn({ id, workspace, messageQueue, messagesInTransit }: ManagedSession): void {
+    const waiting = new Set([
+      ...messageQueue.map(({ messageId }) => messageId),
+      ...[...messagesInTransit].map((message) => message.id),
+    ])
+    const isOver = ([messageId, note]: [string, UnfinishedMessage]): boolean =>
+      note.sessionId === id && note.workspaceRoot === workspace.rootPath && !waiting.has(messageId)
+    if (!Object.entries(this.file.get()).some(isOver)) return
+    this.tryToChange((notes) => Object.fromEntries(Object.entries(notes).filter((note) => !isOver(note))))
+  }
+
+  renameSession(oldId: string, { id, workspace }: ManagedSession): void {
+    const isMeant = (note: UnfinishedMessage): boolean =>
+      note.sessionId === oldId && note.workspaceRoot === workspace.rootPath
+    if (!Object.values(this.file.get()).some(isMeant)) return
+    this.tryToChange((notes) =>
+      Object.fromEntries(
+        Object.entries(notes).map(([key, note]) => [key, isMeant(note) ? { ...note, sessionId: id } : note]),
+      ),
+    )
+  }
+
+  listSessionIds(): string[] {
+    return [...new Set(Object.values(this.file.get()).map(({ sessionId }) => sessionId))]
+  }
+
+  /** A note too many costs a look at its session after a crash. */
+  private tryToChange(next: (notes: Notes) => Notes): void {
+    try {
+      this.file.change(next)
+    } catch (error) {
+      log.warn('The unfinished messages could not be stored:', error)
+    }
+  }
+}
+
+function isNote(value: unknown): boolean {
+  return (
+    isRecord(value) &&
+    typeof value.workspaceRoot === 'string' &&
+    typeof value.sessionId === 'string' &&
+    typeof value.tries === 'number'
+  )
+}
+
+/** Called at the start: the messages that a killed server left without an answer get one, whether anybody looks or not. */
+export function resumeUnfinishedSessions({ unfinished, sessions, operations, log }: SessionContext): void {
+  for (const id of unfinished.listSessionIds()) {
+    const managed = sessions.get(id)
+    if (!managed) continue
+    void Promise.resolve(operations.ensureMessagesLoaded(managed)).catch((error: unknown) =>
+      log.warn(`The waiting messages of session ${id} could not be read:`, error),
+    )
+  }
+}
