@@ -4,7 +4,10 @@ const LAYERS = [
   '^packages/shared/',
   '^packages/(session-tools-core|messaging-gateway|ui)/',
   '^packages/server-core/',
-  '^apps/desktop/',
+  '^apps/desktop/shell/',
+  '^apps/desktop/transport/',
+  '^apps/desktop/bridge/',
+  '^apps/desktop/main/',
 ]
 
 /** The same within the page, but for tests. */
@@ -39,7 +42,7 @@ module.exports = {
       name: `layer-${i}`,
       comment: 'A lower layer must not import a higher one.',
       severity: 'error',
-      from: { path: layer },
+      from: { path: layer, pathNot: '\\.test\\.tsx?$' },
       to: { path: LAYERS.slice(i + 1).join('|') },
     })),
     ...PAGE_LAYERS.slice(0, -1).map((layer, i) => ({
@@ -49,6 +52,19 @@ module.exports = {
       from: { path: `^apps/desktop/renderer/${layer}/`, pathNot: '\\.test\\.tsx?$' },
       to: { path: `^apps/desktop/renderer/(${PAGE_LAYERS.slice(i + 1).join('|')})/` },
     })),
+    {
+      name: 'page-beside-the-main-process',
+      comment: 'They reach each other through the bridge only; what both know stands in lower layers.',
+      severity: 'error',
+      from: { path: '^apps/desktop/renderer/', pathNot: '\\.test\\.tsx?$' },
+      to: { path: '^apps/desktop/(bridge|main)/' },
+    },
+    {
+      name: 'page-on-top',
+      severity: 'error',
+      from: { path: '^(packages|apps/desktop/(shell|transport|bridge|main))/', pathNot: '\\.test\\.tsx?$' },
+      to: { path: '^apps/desktop/renderer/(?!lib/)' },
+    },
     {
       name: 'middle-packages-apart',
       severity: 'error',

@@ -61,14 +61,17 @@ function readReport(file) {
   }
 }
 
+function listFailed({ testResults }) {
+  return testResults
+    .filter(({ status }) => status === 'failed')
+    .map(({ name }) => relative(ROOT, name).replaceAll('\\', '/'))
+}
+
 /**
  * Beside all other checks a test can fail for want of time. What failed runs once more with the machine to itself:
  * what fails twice has found something.
  */
-async function tryFailedTestsAgain({ testResults }) {
-  const files = testResults
-    .filter(({ status }) => status === 'failed')
-    .map(({ name }) => relative(ROOT, name).replaceAll('\\', '/'))
+async function tryFailedTestsAgain(files) {
   if (files.length === 0 || files.length > MOST_SECOND_TRIES) return false
   console.log(`Once more, alone: ${files.join(', ')}`)
   return run(testStep('second try', SECOND_REPORT, '--maxWorkers=1', ...files))
@@ -86,7 +89,11 @@ await runScript(async () => {
   const { numPassedTests, numFailedTests, ...report } = readReport(REPORT)
   const isTestStep = STEPS.map(({ name }) => name === 'tests')
   const isRestRight = results.every((isRight, i) => isRight || isTestStep[i])
-  const areTestsRight = results[isTestStep.indexOf(true)] || (await tryFailedTestsAgain(report))
+  const failedFiles = listFailed(report)
+  const areTestsRight = results[isTestStep.indexOf(true)] || (await tryFailedTestsAgain(failedFiles))
+  // A test that fails now and then may have found something that goes wrong now and then.
+  if (areTestsRight && failedFiles.length > 0)
+    console.log(`Passed at the second try only: ${failedFiles.join(', ')}`)
   const failed = areTestsRight ? 0 : Math.max(numFailedTests, 1)
   console.log(`${numPassedTests + numFailedTests - failed} passed, ${failed} failed`)
   process.exitCode = isRestRight && areTestsRight && numPassedTests > 0 ? 0 : 1

@@ -4,7 +4,7 @@ import { chooseModel, type ModelEntry } from './model/model-entries'
 import { streamAnswer, type ChatMessage, type ChatTool, type ModelAnswer } from './model/model-client'
 import type { EngineSession } from './sessions/session'
 import { readMergedSettings, requireReadableSettings } from './settings/settings-file'
-import { parseArguments } from './tool-calls'
+import { findTrueName, parseArguments } from './tool-calls'
 import type { Turn } from './turn'
 
 function requireModel(session: EngineSession): ModelEntry {
@@ -32,9 +32,11 @@ export async function askModel(turn: Turn, messages: ChatMessage[], tools: ChatT
     return answer
   } finally {
     // A call that didn't arrive whole is none.
-    const calls = (isWhole ? answer.toolCalls : []).map(({ id, name, arguments: text }) => ({
-      functionCall: { id, name, args: parseArguments(text) ?? {} },
-    }))
+    const calls = (isWhole ? answer.toolCalls : []).map(({ id, name, arguments: text }) => {
+      const trueName = findTrueName(session, name)
+      const args = parseArguments(text) ?? {}
+      return { functionCall: { id, name, ...(trueName !== name && { trueName }), args } }
+    })
     const parts = [...answer.parts, ...calls]
     const { usage } = answer
     if (parts.length > 0)

@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto'
+import { makeSafeName } from '@lumet/shared/utils/safe-name'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { SSEClientTransport } from '@modelcontextprotocol/sdk/client/sse.js'
 import { getDefaultEnvironment, StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js'
@@ -191,10 +191,12 @@ export async function killServers(): Promise<void> {
 export const APP_SERVER_NAME = 'lumet_sources'
 
 /** Model endpoints take names of at most 64 letters, digits, underscores and hyphens. */
-export function toolNameFor(serverName: string, toolName: string): string {
+export function toModelName(trueName: string): string {
+  return makeSafeName(trueName, { forbidden: /[^A-Za-z0-9_-]/g, joint: '_', maxLength: 64 })
+}
+
+/** As rules name the tool, and the app shows it. */
+export function trueNameFor(serverName: string, toolName: string): string {
   // There, the source's name stands in the tool's name already.
-  const name = serverName === APP_SERVER_NAME ? `mcp__${toolName}` : `mcp__${serverName}__${toolName}`
-  const clean = name.replace(/[^A-Za-z0-9_-]/g, '_')
-  if (clean.length <= 64) return clean
-  return `${clean.slice(0, 55)}_${createHash('sha256').update(name).digest('hex').slice(0, 8)}`
+  return serverName === APP_SERVER_NAME ? `mcp__${toolName}` : `mcp__${serverName}__${toolName}`
 }

@@ -1,3 +1,4 @@
+import { cutText, wholeCharacters } from '@lumet/core/cut-text'
 import { shortenRows } from './shorten-rows'
 
 /** What a model can take of one tool's result. */
@@ -5,6 +6,8 @@ export const MAX_RESULT_LENGTH = 30_000
 
 /** Of a tool that the app serves, which keeps what is longer in a file. */
 export const MAX_APP_RESULT_LENGTH = 60_000
+
+const endOfText = (text: string, length: number) => text.slice(wholeCharacters(text, text.length - length))
 
 function cutNotice(count: number): string {
   return `\n\n[... ${count} characters left out ...]\n\n`
@@ -16,7 +19,7 @@ export function shortenText(text: string, maxLength = MAX_RESULT_LENGTH): string
   const rows = shortenRows(text, maxLength)
   if (rows) return rows
   const half = Math.floor(maxLength / 2)
-  return text.slice(0, half) + cutNotice(text.length - 2 * half) + text.slice(-half)
+  return cutText(text, half) + cutNotice(text.length - 2 * half) + endOfText(text, half)
 }
 
 /** Gathers the output of a program that may print without end, in bounded memory. */
@@ -38,7 +41,9 @@ export function createOutputCollector(maxLength = MAX_RESULT_LENGTH) {
     },
     text() {
       const cut = leftOut + Math.max(tail.length - half, 0)
-      return cut === 0 ? head + tail : head + cutNotice(cut) + tail.slice(-half)
+      return cut === 0
+        ? head + tail
+        : head.replace(/[\uD800-\uDBFF]$/, '') + cutNotice(cut) + endOfText(tail, half)
     },
   }
 }

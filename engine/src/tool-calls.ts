@@ -20,6 +20,11 @@ export function parseArguments(text: string): ToolArguments | undefined {
   }
 }
 
+/** The model knows some tools by another name than people do. */
+export function findTrueName({ mcpTools }: Turn['session'], name: string): string {
+  return mcpTools.find((tool) => tool.name === name)?.trueName ?? name
+}
+
 /** Runs one call of the model, records its result and takes in what the user wrote meanwhile. */
 export async function runToolCall(turn: Turn, call: ModelAnswer['toolCalls'][number]): Promise<void> {
   const { session, transcript, client, signal, sendUpdate } = turn
@@ -27,7 +32,8 @@ export async function runToolCall(turn: Turn, call: ModelAnswer['toolCalls'][num
   const args = parseArguments(call.arguments)
   // The task list is sent as the plan that it is.
   const isShown = name !== 'todo_write'
-  if (isShown) sendUpdate(toolCallUpdate(id, name, args ?? {}))
+  const trueName = findTrueName(session, name)
+  if (isShown) sendUpdate(toolCallUpdate(id, trueName, args ?? {}))
   const {
     status,
     text,
@@ -40,13 +46,13 @@ export async function runToolCall(turn: Turn, call: ModelAnswer['toolCalls'][num
     type: 'tool_result',
     message: {
       parts: [
-        { functionResponse: { id, name, response } },
+        { functionResponse: { id, name, ...(trueName !== name && { trueName }), response } },
         ...pictures.map(({ data, mimeType }) => ({ image: saveImage(session.id, data, mimeType) })),
       ],
     },
     toolCallResult: { callId: id, status, resultDisplay: text },
   })
-  if (isShown) sendUpdate(toolResultUpdate(id, name, status !== 'completed', text))
+  if (isShown) sendUpdate(toolResultUpdate(id, trueName, status !== 'completed', text))
   // The app may be about to end the turn, and then nobody would answer what was taken in.
   if (signal.aborted || isHandoverTool(name)) return
   // What the user wrote meanwhile reaches the model with its next request.

@@ -1,5 +1,5 @@
 import { AutomationSystem } from '@lumet/shared/automations/automation-system'
-import { setSessionStatus } from '@lumet/shared/sessions/session-metadata'
+import { setSessionStatus } from '@lumet/shared/sessions/stored-metadata-edits'
 import { createSession } from '@lumet/shared/sessions/session-store'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'

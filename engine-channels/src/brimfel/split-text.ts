@@ -1,4 +1,4 @@
-import { cutText, wholeCharacters } from '../text/cut-text'
+import { cutText, wholeCharacters } from '@lumet/core/cut-text'
 
 /** What the platform takes in one message. */
 export const CHUNK_LIMIT = 3800

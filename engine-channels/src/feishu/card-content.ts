@@ -1,4 +1,4 @@
-import { cutText, wholeCharacters } from '../text/cut-text'
+import { cutText, wholeCharacters } from '@lumet/core/cut-text'
 import { endsInCode, FENCE, splitByTables } from './card-text'
 import { statusBlock } from './status-labels'
 

@@ -1,4 +1,4 @@
-import { cutText, wholeCharacters } from '../text/cut-text'
+import { cutText, wholeCharacters } from '@lumet/core/cut-text'
 
 /** UTF-16 units in one message. */
 export const CHUNK_LIMIT = 4000

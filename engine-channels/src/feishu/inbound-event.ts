@@ -1,4 +1,4 @@
-import { cutText } from '../text/cut-text'
+import { cutText } from '@lumet/core/cut-text'
 import { fieldsOf, listOf, textOf } from '../text/read-fields'
 import { extractContent, type MessageContent } from './message-content'
 import { isSafeId } from './open-api'

@@ -1,5 +1,5 @@
 import { isRecord } from '@lumet/core/is-record'
-import { cutText } from '../text/cut-text'
+import { cutText } from '@lumet/core/cut-text'
 import { fieldsOf, listOf, textOf } from '../text/read-fields'
 import { FEISHU_STATUS_STRINGS } from './status-labels'
 

@@ -1,6 +1,6 @@
 import type { TaskLifecycleEvent } from '../base/task-lifecycle'
 import { errorLine } from '../text/channel-log'
-import { cutText, wholeCharacters } from '../text/cut-text'
+import { cutText, wholeCharacters } from '@lumet/core/cut-text'
 import { waitAtMost } from '../turns/wait-at-most'
 import type { CardMessages } from './card-messages'
 import { endsInCode, FENCE, stripTables } from './card-text'

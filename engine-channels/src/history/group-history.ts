@@ -1,7 +1,7 @@
 import type { ChannelBase } from '../base/channel-base'
 import type { ChannelEnvelope } from '../envelope'
 import { errorLine, logChannel, logId } from '../text/channel-log'
-import { cutText } from '../text/cut-text'
+import { cutText } from '@lumet/core/cut-text'
 import { sanitizeQuotedText, sanitizeSenderName } from '../text/sanitize-text'
 import { toWholeLimit, type HistoryEntry } from './group-history-store'
 

@@ -1,5 +1,5 @@
 import { errorText } from '@lumet/core/error-text'
-import { cutText } from '../text/cut-text'
+import { cutText } from '@lumet/core/cut-text'
 import { ChannelLoopSkippedError } from '../turns/skipped-error'
 import type { ChannelLoop } from './channel-loop'
 import type { ChannelLoopStore, LoopPatch } from './loop-store'

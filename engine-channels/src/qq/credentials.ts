@@ -1,7 +1,8 @@
 import { isRecord } from '@lumet/core/is-record'
 import { readJsonFileSync } from '@lumet/shared/utils/json-files'
 import { join } from 'node:path'
-import { getChannelsFolder } from '../files/channel-files'
+import { takeOverOnce } from '@lumet/shared/utils/safe-name'
+import { getChannelFile, getChannelsFolder } from '../files/channel-files'
 import { writePrivateFile } from '../files/private-files'
 
 export interface QQCredentials {
@@ -11,7 +12,10 @@ export interface QQCredentials {
 
 /** One of the channel's own files. */
 export function getQQFile(channelName: string, ending: string): string {
-  return join(getChannelsFolder(), `${channelName.replace(/[^A-Za-z0-9_-]/g, '_')}${ending}`)
+  const path = getChannelFile(channelName, ending)
+  // Names in other scripts once had one file together.
+  takeOverOnce(join(getChannelsFolder(), `${channelName.replace(/[^A-Za-z0-9_-]/g, '_')}${ending}`), path)
+  return path
 }
 
 export function getCredsFilePath(channelName: string): string {

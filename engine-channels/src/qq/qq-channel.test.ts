@@ -1,10 +1,11 @@
-import { readFileSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { readFileSync, statSync } from 'node:fs'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { SessionRouter } from '../routing/session-router'
 import { ScriptedBridge } from '../testing/scripted-bridge'
 import { allAnswered, openConfig, tryChannel } from '../testing/try-channel'
+import { getCredsFilePath } from './credentials'
 import { plugin } from './plugin'
 import type { QQChannel } from './qq-channel'
 import { startScriptedQQ, type ScriptedQQ } from './scripted-qq'
@@ -148,14 +149,15 @@ test('a bot that was bound by its code stays bound', async () => {
   vi.spyOn(console, 'log').mockImplementation((text: string) => void shown.push(text))
   const settings = { ...openConfig, ...qq.settings, bindingRoot: qq.settings.apiRoot }
   const startBot = async () => {
-    const bot = plugin.createChannel('my bot/1', settings, bridge)
+    const bot = plugin.createChannel('客服', settings, bridge)
     await bot.connect()
     await bot.disconnect()
   }
   await startBot()
   await startBot()
   expect(shown).toEqual([expect.stringContaining('█'), expect.stringContaining('QQ mobile app')])
-  const file = join(homedir(), '.orvan/channels/my_bot_1-credentials.json')
+  const file = getCredsFilePath('客服')
+  expect(getCredsFilePath('销售')).not.toBe(file)
   expect(JSON.parse(readFileSync(file, 'utf8'))).toEqual({ appId: 'app', appSecret: 'app-secret' })
   expect(statSync(file).mode & 0o777).toBe(0o600)
   expect(log.join()).not.toContain('app-secret')

@@ -1,4 +1,4 @@
-import { wholeCharacters } from '../text/cut-text'
+import { wholeCharacters } from '@lumet/core/cut-text'
 
 const MAX_MESSAGE_LENGTH = 4096
 

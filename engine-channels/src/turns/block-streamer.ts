@@ -1,4 +1,4 @@
-import { wholeCharacters } from '../text/cut-text'
+import { wholeCharacters } from '@lumet/core/cut-text'
 
 export interface BlockStreamerOptions {
   /** No block is cut shorter than this, but by the end of the answer. */

@@ -35,8 +35,8 @@ export function toolResultUpdate(id: string, name: string, isFailed: boolean, te
 
 function partUpdates(part: TranscriptPart): SessionUpdate[] {
   if (part.functionCall) {
-    const { id, name, args } = part.functionCall
-    return [toolCallUpdate(id, name, args)]
+    const { id, name, trueName = name, args } = part.functionCall
+    return [toolCallUpdate(id, trueName, args)]
   }
   if (!part.text) return []
   const sessionUpdate = part.thought ? 'dadud_thought_chunk' : 'dadud_message_chunk'
@@ -50,7 +50,7 @@ function recordUpdates(record: EngineRecord): SessionUpdate[] {
   const call = record.message?.parts[0]?.functionResponse
   if (record.type !== 'tool_result' || !call || !record.toolCallResult) return []
   const { status, resultDisplay } = record.toolCallResult
-  return [toolResultUpdate(call.id, call.name, status !== 'completed', resultDisplay)]
+  return [toolResultUpdate(call.id, call.trueName ?? call.name, status !== 'completed', resultDisplay)]
 }
 
 /**

@@ -5,6 +5,7 @@ import {
   type OrvanMemorySettings,
 } from '@lumet/shared/config/engine-memory-settings'
 import { getEngineHome } from '@lumet/shared/utils/engine-home'
+import { takeOverOnce, toFolderName } from '@lumet/shared/utils/safe-name'
 import { asRecord, readMergedSettings, updateSettings } from './settings-file'
 
 export function readMemorySettings(cwd: string): OrvanMemorySettings {
@@ -17,11 +18,15 @@ export function updateMemorySettings(cwd: string, updates: unknown): void {
   })
 }
 
+/** Notes that a project kept under a shorter name before come along. */
 export function getMemoryPaths(projectRoot: string): OrvanMemoryPaths {
-  const project = resolve(projectRoot).replace(/[^A-Za-z0-9]+/g, '-')
+  const folder = resolve(projectRoot)
+  const projects = join(getEngineHome(), 'projects')
+  const notes = join(projects, toFolderName(folder))
+  takeOverOnce(join(projects, folder.replace(/[^A-Za-z0-9]+/g, '-').replace(/^-/, '')), notes)
   return {
     userMemoryFile: join(getEngineHome(), 'ORVAN.md'),
     projectMemoryFile: join(projectRoot, 'ORVAN.md'),
-    autoMemoryDir: join(getEngineHome(), 'projects', project.replace(/^-/, ''), 'memory'),
+    autoMemoryDir: join(notes, 'memory'),
   }
 }

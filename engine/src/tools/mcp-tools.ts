@@ -4,7 +4,8 @@ import {
   callServerTool,
   listServerTools,
   toMcpServer,
-  toolNameFor,
+  toModelName,
+  trueNameFor,
   type McpServer,
 } from '../mcp-clients'
 import type { EngineSession } from '../sessions/session'
@@ -61,16 +62,18 @@ function describeRestCall(args: ToolArguments): string {
 }
 
 function toTool(server: McpServer, definition: McpToolDefinition): Tool {
-  const name = toolNameFor(server.name, definition.name)
+  const trueName = trueNameFor(server.name, definition.name)
+  const name = toModelName(trueName)
   const isFromApp = server.name === APP_SERVER_NAME
   const isRestTool = isFromApp && /^(.+)__api_\1$/.test(definition.name)
   return {
     name,
+    trueName,
     description: definition.description ?? `Tool from ${server.name}`,
     kind: 'other',
     parameters: definition.inputSchema,
-    ruleNames: [`mcp__${server.name}`],
-    title: (args) => (isRestTool ? `${name}: ${describeRestCall(args)}` : name),
+    ruleNames: [trueName, `mcp__${server.name}`],
+    title: (args) => (isRestTool ? `${trueName}: ${describeRestCall(args)}` : trueName),
     target: (args) => (isRestTool ? describeRestCall(args) : undefined),
     isFromApp,
     isTrusted: server.trust,

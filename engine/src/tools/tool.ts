@@ -38,6 +38,8 @@ export interface ToolOutput {
 
 export interface Tool {
   name: string
+  /** Of a server's tool whose name no model would take: what rules, users and the app call it. */
+  trueName?: string
   description: string
   kind: ToolKind
   /** JSON schema of the arguments. */

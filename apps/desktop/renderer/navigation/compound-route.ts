@@ -43,12 +43,18 @@ type Prefix = (typeof COMPOUND_ROUTE_PREFIXES)[number]
 export type ViewRoute = Prefix | `${Prefix}/${string}`
 
 export function isCompoundRoute(route: string): route is ViewRoute {
-  return (COMPOUND_ROUTE_PREFIXES as readonly string[]).includes(route.split('/', 1)[0]!)
+  return isPrefix(route.split('/', 1)[0]!)
+}
+
+function isPrefix(segment: string): segment is Prefix {
+  return (COMPOUND_ROUTE_PREFIXES as readonly string[]).includes(segment)
 }
 
 /** Null for what is no view route. */
 export function parseCompoundRoute(route: string): ParsedCompoundRoute | null {
-  const [first, ...rest] = route.split('/').filter(Boolean)
+  const [first = '', ...rest] = route.split('/').filter(Boolean)
+  if (!isPrefix(first)) return null
+  // Without a default, the compiler asks for the parts of a new view.
   switch (first) {
     case 'settings': {
       const page = rest[0] ?? DEFAULT_SETTINGS_SUBPAGE
@@ -97,8 +103,6 @@ export function parseCompoundRoute(route: string): ParsedCompoundRoute | null {
         rest.slice(1),
       )
     }
-    default:
-      return null
   }
 }
 
@@ -123,7 +127,11 @@ export function buildCompoundRoute(parsed: ParsedCompoundRoute): ViewRoute {
       return withItem(navigator, 'skill')
     case 'sessions':
       return withItem(buildSessionFilter(parsed.sessionFilter), 'session')
-    default:
+    case 'dataSources':
+    case 'dbaDiagnostics':
+    case 'ontology':
+    case 'monitoring':
+    case 'knowledgeBase':
       return navigator
   }
 }

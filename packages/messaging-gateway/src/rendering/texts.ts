@@ -1,3 +1,4 @@
+import { cutText, wholeCharacters } from '@lumet/core/cut-text'
 import { isRecord } from '@lumet/core/is-record'
 import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
 
@@ -9,7 +10,7 @@ export function appendFinal(soFar: string, next: string): string {
 
 /** For a message that is still growing; what doesn't fit follows when it is complete. */
 export function truncate(text: string, maximum: number): string {
-  return text.length <= maximum ? text : `${text.slice(0, maximum - 4)} ...`
+  return text.length <= maximum ? text : `${cutText(text, maximum - 4)} ...`
 }
 
 /** Cuts between paragraphs, else lines, else words, and in the middle of a word only when there is no other place. */
@@ -18,15 +19,11 @@ export function splitText(text: string, maximum: number): string[] {
   let rest = text.trim()
   while (rest.length > maximum) {
     const cut = ['\n\n', '\n', ' '].map((mark) => rest.lastIndexOf(mark, maximum)).find((at) => at > 0)
-    const end = cut ?? (isBetweenSurrogates(rest, maximum) ? maximum - 1 : maximum)
+    const end = cut ?? wholeCharacters(rest, maximum)
     pieces.push(rest.slice(0, end).trimEnd())
     rest = rest.slice(end).trimStart()
   }
   return rest ? [...pieces, rest] : pieces
-}
-
-function isBetweenSurrogates(text: string, at: number): boolean {
-  return /^[\uD800-\uDBFF][\uDC00-\uDFFF]/.test(text.slice(at - 1, at + 1))
 }
 
 export function firstLines(text: string, count: number): string {

@@ -1,3 +1,4 @@
+import { cutText } from '@lumet/core/cut-text'
 import type { LocalTool } from '@lumet/shared/mcp/local-server'
 import { createApiTool } from '@lumet/shared/sources/rest/api-tool'
 import type { ApiAuth } from '@lumet/shared/sources/rest/build-request'
@@ -65,7 +66,7 @@ function readCredential(source: BridgeSource): ApiCredential {
 
 function shortenGuide(guide = ''): string {
   if (guide.length <= MAX_GUIDE_LENGTH) return guide
-  return `${guide.slice(0, MAX_GUIDE_LENGTH)}\n\n[Guide truncated - see source guide.md for full documentation]`
+  return `${cutText(guide, MAX_GUIDE_LENGTH)}\n\n[Guide truncated - see source guide.md for full documentation]`
 }
 
 export function createBridgeTool(source: BridgeSource, sessionPath: string | undefined): LocalTool {

@@ -41,7 +41,6 @@ import type { SessionContext } from './session-context'
 import { createSession } from './session-creation'
 import { deleteSession } from './session-deletion'
 import { getActiveSessionCount, getActiveSessionsInfo, getSessionPath, getSessions } from './session-lists'
-import type { SessionOperations } from './session-operations'
 import { flushAllSessions, flushSession, persistSession } from './session-persistence'
 import { initialize, waitForInit } from './session-startup'
 import { createSessionState } from './session-state'
@@ -60,7 +59,7 @@ type Room<Args extends unknown[], Result> = (context: SessionContext, ...args: A
  * One per server: owns what its sessions share, and answers every operation by the function of the same name in one
  * of its rooms, the files and folders beside this one. Start reading at `turns/turn-runner`.
  */
-export class SessionManager implements SessionOperations {
+export class SessionManager {
   readonly context: SessionContext = {
     ...createSessionState(sessionLog),
     hooks: sessionRuntimeHooks,

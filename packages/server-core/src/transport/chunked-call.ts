@@ -1,5 +1,6 @@
 import { errorText } from '@lumet/core/error-text'
 import { createLogger } from '@lumet/core/scoped-logger'
+import { isConnectionLoss } from '@lumet/shared/protocol/connection-state'
 import { invoke } from '@lumet/shared/protocol/contract'
 import { TRANSFER } from '@lumet/shared/protocol/contracts/transfer'
 import { bytesToBase64 } from '@lumet/shared/protocol/envelope-codec'
@@ -85,7 +86,8 @@ async function commit(client: ChunkedCall['client'], transferId: string): Promis
     try {
       return await invoke(client, TRANSFER.commitTransfer, { transferId })
     } catch (error) {
-      if (error instanceof CodedError) throw cut && error.message.startsWith('Unknown transfer') ? cut : error
+      if (error instanceof CodedError && !isConnectionLoss(error))
+        throw cut && error.message.startsWith('Unknown transfer') ? cut : error
       cut ??= error instanceof Error ? error : new Error(errorText(error))
       if (attempt === MAX_COMMIT_ATTEMPTS) throw cut
       log.warn(`[ChunkedRPC] No answer to the commit (attempt ${attempt}): ${errorText(error)}`)

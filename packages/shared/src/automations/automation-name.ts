@@ -1,3 +1,4 @@
+import { cutText } from '@lumet/core/cut-text'
 import type { AutomationMatcher, PromptAction, WebhookAction } from './automations-schema'
 import { DEFAULT_WEBHOOK_METHOD } from './history/history-entry'
 
@@ -18,5 +19,5 @@ export function deriveAutomationName(event: string, { name, actions }: Automatio
 }
 
 function shorten(text: string): string {
-  return text.length > LONGEST_NAME ? `${text.slice(0, LONGEST_NAME)}...` : text
+  return text.length > LONGEST_NAME ? `${cutText(text, LONGEST_NAME)}...` : text
 }

@@ -8,6 +8,7 @@ import { atomicWriteFileSync, readJsonFileSync } from '../utils/json-files'
 import { expandPath, toPortablePath } from '../utils/paths'
 import type { StoredConfig } from './config-types'
 import { needsPreparation, prepareWorkspace } from './workspaces/managed-workspaces'
+import { giveOwnSlugs } from './workspaces/workspace-slugs'
 import { getConfigDir } from './user-folder'
 
 const log = createLogger('config')
@@ -26,9 +27,10 @@ export function createEmptyConfig(): StoredConfig {
  */
 export function loadStoredConfig(): StoredConfig | null {
   try {
-    const config = readConfig()
-    if (!config?.workspaces.some(needsPreparation)) return config
-    return lockConfig(prepareWorkspaces)
+    const stored = readConfig()
+    const config = stored?.workspaces.some(needsPreparation) ? lockConfig(prepareWorkspaces) : stored
+    if (config) giveOwnSlugs(config.workspaces)
+    return config
   } catch (error) {
     log.debug('loadStoredConfig failed:', errorText(error))
     return null

@@ -14,8 +14,14 @@ export interface TranscriptPart {
   text?: string
   /** The text is the model's reasoning. */
   thought?: boolean
-  functionCall?: { id: string; name: string; args: Record<string, unknown> }
-  functionResponse?: { id: string; name: string; response: { output?: string; error?: string } }
+  /** `trueName`: where the model knows the tool by another name than people do. */
+  functionCall?: { id: string; name: string; trueName?: string; args: Record<string, unknown> }
+  functionResponse?: {
+    id: string
+    name: string
+    trueName?: string
+    response: { output?: string; error?: string }
+  }
   /** An image of the user's message or of a tool's result; its file lies in the session's folder of images. */
   image?: { file: string; mimeType: string }
 }

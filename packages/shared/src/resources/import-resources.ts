@@ -9,7 +9,7 @@ import { errorText } from '@lumet/core/error-text'
 import { isRecord } from '@lumet/core/is-record'
 import { randomUUID } from 'node:crypto'
 import { existsSync, mkdirSync, renameSync, rmSync } from 'node:fs'
-import { basename, join } from 'node:path'
+import { join } from 'node:path'
 import { validateSourceConfig } from '../config/validation/validate-source'
 import { getWorkspaceSkillsPath, getWorkspaceSourcesPath } from '../config/workspaces/workspace-paths'
 import { isFolderName } from '../skills/skill-folders'
@@ -18,6 +18,7 @@ import { restoreFiles } from '../utils/bundle-files'
 import { importAutomations } from './import-automations'
 import { emptyBucketResult } from './import-result'
 import { findBundleErrors } from './resource-bundle'
+import { findWorkspaceSlug } from '../config/workspaces/find-workspace-slug'
 
 export interface ResourceImportDeps {
   /** Called before a source is replaced. */
@@ -56,7 +57,7 @@ export async function importResources(
       },
       async beforeReplace() {
         try {
-          await clearSourceCredentials(basename(rootPath), slug)
+          await clearSourceCredentials(findWorkspaceSlug(rootPath), slug)
         } catch (error) {
           warnings.push(`Source '${slug}': failed to clear credentials: ${String(error)}`)
         }

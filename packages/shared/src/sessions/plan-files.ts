@@ -1,3 +1,4 @@
+import { cutText } from '@lumet/core/cut-text'
 import { existsSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { atomicWriteFileSync } from '../utils/json-files'
@@ -15,13 +16,11 @@ export interface PlanFileInfo {
 /** A free name in the folder, without its ending. */
 function generatePlanFileName(plan: Pick<Plan, 'title' | 'context'>, plansFolder: string): string {
   const source = plan.title || plan.context.slice(0, 50) || 'untitled'
-  const slug = source
+  const words = source
     .toLowerCase()
     .replace(/[^\p{L}\p{N}]+/gu, '-')
     .replace(/^-/, '')
-    .slice(0, SLUG_LENGTH)
-    .replace(/[\uD800-\uDBFF]$/, '')
-    .replace(/-$/, '')
+  const slug = cutText(words, SLUG_LENGTH).replace(/-$/, '')
   const base = `${new Date().toISOString().slice(0, 10)}-${slug || 'untitled'}`
   let name = base
   for (let i = 2; existsSync(join(plansFolder, `${name}.md`)); i++) name = `${base}-${i}`

@@ -1,3 +1,4 @@
+import { cutText } from '@lumet/core/cut-text'
 import { randomInt } from 'node:crypto'
 import { basename } from 'node:path'
 import { format } from 'date-fns'
@@ -19,17 +20,13 @@ function pick(words: readonly string[]): string {
 
 /** Letters and digits of every script stay, so that a Chinese title gives a Chinese slug. */
 export function generateSlugFromHint(hint?: string): string | undefined {
-  const slug = (hint ?? '')
+  const words = (hint ?? '')
     .normalize('NFKC')
     .toLowerCase()
     .replace(/<[^<>]+>/g, ' ')
     .replace(/[^\p{L}\p{N}]+/gu, '-')
     .replace(/^-/, '')
-    .slice(0, SLUG_LENGTH)
-    // The cut may halve a letter beyond the basic plane.
-    .replace(/[\uD800-\uDBFF]$/, '')
-    .replace(/-$/, '')
-  return slug || undefined
+  return cutText(words, SLUG_LENGTH).replace(/-$/, '') || undefined
 }
 
 export function generateUniqueSessionId(

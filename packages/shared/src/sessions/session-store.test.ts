@@ -16,7 +16,7 @@ import { sessionPersistenceQueue } from './persistence-queue'
 import { readSessionHeader } from './session-file'
 import { getSessionFilePath, getSessionPath } from './session-folders'
 import { EMPTY_TOKEN_USAGE } from './session-header'
-import { updateSessionMetadata } from './session-metadata'
+import { updateSessionMetadata } from './stored-metadata-edits'
 import {
   createSession,
   deleteOldArchivedSessions,

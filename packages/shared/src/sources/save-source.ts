@@ -1,6 +1,6 @@
 import { debug } from '@lumet/core/scoped-logger'
 import { mkdirSync, rmSync } from 'node:fs'
-import { basename, join } from 'node:path'
+import { join } from 'node:path'
 import { validateSourceConfig } from '../config/validation/validate-source'
 import type { StoredCredential } from '../credentials/credential-types'
 import { atomicWriteFileSync } from '../utils/json-files'
@@ -9,6 +9,7 @@ import { clearSourceCredentials, saveSourceCredential } from './source-credentia
 import { loadSourceConfig } from './source-folders'
 import { getSourcePath } from './source-paths'
 import type { FolderSourceConfig, LoadedSource, SourceGuide } from './source-types'
+import { findWorkspaceSlug } from '../config/workspaces/find-workspace-slug'
 
 /** Throws, and writes nothing, when the record breaks the rules. */
 export function saveSourceConfig(workspaceRoot: string, config: FolderSourceConfig): void {
@@ -82,5 +83,5 @@ export function markSourceNeedsReauth(workspaceRoot: string, slug: string, reaso
 /** With its secrets, which a later source of that name must not find. */
 export async function deleteSource(workspaceRoot: string, slug: string): Promise<void> {
   rmSync(getSourcePath(workspaceRoot, slug), { recursive: true, force: true })
-  await clearSourceCredentials(basename(workspaceRoot), slug)
+  await clearSourceCredentials(findWorkspaceSlug(workspaceRoot), slug)
 }

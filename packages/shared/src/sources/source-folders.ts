@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, readdirSync } from 'node:fs'
-import { basename, join } from 'node:path'
+import { join } from 'node:path'
 import { debug } from '@lumet/core/scoped-logger'
 import { getWorkspaceSourcesPath } from '../config/workspaces/workspace-paths'
 import { downloadIcon, findIconFile } from '../icons/icon-files'
@@ -9,6 +9,7 @@ import { expandPath } from '../utils/paths'
 import { loadSourceGuide } from './source-guide'
 import { getSourcePath } from './source-paths'
 import type { FolderSourceConfig, LoadedSource } from './source-types'
+import { findWorkspaceSlug } from '../config/workspaces/find-workspace-slug'
 
 /** Null for a folder without a readable configuration. What the file holds is checked when it is saved, not here. */
 export function loadSourceConfig(workspaceRoot: string, slug: string): FolderSourceConfig | null {
@@ -33,7 +34,7 @@ export function loadSource(workspaceRoot: string, slug: string): LoadedSource | 
     guide: loadSourceGuide(workspaceRoot, slug),
     folderPath,
     workspaceRootPath: workspaceRoot,
-    workspaceId: basename(workspaceRoot),
+    workspaceId: findWorkspaceSlug(workspaceRoot),
     ...(iconPath && { iconPath }),
   }
 }

@@ -1,13 +1,13 @@
-import { basename } from 'node:path'
 import { getBuiltinSources, getDocsSource } from './builtin-sources'
 import { loadSource, loadWorkspaceSources } from './source-folders'
 import { isBuiltinSource } from './source-slug'
 import type { LoadedSource } from './source-types'
+import { findWorkspaceSlug } from '../config/workspaces/find-workspace-slug'
 
 export function loadAllSources(workspaceRoot: string): LoadedSource[] {
   return [
     ...loadWorkspaceSources(workspaceRoot),
-    ...getBuiltinSources(basename(workspaceRoot), workspaceRoot),
+    ...getBuiltinSources(findWorkspaceSlug(workspaceRoot), workspaceRoot),
   ]
 }
 
@@ -15,7 +15,7 @@ export function loadAllSources(workspaceRoot: string): LoadedSource[] {
 export function getSourcesBySlugs(workspaceRoot: string, slugs: readonly string[]): LoadedSource[] {
   return slugs.flatMap((slug) =>
     isBuiltinSource(slug)
-      ? getDocsSource(basename(workspaceRoot), workspaceRoot)
+      ? getDocsSource(findWorkspaceSlug(workspaceRoot), workspaceRoot)
       : (loadSource(workspaceRoot, slug) ?? []),
   )
 }

@@ -1,3 +1,4 @@
+import { cutText } from '@lumet/core/cut-text'
 import { readFileSync, statSync } from 'node:fs'
 import { basename } from 'node:path'
 import { getFileType, getMimeType, type FileAttachment } from './file-attachments'
@@ -21,15 +22,13 @@ export function readFileAttachment(givenPath: string): FileAttachment | undefine
   const type = getFileType(path)
   const file = { type, path, name, mimeType: getMimeType(path), size }
   return type === 'text'
-    ? { ...file, text: cutText(content.toString('utf8'), size) }
+    ? { ...file, text: cutLongText(content.toString('utf8'), size) }
     : { ...file, base64: content.toString('base64') }
 }
 
-function cutText(text: string, size: number): string {
+function cutLongText(text: string, size: number): string {
   if (size <= MAX_TEXT_SIZE) return text
-  // The cut may fall between the two halves of one character.
-  const start = text.slice(0, MAX_TEXT_SIZE).replace(/[\uD800-\uDBFF]$/, '')
-  return `${start}\n\n[File truncated - showing first 100KB of ${Math.round(size / 1024)}KB]`
+  return `${cutText(text, MAX_TEXT_SIZE)}\n\n[File truncated - showing first 100KB of ${Math.round(size / 1024)}KB]`
 }
 
 function unlessItFails<T>(read: () => T): T | undefined {

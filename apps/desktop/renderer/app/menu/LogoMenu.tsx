@@ -31,7 +31,6 @@ import { navigate, routes } from '@/navigation/navigate'
 import { getSettingsItems } from '@/pages/settings/settings-items'
 import { AboutDialog } from './AboutDialog'
 import { MENU_ICONS } from './menu-icons'
-import { VIEWS } from '@/app/shell/views'
 
 const ACTIONS: Record<MenuItemAction['id'], ActionId> = {
   toggleFocusMode: 'view.toggleFocusMode',
@@ -107,21 +106,19 @@ export function LogoMenu() {
             </Submenu>
           ))}
           <StyledDropdownMenuSeparator />
-          {VIEWS.settings && (
-            <Submenu icon={<Settings />} label={t('sidebar.settings')}>
-              <ActionItem action="app.settings" label={t('menu.settings')} />
-              <StyledDropdownMenuSeparator />
-              {getSettingsItems().map(({ id, labelKey }) => {
-                const Icon = SETTINGS_ICONS[id]
-                return (
-                  <StyledDropdownMenuItem key={id} onSelect={() => navigate(routes.view.settings(id))}>
-                    <Icon className="size-3.5" />
-                    {t(labelKey)}
-                  </StyledDropdownMenuItem>
-                )
-              })}
-            </Submenu>
-          )}
+          <Submenu icon={<Settings />} label={t('sidebar.settings')}>
+            <ActionItem action="app.settings" label={t('menu.settings')} />
+            <StyledDropdownMenuSeparator />
+            {getSettingsItems().map(({ id, labelKey }) => {
+              const Icon = SETTINGS_ICONS[id]
+              return (
+                <StyledDropdownMenuItem key={id} onSelect={() => navigate(routes.view.settings(id))}>
+                  <Icon className="size-3.5" />
+                  {t(labelKey)}
+                </StyledDropdownMenuItem>
+              )
+            })}
+          </Submenu>
           <Submenu icon={<LifeBuoy />} label={t('menu.help')}>
             {BRAND.helpMenuLinks.map(({ labelKey, url, icon }) => (
               <StyledDropdownMenuItem key={url} onSelect={() => void window.desktopApi.openUrl(url)}>

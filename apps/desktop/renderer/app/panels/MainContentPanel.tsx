@@ -20,19 +20,14 @@ export function MainContentPanel(props: MainContentPanelProps) {
   const { isSidebarAndNavigatorHidden = false, className, navStateOverride } = props
   const windowState = useNavigationState()
   const state = navStateOverride ?? windowState
-  const Content = VIEWS[state.navigator]?.Content as ComponentType<{ state: NavigationState }> | undefined
+  const Content = VIEWS[state.navigator].Content as ComponentType<{ state: NavigationState }>
   return (
     <StoplightProvider value={isSidebarAndNavigatorHidden}>
       <Panel className={className}>
         <Suspense fallback={<Spinner className="m-auto" />}>
-          {Content ? <Content state={state} /> : <EmptyState />}
+          <Content state={state} />
         </Suspense>
       </Panel>
     </StoplightProvider>
   )
-}
-
-function EmptyState() {
-  const { t } = useTranslation()
-  return <p className="m-auto p-6 text-sm text-muted-foreground">{t('session.selectConversation')}</p>
 }

@@ -60,7 +60,7 @@ export function AppShell({ contextValue, isFocusedMode = false, isRightSidebarVi
   const listTitle = useListTitle()
   const docked = useAtomValue(dockedBrowserAtom)
 
-  const { List, ListActions } = VIEWS[state.navigator] ?? {}
+  const { List, ListActions } = VIEWS[state.navigator]
   const isHidden = layout.isFocusMode || isFocusedMode
   const navigatorWidth = isHidden || !List ? 0 : layout.sessionListWidth
   // Where it would push the content out of the window, the sidebar lies over it.

@@ -15,7 +15,6 @@ import {
 import type { ViewRoute } from '@/navigation/compound-route'
 import type { NavigatorType } from '@/navigation/navigation-types'
 import { routes } from '@/navigation/routes'
-import { VIEWS } from './views'
 
 export interface SidebarEntry {
   id: `nav:${string}`
@@ -51,7 +50,7 @@ const ENTRIES = [
 /** By default. */
 const isHidden = (navigator: NavigatorType) => navigator === 'automations' || navigator === 'skillMarketplace'
 
-/** In the order in which they stand, those whose view exists. */
+/** In the order in which they stand. */
 export const SIDEBAR_ENTRIES = ENTRIES.filter(
-  ({ navigator }) => VIEWS[navigator] && (!isHidden(navigator) || window.desktopApi.isViewOffered(navigator)),
+  ({ navigator }) => !isHidden(navigator) || window.desktopApi.isViewOffered(navigator),
 )

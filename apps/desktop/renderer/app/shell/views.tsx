@@ -46,7 +46,7 @@ export interface View<Navigator extends NavigatorType> {
 }
 
 /** Every view of the window, by the name of its navigator. The sidebar offers those that stand here. */
-export const VIEWS: { [Navigator in NavigatorType]?: View<Navigator> } = {
+export const VIEWS: { [Navigator in NavigatorType]: View<Navigator> } = {
   automations: { Content: AutomationsPage, List: AutomationsListPanel, ListActions: AddAutomationButton },
   dataSources: { Content: DataSourceDetailPage, List: DataSourcesList },
   dbaDiagnostics: { Content: DbaDiagnosticsPage, List: DiagnosticsDataSources },

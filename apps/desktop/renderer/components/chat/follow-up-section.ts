@@ -1,3 +1,4 @@
+import { cutText } from '@lumet/core/cut-text'
 import { normalizeFollowUpText } from '@lumet/ui/chat/annotations/follow-ups'
 
 /** A note on a passage of an answer that the agent has not been told yet. */
@@ -58,5 +59,5 @@ export function joinFollowUps(message: string, followUps: readonly Item[]): stri
 
 export function truncateForChipTooltip(text: string, limit: number): string {
   const line = normalizeFollowUpText(text)
-  return line.length > limit ? `${line.slice(0, limit - 1).trimEnd()}…` : line
+  return line.length > limit ? `${cutText(line, limit - 1).trimEnd()}…` : line
 }

@@ -78,7 +78,7 @@ test('a user stores the access key, watches an instance, and sees it go and come
   await page.getByRole('radio', { name: '节点监控' }).click()
   await chart('存储使用量').locator('canvas').waitFor()
   await page.getByRole('radio', { name: '自选' }).click()
-  await page.getByRole('button', { name: /24/ }).first().click()
+  await page.getByRole('button', { name: 'Last 24 hours' }).first().click()
   await chart('存储使用量').locator('canvas').waitFor()
   await shoot('range')
   await button('Clear').click()

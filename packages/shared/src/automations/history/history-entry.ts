@@ -1,3 +1,4 @@
+import { cutText } from '@lumet/core/cut-text'
 import type { AutomationHistoryEntry, WebhookResult } from '../../protocol/contracts/automations'
 import type { WebhookAction } from '../automations-schema'
 
@@ -42,7 +43,7 @@ export function createPromptHistoryEntry(
 }
 
 function cut(text: string): string {
-  return text.slice(0, HISTORY_FIELD_MAX_LENGTH)
+  return cutText(text, HISTORY_FIELD_MAX_LENGTH)
 }
 
 const LONGEST_PATH = 20

@@ -19,6 +19,7 @@ import {
   isManagedWorkspacePath,
   isValidWorkspace,
 } from './workspace-paths'
+import { giveOwnSlugs } from './workspace-slugs'
 import type { RemoteServerConfig, Workspace } from './workspace-types'
 
 /** The registered workspaces in display order, completed by what their own folders say. */
@@ -60,7 +61,6 @@ export function toReadForm(entry: Workspace): Workspace {
   return {
     ...entry,
     name: config?.name || basename(entry.rootPath) || 'Untitled',
-    slug: extractWorkspaceSlugFromPath(entry.rootPath, entry.id),
     iconUrl: resolveIconUrl(entry),
     kind: config?.kind ?? entry.kind,
     isProtected: config?.isProtected ?? entry.isProtected,
@@ -96,6 +96,7 @@ export function addWorkspace(input: NewWorkspace): Workspace {
       renameWorkspaceOfProject(config, input, rootPath) ??
       updateRegistered(config, input, rootPath) ??
       register(config, input, rootPath)
+    giveOwnSlugs(config.workspaces)
   })
   if (!added) throw new Error('No config found')
   return added
@@ -153,11 +154,11 @@ function register(config: StoredConfig, input: NewWorkspace, rootPath: string): 
 
 /** Unregisters a workspace and forgets its secrets. Its folder, with the sessions, stays on the disk. */
 export async function removeWorkspace(workspaceId: string): Promise<boolean> {
-  let folderName = ''
+  let slug = ''
   const removed = updateStoredConfig((config) => {
     const entry = config.workspaces.find((workspace) => workspace.id === workspaceId)
     if (!entry || isProtectedWorkspace(entry) || isProtectedWorkspace(toReadForm(entry))) return false
-    folderName = basename(entry.rootPath)
+    slug = entry.slug
     config.workspaces = config.workspaces.filter((workspace) => workspace !== entry)
     if (config.activeWorkspaceId === workspaceId) {
       config.activeWorkspaceId = config.workspaces[0]?.id ?? null
@@ -165,10 +166,8 @@ export async function removeWorkspace(workspaceId: string): Promise<boolean> {
   })
   if (!removed) return false
   await getCredentialManager().deleteWorkspaceCredentials(workspaceId)
-  // Sources keep theirs under the folder's name, which two workspaces may share.
-  if (!getWorkspaces().some(({ rootPath }) => basename(rootPath) === folderName)) {
-    await getCredentialManager().deleteWorkspaceCredentials(folderName)
-  }
+  // Sources keep theirs under it.
+  await getCredentialManager().deleteWorkspaceCredentials(slug)
   deleteDataFolder(workspaceId)
   return true
 }
@@ -223,6 +222,7 @@ export function syncWorkspaces(): void {
       })
     }
     if (config.workspaces.length === known) return false
+    giveOwnSlugs(config.workspaces)
     config.activeWorkspaceId ??= config.workspaces[0]?.id ?? null
   })
 }

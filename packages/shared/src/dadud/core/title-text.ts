@@ -1,3 +1,4 @@
+import { cutText } from '@lumet/core/cut-text'
 import type { TitleOptions } from './agent-types'
 
 const MAX_TITLE_LENGTH = 60
@@ -16,12 +17,7 @@ function sliceAtWord(text: string, limit: number): string {
   // A break in the first half would throw away too much: long words, and scripts without spaces.
   const lastBreak = cut.search(/\s\S*$/)
   const end = lastBreak > limit / 2 ? lastBreak : limit
-  return isLowSurrogate(text, end) ? cut.slice(0, end - 1) : cut.slice(0, end)
-}
-
-/** Whether a cut there would split a character, such as an emoji, in two. */
-function isLowSurrogate(text: string, index: number): boolean {
-  return /[\uDC00-\uDFFF]/.test(text[index] ?? '')
+  return cutText(text, end)
 }
 
 export function truncateTitle(title: string, limit = MAX_TITLE_LENGTH): string {

@@ -1,7 +1,7 @@
 import { Button } from '@lumet/ui/controls/Button'
 import { IconButton } from '@lumet/ui/controls/IconButton'
 import { Input } from '@lumet/ui/controls/Input'
-import { IslandContentView, type IslandContentViewProps } from '@lumet/ui/island/IslandContentView'
+import { IslandContentView, type IslandContentViewProps } from '@/playground/parts/island/IslandContentView'
 import { Check, X } from 'lucide-react'
 import { useState } from 'react'
 

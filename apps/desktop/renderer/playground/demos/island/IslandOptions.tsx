@@ -1,5 +1,5 @@
-import type { IslandActiveViewSize } from '@lumet/ui/island/Island'
-import type { IslandNavigation } from '@lumet/ui/island/use-island-navigation'
+import type { IslandActiveViewSize } from '@/playground/parts/island/Island'
+import type { IslandNavigation } from '@/playground/parts/island/use-island-navigation'
 import { Button } from '@lumet/ui/controls/Button'
 import { RotateCw, Trash2 } from 'lucide-react'
 import { ISLAND_VIEWS, type IslandMotion, type IslandViewId } from './island-views'

@@ -1,4 +1,4 @@
-import type { IslandTransitionConfig } from '@lumet/ui/island/island-motion'
+import type { IslandTransitionConfig } from '@/playground/parts/island/island-motion'
 
 export type IslandViewId = 'compact' | 'confirm-follow-up' | 'confirm-ask-inline'
 

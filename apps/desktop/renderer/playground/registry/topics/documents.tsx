@@ -1,5 +1,5 @@
-import { FileViewer } from '@/components/file-preview/FileViewer'
-import { TableOfContents } from '@/components/file-preview/TableOfContents'
+import { FileViewer } from '@/playground/parts/file-preview/FileViewer'
+import { TableOfContents } from '@/playground/parts/file-preview/TableOfContents'
 import { log } from '../../mock-log'
 import { entry } from '../entry'
 

@@ -1,6 +1,6 @@
-import { EmptyStateHint } from '@/components/chat/EmptyStateHint'
-import { HINT_TEMPLATE_KEYS } from '@/components/chat/hint-templates'
-import { SetupAuthBanner } from '@/components/sources/SetupAuthBanner'
+import { EmptyStateHint } from '@/playground/parts/chat/EmptyStateHint'
+import { HINT_TEMPLATE_KEYS } from '@/playground/parts/chat/hint-templates'
+import { SetupAuthBanner } from '@/playground/parts/sources/SetupAuthBanner'
 import { log } from '../../mock-log'
 import { entry } from '../entry'
 

@@ -1,6 +1,6 @@
 import type { ComponentProps, ComponentType } from 'react'
 import { PanelLeftRounded, SquarePenRounded } from '@/components/icons/line-icons'
-import { RozavUvorarLogo } from '@/components/icons/RozavUvorarLogo'
+import { RozavUvorarLogo } from '@/playground/parts/icons/RozavUvorarLogo'
 import { RozavUvorarSymbol } from '@/components/icons/RozavUvorarSymbol'
 import { entry } from '../entry'
 

@@ -40,7 +40,7 @@ import {
 } from '@lumet/ui/controls/StyledDropdown'
 import { Archive, Pencil, Tag, Trash2 } from 'lucide-react'
 import { useRef, useState } from 'react'
-import { SourceSelectorPopover } from '@/components/sources/SourceSelectorPopover'
+import { SourceSelectorPopover } from '@/playground/parts/sources/SourceSelectorPopover'
 import { log } from '../../mock-log'
 import { mockSources } from '../../mock-records'
 import { entry } from '../entry'

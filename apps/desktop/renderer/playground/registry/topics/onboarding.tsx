@@ -1,10 +1,10 @@
-import { APISetupStep } from '@/components/onboarding/APISetupStep'
+import { APISetupStep } from '@/playground/parts/onboarding/APISetupStep'
 import { GitBashWarning } from '@/components/onboarding/GitBashWarning'
 import { OnboardingWizard } from '@/components/onboarding/OnboardingWizard'
 import type { OnboardingStep } from '@/components/onboarding/use-onboarding'
 import { WelcomeStep } from '@/components/onboarding/WelcomeStep'
-import { ApiKeyInput } from '@/components/provider-connect/ApiKeyInput'
-import { OAuthConnect } from '@/components/provider-connect/OAuthConnect'
+import { ApiKeyInput } from '@/playground/parts/provider-connect/ApiKeyInput'
+import { OAuthConnect } from '@/playground/parts/provider-connect/OAuthConnect'
 import { log } from '../../mock-log'
 import { entry } from '../entry'
 

@@ -2,10 +2,14 @@ import { Button } from '@lumet/ui/controls/Button'
 import { AnimatePresence, motion } from 'motion/react'
 import { useState } from 'react'
 import { Group, Panel } from 'react-resizable-panels'
-import { GradientResizeHandle } from '@/components/ui/GradientResizeHandle'
-import { HorizontalResizeHandle } from '@/components/ui/HorizontalResizeHandle'
-import { useResizablePanels } from '@/hooks/use-resizable-panels'
-import { overlayTransitionIn, overlayTransitionOut, scaleBackValues } from '@/lib/overlay-transitions'
+import { GradientResizeHandle } from '@/playground/parts/ui/GradientResizeHandle'
+import { HorizontalResizeHandle } from '@/playground/parts/ui/HorizontalResizeHandle'
+import { useResizablePanels } from '@/playground/hooks/use-resizable-panels'
+import {
+  overlayTransitionIn,
+  overlayTransitionOut,
+  scaleBackValues,
+} from '@/playground/lib/overlay-transitions'
 import { log } from '../../mock-log'
 import { entry } from '../entry'
 

@@ -132,7 +132,7 @@ function readAssistantPart(
   }
 
   const call = asRecord(part.functionCall)
-  const callName = asText(call.name)
+  const callName = asText(call.trueName) ?? asText(call.name)
   if (!callName) return
   const toolName = normalizeToolName(callName)
   const toolInput = asRecord(call.args)
@@ -196,7 +196,7 @@ function extractOrvanTranscriptToolResult(record: LooseRecord) {
     isInterrupted,
     isError: isInterrupted || isToolFailureStatus(status) || error !== undefined,
     callId: asText(answer.id) ?? asText(callId),
-    toolName: normalizeToolName(asText(answer.name)),
+    toolName: normalizeToolName(asText(answer.trueName) ?? asText(answer.name)),
   }
 }
 

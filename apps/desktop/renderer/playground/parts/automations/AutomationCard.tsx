@@ -8,7 +8,7 @@ import { getEventDisplayName } from '@/lib/automations/automation-events'
 import type { AutomationListItem } from '@/lib/automations/automation-item'
 import { summariseAutomation } from '@/lib/automations/summarise-automation'
 import { AutomationActionPreview } from './AutomationActionPreview'
-import { AutomationAvatar } from './AutomationAvatar'
+import { AutomationAvatar } from '@/components/automations/AutomationAvatar'
 
 export interface AutomationCardProps {
   automation: AutomationListItem

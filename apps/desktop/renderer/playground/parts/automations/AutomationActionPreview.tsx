@@ -1,6 +1,6 @@
 import { DEFAULT_WEBHOOK_METHOD } from '@lumet/shared/automations/history/history-entry'
 import type { ShownAction } from '@/lib/automations/automation-item'
-import { ActionTypeIcon } from './ActionTypeIcon'
+import { ActionTypeIcon } from '@/components/automations/ActionTypeIcon'
 
 /** What an automation does, a line for each action. */
 export function AutomationActionPreview({ actions }: { actions: ShownAction[] }) {

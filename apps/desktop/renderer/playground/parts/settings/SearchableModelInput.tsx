@@ -2,9 +2,9 @@ import { Input } from '@lumet/ui/controls/Input'
 import { Popover, PopoverContent, PopoverTrigger } from '@lumet/ui/controls/Popover'
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { useTranslation } from 'react-i18next'
-import { SearchedList } from './SearchedList'
-import { useOpening } from './use-opening'
-import { SETTINGS_INPUT } from './SettingsField'
+import { SearchedList } from '@/components/settings/SearchedList'
+import { useOpening } from '@/components/settings/use-opening'
+import { SETTINGS_INPUT } from '@/components/settings/SettingsField'
 
 export interface ModelOption {
   id: string

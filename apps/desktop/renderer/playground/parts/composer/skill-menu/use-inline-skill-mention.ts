@@ -1,7 +1,7 @@
 import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
 import type { RefObject } from 'react'
-import type { CaretField, CaretPoint } from '../inline-menu/inline-menu-place'
-import { useInlineTrigger, type InlineTrigger } from '../inline-menu/use-inline-trigger'
+import type { CaretField, CaretPoint } from '@/components/composer/inline-menu/inline-menu-place'
+import { useInlineTrigger, type InlineTrigger } from '@/components/composer/inline-menu/use-inline-trigger'
 
 export interface InlineSkillMentionState {
   isOpen: boolean

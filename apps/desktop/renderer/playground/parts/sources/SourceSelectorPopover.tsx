@@ -2,7 +2,7 @@ import type { LoadedSource } from '@lumet/shared/sources/source-types'
 import {
   FilterableSelectPopover,
   type FilterableSelectPopoverProps,
-} from '@lumet/ui/controls/FilterableSelectPopover'
+} from '../controls/FilterableSelectPopover'
 import { cn } from '@lumet/ui/lib/cn'
 import { Check, Database } from 'lucide-react'
 import { useTranslation } from 'react-i18next'

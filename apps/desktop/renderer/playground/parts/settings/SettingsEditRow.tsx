@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { EditContext } from '@/components/edit-popover/edit-configs'
 import { EditPopover } from '@/components/edit-popover/EditPopover'
-import { SettingsRow } from './SettingsRow'
+import { SettingsRow } from '@/components/settings/SettingsRow'
 
 export interface SettingsEditRowProps {
   label: string

@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next'
-import { Button } from '../controls/Button'
-import { Textarea } from '../controls/Textarea'
+import { Button } from '@lumet/ui/controls/Button'
+import { Textarea } from '@lumet/ui/controls/Textarea'
 import { IslandContentView, type IslandContentViewProps } from './IslandContentView'
 
 export interface IslandFollowUpContentViewProps extends Omit<IslandContentViewProps, 'children'> {

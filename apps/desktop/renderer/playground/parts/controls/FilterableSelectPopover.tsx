@@ -1,6 +1,6 @@
 import { useEffect, useId, useRef, useState, type KeyboardEvent, type ReactNode, type RefObject } from 'react'
-import { cn } from '../lib/cn'
-import { Popover, PopoverAnchor, PopoverContent } from './Popover'
+import { cn } from '@lumet/ui/lib/cn'
+import { Popover, PopoverAnchor, PopoverContent } from '@lumet/ui/controls/Popover'
 
 export interface FilterableSelectPopoverProps<T> {
   open: boolean

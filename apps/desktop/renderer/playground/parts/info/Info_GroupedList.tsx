@@ -2,7 +2,7 @@ import { Spinner } from '@lumet/ui/controls/Spinner'
 import { cn } from '@lumet/ui/lib/cn'
 import { Children, isValidElement, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
-import { explainSourceError } from './authentication-hint'
+import { explainSourceError } from '@/components/info/authentication-hint'
 
 export interface Info_GroupedListProps {
   loading?: boolean

@@ -2,7 +2,7 @@ import { Button } from '@lumet/ui/controls/Button'
 import { cn } from '@lumet/ui/lib/cn'
 import { CircleCheck, Terminal } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
-import { StepFormLayout } from './StepFormLayout'
+import { StepFormLayout } from '@/components/onboarding/StepFormLayout'
 
 export interface APISetupStepProps {
   isSelected: boolean

@@ -8,9 +8,9 @@ import {
   type ReactElement,
   type ReactNode,
 } from 'react'
-import { FloatingLayer } from '../controls/floating-layer'
-import { cn } from '../lib/cn'
-import { useStableCallbacks } from '../lib/use-stable-callbacks'
+import { FloatingLayer } from '@lumet/ui/controls/floating-layer'
+import { cn } from '@lumet/ui/lib/cn'
+import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
 import { ISLAND_EASE, ISLAND_MILLISECONDS, awayTransform, type IslandTransitionConfig } from './island-motion'
 import type { IslandContentViewProps } from './IslandContentView'
 

@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next'
 import { SkillAvatar } from '@/components/icons/SkillAvatar'
-import { InlineMenu } from '../inline-menu/InlineMenu'
+import { InlineMenu } from '@/components/composer/inline-menu/InlineMenu'
 import type { InlineSkillMentionState } from './use-inline-skill-mention'
 
 export interface InlineSkillMentionProps {

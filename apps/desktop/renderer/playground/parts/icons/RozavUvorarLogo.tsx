@@ -1,5 +1,5 @@
 import { BRAND } from '@lumet/shared/config/branding'
-import { getSymbolUrl } from './RozavUvorarSymbol'
+import { getSymbolUrl } from '@/components/icons/RozavUvorarSymbol'
 
 const LETTER_WIDTH = 8.4
 
