@@ -1,6 +1,5 @@
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { Suspense, type ComponentType } from 'react'
-import { useTranslation } from 'react-i18next'
 import { useNavigationState } from '@/navigation/navigation-context'
 import type { NavigationState } from '@/navigation/navigation-types'
 import { Panel } from './Panel'
