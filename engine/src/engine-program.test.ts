@@ -247,8 +247,11 @@ test('a failing model is told in words that help, and what it had said is kept',
     'The model endpoint answered 401: Wrong key ***',
   )
   await expect(say(engine, sessionId, 'Two')).rejects.toThrow("The model's answer broke off")
-  expect(await say(engine, sessionId, 'Three')).toEqual({ stopReason: 'end_turn' })
-  expect(model.requests.at(-1)!.messages.map(({ content }) => content)).toContain('So far')
+  // Half a character, as old transcripts hold them, would make strict endpoints refuse the whole chat.
+  expect(await say(engine, sessionId, 'Three \uD83D')).toEqual({ stopReason: 'end_turn' })
+  const contents = model.requests.at(-1)!.messages.map(({ content }) => content)
+  expect(contents).toContain('So far')
+  expect(contents.at(-1)).toBe('Three \uFFFD')
 
   writeFileSync(join(homedir(), '.orvan', 'settings.json'), '{}')
   await expect(say(engine, sessionId, 'Four')).rejects.toThrow('No model is set up')

@@ -1,5 +1,6 @@
 import type { ServerResponse } from 'node:http'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { isScriptTarget, WITHIN_PAGE } from './auto-attach'
 import type { DebuggerEvent, DebuggerPipe } from './debugger-pipe'
 import { mayOpen } from './pane-address'
 import { sendPicture } from './pane-pictures'
@@ -241,8 +242,6 @@ export class BrowserPane implements Pane {
 
   async #prepareFrame(session: string): Promise<void> {
     const send = (method: string, params: object = {}) => this.target.pipe.send(method, params, session)
-    // A worklet would wait for the debugger all the same, without anybody to let it go on.
-    const within = [{ type: 'iframe' }, { type: 'worklet' }, { type: 'worker' }, { type: 'shared_worker' }]
     const documents = ['Request', 'Response'].map((requestStage) => ({
       urlPattern: '*',
       resourceType: 'Document',
@@ -259,12 +258,7 @@ export class BrowserPane implements Pane {
         send('Runtime.addBinding', { name, executionContextName: GUARD_WORLD }),
       ),
       send('Page.addScriptToEvaluateOnNewDocument', { ...script, runImmediately: true }),
-      send('Target.setAutoAttach', {
-        autoAttach: true,
-        waitForDebuggerOnStart: true,
-        flatten: true,
-        filter: within,
-      }),
+      send('Target.setAutoAttach', WITHIN_PAGE),
       send('Runtime.runIfWaitingForDebugger'),
     ])
   }
@@ -281,9 +275,9 @@ export class BrowserPane implements Pane {
         sessionId: string
         targetInfo: { targetId: string; type: string }
       }
-      const isWorklet = ['worklet', 'worker', 'shared_worker'].includes(targetInfo.type)
-      if (!isWorklet) this.#frames.set(sessionId, targetInfo.targetId)
-      const prepared = isWorklet
+      const isScript = isScriptTarget(targetInfo)
+      if (!isScript) this.#frames.set(sessionId, targetInfo.targetId)
+      const prepared = isScript
         ? this.target.pipe.send('Runtime.runIfWaitingForDebugger', {}, sessionId)
         : this.#prepareFrame(sessionId)
       prepared.catch(() => {

@@ -1,5 +1,6 @@
 import { randomBytes, randomInt } from 'node:crypto'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { attachTo, isScriptTarget, WITHIN_PAGE } from './auto-attach'
 import {
   browserFailure,
   endBrowser,
@@ -48,16 +49,6 @@ const CASCADE_STEP = 30
 /** Until then a window shows nothing, and after it an empty page of the app's. */
 const KNOWN_SOON_MS = 100
 const START_SIZE = '--window-size=1400,900'
-
-const attachTo = (...types: string[]) => ({
-  autoAttach: true,
-  waitForDebuggerOnStart: true,
-  flatten: true,
-  filter: types.map((type) => ({ type })),
-})
-
-/** A worklet would wait for the debugger all the same, without anybody to let it go on. */
-const WITHIN_PAGE = attachTo('iframe', 'worklet', 'worker', 'shared_worker')
 
 /** Owns the browser that shows the app's windows, and the windows. */
 export class WindowSet {
@@ -178,7 +169,7 @@ export class WindowSet {
     if (method === 'Target.attachedToTarget') {
       const { sessionId, targetInfo } = params as { sessionId: string; targetInfo: TargetInfo }
       const owner = window ?? frameOwner
-      const attaching = ['worklet', 'worker', 'shared_worker'].includes(targetInfo.type)
+      const attaching = isScriptTarget(targetInfo)
         ? pipe.send('Runtime.runIfWaitingForDebugger', {}, sessionId)
         : owner
           ? this.#onFrame(owner, sessionId)
