@@ -1,11 +1,14 @@
 import { askModel } from './ask-model'
 import { runHooks } from './hooks/run-hooks'
+import type { ChatMessage } from './model/model-client'
+import { chooseModel } from './model/model-entries'
 import { buildChatMessages } from './sessions/chat-messages'
 import { openMemoryTranscript } from './sessions/transcript'
-import { shortenText } from './shorten-text'
+import { writeConversation } from './sessions/written-conversation'
+import { readMergedSettings } from './settings/settings-file'
 import { untilStopped, type StopReason, type Turn } from './turn'
 
-const COMPACT_REQUEST = `Sum up this conversation, so that the work can go on from the summary alone. Name what the user asked for and decided, what was done, which files, tables and other things matter and what is known of them, and what is still to do.`
+const COMPACT_REQUEST = `Sum up the conversation above, so that the work can go on from the summary alone. Name what the user asked for and decided, what was done, which files, tables and other things matter and what is known of them, and what is still to do.`
 
 export const COMPACT_COMMAND = {
   name: 'compact',
@@ -20,10 +23,7 @@ export async function compactSession(
   messageId?: string,
 ): Promise<StopReason> {
   const { transcript, sendUpdate } = turn
-  // Long results are what fills a conversation, and a summary of one that is full must still fit.
-  const messages = buildChatMessages(transcript.records, { skills: [] }).map((message) =>
-    message.role === 'tool' ? { ...message, content: shortenText(message.content, 2000) } : message,
-  )
+  const messages = buildChatMessages(transcript.records, { skills: [] })
   const invocation = transcript.append({
     type: 'system',
     subtype: 'slash_command',
@@ -34,7 +34,7 @@ export async function compactSession(
     let text = 'There is nothing to sum up yet.'
     if (messages.length > 0) {
       await runHooks(turn.session, 'PreCompact', {}, turn.signal)
-      const summary = await summarize(turn, [...messages, { role: 'user', content: COMPACT_REQUEST }])
+      const summary = await summarize(turn, messages)
       transcript.append({ type: 'system', subtype: 'compaction', systemPayload: { summary } })
       text = 'The conversation was summed up. The agent goes on from the summary.'
     }
@@ -53,14 +53,21 @@ export async function compactSession(
   })
 }
 
+/** A conversation that no longer fits is just what shall be summed up. A sign of Chinese can be a token. */
+function roomForConversation({ cwd, modelId }: Turn['session']): number {
+  return Math.floor((chooseModel(readMergedSettings(cwd), modelId)?.contextWindow ?? 128_000) * 0.7)
+}
+
 /** The summary is no message of the conversation: it is neither shown nor recorded as one. */
-async function summarize(turn: Turn, messages: Parameters<typeof askModel>[1]): Promise<string> {
+async function summarize(turn: Turn, messages: ChatMessage[]): Promise<string> {
+  const conversation = writeConversation(messages, roomForConversation(turn.session))
+  const content = `<conversation>\n${conversation}\n</conversation>\n\n${COMPACT_REQUEST}`
   const silent: Turn = {
     ...turn,
     transcript: openMemoryTranscript(turn.session.id),
     sendUpdate: () => {},
   }
-  const answer = await askModel(silent, messages, [])
+  const answer = await askModel(silent, [{ role: 'user', content }], [])
   const summary = answer.parts.map((part) => (part.thought ? '' : part.text)).join('')
   if (!summary.trim()) throw new Error('The model gave no summary; the conversation stays as it is.')
   return summary

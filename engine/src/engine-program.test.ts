@@ -347,6 +347,40 @@ test("a server's tools get the session's data source, and the model learns why t
   expect(processOf(direct.result.content[0]!.text)).toBe(processOf(results[0]!.content))
 })
 
+test('a chat that is too long for the model goes on after /compact', async () => {
+  writeEngineSettings(model.url, { tools: { approvalMode: 'yolo' } })
+  const sessionId = await openSession(engine)
+  const result = { toolCalls: Array(8).fill(runs('seq 9999').toolCalls[0]) as never }
+  model.answers = [result]
+  model.fallback = ({ messages }) =>
+    JSON.stringify(messages).length > 100_000
+      ? { status: 400, text: 'The maximum context length is 100000' }
+      : { text: 'Counted.' }
+  await expect(say(engine, sessionId, 'Count')).rejects.toThrow('/compact')
+  await say(engine, sessionId, '/compact')
+  await say(engine, sessionId, 'And now?')
+  expect(model.requests.at(-1)!.messages[1]!.content).toMatch(/^Summary .*Counted\.$/s)
+})
+
+test('a second message leaves the start of the request as it was', async () => {
+  const sessionId = await openSession(engine)
+  const ask = async (text: string, time: string) => {
+    const hidden = (text: string, isLasting: boolean) => ({
+      type: 'resource',
+      resource: { text },
+      _meta: { isLasting },
+    })
+    const prompt = [{ type: 'text', text }, hidden('You help a shop.', true), hidden(time, false)]
+    await engine.peer.request('session/prompt', { sessionId, prompt })
+    return model.requests.at(-1)!.messages
+  }
+  const first = await ask('Hello', 'It is one.')
+  const second = await ask('Go on', 'It is two.')
+  expect(second.slice(0, first.length)).toEqual(first)
+  expect(first[0]!.content).toContain('You help a shop.')
+  expect(second.at(-1)!.content).toBe('Go on\n\nIt is two.')
+})
+
 test('hooks hear of a session from its start to its end, and can refuse a call', async () => {
   const log = join(cwd, 'events.jsonl')
   const note = [{ hooks: [{ type: 'command', command: `(cat; echo) >> '${log}'` }] }]

@@ -7,14 +7,16 @@ import { asRecord } from './settings/settings-file'
 export type PromptBlock =
   | { type: 'text'; text: string }
   | { type: 'image'; data: string; mimeType: string }
-  | { type: 'resource'; resource: { uri?: string; text?: string } }
+  /** Meant for the model alone; what is lasting counts until the client says something else. */
+  | { type: 'resource'; text: string; isLasting: boolean }
 
 export function readPromptBlocks(value: unknown): PromptBlock[] {
   return (Array.isArray(value) ? value : []).map(asRecord).flatMap((block): PromptBlock[] => {
     if (block.type === 'text' && typeof block.text === 'string') return [{ type: 'text', text: block.text }]
     if (block.type === 'image' && typeof block.data === 'string')
       return [{ type: 'image', data: block.data, mimeType: optionalText(block.mimeType) ?? 'image/png' }]
-    if (block.type === 'resource') return [{ type: 'resource', resource: asRecord(block.resource) }]
+    const text = block.type === 'resource' && optionalText(asRecord(block.resource).text)
+    if (text) return [{ type: 'resource', text, isLasting: asRecord(block._meta).isLasting === true }]
     return []
   })
 }
@@ -30,8 +32,12 @@ export function promptText(blocks: PromptBlock[]): string {
 export function promptParts(
   session: EngineSession,
   blocks: PromptBlock[],
-): { parts: TranscriptPart[]; context: string[] } {
+): { parts: TranscriptPart[]; lastingContext: string; turnContext: string } {
   const text = promptText(blocks)
+  const contextOf = (wanted: boolean) =>
+    blocks
+      .flatMap((block) => (block.type === 'resource' && block.isLasting === wanted ? block.text : []))
+      .join('\n\n')
   return {
     parts: [
       ...(text ? [{ text }] : []),
@@ -39,6 +45,7 @@ export function promptParts(
         block.type === 'image' ? [{ image: saveImage(session.id, block.data, block.mimeType) }] : [],
       ),
     ],
-    context: blocks.flatMap((block) => (block.type === 'resource' ? (block.resource.text ?? []) : [])),
+    lastingContext: contextOf(true),
+    turnContext: contextOf(false),
   }
 }

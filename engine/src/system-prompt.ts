@@ -1,6 +1,7 @@
 import { BRAND } from '@lumet/shared/config/branding'
 import { getCoAuthorPreference } from '@lumet/shared/config/preferences/preferences'
 import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
+import { placeGuideBlock } from '@lumet/shared/warehouse/guide-block'
 import { describeNotes, readNote } from './auto-memory'
 import type { EngineSession } from './sessions/session'
 import { getMemoryPaths } from './settings/memory-settings'
@@ -17,8 +18,9 @@ const BASICS = `You are Orvan Code, an agent that works for the user on their fi
 
 const PLAN_MODE = `This is plan mode: look around, but change nothing. When the plan is ready, call exit_plan_mode with it.`
 
-function readMemory(path: string): string {
-  const text = readNote(path)
+function readMemory(path: string, withoutGuide = false): string {
+  const note = readNote(path)
+  const text = withoutGuide ? placeGuideBlock(note, null).trim() : note
   return text && `Notes that the user keeps in ${path}:\n\n${text}`
 }
 
@@ -69,15 +71,13 @@ export function buildSystemPrompt(session: EngineSession, facts: PromptFacts): s
       : '',
     missingServers.length > 0 ? `These tool servers could not be reached: ${missingServers.join(', ')}` : '',
     readMemory(memory.userMemoryFile),
-    readMemory(memory.projectMemoryFile).replace(
-      session.clientContext ? /<!-- BEGIN TAVREL TOOL GUIDE -->[^]*?<!-- END TAVREL TOOL GUIDE -->/ : /$^/,
-      '',
-    ),
+    // A client that tells the model itself needs no guide in the files.
+    readMemory(memory.projectMemoryFile, Boolean(session.lastingContext)),
     // Chats elsewhere have a memory of their own.
     isDesktop ? describeNotes(session.cwd) : '',
     ...attributionRules(session),
     languageRule(session),
-    session.clientContext || (process.env.LUMET_EXTRA_SYSTEM_PROMPT ?? ''),
+    session.lastingContext || (process.env.LUMET_EXTRA_SYSTEM_PROMPT ?? ''),
   ]
     .filter(Boolean)
     .join('\n\n')

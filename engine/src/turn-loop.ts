@@ -67,7 +67,7 @@ async function converse(turn: Turn, extras: ChatExtras): Promise<StopReason> {
  */
 export function runTurn(turn: Turn, blocks: PromptBlock[], messageId?: string): Promise<StopReason> {
   const { session, transcript, signal } = turn
-  const { parts, context } = promptParts(session, blocks)
+  const { parts, lastingContext, turnContext } = promptParts(session, blocks)
   const known = messageId && transcript.records.find((record) => record.messageId === messageId)
   if (known) transcript.takeBackInterruption()
   const { uuid } = known || transcript.append({ type: 'user', messageId, message: { parts } })
@@ -75,12 +75,8 @@ export function runTurn(turn: Turn, blocks: PromptBlock[], messageId?: string): 
     await runHooks(session, 'UserPromptSubmit', { prompt: promptText(blocks) }, signal)
     signal.throwIfAborted()
     const skills = session.scratch ? [] : listSkills(session.cwd).filter(({ enabled }) => enabled)
-    // The time, the mode and the sources change between turns; the rest would only push them out of the cache.
-    const [, before, moving, after] =
-      /^([^]*?)(\*\*USER'S DATE AND TIME[^]*?)(<workspace_capabilities>[^]*)$/.exec(context.join('\n\n')) ??
-      []
-    session.clientContext = moving ? before! + after! : ''
-    session.turnContexts.set(uuid, moving ?? context.join('\n\n'))
+    session.lastingContext = lastingContext
+    session.turnContexts.set(uuid, turnContext)
     const reason = await converse(turn, { skills, turnContexts: session.turnContexts })
     await runHooks(session, 'Stop', {}, signal)
     return reason

@@ -6,7 +6,7 @@ import { isInterruption, readImage, textOfRecord, type EngineRecord } from './tr
 
 export interface ChatExtras {
   skills: LoadedSkill[]
-  /** What the client gave the model beside the running turn's message; it gives it anew with every turn. */
+  /** What the client told the model beside single messages, by their records' ids. */
   turnContexts?: Map<string, string>
 }
 

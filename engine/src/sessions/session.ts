@@ -25,7 +25,7 @@ export interface EngineSession {
   mcpTools: Tool[]
   loadedTools: Set<string>
   /** What the client tells the model in each turn alike. */
-  clientContext: string
+  lastingContext: string
   /** What it told of single turns, by message; it stays, so that endpoints can go on from their cache. */
   turnContexts: Map<string, string>
   /** The prompts that run or wait, and the end of the last of them. */
@@ -57,7 +57,7 @@ export function createSession(
     alwaysAllowed: new Set(),
     mcpTools: [],
     loadedTools: new Set(),
-    clientContext: '',
+    lastingContext: '',
     turnContexts: new Map(),
     prompts: new Set(),
     lastPrompt: Promise.resolve(),

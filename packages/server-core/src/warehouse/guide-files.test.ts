@@ -1,8 +1,9 @@
 import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { GUIDE_BEGIN, GUIDE_END, placeGuideBlock } from '@lumet/shared/warehouse/guide-block'
 import { expect, test } from 'vitest'
-import { GUIDE_BEGIN, GUIDE_END, placeGuideBlock, writeGuideBlock } from './guide-files'
+import { writeGuideBlock } from './guide-files'
 
 const block = (content: string) => `${GUIDE_BEGIN}\n${content}\n${GUIDE_END}`
 

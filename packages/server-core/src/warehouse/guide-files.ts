@@ -4,10 +4,8 @@ import { loadWorkspaceConfig } from '@lumet/shared/config/workspaces/workspace-f
 import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
 import { atomicWriteFileSync } from '@lumet/shared/utils/json-files'
 import { expandPath } from '@lumet/shared/utils/paths'
+import { placeGuideBlock } from '@lumet/shared/warehouse/guide-block'
 import { TAVREL_TOOL_GUIDE } from './tool-guide'
-
-export const GUIDE_BEGIN = '<!-- BEGIN TAVREL TOOL GUIDE -->'
-export const GUIDE_END = '<!-- END TAVREL TOOL GUIDE -->'
 
 /** The files that the engine reads in the folder where it runs. */
 const CONTEXT_FILES = ['AGENTS.md', 'ORVAN.md']
@@ -18,21 +16,6 @@ export function guideTargetDirs(workspaceId: string): Set<string> {
   if (!workspace) return new Set()
   const workingFolder = loadWorkspaceConfig(workspace.rootPath)?.defaults.workingDirectory
   return new Set([workspace.rootPath, ...(workingFolder ? [expandPath(workingFolder)] : [])])
-}
-
-/** The text with the guide's block in it, or without one; the same text when nothing changes. */
-export function placeGuideBlock(text: string, content: string | null): string {
-  const start = text.indexOf(GUIDE_BEGIN)
-  const end = start < 0 ? -1 : text.indexOf(GUIDE_END, start)
-  const rest = end < 0 ? undefined : text.slice(end + GUIDE_END.length)
-  if (content === null) {
-    if (rest === undefined) return text
-    return `${(text.slice(0, start) + rest).replace(/\n{3,}/g, '\n\n').trimEnd()}\n`
-  }
-  const block = `${GUIDE_BEGIN}\n${content}\n${GUIDE_END}`
-  if (rest !== undefined) return text.slice(0, start) + block + rest
-  const gap = text === '' ? '' : text.endsWith('\n') ? '\n' : '\n\n'
-  return `${text}${gap}${block}\n`
 }
 
 /** A file that is there but can't be read as text is the user's and stays as it is. */

@@ -1,6 +1,7 @@
-import { readdirSync, type Dirent } from 'node:fs'
+import { readdirSync, readFileSync, type Dirent } from 'node:fs'
 import { join } from 'node:path'
 import { debug } from '@lumet/core/scoped-logger'
+import { GUIDE_BEGIN, placeGuideBlock } from '../warehouse/guide-block'
 
 const MAX_CONTEXT_FILES = 30
 const CONTEXT_FILE_CACHE_TTL = 5 * 60_000
@@ -35,13 +36,23 @@ function findAllProjectContextFiles(folder: string): string[] {
   const cached = contextFileCache.get(folder)
   if (cached && Date.now() - cached.ts < CONTEXT_FILE_CACHE_TTL) return cached.files
   try {
-    const files = searchContextFiles(folder)
+    const files = searchContextFiles(folder).filter((file) => saysMoreThanGuide(join(folder, file)))
     debug(`[context-files] Found ${files.length} in ${folder}`)
     contextFileCache.set(folder, { files, ts: Date.now() })
     return files
   } catch (error) {
     debug(`[context-files] Could not search ${folder}:`, error)
     return []
+  }
+}
+
+/** The app writes the warehouse guide into such files for other agents; its own are told it anyway. */
+function saysMoreThanGuide(path: string): boolean {
+  try {
+    const text = readFileSync(path, 'utf8')
+    return !text.includes(GUIDE_BEGIN) || placeGuideBlock(text, null).trim() !== ''
+  } catch {
+    return false
   }
 }
 

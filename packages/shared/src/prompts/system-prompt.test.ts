@@ -71,7 +71,7 @@ test('each turn is told its time, state and folder', () => {
   expect(getDateTimeContext()).toMatch(/TIME: \w+day, \w+ \d+, \d{4} at \d\d:\d\d [AP]M \S+\*\*/)
 
   const own = new PromptBuilder({ workspace: { rootPath: folder }, session: { id: 's1' } })
-  const parts = own.buildContextParts({}, '<sources></sources>')
+  const parts = [...own.buildContextParts({}, '<sources></sources>'), ...own.buildPlaceParts()]
   expect(parts.map((part) => /^<\w+>/.exec(part)?.[0])).toEqual([
     undefined,
     '<session_state>',
@@ -86,5 +86,5 @@ test('each turn is told its time, state and folder', () => {
   expect(own.getWorkingDirectoryContext()).toContain('runs from a different directory (/shell)')
   own.setSession({ id: 's1', workingDirectory: '/code', sdkCwd: '/code' })
   expect(own.getWorkingDirectoryContext()).not.toContain('Note:')
-  expect(new PromptBuilder({}).buildContextParts()).toHaveLength(3)
+  expect(new PromptBuilder({}).buildContextParts()).toHaveLength(2)
 })

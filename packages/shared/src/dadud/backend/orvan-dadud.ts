@@ -23,7 +23,12 @@ import { asRecord, asText, type LooseRecord } from './lenient-record'
 import { extractUsage } from './turns/token-usage'
 import { MidTurnQueue } from './turns/mid-turn-queue'
 import { PermissionBridge } from './turns/permission-bridge'
-import { buildPromptBlocks, isSlashCommandPrompt, type ContentBlock } from './turns/prompt-content'
+import {
+  buildPromptBlocks,
+  isSlashCommandPrompt,
+  type ContentBlock,
+  type HiddenContext,
+} from './turns/prompt-content'
 import { MID_TURN_QUEUE_DRAIN_METHOD } from './process/shared-engine-process'
 import { persistOrvanTranscriptTextElements } from './history/transcript-text-elements'
 import { isCompactCommand, TurnLoop, type ToolResultEvent } from './turns/turn-loop'
@@ -88,11 +93,11 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
 
   private buildPrompt(message: string, attachments: PromptAttachment[]): ContentBlock[] {
     const needsContext = this.extraSystemPrompt !== '' && !isSlashCommandPrompt(message, attachments)
-    const context = needsContext ? { sessionId: this.ownSessionId, text: this.buildContext() } : undefined
+    const context = needsContext ? this.buildContext() : undefined
     return buildPromptBlocks(message, attachments, context, this.debugLine)
   }
 
-  private buildContext(): string {
+  private buildContext(): HiddenContext {
     const { workspace, session, debugMode, systemPromptPreset } = this.config
     const systemPrompt = getSystemPrompt({
       workspaceRootPath: workspace.rootPath,
@@ -103,8 +108,12 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
     })
     const plansFolderPath = getSessionPlansPath(workspace.rootPath, this.ownSessionId)
     const sources = this.sourceManager.formatSourceState()
-    const turnContext = this.promptBuilder.buildContextParts({ plansFolderPath }, sources)
-    return [systemPrompt, ...turnContext, this.extraSystemPrompt].filter(Boolean).join('\n\n')
+    const join = (parts: string[]) => parts.filter(Boolean).join('\n\n')
+    return {
+      sessionId: this.ownSessionId,
+      lasting: join([systemPrompt, ...this.promptBuilder.buildPlaceParts(), this.extraSystemPrompt]),
+      ofTurn: join(this.promptBuilder.buildContextParts({ plansFolderPath }, sources)),
+    }
   }
 
   /** Some tools may be used only once their guide has been read. */

@@ -41,7 +41,7 @@ export class PromptBuilder {
     return this.config.systemPromptPreset ?? 'default'
   }
 
-  /** The context of one turn; it takes the news of a changed permission mode with it. */
+  /** What is so in one turn; it takes the news of a changed permission mode with it. */
   buildContextParts(
     options: { plansFolderPath?: string; dataFolderPath?: string } = {},
     sourcesBlock?: string,
@@ -56,9 +56,12 @@ export class PromptBuilder {
         consumeModeChangeUserSignal: true,
       }),
       sourcesBlock,
-      this.formatWorkspaceCapabilities(),
-      this.getWorkingDirectoryContext(),
     ].filter((part): part is string => !!part)
+  }
+
+  /** What is so in all turns, unless the user changes it. */
+  buildPlaceParts(): string[] {
+    return [this.formatWorkspaceCapabilities(), this.getWorkingDirectoryContext()]
   }
 
   formatWorkspaceCapabilities(): string {

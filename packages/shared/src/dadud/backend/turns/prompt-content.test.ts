@@ -1,7 +1,12 @@
 import { expect, test, vi } from 'vitest'
 import type { PromptAttachment } from '../../core/agent-types'
 import { MidTurnQueue } from './mid-turn-queue'
-import { buildPromptBlocks, buildQueryPrompt, isSlashCommandPrompt } from './prompt-content'
+import {
+  buildPromptBlocks,
+  buildQueryPrompt,
+  isSlashCommandPrompt,
+  type HiddenContext,
+} from './prompt-content'
 
 const file = (name: string, more: Partial<PromptAttachment> = {}): PromptAttachment => ({
   type: 'text',
@@ -12,11 +17,8 @@ const file = (name: string, more: Partial<PromptAttachment> = {}): PromptAttachm
   ...more,
 })
 const image = file('a.png', { mimeType: 'image/png', base64: 'AAAA' })
-const build = (
-  message: string,
-  attachments: PromptAttachment[],
-  context?: { sessionId: string; text: string },
-) => buildPromptBlocks(message, attachments, context, () => {})
+const build = (message: string, attachments: PromptAttachment[], context?: HiddenContext) =>
+  buildPromptBlocks(message, attachments, context, () => {})
 
 test('files are named ahead of the message, images with data follow it', () => {
   const stored = file('b.csv', { path: '/b.csv', storedPath: '/kept/b.csv' })
@@ -38,13 +40,14 @@ test('files are named ahead of the message, images with data follow it', () => {
 })
 
 test('hidden context stands between text and images', () => {
-  const blocks = build('', [image], { sessionId: 'a b', text: 'guide' })
+  const blocks = build('', [image], { sessionId: 'a b', lasting: 'guide', ofTurn: 'now' })
   expect(blocks).toMatchObject([
     { type: 'text', text: '\n\n' },
+    { resource: { text: 'guide' }, _meta: { hiddenFromPromptDisplay: true, isLasting: true } },
     {
       resource: {
         uri: 'lumet://dadud-context/a%20b',
-        text: '<lumet_dadud_context>\nguide\n</lumet_dadud_context>',
+        text: '<lumet_dadud_context>\nnow\n</lumet_dadud_context>',
       },
       _meta: { hiddenFromPromptDisplay: true },
     },

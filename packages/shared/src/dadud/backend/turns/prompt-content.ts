@@ -6,13 +6,28 @@ export type ContentBlock =
   | {
       type: 'resource'
       resource: { uri: string; mimeType: string; text: string }
-      _meta: { source: string; hiddenFromPromptDisplay: boolean }
+      _meta: { source: string; hiddenFromPromptDisplay: boolean; isLasting?: boolean }
     }
 
 /** Context that the model reads and no history shows. */
 export interface HiddenContext {
   sessionId: string
-  text: string
+  /** What stays the same from turn to turn, so that endpoints can go on from their cache. */
+  lasting: string
+  /** What is so in this turn: the time, the mode, the sources. */
+  ofTurn: string
+}
+
+function hiddenBlocks({ sessionId, lasting, ofTurn }: HiddenContext): ContentBlock[] {
+  const block = (name: string, text: string, isLasting?: boolean): ContentBlock => ({
+    type: 'resource',
+    resource: { uri: `lumet://${name}/${encodeURIComponent(sessionId)}`, mimeType: 'text/plain', text },
+    _meta: { source: 'lumet-agent', hiddenFromPromptDisplay: true, ...(isLasting && { isLasting }) },
+  })
+  return [
+    block('dadud-instructions', lasting, true),
+    block('dadud-context', `<lumet_dadud_context>\n${ofTurn}\n</lumet_dadud_context>`),
+  ]
 }
 
 /** `/name`, maybe with arguments. With attachments it is a message like any other: a command would drop them. */
@@ -44,17 +59,7 @@ export function buildPromptBlocks(
   const text = [...described, message].filter((part) => part !== '').join('\n\n')
   const blocks: ContentBlock[] = []
   if (text || context) blocks.push({ type: 'text', text: context ? `${text}\n\n` : text })
-  if (context) {
-    blocks.push({
-      type: 'resource',
-      resource: {
-        uri: `lumet://dadud-context/${encodeURIComponent(context.sessionId)}`,
-        mimeType: 'text/plain',
-        text: `<lumet_dadud_context>\n${context.text}\n</lumet_dadud_context>`,
-      },
-      _meta: { source: 'lumet-agent', hiddenFromPromptDisplay: true },
-    })
-  }
+  if (context) blocks.push(...hiddenBlocks(context))
   for (const { base64, mimeType } of attachments.filter(isInlineImage)) {
     blocks.push({ type: 'image', data: base64!, mimeType })
   }

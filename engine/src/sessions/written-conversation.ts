@@ -1,0 +1,27 @@
+import type { ChatContent, ChatMessage } from '../model/model-client'
+import { shortenText } from '../shorten-text'
+
+const SHORTEST_PASSAGE = 300
+
+const textOf = (content: ChatContent | null) =>
+  typeof content === 'string'
+    ? content
+    : (content ?? []).map((part) => (part.type === 'text' ? part.text : '[A picture]')).join('\n')
+
+function writeMessage(message: ChatMessage): string[] {
+  if (message.role === 'tool') return [`Result: ${message.content}`]
+  if (message.role !== 'assistant') return [`User: ${textOf(message.content)}`]
+  return [
+    ...(message.content ? [`Assistant: ${message.content}`] : []),
+    ...(message.tool_calls ?? []).map((call) => `Call: ${call.function.name} ${call.function.arguments}`),
+  ]
+}
+
+/** A conversation as a text to read. What is longest is shortened first, just as far as the whole needs it. */
+export function writeConversation(messages: ChatMessage[], maxLength: number): string {
+  const passages = messages.flatMap(writeMessage)
+  const write = (longest: number) => passages.map((passage) => shortenText(passage, longest)).join('\n\n')
+  let longest = maxLength
+  while (write(longest).length > maxLength && longest > SHORTEST_PASSAGE) longest = Math.floor(longest / 2)
+  return shortenText(write(longest), maxLength)
+}
