@@ -30,6 +30,7 @@ test.each<[string, ApprovalMode, 'the app' | 'a terminal', string, Tool, ToolArg
   ['an edit', 'plan', 'a terminal', 'refuse', editTool, edit],
   ['an edit', 'plan', 'the app', 'ask', editTool, edit],
   ['an edit', 'auto-edit', 'the app', 'allow', editTool, edit],
+  ['the start of a shell', 'auto-edit', 'the app', 'ask', editTool, { ...edit, path: '.bashrc' }],
   ['a submitted plan', 'plan', 'the app', 'allow', ownTool('SubmitPlan')],
   ['a submitted plan', 'default', 'the app', 'allow', ownTool('SubmitPlan')],
   ['a new status', 'plan', 'a terminal', 'refuse', ownTool('set_session_status')],

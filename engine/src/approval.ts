@@ -26,8 +26,11 @@ export function coverageKey(tool: Tool, args: ToolArguments, cwd: string): strin
 
 /** The app checks what is written to its files, and knows which files are more than text; in every mode. */
 function isJudgedByApp(path: string, cwd: string): boolean {
-  const workspace = process.env.LUMET_WORKSPACE_PATH
-  return !isOwnNote(path, cwd) && (isAppFile(path, workspace) || isGuardedFile(path, workspace))
+  const workspaceRootPath = process.env.LUMET_WORKSPACE_PATH
+  if (isOwnNote(path, cwd)) return false
+  return (
+    isAppFile(path, workspaceRootPath) || isGuardedFile(path, { workspaceRootPath, workingDirectory: cwd })
+  )
 }
 
 /** What the user's rules say. While nobody can tell what they forbid, the user decides each time. */

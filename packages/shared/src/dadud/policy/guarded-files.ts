@@ -1,18 +1,28 @@
 import { realpathSync } from 'node:fs'
-import { basename, dirname, join } from 'node:path'
+import { homedir } from 'node:os'
+import { basename, dirname, join, relative, sep } from 'node:path'
 import { getConfigDir } from '../../config/user-folder'
+import { isPathWithinDirectoryForCreation } from '../../utils/path-containment'
 import { isPathInsideOrEqual, normalizePath } from '../../utils/paths'
 
-const APP_FILES = /\/(permissions|permissions\/default|automations|sources\/[^/]+\/config)\.json$/i
+const WORKSPACE_FILES =
+  /^(config|permissions|automations|sources\/[^/]+\/(config|permissions))\.json$|^sessions\/[^/]+\/session\.jsonl$/i
 const OTHER_FILES = /\/(\.git(\/.*)?|\.gitconfig|\.orvan\/settings[^/]*\.json)$/i
+
+/** Where an agent works. */
+export interface AgentPlace {
+  workspaceRootPath: string | undefined
+  workingDirectory: string
+}
 
 /** Lies among the files of the app, which checks what is written there. */
 export function isAppFile(path: string, workspaceRootPath: string | undefined): boolean {
-  return [getConfigDir(), workspaceRootPath].some(
-    (folder) =>
-      folder &&
-      (isPathInsideOrEqual(folder, path) || isPathInsideOrEqual(followLinks(folder), followLinks(path))),
-  )
+  return [getConfigDir(), workspaceRootPath].some((folder) => folder && isInside(folder, path))
+}
+
+/** By its name, or where links lead. */
+function isInside(folder: string, path: string): boolean {
+  return isPathInsideOrEqual(folder, path) || isPathInsideOrEqual(followLinks(folder), followLinks(path))
 }
 
 /** Where a write to the path ends up, also when nothing is there yet. */
@@ -26,11 +36,27 @@ function followLinks(path: string): string {
 }
 
 /**
- * Says what may run unasked, or which programs others start: the app, the engine and git do. An agent that may edit
- * without asking still asks before it writes such a file.
+ * An agent that may edit without asking still asks before it writes such a file: one outside of its working folder, or
+ * one that says what may run unasked, or which programs others start, as files of the app, the engine and git do.
  */
-export function isGuardedFile(path: string, workspaceRootPath: string | undefined): boolean {
-  const names = [path, followLinks(path)].map(normalizePath)
-  const isNamedLike = (files: RegExp) => names.some((name) => files.test(name))
-  return isNamedLike(OTHER_FILES) || (isNamedLike(APP_FILES) && isAppFile(path, workspaceRootPath))
+export function isGuardedFile(path: string, { workspaceRootPath, workingDirectory }: AgentPlace): boolean {
+  const folder = followLinks(workingDirectory)
+  const target = followLinks(path)
+  if (!isPathWithinDirectoryForCreation(target, folder)) return true
+  if ([path, target].some((name) => OTHER_FILES.test(normalizePath(name)))) return true
+  const isInWorkspace = Boolean(workspaceRootPath && isInside(workspaceRootPath, path))
+  if (workspaceRootPath && isInWorkspace) {
+    const names = [relative(workspaceRootPath, path), relative(followLinks(workspaceRootPath), target)]
+    if (names.some((name) => WORKSPACE_FILES.test(normalizePath(name)))) return true
+  }
+  // Most workspaces lie among the app's own files.
+  const isFreeHere = isInWorkspace && isInside(getConfigDir(), workspaceRootPath!)
+  return (isInside(getConfigDir(), path) && !isFreeHere) || isSettingOfUser(target, folder)
+}
+
+/** For who works in the home folder itself: what is hidden there starts programs, and lets others in. */
+function isSettingOfUser(target: string, workingDirectory: string): boolean {
+  const home = followLinks(homedir())
+  const [entry = ''] = relative(home, target).split(sep)
+  return entry.startsWith('.') && entry !== '..' && !isPathInsideOrEqual(join(home, entry), workingDirectory)
 }

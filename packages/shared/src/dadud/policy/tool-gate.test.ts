@@ -90,6 +90,8 @@ test.each<[string, Record<string, unknown>, string, string]>([
   ['Write', { path: 'docs/config' }, 'prompt', 'prompt'],
   ['Edit', { path: 'notes.json' }, 'prompt', 'prompt'],
   ['Edit', { path: join(root, 'permissions.json') }, 'prompt', 'prompt'],
+  ['Write', { path: join(homedir(), '.lumet-dadud/config.json') }, 'prompt', 'prompt'],
+  ['Write', { path: join(plans, 'a.md') }, 'prompt', 'allow'],
   ['Bash', bash('ls'), 'allow', 'allow'],
   ['Bash', bash('rm a'), 'prompt', 'prompt'],
   ['mcp__tavrel__list_tables', {}, 'allow', 'allow'],

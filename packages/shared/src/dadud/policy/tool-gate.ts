@@ -17,6 +17,7 @@ import { PermissionManager } from './permission-manager'
 import { permissionsConfigCache } from './permissions-config'
 import { shouldAllowToolInMode, type ToolInput } from './plan-mode-gate'
 import { PrerequisiteManager } from './prerequisite-manager'
+import { isInSessionFolder, matchesAllowedWritePath, type SessionFolders } from './write-targets'
 
 export interface ToolCall {
   /** As the app names tools: `Bash`, `Write`, `mcp__<server>__<tool>`. */
@@ -59,17 +60,34 @@ export class ToolGate {
     const reason = await this.findRefusal(call)
     if (reason !== undefined) return { type: 'block', reason }
     const { toolName, input } = call
-    const { sessionId, workspaceRootPath } = this.owner.getPlace()
+    const { sessionId } = this.owner.getPlace()
     if (USER_DECIDES.has(toolName)) return PROMPT
     const mode = getPermissionMode(sessionId)
     if (mode === 'allow-all') return ALLOW
     if (getSessionToolConsent(toolName, input) === 'ask') return PROMPT
     if (mode === 'safe') return ALLOW
     if (FILE_WRITE_TOOLS.has(toolName)) {
-      if (isGuardedFile(String(input.file_path), workspaceRootPath)) return PROMPT
-      return mode === 'auto-edit' || this.permissions.isToolAllowed(toolName) ? ALLOW : PROMPT
+      const isFree = mode === 'auto-edit' || this.permissions.isToolAllowed(toolName)
+      return isFree && !this.isGuarded(input) ? ALLOW : PROMPT
     }
     return this.judgeInAskMode(call, this.getConfig())
+  }
+
+  /** What an agent may write while it plans, it may write in any mode. */
+  private isGuarded({ file_path: filePath, notebook_path: path = filePath }: ToolInput): boolean {
+    if (typeof path !== 'string') return true
+    const isFreeInPlanMode =
+      isInSessionFolder(path, this.getSessionFolders()) ||
+      matchesAllowedWritePath(path, this.getConfig().allowedWritePaths)
+    return !isFreeInPlanMode && isGuardedFile(path, this.owner.getPlace())
+  }
+
+  private getSessionFolders(): SessionFolders {
+    const { sessionId, workspaceRootPath } = this.owner.getPlace()
+    return {
+      plansFolderPath: getSessionPlansPath(workspaceRootPath, sessionId),
+      dataFolderPath: getSessionDataPath(workspaceRootPath, sessionId),
+    }
   }
 
   private async judgeInAskMode(
@@ -99,8 +117,7 @@ export class ToolGate {
     const { sessionId, workspaceRootPath, workingDirectory } = this.owner.getPlace()
     const mode = getPermissionMode(sessionId)
     const check = await shouldAllowToolInMode(toolName, input, mode, {
-      plansFolderPath: getSessionPlansPath(workspaceRootPath, sessionId),
-      dataFolderPath: getSessionDataPath(workspaceRootPath, sessionId),
+      ...this.getSessionFolders(),
       workingDirectory,
       config: this.getConfig(),
     })
