@@ -167,6 +167,9 @@ const REDIRECT_EXPLANATIONS: Record<string, string> = {
   '<<': 'here-document could inject arbitrary content',
 }
 
+/** Bash opens no file there, but a connection to the host that follows. */
+const CONNECTION = /^\/dev\/(tcp|udp)\//
+
 const WRITING_OPERATORS = ['>', '>>', '>|', '&>', '&>>']
 
 function checkRedirect(redirect: Redirection, { mayWrite }: Walk): void {
@@ -178,7 +181,7 @@ function checkRedirect(redirect: Redirection, { mayWrite }: Walk): void {
   const { value, parts = [] } = target
   // `{PATH}<file` sets a variable.
   if (descriptor?.type !== 'FileDescriptorVariable') {
-    if (op === '<' || value === '/dev/null') return
+    if (value === '/dev/null' || (op === '<' && !CONNECTION.test(value))) return
     if ((op === '<&' || op === '>&') && /^\d+$/.test(value)) return
     const isPlain = value.startsWith('/') && !parts.some(isGlob)
     if (WRITING_OPERATORS.includes(op) && isPlain && mayWrite?.(value)) return

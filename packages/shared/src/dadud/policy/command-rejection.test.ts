@@ -33,6 +33,7 @@ test.each([
   'git log --output=a.txt',
   'git diff --outpu a.txt',
   'git grep -nOvi word',
+  'git log -1 --output=a.txt --grep grep',
   'git -c core.pager=sh log',
   'sort -o a.txt b.txt',
   'sort -uo a.txt b.txt',
@@ -80,6 +81,7 @@ test.each([
   '(ls) >> a.txt',
   'cat <> a.txt',
   'cat <&-x',
+  'cat < /dev/tcp/a.example/80',
   'cat <<< a',
 ])('%s is refused', async (command) => {
   expect(await explain(command)).toMatch(/^Bash command /)

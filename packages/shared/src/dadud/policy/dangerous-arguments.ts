@@ -19,19 +19,25 @@ const DANGEROUS_COMMAND_ARGS: Record<string, RegExp> = {
 
 const AWK_COMMANDS = ['awk', 'gawk', 'mawk', 'nawk']
 
+function findRules(name: string, subcommand = ''): string[] {
+  if (AWK_COMMANDS.includes(name)) return ['awk']
+  if (name !== 'git') return [name]
+  if (subcommand === 'grep') return ['git grep']
+  // Behind an option of git itself, any word may be the subcommand.
+  return subcommand.startsWith('-') ? ['git', 'git grep'] : ['git']
+}
+
 /** `globs` are the words with a wildcard that may stand for an option. */
 export function findDangerousArgument(
   words: readonly string[],
   globs: readonly string[],
 ): string | undefined {
   const name = words[0]?.toLowerCase().replace(/^.*\//, '') ?? ''
-  const key = AWK_COMMANDS.includes(name)
-    ? 'awk'
-    : name === 'git' && words.includes('grep')
-      ? 'git grep'
-      : name
-  if (!Object.hasOwn(DANGEROUS_COMMAND_ARGS, key)) return undefined
-  const found = words.slice(1).find((word) => DANGEROUS_COMMAND_ARGS[key]!.test(word))
+  const rules = findRules(name, words[1]).flatMap((key) =>
+    Object.hasOwn(DANGEROUS_COMMAND_ARGS, key) ? DANGEROUS_COMMAND_ARGS[key]! : [],
+  )
+  if (rules.length === 0) return undefined
+  const found = words.slice(1).find((word) => rules.some((rule) => rule.test(word)))
   if (found !== undefined)
     return `"${found}" allows arbitrary command execution or file modification within "${name}"`
   const [glob] = globs

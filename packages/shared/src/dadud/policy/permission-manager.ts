@@ -1,6 +1,5 @@
 import { validateBashCommand } from './bash-validator'
-import { matchPatterns } from './match-patterns'
-import { FILE_WRITE_TOOLS, type MergedPermissionsConfig } from './merged-permissions'
+import { FILE_WRITE_TOOLS } from './merged-permissions'
 
 /** Always asked about, also after "always allow". */
 const DANGEROUS_COMMANDS = new Set(
@@ -81,19 +80,13 @@ export class PermissionManager {
     return this.alwaysAllowedTools.has(toolName)
   }
 
-  /** Whether each command of the line is allowed or only reads, and nothing else happens in it. */
-  isLineAllowed(line: string, { readOnlyBashPatterns }: MergedPermissionsConfig): boolean {
+  /** What the line runs beyond what the user allowed; nothing where it does more than to run commands. */
+  findUnknownCommands(line: string): string[][] | undefined {
     // Only bash is read here; elsewhere the engine remembers whole commands.
-    if (process.platform === 'win32') return false
+    if (process.platform === 'win32') return undefined
     const { reason, commands } = validateBashCommand(line, { patterns: ANY })
-    if (reason) return false
-    const unknown = commands.filter((words) => !this.isCommandAllowed(words))
-    if (unknown.length === 0) return commands.length > 0
-    const patterns = readOnlyBashPatterns.map(({ regex }) => regex)
-    return matchPatterns(
-      patterns,
-      unknown.map((words) => words.join(' ')),
-    ).every(Boolean)
+    if (reason || commands.length === 0) return undefined
+    return commands.filter((words) => !this.isCommandAllowed(words))
   }
 
   private isCommandAllowed(words: readonly string[]): boolean {

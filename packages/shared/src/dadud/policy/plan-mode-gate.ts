@@ -4,6 +4,7 @@ import type { PermissionMode } from '../permission-mode'
 import { getSessionSafeAllowedToolNames, SESSION_TOOL_PREFIX } from '../session-tools'
 import { getApiCall, isApiCallAllowedWithConfig } from './api-calls'
 import { formatBashRejectionMessage, judgeShellCommand, switchModeHint } from './command-rejection'
+import { mayRunGit } from './git-programs'
 import { matchesAny } from './match-patterns'
 import { FILE_WRITE_TOOLS, SAFE_MODE_CONFIG, type MergedPermissionsConfig } from './merged-permissions'
 import {
@@ -79,7 +80,7 @@ async function checkBash(
     return refuse(`Bash command is missing or invalid. ${switchModeHint('run it')}`)
   const mayWrite = (path: string) => isInSessionFolder(path, options)
   const { rejection, commands } = await judgeShellCommand(command, config, mayWrite)
-  if (!rejection) return mayRunGit(commands, input, options) ? ALLOWED : refuse(GIT_REFUSAL)
+  if (!rejection) return (await mayRunGit(commands, input.directory, options)) ? ALLOWED : refuse(GIT_REFUSAL)
   const target = rejection.type === 'dangerous_operator' ? rejection.writeTarget : undefined
   return refuse(
     target && listFolders(options).length > 0
@@ -88,23 +89,7 @@ async function checkBash(
   )
 }
 
-const GIT_REFUSAL = `Git is blocked in the session's own folders in Plan mode. ${switchModeHint('run it')}`
-
-/** Git runs programs that a repository's files name, and in these folders the agent may write such files. */
-function mayRunGit(commands: string[][], { directory }: ToolInput, options: ModeCheckOptions): boolean {
-  if (!commands.some(([program]) => /(^|[\\/])git(\.exe)?$/i.test(program ?? ''))) return true
-  let folder = expandPath(typeof directory === 'string' ? directory : '.', options.workingDirectory)
-  const visited = [folder]
-  for (const [program, ...words] of commands) {
-    if (!/^(cd|chdir|sl|pushd|set-location|push-location)$/i.test(program ?? '')) continue
-    const target = words.find((word) => !word.startsWith('-'))
-    // Where a wildcard leads is not known here.
-    if (target && /[*?[]/.test(target)) return false
-    folder = expandPath(target ?? '~', folder)
-    visited.push(folder)
-  }
-  return !visited.some((place) => isInSessionFolder(place, options))
-}
+const GIT_REFUSAL = `Git is blocked in Plan mode in the session's own folders, and where a repository's own settings or hooks start programs. ${switchModeHint('run it')}`
 
 function checkWrite(
   toolName: string,

@@ -94,6 +94,8 @@ test.each<[string, Record<string, unknown>, string, string]>([
   ['Write', { path: join(plans, 'a.md') }, 'prompt', 'allow'],
   ['Bash', bash('ls'), 'allow', 'allow'],
   ['Bash', bash('rm a'), 'prompt', 'prompt'],
+  ['Bash', bash('git status'), 'allow', 'allow'],
+  ['Bash', bash('git status', plans), 'prompt', 'prompt'],
   ['mcp__tavrel__list_tables', {}, 'allow', 'allow'],
   ['mcp__tavrel__write_table_node', {}, 'prompt', 'prompt'],
   ['mcp__x__api_x', { method: 'DELETE', path: '/search' }, 'prompt', 'prompt'],

@@ -11,7 +11,8 @@ import { judgeShellCommand } from './command-rejection'
 import { validateConfigWrite } from './config-writes'
 import { getConfigCliRedirect } from './cli-domains'
 import { isGuardedFile } from './guarded-files'
-import { matchesAny } from './match-patterns'
+import { isGit, mayRunGit } from './git-programs'
+import { matchesAny, matchPatterns } from './match-patterns'
 import { FILE_WRITE_TOOLS, type MergedPermissionsConfig } from './merged-permissions'
 import { PermissionManager } from './permission-manager'
 import { permissionsConfigCache } from './permissions-config'
@@ -102,14 +103,24 @@ export class ToolGate {
         return { type: 'prompt', request, modifiedInput }
       }
       if (request) return { type: 'prompt', request }
-      const isAllowed =
-        !(await judgeShellCommand(command, config)).rejection ||
-        this.permissions.isLineAllowed(command, config)
-      return isAllowed ? ALLOW : PROMPT
+      return (await this.isLineAllowed(command, input.directory, config)) ? ALLOW : PROMPT
     }
     const apiCall = getApiCall(toolName, input)
     if (apiCall) return isApiCallAllowedWithConfig(apiCall, config) ? ALLOW : PROMPT
     return toolName.startsWith('mcp__') && matchesAny(config.readOnlyMcpPatterns, toolName) ? ALLOW : PROMPT
+  }
+
+  /** Whether each command of the line is allowed or only reads, and nothing else happens in it. */
+  private async isLineAllowed(line: string, directory: unknown, config: MergedPermissionsConfig) {
+    const { rejection, commands } = await judgeShellCommand(line, config)
+    const unknown = this.permissions.findUnknownCommands(line)
+    if (unknown?.length === 0) return true
+    const patterns = config.readOnlyBashPatterns.map(({ regex }) => regex)
+    const texts = (unknown ?? []).map((words) => words.join(' '))
+    if (rejection && !(unknown && matchPatterns(patterns, texts).every(Boolean))) return false
+    if (unknown && !unknown.some(isGit)) return true
+    const { workingDirectory } = this.owner.getPlace()
+    return mayRunGit(commands, directory, { ...this.getSessionFolders(), workingDirectory })
   }
 
   /** What the agent is told instead of a result, in any mode; nothing for a call that may go on. */

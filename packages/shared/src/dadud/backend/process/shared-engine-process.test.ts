@@ -135,14 +135,19 @@ test("the engine never sees the server's token, nor another program's model sett
   vi.unstubAllEnvs()
 })
 
-test("git runs no program that a repository among a project's files names", () => {
-  const cwd = join(folder, 'hidden')
+test.each([
+  ['', []],
+  [' hidden among its files', ['--bare']],
+])("git runs no program that a project's repository%s names", (_where, options) => {
+  const cwd = join(folder, `project${options.length}`)
   const git = (env: NodeJS.ProcessEnv, ...args: string[]) => spawnSync('git', args, { cwd, env })
   mkdirSync(cwd)
-  git(process.env, 'init', '--bare')
+  git(process.env, 'init', ...options)
   for (const setting of ['bare=false', 'worktree=.', 'fsmonitor=touch started; false']) {
     git(process.env, 'config', ...`core.${setting}`.split('='))
   }
+  // The working tree of a usual repository lies above its settings.
+  if (options.length === 0) git(process.env, 'config', '--unset', 'core.worktree')
   git(buildEngineEnv({ GIT_CONFIG_COUNT: '1', GIT_CONFIG_KEY_0: 'a.b', GIT_CONFIG_VALUE_0: 'c' }), 'status')
   expect(existsSync(join(cwd, 'started'))).toBe(false)
   git(process.env, 'status')

@@ -129,20 +129,24 @@ export async function acquireSharedOrvanAcpProcess(
 export function buildEngineEnv(envOverrides: Record<string, string> = {}): NodeJS.ProcessEnv {
   const env: NodeJS.ProcessEnv = { ...process.env, ...getProxyEnvVars(), ...envOverrides }
   for (const name of VARIABLES_KEPT_FROM_ENGINE) delete env[name]
-  return { ...env, ...refuseHiddenRepositories(env) }
+  return { ...env, ...configureGit(env) }
 }
 
 /**
- * A project may hold a bare repository among its files, whose settings name programs that even `git status` starts.
- * With this git uses such a one only where a command names it.
+ * A project may bring settings that name programs which even `git status` starts: its own, and those of a bare
+ * repository among its files, which git now uses only where a command names it.
  */
-function refuseHiddenRepositories({ GIT_CONFIG_COUNT: count }: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
-  const index = Number(count) || 0
-  return {
-    GIT_CONFIG_COUNT: String(index + 1),
-    [`GIT_CONFIG_KEY_${index}`]: 'safe.bareRepository',
-    [`GIT_CONFIG_VALUE_${index}`]: 'explicit',
+const GIT_SETTINGS = { 'safe.bareRepository': 'explicit', 'core.fsmonitor': 'false' }
+
+function configureGit({ GIT_CONFIG_COUNT: count }: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
+  const first = Number(count) || 0
+  const settings = Object.entries(GIT_SETTINGS)
+  const variables: NodeJS.ProcessEnv = { GIT_CONFIG_COUNT: String(first + settings.length) }
+  for (const [i, [key, value]] of settings.entries()) {
+    variables[`GIT_CONFIG_KEY_${first + i}`] = key
+    variables[`GIT_CONFIG_VALUE_${first + i}`] = value
   }
+  return variables
 }
 
 /** One child process from its start to its end. A dead one never starts again: the next holder gets a new one. */

@@ -1,0 +1,85 @@
+import { execFile } from 'node:child_process'
+import { existsSync, realpathSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+import { promisify } from 'node:util'
+import { expandPath } from '../../utils/paths'
+import { isInSessionFolder, type SessionFolders } from './write-targets'
+
+/** Settings that name a program for a command that reads: to compare or check files, or to fetch what is missing. */
+const PROGRAMS =
+  /^(filter\..+\.(clean|process)|diff\.(.+\.)?(external|command|textconv)|gpg\.(.+\.)?program)$/i
+const FETCHING_PROGRAMS =
+  /^(core\.(sshcommand|gitproxy|askpass)|remote\..+\.(uploadpack|vcs)|protocol\..+|credential\.(.+\.)?helper)$/i
+const MAY_FETCH = /^(remote\..+\.promisor|extensions\.partialclone)$/i
+
+export const isGit = ([program = '']: readonly string[]) => /(^|[\\/])git(\.exe)?$/i.test(program)
+
+async function askGit(folder: string, ...args: string[]): Promise<string> {
+  const safe = ['-c', 'core.fsmonitor=false', '-c', 'safe.bareRepository=explicit']
+  const limits = { timeout: 10_000, maxBuffer: 256 * 2 ** 20 }
+  const { stdout } = await promisify(execFile)('git', [...safe, ...args], { cwd: folder, ...limits })
+  return stdout
+}
+
+/** Whether git would start a program there that the repository itself names, or one within it, in order to read. */
+async function startsPrograms(folder: string, seen = new Set<string>()): Promise<boolean> {
+  const place = realpathSync(folder)
+  if (seen.has(place)) return false
+  seen.add(place)
+  let hook
+  try {
+    hook = await askGit(folder, 'rev-parse', '--git-path', 'hooks/post-index-change')
+  } catch {
+    // Outside of a repository, in one that git does not trust, and without git, no command of git does anything.
+    return false
+  }
+  if (existsSync(resolve(folder, hook.trimEnd()))) return true
+  const settings = await askGit(folder, 'config', '--show-scope', '--name-only', '--list')
+  // What the user has set for all repositories is their own.
+  const names = settings.split('\n').flatMap((line) => /^(?:local|worktree)\t(.+)/.exec(line)?.[1] ?? [])
+  const has = (pattern: RegExp) => names.some((name) => pattern.test(name))
+  if (has(PROGRAMS) || (has(MAY_FETCH) && has(FETCHING_PROGRAMS))) return true
+  const files = await askGit(folder, 'ls-files', '--stage', '-z', '--', ':/')
+  for (const [, path] of files.matchAll(/(?<=^|\0)160000 [^\t]*\t([^\0]+)/g)) {
+    const inner = resolve(folder, path!)
+    if (existsSync(join(inner, '.git')) && (await startsPrograms(inner, seen))) return true
+  }
+  return false
+}
+
+interface GitPlace extends SessionFolders {
+  workingDirectory?: string
+}
+
+/**
+ * Whether git only reads in the folders that a line of commands leads to. It runs programs that a repository's files
+ * name: one may have come with them, and in the session's own folders the agent may write such files.
+ */
+export async function mayRunGit(
+  commands: readonly string[][],
+  directory: unknown,
+  place: GitPlace,
+): Promise<boolean> {
+  if (!commands.some(isGit)) return true
+  let folder = expandPath(typeof directory === 'string' ? directory : '.', place.workingDirectory)
+  const visited = new Set([folder])
+  for (const words of commands) {
+    const [program = '', ...others] = words
+    if (isGit(words)) {
+      const named = others.flatMap((word, i) => (word === '-C' ? (others[i + 1] ?? []) : []))
+      for (const path of named) visited.add(expandPath(path, folder))
+    }
+    if (!/^(cd|chdir|sl|pushd|set-location|push-location)$/i.test(program)) continue
+    const target = others.find((word) => !word.startsWith('-'))
+    // Where a wildcard leads is not known here.
+    if (target && /[*?[]/.test(target)) return false
+    folder = expandPath(target ?? '~', folder)
+    visited.add(folder)
+  }
+  for (const path of visited) {
+    if (isInSessionFolder(path, place)) return false
+    // What can't be looked at may hold anything.
+    if (existsSync(path) && (await startsPrograms(path).catch(() => true))) return false
+  }
+  return true
+}
