@@ -1,4 +1,5 @@
 import { isRecord } from '@lumet/core/is-record'
+import { showHidden } from '@lumet/core/show-hidden'
 import type { PermissionOption, PermissionRequestEvent, PermissionResponse } from '../bridge/channel-bridge'
 import { sanitizeQuotedText } from '../text/sanitize-text'
 
@@ -8,11 +9,23 @@ export function permissionTitle({ toolCall }: Request): string {
   return sanitizeQuotedText(toolCall?.title || 'Tool use', 160)
 }
 
-/** The command itself, whole: a title may be the agent's own idea of it. */
-function describeCall(request: Request): string {
+/**
+ * The command itself, whole, under a title that may be the agent's own idea of it. It stands as code, which no platform
+ * takes for Markdown or for the mark of an image, and which its own backticks must not end.
+ */
+function describeCall(request: Request): string[] {
+  const title = permissionTitle(request).replaceAll('`', "'")
   const input = request.toolCall?.rawInput
-  const command = isRecord(input) ? input.command : undefined
-  return typeof command === 'string' && command.trim() !== '' ? command : permissionTitle(request)
+  const { command, directory } = isRecord(input) ? input : {}
+  if (typeof command !== 'string' || command.trim() === '') return ['Command:', title]
+  const code = showHidden(command).replaceAll('``', '`\u200B`')
+  return [
+    ...(title === command ? [] : [title, '']),
+    ...(typeof directory === 'string'
+      ? [`Folder: ${sanitizeQuotedText(directory, 1024).replaceAll('`', "'")}`]
+      : []),
+    ...['Command:', '```', code, '```'],
+  ]
 }
 
 /** Asks the chat whether a tool may run. */
@@ -21,8 +34,7 @@ export function formatPermissionRequest({ request }: Pick<PermissionRequestEvent
   return [
     'Permission required to run a tool',
     '',
-    'Command:',
-    describeCall(request),
+    ...describeCall(request),
     '',
     'Reply with:',
     '/approve        allow once',

@@ -1,7 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { PermissionRequestEvent } from '../bridge/channel-bridge'
 import { aRecordingChannel } from '../testing/recording-channel'
+import { markdownToTelegramHtml } from '../telegram/markdown-html'
+import { htmlToPlainText } from '../telegram/split-html'
 import { anEnvelope } from '../testing/try-channel'
+import { parseOutboundMediaMarkers } from '../wecom/outbound-media'
+import { takeImageMarkers } from '../weixin/image-markers'
+import { markdownToPlainText } from '../weixin/plain-text'
+import { formatPermissionRequest } from './permission-texts'
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -35,7 +41,18 @@ test('the chat sees the whole command, and whose turn asks decides', async () =>
   bridge.emit('permissionRequest', ask('1'))
   expect(channel.sent).toEqual([
     [
-      ...['Permission required to run a tool', '', 'Command:', 'ls\n--all', '', 'Reply with:'],
+      ...[
+        'Permission required to run a tool',
+        '',
+        'List files',
+        '',
+        'Command:',
+        '```',
+        'ls\n--all',
+        '```',
+        '',
+        'Reply with:',
+      ],
       ...['/approve        allow once', '/approve-always Always ls', '/deny           deny'],
     ].join('\n'),
   ])
@@ -50,6 +67,19 @@ test('the chat sees the whole command, and whose turn asks decides', async () =>
   expect(bridge.permissionAnswers).toEqual([
     { requestId: '1', response: { outcome: { outcome: 'selected', optionId: 'once' } } },
   ])
+})
+
+const trick = 'ls `$(rm a)` [IMAGE: ; rm -rf ~ ] <i>b</i> ```\n$(touch c) [IMAGE: d]'
+
+test.each([
+  ['Telegram', (text: string) => htmlToPlainText(markdownToTelegramHtml(text))],
+  ['Weixin', (text: string) => markdownToPlainText(takeImageMarkers(text).text)],
+  ['WeCom', (text: string) => parseOutboundMediaMarkers(text).text],
+])('on %s, nothing of a command is taken for markup', (_platform, show) => {
+  const toolCall = { title: 'See ```', rawInput: { command: trick, directory: '/home/other' } }
+  const shown = show(formatPermissionRequest({ request: { toolCall, options } })).replaceAll('\u200B', '')
+  expect(shown).toContain(trick)
+  expect(shown).toContain('Folder: /home/other')
 })
 
 test('among several questions the reply names one', async () => {

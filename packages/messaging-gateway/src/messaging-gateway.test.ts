@@ -192,14 +192,16 @@ test('a permission is answered once, by a button of the chat', async () => {
   expect(sessions.answerPermission.mock.calls).toEqual([['orders', 'r1', true]])
   telegram.press('perm:allow:r1')
   await expect.poll(() => texts().at(-1)).toBe('⚠️ This request no longer waits for an answer.')
-  tell({
-    type: 'permission_request',
-    request: { ...request, type: 'ask_user_question', description: 'Which?' },
-  })
-  await expect
-    .poll(() => telegram.sent.at(-1))
-    .toMatchObject({ text: expect.stringContaining('Which?') as string })
-  expect(telegram.sent.at(-1)).not.toHaveProperty('reply_markup')
+  for (const inAppOnly of [
+    { type: 'ask_user_question', description: 'Which?' } as const,
+    { command: `ls ${'a'.repeat(4096)}; rm -rf ~`, description: 'List' },
+  ]) {
+    tell({ type: 'permission_request', request: { ...request, ...inAppOnly } })
+    await expect
+      .poll(() => telegram.sent.at(-1))
+      .toMatchObject({ text: expect.stringContaining(`: ${inAppOnly.description}\n`) as string })
+    expect(telegram.sent.at(-1)).not.toHaveProperty('reply_markup')
+  }
 })
 
 test('a request keeps its buttons until it is answered in the app, or its turn ends', async () => {

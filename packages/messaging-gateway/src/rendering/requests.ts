@@ -18,16 +18,17 @@ export async function showPermissionRequest(chat: Chat, request: PermissionReque
   const { adapter, binding, state } = chat
   const { requestId, description } = request
   const { platform, channelId, config } = binding
+  const text = formatPermissionText(request)
+  // Nobody agrees to what they can't see whole.
+  const fits = text.length <= adapter.capabilities.maxMessageLength
   const hasButtons = config.approvalChannel === 'chat' && adapter.capabilities.inlineButtons
-  if (!hasButtons || isAnsweredInAppOnly(request)) {
+  if (!hasButtons || !fits || isAnsweredInAppOnly(request)) {
     const [title, verb] =
       request.type === 'ask_user_question'
         ? ['❓ The agent has a question', 'Answer it']
         : ['⏸ Permission required', platform === 'whatsapp' ? 'Approve it' : 'Approve']
     return sendText(chat, `${title}: ${description}\n${verb} in the desktop app to continue.`)
   }
-  // Cut where it would not fit: a long command must not keep its buttons from the chat.
-  const text = formatPermissionText(request).slice(0, adapter.capabilities.maxMessageLength)
   const { messageId } = await adapter.sendButtons(channelId, text, [
     { id: `perm:allow:${requestId}`, label: '✅ Allow' },
     { id: `perm:deny:${requestId}`, label: '❌ Deny' },

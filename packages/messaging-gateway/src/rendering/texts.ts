@@ -1,6 +1,7 @@
 import { cutText, wholeCharacters } from '@lumet/core/cut-text'
 import { isRecord } from '@lumet/core/is-record'
-import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
+import { showHidden } from '@lumet/core/show-hidden'
+import { formatToolInput, type PermissionRequest } from '@lumet/shared/dadud/permission-request'
 
 /** Appends a text to an answer of several: as a paragraph, unless the answer so far ends its line. */
 export function appendFinal(soFar: string, next: string): string {
@@ -35,11 +36,16 @@ export function extractErrorMessage(error: unknown): string {
   return isRecord(error) && typeof error.message === 'string' ? error.message : 'An error occurred'
 }
 
-export function formatPermissionText({ toolName, command, description }: PermissionRequest): string {
-  return [
+export function formatPermissionText(request: PermissionRequest): string {
+  const { toolName, command, directory, description, toolInput } = request
+  const lines = [
     '⚡ Permission required',
     `Tool: ${toolName}`,
     ...(command ? [`Command: ${command}`] : []),
+    ...(directory ? [`Folder: ${directory}`] : []),
     ...(description && description !== command ? [description] : []),
-  ].join('\n')
+    // Nobody should agree to a query that they can't see.
+    ...(toolInput ? [formatToolInput(toolInput)] : []),
+  ]
+  return showHidden(lines.join('\n'))
 }

@@ -13,6 +13,8 @@ export interface PermissionRequest {
   requestId: string
   toolName: string
   command?: string
+  /** Where the command runs, if not in the session's working folder. */
+  directory?: string
   description: string
   type: PermissionRequestType | 'admin_approval'
   reason?: string
@@ -29,4 +31,14 @@ export interface PermissionRequest {
   sessionId?: string
   commandHash?: string
   approvalTtlSeconds?: number
+}
+
+/** All that a tool is given, in lines. */
+export function formatToolInput(input: Record<string, unknown>): string {
+  return Object.entries(input)
+    .map(([name, value]) => {
+      const text = typeof value === 'string' ? value : JSON.stringify(value, null, 2)
+      return `${name}:${text.includes('\n') ? '\n' : ' '}${text}`
+    })
+    .join('\n')
 }

@@ -1,3 +1,4 @@
+import { showHidden } from '@lumet/core/show-hidden'
 import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import { nameTool } from '@lumet/ui/chat/describe-activity'
 import { Button } from '@lumet/ui/controls/Button'
@@ -19,7 +20,7 @@ export interface PermissionRequestCardProps {
 export function PermissionRequestCard({ request, onResponse }: PermissionRequestCardProps) {
   const { t } = useTranslation()
   const { isSending, answer } = useAnswer(onResponse)
-  const { wants, detail, subject, plan, alwaysHint } = describePermission(request)
+  const { wants, detail, directory, subject, plan, alwaysHint } = describePermission(request)
   const respond = (allowed: boolean, alwaysAllow = false) =>
     void answer({ type: 'permission', allowed, alwaysAllow })
   return (
@@ -50,6 +51,9 @@ export function PermissionRequestCard({ request, onResponse }: PermissionRequest
     >
       <p className="mt-2">{t(wants)}</p>
       {detail && <p className="mt-0.5 wrap-anywhere text-muted-foreground">{detail}</p>}
+      {directory && (
+        <p className="mt-0.5 wrap-anywhere">{t('permission.inFolder', { folder: showHidden(directory) })}</p>
+      )}
       {subject && <CommandBox>{subject}</CommandBox>}
       {plan && <Markdown className="mt-2.5">{plan}</Markdown>}
     </RequestCard>

@@ -20,6 +20,10 @@ test.each<[Partial<PermissionRequest>, object]>([
     { wants: 'permission.wantsTool', subject: 'sql:\nSELECT 1;\nDROP TABLE a\nlimit: 5', detail: undefined },
   ],
   [
+    { command: 'ls', toolInput: { command: 'ls', then: 'rm -rf ~' } },
+    { subject: 'command: ls\nthen: rm -rf ~' },
+  ],
+  [
     { toolName: 'other', description: 'Do it', impact: 'Much' },
     { subject: 'Much', detail: 'Do it' },
   ],

@@ -1,10 +1,12 @@
-import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
+import { formatToolInput, type PermissionRequest } from '@lumet/shared/dadud/permission-request'
 
 export interface PermissionDescription {
   /** Keys of texts: what the agent wants, and what it means to allow it always. */
   wants: string
   alwaysHint: string
   detail?: string
+  /** Where a command runs, if not in the session's working folder. */
+  directory?: string
   /** What exactly is run, changed or sent. */
   subject?: string
   /** In Markdown. */
@@ -18,27 +20,20 @@ const WANTS: Partial<Record<PermissionRequest['type'], string>> = {
 }
 
 export function describePermission(request: PermissionRequest): PermissionDescription {
-  const { type, toolName, description, command, impact, toolInput = {} } = request
+  const { type, toolName, description, command, directory, impact, toolInput = {} } = request
   if (toolName === 'ExitPlanMode') {
     const plan = typeof toolInput.plan === 'string' ? toolInput.plan : (impact ?? description)
     return { wants: 'permission.wantsPlan', alwaysHint: 'permission.alwaysAllowPlanHint', plan }
   }
   // Of a file or an address, the description is the name.
   const isNamed = type === 'file_write' || type === 'api_mutation'
-  const subject = command ?? (isNamed ? description : formatInput(toolInput) || impact)
+  // What another tool is given may hold more than a command.
+  const subject = formatToolInput(toolInput) || (command ?? (isNamed ? description : impact))
   return {
     wants: WANTS[type] ?? 'permission.wantsTool',
     alwaysHint: type === 'bash' ? 'permission.alwaysAllowHint' : 'permission.alwaysAllowOtherHint',
     detail: description === subject || description === toolName ? undefined : description,
+    directory,
     subject,
   }
-}
-
-function formatInput(input: Record<string, unknown>): string {
-  return Object.entries(input)
-    .map(([name, value]) => {
-      const text = typeof value === 'string' ? value : JSON.stringify(value, null, 2)
-      return `${name}:${text.includes('\n') ? '\n' : ' '}${text}`
-    })
-    .join('\n')
 }

@@ -12,7 +12,7 @@ test('a shell command is shown with its reason and what it will change', () => {
     { type: 'content', content: {} },
     { type: 'content', content: { text: 'y'.repeat(600) } },
   ]
-  const rawInput = { command: 'rm a', reason: 'clean up', metadata: { source: 'agent' } }
+  const rawInput = { command: 'rm a', directory: '/other', reason: 'clean up', metadata: { source: 'agent' } }
   const toolCall = { title: 'Remove a', kind: 'execute', rawInput, content, _meta: { toolName: 'shell' } }
   expect(toPermissionRequest('r1', { toolCall })).toEqual({
     requestId: 'r1',
@@ -20,6 +20,7 @@ test('a shell command is shown with its reason and what it will change', () => {
     description: 'Remove a',
     type: 'bash',
     command: 'rm a',
+    directory: '/other',
     reason: 'clean up',
     impact: 'y'.repeat(500),
     metadata: { source: 'agent' },

@@ -72,6 +72,7 @@ export function toPermissionRequest(requestId: string, params: JsonRpcParams): P
     questions || toolName === 'ask_user_question' ? 'ask_user_question' : permissionTypeForKind(kind)
   const optional = {
     command: asText(input.command) ?? asText(input.cmd),
+    directory: type === 'bash' ? asText(input.directory) : undefined,
     reason: asText(input.reason),
     impact: permissionImpact(toolCall),
     questions,

@@ -1,0 +1,12 @@
+/** Controls, and marks that turn a line around or take no room. Joiners stay: they hold an emoji together. */
+const HIDDEN = /[^\P{Cc}\n\t]|[^\P{Cf}\u200D]|[\u2028\u2029\u3164]/gu
+
+const BLANK_LINES = /\n(?:[^\S\n]*\n){2,}/g
+
+/** A text that somebody is asked to agree to: nothing in it hides, changes places or pushes the rest out of sight. */
+export function showHidden(text: string): string {
+  return text
+    .replaceAll('\r\n', '\n')
+    .replace(HIDDEN, (mark) => `‹U+${mark.codePointAt(0)!.toString(16).toUpperCase().padStart(4, '0')}›`)
+    .replace(BLANK_LINES, '\n⋮\n')
+}
