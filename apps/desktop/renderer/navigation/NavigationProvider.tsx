@@ -23,7 +23,7 @@ export function NavigationProvider({ root, children }: { root: Root; children: R
       onNavigate(
         ({ route, ...options }) => void orSayWhyNot(goToRoute(root, route, options), 'common.failed'),
       ),
-      root.api.onDeepLinkNavigate(openDeepLink),
+      root.api.onDeepLinkNavigate((target) => openDeepLink(root, target)),
       history.start(),
     ]
     return () => undos.forEach((undo) => undo())

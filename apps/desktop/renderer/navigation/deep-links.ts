@@ -1,11 +1,17 @@
+import { showHidden } from '@lumet/core/show-hidden'
 import { i18n } from '@lumet/shared/i18n/setup'
 import type { DeepLinkTarget } from '@lumet/shared/protocol/deep-link'
 import { toast } from 'sonner'
+import { sessionMetaMapAtom } from '@/atoms/sessions'
+import { getSessionTitle } from '@/lib/session-title'
+import type { Root } from '@/operations/root'
+import { createSessionActions } from '@/operations/session-actions'
 import { navigate, type Route } from './navigate'
 import { parseRouteToNavigationState } from './navigation-state'
+import { parseRoute } from './parse-route'
 
 /** Anybody can make a link: it opens views and prefills a first message, and asks before it does more. */
-export function openDeepLink(target: DeepLinkTarget): void {
+export function openDeepLink(root: Root, target: DeepLinkTarget): void {
   const route = target.view ?? buildActionRoute(target)
   if (!route) return
   if (parseRouteToNavigationState(route)) return navigate(route as Route)
@@ -15,8 +21,16 @@ export function openDeepLink(target: DeepLinkTarget): void {
   }
   const harmless = withoutDecisions(route)
   if (harmless) return navigate(harmless)
+  const { name, id = '', params } = parseRoute(route) ?? { name: '', params: {} }
+  const session = root.store.get(sessionMetaMapAtom).get(id)
+  const title = session && getSessionTitle(session)
+  if (name === 'delete-session') {
+    if (session) void createSessionActions(root).onDeleteSession(id, false, title)
+    return
+  }
+  const subject = title === undefined ? id : `“${title}”`
   toast(i18n.t('toast.linkAsks'), {
-    description: decodeURIComponent(route.slice('action/'.length)),
+    description: showHidden([name, subject, ...Object.values(params)].filter(Boolean).join(' ')),
     duration: Infinity,
     closeButton: true,
     action: { label: i18n.t('common.confirm'), onClick: () => navigate(route as Route) },
@@ -37,5 +51,7 @@ function withoutDecisions(route: string): Route | null {
   const params = new URLSearchParams(query)
   params.delete('send')
   params.delete('mode')
+  // They could show another text than the message has.
+  params.delete('badges')
   return `action/new-session?${params}`
 }

@@ -1,4 +1,11 @@
-import { themeToCSS, type FontFamily, type ThemeFile } from '@lumet/shared/config/appearance/themes'
+import {
+  ALL_COLOR_KEYS,
+  themeToCSS,
+  type FontFamily,
+  type ThemeColors,
+  type ThemeFile,
+  type ThemeOverrides,
+} from '@lumet/shared/config/appearance/themes'
 import type { Appearance, Brightness } from './appearance'
 import { isBuiltInLook } from './load-preset'
 
@@ -35,6 +42,27 @@ export function showAppearance(
   } else root.style.removeProperty('--background-image')
 }
 
+/** A theme may come from anywhere, and pasted into a style sheet, other texts could draw over the page. */
+function withColorsOnly(theme: ThemeOverrides): ThemeOverrides {
+  const isColor = (value: string) => {
+    const { style } = new Option()
+    style.color = value
+    // What refers to other values is only checked, and closed, when it is drawn.
+    return style.color !== '' && !/\\|--|\/\*|\b(var|env|attr|if)\(/i.test(value) && isClosed(value)
+  }
+  const pick = (colors: ThemeColors): ThemeColors =>
+    Object.fromEntries(
+      ALL_COLOR_KEYS.flatMap((key) => (colors[key] && isColor(colors[key]) ? [[key, colors[key]]] : [])),
+    )
+  return {
+    mode: theme.mode === 'scenic' ? 'scenic' : 'solid',
+    ...pick(theme),
+    dark: theme.dark && pick(theme.dark),
+  }
+}
+
+const isClosed = (value: string) => value.split('(').length === value.split(')').length
+
 /** While a preset loads, the colours before it stay, so that no others flash up in between. */
 export function showColors(themeId: string, preset: ThemeFile | null, { resolvedTheme, isDark }: Appearance) {
   let style = document.getElementById(STYLE_ID)
@@ -45,7 +73,7 @@ export function showColors(themeId: string, preset: ThemeFile | null, { resolved
   }
   if (isBuiltInLook(themeId)) style.textContent = ''
   else if (preset) {
-    const css = themeToCSS(resolvedTheme, isDark)
+    const css = themeToCSS(withColorsOnly(resolvedTheme), isDark)
     // Stronger than the stylesheets' own colours, wherever in the page these stand.
     style.textContent = css && `html:root {\n  ${css}\n}`
   }

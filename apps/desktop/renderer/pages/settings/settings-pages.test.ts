@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
@@ -154,4 +154,19 @@ test('a chosen theme colours the window at once, and again after a reload', asyn
   const chosen = await background()
   await page.reload()
   await expect.poll(background).toBe(chosen)
+})
+
+test('of a theme from elsewhere, colours alone reach the page', async () => {
+  const escape = 'red; } body { display: none } x {'
+  const theme = { name: 'Found', background: '#123456', accent: escape, info: 'rgb(1, 2', success: 'red /*' }
+  const folder = join(homedir(), '.lumet-dadud', 'themes')
+  mkdirSync(folder, { recursive: true })
+  writeFileSync(join(folder, 'found.json'), JSON.stringify({ ...theme, destructive: 'var(--x) url(//a)' }))
+  const { page } = await openSettings('appearance')
+  await page.getByRole('button', { name: /^Colour theme/ }).click()
+  await page.getByRole('button', { name: 'Found' }).click()
+  const sheet = page.locator('#lumet-theme-overrides')
+  await expect.poll(() => sheet.textContent()).toContain('--background: #123456;')
+  expect(await sheet.textContent()).not.toMatch(/--(accent|info|success|destructive):/)
+  await page.getByText('Found').first().waitFor()
 })
