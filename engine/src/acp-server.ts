@@ -1,4 +1,4 @@
-import { SESSION_NOT_FOUND } from '@lumet/shared/dadud/engine-transcript'
+import { getRecordedModel, SESSION_NOT_FOUND } from '@lumet/shared/dadud/engine-transcript'
 import { JsonRpcError, type JsonRpcHandler, type JsonRpcParams } from '@lumet/shared/utils/json-rpc-peer'
 import type { ClientRequests } from './client-requests'
 import { COMPACT_COMMAND, compactSession } from './compact'
@@ -14,6 +14,7 @@ import {
   enqueuePrompt,
   openTranscript,
   parseApprovalMode,
+  recordModel,
   type EngineSession,
   type SessionPlace,
 } from './sessions/session'
@@ -98,6 +99,7 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
       // A move is no activity: the session keeps its time.
       transcript.append(placeRecord(session.cwd, transcript.records.at(-1)?.timestamp))
     }
+    session.modelId ??= getRecordedModel(transcript.records)
     for (const update of buildHistoryUpdates(transcript.records)) client.sendUpdate(id, update)
     return beginSession(session, 'resume')
   }
@@ -119,7 +121,9 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
   function setModel(session: EngineSession, modelId: string) {
     const { availableModels } = describeModels(session.cwd)
     if (!availableModels.some((model) => model.modelId === modelId)) throw refuse(`Unknown model: ${modelId}`)
+    if (session.modelId === modelId) return
     session.modelId = modelId
+    recordModel(openTranscript(session), modelId)
   }
 
   function setOption(params: JsonRpcParams) {

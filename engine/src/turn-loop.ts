@@ -1,9 +1,11 @@
 import { askModel } from './ask-model'
 import { runHooks } from './hooks/run-hooks'
 import type { ChatTool } from './model/model-client'
+import { chooseModel } from './model/model-entries'
 import { promptParts, promptText, type PromptBlock } from './prompt-blocks'
 import { buildChatMessages, type ChatExtras } from './sessions/chat-messages'
-import type { EngineSession } from './sessions/session'
+import { recordModel, type EngineSession } from './sessions/session'
+import { readMergedSettings } from './settings/settings-file'
 import { listSkills } from './skills'
 import { buildSystemPrompt } from './system-prompt'
 import { runToolCall } from './tool-calls'
@@ -70,6 +72,7 @@ export function runTurn(turn: Turn, blocks: PromptBlock[], messageId?: string): 
   const { parts, lastingContext, turnContext } = promptParts(session, blocks)
   const known = messageId && transcript.records.find((record) => record.messageId === messageId)
   if (known) transcript.takeBackInterruption()
+  recordModel(transcript, chooseModel(readMergedSettings(session.cwd), session.modelId)?.id)
   const { uuid } = known || transcript.append({ type: 'user', messageId, message: { parts } })
   return untilStopped(turn, async () => {
     await runHooks(session, 'UserPromptSubmit', { prompt: promptText(blocks) }, signal)

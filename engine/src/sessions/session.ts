@@ -1,3 +1,4 @@
+import { getRecordedModel } from '@lumet/shared/dadud/engine-transcript'
 import { randomUUID } from 'node:crypto'
 import type { McpServer } from '../mcp-clients'
 import { asRecord, readMergedSettings } from '../settings/settings-file'
@@ -66,6 +67,19 @@ export function createSession(
 
 export function openTranscript(session: EngineSession): Transcript {
   return session.scratch ?? openFileTranscript(session.id)
+}
+
+/** Notes the model for the time after a restart, when another may be the default. */
+export function recordModel(transcript: Transcript, modelId: string | undefined): void {
+  if (!modelId || modelId === getRecordedModel(transcript.records)) return
+  const last = transcript.records.at(-1)
+  transcript.append({
+    type: 'system',
+    subtype: 'session_model',
+    systemPayload: { modelId },
+    // A choice is no activity: the session keeps its time.
+    ...(last && { timestamp: last.timestamp }),
+  })
 }
 
 /** Ends what runs and what waits; prompts that come later are not touched. */

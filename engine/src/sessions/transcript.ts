@@ -71,9 +71,10 @@ function createTranscript(
       return record
     },
     takeBackInterruption() {
-      const end = records.findLastIndex((record) => !isInterruption(record)) + 1
-      if (end === records.length) return
-      records.splice(end)
+      const end = records.findLastIndex((record) => !isInterruption(record) && !isSetting(record)) + 1
+      const settings = records.slice(end).filter(isSetting)
+      if (end + settings.length === records.length) return
+      records.splice(end, Infinity, ...settings)
       rewrite(records)
     },
   }
@@ -161,15 +162,17 @@ export function isUserTurn(record: EngineRecord): boolean {
   return type === 'user' || (subtype === 'slash_command' && systemPayload?.phase === 'invocation')
 }
 
+/** What the session is called, where it works and which model answers is no part of the conversation. */
+function isSetting({ subtype = '' }: EngineRecord): boolean {
+  return ['session_title', 'session_place', 'session_model'].includes(subtype)
+}
+
 /** Forgets the turn that the message began, and all after it. One that never got here leaves nothing to forget. */
 export function rewindTranscript(sessionId: string, messageId: string): void {
   const { records } = openFileTranscript(sessionId)
   const target = records.findIndex((record) => isUserTurn(record) && getMessageId(record) === messageId)
   if (target < 0) return
-  // What the session is called and where it works is no part of the conversation.
-  const kept = records.filter(
-    ({ subtype = '' }, index) => index < target || ['session_title', 'session_place'].includes(subtype),
-  )
+  const kept = records.filter((record, index) => index < target || isSetting(record))
   writeRecords(getTranscriptPath(sessionId), kept)
 }
 

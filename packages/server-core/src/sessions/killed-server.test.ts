@@ -1,6 +1,7 @@
 import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { mkdirSync, readdirSync, readFileSync, renameSync, rmdirSync } from 'node:fs'
+import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { beforeAll, expect, test, vi } from 'vitest'
 import type { ModelEndpoint } from '../../../../tests/model-endpoint/model-endpoint'
@@ -13,6 +14,7 @@ let workspaceId: string
 
 beforeAll(async () => {
   running = await startServerWithEngine({
+    models: ['scripted-model', 'other-model'],
     fallback: ({ tools }) => ({ text: tools ? 'An answer' : 'A title' }),
   })
   workspaceId = await createWorkspace(running.server, 'Sales')
@@ -87,4 +89,36 @@ test('a transcript that is locked for a moment costs nothing', async () => {
   const said = (await read(id)).filter((text) => text.startsWith('user'))
   expect(said).toEqual(['user: First', 'user: Second', 'user: Third'])
   expect(JSON.stringify(running.model.requests.at(-1)!.messages)).toContain('First')
+})
+
+test('each chat goes on with its own model, whatever was chosen elsewhere, and a new choice lasts too', async () => {
+  const choose = (id: string, model: string) => client.invoke('session:setModel', id, workspaceId, model)
+  const answering = async (id: string, text: string, messageId: string) => {
+    await say(id, text, messageId)
+    await vi.waitFor(async () =>
+      expect((await read(id)).slice(-2)).toEqual([`user: ${text}`, 'assistant: An answer']),
+    )
+    return running.model.requests.findLast(({ messages }) => JSON.stringify(messages).includes(text))!.model
+  }
+  const restart = async () => {
+    client.destroy()
+    await running.server.end('SIGTERM')
+    running.server = await running.restart()
+    connect()
+  }
+  const [first, second] = [await createChat('First'), await createChat('Second')]
+  expect(await answering(first, 'Secret of A', 'model-message-1')).toBe('scripted-model')
+  await choose(second, 'other-model')
+  expect(await answering(second, 'Public of B', 'model-message-2')).toBe('other-model')
+
+  await restart()
+  expect(await client.invoke('sessions:getMessages', first)).toMatchObject({ model: 'scripted-model' })
+  expect(await answering(first, 'More of A', 'model-message-3')).toBe('scripted-model')
+  // Nobody has used this chat since the start.
+  await choose(second, 'scripted-model')
+  const settings = () => readFileSync(join(homedir(), '.orvan/settings.json'), 'utf8')
+  await vi.waitFor(() => expect(JSON.parse(settings())).toMatchObject({ model: { name: 'scripted-model' } }))
+
+  await restart()
+  expect(await answering(second, 'More of B', 'model-message-4')).toBe('scripted-model')
 })

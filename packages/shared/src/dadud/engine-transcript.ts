@@ -52,6 +52,14 @@ export function getMessageId(
   return messageId ?? `orvan-${sessionId}-${uuid}-${part}`
 }
 
+/** The model that the session goes on with, whatever was chosen elsewhere since. */
+export function getRecordedModel(
+  records: readonly { subtype?: unknown; systemPayload?: unknown }[],
+): string | undefined {
+  const payload = records.findLast(({ subtype }) => subtype === 'session_model')?.systemPayload
+  return (payload as { modelId?: string } | undefined)?.modelId
+}
+
 /** Names a message only while a history is read, where a record has no id: at the next reading it is another. */
 export function makePassingId(sessionId: string, place: string | number): string {
   return `orvan-${sessionId}-${place}`

@@ -41,16 +41,23 @@ async function setModel(
   pushEvents(context, managed, { type: 'session_model_changed', model: managed.model ?? null })
   context.log.info(`Session ${managed.id} model updated to: ${managed.model ?? '(global config)'}`)
 
-  const agent = managed.dadud
   const effectiveModel = managed.model ?? (defaults?.model || connection.defaultModel)
-  if (!agent || !effectiveModel) return
-  // The engine may offer other commands with another model.
-  Promise.resolve(agent.setModel(effectiveModel))
-    .then(() => agent.refreshAvailableCommands?.())
+  if (!effectiveModel || (!managed.dadud && !managed.sdkSessionId)) return
+  void tellEngine(context, managed, effectiveModel)
     .then(() => refreshOrvanConnectionDefault(context, connection.slug, 'session model update'))
     .catch((error: Error) =>
       context.log.warn(`Orvan model follow-up refresh failed for session ${managed.id}: ${error.message}`),
     )
+}
+
+/** The engine alone keeps the choice. A chat that was not used since the start is opened there for it. */
+async function tellEngine(context: SessionContext, managed: ManagedSession, model: string): Promise<void> {
+  const isOpen = managed.dadud !== null
+  const agent = await context.operations.getOrCreateDadud(managed)
+  if (!isOpen) await agent.refreshAvailableCommands?.()
+  await agent.setModel(model)
+  // The engine may offer other commands with another model.
+  if (isOpen) await agent.refreshAvailableCommands?.()
 }
 
 /** The engine keeps the model that was chosen last as its default, so that the new session starts with it. */

@@ -25,6 +25,7 @@ export function applyEngineHistory(
   const snapshot = { availableCommands, availableSkills, availableSkillDetails }
   applyAvailableCommandsSnapshot(context, managed, snapshot, source)
   if (tokenUsage) managed.tokenUsage = tokenUsage
+  managed.model ??= history.model
   if (messages.length === 0) return
   managed.messages = isEngineCanonical(managed) ? addOwnMessages(context, managed, messages) : messages
   updateListFields(managed)

@@ -248,6 +248,8 @@ export interface AvailableCommandsSnapshot {
 
 export interface SessionHistory extends Partial<AvailableCommandsSnapshot> {
   messages: Message[]
+  /** That answered last, or was chosen since. */
+  model?: string
   tokenUsage?: TokenUsage
 }
 

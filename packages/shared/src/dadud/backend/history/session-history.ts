@@ -1,6 +1,6 @@
 import type { Message } from '../../../sessions/message-types'
 import type { SessionHistory } from '../../core/agent-types'
-import { isLastingId } from '../../engine-transcript'
+import { getRecordedModel, isLastingId } from '../../engine-transcript'
 import { normalizeOrvanAssistantText } from '../turns/assistant-text'
 import { extractAvailableCommandsSnapshot } from '../session/available-commands'
 import type { LooseRecord } from '../lenient-record'
@@ -37,7 +37,8 @@ export function buildSessionHistory(source: HistorySource): SessionHistory {
     readOrvanTranscriptTextElements(records, engineSessionId),
   )
   const tokenUsage = extractLatestTokenUsage(updates, source.contextWindow)
-  return { messages, ...extractAvailableCommandsSnapshot(updates), ...(tokenUsage && { tokenUsage }) }
+  const model = getRecordedModel(records)
+  return { messages, ...(model && { model }), ...extractAvailableCommandsSnapshot(updates), ...(tokenUsage && { tokenUsage }) }
 }
 
 function mergeSlashCommandMessages(messages: Message[], slashMessages: Message[]): Message[] {
