@@ -1,3 +1,4 @@
+import { withTimeLimit } from '@lumet/core/time-limit'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { errorLine } from '../text/channel-log'
 import type { StreamClient } from './stream-client'
@@ -72,27 +73,25 @@ export class BrimfelConnectionManager {
   /** Gives a new client that is connected. */
   private async connectClient(signal: AbortSignal): Promise<StreamClient> {
     const client = this.createClient()
-    const timeout = AbortSignal.timeout(CONNECT_TIMEOUT_MS)
-    const giveUp = AbortSignal.any([signal, timeout])
-    const ended = new Promise<never>((_resolve, reject) => {
-      giveUp.addEventListener('abort', () =>
-        reject(
-          new Error(
-            signal.aborted
-              ? 'Brimfel connection manager stopped.'
-              : 'Timed out connecting to Brimfel Stream.',
-          ),
-        ),
-      )
-    })
     try {
-      await Promise.race([client.connect(), ended])
+      await withTimeLimit(CONNECT_TIMEOUT_MS, signal, (giveUp) => {
+        const ended = new Promise<never>((_resolve, reject) => {
+          giveUp.addEventListener('abort', () =>
+            reject(
+              new Error(
+                signal.aborted
+                  ? 'Brimfel connection manager stopped.'
+                  : 'Timed out connecting to Brimfel Stream.',
+              ),
+            ),
+          )
+        })
+        return Promise.race([client.connect(), ended])
+      })
       return client
     } catch (error) {
       client.disconnect()
       throw error
-    } finally {
-      ended.catch(() => {})
     }
   }
 

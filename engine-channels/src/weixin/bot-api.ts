@@ -1,3 +1,4 @@
+import { withTimeLimit } from '@lumet/core/time-limit'
 import { isRecord } from '@lumet/core/is-record'
 import { randomBytes, randomUUID } from 'node:crypto'
 import { retryWithBackoff, WeixinApiError } from './api-error'
@@ -87,16 +88,17 @@ async function post(
   timeoutMs = API_TIMEOUT_MS,
   signal?: AbortSignal,
 ): Promise<object> {
-  const timeout = AbortSignal.timeout(timeoutMs)
-  const response = await fetch(`${baseUrl.replace(/\/+$/, '')}${path}`, {
-    method: 'POST',
-    headers: buildHeaders(token),
-    body: JSON.stringify({ ...body, base_info: { channel_version: ILINK_PROTOCOL_VERSION } }),
-    signal: signal ? AbortSignal.any([timeout, signal]) : timeout,
+  return withTimeLimit(timeoutMs, signal, async (limited) => {
+    const response = await fetch(`${baseUrl.replace(/\/+$/, '')}${path}`, {
+      method: 'POST',
+      headers: buildHeaders(token),
+      body: JSON.stringify({ ...body, base_info: { channel_version: ILINK_PROTOCOL_VERSION } }),
+      signal: limited,
+    })
+    if (!response.ok) throw await describeRefusal(response)
+    const answer: unknown = await response.json()
+    return isRecord(answer) ? answer : {}
   })
-  if (!response.ok) throw await describeRefusal(response)
-  const answer: unknown = await response.json()
-  return isRecord(answer) ? answer : {}
 }
 
 async function describeRefusal(response: Response): Promise<WeixinApiError> {

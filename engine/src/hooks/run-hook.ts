@@ -1,3 +1,4 @@
+import { withTimeLimit } from '@lumet/core/time-limit'
 import type { DadudEventInput } from '@lumet/shared/automations/matching/dadud-event-input'
 import type { OrvanHookCommand } from '@lumet/shared/dadud/core/engine-settings-types'
 import { fetchUrl } from '../http-fetch'
@@ -32,18 +33,20 @@ async function runCommand({ hook, event, cwd, signal }: HookRun): Promise<void> 
 async function callAddress({ hook, event, signal }: HookRun): Promise<void> {
   const { url = '', headers, allowedEnvVars = [] } = hook
   const valueOf = variableReader()
-  const response = await fetchUrl(url, {
-    method: 'POST',
-    headers: {
-      'content-type': 'application/json',
-      // A hook's address may be a stranger's; it learns no more than the user allowed.
-      ...expandVariables(headers, (name) => (allowedEnvVars.includes(name) ? valueOf(name) : undefined)),
-    },
-    body: JSON.stringify(event),
-    signal: AbortSignal.any([signal, AbortSignal.timeout(timeoutOf(hook))]),
+  await withTimeLimit(timeoutOf(hook), signal, async (limited) => {
+    const response = await fetchUrl(url, {
+      method: 'POST',
+      headers: {
+        'content-type': 'application/json',
+        // A hook's address may be a stranger's; it learns no more than the user allowed.
+        ...expandVariables(headers, (name) => (allowedEnvVars.includes(name) ? valueOf(name) : undefined)),
+      },
+      body: JSON.stringify(event),
+      signal: limited,
+    })
+    const answer = await response.text()
+    if (!response.ok) throw new Error(answer.trim() || `The hook answered ${response.status}.`)
   })
-  const answer = await response.text()
-  if (!response.ok) throw new Error(answer.trim() || `The hook answered ${response.status}.`)
 }
 
 /** Fails with what the hook said when it failed. */

@@ -1,3 +1,4 @@
+import { withTimeLimit } from '@lumet/core/time-limit'
 import type { Tool as McpToolDefinition } from '@modelcontextprotocol/sdk/types.js'
 import {
   APP_SERVER_NAME,
@@ -112,8 +113,10 @@ export async function loadMcpTools(
     [...named.values()].map(async (server) => {
       try {
         const here = { cwd: session.cwd, ...server }
-        const patience = AbortSignal.any([signal, AbortSignal.timeout(WAIT_FOR_SERVER_MS)])
-        for (const definition of await untilAborted(listServerTools(here), patience)) {
+        const definitions = await withTimeLimit(WAIT_FOR_SERVER_MS, signal, (patience) =>
+          untilAborted(listServerTools(here), patience),
+        )
+        for (const definition of definitions) {
           const tool = toTool(here, definition)
           tools.set(tool.name, tool)
         }

@@ -1,3 +1,4 @@
+import { withTimeLimit } from '@lumet/core/time-limit'
 import * as z from 'zod'
 import { describeFetchError, fetchUrl } from '../http-fetch'
 import { defineTool } from './tool'
@@ -30,14 +31,15 @@ export const webFetchTool = defineTool({
   title: ({ url }) => url,
   target: ({ url }) => new URL(url).host,
   async run({ url }, { signal }) {
-    const limited = AbortSignal.any([signal, AbortSignal.timeout(TIMEOUT_MS)])
     try {
-      const response = await fetchUrl(url, { signal: limited })
-      if (!response.ok) throw new Error(`the server answered ${response.status}`)
-      const type = response.headers.get('content-type') ?? ''
-      if (/^(image|audio|video|font)\//.test(type)) throw new Error(`it is no text but ${type}`)
-      const text = await response.text()
-      return type.includes('html') ? htmlToText(text) : text
+      return await withTimeLimit(TIMEOUT_MS, signal, async (limited) => {
+        const response = await fetchUrl(url, { signal: limited })
+        if (!response.ok) throw new Error(`the server answered ${response.status}`)
+        const type = response.headers.get('content-type') ?? ''
+        if (/^(image|audio|video|font)\//.test(type)) throw new Error(`it is no text but ${type}`)
+        const text = await response.text()
+        return type.includes('html') ? htmlToText(text) : text
+      })
     } catch (error) {
       signal.throwIfAborted()
       throw new Error(`${url} can't be fetched: ${describeFetchError(error)}`)

@@ -1,3 +1,4 @@
+import { withTimeLimit } from '@lumet/core/time-limit'
 import { VOICE_SAMPLE_RATE } from '@lumet/shared/voice/voice-protocol'
 import { sanitizeResponseDetails } from './service-error-text'
 import { withoutTrailingSlashes, type VoiceConfig } from './voice-config'
@@ -34,20 +35,21 @@ export async function transcribeOrvanAsrBatch(
     messages: [{ role: 'user', content: [{ type: 'input_audio', input_audio: audio }] }],
     asr_options: { enable_itn: true },
   }
-  const timeout = AbortSignal.timeout(INFERENCE_TIMEOUT_MS)
   try {
-    const response = await fetch(`${withoutTrailingSlashes(baseUrl)}/chat/completions`, {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${apiKey}` },
-      body: JSON.stringify(body),
-      // The key goes nowhere else.
-      redirect: 'error',
-      signal: signal ? AbortSignal.any([signal, timeout]) : timeout,
+    return await withTimeLimit(INFERENCE_TIMEOUT_MS, signal, async (limited) => {
+      const response = await fetch(`${withoutTrailingSlashes(baseUrl)}/chat/completions`, {
+        method: 'POST',
+        headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${apiKey}` },
+        body: JSON.stringify(body),
+        // The key goes nowhere else.
+        redirect: 'error',
+        signal: limited,
+      })
+      if (!response.ok) throw await describeRefusal(response, apiKey)
+      return readText(await response.json())
     })
-    if (!response.ok) throw await describeRefusal(response, apiKey)
-    return readText(await response.json())
   } catch (error) {
-    if (!timeout.aborted || signal?.aborted) throw error
+    if ((error as Error).name !== 'TimeoutError') throw error
     throw new Error(
       `Voice transcription timed out after ${INFERENCE_TIMEOUT_MS / 1000}s. Check ASR service health and retry.`,
     )
