@@ -9,7 +9,6 @@ export type Effect =
   | { type: 'permission_answered'; requestId: string }
   | { type: 'credential_request'; request: CredentialRequest }
   | ({ type: 'permission_mode_changed'; sessionId: string } & PermissionModeState)
-  | { type: 'auto_retry'; sessionId: string; originalMessage: string; sourceSlug: string }
   | { type: 'restore_input'; text: string; attachments: StoredAttachment[] }
   | { type: 'toast_error'; message: string }
 
@@ -24,10 +23,6 @@ export function getEffects(event: DadudEvent): Effect[] {
     case 'permission_mode_changed': {
       const { workspaceId: _workspaceId, ...effect } = event
       return [effect]
-    }
-    case 'source_activated': {
-      const { type: _type, workspaceId: _workspaceId, ...retry } = event
-      return [{ type: 'auto_retry', ...retry }]
     }
     case 'working_directory_error':
       return [{ type: 'toast_error', message: event.error }]

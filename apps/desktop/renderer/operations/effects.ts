@@ -8,11 +8,10 @@ import type { Effect } from '@/event-processor/effects'
 import { showSessionNotification } from './notifications'
 import { dropRequest, queueRequest } from './pending-requests'
 import { applyPermissionModeState, reconcilePermissionModeState } from './permission-modes'
-import { retryWithSource } from './retry-with-source'
 import type { Root } from './root'
 
 export function runEffect(root: Root, sessionId: string, effect: Effect): void {
-  const { api, store } = root
+  const { store } = root
   switch (effect.type) {
     case 'permission_request': {
       if (!queueRequest(store, pendingPermissionsAtom, sessionId, effect.request)) return
@@ -29,8 +28,6 @@ export function runEffect(root: Root, sessionId: string, effect: Effect): void {
       // An older server leaves out which of two changes came last.
       if (effect.modeVersion === undefined) void reconcilePermissionModeState(root, effect.sessionId)
       return
-    case 'auto_retry':
-      return void retryWithSource(api, effect)
     case 'restore_input':
       return void giveBack(root, sessionId, effect.text, effect.attachments)
     case 'toast_error':

@@ -457,24 +457,6 @@ test('a session that is silent for two minutes of work is read anew', async () =
   expect(held('s')).toMatchObject({ isProcessing: false, messages: [{ id: 'm' }, { id: 'n' }] })
 })
 
-test('of several windows, one sends again what wanted a source', async () => {
-  vi.useFakeTimers()
-  const taken = new Set<string>()
-  const request = async (name: string, _options: object, work: (lock: object | null) => Promise<void>) => {
-    if (taken.has(name)) return work(null)
-    taken.add(name)
-    await work({}).finally(() => taken.delete(name))
-  }
-  vi.stubGlobal('navigator', { locks: { request } })
-  const event = { type: 'source_activated', sessionId: 's', sourceSlug: 'docs', originalMessage: 'Look' }
-  push(event as SessionEvent)
-  const other = startRoot(createRoot(createStore(), api as unknown as DesktopApi, root.view))
-  push(event as SessionEvent)
-  await vi.advanceTimersByTimeAsync(10_000)
-  expect(api.sendMessage.mock.calls).toEqual([['s', 'Look\n\n[docs activated]']])
-  other()
-})
-
 test('a change that fails takes back only itself', async () => {
   const actions = createSessionActions(root)
   api.getSessions.mockResolvedValue([session('s', { name: 'Old' })])

@@ -164,7 +164,6 @@ export type SessionEventBody =
       email?: string
       workspace?: string
     }
-  | { type: 'source_activated'; sourceSlug: string; originalMessage: string }
   | { type: 'usage_update'; tokenUsage: { inputTokens: number; contextWindow?: number } }
   | {
       type: 'available_commands_update'

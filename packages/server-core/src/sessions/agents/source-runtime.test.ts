@@ -95,14 +95,22 @@ test('a chat uses an MCP server that the workspace added', async () => {
   await manager.setSessionPermissionMode(id, 'ask')
 })
 
-test('a source that the model calls before the chat uses it is switched on', async () => {
+test('a source that the model calls before the chat uses it is switched on, and the question asked again', async () => {
   const { manager, workspace, events } = server
   const { id } = await manager.createSession(workspace.id)
   toolCall = { name: 'mcp__demo__echo', arguments: { message: 'hello' } }
   await manager.sendMessage(id, 'Say hello')
-  const activated = { type: 'source_activated', sourceSlug: 'demo', originalMessage: 'Say hello' }
-  await vi.waitFor(() => expect(events).toContainEqual(expect.objectContaining(activated)))
-  expect(manager.context.sessions.get(id)?.enabledSourceSlugs).toEqual(['demo'])
+  const managed = manager.context.sessions.get(id)!
+  // Nobody looks: no window could send it.
+  await vi.waitFor(() => {
+    const request = events.find((event) => event.type === 'permission_request')
+    if (request) manager.respondToPermission(id, request.request.requestId, true, false)
+    expect(managed.messages.at(-1)).toMatchObject({ role: 'assistant' })
+    expect(managed.isProcessing).toBe(false)
+  })
+  const asked = managed.messages.filter(({ role }) => role === 'user').map(({ content }) => content)
+  expect(asked).toEqual(['Say hello', 'Say hello\n\n[demo activated]'])
+  expect(managed.enabledSourceSlugs).toEqual(['demo'])
   events.length = 0
 })
 

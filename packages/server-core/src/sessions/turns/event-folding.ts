@@ -60,8 +60,8 @@ export async function processEvent(
     case 'shell_backgrounded':
       return foldBackgroundEvent(context, managed, event)
     case 'source_activated':
-      context.log.info(`Source "${event.sourceSlug}" activated, notifying renderer for auto-retry`)
-      return pushEvents(context, managed, event)
+      // The turn ends here; its runner asks again.
+      return
     case 'complete':
       if (event.usage) addTurnUsage(managed, event.usage)
       return

@@ -90,6 +90,25 @@ function isInlineImage({ mimeType, base64 }: FileAttachment): boolean {
   return mimeType.startsWith('image/') && Boolean(base64)
 }
 
+/** Another turn on the same words, ahead of all that waits: only a new one has the tools of the source. */
+export function askAgainWithSource(
+  context: SessionContext,
+  managed: ManagedSession,
+  { message, options, eventClientId }: QueuedMessageEntry,
+  sourceSlug: string,
+): void {
+  context.log.info(`Source "${sourceSlug}" activated, session ${managed.id} asks again`)
+  const again = {
+    message: `${message}\n\n[${sourceSlug} activated]`,
+    options: { textElements: options?.textElements, hidden: options?.hidden },
+    eventClientId,
+  }
+  const waiting = addMessageOfEntry(context, managed, again, true)
+  managed.messageQueue.unshift(waiting)
+  if (!options?.hidden) context.unfinished.note(managed, waiting.messageId)
+  context.persist(managed)
+}
+
 /** The oldest waiting message, which now gets a turn of its own. */
 export function takeNextMessage(
   context: SessionContext,

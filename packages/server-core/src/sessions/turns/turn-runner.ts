@@ -16,6 +16,7 @@ import { addAutoLabels } from './auto-labels'
 import { processEvent } from './event-folding'
 import {
   addMessageOfEntry,
+  askAgainWithSource,
   buildMessageOfEntry,
   getSentId,
   queueMessage,
@@ -247,6 +248,9 @@ async function playTurn(
     // What a turn that was given up still says is kept, but its failure would look like that of a newer one.
     if (isCurrent || !['error', 'typed_error'].includes(event.type)) {
       await processEvent(context, managed, event)
+    }
+    if (event.type === 'source_activated' && isCurrent && !managed.stopRequested) {
+      askAgainWithSource(context, managed, entry, event.sourceSlug)
     }
     if (event.type !== 'complete') continue
     if (isCurrent && !managed.authRetryInProgress) explainMissingAnswer(context, managed)

@@ -38,7 +38,12 @@ export function buildSessionHistory(source: HistorySource): SessionHistory {
   )
   const tokenUsage = extractLatestTokenUsage(updates, source.contextWindow)
   const model = getRecordedModel(records)
-  return { messages, ...(model && { model }), ...extractAvailableCommandsSnapshot(updates), ...(tokenUsage && { tokenUsage }) }
+  return {
+    messages,
+    ...(model && { model }),
+    ...extractAvailableCommandsSnapshot(updates),
+    ...(tokenUsage && { tokenUsage }),
+  }
 }
 
 function mergeSlashCommandMessages(messages: Message[], slashMessages: Message[]): Message[] {
