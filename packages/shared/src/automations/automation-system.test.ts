@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, truncateSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -131,14 +131,4 @@ test('a workspace whose folder is away neither works nor comes back as an empty 
   system!.dispose()
   start()
   expect(existsSync(root)).toBe(false)
-})
-
-test('events of long ago make room for new ones', async () => {
-  const path = join(root, 'events.jsonl')
-  writeFileSync(path, '')
-  truncateSync(path, 11 * 1024 * 1024)
-  start()
-  await update({ isFlagged: true })
-  await vi.waitFor(() => expect(readEvents()).toMatchObject([{ type: 'FlagChange' }]))
-  expect(statSync(`${path}.1`).size).toBe(11 * 1024 * 1024)
 })

@@ -12,6 +12,7 @@ const log = createLogger('automations')
 
 /** The file as it is written: nothing of it has been checked. */
 export interface RawAutomations {
+  version?: number
   automations?: Record<string, Partial<AutomationMatcher>[]>
 }
 

@@ -2,7 +2,7 @@ import { isRecord } from '@lumet/core/is-record'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { resolveAutomationsConfigPath } from '../automations/automations-path'
-import type { AutomationsConfig } from '../automations/automations-schema'
+import type { RawAutomations } from '../automations/automations-file'
 import { AUTOMATIONS_HISTORY_FILE } from '../automations/history/history-store'
 import { joinLines, readLines } from '../automations/history/json-lines'
 import { findMatcherById } from '../automations/matcher-ids'
@@ -13,7 +13,10 @@ import { atomicWriteFileSync, moveAsideSync, readJsonFileSync } from '../utils/j
 import { emptyBucketResult } from './import-result'
 import type { AutomationEntry, ImportBucketResult, ResourceImportMode } from './resource-types'
 
-/** Merges the entries into the workspace's file: all of them, or none when the outcome would be invalid. */
+/**
+ * Merges the entries into the workspace's file: all of them, or none when the outcome would be invalid. What else stands
+ * in the file stays as it is written, known or not.
+ */
 export function importAutomations(
   rootPath: string,
   entries: AutomationEntry[],
@@ -31,27 +34,28 @@ export function importAutomations(
     const present = readPresent(path)
     if ('error' in present && mode === 'skip') return failAll(present.error)
     if ('error' in present) result.warnings.push(`${present.error}, starting fresh in overwrite mode`)
-    const base: AutomationsConfig = 'error' in present ? { automations: {} } : present
+    const merged: RawAutomations = 'error' in present ? {} : present.content
+    merged.version ??= 2
+    const automations = (merged.automations ??= {})
 
     const overwritten = new Set<string>()
     for (const entry of entries) {
-      const place = findMatcherById(base.automations, entry.id)
+      const place = findMatcherById(automations, entry.id)
       if (place && mode === 'skip') {
         result.skipped.push(labelOf(entry))
         continue
       }
       if (place) {
-        const matchers = base.automations[place.event]!
+        const matchers = automations[place.event]!
         matchers.splice(place.index, 1)
-        if (matchers.length === 0) delete base.automations[place.event]
+        if (matchers.length === 0) delete automations[place.event]
         overwritten.add(entry.id)
       }
-      ;(base.automations[entry.event] ??= []).push({ ...entry.matcher, id: entry.id })
+      ;(automations[entry.event] ??= []).push({ ...entry.matcher, id: entry.id })
       result.imported.push(labelOf(entry))
     }
     if (result.imported.length === 0) return result
 
-    const merged = { version: base.version ?? 2, automations: base.automations }
     const { valid, errors } = validateAutomationsConfig(merged)
     if (!valid) return failAll(`Merged automations config is invalid: ${errors.join('; ')}`)
     try {
@@ -75,11 +79,14 @@ function labelOf({ id, name }: AutomationEntry): string {
   return name || id
 }
 
-function readPresent(path: string): AutomationsConfig | { error: string } {
-  if (!existsSync(path)) return { automations: {} }
+/** The file as it stands, which is valid. */
+function readPresent(path: string): { content: RawAutomations } | { error: string } {
+  if (!existsSync(path)) return { content: {} }
   try {
-    const { config, errors } = validateAutomationsConfig(readJsonFileSync(path))
-    return config ?? { error: `Existing automations.json is invalid (${errors.join('; ')})` }
+    const content = readJsonFileSync(path)
+    const { valid, errors } = validateAutomationsConfig(content)
+    if (valid) return { content: content as RawAutomations }
+    return { error: `Existing automations.json is invalid (${errors.join('; ')})` }
   } catch (error) {
     return { error: `Existing automations.json is unreadable (${String(error)})` }
   }

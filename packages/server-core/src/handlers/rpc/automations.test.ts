@@ -125,15 +125,21 @@ test('an automation is changed where it stands now, not where the caller saw it'
     note: 'kept',
     actions: [{ type: 'prompt', prompt: id }],
   })
-  await use({ FlagChange: [matcher('a'), matcher('b')] as Partial<AutomationMatcher>[] })
+  // What is damaged before them is in nobody's way.
+  const damaged = { LabelAdd: [null], LabelRemove: null }
+  const lists = { ...damaged, FlagChange: [matcher('a'), matcher('b')] }
+  await use(lists as unknown as Record<string, AutomationMatcher[]>)
   await call('duplicate', 'FlagChange', 0)
   await call('delete', 'FlagChange', 1, 'b')
   await call('setEnabled', 'FlagChange', 0, false, 'a')
   const read = () => call<{ automations: Record<string, object[]> }>('get')
   const copy = { ...matcher('a'), id: expect.stringMatching(/^[0-9a-f]{6}$/), name: 'a Copy' }
-  expect((await read()).automations).toEqual({ FlagChange: [{ ...matcher('a'), enabled: false }, copy] })
+  expect((await read()).automations).toEqual({
+    ...damaged,
+    FlagChange: [{ ...matcher('a'), enabled: false }, copy],
+  })
   await call('setEnabled', 'FlagChange', 0, true)
-  expect((await read()).automations).toEqual({ FlagChange: [matcher('a'), copy] })
+  expect((await read()).automations).toEqual({ ...damaged, FlagChange: [matcher('a'), copy] })
   for (const place of [2, -1]) {
     await expect(call('delete', 'FlagChange', place)).rejects.toThrow(
       `Invalid automation reference: FlagChange[${place}]`,
@@ -142,7 +148,7 @@ test('an automation is changed where it stands now, not where the caller saw it'
   await expect(call('delete', 'FlagChange', 0, 'b')).rejects.toThrow('Invalid automation reference')
   await call('delete', 'FlagChange', 0)
   await call('delete', 'FlagChange', 0)
-  expect((await read()).automations).toEqual({})
+  expect((await read()).automations).toEqual(damaged)
 })
 
 test('an automation is tried and replayed, and says what failed', async () => {

@@ -104,6 +104,22 @@ test('resources move to another workspace without their secrets', async () => {
   expect(read('to/automations-history.jsonl')).toBe('broken\n{"id":"b2"}\n')
 })
 
+test('an import leaves all else in the automations file as it is written', async () => {
+  const { bundle } = await call<ExportResult>('resources:export', 'from', { automations: ['a1'] })
+  const actions = [{ type: 'prompt', prompt: 'Look', note: 'mine' }]
+  const own = {
+    owner: 'me',
+    automations: { OfTomorrow: [{ id: 'f1', actions }], LabelAdd: [{ id: 'l1', color: 'red', actions }] },
+  }
+  write('to/automations.json', own)
+  expect((await importInto('to', bundle, 'overwrite')).automations.imported).toEqual(['Tell'])
+  expect(JSON.parse(read('to/automations.json'))).toEqual({
+    ...own,
+    version: 2,
+    automations: { ...own.automations, SessionStatusChange: [expect.objectContaining({ id: 'a1' })] },
+  })
+})
+
 test('a damaged file of automations is only replaced on demand', async () => {
   const { bundle } = await call<ExportResult>('resources:export', 'from', { automations: ['a1'] })
   write('to/automations.json', '{"automations":')

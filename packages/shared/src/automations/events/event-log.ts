@@ -1,7 +1,7 @@
 import { createLogger } from '@lumet/core/scoped-logger'
 import { randomUUID } from 'node:crypto'
 import { appendFileSync } from 'node:fs'
-import { appendFile, rename, stat } from 'node:fs/promises'
+import { appendFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { AppEvent, AutomationEventPayload } from '../automation-events'
@@ -12,10 +12,8 @@ const log = createLogger('event-log-handler')
 const FLUSH_DELAY_MS = 100
 /** After the first and the second attempt to write. */
 const RETRY_DELAYS_MS = [100, 200]
-/** Some weeks: each minute is an event. What is older stands in a second file, until that is replaced in turn. */
-const MAX_FILE_SIZE = 10 * 1024 * 1024
 
-/** Writes every event of a workspace down, for people and scripts; the app never reads it. */
+/** Writes every event of a workspace down, for people and scripts; the app never reads it, and never cuts it. */
 export class AutomationEventLogger {
   readonly #path: string
   #buffer: string[] = []
@@ -51,8 +49,6 @@ export class AutomationEventLogger {
       if (lines.length === 0) return
       this.#buffer = []
       try {
-        const { size } = await stat(this.#path).catch(() => ({ size: 0 }))
-        if (size > MAX_FILE_SIZE) await rename(this.#path, `${this.#path}.1`)
         await appendFile(this.#path, joinLines(lines))
         if (this.#buffer.length === 0) return
       } catch (error) {

@@ -66,8 +66,8 @@ function buildRequest(action: WebhookAction, event: EventVariables): RequestInit
   if (method === 'GET' || action.body === undefined) return { method, headers }
   const { body, contentType } = buildWebhookBody(action, event)
   if (contentType && !headers.has('Content-Type')) headers.set('Content-Type', contentType)
-  // As bytes, since `fetch` would add a type of its own to a text.
-  return { method, headers, body: Buffer.from(body) }
+  // `fetch` would add a type of its own to a text, and could send bytes only once, though a redirect asks for them again.
+  return { method, headers, body: new Blob([body]) }
 }
 
 /** Reads no more than is kept: an answer may never end. A failure on the way leaves the status as it is. */

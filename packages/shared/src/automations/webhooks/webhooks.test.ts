@@ -36,6 +36,14 @@ const send = async (action: Partial<WebhookAction>, variables?: typeof event) =>
   return { result, request: receiver.received.at(-1)! }
 }
 
+test('a redirect that asks for the body again gets it', async () => {
+  receiver.answer = (response, { path }) =>
+    void (path === '/old' ? response.writeHead(308, { location: '/new' }).end() : response.end())
+  const { result, request } = await send({ url: `${receiver.url}/old`, body: { sum: 5 } })
+  expect(result).toMatchObject({ success: true })
+  expect(request).toMatchObject({ method: 'POST', path: '/new', body: '{"sum":5}' })
+})
+
 test('variables go in where they can do no harm, and secrets never come out', async () => {
   receiver.answer = (response, { headers }) => void response.end(`Who is ${headers.authorization}?`)
   const { result, request } = await send(
