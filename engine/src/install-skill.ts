@@ -5,6 +5,7 @@ import {
   lstatSync,
   mkdirSync,
   mkdtempSync,
+  readdirSync,
   readFileSync,
   rmSync,
   writeFileSync,
@@ -73,6 +74,13 @@ async function fetchSkill(address: string, slug: string, folder: string) {
   await (isFile ? fetchSkillFile(address, folder) : cloneSkill(address, slug, folder))
 }
 
+/** A skill that somebody has only begun to write is listed nowhere, and nobody knows that it would be replaced. */
+function isOtherFolder(path: string): boolean {
+  if (!existsSync(path) || readdirSync(path).length === 0) return false
+  const file = join(path, 'SKILL.md')
+  return !existsSync(file) || !parseSkillFile(readFileSync(file, 'utf8'))
+}
+
 export async function installSkill(cwd: string, skill: Record<string, unknown>) {
   const slug = readSlug(skill)
   const address = typeof skill.sourceUrl === 'string' ? skill.sourceUrl : ''
@@ -84,6 +92,7 @@ export async function installSkill(cwd: string, skill: Record<string, unknown>) 
     await fetchSkill(address, slug, fresh)
     if (!parseSkillFile(readFileSync(join(fresh, 'SKILL.md'), 'utf8')))
       throw new Error('its SKILL.md has no name or no description')
+    if (isOtherFolder(target)) throw new Error(`${target} holds something else, which is yours to move`)
     rmSync(target, { recursive: true, force: true })
     mkdirSync(target, { recursive: true })
     cpSync(fresh, target, { recursive: true })

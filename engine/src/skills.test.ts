@@ -1,9 +1,10 @@
-import { existsSync, mkdtempSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { SKILL_MARKETPLACE_DEFINITIONS } from '@lumet/shared/skills/skill-market'
+import { getEngineHome } from '@lumet/shared/utils/engine-home'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { installSkill } from './install-skill'
 import { deleteSkill, describeSkills, findMentionedSkills, listSkills, setSkillEnabled } from './skills'
@@ -51,6 +52,15 @@ test.each([
 ])('the skill %s from %s is refused and leaves nothing behind', async (slug, path, reason) => {
   await expect(installSkill(cwd, { slug, sourceUrl: address + path })).rejects.toThrow(reason)
   expect(listSkills(cwd)).toEqual([])
+})
+
+test('a skill that is not finished yet is replaced by none of the market', async () => {
+  const draft = join(getEngineHome(), 'skills', 'draft')
+  mkdirSync(draft, { recursive: true })
+  writeFileSync(join(draft, 'SKILL.md'), 'Not finished')
+  const skill = { slug: 'draft', sourceUrl: `${address}/pdf.md` }
+  await expect(installSkill(cwd, skill)).rejects.toThrow(`${draft} holds something else`)
+  expect(readFileSync(join(draft, 'SKILL.md'), 'utf8')).toBe('Not finished')
 })
 
 test('the skills of the app are listed and stay; the market installs its own', async () => {

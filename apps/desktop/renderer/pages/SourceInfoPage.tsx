@@ -17,9 +17,9 @@ import { Info_Section } from '@/components/info/Info_Section'
 import { Info_Table } from '@/components/info/Info_Table'
 import { PermissionsDataTable } from '@/components/info/PermissionsDataTable'
 import { ToolsDataTable } from '@/components/info/ToolsDataTable'
-import { deleteSource } from '@/components/sources/delete-source'
 import { listPermissions } from '@/components/sources/permission-rows'
 import { SourceMenu } from '@/components/sources/SourceMenu'
+import { useSourceDeletion } from '@/components/sources/use-source-deletion'
 import { useSourceDetail } from '@/components/sources/use-source-detail'
 import { useSourceTools } from '@/components/sources/use-source-tools'
 import { useAgo } from '@/hooks/use-ago'
@@ -48,19 +48,11 @@ export function SourceInfoPage({ workspaceId, sourceSlug }: SourceInfoPageProps)
   const tools = useSourceTools(workspaceId, source)
   const localMcpEnabled = useAtomValue(workspaceSettingsAtom)?.localMcpEnabled
   const { navigateToSource } = useNavigation()
+  const { askToDelete, question } = useSourceDeletion(() => navigateToSource())
   const header = (
     <Info_Page.Header
       title={source?.config.name ?? sourceSlug}
-      titleMenu={
-        source && (
-          <SourceMenu
-            source={source}
-            onDelete={() =>
-              void deleteSource(workspaceId, source).then((isGone) => isGone && navigateToSource())
-            }
-          />
-        )
-      }
+      titleMenu={source && <SourceMenu source={source} onDelete={() => askToDelete(source)} />}
     />
   )
   if (!source) {
@@ -135,6 +127,7 @@ export function SourceInfoPage({ workspaceId, sourceSlug }: SourceInfoPageProps)
           </Info_Section>
         )}
       </Info_Page.Content>
+      {question}
     </Info_Page>
   )
 }

@@ -40,6 +40,13 @@ beforeAll(async () => {
   const times = { enabled: true, createdAt: 1, updatedAt: 1 }
   const wiki = { id: 'w', slug: 'wiki', name: 'Team wiki', provider: 'wiki', type: 'mcp', mcp, ...times }
   put('sources/wiki/config.json', { ...wiki, connectionStatus: 'connected' })
+  put('sources/atlas/config.json', {
+    ...wiki,
+    id: 'a',
+    slug: 'atlas',
+    name: 'Atlas',
+    connectionStatus: 'connected',
+  })
   // Nothing has checked these rules.
   put('sources/wiki/permissions.json', { allowedMcpPatterns: ['select', null, { pattern: 7 }] })
   put('skills/sql-style/SKILL.md', '---\nname: SQL style\ndescription: Ours\n---\n\nWrite capitals.\n')
@@ -72,7 +79,13 @@ test('sources, skills and automations are looked at, copied to another workspace
   const { page, pageErrors } = await openAppPage({ server, workspaceId: shopId })
   const show = (view: RegExp) => page.getByRole('button', { name: view }).click()
 
+  const answer = (button: string) =>
+    page.getByRole('dialog').getByRole('button', { name: button, exact: true }).click()
+
   await show(/^Sources/)
+  await page.getByRole('button', { name: 'Atlas' }).click()
+  await page.getByRole('menuitem', { name: 'Delete source' }).click()
+  await answer('Delete')
   await page.getByRole('row', { name: 'Ask drop_table' }).waitFor()
   await page.getByRole('row', { name: 'Allowed select' }).waitFor()
   await send(page, 'Team wiki')
@@ -81,6 +94,10 @@ test('sources, skills and automations are looked at, copied to another workspace
   await send(page, 'Team wiki')
   await page.getByText('Team wiki already exists in Archive').waitFor()
   await choose(page, 'Team wiki', 'Delete source')
+  await answer('Cancel')
+  expect(existsSync(join(shop, 'sources/wiki'))).toBe(true)
+  await choose(page, 'Team wiki', 'Delete source')
+  await answer('Delete')
   await page.getByText('No sources yet').first().waitFor()
   expect(existsSync(join(shop, 'sources/wiki'))).toBe(false)
 
@@ -92,12 +109,10 @@ test('sources, skills and automations are looked at, copied to another workspace
   await send(page, 'sql-style')
   await page.getByText('Sent sql-style to Archive').waitFor()
   const skillFolder = join(shop, 'skills/sql-style')
-  const answer = async (button: string) => {
-    await choose(page, 'sql-style', 'Delete skill')
-    await page.getByRole('dialog').getByRole('button', { name: button }).click()
-  }
+  await choose(page, 'sql-style', 'Delete skill')
   await answer('Cancel')
   expect(existsSync(skillFolder)).toBe(true)
+  await choose(page, 'sql-style', 'Delete skill')
   await answer('Delete')
   await expect.poll(() => existsSync(skillFolder)).toBe(false)
 

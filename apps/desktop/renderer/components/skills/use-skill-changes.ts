@@ -24,7 +24,8 @@ export function useSkillChanges() {
       sayWhyNot(error, 'toast.failedToDeleteSkill')
       return false
     } finally {
-      void reloadSkills?.()
+      // Whoever then opens the list is led to what is still there.
+      await reloadSkills?.()
     }
   }
 
