@@ -3,7 +3,7 @@ import { appendFileSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFil
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
+import { getTranscriptPath, type TranscriptRecord } from '@lumet/shared/dadud/engine-transcript'
 import { openJsonRpcPeer, type JsonRpcPeer } from '@lumet/shared/utils/json-rpc-peer'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { buildEngineProgram, writeEngineSettings } from '../../tests/engine-program'
@@ -52,8 +52,9 @@ afterEach(async () => {
   rmSync(join(homedir(), '.orvan'), { recursive: true, force: true })
 })
 
-function startEngine(): Engine {
-  const child = spawn(process.execPath, [program.cliPath, '--acp', '--channel=desktop'], {
+function startEngine(shellSetup = 'true'): Engine {
+  const command = [process.execPath, program.cliPath, '--acp', '--channel=desktop']
+  const child = spawn('bash', ['-c', `${shellSetup}; exec "$@"`, 'engine', ...command], {
     stdio: ['pipe', 'pipe', 'ignore'],
   })
   const engine: Engine = {
@@ -193,6 +194,20 @@ test('a stop ends the command with all it started, and only then the next messag
       .messages.slice(1)
       .map(({ content }) => content),
   ).toEqual(['Wait long', 'Wait.', '[Request interrupted by user]', '[Request interrupted by user]', 'Go on'])
+})
+
+test('an answer that finds no room on the disk is no complete turn, and leaves the transcript whole', async () => {
+  // A file that can't grow takes a part of a write, as a full disk does.
+  const other = startEngine('ulimit -f 40')
+  const sessionId = await openSession(other)
+  model.answers = [{ text: 'Short.' }, { text: 'x'.repeat(60_000) }, { text: 'Fits.' }]
+  await say(other, sessionId, 'One')
+  await expect(say(other, sessionId, 'Two')).rejects.toThrow('EFBIG')
+  await say(other, sessionId, 'Three')
+  await endEngine(other)
+  const lines = readFileSync(getTranscriptPath(sessionId), 'utf8').trim().split('\n')
+  const texts = lines.map((line) => (JSON.parse(line) as TranscriptRecord).message?.parts[0]?.text)
+  expect(texts.filter(Boolean)).toEqual(['One', 'Short.', 'Two', 'Three', 'Fits.'])
 })
 
 test('when the client goes away, the engine and all that it started end', async () => {

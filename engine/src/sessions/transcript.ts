@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import {
   closeSync,
   fstatSync,
+  ftruncateSync,
   mkdirSync,
   openSync,
   readFileSync,
@@ -9,7 +10,6 @@ import {
   rmSync,
   statSync,
   writeFileSync,
-  writeSync,
 } from 'node:fs'
 import { dirname, join } from 'node:path'
 import {
@@ -109,7 +109,13 @@ function appendLine(path: string, line: string) {
     if (size > 0) readSync(file, end, 0, 1, size - 1)
     // After a kill in the middle of a line, the next one must not be glued to its rest.
     const separator = size > 0 && end[0] !== 10 ? '\n' : ''
-    writeSync(file, `${separator}${line}\n`)
+    try {
+      // Raises also when the disk takes a part of the line only.
+      writeFileSync(file, `${separator}${line}\n`)
+    } catch (error) {
+      ftruncateSync(file, size)
+      throw error
+    }
   } finally {
     closeSync(file)
   }

@@ -22,7 +22,7 @@ let gateway: MessagingGateway
 let adapter: TelegramAdapter
 let pairing: PairingCodeManager
 const sessions = {
-  listSessions: () => [...SESSIONS],
+  listSessions: async () => [...SESSIONS],
   findSession: (workspaceId, id) =>
     workspaceId === WORKSPACE ? SESSIONS.find((session) => session.id === id) : undefined,
   createSession: vi.fn<MessagingSessions['createSession']>(),
@@ -101,7 +101,7 @@ test('only a code from the app joins a chat to a session, and the chat moves on 
 test('a session whose name is too long for a button is offered as a command', async () => {
   bind()
   const long = { id: `261231-${'销'.repeat(20)}`, name: 'Sales' }
-  vi.spyOn(sessions, 'listSessions').mockReturnValueOnce([SESSIONS[0]!, long as never])
+  vi.spyOn(sessions, 'listSessions').mockResolvedValueOnce([SESSIONS[0]!, long as never])
   expect(await answerTo('/bind')).toBe(`Recent sessions:\nSales: /bind ${long.id}`)
   expect(telegram.sent.at(-1)!.reply_markup!.inline_keyboard).toHaveLength(1)
 })

@@ -12,7 +12,7 @@ export interface ListedSession extends ChatSession {
 
 /** What messaging uses of the session manager. */
 export interface MessagingSessions {
-  listSessions(workspaceId: string): ListedSession[]
+  listSessions(workspaceId: string): Promise<ListedSession[]>
   /** Nothing for a session of another workspace. */
   findSession(workspaceId: string, sessionId: string): ChatSession | undefined
   createSession(workspaceId: string, name?: string): Promise<ChatSession>

@@ -11,6 +11,7 @@ import { SessionDrafts } from './session-drafts'
 import { dispatchSessionEvent } from './session-events'
 import { beginAnewWhenReached, followWorkspaces } from './start-up'
 import { StuckSessionWatch } from './stuck-sessions'
+import { followStorageProblems } from './storage-problems'
 import { startNotifications } from './notifications'
 import { dataSourceRefreshAtom } from '@/atoms/data-sources'
 import { kbReloadTickAtom } from '@/atoms/knowledge-base'
@@ -66,6 +67,7 @@ export function startRoot(root: Root): () => void {
     followLlmConnections(root),
     startNotifications(root),
     followSettings(root),
+    followStorageProblems(root),
     () => window.removeEventListener('pagehide', drafts.leavePage),
     () => void drafts.flush(),
   ]

@@ -97,6 +97,8 @@ function playServer() {
     isChannelAvailable: () => false,
     onAutomationsChanged: silent,
     onReconnected: silent,
+    onStorageProblem: silent,
+    takeStorageProblems: async () => [],
     onLlmConnectionsChanged: silent,
     onSessionsChanged: silent,
     onTavrelDataSourcesChanged: silent,

@@ -94,7 +94,7 @@ export class Commands {
     const { workspaceId } = this
     const { platform, channelId } = message
     const argument = getArgument(message)
-    const recent = this.getRecentSessions()
+    const recent = await this.getRecentSessions()
     if (!argument) return this.offerSessions(adapter, channelId, recent)
     const session = this.resolveBindTarget(argument, recent)
     if (!session) return void (await adapter.sendText(channelId, `Session not found: ${argument}`))
@@ -130,9 +130,9 @@ export class Commands {
   }
 
   /** The newest first. */
-  private getRecentSessions(): ListedSession[] {
-    return this.sessions
-      .listSessions(this.workspaceId)
+  private async getRecentSessions(): Promise<ListedSession[]> {
+    const sessions = await this.sessions.listSessions(this.workspaceId)
+    return sessions
       .filter(({ isArchived }) => !isArchived)
       .sort((a, b) => (b.lastMessageAt ?? 0) - (a.lastMessageAt ?? 0))
       .slice(0, RECENT_SESSIONS)

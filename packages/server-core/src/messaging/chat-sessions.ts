@@ -17,7 +17,11 @@ export function createChatSessions(context: SessionContext, platform: PlatformSe
   }
 
   return {
-    listSessions: (workspaceId) => operations.getSessions(workspaceId),
+    async listSessions(workspaceId) {
+      // No window may have asked the engine yet, which alone knows the names of most.
+      await operations.refreshExternalSessions(workspaceId, { isFirst: true })
+      return operations.getSessions(workspaceId)
+    },
     findSession(workspaceId, sessionId) {
       const managed = sessions.get(sessionId)
       return managed?.workspace.id === workspaceId ? managed : undefined

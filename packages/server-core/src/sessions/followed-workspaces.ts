@@ -16,7 +16,12 @@ import { closeAgent } from './agents/close-agent'
 import { setupConfigWatcher, stopConfigWatcher } from './config-reactions'
 import { isBusy } from './engine-sessions/engine-id-adoption'
 import { closeEngineSessionAgents } from './engine-sessions/engine-session-agents'
-import { createManagedSession, getAutomationMetadata, type ManagedSession } from './managed-session'
+import {
+  createManagedSession,
+  getAutomationMetadata,
+  isEngineCanonical,
+  type ManagedSession,
+} from './managed-session'
 import { initPermissionMode } from './requests/permission-mode'
 import type { SessionContext } from './session-context'
 import { copyPersistedFields } from './session-persistence'
@@ -127,6 +132,7 @@ export function addListedSession(
   }
   const managed = createManagedSession(metadata, workspace, {
     workingDirectory: metadata.workingDirectory ?? defaultFolder,
+    isFolderNew: metadata.workingDirectory !== undefined && isEngineCanonical(metadata),
   })
   managed.writtenFields = copyPersistedFields(managed)
   initPermissionMode(context, managed)

@@ -53,6 +53,8 @@ export interface ManagedSession extends SessionFields {
   llmConnection?: string
   connectionLocked?: boolean
   model?: string
+  /** Its working folder was chosen since the engine last opened the session: only the session's own file has it. */
+  isFolderNew?: boolean
   permissionMode?: PermissionMode
   previousPermissionMode?: PermissionMode
   systemPromptPreset?: string

@@ -33,7 +33,8 @@ export async function createSession(
 
   const defaults: Partial<WorkspaceDefaults> = loadWorkspaceConfig(rootPath)?.defaults ?? {}
   const { name, slugHint, hidden, sessionStatus, labels, isFlagged } = options
-  const { llmConnection, systemPromptPreset, extraSystemPrompt, database } = options
+  const { llmConnection, systemPromptPreset, extraSystemPrompt } = options
+  const { warehouse } = branchPoint ?? {}
   const workingDirectory = chooseWorkingDirectory(options.workingDirectory, defaults)
   const stored = await createStoredSession(rootPath, {
     name,
@@ -49,8 +50,8 @@ export async function createSession(
     llmConnection,
     systemPromptPreset,
     extraSystemPrompt,
-    database,
-    dataSourceId: options.dataSourceId ?? getBoundDataSource(workspace.id),
+    database: options.database ?? warehouse?.database,
+    dataSourceId: options.dataSourceId ?? warehouse?.dataSourceId ?? getBoundDataSource(workspace.id),
     enabledSourceSlugs: options.enabledSourceSlugs ?? defaults.enabledSourceSlugs,
     model: chooseModel(options, defaults),
     thinkingLevel:

@@ -45,18 +45,26 @@ export function withoutEngineFields(session: StoredSession, managed?: ManagedSes
     omitHeaderTokenUsage: true,
     preserveSessionTimestamps: true,
   }
-  for (const field of ENGINE_FIELDS) delete stripped[field]
-  // A name that the engine hasn't accepted yet is ours alone.
-  if (!managed || managed.name === managed.externalBackendSyncedTitle) delete stripped.name
+  for (const field of listEngineFields(managed)) delete stripped[field]
   return stripped
+}
+
+/** A name or a folder that the engine hasn't accepted yet is ours alone. */
+function listEngineFields(managed?: ManagedSession): (keyof SessionFields)[] {
+  const isNameOfEngine = !managed || managed.name === managed.externalBackendSyncedTitle
+  return [
+    ...ENGINE_FIELDS.filter((field) => field !== 'workingDirectory' || !managed?.isFolderNew),
+    ...(isNameOfEngine ? (['name'] as const) : []),
+  ]
 }
 
 /** The file has more than a session whose messages were never loaded, so only what changed since may reach it. */
 function writeChangedFields(log: SessionContext['log'], managed: ManagedSession): void {
   const before = managed.writtenFields ?? { id: managed.id }
   const now = copyPersistedFields(managed)
+  const notOurs = ['workspaceRootPath', ...(isEngineCanonical(managed) ? listEngineFields(managed) : [])]
   const changed = SESSION_PERSISTENT_FIELDS.filter(
-    (field) => field !== 'workspaceRootPath' && !isDeepStrictEqual(before[field], now[field]),
+    (field) => !notOurs.includes(field) && !isDeepStrictEqual(before[field as 'id'], now[field as 'id']),
   )
   if (changed.length === 0) return
   managed.writtenFields = now

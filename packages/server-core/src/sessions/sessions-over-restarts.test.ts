@@ -86,11 +86,15 @@ async function read(server: SessionManager, sessionId: string) {
   return session?.messages.map(({ role, content }) => `${role}: ${content}`)
 }
 
-/** The next server, with the engine's list already taken in. */
-async function restart(previous: SessionManager): Promise<SessionManager> {
+async function startAgain(previous: SessionManager): Promise<SessionManager> {
   await previous.flushAllSessions()
   stop(previous)
-  const server = await startServer()
+  return startServer()
+}
+
+/** The next server, with the engine's list already taken in. */
+async function restart(previous: SessionManager): Promise<SessionManager> {
+  const server = await startAgain(previous)
   await server.refreshExternalSessions()
   return server
 }
@@ -110,16 +114,23 @@ test('a session keeps its messages over restarts, another folder and a branch', 
   expect(id).not.toBe(firstId)
   expect(await read(server, firstId)).toEqual(firstTurn)
 
+  await server.setSessionDataSource(id, 'shop')
   await say(server, id, 'Second question')
   await server.renameSession(id, 'My name')
   const otherFolder = join(homedir(), 'other-folder')
   mkdirSync(otherFolder)
-  server.updateWorkingDirectory(id, otherFolder)
+  await server.updateWorkingDirectory(id, otherFolder)
+  server = await startAgain(server)
+  // Before anybody has asked for a list.
   await say(server, id, 'Third question')
+  server = await startAgain(server)
+  await say(server, id, 'Fourth question')
+  expect(server.context.sessions.get(id)!.workingDirectory).toBe(otherFolder)
   const allTurns = [
     ...firstTurn,
     ...['user: Second question', 'assistant: Answer 2'],
-    ...['user: Third question', 'assistant: Answer 1'],
+    ...['user: Third question', 'assistant: Answer 3'],
+    ...['user: Fourth question', 'assistant: Answer 4'],
   ]
   expect(await read(server, id)).toEqual(allTurns)
 
@@ -128,6 +139,7 @@ test('a session keeps its messages over restarts, another folder and a branch', 
     branchFromSessionId: id,
     branchFromMessageId: messages[1]!.id,
   })
+  expect(server.getSessionDataSource(branch.id)).toBe('shop')
   await say(server, branch.id, 'Other question')
   expect(JSON.stringify(model.requests.at(-1)!.messages)).toContain('First question')
 

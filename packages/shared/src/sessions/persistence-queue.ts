@@ -1,6 +1,7 @@
 import { open, rename } from 'node:fs/promises'
 import { debug } from '@lumet/core/scoped-logger'
 import { toPortablePath } from '../utils/paths'
+import { diskFullError, tellIfDiskIsFull } from '../utils/storage-problems'
 import { formatSessionFile, requireSessionHeader, setDamagedFileAside } from './session-file'
 import { ensureSessionDir, getSessionFilePath, getSessionPath } from './session-folders'
 import {
@@ -137,6 +138,7 @@ export class SessionPersistenceQueue {
       writes.failures = 0
     } catch (error) {
       console.error(`[PersistenceQueue] Failed to write session ${session.id}:`, error)
+      tellIfDiskIsFull(error)
       if (!writes.cancelled) {
         writes.lastSignature = signatureBefore
         writes.failures += 1
@@ -170,7 +172,7 @@ export class SessionPersistenceQueue {
     const file = await open(temporary, 'w')
     try {
       const { bytesWritten } = await file.writev(pieces)
-      if (bytesWritten !== size) throw new Error(`Only ${bytesWritten} of ${size} bytes were written`)
+      if (bytesWritten !== size) throw diskFullError(path)
       // Without it, a power cut may leave the new name on an empty file.
       await file.datasync()
     } finally {

@@ -100,7 +100,10 @@ export async function saveSession(session: StoredSession): Promise<void> {
   await sessionPersistenceQueue.save(header && isMinimalHeader(header) ? withMinimalHeader(session) : session)
 }
 
-/** The agent engine keeps such a session's transcript and times. A name in it waits until the engine has taken it. */
+/**
+ * The agent engine keeps such a session's transcript and times. A name or a working folder in it waits until the engine
+ * has taken it.
+ */
 function isMinimalHeader(header: SessionHeader): boolean {
   const { sdkSessionId, tokenUsage, createdAt, lastUsedAt, lastMessageAt } = header
   return Boolean(sdkSessionId) && !tokenUsage && !createdAt && !lastUsedAt && !lastMessageAt
@@ -109,7 +112,6 @@ function isMinimalHeader(header: SessionHeader): boolean {
 function withMinimalHeader(session: StoredSession): StoredSession {
   return {
     ...session,
-    workingDirectory: undefined,
     sdkCwd: undefined,
     omitMessageDerivedHeaderFields: true,
     omitTranscriptDerivedHeaderFields: true,

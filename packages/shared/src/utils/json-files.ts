@@ -14,6 +14,7 @@ import {
 import { join } from 'node:path'
 import { isProcessRunning } from './process-running'
 import { readRegularFileSync } from './regular-files'
+import { tellIfDiskIsFull } from './storage-problems'
 
 /** Some editors begin a file with a byte-order mark, which the JSON parser refuses. */
 export function stripBom(text: string): string {
@@ -58,6 +59,7 @@ export function atomicWriteFileSync(
     } catch {
       // The error of the write is the one to report.
     }
+    tellIfDiskIsFull(error)
     throw error
   }
 }

@@ -3,13 +3,30 @@ export type StorageProblem = { kind: 'damaged'; path: string; keptAs: string } |
 
 type Listener = (problem: StorageProblem) => void
 
+const MAX_UNHEARD = 20
+
 const listeners = new Set<Listener>()
+/** Noticed before anybody listened, as while a program starts. */
+const unheard: StorageProblem[] = []
 
 export function onStorageProblem(listener: Listener): () => void {
   listeners.add(listener)
+  for (const problem of unheard.splice(0)) listener(problem)
   return () => void listeners.delete(listener)
 }
 
 export function tellStorageProblem(problem: StorageProblem): void {
+  if (listeners.size === 0 && unheard.length < MAX_UNHEARD) unheard.push(problem)
   for (const listener of listeners) listener(problem)
+}
+
+/** Called with what made a write fail. */
+export function tellIfDiskIsFull(error: unknown): void {
+  const { code } = error as NodeJS.ErrnoException
+  if (code === 'ENOSPC' || code === 'EDQUOT') tellStorageProblem({ kind: 'full' })
+}
+
+/** For a write that ended early and raised nothing, which only a full disk does. */
+export function diskFullError(path: string): Error {
+  return Object.assign(new Error(`No space is left on the disk for ${path}`), { code: 'ENOSPC' })
 }

@@ -20,14 +20,14 @@ export function registerLabelsHandlers(server: RpcServer, { sessionManager: sess
       pushChanged(id)
       return label
     },
-    deleteLabel: (_ctx, workspaceId, labelId) => {
+    deleteLabel: async (_ctx, workspaceId, labelId) => {
       const { id, rootPath } = getWorkspaceOrThrow(workspaceId)
       const removed = [labelId, ...getDescendantIds(listLabels(rootPath), labelId)]
       const result = deleteLabel(rootPath, labelId)
       // The files are done, but a session in memory would bring its labels back with its next save.
       for (const { id: sessionId, labels = [] } of sessions.getSessions(id)) {
         const kept = labels.filter((entry) => !removed.includes(extractLabelId(entry)))
-        if (kept.length < labels.length) sessions.setSessionLabels(sessionId, kept)
+        if (kept.length < labels.length) await sessions.setSessionLabels(sessionId, kept)
       }
       pushChanged(id)
       return result

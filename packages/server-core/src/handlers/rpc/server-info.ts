@@ -11,6 +11,7 @@ import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import type { HealthCheck, WorkspaceInfo } from '@lumet/shared/protocol/app-requests'
 import { SERVER_INFO } from '@lumet/shared/protocol/contracts/server-info'
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
+import { onStorageProblem, type StorageProblem } from '@lumet/shared/utils/storage-problems'
 import type { HandlerDeps, ServerHandlerContext } from '../handler-deps'
 import { registerHandlers } from '../register-handlers'
 
@@ -24,7 +25,17 @@ export function registerServerHandlers(
   serverContext: ServerHandlerContext,
 ): void {
   const { sessionManager: sessions, platform } = deps
+  let isHeard = false
+  const unheard: StorageProblem[] = []
+  onStorageProblem((problem) => {
+    if (isHeard) server.push(SERVER_INFO.onStorageProblem, { to: 'all' }, problem)
+    else unheard.push(problem)
+  })
   registerHandlers(server, SERVER_INFO, {
+    takeStorageProblems: () => {
+      isHeard = true
+      return unheard.splice(0)
+    },
     getServerWorkspaces: () => {
       const workspaces = sessions.getWorkspaces().map(toWorkspaceInfo)
       const names = workspaces.map(({ id, name }) => ({ id, name }))

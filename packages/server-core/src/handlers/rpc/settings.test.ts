@@ -133,3 +133,17 @@ test('memory settings and files are those of the workspace and its folder', asyn
     enableAutoSkill: true,
   })
 })
+
+test('the first window hears of files that were damaged before, and all of later ones at once', async () => {
+  const path = join(homedir(), '.lumet-dadud', 'preferences.json')
+  const damage = () => {
+    writeFileSync(path, '{')
+    return call('preferences:write', '{}')
+  }
+  const problem = { kind: 'damaged', path, keptAs: expect.stringContaining(`${path}.damaged`) as string }
+  await damage()
+  expect(push).not.toHaveBeenCalledWith('server:storageProblem', { to: 'all' }, problem)
+  expect(await call('server:takeStorageProblems')).toContainEqual(problem)
+  await damage()
+  expect(push).toHaveBeenCalledWith('server:storageProblem', { to: 'all' }, problem)
+})

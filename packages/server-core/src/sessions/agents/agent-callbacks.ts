@@ -47,8 +47,9 @@ export function buildAgentCallbacks(
     managed.branchContextStrategy === 'seeded-fresh-session' && !managed.branchSeedApplied
   let seededTurn: number | undefined
   return {
-    onSdkSessionIdUpdate(engineSessionId) {
+    onSdkSessionIdUpdate(engineSessionId, folder) {
       adoptEngineSession(managed, engineSessionId)
+      if (managed.workingDirectory === folder) managed.isFolderNew = false
       if (managed.branchFromSdkSessionId) {
         managed.branchFromSdkSessionId = undefined
         managed.branchFromSdkCwd = undefined

@@ -24,6 +24,8 @@ import { composeExtraSystemPrompt, giveWarehouseServer } from './warehouse-conte
 
 export async function createAgent(context: SessionContext, managed: ManagedSession): Promise<Agent> {
   const { id, workspace } = managed
+  // Only the engine's list says in which folder the session works.
+  if (managed.sdkSessionId) await context.operations.refreshExternalSessions(workspace.id, { isFirst: true })
   await context.operations.ensureMessagesLoaded(managed)
   managed.dataSourceId ??= getBoundDataSource(workspace.id)
   const backend = resolveBackendContext({

@@ -51,6 +51,7 @@ export async function setSessionDataSource(
   if (!managed) return
   managed.dataSourceId = dataSourceId
   context.persist(managed)
+  await context.operations.flushSession(managed.id)
   await managed.dadud?.setSessionDataSourceId?.(dataSourceId)
   context.log.info(`Session ${sessionId} data source switched to ${dataSourceId}`)
 }

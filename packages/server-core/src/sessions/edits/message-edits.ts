@@ -1,4 +1,5 @@
 import type { AnnotationV1 } from '@lumet/shared/sessions/annotation-types'
+import { foldEvent } from '@lumet/shared/sessions/fold-event'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import { applyEvent } from '../event-push'
 import { markEngineHistoryCurrent, type ManagedSession } from '../managed-session'
@@ -18,6 +19,7 @@ import {
   type AnnotationResult,
 } from './annotations'
 import { getLastFinalAssistantMessageId } from './read-state'
+import { saveAndTell } from './session-metadata'
 
 /** Says the latest message in other words, and has its turn run again. What fails before that changes nothing. */
 export async function updateMessageContent(
@@ -95,8 +97,8 @@ export function addMessageAnnotation(
   sessionId: string,
   messageId: string,
   annotation: AnnotationV1,
-): void {
-  annotate(context, sessionId, 'add', ({ messages, id }) =>
+): Promise<void> {
+  return annotate(context, sessionId, 'add', ({ messages, id }) =>
     addAnnotation(messages, id, messageId, annotation),
   )
 }
@@ -107,8 +109,8 @@ export function updateMessageAnnotation(
   messageId: string,
   annotationId: string,
   patch: AnnotationPatch,
-): void {
-  annotate(context, sessionId, 'update', ({ messages, id }) =>
+): Promise<void> {
+  return annotate(context, sessionId, 'update', ({ messages, id }) =>
     updateAnnotation(messages, id, messageId, annotationId, patch),
   )
 }
@@ -118,22 +120,22 @@ export function removeMessageAnnotation(
   sessionId: string,
   messageId: string,
   annotationId: string,
-): void {
-  annotate(context, sessionId, 'remove', ({ messages, id }) =>
+): Promise<void> {
+  return annotate(context, sessionId, 'remove', ({ messages, id }) =>
     removeAnnotation(messages, id, messageId, annotationId),
   )
 }
 
-function annotate(
+async function annotate(
   context: SessionContext,
   sessionId: string,
   verb: string,
   change: (managed: ManagedSession) => AnnotationResult,
-): void {
+): Promise<void> {
   const managed = context.sessions.get(sessionId)
   if (!managed) return context.log.warn(`Cannot ${verb} annotation: session ${sessionId} not found`)
   const result = change(managed)
   if ('refusal' in result) return context.log.warn(result.refusal)
-  applyEvent(context, managed, result)
-  context.persist(managed)
+  managed.messages = foldEvent(managed.messages, result)
+  await saveAndTell(context, managed, result)
 }

@@ -54,14 +54,17 @@ export async function setSessionStatus(
   notifyWatcher(context, managed)
 }
 
-export function setSessionLabels(context: SessionContext, sessionId: string, labels: string[]): void {
+export async function setSessionLabels(
+  context: SessionContext,
+  sessionId: string,
+  labels: string[],
+): Promise<void> {
   const managed = context.sessions.get(sessionId)
   if (!managed) return
   managed.labels = labels
   managed._metadataWriteGuardUntil = Date.now() + WRITE_GUARD_MS
-  void saveAndTell(context, managed, { type: 'labels_changed', labels }).then(() =>
-    notifyWatcher(context, managed),
-  )
+  await saveAndTell(context, managed, { type: 'labels_changed', labels })
+  notifyWatcher(context, managed)
 }
 
 export async function renameSession(context: SessionContext, sessionId: string, name: string): Promise<void> {

@@ -49,11 +49,14 @@ export async function setSessionSources(
     agent.setAllSources(loadAllSources(managed.workspace.rootPath))
     await connectSources(context, managed, agent, 'source config change')
   }
-  context.persist(managed)
-  pushEvents(context, managed, { type: 'sources_changed', enabledSourceSlugs: sourceSlugs })
+  await saveAndTell(context, managed, { type: 'sources_changed', enabledSourceSlugs: sourceSlugs })
 }
 
-export function updateWorkingDirectory(context: SessionContext, sessionId: string, path: string): void {
+export async function updateWorkingDirectory(
+  context: SessionContext,
+  sessionId: string,
+  path: string,
+): Promise<void> {
   const managed = context.sessions.get(sessionId)
   if (!managed) return
   const check = isValidWorkingDirectory(path)
@@ -63,6 +66,7 @@ export function updateWorkingDirectory(context: SessionContext, sessionId: strin
   }
   const workingDirectory = path.trim()
   managed.workingDirectory = workingDirectory
+  managed.isFolderNew = true
   invalidateContextFileCache(workingDirectory)
   invalidateSkillsCache()
   const { dadud, sdkSessionId, messages, messagesLoaded, messageCount = 0 } = managed
@@ -70,19 +74,19 @@ export function updateWorkingDirectory(context: SessionContext, sessionId: strin
   // Later the engine keeps the session's transcript under the folder in which it began.
   if (isNew) managed.sdkCwd = workingDirectory
   dadud?.updateWorkingDirectory(workingDirectory)
-  context.persist(managed)
-  pushEvents(context, managed, { type: 'working_directory_changed', workingDirectory })
+  await saveAndTell(context, managed, { type: 'working_directory_changed', workingDirectory })
 }
 
-export function setSessionThinkingLevel(
+export async function setSessionThinkingLevel(
   context: SessionContext,
   sessionId: string,
   level: ThinkingLevel,
-): void {
+): Promise<void> {
   const managed = context.sessions.get(sessionId)
   if (!managed) return
   managed.thinkingLevel = level
   managed.dadud?.setThinkingLevel(level)
   context.log.info(`Session ${sessionId}: thinking level set to ${level}`)
   context.persist(managed)
+  await context.operations.flushSession(managed.id)
 }

@@ -3,6 +3,7 @@ import {
   hydratePreviousPermissionMode,
   setPermissionMode,
 } from '@lumet/shared/dadud/permission-mode-state'
+import { sessionPersistenceQueue } from '@lumet/shared/sessions/persistence-queue'
 import { ensureSessionDir, getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { existsSync, renameSync, symlinkSync } from 'node:fs'
 import { renameTavrelSession } from '../../warehouse/citations'
@@ -25,8 +26,9 @@ export async function adoptEngineId(context: SessionContext, managed: ManagedSes
     string,
   ]
   const isTaken = context.sessions.has(newId) || existsSync(newFolder)
-  // A turn or a load that began during the wait goes on under the id that it knows.
-  if (isTaken || isBusy(managed)) return
+  // A turn or a load that began during the wait goes on under the id that it knows, and so does a write that failed: tried
+  // again, it would go over the newer file.
+  if (isTaken || isBusy(managed) || sessionPersistenceQueue.hasPending(workspace.rootPath, oldId)) return
 
   if (existsSync(oldFolder)) renameSync(oldFolder, newFolder)
   else ensureSessionDir(workspace.rootPath, newId)

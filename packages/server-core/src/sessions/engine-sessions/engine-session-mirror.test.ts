@@ -2,7 +2,11 @@ import { ensureConfigDir } from '@lumet/shared/config/config-defaults'
 import { createEmptyConfig, saveConfig } from '@lumet/shared/config/global-config'
 import { createWorkspaceAtPath } from '@lumet/shared/config/workspaces/workspace-folder'
 import { addWorkspace, removeWorkspace } from '@lumet/shared/config/workspaces/workspace-registry'
-import type { EngineSessionInfo, SessionHistory } from '@lumet/shared/dadud/core/agent-types'
+import type {
+  EngineSessionInfo,
+  SessionHistory,
+  SessionListQuery,
+} from '@lumet/shared/dadud/core/agent-types'
 import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
 import type { Message, StoredMessage } from '@lumet/shared/sessions/message-types'
 import { getSessionFilePath, getSessionPath } from '@lumet/shared/sessions/session-folders'
@@ -34,7 +38,12 @@ function openServer() {
     deleted: [] as string[],
   }
   const agent = fakeAgent({
-    listSessions: () => Promise.resolve({ sessions: engine.listed }),
+    // One a page.
+    listSessions({ cursor = '0' }: SessionListQuery = {}) {
+      const next = Number(cursor) + 1
+      const nextCursor = next < engine.listed.length ? String(next) : undefined
+      return Promise.resolve({ sessions: engine.listed.slice(next - 1, next), nextCursor })
+    },
     loadSessionMessages: (id: string): Promise<SessionHistory> =>
       Promise.resolve({ messages: engine.histories[id] ?? [] }),
     renameBackendSession: (_id: string, title: string) => Promise.resolve(engine.renamed.push(title) > 0),
@@ -78,6 +87,12 @@ test('what the engine no longer lists goes, unless anything would be lost', asyn
     'with-note: Title of with-note',
   ])
   expect(existsSync(getSessionPath(root, 'gone'))).toBe(false)
+})
+
+test('all sessions of the engine are listed, over however many pages', async () => {
+  const { engine, refresh } = openServer()
+  engine.listed = Array.from({ length: 30 }, (_, index) => listed(`chat-${index}`, 'Title'))
+  expect(await refresh()).toHaveLength(30)
 })
 
 test('an app session takes the id of its engine session, and keeps its own name until the engine has it', async () => {

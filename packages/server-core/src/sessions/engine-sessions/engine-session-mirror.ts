@@ -16,8 +16,7 @@ import { getListingAgent } from './engine-session-agents'
 import { isBareMirror, isMirror, mirrorListedSession } from './mirrored-sessions'
 
 const SYNC_INTERVAL_MS = 5000
-const PAGE_SIZE = 100
-const MAX_PAGES = 20
+const PAGE_SIZE = 1000
 
 /**
  * Brings the engine's own list of sessions into that of a workspace, or of all; with `isFirst`, unless that was done
@@ -66,7 +65,7 @@ async function syncWorkspace(context: SessionContext, workspace: Workspace): Pro
   if (!backend.capabilities.listsSessions) return
   const agent = getListingAgent(context, workspace, backend)
   if (!agent.listSessions) return
-  const { sessions, isComplete } = await listAll(agent, {
+  const sessions = await listAll(agent, {
     cwd: defaults?.workingDirectory ?? workspace.rootPath,
     workspacePath: workspace.rootPath,
   })
@@ -79,24 +78,24 @@ async function syncWorkspace(context: SessionContext, workspace: Workspace): Pro
   for (const info of sessions) {
     if (await mirrorListedSession(context, { workspace, agent, settings, info })) seen.add(info.sessionId)
   }
-  const hasRemoved = isComplete && (await removeMissing(context, workspace, seen))
+  const hasRemoved = await removeMissing(context, workspace, seen)
   context.log.info(`Synced ${seen.size} provider session(s) for workspace ${workspace.id}`)
   if (seen.size > 0 || hasRemoved) pushSessionListChanged(context, workspace.id)
 }
 
-async function listAll(
-  agent: Agent,
-  place: SessionListQuery,
-): Promise<{ sessions: EngineSessionInfo[]; isComplete: boolean }> {
+/** However many there are: a session that isn't listed can't be found any more. */
+async function listAll(agent: Agent, place: SessionListQuery): Promise<EngineSessionInfo[]> {
   const sessions: EngineSessionInfo[] = []
+  const cursors = new Set<string | undefined>()
   let cursor: string | undefined
-  for (let page = 0; page < MAX_PAGES; page += 1) {
-    const answer = await agent.listSessions!({ ...place, cursor, size: PAGE_SIZE })
-    sessions.push(...answer.sessions)
-    cursor = answer.nextCursor
-    if (!cursor) return { sessions, isComplete: true }
-  }
-  return { sessions, isComplete: false }
+  do {
+    if (cursors.has(cursor)) throw new Error(`The engine lists the page ${cursor} again`)
+    cursors.add(cursor)
+    const page = await agent.listSessions!({ ...place, cursor, size: PAGE_SIZE })
+    sessions.push(...page.sessions)
+    cursor = page.nextCursor
+  } while (cursor)
+  return sessions
 }
 
 /** True when a session that the engine has deleted went from here too. */

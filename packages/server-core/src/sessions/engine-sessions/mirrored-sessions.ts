@@ -165,7 +165,7 @@ async function addMirror(
 function takeOverListing(managed: ManagedSession, { settings, info }: ListedSession, title: string): void {
   const updatedAt = parseTime(info.updatedAt) ?? managed.lastMessageAt ?? Date.now()
   const createdAt = parseTime(info.createdAt) ?? parseTime(info.startTime)
-  managed.workingDirectory = info.cwd
+  if (!managed.isFolderNew) managed.workingDirectory = info.cwd
   managed.sdkCwd = info.cwd
   // A name given here holds until the engine has taken it.
   if (!managed.name || managed.name === managed.externalBackendSyncedTitle) {

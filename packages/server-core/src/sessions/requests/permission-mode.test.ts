@@ -20,7 +20,7 @@ import {
 let context: TestContext
 
 beforeEach(() => {
-  context = createTestContext()
+  context = createTestContext({ flushSession: async () => {} })
   for (const id of ['one', 'two']) {
     cleanupModeState(id)
     const managed = context.addSession(id, { permissionMode: 'ask' })

@@ -8,11 +8,15 @@ import {
 } from '@lumet/shared/dadud/permission-mode-state'
 import type { PermissionModeChangedBy } from '@lumet/shared/protocol/session-events'
 import type { PermissionModeState } from '@lumet/shared/protocol/session-requests'
+import { setTimeout as wait } from 'node:timers/promises'
 import { canManage } from '../agents/engine-capabilities'
 import { pushEvents } from '../event-push'
 import { buildBackendHostRuntimeContext } from '../host-hooks'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
+
+/** An engine that is busy or gone takes the mode later: its sessions have it already. */
+const LONGEST_WRITE_MS = 2000
 
 /** The mode that counts for a session: the app's, but for one that was started in a mode of its own. */
 export function getSessionPermissionMode(
@@ -62,8 +66,10 @@ export async function setSessionPermissionMode(
   if (managed.ownPermissionMode) {
     managed.ownPermissionMode = undefined
     context.persist(managed)
+    await context.operations.flushSession(managed.id)
   }
   await setGlobalPermissionMode(context, mode, { preferredSessionId: sessionId })
+  await Promise.race([context.approvalModeWrites, wait(LONGEST_WRITE_MS, undefined, { ref: false })])
 }
 
 /** A mode for this session alone, until the user picks one in it. */

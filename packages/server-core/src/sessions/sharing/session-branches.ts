@@ -9,12 +9,14 @@ import type { SessionContext } from '../session-context'
 import { replaceFolder } from '../session-folder-paths'
 
 interface BranchPoint {
+  /** The same question gets the same answer. */
+  warehouse: Pick<ManagedSession, 'dataSourceId' | 'database'>
   parentFolder: string
   messages: Message[]
   branchFromMessageId: string
 }
 
-/** What a branch takes from its parent: all messages up to the chosen one. */
+/** What a branch takes from its parent: all messages up to the chosen one, and where it asks for data. */
 export async function findBranchPoint(
   context: SessionContext,
   workspace: Workspace,
@@ -34,7 +36,9 @@ export async function findBranchPoint(
   await context.operations.ensureMessagesLoaded(parent)
   const index = parent.messages.findIndex(({ id }) => id === branchFromMessageId)
   if (index < 0) return refuse(`message ${branchFromMessageId} not found in source session`)
+  const { dataSourceId, database } = parent
   return {
+    warehouse: { dataSourceId, database },
     parentFolder: getSessionPath(parent.workspace.rootPath, parent.id),
     messages: parent.messages.slice(0, index + 1),
     branchFromMessageId,

@@ -42,7 +42,9 @@ export class WorkspaceEventBus {
     const now = Date.now()
     const limit = event === 'SchedulerTick' ? SCHEDULER_RATE_LIMIT : DEFAULT_RATE_LIMIT
     const last = this.#windows.get(event)
-    const window = last && now - last.start < RATE_WINDOW_MS ? last : { count: 0, start: now }
+    // One that seems to begin later is from before the clock was put back.
+    const isOpen = last && last.start <= now && now - last.start < RATE_WINDOW_MS
+    const window = isOpen ? last : { count: 0, start: now }
     if (window.count >= limit) {
       const seconds = Math.round((now - window.start) / 1000)
       log.warn(

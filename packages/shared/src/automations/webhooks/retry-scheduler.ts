@@ -34,12 +34,18 @@ export function startRetryScheduler(workspaceRoot: string): () => void {
   }
 }
 
+/** What came of attempts that the queue doesn't know of yet, by entry: on a full disk, none may be made again. */
+const outcomes = new Map<string, RetryQueueEntry | undefined>()
+
 export async function sendDueWebhooks(workspaceRoot: string): Promise<void> {
   const now = Date.now()
   for (const entry of readRetryQueue(workspaceRoot)) {
+    const { id } = entry
+    if (entry.nextRetryAt > now) continue
+    if (!outcomes.has(id)) outcomes.set(id, await retry(workspaceRoot, entry))
     // The queue is brought up to date after each one, so that a process that ends repeats at most one.
-    if (entry.nextRetryAt <= now)
-      replaceInRetryQueue(workspaceRoot, entry.id, await retry(workspaceRoot, entry))
+    replaceInRetryQueue(workspaceRoot, id, outcomes.get(id))
+    outcomes.delete(id)
   }
 }
 
@@ -52,7 +58,11 @@ async function retry(workspaceRoot: string, entry: RetryQueueEntry): Promise<Ret
   const delay = DEFERRED_DELAYS_MS[attempts]
   if (result.success || delay === undefined) {
     const outcome = { ...result, url: expandedUrl, attempts }
-    appendAutomationHistoryEntry(workspaceRoot, createWebhookHistoryEntry(matcherId, action, outcome))
+    try {
+      appendAutomationHistoryEntry(workspaceRoot, createWebhookHistoryEntry(matcherId, action, outcome))
+    } catch (error) {
+      log.error(`[RetryScheduler] The outcome of ${id} is missing in the history:`, error)
+    }
     log.debug(`[RetryScheduler] ${id} ${result.success ? 'succeeded' : 'failed for good'}`, { attempts })
     return undefined
   }

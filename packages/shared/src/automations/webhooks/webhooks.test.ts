@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, renameSync, rmdirSync, statSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
@@ -156,11 +156,20 @@ test('a webhook that keeps failing waits in the queue, without the secrets, unti
     { deferredAttempt: 1, lastError: expect.stringContaining('503') },
   ])
   makeDue()
-  receiver.answer = (response) => void response.end()
-  await sendDueWebhooks(root)
+  receiver.answer = (response) => {
+    // From now on the queue can't be changed, as on a full disk.
+    renameSync(path, `${path}-away`)
+    mkdirSync(path)
+    response.end()
+  }
+  await expect(sendDueWebhooks(root)).rejects.toThrow()
   expect(receiver.received.at(-1)).toMatchObject({ path: '/in?key=top-secret', body: 'done' })
+  const { length } = receiver.received
+  rmdirSync(path)
+  renameSync(`${path}-away`, path)
+  await sendDueWebhooks(root)
+  expect(receiver.received).toHaveLength(length)
   expect(readFileSync(path, 'utf8')).toBe('')
-  expect(readAutomationHistory(root, 'm1')[0]).toMatchObject({ ok: true, webhook: { attempts: 2 } })
 })
 
 test('one server gets so many requests a minute', () => {

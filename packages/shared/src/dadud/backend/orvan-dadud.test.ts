@@ -110,7 +110,7 @@ test('a turn goes from the prompt over text, tool and permission to its end', as
   expect(requests).toMatchObject([{ type: 'bash', toolName: 'Bash', command: 'echo found' }])
   expect(lastContents()).toEqual(expect.arrayContaining(['"Look @sql"', '"Be quick"']))
   expect(onMidTurnMessagesDrained.mock.calls).toEqual([[['m2']]])
-  expect(onSdkSessionIdUpdate.mock.calls).toEqual([[agent.getSessionId()]])
+  expect(onSdkSessionIdUpdate.mock.calls).toEqual([[agent.getSessionId(), root]])
   expect(agent.enqueueMidTurnMessage('Too late')).toBe(false)
 
   const { messages } = await agent.loadSessionMessages(agent.getSessionId()!)
@@ -270,5 +270,7 @@ test('mode, model and folder follow the agent and the engine', async () => {
   })
   expect(moved).toEqual([answer('Done.'), complete])
   await run(agent, 'Elsewhere')
-  expect(agent.getSessionId()).not.toBe(before)
+  expect(agent.getSessionId()).toBe(before)
+  expect(lastContents().join()).toMatch(/Hi.*Move.*Elsewhere/s)
+  expect((await agent.listSessions({ cwd: homedir() })).sessions[0]).toMatchObject({ sessionId: before })
 })

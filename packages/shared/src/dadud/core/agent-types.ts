@@ -151,8 +151,8 @@ export interface DadudBackendConfig {
   connectionSlug?: string
   runtime?: BackendRuntime
 
-  /** Told whenever an engine session has been created or loaded. */
-  onSdkSessionIdUpdate?: (engineSessionId: string) => void
+  /** Told whenever an engine session has been created or loaded, and in which folder. */
+  onSdkSessionIdUpdate?: (engineSessionId: string, folder: string) => void
   /** Told whenever the agent forgets its engine session. */
   onSdkSessionIdCleared?: () => void
   onAvailableModelsUpdate?: (models: EngineModel[], currentModelId?: string) => void

@@ -1,6 +1,7 @@
 import type { HealthCheck, ServerReport, WorkspaceInfo } from '../app-requests'
 import { call, push } from '../contract'
 import type { ActiveSessionInfo } from '../session-requests'
+import type { StorageProblem } from '../../utils/storage-problems'
 
 export const SERVER_INFO = {
   getServerWorkspaces: call<() => Promise<WorkspaceInfo[]>>('server:getWorkspaces'),
@@ -11,5 +12,8 @@ export const SERVER_INFO = {
   onServerShuttingDown:
     push<[notice: { reason: string; graceMs: number; timestamp: number }]>('server:shuttingDown'),
   onServerStatusChanged: push<[]>('server:statusChanged'),
+  /** Those that no window has heard of yet; later ones are pushed. */
+  takeStorageProblems: call<() => Promise<StorageProblem[]>>('server:takeStorageProblems'),
+  onStorageProblem: push<[problem: StorageProblem]>('server:storageProblem'),
   getServerHomeDir: call<() => Promise<string>>('server:homeDir'),
 }

@@ -88,18 +88,18 @@ export class EngineSession {
     const id = storedId ?? asText(result.sessionId)
     if (id === undefined) throw new Error('Orvan ACP did not return a sessionId')
     if (isAfresh) this.parts.config.onSdkSessionIdCleared?.()
-    this.folder = cwd
-    await this.adopt(id, result)
+    await this.adopt(id, cwd, result)
     return id
   }
 
-  private async adopt(id: string, result: LooseRecord): Promise<void> {
+  private async adopt(id: string, folder: string, result: LooseRecord): Promise<void> {
     const { config, connection, settings } = this.parts
     this.liveId = this.storedId = id
+    this.folder = folder
     connection.registerSession(id)
     settings.recordModels(result)
     settings.takeEngineMode(asRecord(result.modes).currentModeId)
-    config.onSdkSessionIdUpdate?.(id)
+    config.onSdkSessionIdUpdate?.(id, folder)
     await settings.apply(id)
   }
 
@@ -133,10 +133,13 @@ export class EngineSession {
     this.parts.config.onSdkSessionIdCleared?.()
   }
 
-  /** An engine session stays bound to its folder. A running turn ends in it. */
+  /** The next turn loads the session in the new folder, with all that was said. A running one ends in the old. */
   leaveOldFolder(): void {
-    if (this.liveId === undefined || this.folder === this.parts.getCwd()) return
-    if (!this.parts.isPrompting()) this.forget()
+    if (this.liveId === undefined || this.folder === this.parts.getCwd() || this.parts.isPrompting()) return
+    this.version++
+    this.liveId = undefined
+    // Each folder has skills of its own.
+    this.parts.commands.clear()
   }
 
   /** A new engine process has to load the session again, with its MCP servers. */

@@ -1,0 +1,25 @@
+import { i18n } from '@lumet/shared/i18n/setup'
+import type { StorageProblem } from '@lumet/shared/utils/storage-problems'
+import { toast } from 'sonner'
+import type { Root } from './root'
+
+/** Tells of a full disk, and of files that had to be set aside, until the notice is closed. Gives back its undo. */
+export function followStorageProblems({ api }: Root): () => void {
+  const stop = api.onStorageProblem(show)
+  api.takeStorageProblems().then(
+    (problems) => problems.forEach(show),
+    (error: unknown) => console.warn('[App] Failed to load storage problems:', error),
+  )
+  return stop
+}
+
+function show(problem: StorageProblem): void {
+  if (problem.kind === 'full') {
+    const description = i18n.t('toast.diskFullDesc')
+    toast.error(i18n.t('toast.diskFull'), { id: 'disk-full', duration: Infinity, description })
+  } else {
+    const { path, keptAs } = problem
+    const description = i18n.t('toast.fileSetAsideDesc', { path, keptAs })
+    toast.warning(i18n.t('toast.fileSetAside'), { id: keptAs, duration: Infinity, description })
+  }
+}
