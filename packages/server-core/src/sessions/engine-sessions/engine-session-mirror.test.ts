@@ -74,7 +74,7 @@ test('what the engine no longer lists goes, unless anything would be lost', asyn
   engine.listed = ['gone', 'labelled', 'with-note', 'unlisted'].map((id) => listed(id, `Title of ${id}`))
   expect(await refresh()).toHaveLength(4)
 
-  server.setSessionLabels('labelled', ['keep'])
+  await server.setSessionLabels('labelled', ['keep'])
   writeFileSync(join(getSessionPath(root, 'with-note'), 'notes.md'), 'mine')
   // As after a move of the workspace: the engine has it, but doesn't list it here.
   const transcript = getTranscriptPath('unlisted')
