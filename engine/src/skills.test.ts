@@ -35,7 +35,10 @@ test('a skill is installed from its address, mentioned by name, switched off and
   const mentioned = (text: string) =>
     findMentionedSkills(text, listSkills(cwd)).map(({ content }) => content.trim())
   expect(mentioned('Please use @pdf-tools.')).toEqual(['Use pdftotext.'])
-  expect(mentioned('Write to me@pdf-tools or @pdf')).toEqual([])
+  for (const text of ['/pdf-tools read it', 'Read\n/pdf-tools', '@My shop:pdf-tools, please']) {
+    expect(mentioned(text), text).toEqual(['Use pdftotext.'])
+  }
+  expect(mentioned('Write to me@pdf-tools, @pdf or @pdf-tools.org, see /pdf-tools/help')).toEqual([])
 
   setSkillEnabled(cwd, { ...skill, enabled: false })
   expect(describeSkills(cwd).availableSkillDetails).toMatchObject([

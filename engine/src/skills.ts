@@ -33,10 +33,16 @@ export function listSkills(cwd: string): (LoadedSkill & { enabled: boolean })[] 
   return skills.map((skill) => ({ ...skill, enabled: !disabled.includes(skill.slug) }))
 }
 
-/** A mention is an at sign and the skill's name, as a word of its own. */
+/**
+ * A mention is an at sign and the skill's name, maybe with that of its workspace and a colon before it, or as a command
+ * a slash and the name.
+ */
 export function findMentionedSkills(text: string, skills: LoadedSkill[]): LoadedSkill[] {
-  const names = new Set([...text.matchAll(/(?<![\w@])@([\p{L}\p{N}_.-]+)/gu)].map((match) => match[1]))
-  return skills.filter(({ slug }) => names.has(slug) || names.has(`${slug}.`))
+  return skills.filter(({ slug }) => {
+    const name = slug.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&')
+    const atSign = `(?<![\\w@])@(?:[\\w .\\-]+:)?${name}(?!\\.?[\\p{L}\\p{N}_\\-])`
+    return new RegExp(`${atSign}|(?<!\\S)/${name}(?!\\S)`, 'u').test(text)
+  })
 }
 
 const LEVELS = { global: 'user', workspace: 'project', project: 'project', provider: 'bundled' }

@@ -77,12 +77,11 @@ export function queueMessage(
 }
 
 function offerForRunningTurn(managed: ManagedSession, entry: WaitingMessage): boolean {
-  const { message, attachments = [], storedAttachments = [], messageId, optimisticMessageId } = entry
+  const { message, attachments = [], storedAttachments = [], messageId, optimisticMessageId, options } = entry
   const hasLostAttachments = storedAttachments.length > 0 && attachments.length === 0
   if (hasLostAttachments || !attachments.every(isInlineImage)) return false
-  return (
-    managed.dadud?.enqueueMidTurnMessage?.(message, attachments, { messageId, optimisticMessageId }) ?? false
-  )
+  const sent = { messageId, optimisticMessageId, textElements: options?.textElements }
+  return managed.dadud?.enqueueMidTurnMessage?.(message, attachments, sent) ?? false
 }
 
 /** The only kind of attachment that the engine takes during a turn. */

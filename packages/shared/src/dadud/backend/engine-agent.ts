@@ -54,7 +54,7 @@ export abstract class EngineAgent
     onDebug: this.debugLine,
   })
   protected readonly settings = new EngineSessionSettings(this.config, this.connection, this)
-  private readonly commands = new AvailableCommandsState(
+  protected readonly commands = new AvailableCommandsState(
     (snapshot) => this.showEvent({ type: 'available_commands_update', ...snapshot }),
     this.debugLine,
   )

@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
@@ -85,7 +85,8 @@ test('a turn goes from the prompt over text, tool and permission to its end', as
   const requests: PermissionRequest[] = []
   agent.onPermissionRequest = (request) => {
     requests.push(request)
-    expect(agent.enqueueMidTurnMessage('Be quick', [], { messageId: 'm2' })).toBe(true)
+    expect(agent.enqueueMidTurnMessage('/compact')).toBe(false)
+    expect(agent.enqueueMidTurnMessage('Be quick, [skill:w:sql]', [], { messageId: 'm2' })).toBe(true)
     agent.respondToPermission(request.requestId, true)
   }
   model.answers = [{ reasoning: 'Hm.', text: 'I look.', ...shell('echo found') }, { text: ['All ', 'well.'] }]
@@ -108,13 +109,22 @@ test('a turn goes from the prompt over text, tool and permission to its end', as
       .join(''),
   ).toBe('Hm.I look.All well.')
   expect(requests).toMatchObject([{ type: 'bash', toolName: 'Bash', command: 'echo found' }])
-  expect(lastContents()).toEqual(expect.arrayContaining(['"Look @sql"', '"Be quick"']))
+  expect(lastContents()).toEqual(expect.arrayContaining(['"Look @sql"', '"Be quick, @w:sql"']))
   expect(onMidTurnMessagesDrained.mock.calls).toEqual([[['m2']]])
   expect(onSdkSessionIdUpdate.mock.calls).toEqual([[agent.getSessionId(), root]])
   expect(agent.enqueueMidTurnMessage('Too late')).toBe(false)
 
   const { messages } = await agent.loadSessionMessages(agent.getSessionId()!)
   expect(messages.map(({ role, content }) => [role, content])).toContainEqual(['assistant', 'All well.'])
+})
+
+test('a skill that is called like a command reaches the model with its instructions and all else', async () => {
+  mkdirSync(join(root, 'skills/greet'), { recursive: true })
+  const skill = '---\nname: Greet\ndescription: Greets\n---\nBow deeply.\n'
+  writeFileSync(join(root, 'skills/greet/SKILL.md'), skill)
+  await run(createAgent({ extraSystemPrompt: 'Be kind.' }), '/greet Ann')
+  const told = JSON.stringify(model.requests.at(-1)!.messages)
+  for (const text of ['/greet Ann', 'Bow deeply.', 'Be kind.']) expect(told).toContain(text)
 })
 
 test('a stopped turn keeps its text, ends its tools, and says nothing in the next one', async () => {

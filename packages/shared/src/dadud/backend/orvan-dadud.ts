@@ -47,15 +47,20 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
     onDrained: (ids) => this.config.onMidTurnMessagesDrained?.(ids),
     debug: this.debugLine,
   })
+  /** Of the running turn, for their badges. */
+  private midTurnMessages: ChatOptions[] = []
   private readonly turns = new TurnLoop({
     connection: this.connection,
     session: this.session,
+    isCommand: (message, attachments) => this.isCommand(message, attachments),
     buildPrompt: (message, attachments) => this.buildPrompt(message, attachments),
     buildRecoveryContext: () => buildRecoveryContext(this.config.getRecoveryMessages?.()),
     getContextWindow: () => this.settings.getContextWindow(),
     onMessageRecorded: (engineSessionId, options) => {
       this.midTurnQueue.confirm()
-      persistOrvanTranscriptTextElements(engineSessionId, this.getCwd(), options, this.debugLine)
+      for (const each of [options, ...this.midTurnMessages]) {
+        persistOrvanTranscriptTextElements(engineSessionId, this.getCwd(), each, this.debugLine)
+      }
     },
     takeSourceRestart: (result) => this.takeSourceRestart(result),
     onToolResult: (result) => this.noteToolResult(result),
@@ -73,6 +78,7 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
     options: ChatOptions,
   ): AsyncGenerator<DadudBackendEvent> {
     this.midTurnQueue.clear()
+    this.midTurnMessages = []
     // The guides that the model has read are gone from its view.
     if (isCompactCommand(message)) this.toolGate.prerequisites.resetReadState()
     this.emitAutomationEvent('UserPromptSubmit', { prompt: message })
@@ -91,8 +97,15 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
     this.extraSystemPrompt = text
   }
 
+  /** The model answers to a skill that is called like a command, and needs all that it is told otherwise. */
+  private isCommand(message: string, attachments: PromptAttachment[]): boolean {
+    const name = /^\s*\/(\S+)/.exec(message)?.[1] ?? ''
+    const isSkill = this.commands.snapshot?.availableSkills?.includes(name)
+    return !isSkill && isSlashCommandPrompt(message, attachments)
+  }
+
   private buildPrompt(message: string, attachments: PromptAttachment[]): ContentBlock[] {
-    const needsContext = this.extraSystemPrompt !== '' && !isSlashCommandPrompt(message, attachments)
+    const needsContext = this.extraSystemPrompt !== '' && !this.isCommand(message, attachments)
     const context = needsContext ? this.buildContext() : undefined
     return buildPromptBlocks(message, attachments, context, this.debugLine)
   }
@@ -167,9 +180,13 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
   enqueueMidTurnMessage(
     message: string,
     attachments: PromptAttachment[] = [],
-    ids: { messageId?: string; optimisticMessageId?: string } = {},
+    { textElements, ...ids }: ChatOptions & { optimisticMessageId?: string } = {},
   ): boolean {
-    return this.turns.isRunning && this.midTurnQueue.add({ ...ids, message, attachments })
+    // A command is no part of a conversation: it runs when the turn is over.
+    if (!this.turns.isRunning || isCompactCommand(message)) return false
+    const isTaken = this.midTurnQueue.add({ ...ids, message: this.resolveMentions(message), attachments })
+    if (isTaken && ids.messageId) this.midTurnMessages.push({ messageId: ids.messageId, textElements })
+    return isTaken
   }
 
   protected answerExtMethod(method: string, params: JsonRpcParams): JsonRpcParams {

@@ -365,7 +365,7 @@ export interface EngineCapabilities {
   enqueueMidTurnMessage(
     message: string,
     attachments?: PromptAttachment[],
-    ids?: { messageId?: string; optimisticMessageId?: string },
+    options?: ChatOptions & { optimisticMessageId?: string },
   ): boolean
 
   listSessions(options?: SessionListQuery): Promise<EngineSessionPage>

@@ -7,7 +7,7 @@ import type { EngineConnection } from '../process/engine-connection'
 import { AcpTimeoutError, formatOrvanAcpErrorMessage } from '../process/engine-errors'
 import type { EngineSession } from '../session/engine-session'
 import { asRecord, asText, type LooseRecord } from '../lenient-record'
-import { isSlashCommandPrompt, type ContentBlock } from './prompt-content'
+import type { ContentBlock } from './prompt-content'
 import { completePendingText, createTurnMapping, mapSessionUpdate, type TurnMapping } from './turn-mapping'
 
 const USAGE_WAIT_MS = 50
@@ -30,6 +30,8 @@ export type ToolResultEvent = Extract<DadudBackendEvent, { type: 'tool_result' }
 export interface TurnLoopParts {
   connection: EngineConnection
   session: EngineSession
+  /** Known once the engine has told its commands. */
+  isCommand(message: string, attachments: PromptAttachment[]): boolean
   buildPrompt(message: string, attachments: PromptAttachment[]): ContentBlock[]
   /** What the engine session that was opened doesn't know of the conversation. */
   buildRecoveryContext(): string | undefined
@@ -80,7 +82,7 @@ export class TurnLoop {
     const turnId = `orvan-turn-${++this.lastNumber}`
     const turn: Turn = {
       queue: new EventQueue(),
-      mapping: createTurnMapping(turnId, isSlashCommandPrompt(message, attachments)),
+      mapping: createTurnMapping(turnId),
       isPrompting: false,
       hasUsage: false,
       onUsage: () => {},
@@ -125,6 +127,7 @@ export class TurnLoop {
     const sessionId = await this.openSession()
     if (this.current !== turn) return
 
+    turn.mapping.isSlashCommand = this.parts.isCommand(message, attachments)
     const recovery = turn.mapping.isSlashCommand ? undefined : this.parts.buildRecoveryContext()
     const prompt = this.parts.buildPrompt((recovery ?? '') + message, attachments)
     turn.isPrompting = this.isPromptOpen = true

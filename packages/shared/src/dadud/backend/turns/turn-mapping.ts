@@ -15,7 +15,7 @@ interface PendingText {
 /** What one turn has to remember between the engine's updates. */
 export interface TurnMapping {
   readonly turnId: string
-  readonly isSlashCommand: boolean
+  isSlashCommand: boolean
   answer: PendingText
   thought: PendingText
   readonly tools: Map<string, { name: string; input: LooseRecord }>
