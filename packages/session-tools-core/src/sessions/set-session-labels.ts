@@ -1,4 +1,4 @@
-import type { LabelResolution } from '@lumet/shared/labels/label-resolution'
+import { explainLabelRejection } from '@lumet/shared/labels/label-resolution'
 import * as z from 'zod'
 import { errorResponse, sessionTool, successResponse } from '../session-tool'
 import { describeTarget, notAvailable, optionalSessionId, refuseUnknownSession } from './target-session'
@@ -21,7 +21,7 @@ Labels are for filtering, and trigger label automations (LabelAdd and LabelRemov
     const refusal = refuseUnknownSession(context, sessionId)
     if (refusal) return refusal
     const resolution = resolveLabelsFn?.(sessionId, labels)
-    if (resolution?.unknown.length) return errorResponse(explainRejection(resolution))
+    if (resolution?.unknown.length) return errorResponse(explainLabelRejection(resolution))
     const entries = resolution?.resolved ?? labels
     await setSessionLabelsFn(sessionId, entries)
     const target = describeTarget(sessionId)
@@ -30,13 +30,3 @@ Labels are for filtering, and trigger label automations (LabelAdd and LabelRemov
     )
   },
 })
-
-function explainRejection({ unknown, reasons, available }: LabelResolution): string {
-  return [
-    'Labels rejected:',
-    ...unknown.map((label) => `  - "${label}" — ${reasons.get(label) ?? 'unknown label'}`),
-    '',
-    `Available label IDs: ${available.join(', ')}.`,
-    'Use "id::value" only for labels configured with a valueType (number, date, or string).',
-  ].join('\n')
-}

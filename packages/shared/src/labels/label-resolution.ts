@@ -44,3 +44,14 @@ function refusalReason(id: string, rawValue?: string, label?: LabelConfig): stri
   if (validateLabelValue(rawValue, label.valueType)) return undefined
   return `label "${label.id}" expects a ${label.valueType} value, got "${rawValue}"`
 }
+
+/** In words for the agent. */
+export function explainLabelRejection({ unknown, reasons, available }: LabelResolution): string {
+  return [
+    'Labels rejected:',
+    ...unknown.map((label) => `  - "${label}" — ${reasons.get(label) ?? 'unknown label'}`),
+    '',
+    `Available label IDs: ${available.join(', ')}.`,
+    'Use "id::value" only for labels configured with a valueType (number, date, or string).',
+  ].join('\n')
+}

@@ -1,4 +1,7 @@
+import { getLlmConnection } from '@lumet/shared/config/connections/llm-connections'
 import type { SpawnSessionRequest, SpawnSessionResult } from '@lumet/shared/dadud/core/agent-types'
+import { listLabels } from '@lumet/shared/labels/label-file'
+import { explainLabelRejection, resolveSessionLabels } from '@lumet/shared/labels/label-resolution'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { expandPath } from '@lumet/shared/utils/paths'
 import { readFileAttachment } from '@lumet/shared/utils/read-file-attachment'
@@ -6,6 +9,7 @@ import { getWorkspaceAllowedDirs, validateFilePath } from '../../handlers/file-p
 import type { NamedFile } from '@lumet/session-tools-core/session-tool-callbacks'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
+import { listConnectionModels } from './spawn-choices'
 
 /**
  * An agent opens a further session, which takes over what the request leaves out. Its permission mode is the app's,
@@ -21,6 +25,10 @@ export async function spawnSession(
   if (!prompt?.trim()) {
     throw new Error('prompt is required when not in help mode. Call with help=true to see available options.')
   }
+  checkModel(context, managed, request)
+  const labels =
+    request.labels && resolveSessionLabels(request.labels, listLabels(managed.workspace.rootPath))
+  if (labels?.unknown.length) throw new Error(explainLabelRejection(labels))
   const workingDirectory = request.workingDirectory && expandPath(request.workingDirectory)
   log.info(`Session ${managed.id} spawns a session: ${name ?? '(unnamed)'}`)
   const { id } = await operations.createSession(managed.workspace.id, {
@@ -31,7 +39,9 @@ export async function spawnSession(
     model: request.model ?? managed.model,
     enabledSourceSlugs: request.enabledSourceSlugs ?? managed.enabledSourceSlugs,
     thinkingLevel: request.thinkingLevel ?? managed.thinkingLevel,
-    labels: request.labels ?? managed.labels,
+    labels: labels?.resolved ?? managed.labels,
+    dataSourceId: managed.dataSourceId,
+    database: managed.database,
   })
   const files = await readAttachments(context, managed, attachments, workingDirectory)
   context.sendEvent({ type: 'session_created', sessionId: id }, managed.workspace.id)
@@ -46,6 +56,20 @@ export async function spawnSession(
     connection: spawned?.llmConnection,
     model: spawned?.model,
   }
+}
+
+/** Another model than the wanted one would answer, and nobody would know. */
+function checkModel(
+  context: SessionContext,
+  managed: ManagedSession,
+  { model, llmConnection }: Partial<SpawnSessionRequest>,
+): void {
+  if (llmConnection && !getLlmConnection(llmConnection)) {
+    throw new Error(`Unknown connection: ${llmConnection}. Call with help=true to see available options.`)
+  }
+  const known = listConnectionModels(context, llmConnection ?? managed.llmConnection ?? '').map(({ id }) => id)
+  if (!model || known.length === 0 || ['fast', 'default', ...known].includes(model)) return
+  throw new Error(`Unknown model: ${model}. Available models: ${known.join(', ')}.`)
 }
 
 /** An agent writes to another session, and doesn't wait for its answer. */

@@ -1,3 +1,4 @@
+import type { EngineModel } from '@lumet/shared/dadud/core/agent-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { mkdtempSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
@@ -27,7 +28,13 @@ beforeEach(() => {
     sendMessage,
     getSessions: (workspaceId) => getSessions(context, workspaceId),
   })
-  managed = context.addSession('one', { model: 'm', labels: ['mine'], permissionMode: 'allow-all' })
+  managed = context.addSession('one', {
+    model: 'm',
+    labels: ['mine'],
+    permissionMode: 'allow-all',
+    dataSourceId: 'b',
+    database: 'shop',
+  })
 })
 
 test('a spawned session takes over what the agent leaves out, but neither a mode nor a secret', async () => {
@@ -38,10 +45,16 @@ test('a spawned session takes over what the agent leaves out, but neither a mode
   const result = await spawnSession(context, managed, { ...request, labels: [], attachments })
   expect(result).toMatchObject({ sessionId: 'new', status: 'started' })
   const options = createSession.mock.lastCall as unknown[]
-  expect(options[1]).toMatchObject({ model: 'm', labels: [] })
+  expect(options[1]).toMatchObject({ model: 'm', labels: [], dataSourceId: 'b', database: 'shop' })
   expect(options[1]).not.toHaveProperty('permissionMode')
   expect(sendMessage).toHaveBeenCalledWith('new', 'Look', [expect.objectContaining({ name: 'notes.txt' })])
   await expect(spawnSession(context, managed, { prompt: ' ' })).rejects.toThrow('prompt is required')
+  const models = [{ id: 'm', name: 'M' }] as EngineModel[]
+  Object.assign(context, { connectionModels: { getRuntimeModelState: () => ({ models }) } })
+  for (const unknown of [{ labels: ['nope'] }, { model: 'nope' }, { llmConnection: 'nope' }]) {
+    await expect(spawnSession(context, managed, { prompt: 'Look', ...unknown })).rejects.toThrow('nope')
+  }
+  expect(createSession).toHaveBeenCalledOnce()
   expect(context.events).toMatchObject([{ type: 'session_created', sessionId: 'new' }])
 })
 
