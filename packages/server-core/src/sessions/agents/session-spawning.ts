@@ -67,7 +67,9 @@ function checkModel(
   if (llmConnection && !getLlmConnection(llmConnection)) {
     throw new Error(`Unknown connection: ${llmConnection}. Call with help=true to see available options.`)
   }
-  const known = listConnectionModels(context, llmConnection ?? managed.llmConnection ?? '').map(({ id }) => id)
+  const known = listConnectionModels(context, llmConnection ?? managed.llmConnection ?? '').map(
+    ({ id }) => id,
+  )
   if (!model || known.length === 0 || ['fast', 'default', ...known].includes(model)) return
   throw new Error(`Unknown model: ${model}. Available models: ${known.join(', ')}.`)
 }
