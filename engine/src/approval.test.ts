@@ -6,6 +6,7 @@ import { coverageKey, decideApproval } from './approval'
 import { createSession, type ApprovalMode } from './sessions/session'
 import { getSettingsPath } from './settings/settings-file'
 import { editTool } from './tools/edit'
+import { runShellCommandTool } from './tools/run-shell-command'
 import type { Tool, ToolArguments } from './tools/tool'
 
 function appTool(name: string, fields: Partial<Tool> = {}): Tool {
@@ -57,6 +58,13 @@ test('while nobody can tell what the rules forbid, the user is asked in every mo
     problem: expect.stringContaining('not valid JSON') as string,
   })
   rmSync(file)
+})
+
+test('"always" for a command holds in the folder where it was to run', () => {
+  const keys = ['.', 'a', '../a'].map((directory) =>
+    coverageKey(runShellCommandTool, { command: 'make', directory }, '/b'),
+  )
+  expect(new Set(keys).size).toBe(3)
 })
 
 test('"always" reaches neither into plan mode nor to the next test of a source', () => {

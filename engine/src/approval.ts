@@ -2,6 +2,7 @@ import { errorText } from '@lumet/core/error-text'
 import type { OrvanPermissionRuleType } from '@lumet/shared/dadud/core/engine-settings-types'
 import { getSessionToolConsent } from '@lumet/shared/dadud/session-tools'
 import { isAppFile, isGuardedFile } from '@lumet/shared/dadud/policy/guarded-files'
+import { expandPath } from '@lumet/shared/utils/paths'
 import { isOwnNote } from './auto-memory'
 import type { EngineSession } from './sessions/session'
 import { findRule, readRulesInForce, type RuleSubject } from './settings/permission-rules'
@@ -19,9 +20,11 @@ function isChange(tool: Tool): boolean {
   return tool.kind === 'edit' || tool.kind === 'execute' || (isFromServer(tool) && !tool.isReadOnly)
 }
 
-/** What "always" covers: this command, this file, this host, or this tool of a server. */
+/** What "always" covers: this command in this folder, this file, this host, or this tool of a server. */
 export function coverageKey(tool: Tool, args: ToolArguments, cwd: string): string {
-  return `${isFromServer(tool) ? tool.name : tool.kind}:${tool.target(args, cwd) ?? tool.name}`
+  const { directory = '.' } = args
+  const place = tool.kind === 'execute' ? `${expandPath(String(directory), cwd)}:` : ''
+  return `${isFromServer(tool) ? tool.name : tool.kind}:${place}${tool.target(args, cwd) ?? tool.name}`
 }
 
 /** The app checks what is written to its files, and knows which files are more than text; in every mode. */

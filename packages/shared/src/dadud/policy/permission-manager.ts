@@ -7,26 +7,27 @@ const DANGEROUS_COMMANDS = new Set(
   ssh scp rsync`.split(/\s+/),
 )
 
-/** They run whatever they are given, so that "always" means this very command, which the engine remembers. */
+/**
+ * They run whatever they are given, or write wherever they are told, so that "always" means this very command, which the
+ * engine remembers. Without digits: `sqlite3` is `sqlite`.
+ */
 const RUNNERS = new Set(
   `sh bash zsh dash fish env xargs nohup time timeout nice exec eval source . command builtin setsid stdbuf watch find
-  node tsx bun bunx deno npx python perl ruby php lua rscript uv uvx pipx poetry doas osascript powershell pwsh`.split(
-    /\s+/,
-  ),
+  parallel entr script expect tmux screen at batch crontab systemctl systemd-run launchctl strace gdb socat nc ncat
+  node tsx bun bunx deno npx npm yarn pnpm python perl ruby php lua rscript r julia java go dotnet uv uvx pip pipx poetry
+  doas osascript powershell pwsh make gmake cmake ninja just rake gradle gradlew mvn mvnw ant bazel
+  sed awk gawk mawk nawk ed ex vi vim nvim emacs sqlite duckdb psql mysql mariadb
+  tar bsdtar cpio zip unzip 7z tee install ln truncate split patch`.split(/\s+/),
 )
 
-const COMMANDS_WITH_SUBCOMMANDS = new Set([
-  'git',
-  'gh',
-  'docker',
-  'kubectl',
-  'npm',
-  'yarn',
-  'pnpm',
-  'cargo',
-  'dbt',
-])
-const DANGEROUS_SUBCOMMANDS = new Set(['git push', 'git reset', 'git rebase', 'git checkout'])
+const COMMANDS_WITH_SUBCOMMANDS = new Set(['git', 'gh', 'docker', 'kubectl', 'cargo', 'dbt'])
+const RISKY_SUBCOMMANDS: Record<string, RegExp> = {
+  git: /^(push|reset|rebase|checkout|config|clone|submodule|bisect|(diff|merge)tool|filter-branch|archive|format-patch)$/,
+  docker: /^(run|exec|create|container|compose|build|cp)$/,
+  kubectl: /^(run|exec|debug|apply|cp)$/,
+  gh: /^(api|alias|extension)$/,
+  cargo: /^(run|install)$/,
+}
 
 const DOWNLOADERS = new Set(['curl', 'wget'])
 /** `https://a\@b/` leads to b, though others read it as a's: nothing may stand in front of the host. */
@@ -44,7 +45,7 @@ function getCoverage([program = '', subcommand = '']: readonly string[]): string
   if (!name || DANGEROUS_COMMANDS.has(kind) || RUNNERS.has(kind)) return undefined
   if (!COMMANDS_WITH_SUBCOMMANDS.has(name)) return base
   const action = subcommand.toLowerCase()
-  if (!/^[a-z]/.test(action) || DANGEROUS_SUBCOMMANDS.has(`${name} ${action}`)) return undefined
+  if (!/^[a-z]/.test(action) || RISKY_SUBCOMMANDS[name]?.test(action)) return undefined
   // Another program may go by the same name, in a folder of its own.
   return `${base} ${action}`
 }

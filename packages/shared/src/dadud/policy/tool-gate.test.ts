@@ -107,22 +107,32 @@ test.each<[string, Record<string, unknown>, string, string]>([
 
 test('"always allow" covers the same program, alone or beside others that only read', async () => {
   for (const command of [
-    'make all',
+    'pytest a',
     'git commit',
+    'git config user.name a',
+    'make all',
+    'npm run lint',
+    'sqlite3 a.db .tables',
+    'tee a.txt',
     'rm a',
     'bash a.sh',
     'python3.12 a.py',
     'uv run dbt build',
-    'make x; curl x',
+    'pytest x; curl x',
     'curl -s https://a.example/x',
   ])
     gate.permissions.remember('Bash', { command })
-  const allowed = ['make test', 'ls && make x', 'git commit -m a', 'curl https://a.example/y']
+  const allowed = ['pytest b', 'ls && pytest x', 'git commit -m a', 'curl https://a.example/y']
   const others = [
-    'make a > b',
-    'make; rm a',
-    'make $(rm a)',
+    'pytest a > b',
+    'pytest; rm a',
+    'pytest $(rm a)',
     'git push',
+    'git config core.pager rm',
+    "make --eval='$(shell rm a)'",
+    'npm run other',
+    "sqlite3 a.db '.shell rm a'",
+    'tee b.txt',
     'rm a',
     'bash b.sh',
     'python3.12 b.py',
