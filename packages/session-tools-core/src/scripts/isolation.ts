@@ -2,11 +2,14 @@ import { findOnSearchPath } from '@lumet/shared/utils/find-program'
 import { spawnSync } from 'node:child_process'
 import { realpathSync } from 'node:fs'
 import { resolve } from 'node:path'
+import { buildSocketFilter } from './socket-filter'
 
 export interface IsolatedCommand {
   backend: 'sandbox-exec' | 'bwrap'
   command: string
   args: string[]
+  /** What the command reads from its fourth stream. */
+  filter?: Buffer
 }
 
 /**
@@ -23,10 +26,12 @@ export function isolate(command: string, args: string[], folder: string): Isolat
       args: ['-p', profile, command, ...args],
     }
   }
-  if (process.platform === 'linux' && findOnSearchPath('bwrap')) {
+  const filter = process.platform === 'linux' ? buildSocketFilter() : undefined
+  if (filter && findOnSearchPath('bwrap')) {
     return {
       backend: 'bwrap',
       command: 'bwrap',
+      filter,
       args: [
         ...BWRAP_OPTIONS,
         '--bind',
@@ -51,6 +56,7 @@ const BWRAP_OPTIONS = [
   '--unshare-net',
   // Nothing that the script starts outlives it, and it can't end the app.
   '--unshare-pid',
+  ...['--seccomp', '3'],
   ...['--ro-bind', '/', '/'],
   // The sockets there lead to services that start programs outside.
   ...['--tmpfs', '/run', '--ro-bind-try', '/run/media', '/run/media'],

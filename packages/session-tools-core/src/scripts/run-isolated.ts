@@ -1,5 +1,10 @@
-import { spawn, type ChildProcess } from 'node:child_process'
-import type { Readable } from 'node:stream'
+import {
+  spawn,
+  type ChildProcess,
+  type ChildProcessWithoutNullStreams,
+  type StdioOptions,
+} from 'node:child_process'
+import type { Readable, Writable } from 'node:stream'
 import type { IsolatedCommand } from './isolation'
 
 export interface ScriptRun {
@@ -30,13 +35,16 @@ interface RunOptions {
 const WAIT_FOR_STREAMS_MS = 1000
 
 export async function runIsolated(
-  { command, args }: IsolatedCommand,
-  options: RunOptions,
+  { command, args, filter }: IsolatedCommand,
+  { cwd, env, timeLimitMs, maxOutputChars, stdin = '', signal }: RunOptions,
 ): Promise<ScriptRun> {
-  const { cwd, env, timeLimitMs, maxOutputChars, stdin = '', signal } = options
   signal?.throwIfAborted()
   const startedAt = performance.now()
-  const child = spawn(command, args, { cwd, env, detached: true })
+  const stdio: StdioOptions = ['pipe', 'pipe', 'pipe', filter ? 'pipe' : 'ignore']
+  const options = { cwd, env, detached: true, stdio }
+  const child = spawn(command, args, options) as ChildProcessWithoutNullStreams
+  const filterStream = child.stdio[3] as Writable | null
+  filterStream?.on('error', () => {}).end(filter)
   const stdout = capture(child.stdout, maxOutputChars)
   const stderr = capture(child.stderr, maxOutputChars)
   // A script need not read what it is given.

@@ -2,7 +2,7 @@ import { getChildEnv } from '@lumet/shared/mcp/blocked-env'
 import { execFile } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { mkdir, rm, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { isolate, type IsolatedCommand } from './isolation'
 import { runIsolated, type ScriptRun } from './run-isolated'
@@ -40,7 +40,8 @@ export async function runScript(
   { language, script, args, stdin, timeLimitMs, signal }: Script,
 ): Promise<FinishedScript | undefined> {
   const runtime = resolveScriptRuntime(language)
-  const folder = join(dataPath, '.sandbox-scripts')
+  // Not in the data folder, where a script could put a link in its place.
+  const folder = join(dirname(dataPath), '.sandbox-scripts')
   const file = join(folder, `${randomUUID()}.${language === 'python3' ? 'py' : 'js'}`)
   const isolation = isolate(runtime.command, [...runtime.argsPrefix, file, ...args], dataPath)
   if (!isolation) return undefined

@@ -39,7 +39,7 @@ test('a script turns files of the session into one that a table can show', async
   const { content } = await transform(script, { inputFiles: ['long_responses/rows.csv'] })
   expect(content).toContain(`Output written to: ${data}/out.json`)
   expect(JSON.parse(readFileSync(join(data, 'out.json'), 'utf8'))).toEqual(['城市', '北京'])
-  expect(readdirSync(join(data, '.sandbox-scripts'))).toEqual([])
+  expect(readdirSync(join(folder, '.sandbox-scripts'))).toEqual([])
 
   // Else the old table would pass as the new one.
   expect((await transform('console.log("idle")')).content).toContain('output file was not created: out.json')
@@ -64,17 +64,24 @@ test('a script has neither network nor secrets, and can not harm the session or 
   const server = createServer((_request, response) => response.end())
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
   const { port } = server.address() as AddressInfo
+  const socket = join(homedir(), 'service')
+  const service = createServer().listen(socket)
   const script = `const fs = require('fs')
     const attempt = (name, work) => { try { console.log(name, work()) } catch (error) { console.log(name, error.code) } }
     attempt('token', () => process.env.GITHUB_TOKEN)
     attempt('session', () => fs.writeFileSync(${JSON.stringify(join(folder, 'session.jsonl'))}, ''))
+    // The app writes the next script beside it.
+    attempt('script', () => fs.renameSync(__dirname, __dirname + '2'))
     attempt('app', () => process.kill(${process.pid}, 'SIGKILL'))
     attempt('services', () => fs.readdirSync('/run').length)
+    require('net').connect(${JSON.stringify(socket)}).on('error', ({ code }) => console.log('service', code))
     fetch('http://127.0.0.1:${port}').then(() => console.log('online'), () => console.log('offline'))`
   const { content } = await run(script)
   server.close()
-  expect(content).toContain('stdout:\ntoken undefined\nsession EROFS\napp ESRCH\n')
-  expect(content).toMatch(/services [01]\noffline/)
+  service.close()
+  expect(content).toContain('service EPERM')
+  expect(content).toContain('stdout:\ntoken undefined\nsession EROFS\nscript EROFS\napp ESRCH\n')
+  expect(content).toMatch(/services [01]\n[^]*offline/)
 })
 
 test('a run ends in time, however much it prints and whatever it leaves behind', async () => {
