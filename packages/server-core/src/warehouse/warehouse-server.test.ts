@@ -85,6 +85,11 @@ test.each([
   ['SELECT 1; SELECT 2', 'Only one statement runs at a time'],
   ["SELECT lo_export(1, '/tmp/x')", 'lo_export changes something that outlives the query'],
   ["SELECT query_to_xml('SELECT dblink_exec(''…'')', true, true, '')", 'dblink_exec changes something'],
+  ["SELECT query_to_xml('SELECT dblink' || '_exec(''…'')', true, true, '')", 'query_to_xml runs a text'],
+  [String.raw`SELECT U&"lo\005fexport"(1, '/tmp/x')`, 'Names in codes'],
+  [String.raw`SELECT E'\'/*', lo_export(1, '/tmp/x') -- */`, 'lo_export changes something'],
+  ["SELECT 1 --\r, lo_export(1, '/tmp/x')", 'lo_export changes something'],
+  ['SELECT * FROM cypher($$ RETURN pg_catalog.`lo_export`(1) $$) AS (a int)', 'lo_export changes something'],
 ])('a refused query says what is wrong and where: %s', async (query, error) => {
   expect((await select(query)).error).toContain(error)
   expect((await call('explain_query', { query })).error).toContain(error)

@@ -3,7 +3,7 @@
 import re
 
 from ..tool_registry import ToolError
-from .sql_tokens import Token, tokens
+from .sql_tokens import ESCAPING, Token, tokens
 
 _NAMES = re.compile(
     r"""
@@ -16,6 +16,12 @@ _NAMES = re.compile(
     re.VERBOSE,
 )
 
+# They run a text as SQL, which may be put together only while they do.
+_RUNNERS = re.compile(
+    r"query_to_xml(?:schema|_and_xmlschema)? | ts_stat | ts_rewrite | crosstab.* | connectby | xpath_table | query_export_to_s3",
+    re.VERBOSE,
+)
+
 
 def called_names(found: list[Token]) -> set[str]:
     """What stands before a bracket: functions, and some words of the language."""
@@ -24,11 +30,17 @@ def called_names(found: list[Token]) -> set[str]:
 
 def refuse_outside_writes(query: str) -> None:
     found = tokens(query)
+    if any(token == ESCAPING and after.kind == "word" for token, after in zip(found, found[1:])):
+        raise ToolError('Names in codes, U&"…", can\'t be read here; write them as they are.')
     names = called_names(found)
-    # Some functions run the text that they are given.
+    if "cypher" in names and (ESCAPING in found or Token("sign", "\\") in found):
+        raise ToolError("Write the graph's query between $$, without codes.")
+    # A graph's query calls functions, too, and quotes names in its own way.
     for token in found:
         if token.kind == "string" and "(" in token.text:
-            names |= called_names(tokens(token.text))
-    refused = next((name for name in sorted(names) if _NAMES.fullmatch(name)), None)
-    if refused:
-        raise ToolError(f"{refused} changes something that outlives the query; this connection is read-only.")
+            names |= called_names(tokens(token.text.replace("`", "")))
+    for name in sorted(names):
+        if _NAMES.fullmatch(name):
+            raise ToolError(f"{name} changes something that outlives the query; this connection is read-only.")
+        if _RUNNERS.fullmatch(name):
+            raise ToolError(f"{name} runs a text as SQL; run that query itself.")

@@ -3,15 +3,17 @@
 import re
 from dataclasses import dataclass
 
+# Exactly as the database cuts them: where the two differ, a comment or string seen here alone would hide something.
 _TOKEN = re.compile(
     r"""
-    (?P<space>\s+|--[^\n]*)
+    (?P<space>[ \t\n\r\f\v]+|--[^\n\r]*)
   | (?P<comment>/\*)
-  | (?P<dollar>\$(?P<tag>[A-Za-z_]\w*)?\$)
-  | (?P<string>[eE]?'(?:[^']|'')*')
+  | (?P<dollar>\$(?P<tag>[A-Za-z_\x80-\U0010ffff][A-Za-z_0-9\x80-\U0010ffff]*)?\$)
+  | (?P<string>[eE]'(?:[^'\\]|\\[\s\S]|'(?:\s|--[^\n\r]*[\n\r])*')*'|'(?:[^']|'')*')
+  | (?P<escaping>[uU]&(?=['"]))
   | (?P<quoted>"(?:[^"]|"")+")
-  | (?P<word>[^\W\d][\w$]*)
-  | (?P<other>\d[\w.]*|[^\s])
+  | (?P<word>[A-Za-z_\x80-\U0010ffff][A-Za-z_0-9$\x80-\U0010ffff]*)
+  | (?P<other>\d[\w.]*|[\s\S])
     """,
     re.VERBOSE,
 )
@@ -21,6 +23,10 @@ _TOKEN = re.compile(
 class Token:
     kind: str  # word, string or sign
     text: str
+
+
+# In front of a name or string that is written in codes, which this reader leaves as they are.
+ESCAPING = Token("sign", "u&")
 
 
 def _comment_end(text: str, start: int) -> int:
@@ -51,9 +57,11 @@ def tokens(text: str) -> list[Token]:
             place = end + len(match["dollar"])
         elif match["string"]:
             if match["string"][0] in "eE" and "\\" in match["string"]:
-                # A backslash may hide the end of such a string from this reader.
+                # What it stands for is not read here.
                 found.append(Token("sign", "\\"))
             found.append(Token("string", match["string"].lstrip("eE")[1:-1].replace("''", "'")))
+        elif match["escaping"]:
+            found.append(ESCAPING)
         elif match["quoted"]:
             found.append(Token("word", match["quoted"][1:-1].replace('""', '"')))
         elif match["word"]:

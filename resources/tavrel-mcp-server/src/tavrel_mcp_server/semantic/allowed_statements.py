@@ -3,7 +3,7 @@
 from dataclasses import dataclass
 
 from ..database.outside_writes import called_names
-from ..database.sql_tokens import Token, tokens
+from ..database.sql_tokens import ESCAPING, Token, tokens
 from .graph import GRAPH
 
 SCHEMA = "semantic"
@@ -209,7 +209,7 @@ def _change_rows(reader: _Reader) -> Allowed | None:
 def examine(statement: str) -> Allowed | None:
     """Nothing for a statement that could touch anything else."""
     found = tokens(statement.strip().rstrip(";"))
-    if Token("sign", ";") in found or Token("sign", "\\") in found or Token("word", "uescape") in found:
+    if {Token("sign", ";"), Token("sign", "\\"), ESCAPING} & set(found):
         return None
     reader = _Reader(found)
     if reader.take("select"):
