@@ -1,4 +1,5 @@
 import { parseSqlResult } from './sql-result'
+import type { SqlTarget } from './sql-target'
 
 /** The columns of each table of each schema, for completion. */
 export type SchemaNamespace = Record<string, Record<string, string[]>>
@@ -9,13 +10,13 @@ ORDER BY table_schema, table_name, ordinal_position LIMIT 8000`
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 
-/** Without a data source, that of the workspace's own. */
-export async function loadSchemaNamespace(
-  workspaceId: string,
-  dataSourceId?: string,
-): Promise<SchemaNamespace | undefined> {
+export async function loadSchemaNamespace({
+  workspaceId,
+  dataSourceId,
+  database,
+}: SqlTarget): Promise<SchemaNamespace | undefined> {
   const answer = await window.desktopApi
-    .executeTavrelSql(workspaceId, COLUMNS, undefined, dataSourceId)
+    .executeTavrelSql(workspaceId, COLUMNS, database, dataSourceId)
     .catch(() => undefined)
   if (!answer?.success) return undefined
   // Names from the database may be names of the language's own objects.

@@ -53,7 +53,7 @@ function SessionPage({ sessionId }: ChatPageProps) {
       ) : (
         shown.isMissing && <ChatNotice title={t('chat.sessionNoLongerExists')} />
       )}
-      <SqlConsole />
+      <SqlConsole sessionId={sessionId} />
     </>
   )
 }

@@ -38,7 +38,7 @@ export function DraftChatPage({ filter }: DraftChatPageProps) {
         isCompact={isCompactMode}
         emptyStateLabel={t('chat.emptyTitle')}
       />
-      <SqlConsole />
+      <SqlConsole sessionId={NEW_SESSION_DRAFT_ID} />
     </>
   )
 }

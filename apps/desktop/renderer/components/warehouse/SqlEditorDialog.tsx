@@ -10,11 +10,12 @@ import { useBoundDataSource } from '@/hooks/use-bound-data-source'
 import { useDataSources } from '@/hooks/use-data-sources'
 import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
 import { countTables } from '@/lib/schema-namespace'
+import type { SqlTarget } from '@/lib/sql-target'
 import { SqlCodeEditor } from './SqlCodeEditor'
 import { SqlResultArea } from './SqlResultArea'
 import { SqlResultTabs } from './SqlResultTabs'
 import { useSchemaNamespace } from './use-schema-namespace'
-import { useSqlRuns, type SqlTarget } from './use-sql-runs'
+import { useSqlRuns } from './use-sql-runs'
 
 export interface SqlEditorDialogProps extends SqlTarget {
   open: boolean
@@ -69,7 +70,7 @@ export function SqlEditorDialog({ open, onClose, ...target }: SqlEditorDialogPro
           <DialogTitle className="text-base">SQL Editor</DialogTitle>
           {source && (
             <span className="text-sm text-muted-foreground">
-              {source.name} / {source.database}
+              {source.name} / {target.database ?? source.database}
             </span>
           )}
           {schema && (

@@ -1,24 +1,24 @@
 import { useEffect, useState } from 'react'
 import { loadSchemaNamespace, type SchemaNamespace } from '@/lib/schema-namespace'
-import type { SqlTarget } from './use-sql-runs'
+import type { SqlTarget } from '@/lib/sql-target'
 
 /** The tables to complete, asked for each time the console opens. */
 export function useSchemaNamespace(
-  { workspaceId, dataSourceId }: SqlTarget,
+  { workspaceId, dataSourceId, database }: SqlTarget,
   isOpen: boolean,
 ): SchemaNamespace | undefined {
-  const key = `${workspaceId} ${dataSourceId}`
+  const key = `${workspaceId} ${dataSourceId} ${database}`
   const [loaded, setLoaded] = useState<{ key: string; schema?: SchemaNamespace }>()
   useEffect(() => {
     if (!isOpen) return
     let isCurrent = true
-    void loadSchemaNamespace(workspaceId, dataSourceId).then((schema) => {
+    void loadSchemaNamespace({ workspaceId, dataSourceId, database }).then((schema) => {
       if (isCurrent)
         setLoaded((known) => ({ key, schema: schema ?? (known?.key === key ? known.schema : undefined) }))
     })
     return () => {
       isCurrent = false
     }
-  }, [workspaceId, dataSourceId, key, isOpen])
+  }, [workspaceId, dataSourceId, database, key, isOpen])
   return loaded?.key === key ? loaded.schema : undefined
 }

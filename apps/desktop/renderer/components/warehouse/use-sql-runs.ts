@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { addAuditLogEntry } from '@/atoms/sql-audit-log'
 import { findErrorPlace } from '@/lib/sql-error-place'
 import { parseSqlResult, type SqlRow } from '@/lib/sql-result'
+import type { SqlTarget } from '@/lib/sql-target'
 
 /** What one run gave. */
 export interface ResultTab {
@@ -22,23 +23,17 @@ export interface ResultTab {
   explainPlan?: string
 }
 
-/** Without a data source, that of the workspace. */
-export interface SqlTarget {
-  workspaceId: string
-  dataSourceId?: string
-}
-
 type Outcome = Omit<ResultTab, 'id' | 'sql' | 'timestamp'>
 
 let lastTabId = 0
 
 async function run(
-  { workspaceId, dataSourceId }: SqlTarget,
+  { workspaceId, dataSourceId, database }: SqlTarget,
   sql: string,
   failureText: string,
 ): Promise<Outcome> {
   const start = performance.now()
-  const answer = await window.desktopApi.executeTavrelSql(workspaceId, sql, undefined, dataSourceId)
+  const answer = await window.desktopApi.executeTavrelSql(workspaceId, sql, database, dataSourceId)
   const durationMs = Math.round(performance.now() - start)
   if (!answer.success) return { rows: [], columns: [], error: answer.error || failureText, durationMs }
   return { ...parseSqlResult(typeof answer.result === 'string' ? answer.result : ''), durationMs }

@@ -2,7 +2,7 @@ import { Button } from '@lumet/ui/controls/Button'
 import { CHAT_LAYOUT } from '@lumet/ui/chat/chat-layout'
 import { cn } from '@lumet/ui/lib/cn'
 import { ChevronDown, ChevronUp, Plus } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { DBA_DRAFT_ID } from '@/atoms/page-cells'
 import { ChatDisplay, type ChatDisplayProps } from '@/components/chat/ChatDisplay'
@@ -14,6 +14,7 @@ import { DatabaseSelect } from '@/components/warehouse/DatabaseSelect'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { useSessionField, useSessionValue } from '@/hooks/use-session-field'
 import { useDatabases } from '@/hooks/use-databases'
+import { useDataSources } from '@/hooks/use-data-sources'
 import { LoadingFailure } from '../chat/ChatNotice'
 import { useMessageLoading } from '../chat/use-message-loading'
 import { useViewingReport } from '../chat/use-viewing-report'
@@ -34,10 +35,8 @@ export interface DiagnosisProps {
 export function Diagnosis({ workspaceId, dataSourceId, refresh }: DiagnosisProps) {
   const { t } = useTranslation()
   const { isCompactMode, onInputChange, onAttachmentsChange } = useAppShellContext()
-  const databases = useDatabases(
-    useMemo(() => ({ id: dataSourceId }), [dataSourceId]),
-    refresh,
-  )
+  const usual = useDataSources()?.find(({ id }) => id === dataSourceId)?.database
+  const databases = useDatabases({ id: dataSourceId, database: usual }, refresh)
   const { sessionId, send, forget } = useDiagnosisSession(workspaceId, dataSourceId)
   const isSending = useSessionField(DBA_DRAFT_ID, 'isProcessing')
   const isBegun = sessionId !== undefined || isSending
@@ -118,7 +117,7 @@ export function Diagnosis({ workspaceId, dataSourceId, refresh }: DiagnosisProps
         ) : (
           <DatabaseChooser template={opened} {...dialog} />
         ))}
-      <SqlConsole dataSourceId={dataSourceId} />
+      <SqlConsole sessionId={chat.sessionId} dataSourceId={dataSourceId} database={databases.selected} />
     </div>
   )
 }
