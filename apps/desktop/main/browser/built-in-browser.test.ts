@@ -10,6 +10,9 @@ const SITE: Record<string, string> = {
   '/': `<title>Orders</title><body style="margin:0"><form onsubmit="document.title = 'Sent ' + name.value; return false">
     <input name="name" aria-label="Name" style="display:block;width:300px;height:40px" autofocus></form>`,
   '/slow': '<title>At last</title>',
+  '/worker': `<title>Waiting</title><script>
+    new Worker('/worker.js').onmessage = ({ data }) => (document.title = data)</script>`,
+  '/worker.js': `postMessage('Worked out')`,
 }
 
 let app: WholeApp
@@ -22,12 +25,15 @@ let isReady = false
 beforeAll(async () => {
   site = createServer(({ url = '' }, response) => {
     if (url === '/slow' && !isReady) return
-    response.writeHead(200, { 'content-type': 'text/html' }).end(SITE[url] ?? '')
+    const type = url.endsWith('.js') ? 'text/javascript' : 'text/html'
+    response.writeHead(200, { 'content-type': type }).end(SITE[url] ?? '')
   }).listen(0, '127.0.0.1')
   await new Promise((resolve) => site.once('listening', resolve))
   address = `http://localhost:${(site.address() as AddressInfo).port}`
   app = await startWholeApp({
-    fallback: ({ tools }) => ({ text: tools ? `See [the orders](${address}/).` : 'Orders' }),
+    fallback: ({ tools }) => ({
+      text: tools ? `See [the orders](${address}/).\n\n\`\`\`sql\nselect 1\n\`\`\`` : 'Orders',
+    }),
   })
   window = app.shell.windows()[0]!
   await app.until(window, `typeof desktopApi === 'object'`)
@@ -66,6 +72,14 @@ test('a link of a chat opens beside it, and the user works in the page', async (
   window.reload()
   await showsTitle('Sent Ann W')
   await app.until(window, `document.querySelector('aside img')?.naturalWidth > 300`)
+})
+
+test("workers run, in the app's own window and in the page beside it", async () => {
+  await app.until(window, `!!document.querySelector('[data-transcript] pre span[style*="color"]')`)
+  await app.click(window, 'aside form input')
+  app.type(`${address}/worker`)
+  app.press('Return')
+  await showsTitle('Worked out')
 })
 
 test('a page that does not come can be stopped and tried again', async () => {
