@@ -5,6 +5,7 @@ import { useTranslation } from 'react-i18next'
 import { cn } from '../lib/cn'
 import { CloseOnWindowKey } from './CloseOnWindowKey'
 import { FloatingLayer, useLayerStyle } from './floating-layer'
+import { FocusReturn, useFocusReturn } from './FocusReturn'
 import { ReturnFocus } from './ReturnFocus'
 import { keepOpenForToasts } from './Toaster'
 
@@ -20,11 +21,13 @@ export function DialogContent({
   overlayClassName,
   className,
   style,
+  onCloseAutoFocus,
   children,
   ...props
 }: DialogContentProps) {
   const { t } = useTranslation()
   const layer = useLayerStyle('modal')
+  const returnFocus = useFocusReturn(onCloseAutoFocus)
   return (
     <Primitive.Portal>
       <Primitive.Overlay
@@ -40,12 +43,13 @@ export function DialogContent({
           className,
         )}
         style={{ ...layer, ...style }}
+        onCloseAutoFocus={returnFocus}
         {...props}
       >
         <FloatingLayer above="modal">
           <CloseOnWindowKey />
           <ReturnFocus />
-          {children}
+          <FocusReturn to={undefined}>{children}</FocusReturn>
           {showCloseButton && (
             <Primitive.Close
               aria-label={t('common.close')}

@@ -3,6 +3,7 @@ import { DropdownMenu as Primitive } from 'radix-ui'
 import { cloneElement, isValidElement, type ComponentProps, type ReactElement } from 'react'
 import { cn } from '../lib/cn'
 import { useLayerStyle } from './floating-layer'
+import { useFocusReturn } from './FocusReturn'
 import {
   DESTRUCTIVE,
   ITEM,
@@ -60,6 +61,7 @@ export function DropdownMenuContent({
   ...props
 }: ComponentProps<typeof Primitive.Content>) {
   const layer = useLayerStyle('dropdown')
+  const returnFocus = useFocusReturn(onCloseAutoFocus)
   return (
     <Primitive.Portal>
       <Primitive.Content
@@ -69,7 +71,7 @@ export function DropdownMenuContent({
         className={cn(PANEL, SCROLLING_PANEL, className)}
         style={{ ...layer, ...style }}
         onCloseAutoFocus={(event) => {
-          onCloseAutoFocus?.(event)
+          returnFocus(event)
           // What an item opened while the menu faded away keeps the focus.
           if (document.activeElement !== document.body) event.preventDefault()
         }}

@@ -2,6 +2,7 @@ import { Popover as Primitive } from 'radix-ui'
 import type { ComponentProps } from 'react'
 import { cn } from '../lib/cn'
 import { useLayerStyle } from './floating-layer'
+import { FocusReturn, useFocusReturn } from './FocusReturn'
 
 export const Popover = Primitive.Root
 export const PopoverAnchor = Primitive.Anchor
@@ -13,9 +14,12 @@ export function PopoverContent({
   sideOffset = 6,
   className,
   style,
+  onCloseAutoFocus,
+  children,
   ...props
 }: ComponentProps<typeof Primitive.Content>) {
   const layer = useLayerStyle('dropdown')
+  const returnFocus = useFocusReturn(onCloseAutoFocus)
   return (
     <Primitive.Portal>
       <Primitive.Content
@@ -27,8 +31,11 @@ export function PopoverContent({
           className,
         )}
         style={{ ...layer, ...style }}
+        onCloseAutoFocus={returnFocus}
         {...props}
-      />
+      >
+        <FocusReturn to={undefined}>{children}</FocusReturn>
+      </Primitive.Content>
     </Primitive.Portal>
   )
 }

@@ -27,6 +27,10 @@ beforeAll(async () => {
   const { server, end } = await startServer()
   const workspaceId = await createWorkspace(server, 'Shop')
   const client = createNodeRpcClient(server.url, { token: server.token })
+  const source = { host: '127.0.0.1', port: 1, user: 'ann', password: 'pass', database: 'shop' }
+  for (const name of ['Shop', 'Archive']) {
+    await client.invoke('tavrel:dataSources:create', { ...source, name })
+  }
   await client.invoke('sessions:create', workspaceId, { name: 'Orders', workingDirectory: makeLargeFolder() })
   ;({ page } = await openAppPage({ server, workspaceId }))
   await page.locator('[data-focus-zone="navigator"]').getByText('Orders').click()
@@ -92,4 +96,48 @@ test('an agent is sent to another folder and back to its own', async () => {
   await chat.getByRole('button', { name: 'Work in Folder' }).click()
   await page.getByRole('option', { name: /^other-/ }).click()
   await chat.getByRole('button', { name: /^other-/ }).waitFor()
+})
+
+test('one goes on writing after each menu and dialog of the composer', async () => {
+  const chat = page.locator('[data-focus-zone="chat"]')
+  const button = (name: string) => chat.getByRole('button', { name, exact: true })
+  const choices: [text: string, choose: () => Promise<void>][] = [
+    [
+      'A ',
+      async () => {
+        await button('Not connected').click()
+        await page.getByRole('menuitem', { name: 'Archive' }).click()
+        await button('Archive').waitFor()
+      },
+    ],
+    [
+      'q ',
+      async () => {
+        await button('SQL Editor').click()
+        // It asks what the chat asks.
+        await page.getByRole('dialog').getByText('Archive / shop').waitFor()
+        await page.getByRole('dialog').getByRole('button', { name: 'Close' }).click()
+      },
+    ],
+    [
+      's ',
+      async () => {
+        await button('Pin passages of the knowledge base to this chat').click()
+        await page.getByRole('dialog').getByRole('button', { name: 'Close' }).click()
+      },
+    ],
+    [
+      'd ',
+      async () => {
+        const [picker] = await Promise.all([page.waitForEvent('filechooser'), button('Attach files').click()])
+        await picker.setFiles([])
+      },
+    ],
+  ]
+  for (const [text, choose] of choices) {
+    await choose()
+    await expect.poll(() => page.locator('[data-tutorial="chat-input"]:focus').count()).toBe(1)
+    await type(text)
+  }
+  expect((await field.textContent())?.trim()).toBe('A q s d')
 })

@@ -10,7 +10,6 @@ import { Check, ChevronDown } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useChat } from '@/contexts/chat-context'
 import { useSessionOptionsFor } from '@/hooks/use-session-options'
-import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
 import { PERMISSION_MODE_LOOKS } from './permission-mode-looks'
 
 /** What the agent may do without asking: shown in the mode's colour, and changed here. */
@@ -35,18 +34,7 @@ export function PermissionModeDropdown() {
         <span className="truncate">{t(nameKey)}</span>
         <ChevronDown className="size-3 shrink-0 opacity-60" />
       </DropdownMenuTrigger>
-      <StyledDropdownMenuContent
-        side="top"
-        align="start"
-        minWidth="min-w-[260px]"
-        className="max-w-[380px]"
-        onCloseAutoFocus={(event) => {
-          // On touch screens that would raise the keyboard.
-          if (navigator.maxTouchPoints > 0) return
-          event.preventDefault()
-          dispatchFocusInputEvent({ sessionId })
-        }}
-      >
+      <StyledDropdownMenuContent side="top" align="start" minWidth="min-w-[260px]" className="max-w-[380px]">
         {PERMISSION_MODE_ORDER.map((mode) => (
           <PermissionModeItem
             key={mode}

@@ -7,21 +7,15 @@ export interface ProviderConnectDialogProps {
   open: boolean
   onOpenChange: (open: boolean) => void
   onConnected: (result: OrvanProviderConnectResult) => void
-  /** Called when the dialog is gone. Without it, the focus goes back to where it was. */
-  restoreFocus?: () => void
 }
 
 export function ProviderConnectDialog(props: ProviderConnectDialogProps) {
-  const { open, onOpenChange, onConnected, restoreFocus } = props
+  const { open, onOpenChange, onConnected } = props
   const { t } = useTranslation()
   const close = () => onOpenChange(false)
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
-      <DialogContent
-        aria-describedby={undefined}
-        onCloseAutoFocus={restoreFocus}
-        className="max-h-[90vh] max-w-lg"
-      >
+      <DialogContent aria-describedby={undefined} className="max-h-[90vh] max-w-lg">
         <DialogTitle className="sr-only">{t('providerConnect.title')}</DialogTitle>
         <ProviderConnectForm
           onCancel={close}

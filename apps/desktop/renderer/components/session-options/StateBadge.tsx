@@ -13,7 +13,6 @@ import { MetadataBadge } from '@/components/ui/MetadataBadge'
 import { useChat } from '@/contexts/chat-context'
 import { useTheme } from '@/contexts/theme/theme-context'
 import { useSessionField } from '@/hooks/use-session-field'
-import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
 import { getStatusLabel } from '@/lib/status-label'
 
 /** A session's status in its colour, and the others to choose from. The unsent chat shows one that was picked while writing. */
@@ -28,7 +27,6 @@ export function StateBadge() {
     <StatusPopover
       state={state}
       statuses={statuses}
-      sessionId={sessionId}
       onSelect={(sessionStatus) => changeSettings({ sessionStatus })}
     />
   )
@@ -37,11 +35,10 @@ export function StateBadge() {
 interface StatusPopoverProps {
   state: StatusConfig
   statuses: StatusConfig[]
-  sessionId: string
   onSelect: (statusId: string) => void
 }
 
-function StatusPopover({ state, statuses, sessionId, onSelect }: StatusPopoverProps) {
+function StatusPopover({ state, statuses, onSelect }: StatusPopoverProps) {
   const workspaceId = useAtomValue(windowWorkspaceIdAtom)
   const { t } = useTranslation()
   const { isDark } = useTheme()
@@ -60,15 +57,7 @@ function StatusPopover({ state, statuses, sessionId, onSelect }: StatusPopoverPr
           showChevron
         />
       </PopoverTrigger>
-      <PopoverContent
-        side="top"
-        align="end"
-        className="p-0"
-        onCloseAutoFocus={(event) => {
-          event.preventDefault()
-          dispatchFocusInputEvent({ sessionId })
-        }}
-      >
+      <PopoverContent side="top" align="end" className="p-0">
         <SessionStatusMenu
           statuses={statuses}
           activeStatusId={state.id}

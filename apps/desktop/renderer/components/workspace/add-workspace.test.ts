@@ -27,6 +27,8 @@ test('a user makes a workspace under a free name, and the window shows it', asyn
   await page.getByLabel('Name').fill('Stock 2')
   await page.keyboard.press('Enter')
   await page.locator('[aria-current]', { hasText: 'Stock 2' }).waitFor()
+  // One writes at once.
+  await expect.poll(() => page.locator('[data-tutorial="chat-input"]:focus').count()).toBe(1)
   expect(existsSync(join(homedir(), '.lumet-dadud', 'workspaces', 'stock-2', 'config.json'))).toBe(true)
 
   const sales = page.getByRole('region', { name: 'Sales' })

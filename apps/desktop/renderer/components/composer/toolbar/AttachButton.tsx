@@ -3,6 +3,7 @@ import { useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useChat } from '@/contexts/chat-context'
 import { useSessionValue } from '@/hooks/use-session-field'
+import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
 import { FreeFormInputContextBadge } from './ContextBadge'
 import { hasNoMessages } from './has-no-messages'
 
@@ -38,7 +39,11 @@ export function AttachButton({ count, onFiles }: AttachButtonProps) {
         hasSelection={count > 0}
         isExpanded={isEmpty && !isCompact}
         disabled={isDisabled}
-        onClick={() => picker.current?.click()}
+        onClick={() => {
+          // Also when no file is chosen.
+          dispatchFocusInputEvent({ sessionId })
+          picker.current?.click()
+        }}
       />
     </>
   )

@@ -15,7 +15,6 @@ import { ProviderConnectDialog } from '@/components/provider-connect/ProviderCon
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { useChat } from '@/contexts/chat-context'
 import { useChatModel } from '@/hooks/use-chat-model'
-import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
 
 export const ModelMenu = memo(function ModelMenu() {
   const { t } = useTranslation()
@@ -60,10 +59,6 @@ export const ModelMenu = memo(function ModelMenu() {
         sideOffset={8}
         minWidth="min-w-[260px]"
         className="max-w-[360px]"
-        onCloseAutoFocus={(event) => {
-          event.preventDefault()
-          dispatchFocusInputEvent({ sessionId })
-        }}
       >
         {isUnavailable && <UnavailableNotice />}
         {!isUnavailable &&
@@ -91,7 +86,6 @@ export const ModelMenu = memo(function ModelMenu() {
         open={isConnecting}
         onOpenChange={setConnecting}
         onConnected={() => void refreshLlmConnections()}
-        restoreFocus={() => dispatchFocusInputEvent({ sessionId })}
       />
     </DropdownMenu>
   )
