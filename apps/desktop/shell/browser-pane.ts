@@ -58,12 +58,13 @@ interface PausedRequest {
 
 /** A page, with those of its frames that run in processes of their own. */
 export class BrowserPane implements Pane {
-  readonly target: PaneTarget
+  /** Another one once its browser was started anew. */
+  target!: PaneTarget
   readonly host: PaneHost
   readonly #viewers = new Set<ServerResponse>()
   readonly #protocolListeners = new Set<ProtocolListener>()
   readonly #closeListeners = new Set<() => void>()
-  readonly #stopListening: () => void
+  #stopListening = (): void => {}
   /** The frames' sessions, and the frame that each is of. */
   readonly #frames = new Map<string, string>()
   /** The frames in the page's own process. */
@@ -81,16 +82,52 @@ export class BrowserPane implements Pane {
   #drag: { data: object; hasEntered: boolean } | undefined
   #lastInput = 0
   #isOpen = true
+  #isMoving = false
 
   constructor(
     target: PaneTarget,
     host: PaneHost,
     readonly pictureUrl: string,
   ) {
-    this.target = target
     this.host = host
+    this.#workIn(target)
+  }
+
+  #workIn(target: PaneTarget): void {
+    this.target = target
     this.#stopListening = target.pipe.onEvent((event) => this.#onEvent(event))
-    void target.pipe.closed.then(() => this.#closed())
+    void target.pipe.closed.then(() => {
+      if (this.target === target && !this.#isMoving) this.#closed()
+    })
+  }
+
+  /** Before its browser ends, though the pane goes on. Gives the address that it has then to come back to. */
+  async leaveBrowser(): Promise<string | undefined> {
+    this.#isMoving = true
+    const history = this.protocol<{ currentIndex: number; entries: { url: string }[] }>(
+      'Page.getNavigationHistory',
+    )
+    const { entries, currentIndex } = await history.catch(() => ({ entries: [], currentIndex: 0 }))
+    this.#stopListening()
+    return entries[currentIndex]?.url
+  }
+
+  /** Nobody who holds the pane or looks at it has to know. */
+  async moveTo(target: PaneTarget, url: string | undefined): Promise<void> {
+    this.#frames.clear()
+    this.#innerFrames.clear()
+    this.#wishes.length = 0
+    this.#drag = undefined
+    this.#workIn(target)
+    this.#isMoving = false
+    await this.prepare(this.#size)
+    if (url) this.#try('Page.navigate', { url })
+    if (this.#viewers.size > 0) void this.#startPictures()
+  }
+
+  /** It could not move. */
+  giveUp(): void {
+    this.#closed()
   }
 
   /** Before it, the page's scripts don't run yet. */

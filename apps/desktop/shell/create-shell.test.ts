@@ -339,11 +339,12 @@ test('a pane shows its page in a window, takes input and follows the proxy setti
   const text = () => pane.protocol('Runtime.evaluate', { expression: 'document.body.textContent' })
   await vi.waitFor(async () => expect(await text()).toMatchObject({ result: { value: 'Pressed' } }))
 
-  const closed = new Promise<void>((resolve) => pane.onClosed(resolve))
   await shell.setProxy({ enabled: true, httpProxy: 'http://127.0.0.1:1' })
-  await closed
-  const next = await shell.openPane(paneHost)
-  expect(await next.protocol('Page.navigate', { url: 'http://example.com/' })).toMatchObject({
+  // The page is loaded anew, in the same pane.
+  await vi.waitFor(async () => expect(await text()).toMatchObject({ result: { value: '' } }))
+  pane.resize(300, 200)
+  await vi.waitFor(async () => expect(await evaluate(window!, size)).toEqual([300, 200]))
+  expect(await pane.protocol('Page.navigate', { url: 'http://example.com/' })).toMatchObject({
     errorText: 'net::ERR_PROXY_CONNECTION_FAILED',
   })
 })

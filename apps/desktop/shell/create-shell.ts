@@ -185,7 +185,7 @@ export function createShell(options: ShellOptions): Shell {
     async setProxy(settings) {
       if (isDeepStrictEqual(settings, proxy)) return
       proxy = settings
-      await running?.panes.close()
+      await running?.panes.restart()
     },
     serveScheme: (scheme, answer) => void schemes.set(scheme, answer),
     openPane: (host) => shell().panes.open(host),

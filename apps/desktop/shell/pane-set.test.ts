@@ -12,6 +12,8 @@ import type { Pane } from './shell-types'
 const PAGES: Record<string, string> = {
   '/start': `<title>Start</title><body style="margin:0">
     <a id="tab" href="/next" target="_blank">tab</a>
+    <a id="named" href="/next" target="other">named</a>
+    <button id="opened" onclick="window.open('/next')">opened</button>
     <a id="mail" href="mailto:a@b.example">mail</a>
     <a id="away" href="/away">away</a>
     <button id="filled" onclick="window.open('').document.title = 'Filled'">filled</button>
@@ -122,12 +124,12 @@ test('links stay in the pane, and only a window with a size of its own becomes a
   await vi.waitFor(async () => expect(popups).toHaveLength(2))
   expect(await title(popups[1]!)).toBe('Filled')
   for (const popup of popups.splice(0)) popup.close()
-  await click(pane, 'tab')
-  await vi.waitFor(async () => expect(await title(pane)).toBe('Next'), 5000)
-  await pane.protocol('Page.navigate', { url: `${origin}/start` })
-  await vi.waitFor(async () => expect(await title(pane)).toBe('Start'))
-  await click(pane, 'tab', CONTROL)
-  await vi.waitFor(async () => expect(await title(pane)).toBe('Next'), 5000)
+  for (const [id, modifiers] of [['tab'], ['tab', CONTROL], ['named'], ['opened']] as const) {
+    await click(pane, id, modifiers)
+    await vi.waitFor(async () => expect(await title(pane)).toBe('Next'), 5000)
+    await pane.protocol('Page.navigate', { url: `${origin}/start` })
+    await vi.waitFor(async () => expect(await title(pane)).toBe('Start'))
+  }
   expect(popups).toEqual([])
   pane.close()
 })

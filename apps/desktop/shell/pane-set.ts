@@ -38,6 +38,7 @@ export class PaneSet {
   readonly #attached = new Map<string, string>()
   #browser: Promise<BrowserProcess> | undefined
   #ending: Promise<void> | undefined
+  #restarting = Promise.resolve()
   /** Of the panes that are open, and of those that are about to be. */
   #count = 0
   #lastHost = 0
@@ -63,6 +64,27 @@ export class PaneSet {
     this.#browser = undefined
     if (browser) this.#ending = browser.then(endBrowser, () => {})
     await this.#ending
+  }
+
+  /** For flags that have changed: each pane goes on with its page in the next browser. */
+  restart(): Promise<void> {
+    return (this.#restarting = this.#restarting.then(() => this.#restart()))
+  }
+
+  async #restart(): Promise<void> {
+    if (!this.#browser) return
+    const panes = await Promise.all(
+      [...this.#panes.values()].map(async (pane) => ({ pane, url: await pane.leaveBrowser() })),
+    )
+    await this.close()
+    const move = async ({ pane, url }: (typeof panes)[number]): Promise<void> => {
+      try {
+        await pane.moveTo(await this.#openPage(), url)
+      } catch {
+        pane.giveUp()
+      }
+    }
+    await Promise.all(panes.map(move))
   }
 
   pictureRoute: Route = (request, response, key) => {
@@ -122,7 +144,10 @@ export class PaneSet {
       this.#count++
       return opener.host.onPopup(await this.#add(target, opener.host), wish.size)
     }
-    target.pipe.send('Target.closeTarget', { targetId: target.targetId }).catch(() => {})
+    const { pipe, targetId, session } = target
+    pipe.send('Target.closeTarget', { targetId }).catch(() => {})
+    // It shares the opener's process, which would wait with it.
+    pipe.send('Runtime.runIfWaitingForDebugger', {}, session).catch(() => {})
     if (wish?.url && isAllowed) opener.protocol('Page.navigate', { url: wish.url }).catch(() => {})
   }
 

@@ -30,7 +30,7 @@ beforeEach(() => {
 
 test('a session keeps its page, then takes its own, then a free one, and never another’s', () => {
   const first = sessions.createForSession('a')
-  expect(sessions.getOrCreateForSession('a')).toBe(first)
+  expect(sessions.createForSession('a')).toBe(first)
   sessions.unbindAllForSession('a')
   expect(sessions.listInstances()).toMatchObject([
     { boundSessionId: null, ownerSessionId: 'a', ownerType: 'manual' },
@@ -52,6 +52,27 @@ test('a page that the user reads beside a chat is left to them', () => {
   expect(sessions.createForSession('a')).not.toBe('built-in-browser')
   browser.instances.hide(docked)
   expect(sessions.createForSession('b')).toBe('built-in-browser')
+})
+
+test('a session works in the page that it was given last', () => {
+  const first = sessions.createForSession('a')
+  const second = browser.instances.create().info.id
+  sessions.setDadudControl('a', { displayName: 'Browser' })
+  sessions.bindSession(second, 'a')
+  expect(sessions.createForSession('a')).toBe(second)
+  expect(sessions.listInstances()).toMatchObject([
+    { id: first, boundSessionId: null, ownerSessionId: 'a', dadudControlActive: false },
+    { id: second, boundSessionId: 'a', dadudControlActive: true },
+  ])
+  sessions.bindSession(first, 'a')
+  expect(sessions.createForSession('a')).toBe(first)
+})
+
+test('an agent whose call is refused opens no page; else the page that it opens shows what it does', () => {
+  sessions.setDadudControl('a', { displayName: 'Browser' })
+  expect(sessions.listInstances()).toEqual([])
+  sessions.createForSession('a')
+  expect(sessions.listInstances()).toMatchObject([{ dadudControlLabel: 'Browser' }])
 })
 
 test('control is shown in the session’s pages alone, and released by it alone', () => {

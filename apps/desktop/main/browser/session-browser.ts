@@ -15,12 +15,27 @@ export function createSessionBrowser(
   const boundTo = (sessionId: string) =>
     instances.all().filter(({ info }) => info.boundSessionId === sessionId)
 
-  const bind = (instance: BrowserInstance, sessionId: string) =>
+  /** What the agents at work are doing, by session. */
+  const controls = new Map<string, string>()
+  const showControl = (instance: BrowserInstance, dadudControlLabel: string) =>
+    instances.change(instance, { dadudControlActive: true, dadudControlLabel })
+
+  const bind = (instance: BrowserInstance, sessionId: string) => {
     instances.change(instance, {
       boundSessionId: sessionId,
       ownerType: 'session',
       ownerSessionId: instance.info.ownerSessionId ?? sessionId,
     })
+    const label = controls.get(sessionId)
+    if (label !== undefined) showControl(instance, label)
+  }
+
+  /** Its page stays the session's own, but the agent works in another. */
+  const letGo = (instance: BrowserInstance, sessionId: string) => {
+    release(instance)
+    const ownerSessionId = instance.info.ownerSessionId ?? sessionId
+    instances.change(instance, { boundSessionId: null, ownerType: 'manual', ownerSessionId })
+  }
 
   /** A page that another session keeps open for its user is left alone, and so is one that the user reads by the chat. */
   const findFor = (sessionId: string): BrowserInstance | undefined => {
@@ -44,6 +59,7 @@ export function createSessionBrowser(
     instances.change(instance, { dadudControlActive: false, dadudControlLabel: undefined })
 
   const clearDadudControl = (sessionId: string): void => {
+    controls.delete(sessionId)
     const controlled = boundTo(sessionId).filter(({ info }) => info.dadudControlActive)
     controlled.forEach(release)
     if (controlled.length > 0) mainLog.info(`[browser-pane] agent control released session=${sessionId}`)
@@ -52,7 +68,6 @@ export function createSessionBrowser(
   return {
     ...byId(instances, operationsOf),
     createForSession,
-    getOrCreateForSession: createForSession,
     focusBoundForSession: (sessionId) => createForSession(sessionId, { show: true }),
     getInstance: (id) => {
       const info = instances.find(id)?.info
@@ -61,7 +76,9 @@ export function createSessionBrowser(
     listInstances: () => instances.all().map(({ info }) => info),
     bindSession: (id, sessionId) => {
       const instance = instances.find(id)
-      if (instance) bind(instance, sessionId)
+      if (!instance) return
+      for (const other of boundTo(sessionId)) if (other !== instance) letGo(other, sessionId)
+      bind(instance, sessionId)
     },
     focus: (id) => {
       const instance = instances.find(id)
@@ -82,10 +99,9 @@ export function createSessionBrowser(
       }
     },
     setDadudControl: (sessionId, { displayName, intent }) => {
-      const dadudControlLabel = intent ? `${displayName}: ${intent}` : displayName
-      for (const instance of boundTo(sessionId)) {
-        instances.change(instance, { dadudControlActive: true, dadudControlLabel })
-      }
+      const label = intent ? `${displayName}: ${intent}` : displayName
+      controls.set(sessionId, label)
+      for (const instance of boundTo(sessionId)) showControl(instance, label)
     },
     clearDadudControl,
     clearDadudControlForInstance: (id, sessionId) => {
@@ -103,9 +119,8 @@ export function createSessionBrowser(
     clearVisualsForSession: clearDadudControl,
     unbindAllForSession: (sessionId) => {
       for (const instance of boundTo(sessionId)) {
-        const ownerSessionId = instance.info.ownerSessionId ?? sessionId
-        instances.change(instance, { boundSessionId: null, ownerType: 'manual', ownerSessionId })
-        const { id } = instance.info
+        letGo(instance, sessionId)
+        const { id, ownerSessionId } = instance.info
         mainLog.info(
           `[browser-pane] Unbound instance ${id} from session ${sessionId} (owner retained: ${ownerSessionId})`,
         )
@@ -113,6 +128,9 @@ export function createSessionBrowser(
     },
     renameSession: (oldId, newId) => {
       const rename = (id: string | null) => (id === oldId ? newId : id)
+      const label = controls.get(oldId)
+      controls.delete(oldId)
+      if (label !== undefined) controls.set(newId, label)
       for (const instance of instances.all()) {
         const { boundSessionId, ownerSessionId } = instance.info
         instances.change(instance, {

@@ -4,7 +4,17 @@ import type { SessionContext } from '../session-context'
 import type { AgentEvent } from '../turns/translate-agent-events'
 
 /** They look after the window, or only ask; the agent does nothing in the page. */
-const COMMANDS_WITHOUT_OVERLAY = ['--help', '-h', 'help', 'open', 'release', 'close', 'hide']
+const COMMANDS_WITHOUT_OVERLAY = [
+  '--help',
+  '-h',
+  'help',
+  'open',
+  'windows',
+  'focus',
+  'release',
+  'close',
+  'hide',
+]
 
 export function isBrowserTool(toolName: string): boolean {
   return /(^|__)browser_tool$/i.test(toolName.trim())
@@ -26,7 +36,7 @@ export function shouldActivateBrowserOverlay(toolName: string, input?: Record<st
   return isBrowserTool(toolName) && verbs.some((verb) => !COMMANDS_WITHOUT_OVERLAY.includes(verb))
 }
 
-/** Shows in the session's browser that the agent is at work there. */
+/** Shows in the session's browser that the agent is at work there. The call may still be refused, so it opens none. */
 export function showBrowserControl(
   { browserPanes }: Pick<SessionContext, 'browserPanes'>,
   managed: ManagedSession,
@@ -34,7 +44,6 @@ export function showBrowserControl(
   displayMeta?: ToolDisplayMeta,
 ): void {
   if (!browserPanes || !shouldActivateBrowserOverlay(toolName, input)) return
-  browserPanes.getOrCreateForSession(managed.id)
   const name = displayMeta?.displayName ?? displayName ?? toolName
   // An agent that gives no reason repeats the tool's name.
   browserPanes.setDadudControl(managed.id, { displayName: name, ...(intent !== toolName && { intent }) })

@@ -4,9 +4,13 @@ import type {
   BrowserPaneFns,
 } from '@lumet/session-tools-core/browser/browser-pane-fns'
 import type { BrowserPageOperations } from '@lumet/shared/protocol/browser-page'
-import type { BrowserInstanceInfo } from '@lumet/shared/protocol/contracts/browser-pane'
 import type { BrowserPaneManager } from './browser-pane-manager'
-import { explainLock, explainUnknownWindow, resolveLifecycleWindowTarget } from './browser-window-target'
+import {
+  explainLock,
+  explainUnknownWindow,
+  findOwnWindow,
+  resolveLifecycleWindowTarget,
+} from './browser-window-target'
 
 /**
  * One session's hold on the browser, for its agent's browser tool. What it does in a page happens in the session's own
@@ -49,9 +53,9 @@ export function createBrowserPaneFns(
   async function focusWindow(requestedId?: string) {
     const windows = panes.listInstances()
     if (windows.length === 0) throw new Error('No browser windows available to focus. Use "open" first.')
-    const isOwn = ({ boundSessionId, ownerSessionId }: BrowserInstanceInfo): boolean =>
-      boundSessionId === session.id || ownerSessionId === session.id
-    const target = windows.find((window) => (requestedId ? window.id === requestedId : isOwn(window)))
+    const target = requestedId
+      ? windows.find(({ id }) => id === requestedId)
+      : findOwnWindow(windows, session.id)
     if (!target) {
       const hint =
         'No browser window is currently bound to this session. Use "open --foreground" to create or reuse one.'
@@ -59,7 +63,7 @@ export function createBrowserPaneFns(
     }
     const lock = explainLock(target, session.id)
     if (lock) throw new Error(lock)
-    if (!target.boundSessionId) panes.bindSession(target.id, session.id)
+    panes.bindSession(target.id, session.id)
     panes.focus(target.id)
     const { title = target.title, currentUrl: url = target.url } = panes.getInstance(target.id) ?? {}
     return { instanceId: target.id, title, url }

@@ -21,17 +21,17 @@ export type PageOperationsById = {
 export interface BrowserPaneManager extends PageOperationsById {
   /** The session's own window, else one that nobody uses, else a new one. Gives its id. */
   createForSession(sessionId: string, options?: { show?: boolean }): string
-  getOrCreateForSession(sessionId: string): string
   /** Shows the session's window in front. */
   focusBoundForSession(sessionId: string): string
   getInstance(id: string): BrowserInstance | undefined
   listInstances(): BrowserInstanceInfo[]
+  /** From now on the session works in this one, and in none of its others. */
   bindSession(id: string, sessionId: string): void
   focus(id: string): void
   hide(id: string): void
   destroyInstance(id: string): void
   destroyForSession(sessionId: string): void
-  /** Shows in the session's window that the agent is at work. */
+  /** Shows in the session's window that the agent is at work, or in the one that it opens next. */
   setDadudControl(sessionId: string, control: { displayName: string; intent?: string }): void
   clearDadudControl(sessionId: string): void
   clearDadudControlForInstance(id: string, sessionId: string): { released: boolean; reason?: string }

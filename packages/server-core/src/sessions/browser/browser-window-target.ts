@@ -7,6 +7,17 @@ export interface BrowserTargetResolution {
   reason?: string
 }
 
+/** The one that the session works in, else one that it has opened. */
+export function findOwnWindow(
+  windows: BrowserInstanceInfo[],
+  sessionId: string,
+): BrowserInstanceInfo | undefined {
+  return (
+    windows.find(({ boundSessionId }) => boundSessionId === sessionId) ??
+    windows.find(({ ownerSessionId }) => ownerSessionId === sessionId)
+  )
+}
+
 /** The window that a session's command is for. One that belongs to another session is never touched. */
 export function resolveLifecycleWindowTarget(
   windows: BrowserInstanceInfo[],
@@ -19,8 +30,7 @@ export function resolveLifecycleWindowTarget(
   }
   const target = requestedId
     ? windows.find(({ id }) => id === requestedId)
-    : (windows.find(({ boundSessionId }) => boundSessionId === sessionId) ??
-      windows.find(({ ownerSessionId }) => ownerSessionId === sessionId))
+    : findOwnWindow(windows, sessionId)
   if (!target) return { windows, reason: explainMissing(command, requestedId) }
   const reason = explainLock(target, sessionId) ?? explainOwner(target, sessionId)
   return reason ? { windows, reason } : { windows, target }
