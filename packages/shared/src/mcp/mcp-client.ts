@@ -14,8 +14,11 @@ import { callTool, listTools, type McpTool, type McpToolResult } from './mcp-req
 
 export type McpClientConfig =
   | { transport: 'stdio'; command: string; args?: string[]; env?: Record<string, string> }
-  | { transport: 'http' | 'sse'; url: string; headers?: Record<string, string> }
+  | { transport: 'http' | 'sse'; url: string; headers?: Record<string, string>; renewHeaders?: RenewHeaders }
   | { transport: 'memory'; server: McpServer }
+
+/** Gives other headers in place of those that the server refused, or nothing when there are none. */
+export type RenewHeaders = (refused: Record<string, string>) => Promise<Record<string, string> | undefined>
 
 const CALL_TIMEOUT_MS = 60_000
 /** Calls of a server in this process end by themselves, and may have a model sum up what they brought. */
@@ -30,6 +33,7 @@ export class LumetMcpClient {
   /** Also while it still connects, so that a server that never answers can be left. */
   private client: Client | undefined
   private isClosed = false
+  private headers: Record<string, string>
 
   /** Fails for an address that is none. */
   constructor(
@@ -37,6 +41,7 @@ export class LumetMcpClient {
     private readonly onStderr?: (text: string) => void,
   ) {
     if ('url' in config) new URL(config.url)
+    this.headers = ('headers' in config && config.headers) || {}
   }
 
   async listTools(): Promise<McpTool[]> {
@@ -77,12 +82,34 @@ export class LumetMcpClient {
   }
 
   private listSecrets(isSecret = (_header: string) => true): string[] {
-    const headers = 'headers' in this.config ? Object.entries(this.config.headers ?? {}) : []
-    const values = headers.flatMap(([name, value]) => (isSecret(name) ? value : []))
+    const values = Object.entries(this.headers).flatMap(([name, value]) => (isSecret(name) ? value : []))
     return [...values, ...values.map((value) => value.replace(/^\S+ /, ''))]
   }
 
   private async requestOnce<T>(send: (client: Client) => Promise<T>): Promise<T> {
+    const { headers } = this
+    try {
+      return await this.requestGreeted(send)
+    } catch (error) {
+      if (httpStatusOf(error) !== 401 || !(await this.renewHeaders(headers))) throw error
+      return this.requestGreeted(send)
+    }
+  }
+
+  /** A token may end at any moment. False when the user has to sign in again. */
+  private async renewHeaders(refused: Record<string, string>): Promise<boolean> {
+    // Another call may have come to it first.
+    if (refused !== this.headers) return true
+    const renewed = 'renewHeaders' in this.config && (await this.config.renewHeaders?.(refused))
+    if (!renewed) return false
+    if (refused === this.headers) {
+      this.headers = renewed
+      await this.disconnect().catch(() => {})
+    }
+    return true
+  }
+
+  private async requestGreeted<T>(send: (client: Client) => Promise<T>): Promise<T> {
     const client = await this.getClient()
     try {
       return await send(client)
@@ -115,7 +142,7 @@ export class LumetMcpClient {
       return this.openOver(here, forget)
     }
     const url = new URL(config.url)
-    const options = { requestInit: { headers: config.headers }, fetch: createBoundedFetch() }
+    const options = { requestInit: { headers: this.headers }, fetch: createBoundedFetch() }
     try {
       return await this.openOver(new StreamableHTTPClientTransport(url, options), forget)
     } catch (error) {

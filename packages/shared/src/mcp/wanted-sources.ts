@@ -1,12 +1,12 @@
 import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { isLocalMcpEnabled } from '../config/workspaces/workspace-folder'
 import { isReservedSourceSlug } from '../sources/source-slug'
-import type { McpClientConfig } from './mcp-client'
+import type { McpClientConfig, RenewHeaders } from './mcp-client'
 
 /** How an MCP source is reached. */
 export type SourceMcpServerConfig =
   | { type: 'stdio'; command: string; args?: string[]; env?: Record<string, string> }
-  | { type: 'http' | 'sse'; url: string; headers?: Record<string, string> }
+  | { type: 'http' | 'sse'; url: string; headers?: Record<string, string>; renewHeaders?: RenewHeaders }
 
 /** The server of a REST source, in this process. Two of equal `key` work alike. */
 export interface ApiSourceServer {

@@ -196,7 +196,8 @@ test('an API renews its own token, and only a refusal makes the user sign in aga
   expect(await tokens.ensureFreshToken(source())).toEqual({ success: false, reason })
   expect(source().config).toMatchObject({ connectionStatus: 'needs_auth', isAuthenticated: false })
   expect(await tokens.ensureFreshToken(source())).toMatchObject({ rateLimited: true })
-  tokens.clearCooldown(source().config.slug)
+  // The refusal says nothing of a token that the user signs in with afterwards.
+  await saveSourceCredential(source(), { value: 'other-token', expiresAt: 1 })
   answers = { '/renew': { body: { jwt: 'new-token' } } }
   expect(await tokens.ensureFreshToken(source())).toMatchObject({ success: true })
 })

@@ -5,7 +5,7 @@ import type { ApiSourceServer, SourceMcpServerConfig } from '../mcp/wanted-sourc
 import { mergeHeaders } from './merge-headers'
 import type { ApiAuth } from './rest/build-request'
 import { createApiServer, type ApiConfig, type ApiToolOptions, type TokenGetter } from './rest/api-tool'
-import { hasRenewEndpoint, isApiOAuthProvider } from './source-auth'
+import { hasRenewEndpoint, isApiOAuthProvider, isOAuthSource } from './source-auth'
 import { isMultiHeaderCredential, type ApiCredential } from './source-credentials'
 import { isSourceUsable } from './source-lookup'
 import type { FolderSourceConfig, LoadedSource } from './source-types'
@@ -115,6 +115,7 @@ export function buildSourceServers(
   sources: readonly SourceWithCredentials[],
   getTokenGetter?: (source: LoadedSource) => TokenGetter | undefined,
   options?: ApiToolOptions,
+  renewToken?: (source: LoadedSource, refused: string) => Promise<string | undefined>,
 ): ServerBuildResult {
   const result: ServerBuildResult = { mcpServers: {}, apiServers: {}, errors: [] }
   for (const item of sources) {
@@ -124,8 +125,16 @@ export function buildSourceServers(
     try {
       if (type === 'mcp') {
         const server = buildMcpServer(item)
-        if (server) result.mcpServers[slug] = server
-        else if (mcp?.transport !== 'stdio' && mcp?.url) {
+        if (server) {
+          if (renewToken && server.type !== 'stdio' && isOAuthSource(source)) {
+            server.renewHeaders = async ({ Authorization = '' }) => {
+              const token = await renewToken(source, Authorization.replace('Bearer ', ''))
+              const renewed = token && buildMcpServer({ ...item, token })
+              return renewed && 'headers' in renewed ? renewed.headers : undefined
+            }
+          }
+          result.mcpServers[slug] = server
+        } else if (mcp?.transport !== 'stdio' && mcp?.url) {
           result.errors.push({ sourceSlug: slug, error: AUTH_REQUIRED })
         }
       } else if (type === 'api') {

@@ -1,5 +1,6 @@
 import { errorText } from '@lumet/core/error-text'
 import { TokenRefusedError } from '../oauth/token-refusal'
+import type { StoredCredential } from '../credentials/credential-types'
 import { refreshSourceToken } from './refresh-source-token'
 import type { TokenGetter } from './rest/api-tool'
 import { markSourceAuthenticated, markSourceNeedsReauth } from './save-source'
@@ -19,21 +20,24 @@ const COOLDOWN_MS = 5 * 60_000
 
 /** Keeps the tokens of one session's sources fresh, and leaves a source alone for a while that refused one. */
 export class TokenRefreshManager {
-  private readonly failedAt = new Map<string, number>()
+  private readonly failures = new Map<string, { at: number; credential: string }>()
 
   constructor(private readonly log: (text: string) => void = () => {}) {}
 
   clearCooldown(slug: string): void {
-    this.failedAt.delete(slug)
+    this.failures.delete(slug)
   }
 
-  private isInCooldown(slug: string): boolean {
-    return Date.now() < (this.failedAt.get(slug) ?? -Infinity) + COOLDOWN_MS
+  /** Only as long as the source has what was refused: who signs in anew begins afresh. */
+  private isInCooldown(slug: string, credential: StoredCredential): boolean {
+    const failure = this.failures.get(slug)
+    return failure?.credential === keyOf(credential) && Date.now() < failure.at + COOLDOWN_MS
   }
 
   private async needsRefresh(source: LoadedSource): Promise<boolean> {
     const credential = await loadSourceCredential(source)
     if (!credential || !(credential.refreshToken || hasRenewEndpoint(source))) return false
+    if (this.isInCooldown(source.config.slug, credential)) return false
     return !credential.expiresAt || isTokenDue(credential)
   }
 
@@ -51,31 +55,61 @@ export class TokenRefreshManager {
     const isRenewable = !!refreshToken || hasRenewEndpoint(source)
     if (!isRenewable || (expiresAt && !isTokenDue(credential))) return { success: true, token }
     const holds = !!expiresAt && !isTokenExpired(credential)
-    if (this.isInCooldown(slug)) {
+    if (this.isInCooldown(slug, credential)) {
       if (holds) return { success: true, token }
       return { success: false, reason: 'Rate limited after recent failure', rateLimited: true }
     }
     try {
-      const renewed = await refreshSourceToken(source)
-      this.log(`[TokenRefresh] Refreshed the token of ${slug}`)
-      this.clearCooldown(slug)
-      markAuthenticated(source)
-      return { success: true, token: renewed }
+      return { success: true, token: await this.renew(source, credential) }
     } catch (error) {
       const reason = errorText(error)
       const isRefused = error instanceof TokenRefusedError
-      this.log(`[TokenRefresh] Failed for ${slug}: ${reason}`)
-      if (isRefused) this.failedAt.set(slug, Date.now())
       if (holds || (!isRefused && !expiresAt)) return { success: true, token }
       if (isRefused) markSourceNeedsReauth(source.workspaceRootPath, slug, `Token refresh failed: ${reason}`)
       return { success: false, reason }
     }
   }
 
+  private async renew(source: LoadedSource, credential: StoredCredential): Promise<string> {
+    const { slug } = source.config
+    try {
+      const renewed = await refreshSourceToken(source)
+      this.log(`[TokenRefresh] Refreshed the token of ${slug}`)
+      this.clearCooldown(slug)
+      markAuthenticated(source)
+      return renewed
+    } catch (error) {
+      this.log(`[TokenRefresh] Failed for ${slug}: ${errorText(error)}`)
+      if (error instanceof TokenRefusedError) {
+        this.failures.set(slug, { at: Date.now(), credential: keyOf(credential) })
+      }
+      throw error
+    }
+  }
+
+  async renewRefusedToken(source: LoadedSource, refused: string): Promise<string | undefined> {
+    const credential = await loadSourceCredential(source)
+    if (!credential) return undefined
+    // Another chat has renewed it, or the user has signed in again.
+    if (credential.value !== refused && !isTokenExpired(credential)) return credential.value
+    const { slug } = source.config
+    if (!credential.refreshToken || this.isInCooldown(slug, credential)) return undefined
+    try {
+      return await this.renew(source, credential)
+    } catch (error) {
+      if (error instanceof TokenRefusedError) {
+        markSourceNeedsReauth(
+          source.workspaceRootPath,
+          slug,
+          `Token refresh failed: ${errorText(error)}`,
+        )
+      }
+      return undefined
+    }
+  }
+
   async getSourcesNeedingRefresh(sources: LoadedSource[]): Promise<LoadedSource[]> {
-    const candidates = sources.filter(
-      (source) => isRefreshableSource(source) && !this.isInCooldown(source.config.slug),
-    )
+    const candidates = sources.filter(isRefreshableSource)
     const isDue = await Promise.all(candidates.map((source) => this.needsRefresh(source)))
     return candidates.filter((_source, i) => isDue[i])
   }
@@ -104,6 +138,8 @@ export class TokenRefreshManager {
     }
   }
 }
+
+const keyOf = ({ value, refreshToken }: StoredCredential): string => refreshToken ?? value
 
 /** The token is there and holds, even where the source's configuration can't say so. */
 function markAuthenticated({ workspaceRootPath, config }: LoadedSource): void {

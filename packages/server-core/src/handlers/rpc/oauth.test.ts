@@ -3,6 +3,8 @@ import { createEmptyConfig, saveConfig } from '@lumet/shared/config/global-confi
 import { createWorkspaceAtPath } from '@lumet/shared/config/workspaces/workspace-folder'
 import { addWorkspace } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { OAuthFlow } from '@lumet/shared/protocol/contracts/oauth'
+import { LumetMcpClient } from '@lumet/shared/mcp/mcp-client'
+import { toClientConfig, type SourceMcpServerConfig } from '@lumet/shared/mcp/wanted-sources'
 import { createSource } from '@lumet/shared/sources/create-source'
 import { loadSourceCredential, saveSourceCredential } from '@lumet/shared/sources/source-credentials'
 import { loadSource } from '@lumet/shared/sources/source-folders'
@@ -10,6 +12,7 @@ import { mkdtempSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { createSourceRuntime } from '../../sessions/agents/source-runtime'
 import { createHandlerCalls } from '../fixtures/handler-calls'
 import { startOAuthMcpServer, type OAuthMcpServer } from '../fixtures/oauth-mcp-server'
 
@@ -51,7 +54,9 @@ test('a user signs in to an MCP server, stays signed in, and signs out', async (
   await expect(callAs({ workspaceId, clientId: 'eve' }, 'oauth:complete', completion)).rejects.toThrow(
     'OAuth flow owned by different client',
   )
-  expect(await callHere('oauth:complete', completion)).toMatchObject({ success: true })
+  // Meanwhile the window looks at another workspace.
+  const elsewhere = { workspaceId: 'other' }
+  expect(await callAs(elsewhere, 'oauth:complete', completion)).toMatchObject({ success: true })
   await expect(callHere('oauth:complete', completion)).rejects.toThrow('Unknown or expired OAuth flow')
   expect(completeAuthRequest).toHaveBeenCalledWith(
     's1',
@@ -70,6 +75,17 @@ test('a user signs in to an MCP server, stays signed in, and signs out', async (
     await saveSourceCredential(source(), { ...before!, value: 'too old', expiresAt: 1 })
     expect(await listTools()).toMatchObject({ success: true })
   }
+
+  // A token that the server no longer takes is renewed in the middle of a chat.
+  const before = await loadSourceCredential(source())
+  await saveSourceCredential(source(), { ...before!, value: 'withdrawn', expiresAt: Date.now() + 3_600_000 })
+  const { mcpServers } = await createSourceRuntime({ ...console, debug: () => {} }).buildServers(
+    [source()],
+    { sessionPath: rootPath },
+  )
+  const client = new LumetMcpClient(toClientConfig(mcpServers.wiki as SourceMcpServerConfig))
+  expect((await client.callTool('who', {})).content).toEqual([{ type: 'text', text: 'ana' }])
+  await client.close()
 
   expect(await callHere('oauth:revoke', { sourceSlug: 'wiki' })).toEqual({ success: true })
   expect(await loadSourceCredential(source())).toBeNull()

@@ -73,7 +73,6 @@ export function registerOAuthHandlers(server: RpcServer, deps: HandlerDeps): voi
       if (flow.flowId !== flowId) throw new Error('Flow ID mismatch')
       if (flow.ownerClientId !== ctx.clientId) throw new Error('OAuth flow owned by different client')
       const { workspaceId, source, prepared, sessionId, authRequestId } = flow
-      if (getCallerWorkspaceId(ctx, deps) !== workspaceId) throw new Error('Workspace mismatch')
       // A code works once.
       flows.remove(state)
       const result = await completeSourceOAuth(source, prepared, code)

@@ -20,6 +20,8 @@ export interface SessionPoolServer {
 export interface SessionTokenRefresh {
   /** For a tool that asks before each of its requests; fails with the reason. */
   createTokenGetter(source: LoadedSource): () => Promise<string>
+  /** For a server that refused this token; nothing when the user has to sign in again. */
+  renewRefusedToken(source: LoadedSource, refused: string): Promise<string | undefined>
   getSourcesNeedingRefresh(sources: LoadedSource[]): Promise<LoadedSource[]>
   /** Marks each source as signed in, or as in need of it. */
   refreshSources(

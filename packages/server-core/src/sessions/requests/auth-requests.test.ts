@@ -44,6 +44,9 @@ describe('a typed credential', () => {
     expect(saveCredential.mock.calls[0]?.[1]).toBe(stored)
     expect(managed.messages[0]?.authStatus).toBe('completed')
     expect(managed.enabledSourceSlugs).toEqual(['github'])
+    expect(context.events).toContainEqual(
+      expect.objectContaining({ type: 'sources_changed', enabledSourceSlugs: ['github'] }),
+    )
     const text = 'Authentication completed for github. Credentials have been saved.'
     expect(sendMessage).toHaveBeenCalledExactlyOnceWith('one', text)
   })

@@ -2,7 +2,7 @@ import type { CredentialResponse } from '@lumet/shared/protocol/session-requests
 import type { Message } from '@lumet/shared/sessions/message-types'
 import { getSourcesBySlugs } from '@lumet/shared/sources/source-lookup'
 import { connectSources } from '../agents/session-sources'
-import { applyEvent } from '../event-push'
+import { applyEvent, pushEvents } from '../event-push'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { formatAuthResultMessage, type AuthResult } from './auth-messages'
@@ -92,6 +92,11 @@ async function enableSource(context: SessionContext, managed: ManagedSession, sl
   const { id, enabledSourceSlugs = [], dadud, tokenRefreshManager } = managed
   if (!enabledSourceSlugs.includes(slug)) {
     managed.enabledSourceSlugs = [...enabledSourceSlugs, slug]
+    // A window sends the whole list with its next change.
+    pushEvents(context, managed, {
+      type: 'sources_changed',
+      enabledSourceSlugs: managed.enabledSourceSlugs,
+    })
     context.log.info(`Auto-enabled source ${slug} in session ${id} after auth`)
   }
   tokenRefreshManager?.clearCooldown(slug)
