@@ -98,11 +98,7 @@ export class TokenRefreshManager {
       return await this.renew(source, credential)
     } catch (error) {
       if (error instanceof TokenRefusedError) {
-        markSourceNeedsReauth(
-          source.workspaceRootPath,
-          slug,
-          `Token refresh failed: ${errorText(error)}`,
-        )
+        markSourceNeedsReauth(source.workspaceRootPath, slug, `Token refresh failed: ${errorText(error)}`)
       }
       return undefined
     }
