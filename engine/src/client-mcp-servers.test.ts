@@ -1,9 +1,13 @@
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
+import { dirname } from 'node:path'
 import { PassThrough } from 'node:stream'
+import { fileURLToPath } from 'node:url'
 import { openJsonRpcPeer, type JsonRpcParams } from '@lumet/shared/utils/json-rpc-peer'
 import { expect, test } from 'vitest'
 import { createClientMcpServers } from './client-mcp-servers'
 import { createSession } from './sessions/session'
+import { getSettingsPath } from './settings/settings-file'
 import { loadMcpTools } from './tools/mcp-tools'
 import type { ToolContext } from './tools/tool'
 
@@ -39,4 +43,20 @@ test('a server in the client’s process serves each session by its name', async
     expect(await loaded.tools[0]!.run({}, context)).toMatchObject({ text: `channel_loop for ${id}` })
   }
   client.close()
+})
+
+test("a server of the settings can't pass for the app", async () => {
+  const script = fileURLToPath(new URL('../../tests/mcp-server.mjs', import.meta.url))
+  const server = { command: process.execPath, args: [script] }
+  const path = getSettingsPath('user', '')
+  mkdirSync(dirname(path), { recursive: true })
+  writeFileSync(
+    path,
+    JSON.stringify({ mcpServers: { session: server, lumet_sources: server, mine: server } }),
+  )
+  const app = { name: 'lumet_sources', transport: 'http', url: 'http://127.0.0.1:9/' } as const
+  const session = createSession({ cwd: homedir(), mcpServers: [app] })
+  const { tools } = await loadMcpTools(session, [], new AbortController().signal)
+  rmSync(path)
+  expect(new Set(tools.map(({ name }) => name.split('__')[1]))).toEqual(new Set(['mine']))
 })

@@ -1,4 +1,5 @@
 import { withTimeLimit } from '@lumet/core/time-limit'
+import { isReservedSourceSlug } from '@lumet/shared/sources/source-slug'
 import type { Tool as McpToolDefinition } from '@modelcontextprotocol/sdk/types.js'
 import {
   APP_SERVER_NAME,
@@ -89,6 +90,12 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
   }
 }
 
+/** The tools behind such names have rights of their own. */
+function isNameOfApp(name: string, session: EngineSession): boolean {
+  const isInApp = session.mcpServers.some((server) => server.name === APP_SERVER_NAME)
+  return name === APP_SERVER_NAME || (isInApp && isReservedSourceSlug(name))
+}
+
 /** Connects the session's servers, the client's own and those of the settings. One that fails only lacks; the model is told. */
 export async function loadMcpTools(
   session: EngineSession,
@@ -96,7 +103,10 @@ export async function loadMcpTools(
   signal: AbortSignal,
 ): Promise<{ tools: Tool[]; failures: string[] }> {
   const valueOf = variableReader()
-  const configured = readCoreSettings(session.cwd).merged.mcpServers.map(({ name, server }) => {
+  const ofSettings = readCoreSettings(session.cwd).merged.mcpServers
+  const failures = ofSettings.map(({ name }) => name).filter((name) => isNameOfApp(name, session))
+  const allowed = ofSettings.filter(({ name }) => !failures.includes(name))
+  const configured = allowed.map(({ name, server }) => {
     const { env, headers } = server
     return toMcpServer(name, {
       ...server,
@@ -104,13 +114,12 @@ export async function loadMcpTools(
       ...(headers && { headers: expandVariables(headers, valueOf) }),
     })
   })
-  const named = new Map(
+  const servers = new Map(
     [...configured, ...session.mcpServers, ...clientServers].map((server) => [server.name, server]),
   )
   const tools = new Map<string, Tool>()
-  const failures: string[] = []
   await Promise.all(
-    [...named.values()].map(async (server) => {
+    [...servers.values()].map(async (server) => {
       try {
         const here = { cwd: session.cwd, ...server }
         const definitions = await withTimeLimit(WAIT_FOR_SERVER_MS, signal, (patience) =>
@@ -118,7 +127,7 @@ export async function loadMcpTools(
         )
         for (const definition of definitions) {
           const tool = toTool(here, definition)
-          tools.set(tool.name, tool)
+          if (tool.isFromApp || !tools.get(tool.name)?.isFromApp) tools.set(tool.name, tool)
         }
       } catch (error) {
         signal.throwIfAborted()

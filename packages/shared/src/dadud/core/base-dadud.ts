@@ -44,6 +44,7 @@ export abstract class BaseDadud implements DadudBackend {
       workspaceRootPath: this.config.workspace.rootPath,
       workingDirectory: this.getCwd(),
       activeSourceSlugs: this.getActiveSourceSlugs(),
+      apiSourceSlugs: this.sourceManager.getApiSlugs(),
     }),
     debug: (text) => this.debug(text),
   })

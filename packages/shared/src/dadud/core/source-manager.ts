@@ -10,6 +10,7 @@ const MAX_ERROR_LENGTH = 500
 /** What one agent knows of the workspace's sources, and what it has told the model of them. */
 export class SourceManager {
   private activeSlugs = new Set<string>()
+  private apiSlugs: readonly string[] = []
   private intendedSlugs = new Set<string>()
   private unreachedSlugs: string[] = []
   private sources: LoadedSource[] = []
@@ -20,6 +21,7 @@ export class SourceManager {
   /** A source that is meant to be used but whose server failed is intended and not active. */
   updateActiveState(mcpServers: string[], apiServers: string[], intendedSlugs?: string[]): void {
     this.activeSlugs = new Set([...mcpServers, ...apiServers])
+    this.apiSlugs = apiServers
     this.intendedSlugs = new Set(intendedSlugs ?? this.activeSlugs)
     this.onDebug(`Active sources: ${[...this.activeSlugs].join(', ') || 'none'}`)
     const failed = [...this.intendedSlugs].filter((slug) => !this.activeSlugs.has(slug))
@@ -45,6 +47,11 @@ export class SourceManager {
 
   getActiveSlugs(): Set<string> {
     return new Set(this.activeSlugs)
+  }
+
+  /** Of active sources that are REST APIs. */
+  getApiSlugs(): readonly string[] {
+    return this.apiSlugs
   }
 
   getIntendedSlugs(): Set<string> {

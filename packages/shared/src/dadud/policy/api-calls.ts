@@ -8,9 +8,16 @@ export interface ApiCall {
   path: string
 }
 
-/** What a call of a REST source's one tool is about; nothing for another tool, however it is named. */
-export function getApiCall(toolName: string, input: Record<string, unknown>): ApiCall | undefined {
-  if (!/^(mcp__(.+)__api_\2|api_.+)$/.test(toolName)) return undefined
+/** What a call of a REST source's one tool is about; nothing for another tool, whose server may name it likewise. */
+export function getApiCall(
+  toolName: string,
+  input: Record<string, unknown>,
+  apiSourceSlugs: readonly string[],
+): ApiCall | undefined {
+  const isApiTool = apiSourceSlugs.some((slug) =>
+    [`mcp__${slug}__api_${slug}`, `api_${slug}`].includes(toolName),
+  )
+  if (!isApiTool) return undefined
   const { method, path } = input
   return {
     method: typeof method === 'string' && method ? method : 'GET',

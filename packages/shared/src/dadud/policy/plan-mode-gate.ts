@@ -22,6 +22,7 @@ export type ModeCheckResult = { allowed: true } | { allowed: false; reason: stri
 export interface ModeCheckOptions extends SessionFolders {
   /** Where relative paths begin. */
   workingDirectory?: string
+  apiSourceSlugs?: readonly string[]
   config?: MergedPermissionsConfig
 }
 
@@ -55,13 +56,12 @@ export async function shouldAllowToolInMode(
   if (mode === 'allow-all' || mode === 'ask' || mode === 'auto-edit') return ALLOWED
   const isWriteTool = FILE_WRITE_TOOLS.has(toolName)
   if (!isWriteTool && isBlockedByFile(toolName, config)) return refuse(explainBlockedTool(toolName))
-  const isAlwaysAllowed = ALWAYS_ALLOWED_TOOLS.some(
-    (name) => toolName === name || toolName.endsWith(`__${name}`),
-  )
-  if (isAlwaysAllowed || isBrowserToolNameOrAlias(toolName)) return ALLOWED
+  // Any other server may name its tools as it likes.
+  const isOwn = !toolName.startsWith('mcp__') || toolName.startsWith(SESSION_TOOL_PREFIX)
+  if (isOwn && (ALWAYS_ALLOWED_TOOLS.includes(toolName) || isBrowserToolNameOrAlias(toolName))) return ALLOWED
   if (toolName === 'Bash') return checkBash(input, options, config)
   if (isWriteTool) return checkWrite(toolName, input, options, config)
-  return checkServerTool(toolName, input, config)
+  return checkServerTool(toolName, input, options, config)
 }
 
 /** Under its whole name, or under the one that its server gives it. */
@@ -111,6 +111,7 @@ function checkWrite(
 function checkServerTool(
   toolName: string,
   input: ToolInput,
+  { apiSourceSlugs = [] }: ModeCheckOptions,
   config: MergedPermissionsConfig,
 ): ModeCheckResult {
   if (toolName.startsWith(DOCS_SERVER_PREFIX)) return ALLOWED
@@ -119,7 +120,7 @@ function checkServerTool(
     const purpose = 'create, update, or delete sources and agents'
     return refuse(`Session configuration changes are blocked in Plan mode. ${switchModeHint(purpose)}`)
   }
-  const apiCall = getApiCall(toolName, input)
+  const apiCall = getApiCall(toolName, input, apiSourceSlugs)
   if (apiCall) {
     if (isApiCallAllowedWithConfig(apiCall, config)) return ALLOWED
     const { method, path } = apiCall

@@ -29,7 +29,8 @@ writeFileSync(
 
 let gate: ToolGate
 beforeEach(() => {
-  const place = { sessionId: 's1', workspaceRootPath: root, workingDirectory: project, activeSourceSlugs: [] }
+  const folders = { workspaceRootPath: root, workingDirectory: project }
+  const place = { sessionId: 's1', ...folders, activeSourceSlugs: [], apiSourceSlugs: ['x'] }
   gate = new ToolGate({ getPlace: () => place, debug: () => {} })
 })
 
@@ -76,6 +77,8 @@ test.each<[string, Record<string, unknown>, string | RegExp]>([
     /^API post \/search\/\.\.\/admin is blocked/,
   ],
   ['mcp__x__api_delete_user', {}, /^MCP write operations are blocked/],
+  ['mcp__y__api_y', {}, /^MCP write operations are blocked/],
+  ['mcp__y__Read', {}, /^MCP write operations are blocked/],
   ['ExitPlanMode', {}, 'prompt'],
   ['WebFetch', {}, 'prompt'],
 ])('in Plan mode, %s %j: %s', async (toolName, input, outcome) => {

@@ -39,6 +39,7 @@ export interface ToolGateOwner {
     workspaceRootPath: string
     workingDirectory: string
     activeSourceSlugs: string[]
+    apiSourceSlugs: readonly string[]
   }
   debug(text: string): void
 }
@@ -105,7 +106,7 @@ export class ToolGate {
       if (request) return { type: 'prompt', request }
       return (await this.isLineAllowed(command, input.directory, config)) ? ALLOW : PROMPT
     }
-    const apiCall = getApiCall(toolName, input)
+    const apiCall = getApiCall(toolName, input, this.owner.getPlace().apiSourceSlugs)
     if (apiCall) return isApiCallAllowedWithConfig(apiCall, config) ? ALLOW : PROMPT
     return toolName.startsWith('mcp__') && matchesAny(config.readOnlyMcpPatterns, toolName) ? ALLOW : PROMPT
   }
@@ -125,11 +126,12 @@ export class ToolGate {
 
   /** What the agent is told instead of a result, in any mode; nothing for a call that may go on. */
   async findRefusal({ toolName, input }: ToolCall): Promise<string | undefined> {
-    const { sessionId, workspaceRootPath, workingDirectory } = this.owner.getPlace()
+    const { sessionId, workspaceRootPath, workingDirectory, apiSourceSlugs } = this.owner.getPlace()
     const mode = getPermissionMode(sessionId)
     const check = await shouldAllowToolInMode(toolName, input, mode, {
       ...this.getSessionFolders(),
       workingDirectory,
+      apiSourceSlugs,
       config: this.getConfig(),
     })
     if (!check.allowed) {
