@@ -13,6 +13,8 @@ function cutNotice(count: number): string {
   return `\n\n[... ${count} characters left out ...]\n\n`
 }
 
+export const CUT_NOTICE = /^\[\.\.\. \d+ characters left out \.\.\.\]$/
+
 /** Keeps whole records of a list; of any other text its beginning and end, where commands say what they do and how it went. */
 export function shortenText(text: string, maxLength = MAX_RESULT_LENGTH): string {
   if (text.length <= maxLength) return text

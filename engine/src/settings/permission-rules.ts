@@ -1,8 +1,10 @@
+import { join } from 'node:path'
 import type {
   OrvanPermissionRules,
   OrvanPermissionRuleType,
   OrvanPermissionSettings,
 } from '@lumet/shared/dadud/core/engine-settings-types'
+import { followLinks } from '@lumet/shared/utils/path-containment'
 import { expandPath } from '@lumet/shared/utils/paths'
 import {
   asRecord,
@@ -75,15 +77,23 @@ function matchesTarget(pattern: string, target: string, wildcard: string): boole
   return new RegExp(`^${expression}$`, 's').test(target.trim())
 }
 
+/** By its name or where links lead; what is allowed has to be so by both. */
+function matchesPath(pattern: string, target: string, cwd: string, isPermissive: boolean): boolean {
+  const path = expandPath(pattern, cwd)
+  // The folder in front of the first wildcard may be a link, too.
+  const [, folder = '', rest = ''] = /^([^*]*[\\/])(.*)$/s.exec(path) ?? []
+  const patterns = [pattern, path, join(followLinks(folder), rest)]
+  const names = [target, followLinks(target)]
+  const isMatched = (name: string) => patterns.some((one) => matchesTarget(one, name, '.*'))
+  return isPermissive ? names.every(isMatched) : names.some(isMatched)
+}
+
 function matches(rule: string, subject: RuleSubject, isPermissive: boolean): boolean {
   const [, name = '', pattern] = /^([^(]*)(?:\((.*)\))?$/s.exec(rule.trim()) ?? []
   if (!subject.names.includes(name.trim())) return false
   if (pattern === undefined || pattern === '*') return true
   if (subject.target === undefined) return false
-  if (!subject.isCommand)
-    return [pattern, expandPath(pattern, subject.cwd)].some((one) =>
-      matchesTarget(one, subject.target!, '.*'),
-    )
+  if (!subject.isCommand) return matchesPath(pattern, subject.target, subject.cwd, isPermissive)
   // What stands for "anything" in an allowed command must not bring a second command along.
   if (isPermissive) return matchesTarget(pattern, subject.target, '[^;&|<>$`()\\n\\r]*')
   const parts = subject.target.split(/[;&|()`\n]|\$\(/)

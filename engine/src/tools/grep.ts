@@ -1,12 +1,17 @@
 import { expandPath } from '@lumet/shared/utils/paths'
 import * as z from 'zod'
+import { CUT_NOTICE } from '../shorten-text'
+import { findReadableFiles } from './readable-files'
 import { runRipgrep } from './ripgrep'
 import { defineTool } from './tool'
+
+// Whoever may not read a file may not search it either.
+const RULE_NAMES = ['Grep', 'Read']
 
 export const grepTool = defineTool({
   name: 'grep',
   kind: 'search',
-  ruleNames: ['Grep'],
+  ruleNames: RULE_NAMES,
   description: 'Searches the contents of files for a regular expression. Gives file, line number and line.',
   args: z.object({
     pattern: z.string().describe('Regular expression'),
@@ -21,6 +26,7 @@ export const grepTool = defineTool({
       '--line-number',
       '--no-heading',
       '--with-filename',
+      '--null',
       '--sort=path',
       '--max-columns=500',
       '--max-columns-preview',
@@ -30,6 +36,13 @@ export const grepTool = defineTool({
     ]
     const paths = ['--', path === '.' ? './' : expandPath(path, session.cwd)]
     const found = await runRipgrep({ options, paths, cwd: session.cwd, signal })
-    return found.trimEnd() || 'Nothing found.'
+    const isReadable = findReadableFiles({ path, cwd: session.cwd, names: RULE_NAMES })
+    const lines = found.split('\n').flatMap((line) => {
+      const end = line.indexOf('\0')
+      // A line without its file is the rest of one that was cut, or says so.
+      if (end < 0) return line === '' || CUT_NOTICE.test(line) ? [line] : []
+      return isReadable(line.slice(0, end)) ? [line.replace('\0', ':')] : []
+    })
+    return lines.join('\n').trimEnd() || 'Nothing found.'
   },
 })

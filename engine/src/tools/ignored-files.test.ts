@@ -1,11 +1,14 @@
-import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { decideApproval } from '../approval'
 import { createSession } from '../sessions/session'
+import { setPermissionRules } from '../settings/permission-rules'
 import { updateSettings } from '../settings/settings-file'
 import { globTool } from './glob'
 import { grepTool } from './grep'
+import { readFileTool } from './read-file'
 import type { Tool, ToolContext } from './tool'
 
 const cwd = mkdtempSync(join(homedir(), 'work-'))
@@ -33,4 +36,20 @@ test('searches leave out what .orvanignore names, from every folder and for ever
     settings.context = { fileFiltering: { respectOrvanIgnore: false } }
   })
   expect(await search(globTool, { pattern: '*.csv' })).toHaveLength(5)
+})
+
+test('a search gives nothing of files that the user keeps from the agent, whatever their names', async () => {
+  const folder = mkdtempSync(join(cwd, 'rules-'))
+  for (const name of ['open', 'secret']) {
+    mkdirSync(join(folder, name))
+    writeFileSync(join(folder, name, 'a.txt'), 'word')
+  }
+  symlinkSync(join(folder, 'secret/a.txt'), join(folder, 'open/link.txt'))
+  setPermissionRules('user', cwd, 'deny', [`Read(${folder}/secret/*)`])
+  expect(await search(grepTool, { pattern: 'word', path: folder })).toEqual([`${folder}/open/a.txt:1:word`])
+  const session = createSession({ cwd, mcpServers: [] })
+  for (const tool of [readFileTool, grepTool])
+    expect(
+      decideApproval(tool, { pattern: '', path: join(folder, 'open/link.txt') }, session, true).decision,
+    ).toBe('refuse')
 })

@@ -1,6 +1,16 @@
 import { lstatSync, realpathSync } from 'node:fs'
-import { dirname, resolve } from 'node:path'
+import { basename, dirname, join, resolve } from 'node:path'
 import { isPathInsideOrEqual } from './paths'
+
+/** Where a read or write of the path ends up, also when nothing is there yet. */
+export function followLinks(path: string): string {
+  try {
+    return realpathSync(path)
+  } catch {
+    const folder = dirname(path)
+    return folder === path ? path : join(followLinks(folder), basename(path))
+  }
+}
 
 /** Whether the path lies in the folder, also once symbolic links are followed. For a path that exists. */
 export function isPathWithinDirectory(path: string, folder: string): boolean {

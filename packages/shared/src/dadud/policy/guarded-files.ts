@@ -1,8 +1,7 @@
-import { realpathSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { basename, dirname, join, relative, sep } from 'node:path'
+import { join, relative, sep } from 'node:path'
 import { getConfigDir } from '../../config/user-folder'
-import { isPathWithinDirectoryForCreation } from '../../utils/path-containment'
+import { followLinks, isPathWithinDirectoryForCreation } from '../../utils/path-containment'
 import { isPathInsideOrEqual, normalizePath } from '../../utils/paths'
 
 const WORKSPACE_FILES =
@@ -23,16 +22,6 @@ export function isAppFile(path: string, workspaceRootPath: string | undefined): 
 /** By its name, or where links lead. */
 function isInside(folder: string, path: string): boolean {
   return isPathInsideOrEqual(folder, path) || isPathInsideOrEqual(followLinks(folder), followLinks(path))
-}
-
-/** Where a write to the path ends up, also when nothing is there yet. */
-function followLinks(path: string): string {
-  try {
-    return realpathSync(path)
-  } catch {
-    const folder = dirname(path)
-    return folder === path ? path : join(followLinks(folder), basename(path))
-  }
 }
 
 /**

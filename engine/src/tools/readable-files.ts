@@ -1,0 +1,33 @@
+import type { OrvanPermissionRules } from '@lumet/shared/dadud/core/engine-settings-types'
+import { expandPath } from '@lumet/shared/utils/paths'
+import { findRule, readRulesInForce } from '../settings/permission-rules'
+
+interface Search {
+  /** Where it began. */
+  path: string
+  cwd: string
+  /** Of the searching tool, for the rules. */
+  names: string[]
+}
+
+/** Tells of a file that a search came upon whether the user's rules leave it to the agent. */
+export function findReadableFiles({ path, cwd, names }: Search): (path: string) => boolean {
+  let rules: OrvanPermissionRules
+  try {
+    rules = readRulesInForce(cwd)
+  } catch {
+    // The user was asked instead.
+    return () => true
+  }
+  const judge = (file: string) =>
+    findRule(rules, { names, target: expandPath(file, cwd), isCommand: false, cwd })
+  const isAgreed = judge(path) === 'ask'
+  const known = new Map<string, boolean>()
+  return (file) => {
+    if (!known.has(file)) {
+      const rule = judge(file)
+      known.set(file, rule === 'ask' ? isAgreed : rule !== 'deny')
+    }
+    return known.get(file)!
+  }
+}
