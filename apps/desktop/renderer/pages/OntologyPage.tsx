@@ -7,7 +7,9 @@ import { HeaderMenu } from '@/components/ui/HeaderMenu'
 import { PanelHeader } from '@/components/ui/PanelHeader'
 import { TitleDetail } from '@/components/ui/TitleDetail'
 import { DatabaseSelect } from '@/components/warehouse/DatabaseSelect'
+import { SwitchDataSourceDialog } from '@/components/warehouse/SwitchDataSourceDialog'
 import { useBoundDataSource } from '@/hooks/use-bound-data-source'
+import { useDataSources } from '@/hooks/use-data-sources'
 import { useDatabases } from '@/hooks/use-databases'
 import { DatabaseOntology } from './ontology/DatabaseOntology'
 import { useChosenDataSource } from './ontology/use-chosen-data-source'
@@ -16,7 +18,8 @@ import { useChosenDataSource } from './ontology/use-chosen-data-source'
 export function OntologyPage() {
   const workspaceId = useAtomValue(windowWorkspaceIdAtom) ?? ''
   const source = useBoundDataSource(workspaceId)
-  const switchError = useChosenDataSource(workspaceId, source?.id)
+  const choice = useChosenDataSource(workspaceId, source?.id)
+  const chosen = useDataSources()?.find(({ id }) => id === choice.askedFor)
   const [refresh, setRefresh] = useState(0)
   const databases = useDatabases(source, refresh)
   const { selected } = databases
@@ -34,14 +37,15 @@ export function OntologyPage() {
           </>
         }
       />
-      {switchError && (
+      {choice.error && (
         <p role="alert" className="px-4 pb-2 text-sm text-destructive-text">
-          {switchError}
+          {choice.error}
         </p>
       )}
+      <SwitchDataSourceDialog name={chosen?.name} onConfirm={choice.confirm} onClose={choice.cancel} />
       {source !== undefined && (
         <DatabaseOntology
-          key={JSON.stringify([workspaceId, source?.id, source?.host, selected])}
+          key={JSON.stringify([workspaceId, source?.id, source?.modelFolder, selected])}
           workspaceId={workspaceId}
           source={source}
           database={selected}

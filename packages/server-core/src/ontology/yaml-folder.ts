@@ -15,22 +15,22 @@ export function checkFolderName(name: string): string {
   return name
 }
 
-/** The host after which the folder of a workspace's models is named. */
-export function resolveOntologyHost(workspaceId: string): string {
+/** The folder for the models of a workspace's server. */
+function resolveModelFolder(workspaceId: string): string {
   if (!getWorkspaceByNameOrId(workspaceId)) return DEFAULT
   const bound = getBoundDataSource(workspaceId)
   const sources = loadDataSources()
   const source = bound ? sources.find(({ id }) => id === bound) : sources[0]
-  return source?.host || DEFAULT
+  return source?.modelFolder || DEFAULT
 }
 
-export function getYamlDir(host: string, database?: string): string {
-  const names = [host || DEFAULT, database || DEFAULT].map(checkFolderName)
+export function getYamlDir(modelFolder: string, database?: string): string {
+  const names = [modelFolder || DEFAULT, database || DEFAULT].map(checkFolderName)
   return join(homedir(), '.orvan', 'ontology', ...names)
 }
 
 export function resolveYamlDir(workspaceId: string, database?: string): string {
-  return getYamlDir(resolveOntologyHost(workspaceId), database)
+  return getYamlDir(resolveModelFolder(workspaceId), database)
 }
 
 export function hasSemanticModels(workspaceId: string, database?: string): boolean {

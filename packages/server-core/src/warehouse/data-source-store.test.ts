@@ -2,7 +2,7 @@ import { getHomeConfigDir } from '@lumet/shared/config/user-folder'
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { createDataSource, loadDataSources } from './data-source-store'
+import { createDataSource, loadDataSources, updateDataSource } from './data-source-store'
 
 test.each(['[{ "id"', '{}'])('a damaged list of data sources is set aside: %s', async (damaged) => {
   const path = join(getHomeConfigDir(), 'data-sources.json')
@@ -18,4 +18,29 @@ test.each(['[{ "id"', '{}'])('a damaged list of data sources is set aside: %s', 
     .match(/kept as (\S+)/)![1]!
   expect(readFileSync(kept, 'utf8')).toBe(damaged)
   warn.mockRestore()
+})
+
+test('each server has a folder of its own for its models, and keeps the one it has', async () => {
+  const path = join(getHomeConfigDir(), 'data-sources.json')
+  const old = [
+    { id: 'a', host: 'db.example', port: 5433 },
+    { id: 'b', host: 'db.example', port: 5434 },
+    { id: 'c', host: 'other.example', port: 5433 },
+    { id: 'd', host: 'other.example', port: 5432 },
+  ]
+  writeFileSync(path, JSON.stringify(old))
+  const login = { name: 'New', user: 'me', database: 'shop' }
+  const add = (host: string, port: number) => createDataSource({ ...login, host, port })
+  await add('db.example', 5432)
+  await add('db.example', 5433)
+  const local = await add('::1', 5432)
+  const folders = () => loadDataSources().map(({ modelFolder }) => modelFolder)
+  const ofOld = ['db.example', 'db.example+5434', 'other.example+5433', 'other.example']
+  const ofNew = ['db.example+5432', 'db.example']
+  expect(folders()).toEqual([...ofOld, ...ofNew, '--1'])
+  // The server has moved to another port, then to another host.
+  await updateDataSource(local.id, { port: 5499 })
+  expect(folders().at(-1)).toBe('--1')
+  await updateDataSource(local.id, { host: 'new.example' })
+  expect(folders().at(-1)).toBe('new.example+5499')
 })

@@ -11,6 +11,7 @@ import type {
 import { randomUUID } from 'node:crypto'
 import { existsSync, mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { chooseModelFolder, withModelFolders } from './model-folders'
 
 export interface DataSourceWithSecrets extends TavrelDataSourceRecord {
   password: string
@@ -38,12 +39,13 @@ export function loadDataSources(): TavrelDataSourceRecord[] {
     mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
     saveDataSources([])
   }
-  return (loadStoredJson<unknown[]>(path, Array.isArray) ?? [])
+  const records = (loadStoredJson<unknown[]>(path, Array.isArray) ?? [])
     .filter(isRecord)
     .map(({ password, accessKeySecret, ...record }) => {
       void [password, accessKeySecret]
       return record as unknown as TavrelDataSourceRecord
     })
+  return withModelFolders(records)
 }
 
 function saveDataSources(records: TavrelDataSourceRecord[]): void {
@@ -68,7 +70,7 @@ async function storeSecrets(id: string, input: Partial<TavrelDataSourceConfig>):
 export async function createDataSource(input: TavrelDataSourceConfig): Promise<TavrelDataSourceRecord> {
   const { name, host, port, user, database, enableWrite = false, accessKeyId, regionId } = input
   const now = Date.now()
-  const record: TavrelDataSourceRecord = {
+  const record = {
     id: randomUUID(),
     name,
     host,
@@ -83,8 +85,11 @@ export async function createDataSource(input: TavrelDataSourceConfig): Promise<T
   }
   // First, so that a record never stands without its password.
   await storeSecrets(record.id, input)
-  changeDataSources((records) => records.push(record))
-  return record
+  return changeDataSources((records) => {
+    const added = { ...record, modelFolder: chooseModelFolder(record, records) }
+    records.push(added)
+    return added
+  })
 }
 
 const CHANGEABLE = [
@@ -109,7 +114,14 @@ export async function updateDataSource(
   )
   return changeDataSources((records) => {
     const record = records.find((one) => one.id === id)
-    return record ? Object.assign(record, given, { updatedAt: Date.now() }) : null
+    if (!record) return null
+    const isElsewhere = given.host !== undefined && given.host !== record.host
+    Object.assign(record, given, { updatedAt: Date.now() })
+    if (isElsewhere) {
+      const others = records.filter((one) => one !== record)
+      record.modelFolder = chooseModelFolder(record, others)
+    }
+    return record
   })
 }
 

@@ -17,6 +17,7 @@ interface ServerConnection {
   password?: string
   database: string
   region_id?: string
+  model_folder?: string
 }
 
 interface TavrelMcpConfig {
@@ -86,7 +87,9 @@ function toConnection(id: string, input: TavrelDataSourceConfig, cloudRegion?: s
 export async function writeEncryptedConfig(): Promise<string> {
   const config = await buildConfig(async (cloudRegion) => {
     const sources = await Promise.all(loadDataSources().map(({ id }) => getDataSourceWithPassword(id)))
-    return sources.flatMap((source) => (source ? [toConnection(source.id, source, cloudRegion)] : []))
+    return sources.flatMap((source) =>
+      source ? [{ ...toConnection(source.id, source, cloudRegion), model_folder: source.modelFolder }] : [],
+    )
   })
   const path = write(join(getHomeConfigDir(), 'tavrel_config.json.enc'), config)
   removeLeftTestConfigs()

@@ -202,7 +202,7 @@ test('semantic models travel between files and the database', async () => {
     query: `CREATE TABLE semantic.views (view_name text PRIMARY KEY, description text, synonyms text[],
       definition jsonb NOT NULL, yaml_source text, yaml_hash text, updated_at timestamptz DEFAULT now())`,
   })
-  const folder = join(homedir(), '.orvan/ontology/127.0.0.1/default')
+  const folder = join(homedir(), `.orvan/ontology/127.0.0.1+${shop.port}/default`)
   mkdirSync(folder, { recursive: true })
   const text = 'name: 销售\nsynonyms: [a"b, "c,d"]\ntables:\n  - name: 订单\n    since: 2026-01-01\n'
   writeFileSync(join(folder, 'sales.yaml'), text)

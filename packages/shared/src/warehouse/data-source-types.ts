@@ -10,6 +10,8 @@ export interface TavrelDataSourceRecord {
   enableWrite: boolean
   accessKeyId?: string
   regionId?: string
+  /** The name under which its server's semantic models are kept. */
+  modelFolder: string
   createdAt: number
   updatedAt: number
 }

@@ -28,6 +28,7 @@ class DataSource:
     password: str = field(repr=False)
     database: str
     region: str
+    model_folder: str
 
 
 @dataclass(frozen=True)
@@ -53,6 +54,7 @@ def _read_config(path: str) -> Config:
                 password=source.get("password") or "",
                 database=source.get("database") or "",
                 region=source.get("region_id") or "",
+                model_folder=source.get("model_folder") or "",
             )
             for source in stored.get("data_sources") or []
         ),

@@ -1,12 +1,5 @@
 import { Button } from '@lumet/ui/controls/Button'
 import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogTitle,
-} from '@lumet/ui/controls/Dialog'
-import {
   DropdownMenu,
   DropdownMenuTrigger,
   StyledDropdownMenuContent,
@@ -24,6 +17,7 @@ import { dataSourceRefreshAtom } from '@/atoms/data-sources'
 import { useBoundDataSource } from '@/hooks/use-bound-data-source'
 import { useDataSources } from '@/hooks/use-data-sources'
 import { shortHost } from './short-host'
+import { SwitchDataSourceDialog } from './SwitchDataSourceDialog'
 import { useAddDataSource } from './use-add-data-source'
 
 interface WorkspaceDataSourceMenuProps {
@@ -83,20 +77,11 @@ export function WorkspaceDataSourceMenu({ workspaceId, unboundClassName }: Works
           )}
         </StyledDropdownMenuContent>
       </DropdownMenu>
-      <Dialog open={chosen !== null} onOpenChange={(isOpen) => !isOpen && setChosen(null)}>
-        {chosen && (
-          <DialogContent>
-            <DialogTitle className="text-base">{t('dataSources.switchTitle')}</DialogTitle>
-            <DialogDescription>{t('dataSources.switchWarning', { name: chosen.name })}</DialogDescription>
-            <DialogFooter>
-              <Button variant="secondary" onClick={() => setChosen(null)}>
-                {t('common.cancel')}
-              </Button>
-              <Button onClick={() => void bind(chosen)}>{t('common.confirm')}</Button>
-            </DialogFooter>
-          </DialogContent>
-        )}
-      </Dialog>
+      <SwitchDataSourceDialog
+        name={chosen?.name}
+        onConfirm={() => chosen && void bind(chosen)}
+        onClose={() => setChosen(null)}
+      />
     </>
   )
 }

@@ -70,7 +70,7 @@ export function DatabaseOntology({ workspaceId, source, database, refresh }: Dat
   const step = stepOf(state)
   const isBusy = building.isWorking || isPreparing
   const hasProgress = progress.rows.length > 0 || progress.log.length > 0 || progress.error
-  const folder = { host: source?.host ?? '', database }
+  const folder = { host: source?.modelFolder ?? '', database }
   return (
     <div className="@container/panel flex min-h-0 flex-1 flex-col gap-4 px-4 pt-1 pb-4">
       <Stepper current={step} />

@@ -115,6 +115,7 @@ test('a user prepares a database, has an agent describe and build it, and explor
   await button('Graph').click()
 
   await page.locator('[data-focus-zone="navigator"]').getByRole('button', { name: 'Second shop' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Confirm' }).click()
   await page.locator('[data-panel]').getByText('Second shop').waitFor()
   await node('Products').waitFor()
   const bound = await invoke(client, DATA_SOURCES.getBoundTavrelDataSource, workspaceId)

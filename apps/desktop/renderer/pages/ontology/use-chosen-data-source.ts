@@ -4,17 +4,22 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { dataSourceRefreshAtom, dataSourceSelectionAtom } from '@/atoms/data-sources'
 import { requireSuccess } from '@/lib/require-success'
 
-/** Binds the data source that is chosen while the page is shown. Gives what went wrong. */
-export function useChosenDataSource(workspaceId: string, boundId: string | undefined): string | undefined {
+/**
+ * The page works on the workspace's data source. One that is chosen beside it becomes that once the user confirms it:
+ * new chats and automations then begin with it too.
+ */
+export function useChosenDataSource(workspaceId: string, boundId: string | undefined) {
   const selection = useAtomValue(dataSourceSelectionAtom)
   const refresh = useSetAtom(dataSourceRefreshAtom)
   const [error, setError] = useState<string>()
-  // An earlier choice would switch all chats of the workspace as soon as the page opens.
+  const [askedFor, setAskedFor] = useState<string>()
+  // An earlier choice is none for this page.
   const seen = useRef(selection)
   const isSwitching = useRef(false)
 
-  const bind = useEffectEvent(async (dataSourceId: string) => {
-    if (!workspaceId || dataSourceId === boundId || isSwitching.current) return
+  const confirm = async (dataSourceId: string) => {
+    setAskedFor(undefined)
+    if (isSwitching.current) return
     isSwitching.current = true
     setError(undefined)
     try {
@@ -25,11 +30,20 @@ export function useChosenDataSource(workspaceId: string, boundId: string | undef
     } finally {
       isSwitching.current = false
     }
+  }
+  const ask = useEffectEvent((dataSourceId: string) => {
+    if (workspaceId && dataSourceId !== boundId) setAskedFor(dataSourceId)
   })
   useEffect(() => {
     if (seen.current === selection) return
     seen.current = selection
-    if (selection.mode === 'view' || selection.mode === 'edit') void bind(selection.id)
+    if (selection.mode === 'view' || selection.mode === 'edit') ask(selection.id)
   }, [selection])
-  return error
+  return {
+    /** What went wrong. */
+    error,
+    askedFor,
+    confirm: () => askedFor && void confirm(askedFor),
+    cancel: () => setAskedFor(undefined),
+  }
 }

@@ -11,6 +11,7 @@ const record = (id: string, name: string, host: string): TavrelDataSourceRecord 
   user: 'analyst',
   database: 'sales',
   enableWrite: false,
+  modelFolder: 'shop',
   createdAt: 0,
   updatedAt: 0,
 })

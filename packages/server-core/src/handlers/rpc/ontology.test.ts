@@ -16,7 +16,7 @@ let shop: Awaited<ReturnType<typeof startShopDatabase>>
 let client: ReturnType<typeof createNodeRpcClient>
 let workspaceId: string
 const progress: OntologyProgressEvent[] = []
-const yamlFolder = join(homedir(), '.orvan/ontology/127.0.0.1/postgres')
+const findYamlFolder = () => join(homedir(), `.orvan/ontology/127.0.0.1+${shop.port}/postgres`)
 const database = 'postgres'
 
 /** A name that would end a literal, a dollar quote or a line, wherever it got in as text. */
@@ -105,8 +105,8 @@ test('a database is prepared, described and built, and each step tells what come
   expect(progress.at(-1)).toMatchObject({ done: true, label: 'Init complete' })
   expect(await readState()).toMatchObject({ state: 'needs_yaml', yamlExists: false })
 
-  mkdirSync(yamlFolder, { recursive: true })
-  writeFileSync(join(yamlFolder, 'sales.yaml'), MODEL)
+  mkdirSync(findYamlFolder(), { recursive: true })
+  writeFileSync(join(findYamlFolder(), 'sales.yaml'), MODEL)
   expect(await readState()).toMatchObject({ state: 'needs_yaml', yamlExists: true })
   expect(await invoke(client, ONTOLOGY.syncOntologyYaml, database)).toMatchObject({
     result: { synced: [{ view: 'sales', action: 'created' }] },
@@ -191,7 +191,7 @@ test('a workflow runs in a session of its own, with its mode and its instruction
   expect(answer).toMatchObject({ success: true })
   await ended
   expect(await client.invoke('settings:getGlobalPermissionMode')).not.toBe('allow-all')
-  expect(readFileSync(join(yamlFolder, 'business_context.md'), 'utf8')).toBe('GMV = paid orders')
+  expect(readFileSync(join(findYamlFolder(), 'business_context.md'), 'utf8')).toBe('GMV = paid orders')
   const asked = JSON.stringify(running.model.requests.at(-1))
   expect(asked).toContain('Generate semantic-model YAML files.')
   expect(asked).toContain('business_context.md')

@@ -87,6 +87,7 @@ export type OntologyBuildResult =
 
 export interface OntologyWorkflowArgs {
   database?: string
+  /** The data source's `modelFolder`. */
   host?: string
   tables?: DbTable[]
   businessContext?: string

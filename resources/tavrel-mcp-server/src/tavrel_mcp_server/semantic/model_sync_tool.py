@@ -26,7 +26,7 @@ def _plain_name(name: str) -> str:
 
 
 def model_folder(source: DataSource, database: str | None) -> Path:
-    return Path.home() / ".orvan" / "ontology" / _plain_name(source.host) / _plain_name(database or "default")
+    return Path.home() / ".orvan" / "ontology" / _plain_name(source.model_folder) / _plain_name(database or "default")
 
 
 def _text_array(values: Any) -> bytes | None:
