@@ -104,6 +104,7 @@ export async function startTelegramServer(token = '1:token'): Promise<TelegramSe
       return { message_id: lastId, date: 0, chat: { id: Number(message.chat_id) }, text: message.text }
     }
     if (method === 'editMessageText') telegram.shown.set(Number(body.message_id), String(body.text))
+    if (method === 'deleteMessage') telegram.shown.delete(Number(body.message_id))
     if (method === 'sendDocument') return { message_id: ++lastId, date: 0 }
     return true
   }

@@ -1,7 +1,8 @@
 import { errorText } from '@lumet/core/error-text'
 import { hideSecrets } from '@lumet/shared/utils/hide-secrets'
 import { readLimited } from '@lumet/shared/utils/read-limited'
-import { Bot } from 'grammy'
+import { sendPatiently } from '@lumet/shared/utils/telegram-sending'
+import { Bot, GrammyError } from 'grammy'
 import type { Message } from 'grammy/types'
 import { ChannelBase } from '../base/channel-base'
 import type { ChannelOptions } from '../base/channel-options'
@@ -108,7 +109,11 @@ export class TelegramChannel extends ChannelBase<TelegramConfig> {
       if (signal?.aborted) abort.abort()
       return this.fetch(url, { ...options, signal: abort.signal })
     }
-    return new Bot(this.config.token, { client: { apiRoot: this.apiRoot, fetch: fetchForBot as never } })
+    const bot = new Bot(this.config.token, { client: { apiRoot: this.apiRoot, fetch: fetchForBot as never } })
+    bot.api.config.use((call, method, payload, signal) =>
+      sendPatiently(method, () => call(method, payload, signal)),
+    )
+    return bot
   }
 
   /** The library goes on after failures of the network; it gives up when another program polls for the same bot. */
@@ -234,7 +239,9 @@ export class TelegramChannel extends ChannelBase<TelegramConfig> {
     for (const piece of splitHtml(markdownToTelegramHtml(text))) {
       try {
         await this.bot.api.sendMessage(chatId, piece, { ...thread, parse_mode: 'HTML' })
-      } catch {
+      } catch (error) {
+        // Only markup that Telegram can't read is no reason to keep the text back.
+        if (!(error instanceof GrammyError && error.error_code === 400)) throw error
         await this.bot.api.sendMessage(chatId, htmlToPlainText(piece), thread)
       }
     }

@@ -204,6 +204,50 @@ test('a permission is answered once, by a button of the chat', async () => {
   }
 })
 
+test('an answer waits for a line that is cut, and for a platform that wants to be left alone', async () => {
+  bind()
+  const refusals: [status: number, body: string][] = [
+    [429, '{"ok":false,"error_code":429,"description":"Too Many Requests","parameters":{"retry_after":1}}'],
+    [502, '{"ok":false,"error_code":502,"description":"Bad Gateway"}'],
+  ]
+  let isCut = true
+  telegram.intercept = (method, response) => {
+    if (method === 'getUpdates') return false
+    const refusal = refusals.pop()
+    if (refusal) response.writeHead(refusal[0]).end(refusal[1])
+    else if (isCut) response.destroy()
+    else return false
+    isCut = refusals.length > 0
+    return true
+  }
+  tell({ type: 'text_complete', text: 'It is done.', messageId: 'm', timestamp: 0 })
+  tell({ type: 'complete' })
+  await expect.poll(() => [...telegram.shown.values()], { timeout: 10_000 }).toEqual(['It is done.'])
+})
+
+test('a bubble whose last edit is refused goes, and so does one that a plan has followed', async () => {
+  bind()
+  const shown = () => [...telegram.shown.values()]
+  const begin = async () => {
+    const toolDisplayMeta = { displayName: 'Submit Plan', category: 'native' } as const
+    tell({ type: 'tool_start', toolUseId: 't', toolName: 'mcp__session__SubmitPlan', toolDisplayMeta })
+    await expect.poll(() => shown().at(-1)).toBe('🔧 Submit Plan…')
+  }
+  await begin()
+  telegram.intercept = (method, response) => {
+    if (method !== 'editMessageText') return false
+    response.writeHead(400).end('{"ok":false,"error_code":400,"description":"Bad Request"}')
+    return true
+  }
+  tell({ type: 'text_complete', text: 'It is done.', messageId: 'm', timestamp: 0 })
+  tell({ type: 'complete' })
+  await expect.poll(shown).toEqual(['It is done.'])
+  await begin()
+  tell({ type: 'plan_submitted', message: { planPath: '/p.md', content: 'Step' } } as SessionEventBody)
+  tell({ type: 'complete' })
+  await expect.poll(shown).toEqual(['It is done.', expect.stringContaining('Step')])
+})
+
 test('a request keeps its buttons until it is answered in the app, or its turn ends', async () => {
   bind()
   const ask = async (requestId: string) => {

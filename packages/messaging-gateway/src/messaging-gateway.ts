@@ -1,7 +1,7 @@
 import type { MessagingPlatform } from '@lumet/shared/protocol/messaging-types'
 import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import { rm } from 'node:fs/promises'
-import { BindingStore } from './bindings/binding-store'
+import { BindingStore, type StoredBinding } from './bindings/binding-store'
 import { Commands } from './commands/commands'
 import type { ButtonPress, IncomingMessage, MessagingAdapter } from './messaging-adapter'
 import { createConsoleLogger, type MessagingLogger } from './messaging-logger'
@@ -12,6 +12,8 @@ import { PlanTokens } from './plans/plan-tokens'
 import { OpenBubbles } from './rendering/open-bubbles'
 import { Renderer } from './rendering/renderer'
 import { Router } from './router'
+
+const MAX_HELD = 1000
 
 export interface MessagingGatewayOptions {
   sessions: MessagingSessions
@@ -37,6 +39,8 @@ export class MessagingGateway {
   private readonly adapters = new Map<MessagingPlatform, MessagingAdapter>()
   /** The ends of those that were unregistered: the next one's account may still be in use until then. */
   private readonly endings = new Map<MessagingPlatform, Promise<void>>()
+  /** What sessions have said for the chats of a platform that is about to be connected. */
+  private readonly held = new Map<MessagingPlatform, [SessionEvent, StoredBinding][]>()
   private started = false
 
   constructor(options: MessagingGatewayOptions) {
@@ -131,18 +135,50 @@ export class MessagingGateway {
       })
     }
     for (const binding of this.bindings.findBySession(sessionId)) {
-      const { id: bindingId, platform, channelId } = binding
-      const adapter = this.adapters.get(platform)
-      if (!adapter?.isConnected()) continue
-      this.renderer.handle(event, binding, adapter).catch((error: unknown) => {
-        const meta = { event: 'renderer_failed', sessionId, bindingId, platform, channelId, error }
-        this.log.error('renderer failed to emit event to chat', meta)
-      })
+      if (this.hasConnectedAdapter(binding.platform)) this.render(event, binding)
+      else this.hold(event, binding)
     }
     if (event.type === 'session_deleted') {
       // No session ever has such an id. A new one may take the old id, and these chats have no part in it.
       this.bindings.renameSession(sessionId, `${sessionId} (deleted)`)
     }
+  }
+
+  private render(event: SessionEvent, binding: StoredBinding): void {
+    const { id: bindingId, platform, channelId } = binding
+    const adapter = this.adapters.get(platform)
+    if (!adapter) return
+    this.renderer.handle(event, binding, adapter).catch((error: unknown) => {
+      const meta = {
+        event: 'renderer_failed',
+        sessionId: event.sessionId,
+        bindingId,
+        platform,
+        channelId,
+        error,
+      }
+      this.log.error('renderer failed to emit event to chat', meta)
+    })
+  }
+
+  /** After a start, sessions go on with what waited, and may be done before the platform answers. */
+  holdEvents(platform: MessagingPlatform): void {
+    if (!this.held.has(platform)) this.held.set(platform, [])
+  }
+
+  private hold(event: SessionEvent, binding: StoredBinding): void {
+    const held = this.held.get(binding.platform)
+    // What an agent is about at some moment is no news later.
+    if (!held || ['text_delta', 'tool_start', 'tool_result'].includes(event.type)) return
+    held.push([event, binding])
+    if (held.length > MAX_HELD) held.shift()
+  }
+
+  /** Once the platform is connected, or nobody waits for it any more. */
+  releaseEvents(platform: MessagingPlatform): void {
+    const held = this.held.get(platform) ?? []
+    this.held.delete(platform)
+    for (const [event, binding] of held) this.render(event, binding)
   }
 
   private wire(adapter: MessagingAdapter): void {

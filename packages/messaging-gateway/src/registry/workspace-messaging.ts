@@ -110,6 +110,7 @@ export class WorkspaceMessaging {
     log.info('gateway started for workspace', { event: 'gateway_started', workspaceId })
     if (isPlatformConfigured(config, 'telegram')) {
       this.setRuntime('telegram', CONNECTING)
+      this.gateway.holdEvents('telegram')
       void this.resumeTelegram()
     }
     if (!isPlatformConfigured(config, 'whatsapp')) return
@@ -118,6 +119,7 @@ export class WorkspaceMessaging {
       this.setRuntime('whatsapp', { ...CONNECTING, state: 'reconnect_required', lastError })
       return
     }
+    this.gateway.holdEvents('whatsapp')
     this.connectWhatsApp('restore').catch((error: unknown) => {
       const meta = { event: 'whatsapp_restore_failed', workspaceId, error }
       log.error('background WhatsApp restore failed', meta)
@@ -271,6 +273,7 @@ export class WorkspaceMessaging {
       this.botUsername = undefined
     }
     await this.gateway.unregisterAdapter(platform)
+    this.gateway.releaseEvents(platform)
     this.setRuntime(platform, OFF)
   }
 
@@ -282,6 +285,7 @@ export class WorkspaceMessaging {
 
   private setRuntime(platform: MessagingPlatform, patch: RuntimePatch): void {
     this.runtime[platform] = { ...this.runtime[platform], ...patch, platform, updatedAt: Date.now() }
+    if (patch.connected) this.gateway.releaseEvents(platform)
     this.options.onStatus(platform, { ...this.runtime[platform] })
   }
 

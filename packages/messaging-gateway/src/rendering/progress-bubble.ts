@@ -27,6 +27,18 @@ export async function showStatus(chat: Chat, status: string): Promise<void> {
   }, 'status')
 }
 
+/** Something else says now what the agent did. */
+export async function removeStatus({ adapter, binding, state, openBubbles }: Chat): Promise<void> {
+  const { bubble, outbox } = state
+  if (!bubble.isWanted || !adapter.deleteMessage) return
+  state.bubble = {}
+  await outbox.add(async () => {
+    if (bubble.messageId === undefined) return
+    await adapter.deleteMessage?.(binding.channelId, bubble.messageId)
+    openBubbles?.remove(binding.channelId, bubble.messageId)
+  })
+}
+
 /** The answer takes the bubble's place; without an answer it stays as it is. */
 export async function sendAnswer(chat: Chat): Promise<void> {
   const { adapter, binding, state, openBubbles } = chat

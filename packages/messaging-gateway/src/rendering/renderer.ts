@@ -4,7 +4,7 @@ import type { MessagingAdapter } from '../messaging-adapter'
 import type { PlanTokens } from '../plans/plan-tokens'
 import { createChatState, type Chat, type ChatState } from './chat-state'
 import { INTERRUPTED_LABEL, type OpenBubbles } from './open-bubbles'
-import { sendAnswer, showStatus, THINKING_LABEL } from './progress-bubble'
+import { removeStatus, sendAnswer, showStatus, THINKING_LABEL } from './progress-bubble'
 import { closeRequests, showPermissionRequest, showPlan, withdrawPlan } from './requests'
 import { sendText } from './sending'
 import { finishLiveMessage, stopEdits, streamPiece } from './streamed-answers'
@@ -44,6 +44,7 @@ export class Renderer {
       case 'plan_submitted':
         return all(
           finishLiveMessage(chat),
+          removeStatus(chat),
           outbox.add(() => showPlan(chat, event.message, this.planTokens)),
         )
       case 'user_message':
@@ -111,10 +112,11 @@ async function takeText(chat: Chat, { text, isIntermediate }: EventOfType<'text_
   if (responseMode === 'progress') await showStatus(chat, THINKING_LABEL)
 }
 
-async function showTool(chat: Chat, { toolDisplayName, toolName }: EventOfType<'tool_start'>): Promise<void> {
+async function showTool(chat: Chat, event: EventOfType<'tool_start'>): Promise<void> {
+  const { toolDisplayMeta, toolDisplayName, toolName } = event
   const { adapter, binding, state } = chat
   const { responseMode, showToolActivity } = binding.config
-  const name = toolDisplayName || toolName || 'tool'
+  const name = toolDisplayMeta?.displayName || toolDisplayName || toolName || 'tool'
   if (responseMode === 'progress') return showStatus(chat, `🔧 ${name}…`)
   if (responseMode === 'final_only') return
   if (!showToolActivity) return state.outbox.add(() => adapter.sendTyping(binding.channelId), 'typing')

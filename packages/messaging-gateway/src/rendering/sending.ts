@@ -22,8 +22,13 @@ export async function writeWhole(
   const isThere =
     message.messageId !== undefined &&
     (message.shown === first || (await tryEditMessage(chat, message.messageId, first)))
+  const { adapter, binding } = chat
   for (const piece of isThere ? others : [first, ...others]) {
-    await chat.adapter.sendText(chat.binding.channelId, piece)
+    await adapter.sendText(binding.channelId, piece)
+  }
+  // It would go on saying what is no longer so.
+  if (!isThere && message.messageId !== undefined) {
+    await adapter.deleteMessage?.(binding.channelId, message.messageId)
   }
 }
 

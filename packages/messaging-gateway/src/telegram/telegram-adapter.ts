@@ -1,7 +1,8 @@
 import { run, sequentialize, type RunnerHandle } from '@grammyjs/runner'
 import { errorText } from '@lumet/core/error-text'
 import { hideSecrets } from '@lumet/shared/utils/hide-secrets'
-import { Bot, InputFile, type Api, type Context, type Transformer } from 'grammy'
+import { sendPatiently } from '@lumet/shared/utils/telegram-sending'
+import { Bot, InputFile, type Api, type Context } from 'grammy'
 import type { CallbackQuery, Message } from 'grammy/types'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type {
@@ -23,8 +24,6 @@ const START_TIMEOUT_MS = 10_000
 /** Longer than the platform holds a poll open. */
 const CALL_TIMEOUT_S = 60
 const POLL_AGAIN_MS = 3000
-const MAX_SEND_TRIES = 3
-const MAX_SEND_WAIT_S = 60
 
 export interface TelegramOptions {
   token: string
@@ -50,6 +49,7 @@ export class TelegramAdapter implements MessagingAdapter {
   private log: MessagingLogger = SILENT_LOGGER
   private bot: Bot | undefined
   private polling: RunnerHandle | undefined
+  private readonly end = new AbortController()
   private messageHandler: ((message: IncomingMessage) => Promise<void>) | undefined
   private buttonHandler: ((press: ButtonPress) => Promise<void>) | undefined
 
@@ -63,7 +63,9 @@ export class TelegramAdapter implements MessagingAdapter {
       client: { apiRoot: this.apiRoot, fetch: botApiFetch as never, timeoutSeconds: CALL_TIMEOUT_S },
     })
     this.bot = bot
-    bot.api.config.use(sendAgainWhenTold)
+    bot.api.config.use((call, method, payload, signal) =>
+      sendPatiently(method, () => call(method, payload, signal), this.end.signal),
+    )
     this.listen(bot)
     this.log.info('[telegram] initializing')
     try {
@@ -87,6 +89,7 @@ export class TelegramAdapter implements MessagingAdapter {
   }
 
   async destroy(): Promise<void> {
+    this.end.abort()
     const { polling } = this
     this.polling = undefined
     this.bot = undefined
@@ -111,6 +114,10 @@ export class TelegramAdapter implements MessagingAdapter {
 
   async editMessage(channelId: string, messageId: string, text: string): Promise<void> {
     await this.getApi().editMessageText(channelId, Number(messageId), text)
+  }
+
+  async deleteMessage(channelId: string, messageId: string): Promise<void> {
+    await this.bot?.api.deleteMessage(channelId, Number(messageId)).catch(() => {})
   }
 
   async sendButtons(channelId: string, text: string, buttons: InlineButton[]): Promise<SentMessage> {
@@ -241,17 +248,6 @@ export class TelegramAdapter implements MessagingAdapter {
 
   private hide(text: string): string {
     return hideSecrets(text, [this.token])
-  }
-}
-
-/** The platform says how long it wants to be left alone; a message that was refused would be lost. */
-const sendAgainWhenTold: Transformer = async (call, method, payload, signal) => {
-  for (let tries = 1; ; tries++) {
-    const answer = await call(method, payload, signal)
-    const wait = answer.ok ? undefined : answer.parameters?.retry_after
-    const isSend = method === 'sendMessage' || method === 'sendDocument'
-    if (!wait || !isSend || tries === MAX_SEND_TRIES || wait > MAX_SEND_WAIT_S) return answer
-    await sleep(wait * 1000)
   }
 }
 

@@ -30,7 +30,7 @@ const shown = () => [...telegram.shown.values()]
 
 test('a paired chat talks to its session, allows what it does, and goes on after a restart', async () => {
   const { server, model } = running
-  let page = connect(server)
+  const page = connect(server)
   const events: SessionEvent[] = []
   page.on('session:event', (event) => void events.push(event as SessionEvent))
   await expect(page.invoke('messaging:saveTelegram', '2:wrong')).rejects.toThrow('Unauthorized')
@@ -79,13 +79,15 @@ test('a paired chat talks to its session, allows what it does, and goes on after
   ]
   telegram.write({ text: 'tell me slowly' })
   await expect.poll(() => shown().at(-1)).toBe('💭 thinking…')
+  telegram.write({ text: 'and then?' })
+  const isWaiting = async () =>
+    JSON.stringify(await page.invoke('sessions:getMessages', (await findBound())!.id)).includes('and then?')
+  await expect.poll(isWaiting).toBe(true)
   page.destroy()
   await server.end('SIGKILL')
-  running.server = await running.restart()
-  page = connect(running.server)
-  await expect.poll(() => shown().at(-1)).toBe('⚠️ Response interrupted')
   model.answers = [{ text: 'Back again.' }]
-  telegram.write({ text: 'are you there?' })
+  // Nobody opens the chat in the app.
+  running.server = await running.restart()
   await expect.poll(shown, { timeout: 20_000 }).toContain('Back again.')
-  page.destroy()
+  expect(shown()).toContain('⚠️ Response interrupted')
 }, 90_000)
