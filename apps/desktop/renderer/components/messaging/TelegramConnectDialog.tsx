@@ -125,7 +125,7 @@ function TestOutcome({ result }: { result: TestResult }) {
         className={isGood ? 'size-4 shrink-0 text-success-text' : 'size-4 shrink-0 text-destructive-text'}
       />
       <span className="wrap-anywhere">
-        {isGood ? t('settings.messaging.telegram.validBot', { username: result.name }) : result.reason}
+        {isGood ? t('settings.messaging.telegram.tokenWorks', { username: result.name }) : result.reason}
       </span>
     </span>
   )

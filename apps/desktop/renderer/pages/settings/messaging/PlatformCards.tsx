@@ -94,11 +94,11 @@ function PlatformCard({
 }: {
   runtime: MessagingPlatformRuntimeInfo
   onConnect: () => void
-  /** The menu of a connected platform. */
+  /** The menu of a platform that is connected, or was to be. */
   children: ReactNode
 }) {
   const { t } = useTranslation()
-  const { platform, connected } = runtime
+  const { platform, connected, configured } = runtime
   return (
     <SettingsCard divided={false}>
       <SettingsRow
@@ -110,7 +110,12 @@ function PlatformCard({
         }
         description={`${t(`settings.messaging.${platform}.apiDescription`)} · ${buildDescription(runtime, t)}`}
       >
-        {connected ? (
+        {!connected && (
+          <Button variant="outline" onClick={onConnect}>
+            {t('common.connect')}
+          </Button>
+        )}
+        {(connected || configured) && (
           <DropdownMenu>
             <DropdownMenuTrigger asChild>
               <Button variant="ghost" size="icon" aria-label={t('common.more')}>
@@ -119,10 +124,6 @@ function PlatformCard({
             </DropdownMenuTrigger>
             <StyledDropdownMenuContent align="end">{children}</StyledDropdownMenuContent>
           </DropdownMenu>
-        ) : (
-          <Button variant="outline" onClick={onConnect}>
-            {t('common.connect')}
-          </Button>
         )}
       </SettingsRow>
       <BoundChats platform={platform} />
