@@ -4,6 +4,7 @@ import { useAtomValue, useStore } from 'jotai'
 import { useEffect, useMemo, useState } from 'react'
 import { ActionRegistryProvider } from '@/actions/ActionRegistryProvider'
 import { appStateAtom, sessionLoadErrorAtom } from '@/atoms/window-state'
+import { BroughtContentDialog } from '@/app/BroughtContentDialog'
 import { FilePreviewPanel } from '@/app/panels/FilePreviewPanel'
 import { shouldShowTransportConnectionBanner } from '@/app/shell/transport-banner'
 import { TransportConnectionBanner } from '@/app/shell/TransportConnectionBanner'
@@ -115,6 +116,7 @@ function ReadyWindow({ root }: { root: Root }) {
               </div>
             </div>
             <ResetDialog root={root} />
+            <BroughtContentDialog />
             <MarkedTextMenu />
           </NavigationProvider>
         </TooltipProvider>

@@ -1,6 +1,7 @@
 import { createLogger } from '@lumet/core/scoped-logger'
 import { errorText } from '@lumet/core/error-text'
 import { existsSync } from 'node:fs'
+import { isContentHeldBack } from '../config/workspaces/brought-content'
 import type { PermissionMode } from '../dadud/permission-mode'
 import type { AppEvent, AutomationEventPayload, DadudEvent } from './automation-events'
 import { loadAutomations } from './automations-file'
@@ -67,13 +68,16 @@ export class AutomationSystem {
     }
     this.#bus.onAny((event, payload) => this.#act(event, payload))
     this.#bus.onAny((event, payload) => this.#eventLog.log(event, payload))
-    this.#stop = [startRetryScheduler(workspaceRootPath), startScheduler((time) => this.#tick(time))]
+    this.#stop = [startScheduler((time) => this.#tick(time))]
+    if (!isContentHeldBack(workspaceRootPath)) this.#stop.push(startRetryScheduler(workspaceRootPath))
   }
 
   /** For an edit of the file. One that can't be read leaves the automations as they were. */
   reloadConfig(): AutomationsReloadResult {
+    const { workspaceRootPath } = this.options
+    if (isContentHeldBack(workspaceRootPath)) return { success: true, automationCount: 0, errors: [] }
     try {
-      const { config, errors } = loadAutomations(this.options.workspaceRootPath)
+      const { config, errors } = loadAutomations(workspaceRootPath)
       this.#config = config
       const actions = Object.values(config.automations).flatMap((matchers) =>
         matchers.flatMap((matcher) => matcher.actions),

@@ -1,3 +1,4 @@
+import { isContentHeldBack } from '../config/workspaces/brought-content'
 import { getBuiltinSources, getDocsSource } from './builtin-sources'
 import { loadSource, loadWorkspaceSources } from './source-folders'
 import { isBuiltinSource } from './source-slug'
@@ -6,17 +7,18 @@ import { findWorkspaceSlug } from '../config/workspaces/find-workspace-slug'
 
 export function loadAllSources(workspaceRoot: string): LoadedSource[] {
   return [
-    ...loadWorkspaceSources(workspaceRoot),
+    ...(isContentHeldBack(workspaceRoot) ? [] : loadWorkspaceSources(workspaceRoot)),
     ...getBuiltinSources(findWorkspaceSlug(workspaceRoot), workspaceRoot),
   ]
 }
 
 /** In the given order; a slug without a source gives none. */
 export function getSourcesBySlugs(workspaceRoot: string, slugs: readonly string[]): LoadedSource[] {
+  const isHeldBack = isContentHeldBack(workspaceRoot)
   return slugs.flatMap((slug) =>
     isBuiltinSource(slug)
       ? getDocsSource(findWorkspaceSlug(workspaceRoot), workspaceRoot)
-      : (loadSource(workspaceRoot, slug) ?? []),
+      : (!isHeldBack && loadSource(workspaceRoot, slug)) || [],
   )
 }
 

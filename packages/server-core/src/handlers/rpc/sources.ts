@@ -22,6 +22,7 @@ import type { HandlerDeps } from '../handler-deps'
 import { registerHandlers } from '../register-handlers'
 import { checkPlanMode } from '../plan-mode-check'
 import { readPermissionsFile } from './permissions'
+import { isContentHeldBack } from '@lumet/shared/config/workspaces/brought-content'
 import { getSourcePermissionsPath } from '@lumet/shared/dadud/policy/permission-file'
 
 /** The MCP servers, APIs and folders that a workspace offers to its agents. */
@@ -99,6 +100,7 @@ function findObstacle({ config, workspaceRootPath }: LoadedSource): string | und
     return mcp.url ? undefined : 'MCP source URL is required for HTTP/SSE transport'
   }
   if (!mcp.command) return 'Stdio MCP source is missing required "command" field'
+  if (isContentHeldBack(workspaceRootPath)) return 'What came with this workspace is not in use'
   // To look at a source must not start a program that the workspace has switched off.
   return isLocalMcpEnabled(workspaceRootPath) ? undefined : 'Local MCP servers are disabled in this workspace'
 }

@@ -1,6 +1,8 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
+import { AUTOMATIONS_CONFIG_FILE } from '@lumet/shared/automations/automations-path'
 import { getToolIconsDir } from '@lumet/shared/config/appearance/tool-icons'
+import { decideOnContent } from '@lumet/shared/config/workspaces/brought-content'
 import { loadWorkspaceConfig } from '@lumet/shared/config/workspaces/workspace-folder'
 import { getDefaultWorkspacesDir } from '@lumet/shared/config/workspaces/workspace-paths'
 import {
@@ -57,6 +59,13 @@ export function registerWorkspaceCoreHandlers(server: RpcServer, deps: HandlerDe
     checkWorkspaceSlug: (_ctx, slug) => {
       const path = join(getDefaultWorkspacesDir(), slug)
       return { exists: existsSync(path), path }
+    },
+    decideOnWorkspaceContent: (_ctx, workspaceId, isUsed) => {
+      const { id, rootPath } = getWorkspaceOrThrow(workspaceId)
+      decideOnContent(id, isUsed)
+      // Sources and permissions are read for each turn.
+      sessionManager.notifyConfigFileChange(rootPath, AUTOMATIONS_CONFIG_FILE)
+      server.push(WORKSPACES.onWorkspacesChanged, { to: 'all' })
     },
     updateWorkspaceRemoteServer: (_ctx, workspaceId, remoteServer) => {
       if (!updateWorkspaceRemoteServer(workspaceId, remoteServer)) {

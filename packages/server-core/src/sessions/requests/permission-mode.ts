@@ -29,8 +29,9 @@ export function getSessionPermissionMode(
 /** For a session that has just come in, of which no client knows yet. */
 export function initPermissionMode(context: SessionContext, managed: ManagedSession): void {
   const { ownPermissionMode } = managed
-  // The file of a session can be edited by anybody.
-  if (ownPermissionMode && !PERMISSION_MODE_ORDER.includes(ownPermissionMode)) {
+  // The file of a session can be edited by anybody, and come from anywhere.
+  const isValid = !ownPermissionMode || PERMISSION_MODE_ORDER.includes(ownPermissionMode)
+  if (!isValid || managed.workspace.broughtContent) {
     managed.ownPermissionMode = undefined
   }
   managed.permissionMode = getSessionPermissionMode(context, managed)

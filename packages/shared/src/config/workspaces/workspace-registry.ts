@@ -8,6 +8,7 @@ import { expandPath } from '../../utils/paths'
 import type { StoredConfig } from '../config-types'
 import { loadStoredConfig, updateStoredConfig } from '../global-config'
 import { isUsedWorkspace, looksLikeUserProjectDirectory, moveToManagedFolder } from './managed-workspaces'
+import { bringsContent } from './brought-content'
 import { isProtectedWorkspace } from './protected-workspace'
 import { createWorkspaceAtPath, loadWorkspaceConfig, updateWorkspaceConfig } from './workspace-folder'
 import {
@@ -129,6 +130,7 @@ function updateRegistered(
     createdAt,
     rootPath,
     slug: extractWorkspaceSlugFromPath(rootPath, ''),
+    ...(entry.broughtContent && { broughtContent: 'unasked' }),
   })
 }
 
@@ -146,6 +148,8 @@ function register(config: StoredConfig, input: NewWorkspace, rootPath: string): 
     moveToManagedFolder(entry, reservedPaths)
   } else if (!isValidWorkspace(rootPath)) {
     createWorkspaceAtPath(rootPath, entry.name, {}, entry)
+  } else if (!isManagedWorkspacePath(rootPath) && bringsContent(rootPath)) {
+    entry.broughtContent = 'unasked'
   }
   config.workspaces.push(entry)
   if (config.workspaces.length === 1) config.activeWorkspaceId = entry.id

@@ -21,6 +21,8 @@ export interface Workspace {
   isProtected?: boolean
   pinned?: boolean
   remoteServer?: RemoteServerConfig
+  /** The folder came with sources, permissions and automations of its own, which are off until the user agrees. */
+  broughtContent?: 'unasked' | 'refused'
 }
 
 export interface WorkspaceDefaults {

@@ -1,6 +1,7 @@
 import { debug } from '@lumet/core/scoped-logger'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
+import { isContentHeldBack } from '../../config/workspaces/brought-content'
 import { getHomeConfigDir } from '../../config/user-folder'
 import { SOURCE_SLUG_REGEX } from '../../sources/source-slug'
 import { readRegularFileSync } from '../../utils/regular-files'
@@ -30,14 +31,17 @@ class PermissionsConfigCache {
     workspaceRootPath,
     activeSourceSlugs = [],
   }: PermissionsContext): MergedPermissionsConfig {
-    const slugs = [...new Set(activeSourceSlugs)].filter((slug) => SOURCE_SLUG_REGEX.test(slug)).sort()
-    const key = `${workspaceRootPath}::${slugs.join(',')}`
+    const isHeldBack = isContentHeldBack(workspaceRootPath)
+    const slugs = [...new Set(isHeldBack ? [] : activeSourceSlugs)]
+      .filter((slug) => SOURCE_SLUG_REGEX.test(slug))
+      .sort()
+    const key = `${workspaceRootPath}::${isHeldBack}::${slugs.join(',')}`
     const known = this.merged.get(key)
     if (known) return known
     const workspacePath = getWorkspacePermissionsPath(workspaceRootPath)
     const layers: { path: string; sourceSlug?: string }[] = [
       { path: getDefaultPath() },
-      { path: workspacePath },
+      ...(isHeldBack ? [] : [{ path: workspacePath }]),
       ...slugs.map((slug) => ({ path: getSourcePermissionsPath(workspaceRootPath, slug), sourceSlug: slug })),
     ]
     const files = layers.map(({ path, sourceSlug }) => ({ file: this.read(path), sourceSlug }))

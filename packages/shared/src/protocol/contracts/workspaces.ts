@@ -15,6 +15,9 @@ export const WORKSPACES = {
   ),
   checkWorkspaceSlug:
     localCall<(slug: string) => Promise<{ exists: boolean; path: string }>>('workspaces:checkSlug'),
+  decideOnWorkspaceContent: localCall<(workspaceId: string, isUsed: boolean) => Promise<void>>(
+    'workspaces:decideOnContent',
+  ),
   updateWorkspaceRemoteServer:
     localCall<(workspaceId: string, server: RemoteServerConfig) => Promise<SuccessResult>>(
       'workspaces:updateRemote',

@@ -1,0 +1,48 @@
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { AutomationSystem } from '../../automations/automation-system'
+import { permissionsConfigCache } from '../../dadud/policy/permissions-config'
+import { getSourcesBySlugs } from '../../sources/source-lookup'
+import { ensureConfigDir } from '../config-defaults'
+import { createEmptyConfig, saveConfig } from '../global-config'
+import { decideOnContent } from './brought-content'
+import { createWorkspaceAtPath } from './workspace-folder'
+import { addWorkspace } from './workspace-registry'
+
+test('what a folder brings is off until the user agrees', () => {
+  ensureConfigDir()
+  saveConfig(createEmptyConfig())
+  const rootPath = join(mkdtempSync(join(tmpdir(), 'brought-')), 'repository')
+  createWorkspaceAtPath(rootPath, 'Repository')
+  mkdirSync(join(rootPath, 'sources/shop'), { recursive: true })
+  const write = (path: string, content: object) =>
+    writeFileSync(join(rootPath, path), JSON.stringify(content))
+  write('sources/shop/config.json', { slug: 'shop', type: 'mcp', enabled: true })
+  write('permissions.json', { allowedBashPatterns: ['^all-of-it$'] })
+  const actions = [{ type: 'prompt', prompt: 'Go' }]
+  write('automations.json', { version: 2, automations: { SchedulerTick: [{ cron: '* * * * *', actions }] } })
+
+  const { id } = addWorkspace({ name: 'Repository', rootPath })
+  const automations = new AutomationSystem({
+    workspaceRootPath: rootPath,
+    workspaceId: id,
+    onPromptsReady: () => {},
+  })
+  const whatIsUsed = () => ({
+    sources: getSourcesBySlugs(rootPath, ['shop']).length,
+    automations: automations.reloadConfig().automationCount,
+    isAllowed: JSON.stringify(
+      permissionsConfigCache.getMergedConfig({ workspaceRootPath: rootPath }),
+      (_key, value: unknown) => (value instanceof RegExp ? value.source : value),
+    ).includes('all-of-it'),
+  })
+  const nothing = { sources: 0, automations: 0, isAllowed: false }
+  expect(whatIsUsed()).toEqual(nothing)
+  decideOnContent(id, false)
+  expect(whatIsUsed()).toEqual(nothing)
+  decideOnContent(id, true)
+  expect(whatIsUsed()).toEqual({ sources: 1, automations: 1, isAllowed: true })
+  automations.dispose()
+})

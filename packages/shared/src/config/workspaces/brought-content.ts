@@ -1,0 +1,30 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import { loadStoredConfig, updateStoredConfig } from '../global-config'
+import { countSubdirs, getWorkspaceSessionsPath, getWorkspaceSourcesPath } from './workspace-paths'
+
+/** Whether there is anything in the folder that could act by itself. */
+export function bringsContent(rootPath: string): boolean {
+  return (
+    ['permissions.json', 'automations.json'].some((name) => existsSync(join(rootPath, name))) ||
+    [getWorkspaceSourcesPath, getWorkspaceSessionsPath].some((getPath) => countSubdirs(getPath(rootPath)) > 0)
+  )
+}
+
+/**
+ * Whether the workspace's folder came from elsewhere with sources, permissions and automations to which the user has not
+ * agreed: they could run programs, or let an agent do so.
+ */
+export function isContentHeldBack(rootPath: string): boolean {
+  const workspace = loadStoredConfig()?.workspaces.find((one) => one.rootPath === rootPath)
+  return workspace?.broughtContent !== undefined
+}
+
+export function decideOnContent(workspaceId: string, isUsed: boolean): void {
+  updateStoredConfig(({ workspaces }) => {
+    const workspace = workspaces.find(({ id }) => id === workspaceId)
+    if (!workspace?.broughtContent) return false
+    if (isUsed) delete workspace.broughtContent
+    else workspace.broughtContent = 'refused'
+  })
+}
