@@ -4,6 +4,7 @@ import { SYSTEM_GUI } from '@lumet/shared/protocol/contracts/system-gui'
 import { WORKSPACE_GUI } from '@lumet/shared/protocol/contracts/workspace-gui'
 import type { EventSink } from '@lumet/shared/protocol/rpc-contracts'
 import type { Bounds, Shell, Win } from '../shell/shell-types'
+import type { RequestContext } from '@lumet/shared/protocol/rpc-contracts'
 import { parseDeepLink, type DeepLinkTarget } from '@lumet/shared/protocol/deep-link'
 import { windowLog } from './main-log'
 import { WindowClients } from './window-clients'
@@ -121,6 +122,11 @@ export class WindowManager {
 
   getWindowByWebContentsId(id: number | null): Win | null {
     return (id !== null && this.#find(id)?.window) || null
+  }
+
+  /** Clients of other machines send window ids, too. */
+  isOwnWindow({ webContentsId, clientId }: RequestContext): boolean {
+    return webContentsId !== null && this.clients.find(webContentsId) === clientId
   }
 
   getWindowByWorkspace(workspaceId: string): Win | null {

@@ -6,10 +6,6 @@ import type { WindowManager } from '../window-manager'
  * The window that a call comes from. Other machines may use this server too, and must not act on the windows of this
  * one: they have none.
  */
-export function findOwnWindow(
-  windows: WindowManager,
-  { webContentsId, clientId }: RequestContext,
-): Win | null {
-  if (webContentsId === null || windows.clients.find(webContentsId) !== clientId) return null
-  return windows.getWindowByWebContentsId(webContentsId)
+export function findOwnWindow(windows: WindowManager, caller: RequestContext): Win | null {
+  return windows.isOwnWindow(caller) ? windows.getWindowByWebContentsId(caller.webContentsId) : null
 }

@@ -1,10 +1,13 @@
 import type { MessagingRegistry } from '@lumet/messaging-gateway/registry/messaging-registry'
+import type { RequestContext } from '@lumet/shared/protocol/rpc-contracts'
 import type { PlatformServices } from '../runtime/platform-services'
 import type { ModelRefreshService } from '../services/models/model-refresh-service'
 import type { SessionOperations } from '../sessions/session-operations'
 
 /** What handlers use of the windows; only a desktop host has any. */
 export interface HandlerWindowManager {
+  /** Whether a call comes from a window of this machine. Clients of other machines send window ids, too. */
+  isOwnWindow(caller: RequestContext): boolean
   getWorkspaceForWindow(webContentsId: number): string | null | undefined
   getAllWindowsForWorkspace(workspaceId: string): unknown[]
   /** False for a window that it doesn't manage. */

@@ -1,6 +1,6 @@
 import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
 import type { Session } from '@lumet/shared/sessions/session-projection'
-import { mkdirSync, readdirSync, readFileSync, renameSync, rmdirSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, renameSync, rmdirSync, rmSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { beforeAll, expect, test, vi } from 'vitest'
@@ -62,6 +62,26 @@ test('what a killed server had taken and not answered is answered by the next on
   await say(id, 'Go on', 'message-3')
   const whole = ['Go on', 'Look', 'Go on'].flatMap((text) => [`user: ${text}`, 'assistant: An answer'])
   await vi.waitFor(async () => expect(await read(id)).toEqual(whole))
+})
+
+test('an approved plan outlives the server, and one that only a session file tells of is none', async () => {
+  const id = await createChat('Plan')
+  const command = { type: 'setPendingPlanExecution', planPath: '/plan.md', draftInputSnapshot: 'Slowly' }
+  await client.invoke('sessions:command', id, command)
+  client.destroy()
+  await running.server.end('SIGTERM')
+  running.server = await running.restart()
+  connect()
+  const getPlan = () => client.invoke('sessions:getPendingPlanExecution', id)
+  expect(await getPlan()).toMatchObject({ planPath: '/plan.md', draftInputSnapshot: 'Slowly' })
+
+  client.destroy()
+  await running.server.end('SIGTERM')
+  // As if the session's folder had come from another machine.
+  rmSync(join(homedir(), '.lumet-dadud', 'approved-plans.json'))
+  running.server = await running.restart()
+  connect()
+  expect(await getPlan()).toBeNull()
 })
 
 test('a transcript that is locked for a moment costs nothing', async () => {

@@ -16,6 +16,7 @@ import type { InitGate } from './init-gate'
 import type { ManagedSession } from './managed-session'
 import type { SessionMap } from './session-map'
 import type { SessionOperations } from './session-operations'
+import type { ApprovedPlans } from './turns/approved-plans'
 import type { UnfinishedMessages } from './turns/unfinished-messages'
 
 /** A permission request that waits for an answer. */
@@ -70,6 +71,7 @@ export interface SessionContext {
   originClients: Map<string, string>
   /** What was said and has no answer yet, over the end of the server. */
   unfinished: UnfinishedMessages
+  approvedPlans: ApprovedPlans
   /** The session that a workspace's windows show. */
   viewedSessions: Map<string, string>
   /** Streamed text that waits for the next push, by session. */

@@ -3,6 +3,7 @@ import { PrivilegedExecutionBroker } from '../services/privileged-execution-brok
 import { InitGate } from './init-gate'
 import type { SessionContext } from './session-context'
 import { SessionMap } from './session-map'
+import { ApprovedPlans } from './turns/approved-plans'
 import { UnfinishedMessages } from './turns/unfinished-messages'
 
 /** What the rooms of the session manager share, as a server starts with it. */
@@ -25,6 +26,7 @@ export function createSessionState(
     eventSink: null,
     originClients: new Map(),
     unfinished: new UnfinishedMessages(),
+    approvedPlans: new ApprovedPlans(),
     viewedSessions: new Map(),
     pendingDeltas: new Map(),
     deltaFlushTimers: new Map(),

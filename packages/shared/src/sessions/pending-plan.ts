@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { changeStoredSession, readNewestFields, type SessionFields } from './session-store'
 import type { PendingPlanExecution } from './session-types'
 
@@ -9,10 +10,17 @@ export async function setPendingPlanExecution(
   planPath: string,
   draftInputSnapshot?: string,
   live?: SessionFields,
-): Promise<void> {
-  const plan: PendingPlanExecution = { planPath, awaitingCompaction: true, executionDispatched: false }
+): Promise<{ approvalId: string }> {
+  const approvalId = randomUUID()
+  const plan: PendingPlanExecution = {
+    planPath,
+    approvalId,
+    awaitingCompaction: true,
+    executionDispatched: false,
+  }
   if (draftInputSnapshot !== undefined) plan.draftInputSnapshot = draftInputSnapshot
   await changeStoredSession(workspaceRoot, id, (session) => void (session.pendingPlanExecution = plan), live)
+  return { approvalId }
 }
 
 export async function getPendingPlanExecution(

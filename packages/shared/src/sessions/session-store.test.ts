@@ -130,7 +130,7 @@ test('of all who want to send an accepted plan only one may', async () => {
   await setPendingPlanExecution(root, id, '/p.md', 'Draft')
   const tries = [1, 2, 3].map(() => markPendingPlanExecutionDispatched(root, id))
   expect((await Promise.all(tries)).filter(Boolean)).toHaveLength(1)
-  expect(loadSession(root, id)?.pendingPlanExecution).toEqual({
+  expect(loadSession(root, id)?.pendingPlanExecution).toMatchObject({
     planPath: '/p.md',
     draftInputSnapshot: 'Draft',
     awaitingCompaction: true,

@@ -17,6 +17,8 @@ export interface TokenUsage {
 /** A plan accepted to run once the conversation has been compacted. */
 export interface PendingPlanExecution {
   planPath: string
+  /** By which the server knows that its own user approved it. */
+  approvalId?: string
   draftInputSnapshot?: string
   awaitingCompaction: boolean
   executionDispatched?: boolean

@@ -1,13 +1,17 @@
 import type { SessionCommand } from '@lumet/shared/protocol/session-commands'
 import { THINKING_LEVEL_IDS } from '@lumet/shared/dadud/thinking-level'
+import type { RequestContext } from '@lumet/shared/protocol/rpc-contracts'
 import type { HandlerDeps } from '../handler-deps'
+import { requireOwnWindow } from '../require-own-window'
 
 /** Carries out a "sessions:command" and gives its result. */
 export async function runSessionCommand(
-  { sessionManager: sessions, platform }: HandlerDeps,
+  deps: HandlerDeps,
+  caller: RequestContext,
   id: string,
   command: SessionCommand | undefined,
 ): Promise<unknown> {
+  const { sessionManager: sessions, platform } = deps
   const { logger } = platform
   switch (command?.type) {
     case 'flag':
@@ -45,6 +49,7 @@ export async function runSessionCommand(
       return sessions.setSessionConnection(id, command.connectionSlug)
 
     case 'showInFinder': {
+      requireOwnWindow(caller, deps)
       const folder = sessions.getSessionPath(id)
       if (folder) platform.showItemInFolder?.(folder)
       return undefined

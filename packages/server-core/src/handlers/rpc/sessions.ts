@@ -124,7 +124,7 @@ export function registerSessionsHandlers(server: RpcServer, deps: HandlerDeps): 
       sessions.respondToPermission(sessionId, requestId, allowed, alwaysAllow, options ?? undefined),
     respondToCredential: (_ctx, sessionId, requestId, response) =>
       sessions.respondToCredential(sessionId, requestId, response),
-    sessionCommand: (_ctx, sessionId, command) => runSessionCommand(deps, sessionId, command),
+    sessionCommand: (ctx, sessionId, command) => runSessionCommand(deps, ctx, sessionId, command),
     getPendingPlanExecution: (_ctx, sessionId) => sessions.getPendingPlanExecution(sessionId),
     getSessionPermissionModeState: (_ctx, sessionId) => sessions.getSessionPermissionModeState(sessionId),
 

@@ -29,10 +29,12 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { HandlerDeps } from '../handler-deps'
 import { registerHandlers } from '../register-handlers'
+import { requireOwnWindow } from '../require-own-window'
 import { scanSkillDirectory } from './skill-folder'
 
 /** The skills of a workspace: those of the agent engine, or of its folders where another connection answers. */
-export function registerSkillsHandlers(server: RpcServer, { sessionManager, platform }: HandlerDeps): void {
+export function registerSkillsHandlers(server: RpcServer, deps: HandlerDeps): void {
+  const { sessionManager, platform } = deps
   const { logger } = platform
 
   const listSkills = async (
@@ -134,10 +136,12 @@ export function registerSkillsHandlers(server: RpcServer, { sessionManager, plat
       logger.info(`Installed marketplace skill: ${slug}`)
       return { id, slug: skill.slug || slug, installedPath: skill.installedPath, source: 'orvan-acp' }
     },
-    openSkillEditor: async (_ctx, workspaceId, slug) => {
+    openSkillEditor: async (ctx, workspaceId, slug) => {
+      requireOwnWindow(ctx, deps)
       await platform.openPath?.(join(openLocal(workspaceId, slug, 'Open in editor'), 'SKILL.md'))
     },
-    showSkillInFinder: async (_ctx, workspaceId, slug) => {
+    showSkillInFinder: async (ctx, workspaceId, slug) => {
+      requireOwnWindow(ctx, deps)
       platform.showItemInFolder?.(openLocal(workspaceId, slug, 'Show in Finder'))
     },
   })

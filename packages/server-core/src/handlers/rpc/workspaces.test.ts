@@ -21,6 +21,7 @@ const sessionManager = {
 }
 const windows = new Map<number, string>()
 const windowManager = {
+  isOwnWindow: ({ clientId }: { clientId: string }) => clientId === 'ana',
   getWorkspaceForWindow: (id: number) => windows.get(id),
   getAllWindowsForWorkspace: (id: string) => [...windows.values()].filter((shown) => shown === id),
   updateWindowWorkspace: (id: number, workspaceId: string) => !!windows.set(id, workspaceId),
@@ -152,4 +153,18 @@ test('signing out takes the configuration along and leaves the workspaces', asyn
   await call('auth:logout')
   expect(existsSync(join(homedir(), '.lumet-dadud', 'config.json'))).toBe(false)
   expect(existsSync(sales.rootPath)).toBe(true)
+})
+
+test('a client of another machine opens nothing on this one, and moves no window of it', async () => {
+  const far = { clientId: 'far', webContentsId: 7 }
+  windows.set(7, sales.id)
+  for (const [channel, ...args] of [
+    ['sessions:command', 's', { type: 'showInFinder' }],
+    ['skills:openFinder', sales.id, 'skill'],
+    ['skills:openEditor', sales.id, 'skill'],
+  ] as const) {
+    await expect(callAs(far, channel, ...args)).rejects.toThrow('on the machine of their server only')
+  }
+  await callAs(far, 'window:switchWorkspace', 'other')
+  expect(windows.get(7)).toBe(sales.id)
 })

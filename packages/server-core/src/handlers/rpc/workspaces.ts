@@ -131,10 +131,11 @@ function watchConfig({ sessionManager }: HandlerDeps, workspaceId: string | unde
 
 function moveWindow(
   { windowManager, sessionManager }: HandlerDeps,
-  { webContentsId }: RequestContext,
+  caller: RequestContext,
   workspaceId: string,
 ): void {
-  if (!windowManager || webContentsId === null) return
+  const { webContentsId } = caller
+  if (webContentsId === null || !windowManager?.isOwnWindow(caller)) return
   const oldId = windowManager.getWorkspaceForWindow(webContentsId)
   windowManager.updateWindowWorkspace(webContentsId, workspaceId)
   // Nobody looks at the old workspace's session any more.

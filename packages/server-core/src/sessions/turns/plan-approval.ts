@@ -8,15 +8,16 @@ import type { SessionContext } from '../session-context'
 const PLAN_APPROVAL_MESSAGE = 'Plan approved, please execute.'
 
 export async function getPendingPlanExecution(
-  { sessions }: SessionContext,
+  { sessions, approvedPlans }: SessionContext,
   sessionId: string,
 ): Promise<PendingPlanExecution | null> {
   const managed = sessions.get(sessionId)
-  return (managed && (await store.getPendingPlanExecution(managed.workspace.rootPath, managed.id))) ?? null
+  const plan = managed && (await store.getPendingPlanExecution(managed.workspace.rootPath, managed.id))
+  return plan && approvedPlans.isNoted(plan.approvalId) ? plan : null
 }
 
 export async function setPendingPlanExecution(
-  { sessions, log }: SessionContext,
+  { sessions, approvedPlans, log }: SessionContext,
   sessionId: string,
   planPath: string,
   draftInputSnapshot?: string,
@@ -24,7 +25,9 @@ export async function setPendingPlanExecution(
   const managed = sessions.get(sessionId)
   if (!managed) return
   const { workspace, id } = managed
-  await store.setPendingPlanExecution(workspace.rootPath, id, planPath, draftInputSnapshot, managed)
+  const { rootPath } = workspace
+  const plan = await store.setPendingPlanExecution(rootPath, id, planPath, draftInputSnapshot, managed)
+  approvedPlans.note(plan.approvalId)
   log.info(`Session ${sessionId}: set pending plan execution for ${planPath}`)
 }
 
