@@ -10,6 +10,7 @@ import type { PrivilegedExecutionBroker } from '../services/privileged-execution
 import type { SourceRuntime } from './agents/source-seams'
 import type { BrowserPaneManager } from './browser/browser-pane-manager'
 import type { PendingDelta } from './event-push'
+import type { PendingDeletions } from './engine-sessions/pending-deletions'
 import type { SessionRuntimeHooks } from './host-hooks'
 import type { ConnectionModels, SessionAutomations, SessionMessaging } from './host-seams'
 import type { InitGate } from './init-gate'
@@ -42,8 +43,7 @@ export interface EngineMirrorState {
   running: Map<string, Promise<void>>
   /** Workspaces whose last sync failed: their sessions are shown as far as they are known here. */
   unreachable: Set<string>
-  /** Engine sessions whose deletion is under way, so that a list from before doesn't bring them back. */
-  pendingDeletes: Set<string>
+  pendingDeletions: PendingDeletions
 }
 
 /** What the rooms of the session manager share. The manager owns it; no room imports the manager. */

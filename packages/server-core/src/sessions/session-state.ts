@@ -1,5 +1,6 @@
 import type { Logger } from '@lumet/core/scoped-logger'
 import { PrivilegedExecutionBroker } from '../services/privileged-execution-broker'
+import { PendingDeletions } from './engine-sessions/pending-deletions'
 import { InitGate } from './init-gate'
 import type { SessionContext } from './session-context'
 import { SessionMap } from './session-map'
@@ -39,7 +40,7 @@ export function createSessionState(
       syncedAt: new Map(),
       running: new Map(),
       unreachable: new Set(),
-      pendingDeletes: new Set(),
+      pendingDeletions: new PendingDeletions(),
     },
     log,
   }

@@ -49,23 +49,36 @@ export async function deleteExternalBackendSessionIfSupported(
   context: SessionContext,
   managed: ManagedSession,
 ): Promise<void> {
-  const { workspace, sdkSessionId, formerSdkSessionIds = [] } = managed
-  const { pendingDeletes } = context.engineMirror
+  const { sdkSessionId, formerSdkSessionIds = [] } = managed
   const ids = [...formerSdkSessionIds, ...(sdkSessionId ? [sdkSessionId] : [])]
-  const keys = ids.map((id) => engineDeleteKey(workspace.id, id))
-  for (const key of keys) pendingDeletes.add(key)
+  context.engineMirror.pendingDeletions.add(ids)
   for (const id of ids) {
-    try {
-      await withEngineSessionAgent(context, { ...managed, sdkSessionId: id }, (agent) =>
+    await deleteEngineSession(context, id, () =>
+      withEngineSessionAgent(context, { ...managed, sdkSessionId: id }, (agent) =>
         agent.deleteBackendSession?.(id, { cwd: getEngineFolder(managed) }),
-      )
-    } catch (error) {
-      context.log.warn(`Failed to delete provider session ${id}:`, error)
-    }
+      ),
+    )
   }
-  for (const key of keys) pendingDeletes.delete(key)
 }
 
-export function engineDeleteKey(workspaceId: string, engineSessionId: string): string {
-  return `${workspaceId}:${engineSessionId}`
+/** What the engine was to delete and could not, in this run of the server or an earlier one. Never fails. */
+export async function repeatPendingDeletions(context: SessionContext, agent: Agent): Promise<void> {
+  for (const id of context.engineMirror.pendingDeletions.list()) {
+    await deleteEngineSession(context, id, () => agent.deleteBackendSession?.(id))
+  }
+}
+
+async function deleteEngineSession(
+  { engineMirror, sessions, log }: SessionContext,
+  id: string,
+  ask: () => Promise<unknown> | undefined,
+): Promise<void> {
+  // One that was moved to another workspace lives on there.
+  const isUsed = [...sessions.values()].some(({ sdkSessionId }) => sdkSessionId === id)
+  try {
+    if (!isUsed) await ask()
+    engineMirror.pendingDeletions.remove(id)
+  } catch (error) {
+    log.warn(`Failed to delete provider session ${id}:`, error)
+  }
 }

@@ -15,7 +15,7 @@ import { EMPTY_TOKEN_USAGE } from '@lumet/shared/sessions/token-usage'
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { fakeAgent } from '../fixtures/test-context'
 import { SessionManager } from '../session-manager'
 
@@ -36,6 +36,7 @@ function openServer() {
     histories: {} as Record<string, Message[]>,
     renamed: [] as string[],
     deleted: [] as string[],
+    isHanging: false,
   }
   const agent = fakeAgent({
     // One a page.
@@ -47,7 +48,8 @@ function openServer() {
     loadSessionMessages: (id: string): Promise<SessionHistory> =>
       Promise.resolve({ messages: engine.histories[id] ?? [] }),
     renameBackendSession: (_id: string, title: string) => Promise.resolve(engine.renamed.push(title) > 0),
-    deleteBackendSession: (id: string) => Promise.resolve(engine.deleted.push(id) > 0),
+    deleteBackendSession: (id: string) =>
+      engine.isHanging ? Promise.reject(new Error('Timeout')) : Promise.resolve(engine.deleted.push(id) > 0),
     dispose: () => {},
   })
   const server = new SessionManager()
@@ -93,6 +95,19 @@ test('all sessions of the engine are listed, over however many pages', async () 
   const { engine, refresh } = openServer()
   engine.listed = Array.from({ length: 30 }, (_, index) => listed(`chat-${index}`, 'Title'))
   expect(await refresh()).toHaveLength(30)
+})
+
+test('a chat that was deleted while the engine hung doesn’t come back', async () => {
+  const before = openServer()
+  before.engine.listed = [listed('deleted', 'Title')]
+  expect(await before.refresh()).toHaveLength(1)
+  before.engine.isHanging = true
+  await before.server.deleteSession('deleted')
+
+  const { engine, refresh } = openServer()
+  engine.listed = [listed('deleted', 'Title')]
+  expect(await refresh()).toEqual([])
+  await vi.waitFor(() => expect(engine.deleted).toEqual(['deleted']))
 })
 
 test('an app session takes the id of its engine session, and keeps its own name until the engine has it', async () => {

@@ -13,6 +13,7 @@ import type { SessionContext } from '../session-context'
 import { removeSession } from '../session-removal'
 import { pushListRefreshState, pushSessionListChanged } from '../workspace-pushes'
 import { getListingAgent } from './engine-session-agents'
+import { repeatPendingDeletions } from './engine-session-changes'
 import { isBareMirror, isMirror, mirrorListedSession } from './mirrored-sessions'
 
 const SYNC_INTERVAL_MS = 5000
@@ -69,6 +70,7 @@ async function syncWorkspace(context: SessionContext, workspace: Workspace): Pro
     cwd: defaults?.workingDirectory ?? workspace.rootPath,
     workspacePath: workspace.rootPath,
   })
+  void repeatPendingDeletions(context, agent)
   const settings = {
     llmConnection: backend.connection.slug,
     model: backend.resolvedModel || undefined,

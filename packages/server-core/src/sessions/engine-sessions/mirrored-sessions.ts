@@ -21,7 +21,7 @@ import { flushManagedSession, withoutEngineFields } from '../session-persistence
 import { removeSession } from '../session-removal'
 import { describeServerCalls } from '../turns/describe-calls'
 import { adoptEngineId, isBusy } from './engine-id-adoption'
-import { engineDeleteKey, syncExternalBackendTitleIfSupported } from './engine-session-changes'
+import { syncExternalBackendTitleIfSupported } from './engine-session-changes'
 import { applyEngineHistory } from './history-merge'
 
 const PLACEHOLDER_TITLE = '(session)'
@@ -67,7 +67,7 @@ export async function mirrorListedSession(context: SessionContext, listed: Liste
   const { workspace, info } = listed
   const { sessionId, cwd } = info
   if (!sessionId || !cwd) return false
-  if (context.engineMirror.pendingDeletes.has(engineDeleteKey(workspace.id, sessionId))) return false
+  if (context.engineMirror.pendingDeletions.has(sessionId)) return false
   const owners = [...context.sessions.values()].filter((managed) => managed.workspace.id === workspace.id)
   // What it holds is a part of another session by now.
   if (owners.some(({ formerSdkSessionIds }) => formerSdkSessionIds?.includes(sessionId))) return true
