@@ -3,7 +3,7 @@ import type { Message } from '@lumet/shared/sessions/message-types'
 import type { OpenAnnotationRequest } from '@lumet/ui/chat/annotations/AnnotationLayer'
 import { CHAT_LAYOUT } from '@lumet/ui/chat/chat-layout'
 import { getAssistantTurnUiKey } from '@lumet/ui/chat/group-turns'
-import type { AssistantTurn } from '@lumet/ui/chat/turn-types'
+import type { AssistantTurn, Turn } from '@lumet/ui/chat/turn-types'
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { cn } from '@lumet/ui/lib/cn'
 import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
@@ -112,6 +112,8 @@ export const Transcript = memo(function Transcript({
     leaveEnd: () => follower.current!.leaveEnd(),
   })
   const lastUserTurn = turns.findLastIndex(({ type }) => type === 'user')
+  // A plan can still be accepted behind a compaction, above all one that was stopped.
+  const lastRequest = isProcessing ? lastUserTurn : turns.findLastIndex(isRequest)
   const lastUserMessage = messages.findLast(({ role, isQueued }) => role === 'user' && !isQueued)
 
   return (
@@ -146,6 +148,7 @@ export const Transcript = memo(function Transcript({
                   turn={turn}
                   actions={actions}
                   isLast={index > lastUserTurn}
+                  isLastResponse={index > lastRequest}
                   isAsking={isAsked && index > lastUserTurn}
                   canEdit={
                     index === lastUserTurn &&
@@ -239,3 +242,6 @@ function useWantedAnswer(wanted: WantedAnswer | undefined, show: (wanted: Wanted
     if (show(wanted)) done.current = wanted.nonce
   })
 }
+
+const isRequest = (turn: Turn): boolean =>
+  turn.type === 'user' && !/^\s*\/compact(\s|$)/.test(turn.message.content)

@@ -22,6 +22,8 @@ export interface TurnRowProps {
   sendMessageKey?: SendMessageKey
   /** The user has written nothing since. */
   isLast: boolean
+  /** Nor asked the agent for anything. */
+  isLastResponse: boolean
   /** Its agent waits for the user. */
   isAsking: boolean
   canEdit: boolean
@@ -76,7 +78,7 @@ export const TurnRow = memo(function TurnRow(props: TurnRowProps) {
 function AssistantTurnCard({
   turn,
   actions,
-  isLast,
+  isLast: _isLast,
   isAsking,
   canEdit: _canEdit,
   searchMatch: _searchMatch,
@@ -98,7 +100,6 @@ function AssistantTurnCard({
       isComplete={isComplete}
       todos={todos}
       displayMode={hasRichDescriptions ? 'informative' : 'detailed'}
-      isLastResponse={isLast}
       hasEditOrWriteActivities={activities.some(
         ({ toolName }) => toolName === 'Edit' || toolName === 'Write',
       )}

@@ -1,5 +1,6 @@
 import { foldEvent } from '@lumet/shared/sessions/fold-event'
 import { pushEvents } from '../event-push'
+import type { ManagedSession, QueuedMessageEntry } from '../managed-session'
 import { monotonic } from '../message-clock'
 import type { SessionContext } from '../session-context'
 import { writeAhead } from './message-queue'
@@ -9,6 +10,14 @@ import { describeInterruption } from './user-messages'
 /** How long the agent's last words may take to come before the notice of the stop. */
 const LAST_WORDS_MS = 250
 const CANCEL_WATCHDOG_MS = 5000
+
+/** Drops an accepted plan that waits for the compaction which ends here, and gives what was typed beside it. */
+function withdrawPlan(managed: ManagedSession): Pick<QueuedMessageEntry, 'message'>[] {
+  const { awaitingCompaction, draftInputSnapshot } = managed.pendingPlanExecution ?? {}
+  if (!awaitingCompaction) return []
+  managed.pendingPlanExecution = undefined
+  return draftInputSnapshot ? [{ message: draftInputSnapshot }] : []
+}
 
 /** The user's stop. Completes when clients know of it; the turn's end follows. */
 export async function cancelProcessing(
@@ -21,7 +30,7 @@ export async function cancelProcessing(
   context.log.info(`Cancelling processing for session: ${sessionId}${silent ? ' (silent)' : ''}`)
   const isRepeated = managed.stopRequested === true
   managed.tellOfStop?.()
-  const queue = managed.messageQueue
+  const queue: QueuedMessageEntry[] = managed.messageQueue
   if (isRepeated && queue.length === 0) return
   const turn = managed.processingGeneration
   managed.messageQueue = []
@@ -32,6 +41,7 @@ export async function cancelProcessing(
     const tell = async () => {
       clearTimeout(timer)
       managed.tellOfStop = undefined
+      queue.unshift(...withdrawPlan(managed))
       const options = { silent: silent || isRepeated, timestamp: monotonic() }
       const interrupted = describeInterruption(managed.messages, queue, options)
       managed.messages = foldEvent(managed.messages, interrupted)

@@ -98,6 +98,21 @@ test('after a stop the agent hears of it once, and the user has read the answer 
   expect(asked().map((text) => text.includes('was interrupted by the user'))).toEqual([false, true, false])
 })
 
+test('a stop drops the plan that waits for the compaction, and gives back what was typed beside it', async () => {
+  const { manager } = server
+  const managed = await open()
+  await manager.sendMessage(managed.id, 'Plan')
+  await isOver()
+  await manager.setPendingPlanExecution(managed.id, '/plan.md', 'but slowly')
+  answers.push({ text: Array<string>(100).fill('on '), pieceDelay: 50 })
+  void manager.sendMessage(managed.id, '/compact')
+  await vi.waitFor(() => expect(server.model.requests.at(-1)!.messages.length).toBeGreaterThan(1))
+  await manager.cancelProcessing(managed.id)
+  await isOver()
+  expect(tell('interrupted')).toMatchObject([{ queuedMessages: ['but slowly'] }])
+  expect(await manager.getPendingPlanExecution(managed.id)).toBeNull()
+})
+
 test.each([
   { refusals: 1, shown: ['user: Hello', 'assistant: Fine.'] },
   { refusals: 2, shown: ['user: Hello', expect.stringMatching(/^error: .*401/)] },
