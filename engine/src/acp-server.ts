@@ -95,7 +95,9 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
 
     const transcript = openTranscript(session)
     const lastPlace = transcript.records.findLast(({ subtype }) => subtype === 'session_place')
-    if (lastPlace?.systemPayload?.cwd !== session.cwd) {
+    const { cwd, workspacePath } = lastPlace?.systemPayload ?? {}
+    const { LUMET_WORKSPACE_PATH = workspacePath } = process.env
+    if (cwd !== session.cwd || workspacePath !== LUMET_WORKSPACE_PATH) {
       // A move is no activity: the session keeps its time.
       transcript.append(placeRecord(session.cwd, transcript.records.at(-1)?.timestamp))
     }
@@ -203,13 +205,14 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
       },
       'session/set_config_option': setOption,
       'session/list': (params) => {
-        const { size, workspacePath } = asRecord(params._meta)
-        return listSessions(
-          requireText(params, 'cwd'),
-          optionalText(params.cursor),
-          typeof size === 'number' && size > 0 ? size : undefined,
-          optionalText(workspacePath),
-        )
+        const { size, workspacePath, sessionIds } = asRecord(params._meta)
+        const query = {
+          cwd: requireText(params, 'cwd'),
+          workspacePath: optionalText(workspacePath),
+          sessionIds: Array.isArray(sessionIds) ? (sessionIds as string[]) : undefined,
+        }
+        const pageSize = typeof size === 'number' && size > 0 ? size : undefined
+        return listSessions(query, optionalText(params.cursor), pageSize)
       },
       deleteSession,
       renameSession,

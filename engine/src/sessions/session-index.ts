@@ -127,22 +127,29 @@ function summarizeAll(): SessionSummary[] {
   return Object.values(current).flatMap(({ summary }) => summary ?? [])
 }
 
-/** The client may ask for another workspace than the one for which this process was started. */
+export interface SessionQuery {
+  cwd: string
+  /** The client may ask for another workspace than the one for which this process was started. */
+  workspacePath?: string
+  /** Just these, wherever they are: a workspace that was moved still knows its own. */
+  sessionIds?: string[]
+}
+
 function belongsTo(
   session: SessionSummary,
-  cwd: string,
-  workspacePath = process.env.LUMET_WORKSPACE_PATH,
+  { cwd, workspacePath = process.env.LUMET_WORKSPACE_PATH, sessionIds }: SessionQuery,
 ): boolean {
+  if (sessionIds) return sessionIds.includes(session.sessionId)
   return workspacePath && session.workspacePath
     ? session.workspacePath === workspacePath
     : session.cwd === cwd
 }
 
 /** Newest first by creation, an order in which no session changes its place between two pages. */
-export function listSessions(cwd: string, cursor?: string, size = DEFAULT_PAGE_SIZE, workspacePath?: string) {
+export function listSessions(query: SessionQuery, cursor?: string, size = DEFAULT_PAGE_SIZE) {
   const keyOf = (session: SessionSummary) => `${session.createdAt}/${session.sessionId}`
   const sessions = summarizeAll()
-    .filter((session) => belongsTo(session, cwd, workspacePath))
+    .filter((session) => belongsTo(session, query))
     .sort((a, b) => (keyOf(a) < keyOf(b) ? 1 : -1))
     .filter((session) => !cursor || keyOf(session) < cursor)
   const page = sessions.slice(0, Math.max(1, Math.floor(size)))
@@ -157,6 +164,7 @@ export function listSessions(cwd: string, cursor?: string, size = DEFAULT_PAGE_S
         preview: rest.preview,
         messageCount: rest.messageCount,
         titleSource: rest.titleSource,
+        workspacePath: rest.workspacePath,
       },
     })),
     nextCursor: page.length < sessions.length ? keyOf(page.at(-1)!) : null,

@@ -1,5 +1,6 @@
 import { loadStoredConfig } from '@lumet/shared/config/global-config'
 import { loadWorkspaceConfig } from '@lumet/shared/config/workspaces/workspace-folder'
+import { isValidWorkspace } from '@lumet/shared/config/workspaces/workspace-paths'
 import { getWorkspaces } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import {
@@ -30,6 +31,7 @@ import { pushUnreadSummary, pushWorkspacesChanged } from './workspace-pushes'
 /** Takes up what has changed in the list of workspaces since the last call: loads new ones, and leaves those removed. */
 export function followWorkspaces(context: SessionContext): void {
   readMissedSessions(context)
+  for (const workspace of context.missedWorkspaces) loadSessionsOf(context, workspace)
   const { knownWorkspaces: before, log } = context
   // Lists ask each time, and the registry's full answer takes longer than its file.
   const ids = loadStoredConfig()?.workspaces.map(({ id }) => id)
@@ -63,12 +65,16 @@ function leaveWorkspace(context: SessionContext, { id, rootPath }: Workspace): v
   for (const missed of context.missedSessions) {
     if (missed.workspace.id === id) context.missedSessions.delete(missed)
   }
+  for (const missed of context.missedWorkspaces) if (missed.id === id) context.missedWorkspaces.delete(missed)
 }
 
 /** One workspace that can't be read costs only its own sessions. */
 function loadSessionsOf(context: SessionContext, workspace: Workspace): number {
   const { rootPath } = workspace
+  // Until everything is read: its drive may not be mounted yet.
+  context.missedWorkspaces.add(workspace)
   try {
+    if (!isValidWorkspace(rootPath) && getExistingSessionIds(rootPath).size === 0) return 0
     const defaultFolder = getDefaultFolder(workspace)
     const listed = listSessions(rootPath)
     for (const metadata of listed) addListedSession(context, workspace, metadata, defaultFolder)
@@ -77,6 +83,7 @@ function loadSessionsOf(context: SessionContext, workspace: Workspace): number {
     for (const id of getExistingSessionIds(rootPath)) {
       if (!read.has(id) && !context.sessions.get(id)) context.missedSessions.add({ workspace, id })
     }
+    context.missedWorkspaces.delete(workspace)
     return listed.length
   } catch (error) {
     context.log.error(`Failed to load the sessions of workspace ${workspace.id}:`, error)

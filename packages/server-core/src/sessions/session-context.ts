@@ -55,6 +55,8 @@ export interface SessionContext {
   knownWorkspaces: ReadonlyMap<string, Workspace>
   /** Their files could not be read yet. */
   missedSessions: Set<{ workspace: Workspace; id: string }>
+  /** Their folders were away when their sessions were to be read. */
+  missedWorkspaces: Set<Workspace>
   /** Both by workspace root. */
   configWatchers: Map<string, ConfigWatcher>
   automationSystems: Map<string, SessionAutomations>

@@ -16,6 +16,7 @@ export function createSessionState(
     initGate: new InitGate(),
     knownWorkspaces: new Map(),
     missedSessions: new Set(),
+    missedWorkspaces: new Set(),
     configWatchers: new Map(),
     automationSystems: new Map(),
     browserPanes: null,

@@ -1,9 +1,9 @@
 import { ensureConfigDir } from '@lumet/shared/config/config-defaults'
 import { createEmptyConfig, saveConfig } from '@lumet/shared/config/global-config'
 import { createWorkspaceAtPath } from '@lumet/shared/config/workspaces/workspace-folder'
-import { addWorkspace } from '@lumet/shared/config/workspaces/workspace-registry'
+import { addWorkspace, removeWorkspace } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
-import { mkdirSync, mkdtempSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, renameSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
@@ -185,6 +185,32 @@ test('after a restart one engine lists the chats of all workspaces', async () =>
   await server.refreshExternalSessions(other.id, { isFirst: true })
   expect(server.getSessions(other.id)).toMatchObject([{ name: 'Mine' }])
   expect(server.context.engineMirror.agents.size).toBe(1)
+})
+
+test('a workspace that was moved, or away at the start, has all its chats', async () => {
+  const rootPath = mkdtempSync(join(homedir(), 'workspace-'))
+  createWorkspaceAtPath(rootPath, 'Movable')
+  const before = addWorkspace({ name: 'Movable', rootPath })
+  let server = await startServer()
+  const { id } = await server.createSession(before.id, { name: 'Mine' })
+  await say(server, id, 'Hello there')
+  server = await restart(server)
+
+  const moved = `${rootPath}-moved`
+  renameSync(rootPath, moved)
+  await removeWorkspace(before.id)
+  const after = addWorkspace({ name: 'Movable', rootPath: moved })
+  renameSync(moved, `${moved}-away`)
+  server = await restart(server)
+  expect(server.getSessions(after.id)).toEqual([])
+  renameSync(`${moved}-away`, moved)
+  server.context.engineMirror.syncedAt.clear()
+  await server.refreshExternalSessions()
+  const [listed] = server.getSessions(after.id)
+  expect(listed).toMatchObject({ name: 'Mine', preview: 'Hello there', workingDirectory: moved })
+  expect(listed!.lastMessageAt).toBeGreaterThan(Date.now() - 60_000)
+  await say(server, listed!.id, 'And again')
+  expect(await read(server, listed!.id)).toHaveLength(4)
 })
 
 test('a message that waited when the server ended is sent by the next one, once', async () => {

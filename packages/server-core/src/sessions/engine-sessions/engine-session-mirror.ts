@@ -66,10 +66,13 @@ async function syncWorkspace(context: SessionContext, workspace: Workspace): Pro
   if (!backend.capabilities.listsSessions) return
   const agent = getListingAgent(context, workspace, backend)
   if (!agent.listSessions) return
-  const sessions = await listAll(agent, {
+  const place = {
     cwd: defaults?.workingDirectory ?? workspace.rootPath,
     workspacePath: workspace.rootPath,
-  })
+  }
+  const sessions = await listAll(agent, place)
+  const movedIds = findMovedSessions(context, workspace, sessions)
+  if (movedIds.length > 0) sessions.push(...(await listAll(agent, { ...place, sessionIds: movedIds })))
   void repeatPendingDeletions(context, agent)
   const settings = {
     llmConnection: backend.connection.slug,
@@ -98,6 +101,21 @@ async function listAll(agent: Agent, place: SessionListQuery): Promise<EngineSes
     cursor = page.nextCursor
   } while (cursor)
   return sessions
+}
+
+/** The engine still knows them under the workspace's former folder. */
+function findMovedSessions(
+  { sessions }: SessionContext,
+  workspace: Workspace,
+  listed: readonly EngineSessionInfo[],
+): string[] {
+  const ids = new Set(listed.map(({ sessionId }) => sessionId))
+  return [...sessions.values()].flatMap((managed) => {
+    const { sdkSessionId } = managed
+    const isMissing =
+      managed.workspace.id === workspace.id && isEngineCanonical(managed) && !ids.has(sdkSessionId!)
+    return isMissing && existsSync(getTranscriptPath(sdkSessionId!)) ? [sdkSessionId!] : []
+  })
 }
 
 /** True when a session that the engine has deleted went from here too. */

@@ -7,7 +7,7 @@ import { EMPTY_TOKEN_USAGE, extractPreview, pickSessionFields } from '@lumet/sha
 import { loadSession, readSessionMetadata, saveSession } from '@lumet/shared/sessions/session-store'
 import type { StoredSession } from '@lumet/shared/sessions/session-types'
 import { existsSync, readdirSync } from 'node:fs'
-import { join } from 'node:path'
+import { isAbsolute, join, relative } from 'node:path'
 import { addListedSession } from '../followed-workspaces'
 import {
   createManagedSession,
@@ -165,8 +165,9 @@ async function addMirror(
 function takeOverListing(managed: ManagedSession, { settings, info }: ListedSession, title: string): void {
   const updatedAt = parseTime(info.updatedAt) ?? managed.lastMessageAt ?? Date.now()
   const createdAt = parseTime(info.createdAt) ?? parseTime(info.startTime)
-  if (!managed.isFolderNew) managed.workingDirectory = info.cwd
-  managed.sdkCwd = info.cwd
+  const folder = findFolder(managed.workspace, info)
+  if (!managed.isFolderNew) managed.workingDirectory = folder
+  managed.sdkCwd = folder
   // A name given here holds until the engine has taken it.
   if (!managed.name || managed.name === managed.externalBackendSyncedTitle) {
     managed.name = title
@@ -180,6 +181,13 @@ function takeOverListing(managed: ManagedSession, { settings, info }: ListedSess
   managed.lastUsedAt = updatedAt
   managed.lastMessageAt = updatedAt
   managed.messageCount = undefined
+}
+
+/** Of a workspace that was moved, with all that lies in it. */
+function findFolder({ rootPath }: Workspace, { cwd, workspacePath = rootPath }: EngineSessionInfo): string {
+  const path = relative(workspacePath, cwd)
+  const isInside = !path.startsWith('..') && !isAbsolute(path)
+  return isInside ? join(rootPath, path) : cwd
 }
 
 function parseTime(text: string | null | undefined): number | undefined {

@@ -2,9 +2,15 @@ import { errorText } from '@lumet/core/error-text'
 import { createLogger } from '@lumet/core/scoped-logger'
 import { existsSync, mkdirSync, readdirSync, statSync } from 'node:fs'
 import { basename, join, resolve } from 'node:path'
-import { createWorkspaceAtPath, loadWorkspaceConfig, saveWorkspaceConfig } from './workspace-folder'
+import {
+  createWorkspaceAtPath,
+  loadWorkspaceConfig,
+  saveWorkspaceConfig,
+  updateWorkspaceConfig,
+} from './workspace-folder'
 import {
   countSubdirs,
+  discoverWorkspacesInDefaultLocation,
   ensureDefaultWorkspacesDir,
   extractWorkspaceSlugFromPath,
   generateSlug,
@@ -89,6 +95,26 @@ export function prepareWorkspace(entry: Workspace, reservedPaths: Set<string>): 
 export function moveToManagedFolder(entry: Workspace, reservedPaths: Set<string>): void {
   const projectFolder = entry.rootPath
   mkdirSync(projectFolder, { recursive: true })
+  const rootPath =
+    reuseFormerFolder(entry, reservedPaths) ?? createManagedFolder(entry, projectFolder, reservedPaths)
+  reservedPaths.delete(resolve(projectFolder))
+  entry.rootPath = rootPath
+  entry.slug = extractWorkspaceSlugFromPath(rootPath, entry.id)
+  reservedPaths.add(resolve(rootPath))
+}
+
+/** A workspace that was removed leaves its folder, with the sessions; they come back when its project is opened again. */
+function reuseFormerFolder({ name, rootPath }: Workspace, reservedPaths: Set<string>): string | undefined {
+  const sizeOf = (folder: string): number => countSubdirs(getWorkspaceSessionsPath(folder))
+  const [folder] = discoverWorkspacesInDefaultLocation()
+    .filter((folder) => !reservedPaths.has(resolve(folder)))
+    .filter((folder) => loadWorkspaceConfig(folder)?.defaults?.workingDirectory === rootPath)
+    .sort((a, b) => sizeOf(b) - sizeOf(a))
+  if (folder) updateWorkspaceConfig(folder, (config) => Object.assign(config, { name }))
+  return folder
+}
+
+function createManagedFolder(entry: Workspace, projectFolder: string, reservedPaths: Set<string>): string {
   const oldConfig = loadOwnConfig(projectFolder)
   const rootPath = allocateManagedWorkspacePath(entry, reservedPaths)
   const defaults = { ...oldConfig?.defaults, workingDirectory: projectFolder }
@@ -101,10 +127,7 @@ export function moveToManagedFolder(entry: Workspace, reservedPaths: Set<string>
       defaults: config.defaults,
     })
   }
-  reservedPaths.delete(resolve(projectFolder))
-  entry.rootPath = rootPath
-  entry.slug = extractWorkspaceSlugFromPath(rootPath, entry.id)
-  reservedPaths.add(resolve(rootPath))
+  return rootPath
 }
 
 /** A free folder for the workspace. One that exists is never taken, registered or not. */

@@ -83,6 +83,18 @@ test('removing a workspace forgets its secrets and data, and deletes no workspac
   expect(names()).toEqual(['Second', 'Back'])
 })
 
+test('a project whose workspace was removed gets it back with its sessions', async () => {
+  const project = join(home, 'project')
+  const added = addWorkspace({ name: 'Project', rootPath: project })
+  mkdirSync(join(added.rootPath, 'sessions', 's1'))
+  await removeWorkspace(added.id)
+  const other = addWorkspace({ name: 'Project', rootPath: join(home, 'elsewhere', 'project') })
+  const again = addWorkspace({ name: 'Again', rootPath: project })
+  expect(again.rootPath).toBe(added.rootPath)
+  expect(other.rootPath).not.toBe(added.rootPath)
+  expect(names()).toEqual(['Project', 'Again'])
+})
+
 test('the protected workspace is made once, stays first and cannot be removed', async () => {
   for (const name of ['a', 'b', 'c']) addWorkspace({ name, rootPath: join(managed, name) })
   const made = ensureDefaultConversationWorkspace()

@@ -263,6 +263,8 @@ export interface EngineSessionInfo {
   preview?: string
   messageCount?: number
   gitBranch?: string
+  /** Where its workspace's folder was when the session was last opened. */
+  workspacePath?: string
   titleSource?: 'manual' | 'auto'
 }
 
@@ -272,6 +274,8 @@ export interface SessionListQuery {
   size?: number
   /** Another workspace than the agent's own. */
   workspacePath?: string
+  /** Just these, whatever their workspace. */
+  sessionIds?: string[]
 }
 
 export interface EngineSessionPage {

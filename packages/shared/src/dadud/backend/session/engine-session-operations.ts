@@ -29,7 +29,7 @@ function toSessionInfo(entry: LooseRecord): EngineSessionInfo {
   for (const field of ['title', 'updatedAt'] as const) {
     if (typeof entry[field] === 'string') info[field] = entry[field]
   }
-  for (const field of ['startTime', 'preview', 'gitBranch'] as const) {
+  for (const field of ['startTime', 'preview', 'gitBranch', 'workspacePath'] as const) {
     if (typeof meta[field] === 'string') info[field] = meta[field]
   }
   const messageCount = asNumber(meta.messageCount)
@@ -40,13 +40,13 @@ function toSessionInfo(entry: LooseRecord): EngineSessionInfo {
 
 export async function listSessions(
   connection: EngineConnection,
-  { cwd, cursor, size = 0, workspacePath }: SessionListQuery & { cwd: string },
+  { cwd, cursor, size = 0, workspacePath, sessionIds }: SessionListQuery & { cwd: string },
 ): Promise<EngineSessionPage> {
   const count = Math.floor(size)
   const answer = asRecord(
     await connection.request(
       'session/list',
-      { cwd, cursor, _meta: { size: count > 0 ? count : undefined, workspacePath } },
+      { cwd, cursor, _meta: { size: count > 0 ? count : undefined, workspacePath, sessionIds } },
       { timeoutMs: LIST_TIMEOUT_MS },
     ),
   )
