@@ -77,6 +77,8 @@ async function loadMessages(context: SessionContext, managed: ManagedSession): P
     // So that the file has what was changed since the start.
     await flushManagedSession(managed)
     takeOverFile(managed)
+    // What counted as current were no messages at all.
+    managed.externalMessagesLoadedThroughAt = undefined
   }
   const outcome = needsEngineHistory(managed) ? await loadEngineHistory(context, managed) : undefined
   managed.messagesLoaded = true

@@ -3,7 +3,7 @@ import { createEmptyConfig, saveConfig } from '@lumet/shared/config/global-confi
 import { createWorkspaceAtPath } from '@lumet/shared/config/workspaces/workspace-folder'
 import { addWorkspace, removeWorkspace } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
-import { mkdirSync, mkdtempSync, renameSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, renameSync, rmdirSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
@@ -211,6 +211,20 @@ test('a workspace that was moved, or away at the start, has all its chats', asyn
   expect(listed!.lastMessageAt).toBeGreaterThan(Date.now() - 60_000)
   await say(server, listed!.id, 'And again')
   expect(await read(server, listed!.id)).toHaveLength(4)
+})
+
+test('a message that is refused while the chat’s file is locked costs nothing of the chat', async () => {
+  let server = await startServer()
+  const { id } = await server.createSession(workspace.id)
+  await say(server, id, 'Before')
+  server = await restart(server)
+  const file = join(server.getSessionPath(id)!, 'session.jsonl')
+  renameSync(file, `${file}.away`)
+  mkdirSync(file)
+  await expect(server.sendMessage(id, 'Locked')).rejects.toThrow('EISDIR')
+  rmdirSync(file)
+  renameSync(`${file}.away`, file)
+  expect(await read(server, id)).toEqual(['user: Before', 'assistant: Answer 1'])
 })
 
 test('a message that waited when the server ended is sent by the next one, once', async () => {
