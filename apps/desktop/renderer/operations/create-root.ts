@@ -6,6 +6,7 @@ import { followMessagingBindings } from './messaging'
 import { recoverAfterReconnect, refreshSessionFromServer, refreshSessionListMetadata } from './recovery'
 import { followOtherWorkspaces } from './other-workspaces'
 import { paceStreamedText } from './pace-streamed-text'
+import { followPermissionMode } from './permission-modes'
 import type { Root, Store, WindowView } from './root'
 import { SessionDrafts } from './session-drafts'
 import { dispatchSessionEvent } from './session-events'
@@ -68,6 +69,7 @@ export function startRoot(root: Root): () => void {
     startNotifications(root),
     followSettings(root),
     followStorageProblems(root),
+    followPermissionMode(root),
     () => window.removeEventListener('pagehide', drafts.leavePage),
     () => void drafts.flush(),
   ]

@@ -92,9 +92,16 @@ export function changeSessionOptions(root: Root, sessionId: string, updates: Ses
   storeOptions(store, sessionId, mergeSessionOptions(current, { ...updates, ...own }))
 }
 
-async function showStoredPermissionMode({ api, store }: Root): Promise<void> {
+/** A window says at all times what its agents may do, whoever changes it. Gives back its undo. */
+export function followPermissionMode({ api, store }: Root): () => void {
+  return api.onGlobalPermissionModeChanged((mode) => store.set(globalPermissionModeAtom, mode))
+}
+
+export async function showStoredPermissionMode({ api, store }: Root): Promise<void> {
+  const shown = store.get(globalPermissionModeAtom)
   const mode = await api.getGlobalPermissionMode().catch(() => null)
-  if (mode) store.set(globalPermissionModeAtom, mode)
+  // It may have changed again meanwhile.
+  if (mode && store.get(globalPermissionModeAtom) === shown) store.set(globalPermissionModeAtom, mode)
 }
 
 function storeOptions(store: Root['store'], sessionId: string, options: SessionOptions): void {

@@ -1,9 +1,13 @@
 import type { SessionMeta } from '@/atoms/session-meta'
 import { refreshSessionsMetadataAtom } from '@/atoms/session-writes'
-import { windowWorkspaceIdAtom } from '@/atoms/window-state'
+import { pendingPermissionsAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { loadedSessionsAtom, sessionMetaMapAtom } from '@/atoms/sessions'
 import { holdSession } from './hold-session'
-import { reconcileOwnPermissionModes, syncSessionOptionsFromSession } from './permission-modes'
+import {
+  reconcileOwnPermissionModes,
+  showStoredPermissionMode,
+  syncSessionOptionsFromSession,
+} from './permission-modes'
 import type { Root } from './root'
 import { getWorkspaceIds } from './session-list'
 
@@ -12,12 +16,17 @@ export type SessionRefreshOutcome = 'refreshed' | 'preserved_stale_messages' | '
 /** The server may still be starting an agent, or reading a history. */
 const RETRY_DELAYS_MS = [2000, 4000]
 
-/** After a reconnect for which the server could not replay what was missed. */
+/** When the line is back. Stale: the server could not replay what was missed. */
 export async function recoverAfterReconnect(root: Root, isStale: boolean): Promise<void> {
+  void showStoredPermissionMode(root)
   if (!isStale) return
   const { store, view } = root
   console.warn('[App] Reconnected without replay: refreshing sessions')
   const metas = (await refreshSessionListMetadata(root)) ?? store.get(sessionMetaMapAtom)
+  // Any session may have gone on: its messages are read anew when it is shown.
+  store.set(loadedSessionsAtom, new Set<string>())
+  // What an agent still asks is told again to whoever loads its session. The rest can't be answered any more.
+  store.set(pendingPermissionsAtom, new Map())
   for (const id of getSessionsToRefreshAfterStaleReconnect(metas, view.getSelectedSessionId())) {
     await refreshPatiently(root, id)
   }

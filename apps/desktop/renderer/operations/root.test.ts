@@ -1,5 +1,6 @@
 import type { DraftAttachmentRef, SessionDraft } from '@lumet/shared/config/drafts/draft-types'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
+import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import type { DadudEvent, SessionEvent } from '@lumet/shared/protocol/session-events'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
@@ -8,7 +9,7 @@ import { CONNECTION_LOST } from '@lumet/shared/protocol/connection-state'
 import { CodedError } from '@lumet/shared/protocol/rpc-contracts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { diagnosisSessionsAtom, keepDiagnosisAtom } from '@/atoms/diagnosis-sessions'
-import { backgroundTasksAtomFamily, sessionAtomFamily, sessionMetaMapAtom } from '@/atoms/sessions'
+import { backgroundTasksAtomFamily, loadedSessionsAtom, sessionAtomFamily, sessionMetaMapAtom } from '@/atoms/sessions'
 import {
   appStateAtom,
   globalPermissionModeAtom,
@@ -58,6 +59,7 @@ let root: Root
 let api: ReturnType<typeof playServer>
 let push: (event: SessionEvent) => void
 let tellOfWorkspaces: () => void
+let tellOfMode: (mode: PermissionMode) => void
 const connectionListeners = new Set<(state: { status: string }) => void>()
 const tellOfConnection = (...states: string[]) => {
   for (const status of states) for (const listener of [...connectionListeners]) listener({ status })
@@ -99,6 +101,10 @@ function playServer() {
     onReconnected: silent,
     onStorageProblem: silent,
     takeStorageProblems: async () => [],
+    onGlobalPermissionModeChanged: (callback: typeof tellOfMode) => {
+      tellOfMode = callback
+      return () => {}
+    },
     onLlmConnectionsChanged: silent,
     onSessionsChanged: silent,
     onTavrelDataSourcesChanged: silent,
@@ -433,9 +439,15 @@ test('after lost events the open session and all at work are read anew, patientl
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const working = session('s', { isProcessing: true, messageCount: 1 })
   api.getSessions.mockResolvedValue([working, session('rest')])
+  tellOfMode('allow-all')
+  expect(root.store.get(globalPermissionModeAtom)).toBe('allow-all')
   await recoverAfterReconnect(root, false)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(root.store.get(globalPermissionModeAtom)).toBe('safe')
   expect(api.getSessions).not.toHaveBeenCalled()
   selected = 's'
+  root.store.set(loadedSessionsAtom, new Set(['rest']))
+  root.store.set(pendingPermissionsAtom, new Map([['rest', []]]))
   api.getSessionMessages
     .mockResolvedValueOnce(null)
     .mockResolvedValue(session('s', { messages: [user('m')] }))
@@ -444,6 +456,8 @@ test('after lost events the open session and all at work are read anew, patientl
   await recovery
   expect(api.getSessionMessages.mock.calls).toEqual([['s'], ['s']])
   expect(held('s')).toMatchObject({ isProcessing: false, messages: [{ id: 'm' }] })
+  expect([...root.store.get(loadedSessionsAtom)]).toEqual(['s'])
+  expect(root.store.get(pendingPermissionsAtom).size).toBe(0)
 })
 
 test('a session that is silent for two minutes of work is read anew', async () => {

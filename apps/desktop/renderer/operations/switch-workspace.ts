@@ -14,7 +14,7 @@ import {
 } from '@/atoms/window-state'
 import { getWorkspaceSessionMetas } from '@/atoms/workspace-sessions'
 import { formatSessionLoadFailure } from '@/lib/session-loading'
-import { reconcileOwnPermissionModes } from './permission-modes'
+import { reconcileOwnPermissionModes, showStoredPermissionMode } from './permission-modes'
 import type { Root } from './root'
 import { orSayWhyNot, sayWhyNot } from './say-why-not'
 import { applyLoadedSessions, followRunningSessions } from './session-list'
@@ -87,7 +87,10 @@ async function runSwitch(root: Root, workspaceId: string, isNewest: () => boolea
   root.listRequest++
   // The folder, sources and labels chosen for a new chat are the old workspace's. Its text comes along.
   for (const id of UNSENT_CHATS) store.set(unsentChatAtomFamily(id), { createOptions: {} })
+  const isServerLeft = store.get(windowWorkspaceAtom)?.remoteServer
   store.set(windowWorkspaceIdAtom, workspaceId)
+  // Another server has a mode of its own.
+  if (isServerLeft) void showStoredPermissionMode(root)
   store.set(pendingPermissionsAtom, new Map())
   store.set(pendingCredentialsAtom, new Map())
   // Nobody told this page what went on there meanwhile: messages that it holds are read anew when they are shown.

@@ -36,6 +36,7 @@ import {
   getSessionPermissionModeState,
   setGlobalPermissionMode,
   setSessionPermissionMode,
+  untilPermissionModeIsStored,
 } from './requests/permission-mode'
 import type { SessionContext } from './session-context'
 import { createSession } from './session-creation'
@@ -110,6 +111,7 @@ export class SessionManager {
   applyGlobalPermissionMode = this.forward(applyGlobalPermissionMode)
   setGlobalPermissionMode = this.forward(setGlobalPermissionMode)
   setSessionPermissionMode = this.forward(setSessionPermissionMode)
+  untilPermissionModeIsStored = this.forward(untilPermissionModeIsStored)
   getSessionPermissionModeState = this.forward(getSessionPermissionModeState)
 
   flagSession = this.forward(metadata.flagSession)

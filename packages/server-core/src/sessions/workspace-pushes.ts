@@ -1,6 +1,8 @@
 import type { ThemeOverrides } from '@lumet/shared/config/appearance/themes'
+import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import type { Push } from '@lumet/shared/protocol/contract'
 import { AUTOMATIONS } from '@lumet/shared/protocol/contracts/automations'
+import { ENGINE_SETTINGS } from '@lumet/shared/protocol/contracts/engine-settings'
 import { LABELS } from '@lumet/shared/protocol/contracts/labels'
 import { LLM_CONNECTIONS } from '@lumet/shared/protocol/contracts/llm-connections'
 import { PERMISSIONS } from '@lumet/shared/protocol/contracts/permissions'
@@ -87,4 +89,9 @@ export function pushAppThemeChanged(context: Context, theme: ThemeOverrides | nu
 
 export function pushDefaultPermissionsChanged(context: Context): void {
   pushToAll(context, PERMISSIONS.onDefaultPermissionsChanged)
+}
+
+/** Also windows that hold no session must show what their agents may do. */
+export function pushPermissionModeChanged(context: Context, mode: PermissionMode): void {
+  pushToAll(context, ENGINE_SETTINGS.onGlobalPermissionModeChanged, mode)
 }

@@ -1,6 +1,8 @@
-import { useSetAtom } from 'jotai'
-import { useCallback, useEffect, useState } from 'react'
+import { useAtomValue, useSetAtom } from 'jotai'
+import { selectAtom } from 'jotai/utils'
+import { useCallback, useEffect, useMemo, useState } from 'react'
 import { ensureSessionMessagesLoadedAtom } from '@/atoms/session-messages'
+import { loadedSessionsAtom } from '@/atoms/sessions'
 import { formatSessionLoadFailure } from '@/lib/session-loading'
 
 const RETRY_DELAYS_MS = [400, 1200]
@@ -8,6 +10,10 @@ const RETRY_DELAYS_MS = [400, 1200]
 /** Fetches the session's messages, twice more if that fails. */
 export function useMessageLoading(sessionId: string): { error: string | undefined; retry: () => void } {
   const load = useSetAtom(ensureSessionMessagesLoadedAtom)
+  // No longer so after a long cut of the line.
+  const isLoaded = useAtomValue(
+    useMemo(() => selectAtom(loadedSessionsAtom, (ids) => ids.has(sessionId)), [sessionId]),
+  )
   const [cycle, setCycle] = useState(0)
   const [error, setError] = useState<string>()
   useEffect(() => {
@@ -32,6 +38,6 @@ export function useMessageLoading(sessionId: string): { error: string | undefine
       isCurrent = false
       clearTimeout(timer)
     }
-  }, [sessionId, cycle, load])
+  }, [sessionId, cycle, isLoaded, load])
   return { error, retry: useCallback(() => setCycle((count) => count + 1), []) }
 }

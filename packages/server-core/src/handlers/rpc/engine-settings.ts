@@ -24,6 +24,7 @@ export function registerEngineSettingsHandlers(server: RpcServer, deps: HandlerD
 
   registerHandlers(server, ENGINE_SETTINGS, {
     getGlobalPermissionMode: async (ctx) => {
+      await sessionManager.untilPermissionModeIsStored()
       const mode = permissionModeFromOrvanCoreSettings(await engineFor(ctx).getCoreSettings())
       sessionManager.applyGlobalPermissionMode(mode, { changedBy: 'restore' })
       return mode

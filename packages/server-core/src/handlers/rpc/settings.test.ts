@@ -10,7 +10,10 @@ import { buildEngineProgram } from '../../../../../tests/engine-program'
 import { createHandlerCalls } from '../fixtures/handler-calls'
 
 const applyGlobalPermissionMode = vi.fn()
-const { call, callAs, push, invokeClient } = createHandlerCalls({ applyGlobalPermissionMode })
+const { call, callAs, push, invokeClient } = createHandlerCalls({
+  applyGlobalPermissionMode,
+  untilPermissionModeIsStored: vi.fn(),
+})
 let engine: Awaited<ReturnType<typeof buildEngineProgram>>
 
 beforeAll(async () => {

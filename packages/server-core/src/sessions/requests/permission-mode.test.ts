@@ -5,6 +5,7 @@ import {
   getPermissionMode,
   setPermissionMode,
 } from '@lumet/shared/dadud/permission-mode-state'
+import { ENGINE_SETTINGS } from '@lumet/shared/protocol/contracts/engine-settings'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { SessionAutomations } from '../host-seams'
 import { createTestContext, fakeAgent, type TestContext } from '../fixtures/test-context'
@@ -59,6 +60,9 @@ test('a mode reaches every session and its agent, with one event each', async ()
   )
   await setGlobalPermissionMode(context, 'safe')
   expect(context.events).toHaveLength(2)
+  const { onGlobalPermissionModeChanged: push } = ENGINE_SETTINGS
+  // Also the windows without a session.
+  expect(context.eventSink).toHaveBeenCalledExactlyOnceWith(push, { to: 'all' }, 'safe')
 })
 
 test('an agent’s own change becomes the app’s', async () => {

@@ -14,6 +14,7 @@ import { pushEvents } from '../event-push'
 import { buildBackendHostRuntimeContext } from '../host-hooks'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
+import { pushPermissionModeChanged } from '../workspace-pushes'
 
 /** An engine that is busy or gone takes the mode later: its sessions have it already. */
 const LONGEST_WRITE_MS = 2000
@@ -103,7 +104,9 @@ export function applyGlobalPermissionMode(
   { changedBy = 'user', sessionId }: { changedBy?: PermissionModeChangedBy; sessionId?: string } = {},
 ): void {
   // First of all: an agent that is told its mode reports it back at once, and must find it to be the app's.
+  const isNew = context.globalPermissionMode !== mode
   context.globalPermissionMode = mode
+  if (isNew) pushPermissionModeChanged(context, mode)
   const changed = [...context.sessions.values()].filter(
     (managed) =>
       !managed.ownPermissionMode &&
@@ -212,6 +215,11 @@ export function persistOrvanApprovalMode(
   })
   context.approvalModeWrites = write
   return write
+}
+
+/** Until then, the engine's settings name the former mode. */
+export async function untilPermissionModeIsStored({ approvalModeWrites }: SessionContext): Promise<void> {
+  await approvalModeWrites
 }
 
 async function writeApprovalMode(

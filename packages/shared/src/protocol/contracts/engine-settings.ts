@@ -8,7 +8,7 @@ import type {
 } from '../../dadud/core/engine-settings-types'
 import type { PermissionMode } from '../../dadud/permission-mode'
 import type { SuccessResult } from '../app-requests'
-import { call } from '../contract'
+import { call, push } from '../contract'
 
 export const ENGINE_SETTINGS = {
   getOrvanCoreSettings: call<() => Promise<OrvanCoreSettingsSnapshot>>('settings:getOrvanCoreSettings'),
@@ -51,4 +51,5 @@ export const ENGINE_SETTINGS = {
   setGlobalPermissionMode: call<(mode: PermissionMode) => Promise<SuccessResult>>(
     'settings:setGlobalPermissionMode',
   ),
+  onGlobalPermissionModeChanged: push<[mode: PermissionMode]>('settings:globalPermissionModeChanged'),
 }
