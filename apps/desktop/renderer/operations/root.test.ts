@@ -4,12 +4,18 @@ import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import type { DadudEvent, SessionEvent } from '@lumet/shared/protocol/session-events'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
+import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { createStore } from 'jotai'
 import { CONNECTION_LOST } from '@lumet/shared/protocol/connection-state'
 import { CodedError } from '@lumet/shared/protocol/rpc-contracts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { diagnosisSessionsAtom, keepDiagnosisAtom } from '@/atoms/diagnosis-sessions'
-import { backgroundTasksAtomFamily, loadedSessionsAtom, sessionAtomFamily, sessionMetaMapAtom } from '@/atoms/sessions'
+import {
+  backgroundTasksAtomFamily,
+  loadedSessionsAtom,
+  sessionAtomFamily,
+  sessionMetaMapAtom,
+} from '@/atoms/sessions'
 import {
   appStateAtom,
   globalPermissionModeAtom,
@@ -34,7 +40,7 @@ import { sendMessage } from './send-message'
 import { createSessionActions } from './session-actions'
 import { loadSessionsFromServer } from './session-list'
 import { checkStart } from './start-up'
-import { selectWorkspace } from './switch-workspace'
+import { consumePendingWorkspaceSwitchRoute, selectWorkspace } from './switch-workspace'
 
 const session = (id: string, fields: Partial<Session> = {}): Session => ({
   id,
@@ -285,6 +291,34 @@ test('a message shows at once, waits behind a running turn, and comes back when 
   expect(root.drafts.getText('last')).toBe('Too late')
 })
 
+test('a message whose picture is still being stored keeps its place, and outlives the page', async () => {
+  await createSessionActions(
+    Object.assign(root, { api: { ...api, createSession: async () => session('s') } }),
+  ).onCreateSession('w')
+  let store = () => {}
+  const record = { id: 'r', type: 'image', name: 'p.png', mimeType: 'image/png', size: 3, storedPath: '/p' }
+  Object.assign(root.api, {
+    storeAttachment: () => new Promise((resolve) => (store = () => resolve(record))),
+  })
+  const file = { type: 'image', path: 'p.png', name: 'p.png', mimeType: 'image/png', size: 3, base64: 'AAAA' }
+  const sent = [sendMessage(root, 's', 'First', [file as FileAttachment]), sendMessage(root, 's', 'Second')]
+  expect(held('s')?.messages).toMatchObject([
+    { content: 'First', attachments: [{ name: 'p.png' }] },
+    { content: 'Second' },
+  ])
+  root.drafts.setText('s', 'Typed')
+  root.drafts.leavePage()
+  const stored = api.setDraft.mock.lastCall?.[1]
+  expect(stored).toMatchObject({ text: 'First\n\nSecond\n\nTyped', attachments: [{ name: 'p.png' }] })
+  expect(root.drafts.getText('s')).toBe('Typed')
+  expect(api.sendMessage).not.toHaveBeenCalled()
+  store()
+  await Promise.all(sent)
+  expect(api.sendMessage.mock.calls.map(([, text]) => text)).toEqual(['First', 'Second'])
+  expect(held('s')?.messages[0]?.attachments).toEqual([record])
+  expect(api.setDraft).toHaveBeenLastCalledWith('s', { text: 'Typed' })
+})
+
 test('a window waits for a server that is out of reach, and takes it for none that is new', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   api.getTransportConnectionState.mockResolvedValue({ mode: 'remote', status: 'failed' })
@@ -378,6 +412,10 @@ test('the last of several switches counts, and a failed one leaves page and serv
   const shown = () => root.store.get(windowWorkspaceIdAtom)
   await Promise.all([selectWorkspace(root, 'v'), selectWorkspace(root, 'w')])
   expect(shown()).toBe('w')
+  const clicks = ['first', 'last'].map((route) => selectWorkspace(root, 'v', false, { route }))
+  await Promise.all(clicks)
+  expect(consumePendingWorkspaceSwitchRoute(root, 'v')).toBe('last')
+  await selectWorkspace(root, 'w')
   changeChatSettings(root, NEW_SESSION_DRAFT_ID, { workingDirectory: '/w' })
   root.drafts.setText(NEW_SESSION_DRAFT_ID, 'Begun')
   expect(held(NEW_SESSION_DRAFT_ID)).toMatchObject({ workspaceId: 'w', workingDirectory: '/w' })

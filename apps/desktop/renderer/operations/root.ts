@@ -39,4 +39,6 @@ export interface Root {
   /** Sessions that were deleted or have another id now: late events must not bring them back. */
   goneSessionIds: Set<string>
   stuckSessions: StuckSessionWatch
+  /** The last message that is on its way from here to each session. */
+  sending: Map<string, Promise<void>>
 }

@@ -25,20 +25,19 @@ export async function sendMessage(
   skillSlugs?: string[],
   externalBadges: ContentBadge[] = [],
 ): Promise<void> {
-  const { api, store } = root
-  const stored = await storeAttachments(root, sessionId, attachments)
-  if (attachments.length > 0 && stored.length === 0) return root.drafts.add(sessionId, text, attachments)
-
+  const { drafts, sending, store } = root
   const badges = findBadges(store, text, skillSlugs, externalBadges)
+  const id = generateMessageId()
   const message: Message = {
-    id: generateMessageId(),
+    id,
     role: 'user',
     content: text,
     timestamp: Date.now(),
-    ...(stored.length > 0 && { attachments: stored.map(({ record }) => record) }),
+    ...(attachments.length > 0 && {
+      attachments: attachments.map((file, i) => toPreview(file, `${id}-${i}`)),
+    }),
     textElements: contentBadgesToTextElements(text, badges),
   }
-  const { id: optimisticMessageId, textElements } = message
   // It waits behind the running turn, if there is one.
   const isQueued = store.get(sessionAtomFamily(sessionId))?.isProcessing === true
   changeSession(store, sessionId, ({ messages }) => ({
@@ -48,27 +47,77 @@ export async function sendMessage(
     messages: [...messages, { ...message, isPending: true, ...(isQueued && { isQueued }) }],
   }))
 
-  try {
-    await callOverCuts(api, () =>
-      api.sendMessage(
-        sessionId,
-        text,
-        stored.map(toProcessedAttachment),
-        stored.map(({ record }) => record),
-        { skillSlugs, textElements, optimisticMessageId },
-      ),
-    )
-  } catch (error) {
-    console.error('Failed to send message:', error)
-    const reason = error instanceof Error ? error.message : 'Unknown error'
-    // In the transcript it would be gone with the next refreshing. Its draft is kept.
-    changeSession(store, sessionId, ({ messages }) => ({
-      messages: messages.filter(({ id }) => id !== optimisticMessageId),
-      // The turn behind which it waited may go on, or have ended meanwhile.
-      ...(!isQueued && { isProcessing: false }),
+  const endKeeping = drafts.keepWhileLeaving(sessionId, text, attachments)
+  const stored = storeAttachments(root, sessionId, message, attachments)
+  // In the order in which they were written, however long their files take.
+  const earlier = sending.get(sessionId)
+  const sent = deliver(root, sessionId, message, { attachments, stored, earlier, skillSlugs }).catch(
+    (error: unknown) => {
+      const currentId = drafts.getCurrentId(sessionId)
+      // In the transcript it would be gone with the next refreshing. Its draft is kept.
+      changeSession(store, currentId, ({ messages }) => ({
+        messages: messages.filter((each) => each.id !== id),
+        // The turn behind which it waited may go on, or have ended meanwhile.
+        ...(!isQueued && { isProcessing: false }),
+      }))
+      if (!(error instanceof NothingStored)) {
+        console.error('Failed to send message:', error)
+        const reason = error instanceof Error ? error.message : 'Unknown error'
+        const content = `Failed to send message: ${reason}`
+        addPageMessage(store, currentId, 'error', content, { errorCanRetry: false })
+      }
+      drafts.add(sessionId, text, attachments)
+    },
+  )
+  sending.set(sessionId, sent)
+  await sent
+  endKeeping()
+  for (const [key, last] of sending) if (last === sent) sending.delete(key)
+}
+
+interface Delivery {
+  attachments: FileAttachment[]
+  stored: Promise<SentAttachment[]>
+  earlier?: Promise<void>
+  skillSlugs?: string[]
+}
+
+/** The files were all that counted, and the transcript says already that they are missing. */
+class NothingStored extends Error {}
+
+async function deliver(
+  { api, drafts, store }: Root,
+  sessionId: string,
+  message: Message,
+  { attachments, stored, earlier, skillSlugs }: Delivery,
+): Promise<void> {
+  const files = await stored
+  if (attachments.length > 0 && files.length === 0) throw new NothingStored()
+  const records = files.map(({ record }) => record)
+  if (records.length > 0) {
+    changeSession(store, drafts.getCurrentId(sessionId), ({ messages }) => ({
+      messages: messages.map((each) => (each.id === message.id ? { ...each, attachments: records } : each)),
     }))
-    addPageMessage(store, sessionId, 'error', `Failed to send message: ${reason}`, { errorCanRetry: false })
-    root.drafts.add(sessionId, text, attachments)
+  }
+  await earlier
+  const { id: optimisticMessageId, textElements } = message
+  const options = { skillSlugs, textElements, optimisticMessageId }
+  await callOverCuts(api, () =>
+    api.sendMessage(sessionId, message.content, files.map(toProcessedAttachment), records, options),
+  )
+}
+
+/** What shows of a file while it is on its way to the server. */
+function toPreview(file: FileAttachment, id: string): StoredAttachment {
+  const { type, name, mimeType, size, path, base64, thumbnailBase64 } = file
+  return {
+    id,
+    type: type === 'unknown' ? 'text' : type,
+    name,
+    mimeType,
+    size,
+    storedPath: path,
+    thumbnailBase64: thumbnailBase64 ?? (type === 'image' ? base64 : undefined),
   }
 }
 
@@ -87,8 +136,9 @@ interface SentAttachment {
 
 /** One that can't be stored doesn't keep the others from being sent. */
 async function storeAttachments(
-  { api, store }: Root,
+  { api, drafts, store }: Root,
   sessionId: string,
+  message: Message,
   attachments: FileAttachment[],
 ): Promise<SentAttachment[]> {
   const failedNames: string[] = []
@@ -105,7 +155,8 @@ async function storeAttachments(
   )
   if (failedNames.length > 0) {
     const notice = `attachment(s) could not be stored and will not be sent: ${failedNames.join(', ')}`
-    addPageMessage(store, sessionId, 'warning', `⚠️ ${failedNames.length} ${notice}`)
+    const content = `⚠️ ${failedNames.length} ${notice}`
+    addPageMessage(store, drafts.getCurrentId(sessionId), 'warning', content, {}, message.id)
   }
   return sent.filter((each) => each !== null)
 }
@@ -127,9 +178,13 @@ function addPageMessage(
   role: MessageRole,
   content: string,
   fields: Partial<Message> = {},
+  beforeId?: string,
 ): void {
   const message: Message = { id: generateMessageId(), role, content, timestamp: Date.now(), ...fields }
-  changeSession(store, sessionId, ({ messages }) => ({ messages: [...messages, message] }))
+  changeSession(store, sessionId, ({ messages }) => {
+    const place = messages.findIndex(({ id }) => id === beforeId)
+    return { messages: messages.toSpliced(place < 0 ? messages.length : place, 0, message) }
+  })
 }
 
 function findBadges(

@@ -21,6 +21,8 @@ export class SessionDrafts {
   private readonly unsaved = new Set<string>()
   /** Chats whose composers show their attachments. */
   private readonly wanted = new Set<string>()
+  /** Messages on their way to the server. They are in no composer, and still must outlive the page. */
+  private readonly leaving = new Map<string, SessionDraft[]>()
   private readonly saveTimers = new Map<string, ReturnType<typeof setTimeout>>()
   /** Of sessions that got another id: what was sent under the first may come back late. */
   private readonly newIds = new Map<string, string>()
@@ -39,19 +41,32 @@ export class SessionDrafts {
 
   setAttachments = (sessionId: string, attachments: FileAttachment[]): void => {
     this.files.set(sessionId, attachments)
-    const refs = attachments.flatMap((attachment) => {
-      const ref = toDraftRef(attachment)
-      if (ref) return ref
-      const { name, size } = attachment
-      console.warn('[drafts] attachment exceeds per-draft size cap, not persisted:', name, size)
-      return []
-    })
-    this.change(sessionId, { text: this.getText(sessionId), ...(refs.length > 0 && { attachments: refs }) })
+    this.change(sessionId, toDraft(this.getText(sessionId), attachments))
+  }
+
+  /** What is noted under a former id belongs to the session as it is called now. */
+  getCurrentId = (id: string): string => this.newIds.get(id) ?? id
+
+  /** Keeps a message with the draft until the server has it. Gives back the end of that. */
+  keepWhileLeaving(id: string, text: string, attachments: FileAttachment[]): () => void {
+    const message = toDraft(text, attachments)
+    this.setLeaving(id, [...(this.leaving.get(id) ?? []), message])
+    return () => {
+      const sessionId = this.getCurrentId(id)
+      const rest = this.leaving.get(sessionId)?.filter((each) => each !== message)
+      if (rest) this.setLeaving(sessionId, rest)
+    }
+  }
+
+  private setLeaving(sessionId: string, messages: SessionDraft[]): void {
+    if (messages.length > 0) this.leaving.set(sessionId, messages)
+    else this.leaving.delete(sessionId)
+    this.saveLater(sessionId)
   }
 
   /** Puts text and files behind what is there already. */
   add(id: string, text: string, attachments: FileAttachment[] = NO_FILES): void {
-    const sessionId = this.newIds.get(id) ?? id
+    const sessionId = this.getCurrentId(id)
     this.setText(sessionId, [this.getText(sessionId), text].filter(Boolean).join('\n\n'))
     if (attachments.length > 0) {
       this.setAttachments(sessionId, [...this.getAttachments(sessionId), ...attachments])
@@ -98,6 +113,10 @@ export class SessionDrafts {
       this.keep(previousId, { text: '' })
     }
     this.newIds.set(previousId, id)
+    const leaving = this.leaving.get(previousId)
+    if (!leaving) return
+    this.leaving.delete(previousId)
+    this.setLeaving(id, [...(this.leaving.get(id) ?? []), ...leaving])
   }
 
   /** The page is soon gone: from now on everything is saved at once. */
@@ -114,8 +133,8 @@ export class SessionDrafts {
   /** For a window that moved to another workspace, whose server may be another one too. */
   async replace(): Promise<void> {
     for (const sessionId of [...this.drafts.keys(), ...this.files.keys()]) {
-      // The unsent chat comes along.
-      if (isUnsentChat(sessionId)) continue
+      // The unsent chat comes along. Beside a message on its way, the server's copy has that, too.
+      if (isUnsentChat(sessionId) || this.leaving.has(sessionId)) continue
       // What was typed during the move must not be saved as nothing.
       clearTimeout(this.saveTimers.get(sessionId))
       this.drafts.delete(sessionId)
@@ -133,9 +152,13 @@ export class SessionDrafts {
   private keep(sessionId: string, draft: SessionDraft): void {
     if (draft.text || draft.attachments?.length) this.drafts.set(sessionId, draft)
     else this.drafts.delete(sessionId)
-    this.unsaved.add(sessionId)
     // A new session may have taken a former id.
     this.newIds.delete(sessionId)
+    this.saveLater(sessionId)
+  }
+
+  private saveLater(sessionId: string): void {
+    this.unsaved.add(sessionId)
     clearTimeout(this.saveTimers.get(sessionId))
     const save = () => void this.save(sessionId).catch(() => {})
     if (this.isPageLeaving) save()
@@ -153,8 +176,10 @@ export class SessionDrafts {
     // It has no session yet, and is kept in the page.
     if (isUnsentChat(sessionId)) return
     const draft = this.drafts.get(sessionId)
-    const attachments = await this.api.setDraft(sessionId, draft ?? { text: '' })
-    if (this.drafts.get(sessionId) !== draft) return
+    const leaving = this.leaving.get(sessionId)
+    const stored = joinDrafts([...(leaving ?? []), ...(draft ? [draft] : [])])
+    const attachments = await this.api.setDraft(sessionId, stored)
+    if (leaving || this.leaving.has(sessionId) || this.drafts.get(sessionId) !== draft) return
     this.unsaved.delete(sessionId)
     // What was pasted travels once: the next time, its place on the server is enough.
     if (draft && attachments && this.files.has(sessionId))
@@ -172,4 +197,22 @@ export class SessionDrafts {
       return null
     }
   }
+}
+
+function toDraft(text: string, attachments: FileAttachment[]): SessionDraft {
+  const refs = attachments.flatMap((attachment) => {
+    const ref = toDraftRef(attachment)
+    if (ref) return ref
+    const { name, size } = attachment
+    console.warn('[drafts] attachment exceeds per-draft size cap, not persisted:', name, size)
+    return []
+  })
+  return { text, ...(refs.length > 0 && { attachments: refs }) }
+}
+
+function joinDrafts(drafts: SessionDraft[]): SessionDraft {
+  if (drafts.length === 1) return drafts[0]!
+  const attachments = drafts.flatMap((draft) => draft.attachments ?? [])
+  const text = drafts.flatMap((draft) => coerceInputText(draft.text) || []).join('\n\n')
+  return { text, ...(attachments.length > 0 && { attachments }) }
 }

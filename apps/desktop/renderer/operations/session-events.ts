@@ -92,6 +92,8 @@ function renameSession(root: Root, previousId: string, sessionId: string): void 
     store.set(addSessionAtom, { ...held, id: sessionId })
   }
   drafts.move(previousId, sessionId)
+  const sending = root.sending.get(previousId)
+  if (sending) root.sending.set(sessionId, sending)
   moveSessionOptions(store, previousId, sessionId)
   moveKbCitations(store, previousId, sessionId)
   store.set(moveBackgroundTasksAtom, previousId, sessionId)

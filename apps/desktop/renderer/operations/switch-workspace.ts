@@ -33,7 +33,11 @@ export async function selectWorkspace(
   { route, suppressSessionListLoading }: SelectWorkspaceOptions = {},
 ): Promise<void> {
   const { api, store, workspaceSwitch } = root
-  if (workspaceId === (workspaceSwitch.target ?? store.get(windowWorkspaceIdAtom))) return
+  if (workspaceId === (workspaceSwitch.target ?? store.get(windowWorkspaceIdAtom))) {
+    // The latest click says what shows there.
+    if (workspaceSwitch.target && route !== undefined) workspaceSwitch.pendingRoute = { workspaceId, route }
+    return workspaceSwitch.last
+  }
   if (openInNewWindow) {
     return orSayWhyNot(api.openWorkspace(workspaceId), 'toast.failedToOpenWorkspace')
   }

@@ -1,5 +1,5 @@
 import type { CreateSessionOptions } from '@lumet/shared/protocol/session-requests'
-import { useAtomValue, useSetAtom } from 'jotai'
+import { useAtomValue, useSetAtom, useStore } from 'jotai'
 import { useEffect, useLayoutEffect, useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { draftPlaceAtom } from '@/atoms/draft-session'
@@ -9,7 +9,7 @@ import { ChatDisplay } from '@/components/chat/ChatDisplay'
 import { SqlConsole } from '@/components/chat/SqlConsole'
 import { PanelHeader } from '@/components/ui/PanelHeader'
 import { useAppShellContext } from '@/contexts/app-shell-context'
-import { useNavigation } from '@/navigation/navigation-context'
+import { isNewChatShown, showBegunSession } from '@/navigation/new-chat-panel'
 import type { SessionFilter } from '@/navigation/navigation-types'
 import { useFirstSend } from './chat/use-first-send'
 
@@ -22,7 +22,12 @@ export interface DraftChatPageProps {
 export function DraftChatPage({ filter }: DraftChatPageProps) {
   const { t } = useTranslation()
   const { leadingAction, rightSidebarButton, isCompactMode } = useAppShellContext()
-  const { navigateToSession } = useNavigation()
+  const store = useStore()
+  const sendMessage = useFirstSend({
+    draftId: NEW_SESSION_DRAFT_ID,
+    show: (sessionId) => showBegunSession(store, sessionId),
+    isShown: () => isNewChatShown(store),
+  })
   useDraftPlace(filter)
   useFreshDefaults()
   return (
@@ -34,7 +39,7 @@ export function DraftChatPage({ filter }: DraftChatPageProps) {
       />
       <ChatDisplay
         sessionId={NEW_SESSION_DRAFT_ID}
-        sendMessage={useFirstSend({ draftId: NEW_SESSION_DRAFT_ID, show: navigateToSession })}
+        sendMessage={sendMessage}
         isCompact={isCompactMode}
         emptyStateLabel={t('chat.emptyTitle')}
       />

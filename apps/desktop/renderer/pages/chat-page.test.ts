@@ -63,6 +63,29 @@ test('a first message makes a session, and what is typed meanwhile stands in its
   await expect.poll(() => page.locator('[data-turn]').count()).toBe(4)
 })
 
+test('whoever has gone on to another chat is not taken away by the new one', async () => {
+  await page.getByRole('button', { name: 'New chat' }).first().click()
+  await page.getByText('What can I do for you?').waitFor()
+  await field.click()
+  await page.keyboard.type('A new one')
+  await page.evaluate(() => {
+    const { createSession } = window.desktopApi
+    window.desktopApi.createSession = async (...args) => {
+      await new Promise((resolve) => setTimeout(resolve, 1000))
+      return createSession(...args)
+    }
+  })
+  await page.keyboard.press('Enter')
+  await page.goBack()
+  await field.click()
+  await page.keyboard.type('Half')
+  await expect.poll(() => JSON.stringify(model.requests.at(-1)!.messages)).toContain('A new one')
+  await page.keyboard.type(' a message')
+  expect(await field.textContent()).toBe('Half a message')
+  await page.locator('[data-turn^=user]', { hasText: 'And next' }).waitFor()
+  await field.clear()
+})
+
 test('a note on an answer goes along with the next message, once', async () => {
   const answer = page.locator('[data-search-root]').last()
   await answer.locator('p').first().click({ clickCount: 3 })

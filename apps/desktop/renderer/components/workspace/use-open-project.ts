@@ -4,6 +4,7 @@ import { useMemo } from 'react'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
+import type { ViewRoute } from '@/navigation/compound-route'
 import { navigate, routes } from '@/navigation/navigate'
 
 /** Goes to a chat or the settings of any workspace; the window switches to the workspace when it shows another. */
@@ -12,20 +13,22 @@ export function useOpenProject() {
   const { onSelectWorkspace } = useAppShellContext()
   return useMemo(() => {
     const isShown = (workspaceId: string) => store.get(windowWorkspaceIdAtom) === workspaceId
+    const open = async (workspaceId: string, route: ViewRoute, options: object = {}): Promise<void> => {
+      const isHere = isShown(workspaceId)
+      if (isHere) navigate(route)
+      // Also when it is shown: the window may be on its way elsewhere, and the latest click counts.
+      await onSelectWorkspace(workspaceId, false, isHere ? options : { route, ...options })
+    }
     return {
       openSession: async (workspaceId: string, sessionId: string): Promise<void> => {
-        const route = routes.view.allSessions(sessionId)
-        if (isShown(workspaceId)) navigate(route)
-        else await onSelectWorkspace(workspaceId, false, { route, suppressSessionListLoading: true })
+        const options = { suppressSessionListLoading: true }
+        await open(workspaceId, routes.view.allSessions(sessionId), options)
         if (isShown(workspaceId)) requestAnimationFrame(() => dispatchFocusInputEvent({ sessionId }))
       },
-      openSettings: async (workspaceId: string, page: SettingsSubpage): Promise<void> => {
-        const route = routes.view.settings(page)
-        if (isShown(workspaceId)) navigate(route)
-        else await onSelectWorkspace(workspaceId, false, { route })
-      },
+      openSettings: (workspaceId: string, page: SettingsSubpage) =>
+        open(workspaceId, routes.view.settings(page)),
       startSession: async (workspaceId: string): Promise<void> => {
-        if (!isShown(workspaceId)) await onSelectWorkspace(workspaceId)
+        await onSelectWorkspace(workspaceId)
         if (!isShown(workspaceId)) return
         navigate(routes.action.newSession())
         requestAnimationFrame(() => dispatchFocusInputEvent())

@@ -9,22 +9,25 @@ import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { draftOptionsAtomFamily } from '@/atoms/draft-session'
 import { unsentChatAtomFamily } from '@/atoms/page-cells'
-import { sessionAtomFamily } from '@/atoms/sessions'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import type { SendMessage } from '@/contexts/chat-context'
 import { queuePendingFocusForSession } from '@/lib/focus-input-events'
 import { handOverKbCitations } from '@/operations/kb-citations'
-import type { Store } from '@/operations/root'
 
 export interface UnsentChat {
   draftId: string
-  /** Puts the session, which was made with these options, in the place of the unsent chat. */
+  /**
+   * Puts the session, which was made with these options, in the place of the unsent chat. Nothing is moved when that is
+   * no longer on the screen: whoever writes elsewhere by now must not be taken away.
+   */
   show: (sessionId: string, options: CreateSessionOptions) => void
+  /** Says whether the unsent chat is on the screen. */
+  isShown: () => boolean
 }
 
 /** Makes the session out of its first message. What is typed and attached meanwhile goes into the new session's composer. */
-export function useFirstSend({ draftId, show }: UnsentChat): SendMessage {
+export function useFirstSend({ draftId, show, isShown }: UnsentChat): SendMessage {
   const { t } = useTranslation()
   const store = useStore()
   const shell = useAppShellContext()
@@ -43,7 +46,7 @@ export function useFirstSend({ draftId, show }: UnsentChat): SendMessage {
     putBeforeDraft(shell.getDraft(id), shell.getDraftAttachments(id))
     shell.onInputChange(id, shell.getDraft(draftId))
     shell.onAttachmentsChange(id, shell.getDraftAttachments(draftId))
-    queuePendingFocusForSession(id)
+    if (isShown()) queuePendingFocusForSession(id)
     // In one go: a key pressed in between would get lost.
     flushSync(() => {
       show(id, options)
@@ -67,7 +70,6 @@ export function useFirstSend({ draftId, show }: UnsentChat): SendMessage {
       // The first answer counts on them.
       await handOverKbCitations(store, draftId, id)
       shell.onSendMessage(id, text, attachments, skillSlugs, badges)
-      await untilMessageIsShown(store, id)
       // In another workspace the window goes on with what is typed there.
       if (store.get(windowWorkspaceIdAtom) === workspaceId) handOver(id, options)
     } catch (error) {
@@ -78,18 +80,4 @@ export function useFirstSend({ draftId, show }: UnsentChat): SendMessage {
     }
   }
   return (...message) => void send(...message)
-}
-
-/** Its attachments are stored first, and an empty chat would show meanwhile. */
-function untilMessageIsShown(store: Store, sessionId: string): Promise<void> {
-  const cell = sessionAtomFamily(sessionId)
-  return new Promise((resolve) => {
-    const look = () => {
-      if (!store.get(cell)?.messages.length) return
-      stop()
-      resolve()
-    }
-    const stop = store.sub(cell, look)
-    look()
-  })
 }

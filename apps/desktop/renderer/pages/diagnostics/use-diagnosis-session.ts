@@ -1,15 +1,17 @@
-import { useAtomValue, useSetAtom } from 'jotai'
+import { useAtomValue, useSetAtom, useStore } from 'jotai'
 import { useEffect, useEffectEvent } from 'react'
 import { diagnosisKey, diagnosisSessionsAtom, keepDiagnosisAtom } from '@/atoms/diagnosis-sessions'
 import { DBA_DRAFT_ID } from '@/atoms/page-cells'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import type { SendMessage } from '@/contexts/chat-context'
 import { useShownSession } from '@/hooks/use-shown-session'
+import { navigationStateAtom } from '@/navigation/current-view'
 import { useFirstSend } from '../chat/use-first-send'
 
 /** The session in which a data source is diagnosed. It begins with the first message, and stays while the window does. */
 export function useDiagnosisSession(workspaceId: string, dataSourceId: string) {
   const key = diagnosisKey(workspaceId, dataSourceId)
+  const store = useStore()
   const { onSendMessage } = useAppShellContext()
   const kept = useAtomValue(diagnosisSessionsAtom).get(key)
   const keep = useSetAtom(keepDiagnosisAtom)
@@ -28,6 +30,7 @@ export function useDiagnosisSession(workspaceId: string, dataSourceId: string) {
     draftId: DBA_DRAFT_ID,
     // Another one may have been selected meanwhile.
     show: (id, options) => keep(diagnosisKey(workspaceId, options.dataSourceId ?? dataSourceId), id),
+    isShown: () => store.get(navigationStateAtom).navigator === 'dbaDiagnostics',
   })
   const send: SendMessage = (...message) =>
     sessionId ? onSendMessage(sessionId, ...message) : begin(...message)
