@@ -24,7 +24,7 @@ export interface BlockingRequests {
   'voice:getStreamUrl': () => string | null
 }
 
-/** Answered through the shell's `handle`. A thin client answers those of the first two groups only. */
+/** Answered through the shell's `handle`. A thin client answers the first groups and `window:invoke` only. */
 export interface MainRequests {
   /** Fails with the system's error text. */
   'shell:openExternal': (url: string) => void
@@ -60,6 +60,9 @@ export interface MainRequests {
   'oauth:awaitCallback': (id: string) => Record<string, string>
   'oauth:closeCallback': (id: string) => void
 
+  /** For an app that runs no server: a call of this machine's own channels that concern windows. */
+  'window:invoke': (channel: string, ...args: unknown[]) => unknown
+
   'pane:getPictureUrl': (paneId: string) => string
   'pane:copy': (paneId: string, cut: boolean) => string
 
@@ -82,12 +85,16 @@ export interface MainNotices {
   'transport:status': (report: TransportStatusReport) => void
   /** What went wrong in a page, for whoever the reports go to. */
   'page:error': (error: PageError) => void
+  /** Where a window is that uses another machine's server only. */
+  'window:showsWorkspace': (workspaceId: string) => void
   'pane:input': (paneId: string, event: PaneInput) => void
   'pane:resize': (paneId: string, width: number, height: number) => void
 }
 
 /** What the main process sends to a window. */
 export interface WindowNotices {
+  /** A push of `window:invoke`'s channels. */
+  'window:push': (channel: string, ...args: unknown[]) => void
   'transfer:progress': (progress: TransferProgress) => void
   'pane:pointer': (paneId: string, pointer: string) => void
   'toolbar:state': (state: ToolbarState) => void

@@ -10,6 +10,7 @@ import { connectWindow } from './connect-window'
 import { holdNavigation } from './hold-navigation'
 import type { MainProcess } from './main-process'
 import type { WindowSetup } from './main-requests'
+import { withOwnWindow } from './own-window-client'
 import { openPaneView } from './pane-view'
 import { performOAuth } from './perform-oauth'
 import { reportTransportStatus } from './transport-status'
@@ -18,7 +19,8 @@ import { reportTransportStatus } from './transport-status'
 export function openBridge(link: PageLink): { desktopApi: DesktopApi; forceCompositorRefresh: () => void } {
   const main = link as MainProcess
   const setup = main.ask('window:getSetup')
-  const client = connectWindow(setup.server, main.windowId)
+  const connected = connectWindow(setup.server, main.windowId)
+  const client = setup.server.kind === 'only' ? withOwnWindow(connected, main) : connected
   answerServers(client, main)
   reportTransportStatus(client, main)
   const calls = {

@@ -84,13 +84,17 @@ export async function runApp({ shell, assetsRoot, shellStarted, laterStarts }: A
   const updateBadge = createUnreadBadge(shell)
   const host = { shell, platform, assetsRoot, windows, keepAwake, updateBadge, browser }
   const [server] = await Promise.all([isThinClient ? undefined : beginServer(host), shellStarted])
+  const announcePage = isThinClient
+    ? (await import('./handlers/serve-own-windows')).serveOwnWindows({ shell, windows }, platform)
+    : undefined
   const dictation = new Dictation(shell)
   answerWindowRequests(shell, {
     getVoiceStreamUrl: () => dictation.getStreamUrl(),
     relaunch: exit.relaunch,
     openUrl,
-    getSetup: async ({ id }) => {
-      const workspaceId = windows.getWorkspaceForWindow(id) ?? ''
+    getSetup: async (window) => {
+      const workspaceId = windows.getWorkspaceForWindow(window.id) ?? ''
+      announcePage?.(window)
       return server
         ? describeLocalSetup(await server.started, workspaceId)
         : describeThinClientSetup(workspaceId)

@@ -10,7 +10,12 @@ export async function openStartWindow(
   isThinClient: boolean,
   startEngine?: (workspaceId: string) => void,
 ): Promise<void> {
-  if (getWorkspaces().length === 0 && !isThinClient) {
+  if (isThinClient) {
+    // The workspaces that this machine knows are not those of the server.
+    await windows.createWindow({ workspaceId: process.env.LUMET_WORKSPACE_ID ?? '' })
+    return
+  }
+  if (getWorkspaces().length === 0) {
     ensureDefaultConversationWorkspace()
     mainLog.info('Created default conversation workspace on first run')
   }

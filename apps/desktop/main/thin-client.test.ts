@@ -12,6 +12,19 @@ test('with a server of its own elsewhere, the app starts none and lets the user 
   expect(await desktop.ask('window:getSetup', window!)).toMatchObject({
     server: { kind: 'only', url: 'wss://server.example:9100', token: 'its-token', workspaceId: '' },
   })
+  const invoke = (channel: string, ...args: unknown[]) =>
+    desktop.ask('window:invoke', window!, channel, ...args)
+  desktop.ask('window:showsWorkspace', window!, 'away')
+  await invoke('menu:minimize')
+  await invoke('menu:copy')
+  expect(window!.done).toEqual(['minimize', 'edit copy'])
+  await invoke('menu:newWindow')
+  const second = desktop.windows[1]!
+  expect(second.options.query).toEqual({ workspaceId: 'away' })
+  await invoke('notification:show', 'Chat', 'It is done', 'away', 's')
+  desktop.notifications[0]!.onClick()
+  await vi.waitFor(() => expect(window!.done.at(-1)).toBe('send window:push'))
+  second.destroy()
   // The last window takes the app with it.
   window!.destroy()
   expect(await desktop.ended).toBe('quit')

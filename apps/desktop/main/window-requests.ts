@@ -89,7 +89,7 @@ export function answerWindowRequests(shell: Shell, host: WindowRequestHost): voi
 }
 
 export type BrowserRequest = Extract<keyof MainRequests, `${'pane' | 'toolbar'}:${string}`>
-type LocalRequest = Exclude<keyof MainRequests, EveryModeRequest | BrowserRequest>
+type LocalRequest = Exclude<keyof MainRequests, EveryModeRequest | BrowserRequest | 'window:invoke'>
 
 /** What pages may ask of an app that has workspaces of its own. */
 export function answerWorkspaceRequests(

@@ -15,9 +15,9 @@ export function describeLocalSetup({ port, token }: LocalServer, workspaceId: st
 
 /** For a page of an app that runs no server: the environment names the one to use. */
 export function describeThinClientSetup(workspaceId: string): WindowSetup {
-  const { LUMET_SERVER_URL: url = '', LUMET_SERVER_TOKEN: token = '', LUMET_WORKSPACE_ID } = process.env
+  const { LUMET_SERVER_URL: url = '', LUMET_SERVER_TOKEN: token = '' } = process.env
   return {
-    server: { kind: 'only', url, token, workspaceId: LUMET_WORKSPACE_ID || workspaceId },
+    server: { kind: 'only', url, token, workspaceId },
     systemWarnings: getSystemWarnings(),
     ...getOffers(),
   }

@@ -3,10 +3,13 @@ import type { BuiltInBrowser } from '../browser/built-in-browser'
 import type { KeepAwake } from '../keep-awake'
 import type { WindowManager } from '../window-manager'
 
-/** What only the desktop has for its handlers. */
-export interface DesktopHost {
+export interface WindowHost {
   shell: Shell
   windows: WindowManager
+}
+
+/** What only the desktop has for its handlers. */
+export interface DesktopHost extends WindowHost {
   keepAwake: KeepAwake
   browser: BuiltInBrowser
 }

@@ -11,14 +11,14 @@ import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contr
 import type { EditCommand, Win } from '../../shell/shell-types'
 import { checkForUpdates, getUpdateInfo, installUpdate } from '../auto-update'
 import { showNotification } from '../notifications'
-import type { DesktopHost } from './desktop-host'
+import type { WindowHost } from './desktop-host'
 import { findOwnWindow } from './own-window'
 
 /** Updates, the signals of the desktop, and the menus that pages draw themselves. */
 export function registerSystemGuiHandlers(
   server: RpcServer,
-  { sessionManager, platform }: HandlerDeps,
-  { shell, windows }: DesktopHost,
+  { sessionManager, platform }: Pick<HandlerDeps, 'platform'> & Partial<HandlerDeps>,
+  { shell, windows }: WindowHost,
 ): void {
   const onOwnWindow = (act: (window: Win) => unknown) => async (ctx: RequestContext) => {
     const own = findOwnWindow(windows, ctx)
@@ -34,8 +34,8 @@ export function registerSystemGuiHandlers(
     getDismissedUpdate: () => getDismissedUpdateVersion(),
 
     refreshBadge: async () => {
-      await sessionManager.waitForInit().catch(() => {})
-      sessionManager.refreshBadge()
+      await sessionManager?.waitForInit().catch(() => {})
+      sessionManager?.refreshBadge()
     },
     // The shell shows the number itself, so no page is ever asked to draw an icon.
     setDockIconWithBadge: () => {},

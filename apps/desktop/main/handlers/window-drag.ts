@@ -1,7 +1,7 @@
 import { registerHandlers } from '@lumet/server-core/handlers/register-handlers'
 import { WINDOW_DRAG } from '@lumet/shared/protocol/contracts/window-drag'
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
-import type { DesktopHost } from './desktop-host'
+import type { WindowHost } from './desktop-host'
 import { findOwnWindow } from './own-window'
 
 interface Point {
@@ -10,7 +10,7 @@ interface Point {
 }
 
 /** For pages that let the user move their window by an area of their own. */
-export function registerWindowDragGuiHandlers(server: RpcServer, { windows }: DesktopHost): void {
+export function registerWindowDragGuiHandlers(server: RpcServer, { windows }: WindowHost): void {
   /** For each window, what has to be added to the pointer's place to get the window's. */
   const drags = new Map<number, Promise<Point>>()
 

@@ -3,11 +3,11 @@ import { WORKSPACE_GUI } from '@lumet/shared/protocol/contracts/workspace-gui'
 import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import { DEEP_LINK_SCHEME } from '@lumet/shared/utils/external-url'
 import { testRemoteConnection } from '../remote-servers/test-remote-connection'
-import type { DesktopHost } from './desktop-host'
+import type { WindowHost } from './desktop-host'
 import { findOwnWindow } from './own-window'
 
 /** Opening and closing windows, and the look at another server before a workspace of it is added. */
-export function registerWorkspaceGuiHandlers(server: RpcServer, { windows }: DesktopHost): void {
+export function registerWorkspaceGuiHandlers(server: RpcServer, { windows }: WindowHost): void {
   /** The new window would open here, not where the user of another machine sits. */
   const requireOwnWindow = (ctx: RequestContext): void => {
     if (!findOwnWindow(windows, ctx)) throw new Error('Windows open on the machine of their server only')

@@ -1,0 +1,40 @@
+import { SYSTEM_GUI } from '@lumet/shared/protocol/contracts/system-gui'
+import { WINDOW_DRAG } from '@lumet/shared/protocol/contracts/window-drag'
+import { WORKSPACE_GUI } from '@lumet/shared/protocol/contracts/workspace-gui'
+import { WORKSPACES } from '@lumet/shared/protocol/contracts/workspaces'
+import type { TransportClient } from '../transport/transport-client'
+import type { MainProcess } from './main-process'
+
+const OWN_CHANNELS = new Set(
+  Object.values({ ...SYSTEM_GUI, ...WORKSPACE_GUI, ...WINDOW_DRAG }).map(({ channel }) => channel),
+)
+
+/** For an app that runs no server: what concerns its windows goes to the main process, all else to the server elsewhere. */
+export function withOwnWindow(client: TransportClient, main: MainProcess): TransportClient {
+  const listeners = new Map<string, Set<(...args: unknown[]) => void>>()
+  main.on('window:push', (channel, ...args) => {
+    for (const listener of listeners.get(channel) ?? []) listener(...args)
+  })
+  return {
+    async invoke(channel, ...args) {
+      if (OWN_CHANNELS.has(channel)) return main.call('window:invoke', channel, ...args)
+      const result = await client.invoke(channel, ...args)
+      if (channel === WORKSPACES.switchWorkspace.channel) main.tell('window:showsWorkspace', String(args[0]))
+      return result
+    },
+    on(channel, callback) {
+      const heard = listeners.get(channel) ?? new Set()
+      listeners.set(channel, heard.add(callback))
+      const undo = client.on(channel, callback)
+      return () => {
+        heard.delete(callback)
+        undo()
+      }
+    },
+    isChannelAvailable: (channel) => OWN_CHANNELS.has(channel) || client.isChannelAvailable(channel),
+    handleCapability: (channel, handler) => client.handleCapability(channel, handler),
+    getConnectionState: () => client.getConnectionState(),
+    onConnectionStateChanged: (callback) => client.onConnectionStateChanged(callback),
+    reconnectNow: () => client.reconnectNow(),
+  }
+}
