@@ -1,9 +1,6 @@
 import { expect, test } from 'vitest'
-import { needsLists, readAddress, replaceFocusedRoute, writeAddress } from './address'
-import type { NavigationState } from './navigation-types'
+import { readAddress, replaceFocusedRoute, writeAddress } from './address'
 
-const choose = (state: NavigationState): NavigationState =>
-  state.navigator === 'sessions' ? { ...state, details: { type: 'session', sessionId: 'chosen' } } : state
 const A = 'allSessions/session/a'
 const panels = [
   { route: A, proportion: 1 },
@@ -13,22 +10,17 @@ const panels = [
 test('an address brings back the panels that were written into it', () => {
   const query = writeAddress('?focused=true', { panels: [...panels], focusedIndex: 1, workspaceSlug: 'w' })
   expect(new URLSearchParams(query).get('focused')).toBe('true')
-  expect(readAddress(query, choose)).toEqual({ panels, focusedIndex: 1 })
+  expect(readAddress(query)).toEqual({ panels, focusedIndex: 1 })
   const single = writeAddress(query, { panels: [panels[0]], focusedIndex: 0 })
   expect(single).toBe('?focused=true&ws=w&route=allSessions%2Fsession%2Fa')
-  expect(readAddress(replaceFocusedRoute(query, 'ontology'), choose).panels).toEqual([
+  expect(readAddress(replaceFocusedRoute(query, 'ontology')).panels).toEqual([
     panels[0],
     { route: 'ontology', proportion: 0 },
   ])
 })
 
-test('only a list without an item has one chosen', () => {
-  const routesOf = (query: string) => readAddress(query, choose).panels.map(({ route }) => route)
-  expect(routesOf(`?panels=flagged,${A},settings`)).toEqual([
-    'flagged/session/chosen',
-    'allSessions/session/a',
-    'settings/general',
-  ])
+test('an address is taken as it stands', () => {
+  const routesOf = (query: string) => readAddress(query).panels.map(({ route }) => route)
+  expect(routesOf(`?panels=flagged,${A},settings`)).toEqual(['flagged', A, 'settings/general'])
   expect(routesOf('?route=action/new-session')).toEqual([])
-  expect(['?route=flagged', `?route=${A}`, '?route=settings'].map(needsLists)).toEqual([true, false, false])
 })

@@ -1,6 +1,5 @@
 import type { ViewRoute } from './compound-route'
 import { buildRouteFromNavigationState, parseRouteToNavigationState } from './navigation-state'
-import type { NavigationState } from './navigation-types'
 import type { PanelTarget } from './panel-stack'
 
 /** What the page's address says about the window. */
@@ -41,42 +40,26 @@ export function writeAddress(query: string, shown: ShownPanels): string {
 }
 
 /** No panels when the address names none that can be shown. */
-export function readAddress(
-  query: string,
-  resolve: AutoSelectionResolver,
-): Pick<ShownPanels, 'panels' | 'focusedIndex'> {
+export function readAddress(query: string): Pick<ShownPanels, 'panels' | 'focusedIndex'> {
   const params = new URLSearchParams(query)
   const entries = params.get('panels')?.split(',').filter(Boolean) ?? []
   if (entries.length === 0) {
     const route = params.get('route')
     if (!route || !parseRouteToNavigationState(route)) return { panels: [], focusedIndex: 0 }
-    return { panels: [{ route: normalizePanelRoute(route, resolve), proportion: 1 }], focusedIndex: 0 }
+    return { panels: [{ route: normalizePanelRoute(route), proportion: 1 }], focusedIndex: 0 }
   }
   const panels = entries.map((entry) => {
     const { route, proportion } = splitEntry(entry)
-    return { route: normalizePanelRoute(route, resolve), proportion: Number(proportion ?? 0) }
+    return { route: normalizePanelRoute(route), proportion: Number(proportion ?? 0) }
   })
   return { panels, focusedIndex: readFocusedIndex(params, entries.length) }
 }
 
-/** Chooses the item of a list that names none. */
-export type AutoSelectionResolver = (state: NavigationState) => NavigationState
-
-function normalizePanelRoute(route: string, resolve: AutoSelectionResolver): ViewRoute {
+/** As it was written: a list without an item is a new chat, not the last one. */
+function normalizePanelRoute(route: string): ViewRoute {
   const state = parseRouteToNavigationState(route)
-  if (!state) return route as ViewRoute
-  const isChosen = 'details' in state && state.details
-  return isChosen ? (route as ViewRoute) : buildRouteFromNavigationState(resolve(state))
-}
-
-/** True when what the address shows depends on the lists of its workspace. */
-export function needsLists(query: string): boolean {
-  let isOpen = false
-  readAddress(query, (state) => {
-    isOpen ||= ['sessions', 'sources', 'skills'].includes(state.navigator)
-    return state
-  })
-  return isOpen
+  const isComplete = !state || ('details' in state && state.details)
+  return isComplete ? (route as ViewRoute) : buildRouteFromNavigationState(state)
 }
 
 /** Shows the route where the address has its focused panel. */

@@ -1,7 +1,8 @@
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { createStore } from 'jotai'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { sessionsLoadedAtom, windowWorkspaceIdAtom, workspacesAtom } from '@/atoms/window-state'
+import { sessionMetaMapAtom } from '@/atoms/sessions'
+import { windowWorkspaceIdAtom, workspacesAtom } from '@/atoms/window-state'
 import type { Root } from '@/operations/root'
 import {
   panelStackAtom,
@@ -131,11 +132,12 @@ test('every workspace keeps its own panels, also over steps of the history', asy
   ])
 })
 
-test('a list waits for what can be chosen in it', async () => {
+test('a new chat is a place like others, for Back and for a reload', async () => {
   open('?route=allSessions')
-  await vi.runAllTimersAsync()
-  expect(shown()).toEqual([])
-  store.set(sessionsLoadedAtom, true)
+  store.set(sessionMetaMapAtom, new Map([['a', { id: 'a', workspaceId: 'one', workspaceRootPath: '' }]]))
   await vi.runAllTimersAsync()
   expect(shown()).toEqual(['allSessions'])
+  store.set(updateFocusedPanelRouteAtom, A)
+  page.history.go(-1)
+  expect([shown(), page.entries.length]).toEqual([['allSessions'], 2])
 })

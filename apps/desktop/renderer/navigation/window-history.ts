@@ -1,16 +1,10 @@
 import { atom } from 'jotai'
-import {
-  sessionsLoadedAtom,
-  windowWorkspaceAtom,
-  windowWorkspaceIdAtom,
-  workspacesAtom,
-} from '@/atoms/window-state'
+import { windowWorkspaceAtom, windowWorkspaceIdAtom, workspacesAtom } from '@/atoms/window-state'
 import * as storage from '@/lib/local-storage'
 import type { Root } from '@/operations/root'
 import { consumePendingWorkspaceSwitchRoute, selectWorkspace } from '@/operations/switch-workspace'
 import {
   buildSemanticHistoryKey,
-  needsLists,
   readAddress,
   replacePlace,
   replaceFocusedRoute,
@@ -20,7 +14,12 @@ import {
 import { resolveAutoSelection } from './auto-selection'
 import { rightSidebarAtom } from './current-view'
 import { navigate, routes } from './navigate'
-import { buildRightSidebarParam, parseRightSidebarParam } from './navigation-state'
+import {
+  buildRightSidebarParam,
+  buildRouteFromNavigationState,
+  DEFAULT_NAVIGATION_STATE,
+  parseRightSidebarParam,
+} from './navigation-state'
 import {
   focusedPanelIndexAtom,
   panelStackAtom,
@@ -65,7 +64,6 @@ export class WindowHistory {
     const undos = [
       store.sub(shownPanelsAtom, () => this.#write()),
       store.sub(windowWorkspaceAtom, () => queueMicrotask(() => this.#followWorkspace())),
-      store.sub(sessionsLoadedAtom, () => queueMicrotask(() => this.#restore())),
       () => window.removeEventListener('popstate', onStep),
     ]
     this.#restore()
@@ -78,7 +76,6 @@ export class WindowHistory {
     if (this.#isRestored || !store.get(windowWorkspaceIdAtom)) return
     const { search } = window.location
     const isFresh = !/[?&](route|panels)=/.test(search)
-    if (!isFresh && needsLists(search) && !store.get(sessionsLoadedAtom)) return
     this.#isRestored = true
     this.#slug = store.get(windowWorkspaceAtom)?.slug
     window.history.replaceState({ seq: 0 }, '')
@@ -137,7 +134,7 @@ export class WindowHistory {
   #read(): void {
     const { store } = this.root
     const { search } = window.location
-    const { panels, focusedIndex } = readAddress(search, (state) => resolveAutoSelection(store, state))
+    const { panels, focusedIndex } = readAddress(search)
     this.#isReading = true
     store.set(rightSidebarAtom, parseRightSidebarParam(new URLSearchParams(search).get('sidebar')))
     store.set(reconcilePanelStackAtom, panels, focusedIndex)
@@ -176,7 +173,8 @@ export class WindowHistory {
 
   #findAddress(workspaceId: string, slug: string): string {
     const stored = storage.get<unknown>(storage.KEYS.workspaceUrl, '', slug)
-    const first = `?${new URLSearchParams({ ws: slug, route: routes.view.allSessions() })}`
+    const lastChat = resolveAutoSelection(this.root.store, DEFAULT_NAVIGATION_STATE)
+    const first = `?${new URLSearchParams({ ws: slug, route: buildRouteFromNavigationState(lastChat) })}`
     const query = replacePlace(window.location.search, typeof stored === 'string' && stored ? stored : first)
     const route = consumePendingWorkspaceSwitchRoute(this.root, workspaceId)
     return route ? replaceFocusedRoute(query, route) : query
