@@ -11,7 +11,7 @@ import { TransportConnectionBanner } from '@/app/shell/TransportConnectionBanner
 import { FilePreviewRenderer } from '@/components/file-preview/FilePreviewRenderer'
 import { AppShell } from '@/app/shell/AppShell'
 import { useLinkInterceptor, type LinkInterceptorOptions } from '@/hooks/useLinkInterceptor'
-import { useTheme } from '@/hooks/use-theme'
+import { useTheme } from '@/contexts/theme/theme-context'
 import { useTransportConnectionState } from '@/hooks/use-transport-connection-state'
 import { getFileManagerName } from '@/lib/platform'
 import { navigate, routes } from '@/navigation/navigate'

@@ -11,7 +11,7 @@ import { MultiDiffPreviewOverlay, type DiffViewerSettings } from '@lumet/ui/over
 import { TerminalPreviewOverlay } from '@lumet/ui/overlays/TerminalPreviewOverlay'
 import { atom, useAtom } from 'jotai'
 import { Info } from 'lucide-react'
-import { useTheme } from '@/hooks/use-theme'
+import { useTheme } from '@/contexts/theme/theme-context'
 import type { OverlayState } from './overlay-state'
 
 const diffViewerSettingsAtom = atom<DiffViewerSettings>({})

@@ -1,6 +1,6 @@
 import { cn } from '@lumet/ui/lib/cn'
 import type { ComponentType } from 'react'
-import { useTheme } from '@/hooks/use-theme'
+import { useTheme } from '@/contexts/theme/theme-context'
 import type { EntityIcon } from '@/lib/entity-icons'
 import { hasOneColor, svgToImageUrl } from '@/lib/svg-images'
 import { CrossfadeAvatar } from './CrossfadeAvatar'
@@ -30,7 +30,7 @@ export interface EntityAvatarProps {
 /** The icon of a source or a skill, whichever kind it is. */
 export function EntityAvatar(props: EntityAvatarProps) {
   const { icon, fallbackIcon: Fallback, size = 'md', fluid, alt, className } = props
-  const { theme, isDark } = useTheme()
+  const { resolvedTheme: theme, isDark } = useTheme()
   const textColor = (isDark && theme.dark?.foreground) || theme.foreground
   const box = cn(ICON_SIZES[size], fluid && 'size-full', 'shrink-0 rounded-[4px]', className)
   if (icon?.kind === 'emoji') {

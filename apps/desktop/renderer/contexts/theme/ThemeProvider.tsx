@@ -4,6 +4,7 @@ import { useLayoutEffect, useMemo, useState, type ReactNode } from 'react'
 import { getAppearance } from './appearance'
 import { ThemeContext, type ThemeContextType } from './theme-context'
 import { showAppearance, showChoice, showColors } from './theme-document'
+import { useOwnColors } from './use-own-colors'
 import { usePreset } from './use-preset'
 import { useSystemPreference } from './use-system-preference'
 import { useThemePreferences } from './use-theme-preferences'
@@ -32,6 +33,7 @@ export function ThemeProvider({
   })
   const [workspaceColorTheme, setWorkspaceColorTheme] = useWorkspaceColorTheme(activeWorkspaceId)
   const [previewColorTheme, setPreviewColorTheme] = useState<string | null>(null)
+  const ownColors = useOwnColors()
   const systemPreference = useSystemPreference()
 
   const resolvedMode = mode === 'system' ? systemPreference : mode
@@ -45,7 +47,10 @@ export function ThemeProvider({
     () => showAppearance(appearance, preset, resolvedMode, systemPreference),
     [appearance, preset, resolvedMode, systemPreference],
   )
-  useLayoutEffect(() => showColors(themeId, preset, appearance), [themeId, preset, appearance])
+  useLayoutEffect(
+    () => showColors(themeId, preset, appearance, ownColors),
+    [themeId, preset, appearance, ownColors],
+  )
 
   const value = useMemo<ThemeContextType>(
     () => ({

@@ -1,5 +1,6 @@
 import {
   ALL_COLOR_KEYS,
+  ownColorsToCSS,
   themeToCSS,
   type FontFamily,
   type ThemeColors,
@@ -64,17 +65,23 @@ function withColorsOnly(theme: ThemeOverrides): ThemeOverrides {
 const isClosed = (value: string) => value.split('(').length === value.split(')').length
 
 /** While a preset loads, the colours before it stay, so that no others flash up in between. */
-export function showColors(themeId: string, preset: ThemeFile | null, { resolvedTheme, isDark }: Appearance) {
+export function showColors(
+  themeId: string,
+  preset: ThemeFile | null,
+  { resolvedTheme, isDark }: Appearance,
+  ownColors: ThemeOverrides | null,
+) {
   let style = document.getElementById(STYLE_ID)
   if (!style) {
     style = document.createElement('style')
     style.id = STYLE_ID
     document.head.append(style)
   }
-  if (isBuiltInLook(themeId)) style.textContent = ''
-  else if (preset) {
-    const css = themeToCSS(withColorsOnly(resolvedTheme), isDark)
-    // Stronger than the stylesheets' own colours, wherever in the page these stand.
-    style.textContent = css && `html:root {\n  ${css}\n}`
-  }
+  if (!preset && !isBuiltInLook(themeId)) return
+  const rules = [
+    preset && themeToCSS(withColorsOnly(resolvedTheme), isDark),
+    ownColors && ownColorsToCSS(withColorsOnly(ownColors), isDark),
+  ]
+  // Stronger than the stylesheets' own colours, wherever in the page these stand.
+  style.textContent = rules.map((css) => (css ? `html:root {\n  ${css}\n}\n` : '')).join('')
 }

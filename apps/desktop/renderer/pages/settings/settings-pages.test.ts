@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
@@ -45,6 +45,20 @@ test('a page is loaded once the user goes there, and a chat beside it follows wh
   await field.pressSequentially('again')
   await expect.poll(() => field.innerText()).toMatch(/^Hello\n+again$/)
   expect(pageErrors).toEqual([])
+})
+
+test('own colours hold over every theme as soon as they are written, also in the dark', async () => {
+  const { page } = await openSettings('appearance')
+  const accent = () =>
+    page.evaluate(() => getComputedStyle(document.documentElement).getPropertyValue('--accent').trim())
+  await page.getByRole('heading', { name: 'Appearance' }).first().waitFor()
+  const file = join(homedir(), '.lumet-dadud', 'theme.json')
+  writeFileSync(file, JSON.stringify({ accent: '#123456', dark: { accent: '#654321' } }))
+  await expect.poll(accent).toBe('#123456')
+  await page.emulateMedia({ colorScheme: 'dark' })
+  await expect.poll(accent).toBe('#654321')
+  rmSync(file)
+  await expect.poll(accent).not.toBe('#654321')
 })
 
 test('bad input is refused beside its field, and an edited server keeps what has no field', async () => {

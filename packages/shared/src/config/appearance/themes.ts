@@ -106,9 +106,20 @@ export function hexToRgbValues(color: string, factor = 1): string | null {
 
 /** The declarations that a `:root` rule needs for the theme. */
 export function themeToCSS(theme: ThemeOverrides, isDark = false): string {
+  return declare([...listColors(theme, isDark, 'var(--background)'), ['theme-mode', theme.mode ?? 'solid']])
+}
+
+/** The declarations of single colours over any theme. What they don't name stays the theme's. */
+export function ownColorsToCSS(colors: ThemeOverrides, isDark: boolean): string {
+  return declare(listColors(colors, isDark))
+}
+
+type Declaration = [name: string, value: string | null | undefined]
+
+function listColors(theme: ThemeOverrides, isDark: boolean, plainSurface?: string): Declaration[] {
   const colors: ThemeColors = isDark ? { ...theme, ...theme.dark } : theme
-  const surface = colors.background ?? 'var(--background)'
-  const declarations: [name: string, value: string | null | undefined][] = [
+  const surface = colors.background ?? plainSurface
+  return [
     ['background', colors.background],
     ['foreground', colors.foreground],
     ['foreground-rgb', colors.foreground && hexToRgbValues(colors.foreground)],
@@ -122,8 +133,10 @@ export function themeToCSS(theme: ThemeOverrides, isDark = false): string {
     ['input', colors.input ?? surface],
     ['popover', colors.popover ?? surface],
     ['popover-solid', colors.popoverSolid ?? colors.popover ?? surface],
-    ['theme-mode', theme.mode ?? 'solid'],
   ]
+}
+
+function declare(declarations: Declaration[]): string {
   return declarations
     .filter(([, value]) => value)
     .map(([name, value]) => `--${name}: ${value};`)
