@@ -57,6 +57,21 @@ test('a program is started anew after it has ended', async () => {
   await expect.poll(() => echo(client).catch(() => undefined)).toEqual(ECHOED)
 })
 
+test('a program may give a long answer', async () => {
+  const program = `require('readline').createInterface({ input: process.stdin }).on('line', (line) => {
+    const { id, method } = JSON.parse(line)
+    const results = {
+      initialize: { protocolVersion: '2025-03-26', capabilities: {}, serverInfo: { name: 'x', version: '1' } },
+      'tools/list': { tools: [] },
+      'tools/call': { content: [{ type: 'text', text: 'x'.repeat(12_000_000) }] },
+    }
+    if (id !== undefined) console.log(JSON.stringify({ jsonrpc: '2.0', id, result: results[method] }))
+  })`
+  const client = connectTo({ transport: 'stdio', command: process.execPath, args: ['-e', program] })
+  const { content } = await client.callTool('export', {})
+  expect(content).toMatchObject([{ text: expect.toSatisfy((text: string) => text.length === 12_000_000) }])
+})
+
 test('a server that was started anew is greeted again, and tells the agent no token', async () => {
   const port = await findFreePort()
   const stop = await startServer('streamableHttp', port)

@@ -1,6 +1,5 @@
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { SSEClientTransport } from '@modelcontextprotocol/sdk/client/sse.js'
-import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js'
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
 import { InMemoryTransport } from '@modelcontextprotocol/sdk/inMemory.js'
 import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
@@ -11,6 +10,7 @@ import { hideKeys, hideSecrets } from '../utils/hide-secrets'
 import { getChildEnv } from './blocked-env'
 import { createBoundedFetch } from './bounded-fetch'
 import { callTool, listTools, type McpTool, type McpToolResult } from './mcp-requests'
+import { createStdioTransport } from './stdio-transport'
 
 export type McpClientConfig =
   | { transport: 'stdio'; command: string; args?: string[]; env?: Record<string, string> }
@@ -155,7 +155,7 @@ export class LumetMcpClient {
   private startProgram({ command, args, env }: Extract<McpClientConfig, { transport: 'stdio' }>): Transport {
     const { onStderr } = this
     const stderr = onStderr ? 'pipe' : 'ignore'
-    const transport = new StdioClientTransport({ command, args, env: getChildEnv(env), stderr })
+    const transport = createStdioTransport({ command, args, env: getChildEnv(env), stderr })
     transport.stderr?.on('data', (chunk: Buffer) => onStderr?.(chunk.toString()))
     return transport
   }

@@ -1,6 +1,8 @@
+import { randomBytes } from 'node:crypto'
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { gzipSync } from 'node:zlib'
 import { beforeEach, expect, test } from 'vitest'
 import { guardLargeResult } from './guard-large-result'
 import { formatByteSize, saveBinaryResponse } from './result-files'
@@ -20,6 +22,10 @@ test.each([
   ['text without Latin letters', Buffer.from('Ελληνικά '.repeat(50))],
   ['a signature that only looks like base64', Buffer.alloc(400, 'sign').toString('base64')],
   ['JSON with a page token', JSON.stringify({ next: Buffer.alloc(400, 'page').toString('base64') })],
+  [
+    'JSON with a packed page token',
+    JSON.stringify({ next: gzipSync(randomBytes(300)).toString('base64') }),
+  ],
   ['deep JSON', '['.repeat(20_000) + ']'.repeat(20_000)],
 ])('%s reaches the model as it is', async (_what, result) => {
   expect(await guard(result)).toBeUndefined()

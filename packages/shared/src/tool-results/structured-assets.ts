@@ -34,6 +34,11 @@ function inferMimeFromContext(holder: unknown): string | undefined {
   return texts.map((text) => text.trim()).find(Boolean)
 }
 
+const LONGEST_TOKEN = 8192
+
+/** Services pack the state of a list into its page token, which the model has to send back as it is. */
+const isToken = (text: string, { ext }: Base64Binary): boolean => ext === '.gz' && text.length <= LONGEST_TOKEN
+
 /** Equal payloads are one file. */
 function saveAsset(
   sessionPath: string,
@@ -75,8 +80,9 @@ export function extractAssetsFromStructuredJson(
     if (typeof value === 'string') {
       const binary = extractBase64Binary(value)
       if (!binary) return value
+      const mimeType = binary.mimeType ?? inferMimeFromContext(holder)
+      if (!mimeType && isToken(value, binary)) return value
       try {
-        const mimeType = binary.mimeType ?? inferMimeFromContext(holder)
         const asset = saveAsset(sessionPath, toolName, binary, mimeType, path)
         assets.push(asset)
         const { absolutePath, ...reference } = asset
