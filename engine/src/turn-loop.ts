@@ -1,6 +1,6 @@
 import { askModel } from './ask-model'
 import { runHooks } from './hooks/run-hooks'
-import type { ChatTool } from './model/model-client'
+import type { ChatTool, ModelAnswer } from './model/model-client'
 import { chooseModel } from './model/model-entries'
 import { promptParts, promptText, type PromptBlock } from './prompt-blocks'
 import { buildChatMessages, type ChatExtras } from './sessions/chat-messages'
@@ -35,6 +35,19 @@ const toChatTool = ({ name, description, parameters }: Tool): ChatTool => ({
 
 const STOP_REASONS: Record<string, StopReason> = { length: 'max_tokens', content_filter: 'refusal' }
 
+const isQuestionToModel = ({ name }: { name: string }) => /(^|__)call_llm$/.test(name)
+
+/** One after another, since a call may need what the last one did. Questions to models that stand together don't. */
+async function runToolCalls(turn: Turn, calls: ModelAnswer['toolCalls']): Promise<void> {
+  for (let start = 0; start < calls.length; ) {
+    const other = calls.findIndex((call, index) => index >= start && !isQuestionToModel(call))
+    const end = other === start ? start + 1 : other < 0 ? calls.length : other
+    const results = await Promise.allSettled(calls.slice(start, end).map((call) => runToolCall(turn, call)))
+    for (const result of results) if (result.status === 'rejected') throw result.reason
+    start = end
+  }
+}
+
 async function converse(turn: Turn, extras: ChatExtras): Promise<StopReason> {
   const { session, transcript, client, signal } = turn
   let missingServers: string[] = []
@@ -58,7 +71,7 @@ async function converse(turn: Turn, extras: ChatExtras): Promise<StopReason> {
     }
     const answer = await askModel(turn, messages, tools.map(toChatTool))
     if (answer.toolCalls.length === 0) return STOP_REASONS[answer.finishReason ?? ''] ?? 'end_turn'
-    for (const call of answer.toolCalls) await runToolCall(turn, call)
+    await runToolCalls(turn, answer.toolCalls)
     signal.throwIfAborted()
   }
 }

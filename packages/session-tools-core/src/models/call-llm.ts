@@ -74,7 +74,7 @@ For large files (>2000 lines), use {path, startLine, endLine} to select a portio
 
 async function buildRequest(
   args: z.infer<typeof CallLlmSchema>,
-  { sessionPath, callbacks }: SessionToolContext,
+  { sessionPath, callbacks, signal }: SessionToolContext,
 ): Promise<LlmQueryRequest> {
   const { prompt, attachments = [], model, systemPrompt, outputFormat, outputSchema } = args
   if (!prompt.trim()) throw new Error('Prompt is required and cannot be empty.')
@@ -96,6 +96,7 @@ Options:
     maxTokens: args.maxTokens,
     temperature: args.temperature,
     ...(schema && { outputSchema: schema }),
+    ...(signal && { signal }),
   }
 }
 

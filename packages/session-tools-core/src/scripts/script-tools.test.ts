@@ -43,6 +43,8 @@ test('a script turns files of the session into one that a table can show', async
 
   // Else the old table would pass as the new one.
   expect((await transform('console.log("idle")')).content).toContain('output file was not created: out.json')
+  const aside = `require('fs').writeFileSync(process.argv.at(-1) + '/aside', '')`
+  expect((await transform(aside, { outputFile: '.' })).content).toContain('output file was not created: .')
   expect((await transform('throw new Error("no rows")')).content).toMatch(
     /^\[ERROR\] Script failed \(exit code 1\):[^]*no rows[^]*filesystem=enforced \(bwrap\)/,
   )

@@ -94,7 +94,8 @@ Use it for large data (20 rows or more), and for content that has to be decoded 
 })
 
 function lastChange(path: string): bigint | undefined {
-  return statSync(path, { bigint: true, throwIfNoEntry: false })?.ctimeNs
+  const found = statSync(path, { bigint: true, throwIfNoEntry: false })
+  return found?.isFile() ? found.ctimeNs : undefined
 }
 
 function describeFailure({ exitCode, isTimedOut, stdout, stderr, isolation }: FinishedScript): string {

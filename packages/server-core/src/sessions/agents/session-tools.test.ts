@@ -9,9 +9,10 @@ let server: SessionServer
 const answers: ScriptedAnswer[] = []
 
 beforeAll(async () => {
-  server = await startSessionServer(({ tools }) =>
-    tools ? (answers.shift() ?? { text: 'Fine.' }) : { text: 'A title' },
-  )
+  server = await startSessionServer(({ tools, messages }) => {
+    if (tools) return answers.shift() ?? { text: 'Fine.' }
+    return { text: 'A title', delay: JSON.stringify(messages).includes('Think long') ? 60_000 : 0 }
+  })
 })
 afterAll(() => server.close())
 
@@ -53,4 +54,17 @@ test('an agent labels its own session, writes to another one, and hands over a p
     .findLast(({ tools }) => tools)!
     .messages.map((message) => message.content)
   expect(JSON.stringify(heard)).not.toContain('interrupted')
+})
+
+test('questions to other models run at the same time, and end with a stop', async () => {
+  const { manager, workspace, model } = server
+  const { id } = await manager.createSession(workspace.id, { name: 'Asking', permissionMode: 'allow-all' })
+  const ask = { name: 'mcp__session__call_llm', arguments: { prompt: 'Think long' } }
+  answers.push({ toolCalls: [ask, ask] })
+  void manager.sendMessage(id, 'Ask twice')
+  const questions = () =>
+    model.requests.filter(({ tools, messages }) => !tools && JSON.stringify(messages).includes('Think long'))
+  await vi.waitFor(() => expect(questions()).toHaveLength(2))
+  await manager.cancelProcessing(id)
+  await vi.waitFor(() => expect(questions().map(({ aborted }) => aborted)).toEqual([true, true]))
 })

@@ -229,6 +229,8 @@ export interface LlmQueryRequest {
   outputSchema?: unknown
   maxTokens?: number
   temperature?: number
+  /** Comes when nobody waits for the answer any more. */
+  signal?: AbortSignal
 }
 
 export interface LlmQueryResult {

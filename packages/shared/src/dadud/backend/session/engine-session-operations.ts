@@ -88,8 +88,15 @@ export interface QueryParts {
 /** Asks the model one question in an engine session that lives only for it. */
 export async function queryLlm(parts: QueryParts, request: LlmQueryRequest): Promise<LlmQueryResult> {
   const { connection, collectors } = parts
+  const { signal } = request
   await connection.ensure()
+  signal?.throwIfAborted()
   const sessionId = await parts.session.createEphemeral()
+  const stop = () =>
+    void connection
+      .request('session/cancel', { sessionId }, { timeoutMs: MODEL_TIMEOUT_MS })
+      .catch((error: Error) => parts.debug(`Orvan mini session cancel failed: ${error.message}`))
+  signal?.addEventListener('abort', stop, { once: true })
   const chunks: string[] = []
   let usage: { inputTokens?: number; outputTokens?: number } = {}
   collectors.set(sessionId, (update) => {
@@ -102,9 +109,12 @@ export async function queryLlm(parts: QueryParts, request: LlmQueryRequest): Pro
   try {
     const model = await chooseQueryModel(parts, sessionId, request.model)
     const prompt = [{ type: 'text', text: buildQueryPrompt(request) }]
+    signal?.throwIfAborted()
     await connection.request('session/prompt', { sessionId, prompt }, { timeoutMs: LLM_QUERY_TIMEOUT_MS })
+    signal?.throwIfAborted()
     return { text: chunks.join('').trim(), model, ...usage }
   } finally {
+    signal?.removeEventListener('abort', stop)
     collectors.delete(sessionId)
     // Deleting also ends a prompt that took too long.
     await changeStoredSession(connection, 'deleteSession', { sessionId, cwd: parts.cwd }).catch(
