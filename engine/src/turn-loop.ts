@@ -39,7 +39,7 @@ const isQuestionToModel = ({ name }: { name: string }) => /(^|__)call_llm$/.test
 
 /** One after another, since a call may need what the last one did. Questions to models that stand together don't. */
 async function runToolCalls(turn: Turn, calls: ModelAnswer['toolCalls']): Promise<void> {
-  for (let start = 0; start < calls.length; ) {
+  for (let start = 0; start < calls.length;) {
     const other = calls.findIndex((call, index) => index >= start && !isQuestionToModel(call))
     const end = other === start ? start + 1 : other < 0 ? calls.length : other
     const results = await Promise.allSettled(calls.slice(start, end).map((call) => runToolCall(turn, call)))

@@ -22,10 +22,7 @@ test.each([
   ['text without Latin letters', Buffer.from('Ελληνικά '.repeat(50))],
   ['a signature that only looks like base64', Buffer.alloc(400, 'sign').toString('base64')],
   ['JSON with a page token', JSON.stringify({ next: Buffer.alloc(400, 'page').toString('base64') })],
-  [
-    'JSON with a packed page token',
-    JSON.stringify({ next: gzipSync(randomBytes(300)).toString('base64') }),
-  ],
+  ['JSON with a packed page token', JSON.stringify({ next: gzipSync(randomBytes(300)).toString('base64') })],
   ['deep JSON', '['.repeat(20_000) + ']'.repeat(20_000)],
 ])('%s reaches the model as it is', async (_what, result) => {
   expect(await guard(result)).toBeUndefined()

@@ -37,7 +37,8 @@ function inferMimeFromContext(holder: unknown): string | undefined {
 const LONGEST_TOKEN = 8192
 
 /** Services pack the state of a list into its page token, which the model has to send back as it is. */
-const isToken = (text: string, { ext }: Base64Binary): boolean => ext === '.gz' && text.length <= LONGEST_TOKEN
+const isToken = (text: string, { ext }: Base64Binary): boolean =>
+  ext === '.gz' && text.length <= LONGEST_TOKEN
 
 /** Equal payloads are one file. */
 function saveAsset(
