@@ -43,7 +43,12 @@ test.each([
   ['~/Secrets.yaml', SENSITIVE],
   ['~/certs/site.key', SENSITIVE],
   ['~/.orvan/settings.json', SENSITIVE],
+  ['~/.orvan/channels/weixin.json', SENSITIVE],
   ['~/.lumet-dadud/config.json', SENSITIVE],
+  ['~/.lumet-dadud/config.json.damaged', SENSITIVE],
+  ['~/.lumet-dadud/credentials.enc', SENSITIVE],
+  ['~/.lumet-dadud/tavrel_config.json.enc', SENSITIVE],
+  ['~/.lumet-dadud/workspaces/a/messaging/whatsapp-auth/creds.json', SENSITIVE],
 ])('%s is refused', async (path, message) => {
   await expect(validateFilePath(path)).rejects.toThrow(message)
 })

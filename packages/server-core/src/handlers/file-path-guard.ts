@@ -1,11 +1,11 @@
 import { realpath } from 'node:fs/promises'
 import { homedir, tmpdir } from 'node:os'
-import { isAbsolute, join, normalize } from 'node:path'
-import { getConfigPath } from '@lumet/shared/config/global-config'
+import { isAbsolute, normalize, relative } from 'node:path'
+import { getConfigDir, getHomeConfigDir } from '@lumet/shared/config/user-folder'
 import { loadWorkspaceConfig } from '@lumet/shared/config/workspaces/workspace-folder'
 import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
 import { getEngineHome } from '@lumet/shared/utils/engine-home'
-import { isPathInsideOrEqual } from '@lumet/shared/utils/paths'
+import { isPathInsideOrEqual, normalizePath } from '@lumet/shared/utils/paths'
 
 /** Credentials and keys, wherever they lie. Each pattern sees the whole path. */
 const SENSITIVE_PATHS = [
@@ -53,11 +53,25 @@ export function getWorkspaceAllowedDirs(workspaceId: string | null | undefined):
   return [workspace.rootPath, ...(workingDirectory ? [workingDirectory] : [])]
 }
 
-/** The engine's files hold the keys of the models and its sign-in, the app's configuration the tokens of other servers. */
+/** What holds keys and logins in a folder of the user's, with the copies that a change or damage leaves beside it. */
+const KEY_FILES: [folder: () => string, files: RegExp][] = [
+  // The keys of the models, the sign-in, and the logins of the chat channels.
+  [getEngineHome, /^(settings\.json|oauth_creds\.json|channels\/)/i],
+  // The tokens of other servers.
+  [getConfigDir, /^config\.json/i],
+  // The credentials, and the data sources with their passwords.
+  [getHomeConfigDir, /^[^/]+\.enc/i],
+]
+const WHATSAPP_LOGIN = /[/\\]whatsapp-auth[/\\]/i
+
 export async function holdsKeys(realPath: string): Promise<boolean> {
-  const engineFiles = ['settings.json', 'oauth_creds.json'].map((name) => join(getEngineHome(), name))
-  const files = await Promise.all([...engineFiles, getConfigPath()].map(realPathOrSame))
-  return files.includes(realPath)
+  if (WHATSAPP_LOGIN.test(realPath)) return true
+  for (const [getFolder, files] of KEY_FILES) {
+    const folder = await realPathOrSame(getFolder())
+    if (isPathInsideOrEqual(folder, realPath) && files.test(normalizePath(relative(folder, realPath))))
+      return true
+  }
+  return false
 }
 
 async function realPathOrSame(path: string): Promise<string> {
