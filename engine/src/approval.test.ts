@@ -6,6 +6,7 @@ import { coverageKey, decideApproval } from './approval'
 import { createSession, type ApprovalMode } from './sessions/session'
 import { getSettingsPath } from './settings/settings-file'
 import { editTool } from './tools/edit'
+import { readFileTool } from './tools/read-file'
 import { runShellCommandTool } from './tools/run-shell-command'
 import type { Tool, ToolArguments } from './tools/tool'
 
@@ -32,6 +33,8 @@ test.each<[string, ApprovalMode, 'the app' | 'a terminal', string, Tool, ToolArg
   ['an edit', 'plan', 'the app', 'ask', editTool, edit],
   ['an edit', 'auto-edit', 'the app', 'allow', editTool, edit],
   ['the start of a shell', 'auto-edit', 'the app', 'ask', editTool, { ...edit, path: '.bashrc' }],
+  ['a secret', 'plan', 'the app', 'refuse', readFileTool, { path: '/proc/self/environ' }],
+  ['a secret', 'default', 'the app', 'ask', readFileTool, { path: '/proc/self/environ' }],
   ['a submitted plan', 'plan', 'the app', 'allow', ownTool('SubmitPlan')],
   ['a submitted plan', 'default', 'the app', 'allow', ownTool('SubmitPlan')],
   ['a new status', 'plan', 'a terminal', 'refuse', ownTool('set_session_status')],

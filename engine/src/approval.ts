@@ -2,6 +2,8 @@ import { errorText } from '@lumet/core/error-text'
 import type { OrvanPermissionRuleType } from '@lumet/shared/dadud/core/engine-settings-types'
 import { getSessionToolConsent } from '@lumet/shared/dadud/session-tools'
 import { isAppFile, isGuardedFile } from '@lumet/shared/dadud/policy/guarded-files'
+import { showsProcesses } from '@lumet/shared/dadud/policy/process-secrets'
+import { followLinks } from '@lumet/shared/utils/path-containment'
 import { expandPath } from '@lumet/shared/utils/paths'
 import { isOwnNote } from './auto-memory'
 import type { EngineSession } from './sessions/session'
@@ -54,6 +56,9 @@ export function decideApproval(
 ): Approval {
   const { cwd, mode } = session
   const target = tool.target(args, cwd)
+  const isSecret = ['read', 'search'].includes(tool.kind) && target && showsProcesses(followLinks(target))
+  if (isSecret && mode === 'plan')
+    return { decision: 'refuse', reason: 'What other programs were given is not shown in plan mode.' }
   const { rule, problem } = judgeByRules({
     names: [tool.name, ...tool.ruleNames],
     target,
@@ -75,6 +80,7 @@ export function decideApproval(
   if (consent !== 'ask' && session.alwaysAllowed.has(coverageKey(tool, args, cwd)))
     return { decision: 'allow' }
   if (rule) return rule === 'ask' ? askUser : { decision: rule }
+  if (isSecret && mode !== 'yolo') return { decision: 'ask' }
   if (isDesktop && tool.kind === 'edit' && target && isJudgedByApp(target, cwd)) return { decision: 'ask' }
   if (mode === 'yolo' || tool.isTrusted || consent === 'free') return { decision: 'allow' }
   if (tool.kind === 'edit' && (mode === 'auto-edit' || (isDesktop && isOwnNote(target, cwd))))

@@ -1,6 +1,8 @@
-import { existsSync, mkdtempSync } from 'node:fs'
+import { randomBytes } from 'node:crypto'
+import { existsSync, mkdtempSync, readFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { getServerLockPath } from '@lumet/server-core/runtime/server-lock'
 import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
 import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import type { Session } from '@lumet/shared/sessions/session-projection'
@@ -75,7 +77,13 @@ test('a turn with a tool and a permission, and the sudden death of the server in
   await server.end('SIGKILL')
   before.close()
 
-  server = await restart()
+  const token = randomBytes(32).toString('hex')
+  server = await restart({ LUMET_SERVER_TOKEN: token })
+  expect(server.token).toBe(token)
+  const { pid } = JSON.parse(readFileSync(getServerLockPath(), 'utf8')) as { pid: number }
+  // Only Linux shows what a program was given.
+  if (process.platform === 'linux')
+    expect(readFileSync(`/proc/${pid}/environ`, 'utf8')).toMatch(/LUMET_SERVER_TOKEN=\*+\0/)
   const after = connect(workspaceId)
   // The engine's list may have given the session the engine's own id by now.
   const [kept, ...others] = await after.invoke<Session[]>('sessions:getForWorkspace', workspaceId)

@@ -8,8 +8,10 @@ import { publishEnvironment } from './published-environment'
 import { messagingGatewayLog } from './messaging-log'
 import { chooseServerOptions, logServerMode } from './server-options'
 import { registerServerSettingsHandlers } from './server-settings'
+import { takeServerToken } from './server-token-variable'
 import { checkWindows } from './windows-checks'
 
+const givenToken = takeServerToken()
 let instance: Awaited<ReturnType<typeof startCoreServer>> | undefined
 let isStopping = false
 
@@ -40,7 +42,7 @@ try {
   instance = await startCoreServer({
     serverId: 'local',
     serverVersion: APP_VERSION,
-    serverToken: process.env.LUMET_SERVER_TOKEN || options.token,
+    serverToken: givenToken || options.token,
     rpcHost: options.host,
     rpcPort: options.port,
     tls: options.tls,

@@ -1,4 +1,6 @@
 import type { OrvanPermissionRules } from '@lumet/shared/dadud/core/engine-settings-types'
+import { showsProcesses } from '@lumet/shared/dadud/policy/process-secrets'
+import { followLinks } from '@lumet/shared/utils/path-containment'
 import { expandPath } from '@lumet/shared/utils/paths'
 import { findRule, readRulesInForce } from '../settings/permission-rules'
 
@@ -22,11 +24,13 @@ export function findReadableFiles({ path, cwd, names }: Search): (path: string) 
   const judge = (file: string) =>
     findRule(rules, { names, target: expandPath(file, cwd), isCommand: false, cwd })
   const isAgreed = judge(path) === 'ask'
+  const mayShowProcesses = showsProcesses(followLinks(expandPath(path, cwd)))
   const known = new Map<string, boolean>()
   return (file) => {
     if (!known.has(file)) {
       const rule = judge(file)
-      known.set(file, rule === 'ask' ? isAgreed : rule !== 'deny')
+      const isAllowed = rule === 'ask' ? isAgreed : rule !== 'deny'
+      known.set(file, isAllowed && (mayShowProcesses || !showsProcesses(expandPath(file, cwd))))
     }
     return known.get(file)!
   }

@@ -1,3 +1,12 @@
+/** The app itself uses them: nothing that an agent, a source or a script starts needs any. */
+export const SECRETS_OF_APP: readonly string[] = [
+  // With it, a program could answer the agent's own requests for permission.
+  'LUMET_SERVER_TOKEN',
+  'VANTREL_API_KEY',
+  'GOOGLE_OAUTH_CLIENT_SECRET',
+  'SLACK_OAUTH_CLIENT_SECRET',
+]
+
 /** Secrets of the app's own surroundings, which no MCP server or script that it starts inherits. */
 export const BLOCKED_ENV_VARS: readonly string[] = [
   'LLM_API_KEY',
@@ -10,7 +19,7 @@ export const BLOCKED_ENV_VARS: readonly string[] = [
   'GOOGLE_API_KEY',
   'STRIPE_SECRET_KEY',
   'NPM_TOKEN',
-  'LUMET_SERVER_TOKEN',
+  ...SECRETS_OF_APP,
 ]
 
 /** The environment of a program that a source or a script starts; what is given wins. */

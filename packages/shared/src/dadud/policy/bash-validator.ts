@@ -10,6 +10,7 @@ import {
   type WordPart,
 } from 'unbash'
 import { findDangerousArgument, getDangerousAwkReason } from './dangerous-arguments'
+import { findShownSecrets, showsProcesses } from './process-secrets'
 import {
   refuse,
   validateCommands,
@@ -102,6 +103,7 @@ function checkCommand({ name, prefix, suffix }: Command, walk: Walk): void {
         .filter(mayStandForOption)
         .map(({ value }) => value),
     ) ??
+    findShownSecrets(values) ??
     // A program whose name holds a blank would pass for another one with arguments.
     (/\s/.test(program) ? 'The name of the program contains a blank' : undefined)
   if (explanation) refuse({ type: 'unsafe_command', command, explanation })
@@ -181,7 +183,7 @@ function checkRedirect(redirect: Redirection, { mayWrite }: Walk): void {
   const { value, parts = [] } = target
   // `{PATH}<file` sets a variable.
   if (descriptor?.type !== 'FileDescriptorVariable') {
-    if (value === '/dev/null' || (op === '<' && !CONNECTION.test(value))) return
+    if (value === '/dev/null' || (op === '<' && !CONNECTION.test(value) && !showsProcesses(value))) return
     if ((op === '<&' || op === '>&') && /^\d+$/.test(value)) return
     const isPlain = value.startsWith('/') && !parts.some(isGlob)
     if (WRITING_OPERATORS.includes(op) && isPlain && mayWrite?.(value)) return

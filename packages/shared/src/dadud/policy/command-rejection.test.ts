@@ -23,6 +23,7 @@ test.each([
   'git branch --show-current; git log -SORDERS --author "Ann B"',
   'rg -n "a|b$" --glob \'*.{ts,tsx}\' 2>&1; rg a --glob=*.ts',
   "sed -n '10,20p' notes.txt; cat < notes.txt",
+  'ps -ef; ps aux; ps -u postgres; cat /proc/cpuinfo src/proc/1/a proc/*.sql',
   'ls *.csv; cat \\\n  notes.txt',
 ])('%s only reads', async (command) => {
   expect(await explain(command)).toBeUndefined()
@@ -53,6 +54,13 @@ test.each([
   'date 01010101',
   'file -C -m a',
   "test -v 'a[$(rm -rf ~)]'",
+  // Secrets of other programs
+  'cat /etc/../proc/1/environ',
+  'grep -r TOKEN /proc',
+  'cat < /proc/self/environ',
+  'cat /proc/*/environ',
+  'cd /; cat proc/1/environ',
+  'ps auxe',
   // Further commands
   'ls; rm -rf ~',
   'ls\nrm -rf ~',

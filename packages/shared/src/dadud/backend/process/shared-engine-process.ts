@@ -4,6 +4,7 @@ import { spawn, type ChildProcess } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { getProxyEnvVars } from '../../../config/proxy-env'
+import { SECRETS_OF_APP } from '../../../mcp/blocked-env'
 import {
   JsonRpcError,
   openJsonRpcPeer,
@@ -23,10 +24,9 @@ const STDERR_KEPT_CHARS = 8192
 const TERMINATE_AFTER_MS = 1000
 const KILL_AFTER_MS = 4000
 
-/** They would override what the engine's own settings say. */
 const VARIABLES_KEPT_FROM_ENGINE = [
-  // With it, a program in the agent's shell could answer the agent's own requests for permission.
-  'LUMET_SERVER_TOKEN',
+  ...SECRETS_OF_APP,
+  // The others would override what the engine's own settings say.
   'LUMET_SESSION_DIR',
   'OPENAI_API_KEY',
   'OPENAI_BASE_URL',
