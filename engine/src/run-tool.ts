@@ -15,6 +15,9 @@ export interface ToolOutcome {
   pictures?: ToolOutput['pictures']
 }
 
+const REFUSED =
+  "The user did not allow this. Don't reach for the same another way; ask what they want instead."
+
 /** Whoever answers within that time needs no notification. */
 const NOTIFY_AFTER_MS = 1000
 
@@ -62,7 +65,7 @@ async function requireConsent(turn: Turn, call: Call, askUser: ToolContext['askU
     ...(tool.preview?.(args, session.cwd) ?? []),
   ]
   const answer = await askUser('Always in this session', preview)
-  if (!answer.isAllowed) throw new Error(answer.reason ?? 'The user did not allow this.')
+  if (!answer.isAllowed) throw new Error(answer.reason ?? REFUSED)
   if (answer.isAlways) session.alwaysAllowed.add(coverageKey(tool, args, session.cwd))
   return { ...call, args: answer.args ?? args }
 }

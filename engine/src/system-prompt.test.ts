@@ -16,7 +16,7 @@ const prompt = (isDesktop = true, unloadedTools: string[] = []) =>
 test('thousands of tools of one server are counted, and leave room for those of another', () => {
   const many = Array.from({ length: 10_000 }, (_, i) => `mcp__crm__tool_${i}`)
   const text = prompt(true, [...many, 'mcp__wiki__find'])
-  expect(text).toContain('\nmcp__crm__*: 10000 tools, to be found by words\nmcp__wiki__find\n')
+  expect(text).toContain('\nmcp__crm__*: 10000 tools, to be found by words\nmcp__wiki__find')
   expect(text).not.toContain('tool_9999')
 })
 

@@ -11,6 +11,8 @@ import { buildSystemPrompt } from './system-prompt'
 import { runToolCall } from './tool-calls'
 import { askUserQuestionTool } from './tools/ask-user-question'
 import { BUILT_IN_TOOLS } from './tools/built-in-tools'
+import { exitPlanModeTool } from './tools/exit-plan-mode'
+import { FIRST_TOOLS, SUBMIT_PLAN_TOOL } from './tools/first-tools'
 import { loadMcpTools } from './tools/mcp-tools'
 import type { Tool } from './tools/tool'
 import { untilStopped, type StopReason, type Turn } from './turn'
@@ -22,9 +24,15 @@ function offeredTools(session: EngineSession, isDesktop: boolean): Tool[] {
   if (session.scratch) return []
   const { mcpTools, loadedTools } = session
   const direct =
-    mcpTools.length <= MAX_DIRECT_TOOLS ? mcpTools : mcpTools.filter(({ name }) => loadedTools.has(name))
-  // Who writes from a chat elsewhere has no form to answer in.
-  const builtIn = BUILT_IN_TOOLS.filter((tool) => isDesktop || tool !== askUserQuestionTool)
+    mcpTools.length <= MAX_DIRECT_TOOLS
+      ? mcpTools
+      : mcpTools.filter(({ name }) => FIRST_TOOLS.has(name) || loadedTools.has(name))
+  const hasPlanTool = direct.some(({ name }) => name === SUBMIT_PLAN_TOOL)
+  const builtIn = BUILT_IN_TOOLS.filter((tool) => {
+    // Who writes from a chat elsewhere has no form to answer in.
+    if (tool === askUserQuestionTool) return isDesktop
+    return tool !== exitPlanModeTool || !hasPlanTool
+  })
   return [...builtIn, ...direct]
 }
 
@@ -92,7 +100,10 @@ export function runTurn(turn: Turn, blocks: PromptBlock[], messageId?: string): 
     signal.throwIfAborted()
     const skills = session.scratch ? [] : listSkills(session.cwd).filter(({ enabled }) => enabled)
     session.lastingContext = lastingContext
-    session.turnContexts.set(uuid, turnContext)
+    session.turnContexts.set(
+      uuid,
+      turnContext || (turn.client.isDesktop ? '' : `It is ${new Date().toString()}.`),
+    )
     const reason = await converse(turn, { skills, turnContexts: session.turnContexts })
     await runHooks(session, 'Stop', {}, signal)
     return reason

@@ -23,7 +23,7 @@ function findTools(query: string, tools: Tool[]): Tool[] {
   const names = /^\s*select:(.*)$/s.exec(query)?.[1]
   if (names !== undefined) {
     const wanted = names.split(',').map((name) => name.trim())
-    return tools.filter(({ name }) => wanted.includes(name))
+    return tools.filter(({ name }) => wanted.some((each) => name === each || name.endsWith(`__${each}`)))
   }
   const words = query.toLowerCase().split(/\s+/).filter(Boolean)
   return tools
@@ -42,7 +42,7 @@ export const toolSearchTool = defineTool({
   kind: 'other',
   description:
     'Loads tools of connected servers, so that they can be called. ' +
-    'Query: "select:" and full tool names with commas between them, or words to search for.',
+    'Query: "select:" and tool names with commas between them, such as "select:explain_query", or words to search for.',
   args: z.object({ query: z.string().min(1) }),
   title: ({ query }) => query,
   async run({ query }, { session }) {

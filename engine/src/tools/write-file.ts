@@ -20,7 +20,8 @@ export const writeFileTool = defineTool({
     return [{ type: 'diff', path: fullPath, oldText: readIfExists(fullPath), newText: content }]
   },
   async run({ path, content }, { session }) {
-    writeText(expandPath(path, session.cwd), content, session.cwd)
-    return `Wrote ${path}`
+    const fullPath = expandPath(path, session.cwd)
+    writeText(fullPath, content, session.cwd)
+    return `Wrote ${fullPath}`
   },
 })

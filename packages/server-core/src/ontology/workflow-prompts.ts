@@ -17,26 +17,29 @@ const plainly = (name: string) => (/[\s,"'`\\]/.test(name) ? quote(name) : name)
 function databaseDirective(database: string, tools: string, danger: string): string {
   const argument = `database=${quote(database)}`
   return (
-    `CRITICAL: The workspace's default database is NOT ${quote(database)}. Pass ${argument} as an argument on EVERY ` +
-    `tavrel MCP tool call (${tools}). Without it, ${danger} silently run against the wrong database.`
+    `CRITICAL: Pass ${argument} as an argument on EVERY tavrel MCP tool call (${tools}). ` +
+    `Without it, ${danger} silently run against the data source's default database, which may be another one.`
   )
 }
 
-/** The agent loads these before it builds; at most three go into one call. */
+/** The agent loads these before it builds. */
 const BUILD_TOOLS = [
-  ['execute_select_sql', 'write_table_node', 'write_concept'],
-  ['write_concept_mapping', 'write_join_edge', 'write_join_hint'],
-  ['write_metric_node', 'write_business_logic', 'write_snippet'],
-  ['batch_write_table_nodes', 'batch_write_concepts', 'batch_write_concept_mappings'],
-  ['batch_write_metric_nodes', 'batch_write_join_edges', 'batch_write_business_logic'],
-  ['batch_write_table_profiles', 'batch_write_column_profiles', 'recalculate_ontorank'],
-  ['get_ontology_stats', 'list_domains', 'list_all_concepts'],
+  'write_join_hint',
+  'write_snippet',
+  'batch_write_table_nodes',
+  'batch_write_concepts',
+  'batch_write_concept_mappings',
+  'batch_write_metric_nodes',
+  'batch_write_join_edges',
+  'batch_write_business_logic',
+  'batch_write_table_profiles',
+  'batch_write_column_profiles',
+  'recalculate_ontorank',
+  'get_ontology_stats',
+  'list_all_concepts',
 ]
 
 export function composeBuildPrompt({ database = '' }: OntologyWorkflowArgs): WorkflowPrompt {
-  const loads = BUILD_TOOLS.map(
-    (tools) => `- tool_search select:${tools.map((tool) => `mcp__tavrel__${tool}`).join(',')}`,
-  )
   const lines = [
     '扫描数据库中的所有表,构建完整的 ontology 图谱。',
     '包括 semantic views 中已注册的表和未注册的表,全部构建。',
@@ -50,11 +53,7 @@ export function composeBuildPrompt({ database = '' }: OntologyWorkflowArgs): Wor
         'execute_select_sql, write_table_node, batch writes, etc.',
         'queries and graph writes',
       ),
-    'IMPORTANT: Tavrel MCP tools are lazily loaded. You MUST call tool_search to load EACH tool before its first use — do NOT skip this step even for the last tools in the flow.',
-    'select: is an EXACT full-name lookup. Always use the full name mcp__tavrel__<tool_name> — bare names like execute_select_sql will NOT be found.',
-    'Load ALL these tools via tool_search before using them (comma-separated, max 3 tools per call):',
-    ...loads,
-    'After tool_search, call each tool by its full name (mcp__tavrel__<tool_name>).',
+    `Load what you don't have yet with one call of tool_search: select:${BUILD_TOOLS.join(',')}`,
     'Scan ALL tables in the database, extract business concepts, write nodes to the AGE graph, then recalculate OntoRank and get stats.',
   ]
   return { message: 'Build the ontology graph.', extraSystemPrompt: lines.filter(Boolean).join('\n') }
@@ -86,7 +85,6 @@ export async function composeYamlPrompt(
   const lines = [
     'Use the tavrel-ontology skill to generate semantic-model YAML files.',
     "Follow the flow described in the skill's prompts/generate_yaml.md.",
-    'IMPORTANT: Tavrel MCP tools are lazily loaded. Call tool_search select:mcp__tavrel__execute_select_sql first (select: is an exact full-name lookup — bare names will NOT be found). Then call the tool as mcp__tavrel__execute_select_sql.',
     `Selected tables (${tables.length}): ${names.join(', ')}`,
     `Database: ${place}`,
     databaseDirective(database, 'execute_select_sql, describe_table, etc.', 'queries'),

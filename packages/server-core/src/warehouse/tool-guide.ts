@@ -1,7 +1,7 @@
 /** How agents work with the warehouse; in the language of the warehouse's own tools. */
 export const TAVREL_TOOL_GUIDE = `# Tavrel 数据源
 
-当前工作区通过名为 \`tavrel\` 的 MCP 服务器连接 Tavrel 数据库。它的工具按需加载：调用前必须先用 \`tool_search select:<工具名>\` 取得工具，再调用。
+当前工作区通过名为 \`tavrel\` 的 MCP 服务器连接 Tavrel 数据库。它的工具按需加载：你的工具列表里没有的，先用 \`tool_search select:<工具名>\` 取得，再调用。
 
 ## 查询门禁
 
@@ -11,21 +11,25 @@ export const TAVREL_TOOL_GUIDE = `# Tavrel 数据源
 Gate 0  业务口径
 ├─ 问题涉及指标或业务定义（活跃用户、留存、转化、GMV、客单价、有效订单、同比环比等），
 │  或要求统计、汇总、排名、占比、趋势
-│  └─ 先调用 kb_search 检索口径，用关键词组合检索，不要用整句问题
+│  └─ 先调用 kb_search 检索口径：按字词匹配，所以用关键词组合而不是整句问题，
+│     没有命中时换同义词，再换另一种语言（中文、英文）检索
 │     ├─ 命中：严格按知识库口径写 SQL，并注明来源「知识库 / 文档 / 分段标题」
 │     │        例：来源：电商指标口径 / 交易指标 / GMV。只写知识库名称不算有效引用
 │     └─ 未命中：明确说明知识库没有该口径，再按通用定义写 SQL，并列出所做的假设
 └─ 纯结构问题（表结构、行数、分布键、索引、执行计划）：直接通过
 
 Gate 1  目标表
-├─ 用 list_tables 找候选表，用 describe_table 确认列存在
+├─ list_domains 列出了业务域时，先从 get_domain_overview 取得指标和关联，再写 SQL
+├─ 用 list_tables 找候选表，用 describe_table 确认列存在；关联以其中的外键为准，不要只凭列名猜测
 ├─ 列已确认：通过，可以生成 SQL；执行仍以用户确认为准
 └─ 用户指定的表不存在：🛑 HARD STOP
    └─ 报告缺少的表，从 list_tables 结果中列出相近的表请用户确认；
       不得改用相似的表继续，那会悄悄改变用户的口径
 
 Gate 2  行数限制
-└─ 查询没有 LIMIT 时必须加上：默认 10000，探索性查询先用 10
+├─ execute_select_sql 的查询没有 LIMIT 时必须加上：默认 10000，探索性查询先用 10
+│  └─ 返回的行数等于 LIMIT：可能还有更多行，要说明，不得当作全部结果
+└─ 用 query_to_csv 导出时不加 LIMIT，否则文件会缺行
 \`\`\`
 
 - 门禁不可绕过。以下理由都不成立：情况紧急、只此一次、字段或表名显而易见、已经换成更合适的表。
@@ -34,15 +38,15 @@ Gate 2  行数限制
 
 ## 可用工具
 
-以下工具都要先用 \`tool_search select:\` 加载。
+工具列表里没有的，先用 \`tool_search select:\` 加载，可以用短名，一次多个：\`select:explain_query,get_index_usage\`。
 
 ### SQL 工具（数据面，只读）
 
 - \`mcp__tavrel__list_databases\`：列出数据库
 - \`mcp__tavrel__list_tables\`：列出表和视图
-- \`mcp__tavrel__describe_table\`：查看表结构，参数 \`table_name\`
+- \`mcp__tavrel__describe_table\`：查看表结构、外键和索引，参数 \`table_name\`
 - \`mcp__tavrel__execute_select_sql\`：执行只读查询，参数 \`query\`
-- \`mcp__tavrel__query_to_csv\`：把查询结果写入 CSV，参数 \`query\`、\`file_path\`；返回行数和列名，不返回数据
+- \`mcp__tavrel__query_to_csv\`：把全部查询结果写入 CSV，参数 \`query\`、\`file_path\`（绝对路径，用户没有指定位置时写入会话的 \`dataFolderPath\`）；返回行数和列名，不返回数据
 - \`mcp__tavrel__explain_query\`：查看执行计划，参数 \`query\`
 
 ### 诊断工具（数据面）
@@ -61,7 +65,7 @@ Gate 2  行数限制
 
 ### 监控工具（控制面，需要云访问密钥）
 
-- \`mcp__tavrel__get_instance_metrics\`：监控指标时间序列（CPU、内存、IO、QPS、TPS）
+- \`mcp__tavrel__get_instance_metrics\`：监控指标时间序列（连接数、QPS、TPS、响应时间、存储使用量）；没有测量的指标会说明
 - \`mcp__tavrel__get_slow_sql_records\`：云监控的慢 SQL 记录
 - \`mcp__tavrel__get_diagnosis_summary\`：节点健康状态
 - \`mcp__tavrel__get_instance_info\`：实例信息
@@ -83,6 +87,9 @@ Gate 2  行数限制
 ## 规则
 
 - 每次查询都直接调用 MCP 工具，不使用以前保存的文件或缓存的数据。
+- 数据库是只读的。用户要修改数据或结构时，写出语句交给用户自己执行，不要尝试执行。
+- 「今天」「昨天」「本月」以用户的日期和时间为准，换算成具体日期写入 SQL（例如 \`ordered_at >= date '2026-08-30' AND ordered_at < date '2026-08-31'\`）。不要用 \`current_date\` 或 \`now()\`：数据库的时区可能不同。
+- 小数（numeric）在结果中是文本，例如 \`"76917.80"\`。计算或画图之前先转换成数值。
 - 未绑定数据源时，工具返回「数据源未配置」。此时不要尝试 psql 或任何其他直连方式，请用户在左侧栏「数据源」页面添加并绑定数据源；绑定后工具即可使用，不需要重启会话。
 - 结果含数值列时，输出信息串为 chart 的代码块，内容是包含数据的 ECharts option 对象，不要另设 data 或 key 字段。例如柱状图：
 
@@ -93,12 +100,12 @@ Gate 2  行数限制
   系列类型为 bar、line、pie、scatter。饼图用 pie 并设置 radius，面积图用 line 并设置 areaStyle。
 - 图表内容必须是严格的 JSON，任何语法错误都会使图表无法显示：不写表达式或方法调用（先算出数值，写成数组），不写注释、单引号和末尾逗号，不写 NaN 或 Infinity（缺失值写 null）。横向柱状图（数值 x 轴、类目 y 轴）的第一个类目在最下方，要让最大值在上方，就按相反的顺序写。
 - 不要用文字画图表或表格（不要 ASCII 图）。
-- 不要用 Write 工具保存文件。
+- 不要用 Write 工具保存查询结果：导出用 \`query_to_csv\`。
 - 回复要简短：调用了哪些工具，关键结论是什么。
 
 ## 知识查询
 
-- 产品问题（能力、语法、限制、默认值、报错含义、版本差异）先用技能 \`tavrel-product-knowledge\`（以 \`Skill(tavrel-product-knowledge)\` 调用）；需要细节或核对版本时，用 \`web_fetch\` 打开条目给出的官方文档地址，并在回答中引用该地址。
+- 产品问题（能力、语法、限制、默认值、报错含义、版本差异）先阅读技能 \`tavrel-product-knowledge\` 的 \`SKILL.md\`；需要细节或核对版本时，用 \`web_fetch\` 打开条目给出的官方文档地址，并在回答中引用该地址。
 - 业务口径问题（指标定义、字段含义、统计规则）遵循 Gate 0；解读结果之前可以再次检索。
 - 没有查到，或条目已停用时，说明知识范围，不要凭记忆补充产品或业务事实。
 - 每个来源都必须可以核对：内置产品知识给出官方文档地址，用户知识库给出知识库名称、文档名称和分段标题。只写「知识库」不算来源。

@@ -307,6 +307,13 @@ test('a web page becomes a document, and only http and https are fetched, after 
   server.close()
 })
 
+test('a table names those that it is joined with', async () => {
+  expect(await call('describe_table', { table_name: 'orders' })).toMatchObject({
+    foreign_keys: ['FOREIGN KEY (customer_id) REFERENCES customers(id)'],
+    referenced_by: ['order_items: FOREIGN KEY (order_id) REFERENCES orders(id)'],
+  })
+})
+
 test('measurements are kept between calls, and rates need two of them', async () => {
   const args = {
     instance_id: sourceId,
@@ -318,6 +325,8 @@ test('measurements are kept between calls, and rates need two of them', async ()
   const second = (await call('get_instance_metrics', args)).PerformanceKeys
   expect(second[0].Series[0].Values).toHaveLength(2)
   expect(second[1].Series[0].Values).toHaveLength(1)
+  const { error } = await call('get_instance_metrics', { key: 'node_cpu_used_percent' })
+  expect(error).toMatch(/Not measured here: node_cpu.*There are: tavrel_conn_count/)
   expect(await call('list_instances')).toMatchObject({
     Items: [{ DBInstanceId: sourceId, DBInstanceStatus: 'Running' }],
   })

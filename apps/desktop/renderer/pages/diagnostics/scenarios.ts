@@ -116,6 +116,6 @@ export const nameDatabases = (chosen: string[], all: string[] = []): string =>
 
 /** The scenario's own part is what its template describes. The mention gives the agent the skill at once. */
 export function composePrompt(title: string, part: string): string {
-  const hint = `第一步：用 skill 工具加载技能 @${DIAGNOSTICS_SKILL}，阅读该场景对应的子文件，然后严格按照其中的流程执行。`
+  const hint = `第一步：按技能 @${DIAGNOSTICS_SKILL} 的说明，阅读该场景对应的子文件，然后严格按照其中的流程执行。`
   return `${hint}请执行诊断场景「${title}」。${part}`
 }

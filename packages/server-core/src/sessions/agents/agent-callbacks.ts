@@ -28,6 +28,7 @@ import { spawnSession } from './session-spawning'
 import { describeSpawnChoices, listConnectionModels } from './spawn-choices'
 import { mergeSessionScopedToolCallbacks } from '@lumet/session-tools-core/session-tool-callbacks'
 import { createSessionToolFunctions } from './session-tool-functions'
+import { describeTurn } from './warehouse-context'
 
 const RECOVERY_MESSAGES = 6
 
@@ -47,6 +48,7 @@ export function buildAgentCallbacks(
     managed.branchContextStrategy === 'seeded-fresh-session' && !managed.branchSeedApplied
   let seededTurn: number | undefined
   return {
+    describeTurn: () => describeTurn(managed),
     onSdkSessionIdUpdate(engineSessionId, folder) {
       adoptEngineSession(managed, engineSessionId)
       if (managed.workingDirectory === folder) managed.isFolderNew = false

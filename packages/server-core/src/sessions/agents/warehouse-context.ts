@@ -1,4 +1,6 @@
+import { errorText } from '@lumet/core/error-text'
 import { composeCitationBlock, getSessionCitations } from '../../warehouse/citations'
+import { describeDataSource, learnVersion } from '../../warehouse/describe-data-source'
 import { buildAcpMcpServer } from '../../warehouse/server-launch'
 import { TAVREL_TOOL_GUIDE } from '../../warehouse/tool-guide'
 import type { ManagedSession } from '../managed-session'
@@ -10,11 +12,35 @@ export function composeExtraSystemPrompt({ id, extraSystemPrompt }: ManagedSessi
   return [TAVREL_TOOL_GUIDE, block, extraSystemPrompt].filter(Boolean).join('\n\n')
 }
 
+const dataSourceOf = ({ workspace, dataSourceId, database }: ManagedSession) => ({
+  workspaceId: workspace.id,
+  dataSourceId,
+  database,
+})
+
+/** A file that can't be read now must not keep the agent from answering. */
+export function describeTurn(managed: ManagedSession): string {
+  const lines: string[] = []
+  try {
+    lines.push(describeDataSource(dataSourceOf(managed)))
+  } catch (error) {
+    lines.push(`<data_source>Not known: ${errorText(error)}</data_source>`)
+  }
+  if (managed.triggeredBy)
+    lines.push(
+      "An automation started this chat, and nobody may be there to answer. Don't ask back: choose what is sensible, and say what you chose. What the mode forbids, such as files in Plan mode, give in your answer, and name the `permissionMode` that the automation would need.",
+    )
+  return lines.join('\n\n')
+}
+
 /**
  * Gives a new agent the warehouse's server, also before a data source is bound: the agent then knows its tools, which
  * ask to bind one. Without the server the session goes on.
  */
 export async function giveWarehouseServer({ log }: SessionContext, managed: ManagedSession): Promise<void> {
+  learnVersion(dataSourceOf(managed)).catch((error: unknown) =>
+    log.warn(`The database of session ${managed.id} didn't tell its version:`, error),
+  )
   try {
     const server = await buildAcpMcpServer()
     managed.dadud?.setExtraMcpServers?.([server])

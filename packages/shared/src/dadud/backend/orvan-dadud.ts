@@ -125,7 +125,10 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
     return {
       sessionId: this.ownSessionId,
       lasting: join([systemPrompt, ...this.promptBuilder.buildPlaceParts(), this.extraSystemPrompt]),
-      ofTurn: join(this.promptBuilder.buildContextParts({ plansFolderPath }, sources)),
+      ofTurn: join([
+        ...this.promptBuilder.buildContextParts({ plansFolderPath }, sources),
+        this.config.describeTurn?.() ?? '',
+      ]),
     }
   }
 

@@ -129,6 +129,8 @@ export interface DadudBackendConfig {
   debugMode?: AgentDebugMode
   systemPromptPreset?: SystemPromptPreset
   extraSystemPrompt?: string
+  /** What may change between turns and the model has to know, such as the data source. */
+  describeTurn?: () => string
   isHeadless?: boolean
   skipConfigWatcher?: boolean
   enable1MContext?: boolean

@@ -47,7 +47,7 @@ def list_tables(context: CallContext, schema: str = "", keyword: str = "") -> st
     )
 
 
-@tool("查看表结构：列、类型、注释、主键和索引", table_name={**TEXT, "description": "表名，可带 schema"})
+@tool("查看表结构：列、类型、注释、主键、外键和索引", table_name={**TEXT, "description": "表名，可带 schema"})
 def describe_table(context: CallContext, table_name: str) -> dict:
     found = read_rows(
         context,
@@ -74,11 +74,19 @@ def describe_table(context: CallContext, table_name: str) -> dict:
     indexes = read_rows(
         context, "SELECT pg_get_indexdef(indexrelid) AS definition FROM pg_index WHERE indrelid = $1::oid ORDER BY 1", (table["id"],)
     )
+    foreign_keys = read_rows(
+        context,
+        "SELECT conrelid = $1::oid AS own, conrelid::regclass::text AS table, pg_get_constraintdef(oid) AS definition"
+        " FROM pg_constraint WHERE contype = 'f' AND conislocal AND $1::oid IN (conrelid, confrelid) ORDER BY 2, 3",
+        (table["id"],),
+    )
     return {
         "schema": table["schema"],
         "table": table["table"],
         "comment": table["comment"],
         "columns": columns,
+        "foreign_keys": [key["definition"] for key in foreign_keys if key["own"]],
+        "referenced_by": [f"{key['table']}: {key['definition']}" for key in foreign_keys if not key["own"]],
         "indexes": [index["definition"] for index in indexes],
     }
 

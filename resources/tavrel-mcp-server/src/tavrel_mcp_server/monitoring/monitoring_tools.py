@@ -10,7 +10,7 @@ from ..config_file import DataSource
 from ..database.reading import read_json, read_rows
 from ..diagnostics.activity_tools import NO_STATEMENT_STATISTICS, has_statement_statistics
 from ..tool_registry import INTEGER, TEXT, ToolError, tool
-from .samples import read_samples, series, take_sample
+from .samples import METRICS, read_samples, series, take_sample
 
 
 def _on(context: CallContext, instance_id: str) -> CallContext:
@@ -58,7 +58,7 @@ def _local_time(text: str, name: str) -> float:
 
 @tool(
     "查看实例的监控指标时间序列",
-    key={**TEXT, "description": "指标名，逗号分隔"},
+    key={**TEXT, "description": f"指标名，逗号分隔：{', '.join(METRICS)}"},
     instance_id=TEXT,
     minutes={**INTEGER, "description": "最近多少分钟，默认 30"},
     start_time=TEXT,
@@ -67,13 +67,18 @@ def _local_time(text: str, name: str) -> float:
 def get_instance_metrics(
     context: CallContext, key: str, instance_id: str = "", minutes: float = 30, start_time: str = "", end_time: str = ""
 ) -> dict:
+    names = [name.strip() for name in key.split(",") if name.strip()]
+    missing = [name for name in names if name not in METRICS]
+    note = f"Not measured here: {', '.join(missing)}. There are: {', '.join(METRICS)}."
+    if missing == names:
+        raise ToolError(note)
     instance = _on(context, instance_id) if instance_id else context
     take_sample(instance)
     end = _local_time(end_time, "end_time") + 60 if end_time else time.time()
     start = _local_time(start_time, "start_time") if start_time else end - float(minutes) * 60
     samples = read_samples(context.folder, instance.data_source().id, start, end)
-    names = [name.strip() for name in key.split(",") if name.strip()]
-    return {"PerformanceKeys": [{"Name": name, "Series": series(name, samples, start)} for name in names]}
+    answer = {"PerformanceKeys": [{"Name": name, "Series": series(name, samples, start)} for name in names]}
+    return answer | {"note": note} if missing else answer
 
 
 @tool("查看实例各节点的健康状态", instance_id=TEXT)

@@ -1,0 +1,45 @@
+import { isRecord } from '@lumet/core/is-record'
+import type { TavrelDataSourceRecord } from '@lumet/shared/warehouse/data-source-types'
+import { loadDataSources } from './data-source-store'
+import { callTavrelMcpTool } from './warehouse-calls'
+
+export interface SessionDataSource {
+  workspaceId: string
+  dataSourceId?: string
+  /** In place of the data source's own. */
+  database?: string
+}
+
+/** What the databases told, by data source and its last change; empty while one is asked. */
+const versions = new Map<string, string>()
+
+const keyOf = ({ id, updatedAt }: TavrelDataSourceRecord) => `${id} ${updatedAt}`
+
+const findSource = ({ dataSourceId }: SessionDataSource) =>
+  loadDataSources().find(({ id }) => id === dataSourceId)
+
+/** Asks a session's database for its version, so that later turns can name it; nobody has to wait for that. */
+export async function learnVersion(session: SessionDataSource): Promise<void> {
+  const source = findSource(session)
+  if (!source || versions.has(keyOf(source))) return
+  versions.set(keyOf(source), '')
+  const args = { data_source_id: source.id }
+  const answer = await callTavrelMcpTool(session.workspaceId, 'get_instance_info', args)
+  const version = answer.success && isRecord(answer.result) && answer.result.EngineVersion
+  if (typeof version === 'string' && version) versions.set(keyOf(source), version)
+  // One that can't be reached now is asked again.
+  else versions.delete(keyOf(source))
+}
+
+/** Tells the model which data a session works on. */
+export function describeDataSource(session: SessionDataSource): string {
+  const source = findSource(session)
+  if (!source) return '<data_source>None is bound to this session.</data_source>'
+  const version = versions.get(keyOf(source))
+  const facts = [
+    `${JSON.stringify(source.name)}, a Tavrel warehouse (PostgreSQL-compatible${version ? `, version ${version}` : ''})`,
+    `database ${JSON.stringify(session.database || source.database)}`,
+    'read-only',
+  ]
+  return `<data_source>${facts.join(', ')}</data_source>`
+}
