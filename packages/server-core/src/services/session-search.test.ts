@@ -73,12 +73,25 @@ test('finds what people and the assistant said, in the sessions and in the trans
   expect(await countsOf('  ')).toEqual([])
 })
 
-test('a new search stops the last one', async () => {
+test('the answer is found behind any number of tool calls that name the text', async () => {
+  const call = { functionCall: { id: '1', name: 'sql', args: { query: 'select margin' } } }
+  const calls = Array.from({ length: 30 }, () => ({ type: 'assistant', message: { parts: [call] } }))
+  writeSession('long', ...calls, say('The margin is 3 %', { type: 'assistant' }))
+  expect(await countsOf('margin')).toEqual([['long', 1]])
+})
+
+test('a new search stops the last one of the same client', async () => {
   const ripgrep = join(homedir(), 'slow-ripgrep')
   writeFileSync(ripgrep, '#!/bin/sh\nexec sleep 60\n', { mode: 0o755 })
-  const stopped = countsOf('revenue', { ripgrepPath: ripgrep, timeout: 60_000 })
-  expect(await countsOf('Cost')).toEqual([['own', 1]])
+  const slow = { ripgrepPath: ripgrep, timeout: 60_000 }
+  const [stopped, other] = ['a', 'b'].map((clientId) => countsOf('revenue', { ...slow, clientId }))
+  const ended = vi.fn()
+  void other!.then(ended)
+  expect(await countsOf('Cost', { clientId: 'a' })).toEqual([['own', 1]])
   expect(await stopped).toEqual([])
+  expect(ended).not.toHaveBeenCalled()
+  await countsOf('Cost', { clientId: 'b' })
+  await other
 })
 
 test('says so when there is no ripgrep', async () => {

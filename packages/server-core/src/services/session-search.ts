@@ -25,19 +25,21 @@ export interface SessionSearchOptions {
   ignoreCase?: boolean
   /** Marks the log lines. */
   searchId?: string
+  /** Who searches. */
+  clientId?: string
 }
 
 export class SearchUnavailableError extends Error {
   override name = 'SearchUnavailableError'
 }
 
-const MAX_LINES_PER_FILE = 10
+const MAX_COUNTED = 10
 
-let runningSearch: ChildProcess | undefined
+const runningSearches = new Map<string, ChildProcess>()
 
 /**
- * Finds the sessions in whose messages the text stands, those with most matches first. Only one search runs at a time:
- * a new one stops the last, which then gives what it has found so far.
+ * Finds the sessions in whose messages the text stands, those with most matches first. A client has one search at a
+ * time: a new one stops its last, which then gives what it has found so far.
  */
 export async function searchSessions(
   query: string,
@@ -45,7 +47,7 @@ export async function searchSessions(
 ): Promise<SessionSearchResult[]> {
   if (!query.trim()) return []
   const { sessionsDir, ripgrepPath, log, timeout = 5000, maxSessions = 50, ignoreCase = true } = options
-  const { searchId = Date.now().toString(36) } = options
+  const { searchId = Date.now().toString(36), clientId = '' } = options
   if (!ripgrepPath || !existsSync(ripgrepPath)) {
     throw new SearchUnavailableError(`ripgrep binary not found: ${ripgrepPath ?? 'unknown'}`)
   }
@@ -54,12 +56,11 @@ export async function searchSessions(
   const folders = [sessionsDir, dirname(getTranscriptPath('any'))].filter(existsSync)
   if (folders.length === 0) return []
 
-  runningSearch?.kill()
+  runningSearches.get(clientId)?.kill()
   const child = spawn(
     ripgrepPath,
     [
       '--json',
-      ...['--max-count', String(MAX_LINES_PER_FILE)],
       ...['-g', '**/session.jsonl', '-g', '**/sessions/*.jsonl'],
       // The user's own settings and ignore files are meant for other searches.
       ...['--no-config', '--no-ignore'],
@@ -68,7 +69,7 @@ export async function searchSessions(
     ],
     { stdio: ['ignore', 'pipe', 'pipe'] },
   )
-  runningSearch = child
+  runningSearches.set(clientId, child)
   const timer = setTimeout(() => {
     log.warn('Search timed out after', timeout, 'ms')
     child.kill()
@@ -91,7 +92,7 @@ export async function searchSessions(
     })
   })
   clearTimeout(timer)
-  if (runningSearch === child) runningSearch = undefined
+  if (runningSearches.get(clientId) === child) runningSearches.delete(clientId)
   const results = hits.ranked()
   log.info('ripgrep:complete', {
     searchId,
@@ -122,7 +123,8 @@ function collectHits(query: string, options: SessionSearchOptions) {
       if (!match || match.line.includes('base64')) return
       const { path, lineNumber, line } = match
       const sessionId = sessionOf(path, lineNumber)
-      if (sessionId === undefined) return
+      // Ripgrep can't count them: most lines may be tool calls that name the text, too.
+      if (sessionId === undefined || results.get(sessionId)?.matchCount === MAX_COUNTED) return
       const { id, text } = readMessage(line)
       const found = wanted.exec(text)
       if (!found || (id !== undefined && counted.has(`${sessionId}/${id}`))) return

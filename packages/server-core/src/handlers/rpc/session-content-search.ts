@@ -12,6 +12,7 @@ export async function searchSessionContent(
   workspaceId: string,
   query: string,
   searchId = Date.now().toString(36),
+  clientId?: string,
 ): Promise<SessionSearchResult[]> {
   const log = createScopedLogger(platform.logger, 'search')
   const workspace = getWorkspaceByNameOrId(workspaceId)
@@ -28,6 +29,7 @@ export async function searchSessionContent(
     ripgrepPath: resolveBackendHostTooling(platform).ripgrepPath,
     log,
     searchId,
+    clientId,
   })
   const hidden = new Set(sessionManager.getSessions().flatMap(({ id, hidden }) => (hidden ? [id] : [])))
   const results = found.filter(({ sessionId }) => !hidden.has(sessionId))

@@ -128,8 +128,8 @@ export function registerSessionsHandlers(server: RpcServer, deps: HandlerDeps): 
     getPendingPlanExecution: (_ctx, sessionId) => sessions.getPendingPlanExecution(sessionId),
     getSessionPermissionModeState: (_ctx, sessionId) => sessions.getSessionPermissionModeState(sessionId),
 
-    searchSessionContent: (_ctx, workspaceId, query, searchId) =>
-      searchSessionContent(deps, workspaceId, query, searchId ?? undefined),
+    searchSessionContent: (ctx, workspaceId, query, searchId) =>
+      searchSessionContent(deps, workspaceId, query, searchId ?? undefined, ctx.clientId),
 
     getSessionFiles: async (_ctx, sessionId) => {
       const folder = sessions.getSessionPath(sessionId)
