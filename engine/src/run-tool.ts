@@ -32,6 +32,7 @@ interface Call {
 const describeForHooks = ({ tool, args }: Call) => ({
   tool_name: normalizeToolName(tool.name, tool.kind),
   tool_input: args,
+  engineToolName: tool.trueName ?? tool.name,
 })
 
 function questionsAbout({ session, client, signal }: Turn, call: Call): ToolContext['askUser'] {

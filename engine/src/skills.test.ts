@@ -5,7 +5,7 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { SKILL_MARKETPLACE_DEFINITIONS } from '@lumet/shared/skills/skill-market'
 import { getEngineHome } from '@lumet/shared/utils/engine-home'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { installSkill } from './install-skill'
 import { deleteSkill, describeSkills, findMentionedSkills, listSkills, setSkillEnabled } from './skills'
 
@@ -44,6 +44,16 @@ test('a skill is installed from its address, mentioned by name, switched off and
   expect(describeSkills(cwd).availableSkillDetails).toMatchObject([
     { name: 'pdf-tools', level: 'user', modelInvocable: false },
   ])
+  setSkillEnabled(cwd, { ...skill, enabled: true })
+
+  const isEnabledIn = (workspace: string) => {
+    vi.stubEnv('LUMET_WORKSPACE_PATH', workspace)
+    return listSkills(cwd).map(({ enabled }) => enabled)
+  }
+  expect(isEnabledIn('/sales')).toEqual([true])
+  setSkillEnabled(cwd, { ...skill, enabled: false })
+  expect([isEnabledIn('/shop'), isEnabledIn('/sales')]).toEqual([[true], [false]])
+  vi.unstubAllEnvs()
   expect(deleteSkill(cwd, skill)).toEqual({ slug: 'pdf-tools', deleted: true })
   expect(listSkills(cwd)).toEqual([])
 })

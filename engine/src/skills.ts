@@ -4,9 +4,14 @@ import { invalidateSkillsCache, loadAllSkills, loadSkillsFromDir } from '@lumet/
 import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
 import { asRecord, readMergedSettings, updateSettings } from './settings/settings-file'
 
+const texts = (value: unknown): string[] =>
+  Array.isArray(value) ? value.filter((text) => typeof text === 'string') : []
+
+/** What is switched off everywhere, and what is in the workspace for which this engine works. */
 function disabledSkills(cwd: string): string[] {
-  const { disabled } = asRecord(readMergedSettings(cwd).skills)
-  return Array.isArray(disabled) ? disabled.filter((slug) => typeof slug === 'string') : []
+  const { disabled, disabledIn } = asRecord(readMergedSettings(cwd).skills)
+  const workspace = process.env.LUMET_WORKSPACE_PATH
+  return [...texts(disabled), ...texts(workspace && asRecord(disabledIn)[workspace])]
 }
 
 /** One of the folders of skills that come with the app; none when the engine runs without it. */
@@ -101,11 +106,20 @@ export function setSkillEnabled(cwd: string, skill: Record<string, unknown>) {
 
 export function setDisabled(cwd: string, slug: string, isDisabled: boolean) {
   if (disabledSkills(cwd).includes(slug) === isDisabled) return
+  const workspace = process.env.LUMET_WORKSPACE_PATH
   updateSettings('user', cwd, (settings) => {
     const skills = asRecord(settings.skills)
-    const others = (Array.isArray(skills.disabled) ? (skills.disabled as unknown[]) : []).filter(
-      (other) => other !== slug,
-    )
-    settings.skills = { ...skills, disabled: isDisabled ? [...others, slug] : others }
+    const disabledIn = asRecord(skills.disabledIn)
+    const change = (list: unknown, isMeant: boolean) => [
+      ...texts(list).filter((other) => other !== slug),
+      ...(isDisabled && isMeant ? [slug] : []),
+    ]
+    settings.skills = {
+      ...skills,
+      disabled: change(skills.disabled, !workspace),
+      ...(workspace && {
+        disabledIn: { ...disabledIn, [workspace]: change(disabledIn[workspace], true) },
+      }),
+    }
   })
 }

@@ -20,13 +20,19 @@ function setHooks(event: string, ...definitions: object[]) {
 }
 
 const command = (text: string, more = {}) => ({ hooks: [{ type: 'command', command: text, ...more }] })
-const bashCall = { tool_name: 'Bash', tool_input: { command: 'ls' } }
+const bashCall = {
+  tool_name: 'Bash',
+  tool_input: { command: 'ls' },
+  engineToolName: 'run_shell_command',
+}
 
 test('a command learns of the event, and what a failed one said is given back', async () => {
   setHooks(
     'PreToolUse',
     command('cat > "$ORVAN_PROJECT_DIR/event.json"'),
     { matcher: '^(Bash|Edit)$', ...command('echo "Not $WHAT"; exit 2', { env: { WHAT: 'today' } }) },
+    { matcher: 'run_shell_command', ...command('echo By its own name; exit 1') },
+    { matcher: '^(?!Bash)', ...command('echo wrong; exit 1') },
     { matcher: 'Read', ...command('echo wrong; exit 1') },
     { matcher: '(', ...command('exit 1') },
     command('sleep 5', { timeout: 100 }),
@@ -34,7 +40,8 @@ test('a command learns of the event, and what a failed one said is given back', 
     { hooks: [null] },
     {},
   )
-  expect(await runHooks(session, 'PreToolUse', bashCall)).toEqual([
+  expect((await runHooks(session, 'PreToolUse', bashCall)).sort()).toEqual([
+    'By its own name',
     'Not today',
     'The hook took longer than 100 ms.',
   ])

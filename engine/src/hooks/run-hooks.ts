@@ -18,10 +18,13 @@ function isDue(session: EngineSession, hook: OrvanHookCommand): boolean {
   return !done.has(key) && Boolean(done.add(key))
 }
 
-function fits({ matcher }: OrvanHookDefinition, event: DadudEventInput): boolean {
+/** A tool is known by the app's name, and by the engine's own, unless the expression says what shall not fit. */
+function fits({ matcher }: OrvanHookDefinition, event: DadudEventInput, engineToolName?: string): boolean {
   if (!matcher || matcher === '*') return true
   try {
-    return new RegExp(matcher).test(getMatchValueForSdkInput(event.hook_event_name, event))
+    const expression = new RegExp(matcher)
+    if (expression.test(getMatchValueForSdkInput(event.hook_event_name, event))) return true
+    return engineToolName !== undefined && !matcher.includes('(?!') && expression.test(engineToolName)
   } catch {
     console.error(`A hook of ${event.hook_event_name} has the invalid expression ${matcher}`)
     return false
@@ -32,7 +35,7 @@ function fits({ matcher }: OrvanHookDefinition, event: DadudEventInput): boolean
 export async function runHooks(
   session: EngineSession,
   name: DadudEvent,
-  fields: Omit<DadudEventInput, 'hook_event_name'> = {},
+  { engineToolName, ...fields }: Omit<DadudEventInput, 'hook_event_name'> & { engineToolName?: string } = {},
   signal: AbortSignal = new AbortController().signal,
 ): Promise<string[]> {
   // Titles and drafts are the app's business.
@@ -51,7 +54,7 @@ export async function runHooks(
     if (!hook.async) await running
   }
 
-  const definitions = listHooksInForce(session.cwd, name).filter((definition) => fits(definition, event))
+  const definitions = listHooksInForce(session.cwd, name).filter((definition) => fits(definition, event, engineToolName))
   await Promise.all(
     definitions.map(async ({ hooks, sequential }) => {
       if (!sequential) return Promise.all(hooks.map(run))
