@@ -54,7 +54,9 @@ export async function runHooks(
     if (!hook.async) await running
   }
 
-  const definitions = listHooksInForce(session.cwd, name).filter((definition) => fits(definition, event, engineToolName))
+  const definitions = listHooksInForce(session.cwd, name).filter((definition) =>
+    fits(definition, event, engineToolName),
+  )
   await Promise.all(
     definitions.map(async ({ hooks, sequential }) => {
       if (!sequential) return Promise.all(hooks.map(run))
