@@ -89,8 +89,10 @@ export function endWithNpm() {
 export function listAppTools() {
   // Elsewhere browsers are not on the path: the app knows where they lie, and says when there is none.
   const looksForBrowser = process.platform !== 'linux' || process.env.LUMET_BROWSER
-  const browser = process.env.LUMET_HEADLESS || looksForBrowser ? [] : ['browser']
-  return ['ripgrep', ...browser, ...(process.platform === 'linux' ? ['sandbox'] : [])]
+  const { LUMET_HEADLESS } = process.env
+  const browser = LUMET_HEADLESS || looksForBrowser ? [] : ['browser']
+  const onLinux = LUMET_HEADLESS ? ['sandbox'] : ['sandbox', 'fileDialog']
+  return ['ripgrep', ...browser, ...(process.platform === 'linux' ? onLinux : [])]
 }
 
 /** `--debug` shows what the app writes into its log. */

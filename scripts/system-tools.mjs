@@ -28,6 +28,8 @@ const SYSTEM_TOOLS = {
     brew: 'postgresql',
     winget: 'PostgreSQL.PostgreSQL',
   },
+  /** Shows the file dialog of the desktop; the other systems bring one. */
+  fileDialog: { commands: ['zenity'], apt: 'zenity' },
   /** Holds in the scripts that the agent writes; macOS has its own means. */
   sandbox: { commands: ['bwrap'], apt: 'bubblewrap' },
   ...LINUX_TEST_TOOLS,

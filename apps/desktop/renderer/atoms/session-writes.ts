@@ -9,7 +9,7 @@ import {
   sessionMetaMapAtom,
   workspaceSessionsAtom,
 } from './sessions'
-import { windowWorkspaceAtom } from './window-state'
+import { isOnWindowServer, windowWorkspaceAtom, workspacesAtom } from './window-state'
 import {
   areSessionMetasShallowEqual,
   upsertWorkspaceSessionMeta,
@@ -133,7 +133,13 @@ export const removeSessionAtom = atom(null, (get, set, id: string) => {
   discardSession(set, id)
   const metas = new Map(get(sessionMetaMapAtom))
   if (metas.delete(id)) set(sessionMetaMapAtom, metas)
-  changeWorkspaceStates(get, set, (meta) => meta.id !== id)
+  // On another server the same id is another session.
+  const shown = get(windowWorkspaceAtom)
+  const isElsewhere = (workspaceId: string) => {
+    const workspace = get(workspacesAtom).find((each) => each.id === workspaceId)
+    return workspace !== undefined && !isOnWindowServer(shown, workspace)
+  }
+  changeWorkspaceStates(get, set, (meta, workspaceId) => meta.id !== id || isElsewhere(workspaceId))
   set(sessionIdsAtom, (ids) => ids.filter((other) => other !== id))
   unmarkLoaded(get, set, id)
 })
@@ -251,12 +257,16 @@ function removeWorkspaceScopedMetas(
   changeWorkspaceStates(get, set, ({ id, workspaceId }) => !scope.has(workspaceId) || keptIds.has(id))
 }
 
-function changeWorkspaceStates(get: Getter, set: Setter, isKept: (meta: SessionMeta) => boolean): void {
+function changeWorkspaceStates(
+  get: Getter,
+  set: Setter,
+  isKept: (meta: SessionMeta, workspaceId: string) => boolean,
+): void {
   const states = get(workspaceSessionsAtom)
   const changed: WorkspaceSessionStates = new Map(states)
   let isChanged = false
   for (const [id, state] of states) {
-    const kept = [...state.sessionMetaMap.values()].filter(isKept)
+    const kept = [...state.sessionMetaMap.values()].filter((meta) => isKept(meta, id))
     if (kept.length === state.sessionMetaMap.size) continue
     const sessionMetaMap = mapById(kept)
     const sessionOrder = state.sessionOrder.filter((sessionId) => sessionMetaMap.has(sessionId))

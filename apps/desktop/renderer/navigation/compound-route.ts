@@ -1,4 +1,5 @@
 import { DEFAULT_SETTINGS_SUBPAGE, isValidSettingsSubpage } from '@lumet/shared/config/menus/settings-pages'
+import { VIEW_PREFIXES } from '@lumet/shared/protocol/deep-link'
 import {
   AUTOMATION_TYPES,
   SOURCE_TYPES,
@@ -19,27 +20,7 @@ export interface ParsedCompoundRoute {
   details: { type: string; id: string } | null
 }
 
-/** The first segments of view routes. */
-const COMPOUND_ROUTE_PREFIXES = [
-  'allSessions',
-  'flagged',
-  'archived',
-  'state',
-  'label',
-  'view',
-  'sources',
-  'skills',
-  'skillMarketplace',
-  'automations',
-  'dataSources',
-  'dbaDiagnostics',
-  'ontology',
-  'monitoring',
-  'knowledgeBase',
-  'settings',
-] as const
-
-type Prefix = (typeof COMPOUND_ROUTE_PREFIXES)[number]
+type Prefix = (typeof VIEW_PREFIXES)[number]
 export type ViewRoute = Prefix | `${Prefix}/${string}`
 
 export function isCompoundRoute(route: string): route is ViewRoute {
@@ -47,7 +28,7 @@ export function isCompoundRoute(route: string): route is ViewRoute {
 }
 
 function isPrefix(segment: string): segment is Prefix {
-  return (COMPOUND_ROUTE_PREFIXES as readonly string[]).includes(segment)
+  return (VIEW_PREFIXES as readonly string[]).includes(segment)
 }
 
 /** Null for what is no view route. */

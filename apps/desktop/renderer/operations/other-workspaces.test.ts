@@ -2,7 +2,7 @@ import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { createStore } from 'jotai'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { addSessionAtom } from '@/atoms/session-writes'
+import { addSessionAtom, removeSessionAtom } from '@/atoms/session-writes'
 import { sessionMetaMapAtom, workspaceSessionsAtom } from '@/atoms/sessions'
 import { awaitedWorkspacesAtom, windowWorkspaceIdAtom, workspacesAtom } from '@/atoms/window-state'
 import { dispatchPageEvent } from '@/lib/page-events'
@@ -33,7 +33,8 @@ test('other workspaces are listed, again while an agent works there, and once a 
   store.set(windowWorkspaceIdAtom, 'shown')
   const remoteServer = { url: 'wss://far', token: 't', remoteWorkspaceId: 'there' }
   store.set(workspacesAtom, [workspace('shown'), workspace('other'), workspace('far', { remoteServer })])
-  const stop = followOtherWorkspaces({ api, store, goneSessionIds: new Set() } as unknown as Root)
+  const goneSessionIds = new Set<string>()
+  const stop = followOtherWorkspaces({ api, store, goneSessionIds } as unknown as Root)
   const listed = (id: string) => store.get(workspaceSessionsAtom).get(id)
   expect([...store.get(awaitedWorkspacesAtom)]).toEqual(['other', 'far'])
 
@@ -56,10 +57,13 @@ test('other workspaces are listed, again while an agent works there, and once a 
   window.dispatchEvent(new Event('focus'))
   await vi.advanceTimersByTimeAsync(600)
   expect(store.get(sessionMetaMapAtom).get('s2')?.workspaceId).toBe('shown')
+  goneSessionIds.add('s2')
+  store.set(removeSessionAtom, 's2')
+  expect(listed('far')?.sessionOrder).toEqual(['s2'])
 
   api.invokeOnServer.mockResolvedValue([session('s2', 'there'), session('copy', 'there')])
   dispatchPageEvent('lumet:sessions-sent', { workspaceId: 'far' })
   await vi.advanceTimersByTimeAsync(600)
-  expect(listed('far')?.sessionOrder).toContain('copy')
+  expect(listed('far')?.sessionOrder.toSorted()).toEqual(['copy', 's2'])
   stop()
 })

@@ -4,7 +4,13 @@ import { SESSIONS } from '@lumet/shared/protocol/contracts/sessions'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { failWorkspaceListAtom, setOtherWorkspaceListAtom } from '@/atoms/session-writes'
 import { workspaceSessionsAtom } from '@/atoms/sessions'
-import { awaitedWorkspacesAtom, windowWorkspaceIdAtom, workspacesAtom } from '@/atoms/window-state'
+import {
+  awaitedWorkspacesAtom,
+  isOnWindowServer,
+  windowWorkspaceAtom,
+  windowWorkspaceIdAtom,
+  workspacesAtom,
+} from '@/atoms/window-state'
 import { onPageEvent } from '@/lib/page-events'
 import type { Root } from './root'
 
@@ -37,8 +43,9 @@ export function followOtherWorkspaces({ api, store, goneSessionIds }: Root): () 
     try {
       const listed = await listSessions(api, workspace)
       if (current !== round) return
-      // One may have been deleted meanwhile.
-      const sessions = listed.filter((session) => !goneSessionIds.has(session.id))
+      // One may have been deleted meanwhile. On another server the same id is another session.
+      const isSameServer = isOnWindowServer(store.get(windowWorkspaceAtom), workspace)
+      const sessions = listed.filter((session) => !isSameServer || !goneSessionIds.has(session.id))
       store.set(setOtherWorkspaceListAtom, id, sessions)
       if (sessions.some(({ isProcessing }) => isProcessing)) readLater(workspace, RUNNING_MS)
     } catch (error) {

@@ -3,6 +3,7 @@ import { unsentChatAtomFamily, UNSENT_CHATS } from '@/atoms/page-cells'
 import { sessionFromMeta } from '@/atoms/session-meta'
 import { loadedSessionsAtom, workspaceSessionsAtom } from '@/atoms/sessions'
 import {
+  isOnWindowServer,
   pendingCredentialsAtom,
   pendingPermissionsAtom,
   sessionListLoadingAtom,
@@ -33,13 +34,16 @@ export async function selectWorkspace(
   { route, suppressSessionListLoading }: SelectWorkspaceOptions = {},
 ): Promise<void> {
   const { api, store, workspaceSwitch } = root
+  if (openInNewWindow) {
+    // A workspace that is shown has a window already, and that would only come to the front.
+    const isShown = store.get(windowWorkspaceIdAtom) === workspaceId
+    const opening = isShown ? api.menuNewWindow() : api.openWorkspace(workspaceId)
+    return orSayWhyNot(opening, 'toast.failedToOpenWorkspace')
+  }
   if (workspaceId === (workspaceSwitch.target ?? store.get(windowWorkspaceIdAtom))) {
     // The latest click says what shows there.
     if (workspaceSwitch.target && route !== undefined) workspaceSwitch.pendingRoute = { workspaceId, route }
     return workspaceSwitch.last
-  }
-  if (openInNewWindow) {
-    return orSayWhyNot(api.openWorkspace(workspaceId), 'toast.failedToOpenWorkspace')
   }
   workspaceSwitch.pendingRoute = route === undefined ? undefined : { workspaceId, route }
   workspaceSwitch.target = workspaceId
@@ -91,10 +95,14 @@ async function runSwitch(root: Root, workspaceId: string, isNewest: () => boolea
   root.listRequest++
   // The folder, sources and labels chosen for a new chat are the old workspace's. Its text comes along.
   for (const id of UNSENT_CHATS) store.set(unsentChatAtomFamily(id), { createOptions: {} })
-  const isServerLeft = store.get(windowWorkspaceAtom)?.remoteServer
+  const left = store.get(windowWorkspaceAtom)
   store.set(windowWorkspaceIdAtom, workspaceId)
-  // Another server has a mode of its own.
-  if (isServerLeft) void showStoredPermissionMode(root)
+  const entered = store.get(windowWorkspaceAtom)
+  if (entered && !isOnWindowServer(left, entered)) {
+    // Another server has a mode of its own, and may have sessions with ids that are gone here.
+    void showStoredPermissionMode(root)
+    root.goneSessionIds.clear()
+  }
   store.set(pendingPermissionsAtom, new Map())
   store.set(pendingCredentialsAtom, new Map())
   // Nobody told this page what went on there meanwhile: messages that it holds are read anew when they are shown.

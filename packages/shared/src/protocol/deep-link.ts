@@ -11,7 +11,28 @@ export interface DeepLinkTarget {
   windowMode?: 'focused' | 'full'
 }
 
-const VIEW_PREFIXES = ['allSessions', 'flagged', 'state', 'sources', 'settings', 'skills', 'skillMarketplace']
+/** The first segments of the addresses of views. */
+export const VIEW_PREFIXES = [
+  'allSessions',
+  'flagged',
+  'archived',
+  'state',
+  'label',
+  'view',
+  'sources',
+  'skills',
+  'skillMarketplace',
+  'automations',
+  'dataSources',
+  'dbaDiagnostics',
+  'ontology',
+  'monitoring',
+  'knowledgeBase',
+  'settings',
+] as const
+
+/** Their ids may hold a slash, so that views know them in this form only. */
+const ENCODED_FILTERS = ['label', 'view']
 
 /** These say how to open, not what. */
 const WINDOW_PARAMETERS = ['window', 'sidebar']
@@ -25,18 +46,27 @@ export function parseDeepLink(link: string): DeepLinkTarget | null {
   const windowMode = url.searchParams.get('window')
   const mode: DeepLinkTarget = windowMode === 'focused' || windowMode === 'full' ? { windowMode } : {}
 
-  if (path[0] !== 'workspace') {
-    const route = parseRoute(path, url.searchParams)
-    return route && { ...route, ...mode }
+  try {
+    if (path[0] !== 'workspace') {
+      const route = parseRoute(path, url.searchParams)
+      return route && { ...route, ...mode }
+    }
+    const [, workspaceId, ...rest] = path
+    return workspaceId ? { workspaceId, ...parseRoute(rest, url.searchParams), ...mode } : null
+  } catch {
+    // A percent sign that begins no letter.
+    return null
   }
-  const [, workspaceId, ...rest] = path
-  return workspaceId ? { workspaceId, ...parseRoute(rest, url.searchParams), ...mode } : null
 }
 
 function parseRoute([first, ...rest]: string[], query: URLSearchParams): DeepLinkTarget | null {
-  if (first !== undefined && VIEW_PREFIXES.includes(first)) return { view: [first, ...rest].join('/') }
+  if (VIEW_PREFIXES.some((prefix) => prefix === first)) {
+    const isEncoded = (i: number) => i === 0 && ENCODED_FILTERS.includes(first!)
+    const segments = rest.map((segment, i) => (isEncoded(i) ? segment : decodeURIComponent(segment)))
+    return { view: [first, ...segments].join('/') }
+  }
   if (first !== 'action') return null
-  const [action, id] = rest
+  const [action, id] = rest.map(decodeURIComponent)
   const given = [...query].filter(([name]) => !WINDOW_PARAMETERS.includes(name))
   const actionParams = Object.fromEntries([...(id ? [['id', id]] : []), ...given]) as Record<string, string>
   return { ...(action && { action }), actionParams }

@@ -13,7 +13,7 @@ export function Toaster({ top = 16 }: { top?: number }) {
       offset={{ top, right: 16 }}
       gap={10}
       icons={{ success: null, info: null, warning: null, error: null, loading: null }}
-      className="pointer-events-auto z-splash!"
+      className="pointer-events-auto z-splash-notice!"
       toastOptions={{
         unstyled: true,
         classNames: {

@@ -10,15 +10,13 @@ import { AppWindow, Ellipsis, ExternalLink } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { getDocUrl, type DocFeature } from '@/lib/doc-url'
+import { orSayWhyNot } from '@/operations/say-why-not'
 import { PanelHeaderCenterButton } from './PanelHeaderCenterButton'
 
 export async function openInNewWindow(route: string): Promise<void> {
   const separator = route.includes('?') ? '&' : '?'
-  try {
-    await window.desktopApi.openUrl(`${DEEP_LINK_SCHEME}://${route}${separator}window=focused`)
-  } catch (error) {
-    console.error('[HeaderMenu] openUrl failed:', error)
-  }
+  const opening = window.desktopApi.openUrl(`${DEEP_LINK_SCHEME}://${route}${separator}window=focused`)
+  await orSayWhyNot(opening, 'common.failed')
 }
 
 export interface HeaderMenuProps {

@@ -71,6 +71,9 @@ export function ConnectServerForm(props: ConnectServerFormProps) {
     try {
       if (!reconnecting) return await add()
       const { remoteWorkspaceId } = reconnecting.remoteServer
+      if (!workspaces.some(({ id }) => id === remoteWorkspaceId)) {
+        return fail(t('workspace.notOnServer', { name: reconnecting.name }))
+      }
       await onReconnect(reconnecting, { url, token, remoteWorkspaceId })
     } catch (error) {
       fail(errorText(error) || otherwise)

@@ -51,6 +51,10 @@ test('a lost server is asked again first, and says why it can’t be used', asyn
   await form.getByRole('button', { name: 'Test Connection' }).click()
   await reconnect.click()
   await form.getByRole('alert').getByText('Timed out').waitFor()
+  await form.getByLabel('Server URL').fill('wss://empty.example')
+  await form.getByRole('button', { name: 'Test Connection' }).click()
+  await reconnect.click()
+  await form.getByText('does not have the workspace “Far shop”').waitFor()
 })
 
 test('chats are sent one by one; the notice counts what did not arrive', async () => {

@@ -9,7 +9,7 @@ import { MockShell } from '../MockShell'
 
 const remote = (id: string, url: string): Workspace & { remoteServer: RemoteServerConfig } => ({
   ...{ id, name: id, slug: id, rootPath: `/mock/${id}`, createdAt: 0 },
-  remoteServer: { url, token: 'secret', remoteWorkspaceId: `${id}-there` },
+  remoteServer: { url, token: 'secret', remoteWorkspaceId: 'sales' },
 })
 const far = remote('Far shop', 'wss://far.example')
 const lost = remote('Lost shop', 'wss://lost.example')

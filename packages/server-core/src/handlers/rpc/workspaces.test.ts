@@ -50,6 +50,8 @@ test('a branch of its own becomes a workspace', async () => {
   writeFileSync(join(repository, '.orvan', '.gitignore'), 'mine')
   const { id } = await call<Workspace>('workspaces:create', repository, 'Project')
 
+  expect(await call('workspaces:create', repository, 'project')).toMatchObject({ id, name: 'Project' })
+
   const create = (branch: string, from = id) =>
     call<Workspace>('workspaces:createPermanentWorktree', from, branch)
   const created = await create(' fix/login ')

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { AUTOMATIONS_CONFIG_FILE } from '@lumet/shared/automations/automations-path'
 import { getToolIconsDir } from '@lumet/shared/config/appearance/tool-icons'
 import { decideOnContent } from '@lumet/shared/config/workspaces/brought-content'
@@ -7,6 +7,7 @@ import { loadWorkspaceConfig } from '@lumet/shared/config/workspaces/workspace-f
 import { getDefaultWorkspacesDir } from '@lumet/shared/config/workspaces/workspace-paths'
 import {
   addWorkspace,
+  findWorkspaceOfFolder,
   getWorkspaceByNameOrId,
   getWorkspaceOrThrow,
   setActiveWorkspace,
@@ -43,8 +44,12 @@ export function registerWorkspaceCoreHandlers(server: RpcServer, deps: HandlerDe
 
   registerHandlers(server, WORKSPACES, {
     getWorkspaces: () => sessionManager.getWorkspaces(),
-    createWorkspace: (_ctx, folder, name, remoteServer) =>
-      register(requireRootPath(folder.trim()), name, remoteServer ?? undefined),
+    createWorkspace: (_ctx, folder, name, remoteServer) => {
+      const rootPath = requireRootPath(folder.trim())
+      // Pages offer the folder's name. For a folder that is opened again, it must not take the place of the workspace's own.
+      const ownName = name === basename(rootPath) ? findWorkspaceOfFolder(rootPath)?.name : undefined
+      return register(rootPath, ownName ?? name, remoteServer ?? undefined)
+    },
     createPermanentWorktree: async (_ctx, workspaceId, givenBranch) => {
       const branch = givenBranch.trim()
       if (!branch) throw new Error('Branch name is required.')

@@ -37,6 +37,14 @@ export function getWorkspaceByNameOrId(nameOrId: string): Workspace | undefined 
   )
 }
 
+/** The workspace that the folder is, or for which it is the project. */
+export function findWorkspaceOfFolder(folder: string): Workspace | undefined {
+  const path = expandPath(folder)
+  const isOf = ({ rootPath }: Workspace) =>
+    rootPath === path || loadWorkspaceConfig(rootPath)?.defaults?.workingDirectory === path
+  return getWorkspaces().find(isOf)
+}
+
 export function getWorkspaceOrThrow(workspaceId: string): Workspace {
   const workspace = getWorkspaceByNameOrId(workspaceId)
   if (!workspace) throw new Error(`Workspace not found: ${workspaceId}`)
