@@ -60,7 +60,9 @@ async function converse(turn: Turn, extras: ChatExtras): Promise<StopReason> {
   const { session, transcript, client, signal } = turn
   let missingServers: string[] = []
   if (!session.scratch) {
-    const loaded = await loadMcpTools(session, client.mcpServers.listFor(session.id), signal)
+    const loaded = await loadMcpTools(session, client.mcpServers.listFor(session.id), signal, (server) =>
+      turn.sendUpdate({ sessionUpdate: 'server_wait_update', server }),
+    )
     session.mcpTools = loaded.tools
     missingServers = loaded.failures
   }

@@ -20,11 +20,7 @@ function setHooks(event: string, ...definitions: object[]) {
 }
 
 const command = (text: string, more = {}) => ({ hooks: [{ type: 'command', command: text, ...more }] })
-const bashCall = {
-  tool_name: 'Bash',
-  tool_input: { command: 'ls' },
-  engineToolName: 'run_shell_command',
-}
+const bashCall = { tool_name: 'Bash', tool_input: { command: 'ls' } }
 
 test('a command learns of the event, and what a failed one said is given back', async () => {
   setHooks(
@@ -40,7 +36,8 @@ test('a command learns of the event, and what a failed one said is given back', 
     { hooks: [null] },
     {},
   )
-  expect((await runHooks(session, 'PreToolUse', bashCall)).sort()).toEqual([
+  const engineToolName = 'run_shell_command'
+  expect((await runHooks(session, 'PreToolUse', { ...bashCall, engineToolName })).sort()).toEqual([
     'By its own name',
     'Not today',
     'The hook took longer than 100 ms.',

@@ -23,6 +23,34 @@ const READING = /(^|[_-])(get|list|read|search|find|describe|show|select|query|e
 /** A server may first have to install itself; it goes on with that for the next turn. */
 const WAIT_FOR_SERVER_MS = 20_000
 
+/** One that was waited for in vain gets so long in the next turns. */
+const SECOND_CHANCE_MS = 1000
+
+const missedServers = new Set<string>()
+
+async function listInTime(
+  server: McpServer,
+  signal: AbortSignal,
+  onWaiting: (name: string) => void,
+): Promise<McpToolDefinition[]> {
+  const key = JSON.stringify(server)
+  const patience = missedServers.has(key) ? SECOND_CHANCE_MS : WAIT_FOR_SERVER_MS
+  const notice = setTimeout(() => onWaiting(server.name), SECOND_CHANCE_MS)
+  try {
+    const tools = await withTimeLimit(patience, signal, (limited) =>
+      untilAborted(listServerTools(server), limited),
+    )
+    missedServers.delete(key)
+    return tools
+  } catch (error) {
+    // The user's stop says nothing of the server.
+    if (!signal.aborted) missedServers.add(key)
+    throw error
+  } finally {
+    clearTimeout(notice)
+  }
+}
+
 function readResult(result: Record<string, unknown>): ToolOutput {
   const blocks = Array.isArray(result.content) ? result.content.map(asRecord) : []
   const pictures = blocks.flatMap(({ type, data, mimeType }) =>
@@ -101,6 +129,7 @@ export async function loadMcpTools(
   session: EngineSession,
   clientServers: McpServer[],
   signal: AbortSignal,
+  onWaiting: (name: string) => void = () => {},
 ): Promise<{ tools: Tool[]; failures: string[] }> {
   const valueOf = variableReader()
   const ofSettings = readCoreSettings(session.cwd).merged.mcpServers
@@ -122,9 +151,7 @@ export async function loadMcpTools(
     [...servers.values()].map(async (server) => {
       try {
         const here = { cwd: session.cwd, ...server }
-        const definitions = await withTimeLimit(WAIT_FOR_SERVER_MS, signal, (patience) =>
-          untilAborted(listServerTools(here), patience),
-        )
+        const definitions = await listInTime(here, signal, onWaiting)
         for (const definition of definitions) {
           const tool = toTool(here, definition)
           if (tool.isFromApp || !tools.get(tool.name)?.isFromApp) tools.set(tool.name, tool)

@@ -50,6 +50,8 @@ export function addPageMessages(messages: Message[], event: DadudEvent): Message
       return addStreamedText(messages, event)
     case 'status': {
       const { message, statusType, timestamp = Date.now() } = event
+      // The line below the conversation says it, as long as it lasts.
+      if (statusType === 'waiting') return messages
       const id = generateMessageId()
       return [...messages, { id, role: 'status', content: message, timestamp, statusType }]
     }

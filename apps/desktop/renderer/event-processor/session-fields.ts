@@ -18,6 +18,9 @@ export function getChangedFields(session: Session, event: DadudEvent): Partial<S
         isProcessing: true,
         currentStatus: undefined,
       }
+    case 'text_delta':
+    case 'tool_start':
+      return session.currentStatus?.statusType === 'waiting' ? { currentStatus: undefined } : undefined
     case 'text_complete':
       return event.isIntermediate ? undefined : { lastMessageAt: Date.now() }
     case 'status':

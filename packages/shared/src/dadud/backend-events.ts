@@ -87,6 +87,8 @@ export type DadudBackendEvent =
     }
   | { type: 'source_activated'; sourceSlug: string; originalMessage: string }
   | { type: 'status'; message: string }
+  /** The turn can't go on before these servers answer, or their time is up. */
+  | { type: 'waiting'; servers: string[] }
   | { type: 'info'; message: string }
   | { type: 'error'; message: string }
   | { type: 'typed_error'; error: TypedError }

@@ -17,9 +17,9 @@ const EVERYTHING: SourceMcpServerConfig = {
   args: [createRequire(import.meta.url).resolve('@modelcontextprotocol/server-everything/dist/index.js')],
 }
 
-function openPool(patienceMs?: number) {
+function openPool(patienceMs?: number, onWaiting?: (slugs: string[]) => void) {
   const sessionPath = mkdtempSync(join(homedir(), 'session-'))
-  const pool = new McpClientPool({ sessionPath, workspaceRootPath: homedir(), patienceMs })
+  const pool = new McpClientPool({ sessionPath, workspaceRootPath: homedir(), patienceMs, onWaiting })
   onTestFinished(() => pool.disconnectAll())
   return { pool, sessionPath }
 }
@@ -100,7 +100,21 @@ test('servers that refuse or never answer hold up neither the turn nor other sou
   )
   await expect.poll(() => pool.isProxyTool('mcp__api__say__it')).toBe(true)
   expect((await pool.callTool('mcp__api__say__it', {})).content).toBe('here')
-  expect(await connecting).toEqual(['refusing'])
+  expect(await connecting).toEqual(['refusing', 'silent'])
+})
+
+test('a turn says for whom it waits, and the next one waits no more', async () => {
+  const onWaiting = vi.fn()
+  const { pool } = openPool(2500, onWaiting)
+  const silent: SourceMcpServerConfig = { type: 'http', url: await serve(() => {}) }
+  expect(await pool.sync({ silent })).toEqual(['silent'])
+  expect(onWaiting).toHaveBeenCalledExactlyOnceWith(['silent'])
+  const startedAt = Date.now()
+  expect(await pool.sync({ silent, demo: EVERYTHING })).toEqual(['silent'])
+  expect(pool.isProxyTool('mcp__demo__echo')).toBe(true)
+  await pool.sync({ demo: EVERYTHING })
+  expect(await pool.sync({ silent, demo: EVERYTHING })).toEqual(['silent'])
+  expect(Date.now() - startedAt).toBeLessThan(4000)
 })
 
 test('a request to an API ends when nobody waits for its answer', async () => {

@@ -30,7 +30,11 @@ export interface McpClientPoolOptions {
   debug?: (text: string) => void
   /** How long a turn waits for a source. A slower one goes on connecting, and joins a later turn. */
   patienceMs?: number
+  /** Told when a turn has been waiting for these for a moment. */
+  onWaiting?: (slugs: string[]) => void
 }
+
+const NOTICE_MS = 1000
 
 /** What the agent takes of one result; an error is not kept in a file. */
 const MAX_ERROR_LENGTH = 60_000
@@ -38,6 +42,8 @@ const MAX_ERROR_LENGTH = 60_000
 /** The connections of one session to its sources, and their tools as `mcp__<slug>__<tool>`. */
 export class McpClientPool implements ToolPool {
   private readonly sources = new Map<string, PooledSource>()
+  /** Sources that weren't there in time when they were last waited for, with their keys. */
+  private readonly missed = new Map<string, string>()
   private lastSync: Promise<unknown> = Promise.resolve()
   private isClosed = false
   private summarize: SummarizeCallback | undefined
@@ -48,7 +54,7 @@ export class McpClientPool implements ToolPool {
     this.summarize = summarize
   }
 
-  /** Connects what is new or changed and leaves what is gone; gives the slugs of sources that failed. */
+  /** Connects what is new or changed and leaves what is gone; gives the slugs of sources without tools so far. */
   sync(
     mcpServers: Record<string, SourceMcpServerConfig>,
     apiServers: Record<string, ApiSourceServer> = {},
@@ -70,16 +76,30 @@ export class McpClientPool implements ToolPool {
     return this.waitForSources()
   }
 
+  /** Gives those that have no tools yet. */
   private async waitForSources(): Promise<string[]> {
-    const failed: string[] = []
-    const connecting = [...this.sources].map(([slug, { ready }]) => ready.catch(() => failed.push(slug)))
-    const lastStart = Math.max(0, ...[...this.sources.values()].map(({ startedAt }) => startedAt))
-    const { patienceMs = 20_000 } = this.options
-    const timer = new AbortController()
-    const patience = delay(Math.max(lastStart + patienceMs - Date.now(), 0), undefined, timer)
-    await Promise.race([Promise.all(connecting), patience])
-    timer.abort()
-    return failed
+    const { patienceMs = 20_000, onWaiting } = this.options
+    const unready = new Set(this.sources.keys())
+    const notice = setTimeout(() => onWaiting?.([...unready]), NOTICE_MS)
+    const wait = async ([slug, { key, startedAt, ready }]: [string, PooledSource]) => {
+      // Who kept one turn waiting for nothing keeps no other.
+      const patience = this.missed.get(slug) === key ? Math.min(patienceMs, NOTICE_MS) : patienceMs
+      const timer = new AbortController()
+      const isReady = await Promise.race([
+        ready.then(
+          () => true,
+          () => false,
+        ),
+        delay(Math.max(startedAt + patience - Date.now(), 0), false, timer),
+      ])
+      timer.abort()
+      if (!isReady) return void this.missed.set(slug, key)
+      this.missed.delete(slug)
+      unready.delete(slug)
+    }
+    await Promise.all([...this.sources].map(wait))
+    clearTimeout(notice)
+    return [...unready]
   }
 
   private connect({ slug, key, config }: WantedSource): void {

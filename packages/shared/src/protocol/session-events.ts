@@ -93,7 +93,7 @@ export type SessionEventBody =
   | { type: 'session_flagged' | 'session_unflagged' | 'session_archived' | 'session_unarchived' }
   | { type: 'name_changed'; name?: string }
   | { type: 'plan_submitted'; message: Message }
-  | { type: 'status'; message: string; statusType?: 'compacting'; timestamp?: number }
+  | { type: 'status'; message: string; statusType?: 'compacting' | 'waiting'; timestamp?: number }
   | {
       type: 'info'
       message: string

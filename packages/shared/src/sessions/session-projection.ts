@@ -27,7 +27,7 @@ export interface Session extends PersistedSessionFields {
   llmConnection?: string
 
   /** Page only: the note beside the sign of a running turn. */
-  currentStatus?: { message: string; statusType?: 'compacting' }
+  currentStatus?: { message: string; statusType?: 'compacting' | 'waiting' }
   /** Page only: a share, or a new title, is under way. */
   isAsyncOperationOngoing?: boolean
   /** Page only. */

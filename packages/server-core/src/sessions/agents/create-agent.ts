@@ -20,6 +20,7 @@ import { toolMetadataStore } from '../turns/tool-metadata-store'
 import { buildAgentCallbacks, wireAgent } from './agent-callbacks'
 import { closeAgent } from './close-agent'
 import { connectSources } from './session-sources'
+import { toWaitingEvent } from '../turns/translate-agent-events'
 import { composeExtraSystemPrompt, giveWarehouseServer } from './warehouse-context'
 
 export async function createAgent(context: SessionContext, managed: ManagedSession): Promise<Agent> {
@@ -77,13 +78,18 @@ export async function createAgent(context: SessionContext, managed: ManagedSessi
 
 /** Serves the app's own tools and those of the session's sources to its agent. */
 async function openToolPools(
-  { sourceRuntime, log }: SessionContext,
+  context: SessionContext,
   managed: ManagedSession,
   sessionPath: string,
 ): Promise<void> {
+  const { sourceRuntime, log } = context
   managed.tokenRefreshManager ??= sourceRuntime?.createTokenRefresh()
   const workspaceRootPath = managed.workspace.rootPath
-  managed.mcpPool = sourceRuntime?.createPool({ workspaceRootPath, sessionPath })
+  managed.mcpPool = sourceRuntime?.createPool({
+    workspaceRootPath,
+    sessionPath,
+    onWaiting: (slugs) => managed.isProcessing && pushEvents(context, managed, toWaitingEvent(slugs)),
+  })
   const pools = [
     createSessionToolPool(managed, workspaceRootPath),
     ...(managed.mcpPool ? [managed.mcpPool] : []),

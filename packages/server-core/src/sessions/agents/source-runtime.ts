@@ -16,8 +16,7 @@ export function createSourceRuntime(log: Logger): SourceRuntime {
   const debug = (text: string) => log.debug(text)
   return {
     createTokenRefresh: () => new TokenRefreshManager(debug),
-    createPool: ({ workspaceRootPath, sessionPath }) =>
-      new McpClientPool({ workspaceRootPath, sessionPath, debug }),
+    createPool: (options) => new McpClientPool({ ...options, debug }),
     async buildServers(sources, { sessionPath, summarize, tokenRefresh = new TokenRefreshManager(debug) }) {
       const withCredentials = await Promise.all(
         sources.map(async (source) => ({

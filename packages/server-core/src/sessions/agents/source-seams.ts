@@ -47,7 +47,12 @@ export interface BuildSourceServersOptions {
 export interface SourceRuntime {
   createTokenRefresh(): SessionTokenRefresh
   /** Starts empty. */
-  createPool(options: { workspaceRootPath: string; sessionPath: string }): SessionMcpPool
+  createPool(options: {
+    workspaceRootPath: string
+    sessionPath: string
+    /** Told when a turn has been waiting for these sources for a moment. */
+    onWaiting?: (slugs: string[]) => void
+  }): SessionMcpPool
   /** Marks a source whose sign-in is missing and can't be refreshed as in need of one. */
   buildServers(sources: LoadedSource[], options: BuildSourceServersOptions): Promise<SourceServers>
   /** Stores a typed secret where the source's servers look for it, and marks the source as signed in. */

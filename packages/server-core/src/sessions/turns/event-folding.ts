@@ -23,6 +23,7 @@ import {
   toTextEvent,
   toToolResultEvent,
   toToolStartEvent,
+  toWaitingEvent,
   type AgentEvent,
 } from './translate-agent-events'
 
@@ -49,6 +50,8 @@ export async function processEvent(
       return foldToolResult(context, managed, event)
     case 'status':
       return pushEvents(context, managed, toStatusEvent(event.message))
+    case 'waiting':
+      return pushEvents(context, managed, toWaitingEvent(event.servers))
     case 'info':
       return foldInfo(context, managed, event.message)
     case 'error':

@@ -1,3 +1,4 @@
+import { i18n } from '@lumet/shared/i18n/setup'
 import type { DadudBackendEvent, TypedError } from '@lumet/shared/dadud/backend-events'
 import type { EventOf, SessionEventBody } from '@lumet/shared/protocol/session-events'
 import { generateMessageId } from '@lumet/shared/sessions/message-ids'
@@ -102,6 +103,11 @@ export function errorOfRefusedRequest(apiMessage: string): TypedError {
 
 export function toStatusEvent(message: string): SessionEventBody {
   return { type: 'status', message, statusType: message.includes('Compacting') ? 'compacting' : undefined }
+}
+
+export function toWaitingEvent(servers: string[]): SessionEventBody {
+  const message = i18n.t('chat.waitsForServer', { name: servers.join(', ') })
+  return { type: 'status', message, statusType: 'waiting' }
 }
 
 export function isCompactionNotice(message: string): boolean {

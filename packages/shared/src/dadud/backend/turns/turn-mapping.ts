@@ -62,6 +62,8 @@ function mapKind(turn: TurnMapping, update: LooseRecord): DadudBackendEvent[] {
       return [...completeThought(turn), ...completeAnswer(turn, true), finishTool(turn, update)]
     case 'plan':
       return [...completeThought(turn), ...completeAnswer(turn, true), ...showPlan(turn, update)]
+    case 'server_wait_update':
+      return [{ type: 'waiting', servers: [asText(update.server) ?? ''] }]
     default:
       return []
   }
