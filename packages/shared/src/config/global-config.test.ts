@@ -65,6 +65,14 @@ test('one workspace that can’t be used costs no other its place', () => {
   expect(stored()).toMatchObject({ spellCheck: true, unusableWorkspaces: [nameless, null] })
 })
 
+test.each([
+  [{}, []],
+  [[null, { slug: 'own' }], [{ slug: 'own' }]],
+])('odd connections (%j) cost no more than themselves', (llmConnections, usable) => {
+  store({ workspaces: [{ id: 'a', name: 5, rootPath: '/x/sales' }], llmConnections })
+  expect(loadStoredConfig()).toMatchObject({ workspaces: [{ name: 'sales' }], llmConnections: usable })
+})
+
 test('reading repairs only what can be repaired without losing sight of sessions', () => {
   const make = (name: string, ...entries: string[]): { id: string; name: string; rootPath: string } => {
     const rootPath = join(tmpdir(), `${folder.slice(-6)}-${name}`)

@@ -1,12 +1,13 @@
 import { errorText } from '@lumet/core/error-text'
 import { createLogger } from '@lumet/core/scoped-logger'
 import { existsSync } from 'node:fs'
-import { isAbsolute, join, resolve } from 'node:path'
+import { basename, isAbsolute, join, resolve } from 'node:path'
 import { protectText, revealText } from '../credentials/protected-text'
+import { isRecordOf, isText } from '../utils/field-checks'
 import { withFileLockSync } from '../utils/file-lock'
 import { atomicWriteFileSync, readJsonFileSync } from '../utils/json-files'
 import { expandPath, toPortablePath } from '../utils/paths'
-import type { StoredConfig } from './config-types'
+import type { LlmConnection, StoredConfig } from './config-types'
 import { needsPreparation, prepareWorkspace } from './workspaces/managed-workspaces'
 import { giveOwnSlugs } from './workspaces/workspace-slugs'
 import { getConfigDir } from './user-folder'
@@ -43,6 +44,10 @@ function readConfig(): StoredConfig | null {
   const config = readJsonFileSync(path) as StoredConfig | null
   if (!Array.isArray(config?.workspaces)) return null
   readEntries(config)
+  if (config.llmConnections !== undefined) {
+    const connections: unknown[] = Array.isArray(config.llmConnections) ? config.llmConnections : []
+    config.llmConnections = connections.filter(isRecordOf({ slug: isText })) as LlmConnection[]
+  }
   if (config.serverConfig?.token) config.serverConfig.token = revealText(config.serverConfig.token)
   if (!config.workspaces.some((workspace) => workspace.id === config.activeWorkspaceId)) {
     config.activeWorkspaceId = config.workspaces[0]?.id ?? null
@@ -56,6 +61,7 @@ function readEntries(config: StoredConfig): void {
   config.workspaces = config.workspaces.filter((entry) => {
     try {
       entry.rootPath = expandPath(entry.rootPath)
+      if (!isText(entry.name)) entry.name = basename(entry.rootPath)
       if (!isAbsolute(entry.rootPath)) throw new Error('it names no folder')
       if (entry.remoteServer?.token) entry.remoteServer.token = revealText(entry.remoteServer.token)
       return true

@@ -1,3 +1,4 @@
+import { dropOddParts } from './message-checks'
 import type { Message, StoredMessage } from './message-types'
 
 /** Older pages marked mentions with `badges`; files may still hold them. */
@@ -17,5 +18,6 @@ export function messageToStored(message: Message): StoredMessage {
 
 export function storedToMessage(stored: StoredMessage): Message {
   const { type, badges: _badges, ...rest } = stored as StoredMessage & Legacy
-  return { ...rest, role: type, timestamp: stored.timestamp ?? Date.now() }
+  dropOddParts(rest)
+  return { ...rest, role: type, timestamp: rest.timestamp ?? Date.now() }
 }

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import { isRecord } from '@lumet/core/is-record'
 import { debug } from '@lumet/core/scoped-logger'
 import { collectDirectoryFiles, MAX_BUNDLE_SIZE_BYTES, measureDirectoryFiles } from '../utils/bundle-files'
+import { isText } from '../utils/field-checks'
 import { safeJsonParse } from '../utils/json-files'
 import type { StoredMessage } from './message-types'
 import { expandSessionPath, makeSessionPathPortable, readFirstLine, readSessionJsonl } from './session-file'
@@ -67,7 +68,7 @@ export function expandBundleMessages(
   return JSON.parse(expandSessionPath(JSON.stringify(messages), sessionFolder)) as StoredMessage[]
 }
 
-/** The shape alone: each file is checked when it is restored. */
+/** The shape alone: each file is checked when it is restored, and so are the fields of the header and the messages. */
 export function validateBundle(value: unknown): value is SessionBundle {
   const bundle = value as SessionBundle | null | undefined
   const header = bundle?.session?.header as SessionHeader | null | undefined
@@ -75,7 +76,8 @@ export function validateBundle(value: unknown): value is SessionBundle {
     bundle?.version === 1 &&
     Array.isArray(bundle.session.messages) &&
     bundle.session.messages.every(
-      (message: unknown) => isRecord(message) && typeof (message.content ?? '') === 'string',
+      (message: unknown) =>
+        isRecord(message) && isText(message.id) && isText(message.type) && isText(message.content ?? ''),
     ) &&
     typeof header?.id === 'string' &&
     typeof header.createdAt === 'number' &&

@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, renameSync, writeFil
 import { homedir, tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { expect, test, vi } from 'vitest'
+import { storedToMessage } from './message-mapping'
 import type { StoredMessage } from './message-types'
 import { readSessionHeader, readSessionJsonl, writeSessionJsonl } from './session-file'
 import { createSessionHeader, EMPTY_TOKEN_USAGE, extractPreview } from './session-header'
@@ -43,6 +44,25 @@ test('a session that has moved finds the paths into its own folder at the new pl
   const read = readSessionJsonl(moved)
   expect(read?.sdkCwd).toBe(dirname(moved))
   expect(read?.messages[0]?.planPath).toBe(join(dirname(moved), 'plans', 'p.md'))
+})
+
+test('odd values in a file cost only themselves', () => {
+  const { path, session } = sessionIn(newRoot(), { name: 'Sales', hasUnread: true })
+  const selectors = [{ type: 'text-quote', exact: 'Hello' }]
+  const annotation = { id: 'n', target: { selectors, source: {} } }
+  const odd = { attachments: {}, textElements: [{ type: 'file' }], annotations: [null, annotation] }
+  writeSessionJsonl(path, { ...session, messages: [{ ...user('m1'), ...odd, timestamp: 'now' } as never] })
+  const text = readFileSync(path, 'utf8')
+  writeFileSync(path, text.replace('"hasUnread":true', '"hasUnread":true,"labels":5,"lastMessageAt":"x"'))
+
+  const header = readSessionHeader(path)!
+  expect(header).toMatchObject({ name: 'Sales', hasUnread: true })
+  expect(Object.keys(header)).not.toEqual(expect.arrayContaining(['labels', 'lastMessageAt']))
+  const [message] = readSessionJsonl(path)!.messages.map(storedToMessage)
+  expect(message).toEqual({
+    ...{ id: 'm1', role: 'user', content: 'Hello', timestamp: expect.any(Number) as number },
+    ...{ textElements: [], annotations: [annotation] },
+  })
 })
 
 test('a header of any length is found, and a damaged message costs only itself', () => {

@@ -3,6 +3,7 @@ import { dirname } from 'node:path'
 import { isRecord } from '@lumet/core/is-record'
 import { debug } from '@lumet/core/scoped-logger'
 import { atomicWriteFileSync, safeJsonParse } from '../utils/json-files'
+import { isText } from '../utils/field-checks'
 import { expandPath, normalizePath } from '../utils/paths'
 import { isMissingFileError, readTextIfPresent, setDamagedAside } from '../utils/stored-json'
 import type { StoredMessage } from './message-types'
@@ -105,7 +106,7 @@ export function readSessionJsonl(path: string): StoredSession | null {
     const header = parseHeader(first, folder)
     const session: StoredSession = {
       ...pickSessionFields(header),
-      workspaceRootPath: expandPath(header.workspaceRootPath),
+      workspaceRootPath: expandPath(header.workspaceRootPath ?? dirname(dirname(folder))),
       messages: parseMessagesResilient(rest.map((line) => expandSessionPath(line, folder))),
       tokenUsage: header.tokenUsage ?? { ...EMPTY_TOKEN_USAGE },
     }
@@ -124,7 +125,7 @@ function parseMessagesResilient(lines: readonly string[]): StoredMessage[] {
   return lines.flatMap((line) => {
     try {
       const message: unknown = JSON.parse(line)
-      if (!isRecord(message)) return []
+      if (!isRecord(message) || !isText(message.id) || !isText(message.type)) return []
       const { content = '' } = message
       if (typeof content !== 'string') message.content = JSON.stringify(content)
       return [message as unknown as StoredMessage]

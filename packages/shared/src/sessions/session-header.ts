@@ -1,3 +1,13 @@
+import {
+  dropOddFields,
+  isFlag,
+  isNumber,
+  isRecordOf,
+  isText,
+  isTextList,
+  orNone,
+  type FieldCheck,
+} from '../utils/field-checks'
 import { toPortablePath } from '../utils/paths'
 import { getListedRole } from './listed-role'
 import type { MessageRole, StoredMessage } from './message-types'
@@ -141,11 +151,55 @@ export function getHeaderMetadataSignature(header: SessionHeader): string {
   return JSON.stringify(Object.fromEntries(EDITABLE_HEADER_FIELDS.map((field) => [field, header[field]])))
 }
 
-/** Drops, in place, what older versions stored and no longer holds. */
+const HEADER_CHECKS: Record<Exclude<keyof SessionHeader, 'id'>, FieldCheck> = {
+  workspaceRootPath: isText,
+  sdkSessionId: isText,
+  sdkCwd: isText,
+  engineHistoryStart: isNumber,
+  formerSdkSessionIds: isTextList,
+  createdAt: isNumber,
+  lastUsedAt: isNumber,
+  lastMessageAt: isNumber,
+  name: isText,
+  isFlagged: isFlag,
+  sessionStatus: isText,
+  labels: isTextList,
+  hidden: isFlag,
+  lastReadMessageId: isText,
+  hasUnread: isFlag,
+  enabledSourceSlugs: isTextList,
+  workingDirectory: isText,
+  dataSourceId: isText,
+  database: isText,
+  thinkingLevel: isText,
+  sharedUrl: isText,
+  sharedId: isText,
+  pendingPlanExecution: isRecordOf({ planPath: isText, draftInputSnapshot: orNone(isText) }),
+  isArchived: isFlag,
+  archivedAt: isNumber,
+  branchFromMessageId: isText,
+  branchFromSdkSessionId: isText,
+  branchFromSessionPath: isText,
+  branchFromSdkCwd: isText,
+  branchFromSdkTurnId: isText,
+  transferredSessionSummary: isText,
+  transferredSessionSummaryApplied: isFlag,
+  triggeredBy: isRecordOf({ automationName: orNone(isText) }),
+  ownPermissionMode: isText,
+  tokenUsage: isRecordOf({ inputTokens: isNumber, outputTokens: isNumber, totalTokens: isNumber }),
+  messageCount: isNumber,
+  lastMessageRole: isText,
+  preview: isText,
+  lastFinalMessageId: isText,
+  todoState: isText,
+}
+
+/** Drops, in place, what older versions stored and no longer holds, and what is of another type than it should be. */
 export function normalizeSessionHeader(header: SessionHeader): SessionHeader {
   const legacy = header as unknown as Record<string, unknown>
   delete legacy.model
   delete legacy.permissionMode
   delete legacy.previousPermissionMode
+  dropOddFields(header, HEADER_CHECKS)
   return header
 }

@@ -3,6 +3,7 @@ import { debug } from '@lumet/core/scoped-logger'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { LABEL_CONFIG_FILE } from '../labels/label-file'
+import { isRecordOf, isText } from '../utils/field-checks'
 import { atomicWriteFileSync } from '../utils/json-files'
 import { loadStoredJson, readStoredJson, replaceStoredJson } from '../utils/stored-json'
 import type { ViewConfig, ViewsConfig } from './view-types'
@@ -107,7 +108,9 @@ function migrateFromSmartLabels(workspaceRootPath: string): ViewsConfig | null {
 
 export function listViews(workspaceRootPath: string): ViewConfig[] {
   const { views } = loadViewsConfig(workspaceRootPath)
-  return Array.isArray(views) ? views : []
+  return Array.isArray(views)
+    ? views.filter(isRecordOf({ id: isText, name: isText, expression: isText }))
+    : []
 }
 
 export function saveViews(workspaceRootPath: string, views: ViewConfig[]): void {

@@ -1,6 +1,7 @@
 import type { SessionCommand } from '@lumet/shared/protocol/session-commands'
 import { THINKING_LEVEL_IDS } from '@lumet/shared/dadud/thinking-level'
 import type { RequestContext } from '@lumet/shared/protocol/rpc-contracts'
+import { isText, isTextList } from '@lumet/shared/utils/field-checks'
 import type { HandlerDeps } from '../handler-deps'
 import { requireOwnWindow } from '../require-own-window'
 
@@ -23,9 +24,9 @@ export async function runSessionCommand(
     case 'unarchive':
       return sessions.unarchiveSession(id)
     case 'rename':
-      return sessions.renameSession(id, command.name)
+      return sessions.renameSession(id, requireText(command.name))
     case 'setSessionStatus':
-      return sessions.setSessionStatus(id, command.state)
+      return sessions.setSessionStatus(id, requireText(command.state))
     case 'markRead':
       return sessions.markSessionRead(id)
     case 'markUnread':
@@ -39,11 +40,11 @@ export async function runSessionCommand(
       checkThinkingLevel(command.level)
       return sessions.setSessionThinkingLevel(id, command.level)
     case 'updateWorkingDirectory':
-      return sessions.updateWorkingDirectory(id, command.dir)
+      return sessions.updateWorkingDirectory(id, requireText(command.dir))
     case 'setSources':
-      return sessions.setSessionSources(id, command.sourceSlugs)
+      return sessions.setSessionSources(id, requireTexts(command.sourceSlugs))
     case 'setLabels':
-      return sessions.setSessionLabels(id, command.labels)
+      return sessions.setSessionLabels(id, requireTexts(command.labels))
     case 'setConnection':
       logger.info(`IPC: setConnection received for session ${id}, connection: ${command.connectionSlug}`)
       return sessions.setSessionConnection(id, command.connectionSlug)
@@ -115,6 +116,17 @@ export async function runSessionCommand(
     default:
       throw new Error(`Unknown session command: ${JSON.stringify(command)}`)
   }
+}
+
+// What a client sends is stored and shown as it is, and no type checks it.
+function requireText(value: unknown): string {
+  if (!isText(value)) throw new Error(`Not a text: ${JSON.stringify(value)}`)
+  return value
+}
+
+function requireTexts(value: unknown): string[] {
+  if (!isTextList(value)) throw new Error(`Not a list of texts: ${JSON.stringify(value)}`)
+  return value
 }
 
 function checkThinkingLevel(level: string): void {

@@ -43,6 +43,7 @@ test.each([
     ['sessions:command', 'one', { type: 'setThinkingLevel', level: 'think' }],
     "Invalid thinking level: think. Valid values: 'off', 'low', 'medium', 'high', 'xhigh', 'max'",
   ],
+  [['sessions:command', 'one', { type: 'setLabels', labels: [{}] }], 'Not a list of texts: [{}]'],
   [['sessions:command', 'one', { type: 'nope' }], 'Unknown session command: {"type":"nope"}'],
   [['sessions:command', 'one'], 'Unknown session command: undefined'],
   [['sessions:sendMessage', 'one', { text: 'Hello' }], 'The message is no text'],

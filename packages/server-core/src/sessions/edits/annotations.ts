@@ -1,5 +1,6 @@
 import type { AnnotationV1 } from '@lumet/shared/sessions/annotation-types'
 import type { EventOf } from '@lumet/shared/protocol/session-events'
+import { isAnnotation } from '@lumet/shared/sessions/message-checks'
 import type { Message } from '@lumet/shared/sessions/message-types'
 
 const MAX_ANNOTATIONS_PER_MESSAGE = 200
@@ -18,7 +19,7 @@ export function addAnnotation(
   annotation: AnnotationV1,
 ): AnnotationResult {
   return changeAnnotations(messages, sessionId, messageId, 'add', (annotations) => {
-    if (!annotation?.id || !annotation.target?.selectors?.length) {
+    if (!isAnnotation(annotation) || !annotation.id || annotation.target.selectors.length === 0) {
       return `invalid annotation payload for message ${messageId}`
     }
     const { source } = annotation.target
@@ -79,6 +80,7 @@ export function updateAnnotation(
       },
       updatedAt: Date.now(),
     }
+    if (!isAnnotation(updated)) return `invalid patch for annotation ${annotationId} on message ${messageId}`
     const tooLarge = refuseSize(updated)
     if (tooLarge) return `${tooLarge} for annotation ${annotationId} on message ${messageId}`
     return annotations.map((annotation) => (annotation === current ? updated : annotation))

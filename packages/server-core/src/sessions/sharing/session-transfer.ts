@@ -5,7 +5,7 @@ import type { RemoteSessionTransferPayload } from '@lumet/shared/protocol/sessio
 import { messageToStored, storedToMessage } from '@lumet/shared/sessions/message-mapping'
 import { expandBundleMessages, serializeSession, validateBundle } from '@lumet/shared/sessions/session-bundle'
 import { ensureSessionDir, getSessionPath } from '@lumet/shared/sessions/session-folders'
-import { EMPTY_TOKEN_USAGE } from '@lumet/shared/sessions/session-header'
+import { EMPTY_TOKEN_USAGE, normalizeSessionHeader } from '@lumet/shared/sessions/session-header'
 import { validateSessionId } from '@lumet/shared/sessions/session-ids'
 import { generateSessionId } from '@lumet/shared/sessions/session-store'
 import { endToolsOfLostProcess } from '@lumet/shared/sessions/tool-messages'
@@ -72,7 +72,8 @@ export async function importSession(
   const workspace = getWorkspaceByNameOrId(workspaceNameOrId)
   if (!workspace) throw new Error(`Workspace ${workspaceNameOrId} not found`)
   const { rootPath } = workspace
-  const { header, messages } = bundle.session
+  const { messages } = bundle.session
+  const header = normalizeSessionHeader({ ...bundle.session.header })
   const id = mode === 'move' ? header.id : generateSessionId(rootPath)
   if (context.sessions.has(id) || existsSync(getSessionPath(rootPath, id))) {
     throw new Error(`Session ${id} already exists in target workspace`)

@@ -66,6 +66,13 @@ test('older names are understood, unknown values dropped, and unknown keys kept'
   })
 })
 
+test('a configuration without defaults, or with an odd name, can be used', () => {
+  mkdirSync(root)
+  writeFileSync(join(root, 'config.json'), '{"id":"ws_1","name":{}}')
+  expect(loadWorkspaceConfig(root)).toMatchObject({ defaults: { enabledSourceSlugs: [] } })
+  expect(loadWorkspaceConfig(root)).not.toHaveProperty('name')
+})
+
 test('only a plain id is stored as the colour theme', () => {
   createWorkspaceAtPath(root, 'W')
   setWorkspaceColorTheme(root, 'ocean-dark')

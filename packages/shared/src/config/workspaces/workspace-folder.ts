@@ -10,6 +10,7 @@ import { LABEL_CONFIG_FILE, saveLabelConfig } from '../../labels/label-file'
 import { getDefaultStatusConfig } from '../../statuses/default-statuses'
 import { saveStatusConfig, STATUS_CONFIG_FILE } from '../../statuses/status-file'
 import { ensureDefaultIconFiles } from '../../statuses/status-icons'
+import { dropOddFields, isText } from '../../utils/field-checks'
 import { withFileLockSync } from '../../utils/file-lock'
 import { expandPath, toPortablePath } from '../../utils/paths'
 import { loadStoredJson, replaceStoredJson } from '../../utils/stored-json'
@@ -42,8 +43,9 @@ export function loadWorkspaceConfig(rootPath: string): WorkspaceConfig | null {
 function readWorkspaceConfig(rootPath: string): WorkspaceConfig | null {
   const config = loadStoredJson<WorkspaceConfig>(join(rootPath, 'config.json'), isRecord)
   if (!config) return null
-  const defaults = config.defaults as Partial<WorkspaceDefaults> | undefined
-  if (!isRecord(defaults)) return config
+  dropOddFields(config, { name: isText })
+  if (!isRecord(config.defaults)) config.defaults = createBareDefaults()
+  const defaults: Partial<WorkspaceDefaults> = config.defaults
   if (typeof defaults.workingDirectory === 'string') {
     defaults.workingDirectory = expandPath(defaults.workingDirectory)
   }
@@ -55,6 +57,10 @@ function readWorkspaceConfig(rootPath: string): WorkspaceConfig | null {
   }
   if ('thinkingLevel' in defaults) defaults.thinkingLevel = normalizeThinkingLevel(defaults.thinkingLevel)
   return config
+}
+
+function createBareDefaults(): WorkspaceDefaults {
+  return { cyclablePermissionModes: normalizeCyclablePermissionModes([]), enabledSourceSlugs: [] }
 }
 
 /** Raises when the file can't be written. */
@@ -91,11 +97,7 @@ export function updateWorkspaceDefaults(
   change: (defaults: WorkspaceDefaults) => void,
 ): boolean {
   return updateWorkspaceConfig(rootPath, (config) => {
-    config.defaults ??= {
-      cyclablePermissionModes: normalizeCyclablePermissionModes([]),
-      enabledSourceSlugs: [],
-    }
-    change(config.defaults)
+    change((config.defaults ??= createBareDefaults()))
   })
 }
 
