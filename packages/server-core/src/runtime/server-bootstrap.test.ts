@@ -42,6 +42,7 @@ test('a server comes up, serves whoever has its token, says goodbye and leaves i
   expect(JSON.parse(readFileSync(getServerLockPath(), 'utf8'))).toEqual({
     pid: process.pid,
     startedAt: expect.any(Number) as number,
+    bootId: expect.any(String) as string,
   })
   expect(loadStoredConfig()).toMatchObject({ workspaces: [] })
 
@@ -82,6 +83,10 @@ test('a weak token or a running server stops the start', async () => {
     await expect(start()).rejects.toThrow(`Another server instance is already running (PID ${other.pid})`)
     releaseServerLock()
     expect(readFileSync(getServerLockPath(), 'utf8')).toBe(lock)
+    // The clock was put forward since.
+    const bootId = readFileSync('/proc/sys/kernel/random/boot_id', 'utf8').trim()
+    writeFileSync(getServerLockPath(), JSON.stringify({ pid: other.pid, startedAt: 1000, bootId }))
+    await expect(start()).rejects.toThrow('already running')
     // The number belonged to another process before the machine was started anew.
     writeFileSync(getServerLockPath(), JSON.stringify({ pid: other.pid, startedAt: 1000 }))
     acquireServerLock(logger)

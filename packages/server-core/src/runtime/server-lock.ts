@@ -10,10 +10,20 @@ export interface ServerLockRecord {
   pid: number
   /** 0 when the file does not say. */
   startedAt: number
+  /** Of the system's start, where it has one: unlike the time, nobody can set it. */
+  bootId?: string
 }
 
 /** The clock may have been set right shortly after the start of the system. */
 const BOOT_TOLERANCE_MS = 10_000
+
+function readBootId(): string | undefined {
+  try {
+    return readFileSync('/proc/sys/kernel/random/boot_id', 'utf8').trim()
+  } catch {
+    return undefined
+  }
+}
 
 export function getServerLockPath(): string {
   return join(getConfigDir(), 'server.lock')
@@ -28,7 +38,7 @@ export function acquireServerLock(logger: PlatformLogger): void {
       logger.warn(`[bootstrap] ${warning}, overwriting`)
       rmSync(path, { force: true })
     }
-    const record: ServerLockRecord = { pid: process.pid, startedAt: Date.now() }
+    const record: ServerLockRecord = { pid: process.pid, startedAt: Date.now(), bootId: readBootId() }
     writeFileSync(path, JSON.stringify(record), { flag: 'wx' })
   })
   process.off('exit', releaseServerLock)
@@ -55,11 +65,11 @@ function checkPresentLock(path: string): string | undefined {
   }
   const lock = parseLockContent(content)
   if (!lock) return 'Could not parse lock file'
-  const { pid, startedAt } = lock
+  const { pid } = lock
   if (pid === process.pid)
     return `Lock file holds current PID ${pid} (stale from previous container lifecycle)`
   if (!isProcessRunning(pid)) return `Stale lock file found (PID ${pid})`
-  if (isFromPreviousBoot(startedAt)) {
+  if (isFromPreviousBoot(lock)) {
     return `Lock PID ${pid} is alive but lock predates current boot (stale due to PID reuse)`
   }
   throw new Error(
@@ -71,8 +81,14 @@ export function parseLockContent(raw: string): ServerLockRecord | null {
   const text = raw.trim()
   if (text.startsWith('{')) {
     try {
-      const { pid, startedAt } = JSON.parse(text) as Record<string, unknown>
-      if (typeof pid === 'number') return { pid, startedAt: typeof startedAt === 'number' ? startedAt : 0 }
+      const { pid, startedAt, bootId } = JSON.parse(text) as Record<string, unknown>
+      if (typeof pid === 'number') {
+        return {
+          pid,
+          startedAt: typeof startedAt === 'number' ? startedAt : 0,
+          ...(typeof bootId === 'string' && { bootId }),
+        }
+      }
     } catch {
       // Not JSON after all.
     }
@@ -81,6 +97,8 @@ export function parseLockContent(raw: string): ServerLockRecord | null {
   return Number.isNaN(pid) ? null : { pid, startedAt: 0 }
 }
 
-function isFromPreviousBoot(startedAt: number): boolean {
+function isFromPreviousBoot({ startedAt, bootId }: ServerLockRecord): boolean {
+  const currentId = readBootId()
+  if (bootId && currentId) return bootId !== currentId
   return startedAt > 0 && startedAt < Date.now() - uptime() * 1000 - BOOT_TOLERANCE_MS
 }

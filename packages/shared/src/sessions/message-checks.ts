@@ -49,7 +49,7 @@ export function dropOddParts(message: Partial<StoredMessage>): void {
   dropOddFields(message, MESSAGE_CHECKS)
   for (const [field, isUsable] of Object.entries(ENTRY_CHECKS)) {
     const fields = message as Record<string, unknown[] | undefined>
-    if (fields[field]?.every(isUsable) === false) fields[field] = fields[field]!.filter(isUsable)
+    if (fields[field]?.every(isUsable) === false) fields[field] = fields[field].filter(isUsable)
   }
 }
 

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, rmSync, utimesSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, rmSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { CodedError, type HandlerFn } from '@lumet/shared/protocol/rpc-contracts'
@@ -103,9 +103,8 @@ test('a line that is cut at the last step costs neither the answer nor a second 
 })
 
 test('chunks that a server left behind are removed at the next start', async () => {
-  const [old, fresh] = ['old', 'fresh'].map((name) => join(homedir(), `lumet-transfer-${name}`))
+  const [old, fresh] = [99999999, process.pid].map((pid) => join(homedir(), `lumet-transfer-${pid}-x`))
   for (const folder of [old!, fresh!]) mkdirSync(folder)
-  utimesSync(old!, 0, 0)
   registerTransferHandlers({ handle() {}, push() {}, invokeClient: () => Promise.reject(new Error()) })
   await vi.waitFor(() => expect(existsSync(old!)).toBe(false))
   expect(existsSync(fresh!)).toBe(true)

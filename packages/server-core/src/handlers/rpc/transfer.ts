@@ -1,10 +1,12 @@
 import { constants } from 'node:buffer'
 import { createHash, randomUUID } from 'node:crypto'
-import { mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { rmSync } from 'node:fs'
+import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { TRANSFER, type TransferStart } from '@lumet/shared/protocol/contracts/transfer'
 import type { HandlerFn, RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
+import { isProcessRunning } from '@lumet/shared/utils/process-running'
 import { CONSOLE_LOGGER, createScopedLogger } from '../../runtime/console-logger'
 import { holdsTooManyValues } from '../../transport/value-count'
 import { registerHandlers } from '../register-handlers'
@@ -12,8 +14,7 @@ import { registerHandlers } from '../register-handlers'
 const log = createScopedLogger(CONSOLE_LOGGER, 'Transfer:server')
 
 const DEFAULT_TRANSFER_TTL_MS = 5 * 60 * 1000
-const FOLDER_PREFIX = 'lumet-transfer-'
-const ABANDONED_AFTER_MS = 24 * 60 * 60 * 1000
+const FOLDER_NAME = /^lumet-transfer-(\d+)-/
 
 interface CheckedStart extends TransferStart {
   handler: HandlerFn
@@ -29,6 +30,9 @@ interface ActiveTransfer extends CheckedStart {
 }
 
 const activeTransfers = new Map<string, ActiveTransfer>()
+process.on('exit', () => {
+  for (const { folder } of activeTransfers.values()) rmSync(folder, { recursive: true, force: true })
+})
 /** What finished calls answered, by the id of their transfer. */
 const committedCalls = new Map<string, { ownerClientId: string; outcome: Promise<unknown> }>()
 const transferableHandlers = new Map<string, HandlerFn>()
@@ -51,7 +55,7 @@ export function registerTransferHandlers(server: RpcServer): void {
 async function startTransfer({ clientId }: RequestContext, given?: TransferStart) {
   const start = checkStart(given)
   const id = randomUUID()
-  const folder = join(tmpdir(), FOLDER_PREFIX + id)
+  const folder = join(tmpdir(), `lumet-transfer-${process.pid}-${id}`)
   // What travels is somebody's session: for no other user of the machine.
   await mkdir(folder, { recursive: true, mode: 0o700 })
   const transfer: ActiveTransfer = { ...start, id, folder, ownerClientId: clientId, received: new Set() }
@@ -201,13 +205,11 @@ async function removeChunks({ folder }: Pick<ActiveTransfer, 'folder'>): Promise
   await rm(folder, { recursive: true, force: true }).catch(() => {})
 }
 
-/** What a server leaves behind that ends in the middle of a transfer. Other servers may have theirs in the same place. */
+/** What a server leaves behind that is killed in the middle of a transfer. Others may have theirs in the same place. */
 async function removeAbandonedChunks(): Promise<void> {
   for (const name of await readdir(tmpdir())) {
-    if (!name.startsWith(FOLDER_PREFIX)) continue
-    const folder = join(tmpdir(), name)
-    const { mtimeMs } = await stat(folder)
-    if (Date.now() - mtimeMs > ABANDONED_AFTER_MS) await removeChunks({ folder })
+    const pid = FOLDER_NAME.exec(name)?.[1]
+    if (pid && !isProcessRunning(Number(pid))) await removeChunks({ folder: join(tmpdir(), name) })
   }
 }
 

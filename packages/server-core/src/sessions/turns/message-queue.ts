@@ -69,7 +69,9 @@ export function queueMessage(
     )
   }
   const waiting = isKnown ? (entry as WaitingMessage) : addMessageOfEntry(context, managed, entry, true)
-  const midTurnPending = offerForRunningTurn(managed, waiting)
+  // One that has to wait for the turn's end keeps those behind it waiting.
+  const isNext = managed.messageQueue.every((earlier) => earlier.midTurnPending)
+  const midTurnPending = isNext && offerForRunningTurn(managed, waiting)
   managed.messageQueue.push({ ...waiting, midTurnPending })
   const when = midTurnPending ? 'mid-turn injection' : 'next turn'
   context.log.info(`Session ${managed.id} queued message for ${when}`)

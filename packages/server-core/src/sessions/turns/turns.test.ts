@@ -77,6 +77,23 @@ test('a message that the engine takes at a tool call needs no turn of its own', 
   ])
 })
 
+test('a message that the running turn can’t take keeps the next one behind it', async () => {
+  const { manager } = server
+  const managed = await open()
+  const command = { command: 'sleep 0.3', description: 'Wait' }
+  answers.push({ toolCalls: [{ name: 'run_shell_command', arguments: command }] })
+  void manager.sendMessage(managed.id, 'One')
+  await vi.waitFor(() => expect(tell('tool_start')).toHaveLength(1))
+  const path = join(manager.getSessionPath(managed.id)!, 'attachments', 'a.txt')
+  writeFileSync(path, 'a')
+  const file = { id: 'a', type: 'text', name: 'a.txt', mimeType: 'text/plain', size: 1 } as const
+  await manager.sendMessage(managed.id, 'Two', undefined, [{ ...file, storedPath: path }])
+  await manager.sendMessage(managed.id, 'Three')
+  await isOver()
+  const said = managed.messages.filter(({ role }) => role === 'user').map(({ content }) => content)
+  expect(said).toEqual(['One', 'Two', 'Three'])
+})
+
 test('after a stop the agent hears of it once, and the user has read the answer and has the waiting texts back', async () => {
   const { manager } = server
   const managed = await open()
