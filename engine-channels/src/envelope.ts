@@ -40,6 +40,9 @@ export interface ChannelEnvelope {
   alreadyPrefixed?: boolean
 }
 
+/** A chat, or a topic within it. */
+export type ChatPlace = Pick<ChannelEnvelope, 'chatId' | 'threadId'>
+
 /** Where the output of a session goes. */
 export interface SessionTarget {
   channelName: string

@@ -8,7 +8,7 @@ import type {
 import type { ChannelConfig } from '../channel-config'
 import { cancelRunningTurn } from '../commands/cancel-command'
 import { registerSharedCommands } from '../commands/shared-commands'
-import type { ChannelEnvelope, SessionTarget } from '../envelope'
+import type { ChannelEnvelope, ChatPlace, SessionTarget } from '../envelope'
 import { getChannelFile } from '../files/channel-files'
 import { DmGate, GroupGate } from '../gates/chat-gates'
 import { PairingStore } from '../gates/pairing-store'
@@ -111,6 +111,16 @@ export abstract class ChannelBase<Config extends ChannelConfig = ChannelConfig> 
   /** Every reply that is no answer of the agent's. */
   abstract sendMessage(chatId: string, text: string): Promise<void>
 
+  /** Answers what somebody wrote: on a platform with topics, in theirs. */
+  async reply({ chatId }: ChatPlace, text: string): Promise<void> {
+    await this.sendMessage(chatId, text)
+  }
+
+  /** How people write a command that is meant for this bot, where its name can stand in it. */
+  addressCommand(command: string): string {
+    return command
+  }
+
   /** A finished piece of an answer. */
   async sendResponseMessage(chatId: string, text: string, _sessionId: string): Promise<void> {
     await this.sendMessage(chatId, text)
@@ -162,8 +172,8 @@ export abstract class ChannelBase<Config extends ChannelConfig = ChannelConfig> 
   }
 
   /** For a message that came to nothing because something failed: whoever wrote it must not wait. Never fails. */
-  apologize({ chatId }: Pick<ChannelEnvelope, 'chatId'>): void {
-    this.sendMessage(chatId, 'Sorry, something went wrong processing your message.').catch(() => {})
+  apologize(place: ChatPlace): void {
+    this.reply(place, 'Sorry, something went wrong processing your message.').catch(() => {})
   }
 
   /** Whether the channel can write without having been asked. */
@@ -194,7 +204,7 @@ export abstract class ChannelBase<Config extends ChannelConfig = ChannelConfig> 
 
   registerCancelCommand(name = 'cancel'): void {
     this.registerCommand(name, async (envelope) => {
-      await this.sendMessage(envelope.chatId, await cancelRunningTurn(this, envelope))
+      await this.reply(envelope, await cancelRunningTurn(this, envelope))
       return true
     })
   }

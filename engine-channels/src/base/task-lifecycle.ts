@@ -4,7 +4,7 @@ interface TaskEventBase {
   messageId?: string
 }
 
-export type CancelReason = 'steer' | 'clear' | 'cancel_command' | 'timeout' | 'dropped'
+export type CancelReason = 'steer' | 'clear' | 'stop' | 'cancel_command' | 'timeout' | 'dropped'
 
 /** The life of one turn: it is started, says and does things, and ends at most once. */
 export type TaskLifecycleEvent = TaskEventBase &

@@ -13,7 +13,7 @@ export function registerSharedCommands(channel: ChannelBase): void {
   function register(names: string[], answer: Answer) {
     for (const name of names)
       channel.registerCommand(name, async (envelope, args) => {
-        await channel.sendMessage(envelope.chatId, await answer(envelope, args))
+        await channel.reply(envelope, await answer(envelope, args))
         return true
       })
   }
@@ -32,7 +32,7 @@ function registerMemoryCommands(channel: ChannelBase) {
   channel.registerCommand('remember-channel', async (envelope, args) => {
     const text = args.trim()
     if (text) await handleChannelMemoryIntent(channel, envelope, { kind: 'remember', text })
-    else await channel.sendMessage(envelope.chatId, 'Usage: /remember-channel <text>')
+    else await channel.reply(envelope, 'Usage: /remember-channel <text>')
     return true
   })
   channel.registerCommand('channel-memory', async (envelope) => {
@@ -48,8 +48,8 @@ function registerMemoryCommands(channel: ChannelBase) {
         { skipPendingClear: true },
       )
     else
-      await channel.sendMessage(
-        envelope.chatId,
+      await channel.reply(
+        envelope,
         'This clears channel memory for this chat. Re-send with "confirm" (e.g. /forget-channel confirm) to proceed.',
       )
     return true

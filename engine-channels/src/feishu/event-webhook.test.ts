@@ -59,8 +59,9 @@ test('an event is answered when the platform signed it, and a broken one costs o
   expect(await post(event, { ...headers, 'x-lark-signature': 'forged' })).toEqual([200, '{}'])
   expect(events).toEqual([42])
   expect(await post('no json')).toEqual([400, 'Bad Request'])
-  expect(log).toHaveLength(1)
+  expect(await post('null')).toEqual([400, 'Bad Request'])
+  expect(log).toHaveLength(2)
   const limit = 1024 * 1024
-  expect((await post(`"${'x'.repeat(limit - 2)}"`))[0]).toBe(200)
-  expect((await post(`"${'x'.repeat(limit - 1)}"`))[0]).toBe(413)
+  expect((await post(`{"x":"${'x'.repeat(limit - 8)}"}`))[0]).toBe(200)
+  expect((await post(`{"x":"${'x'.repeat(limit - 7)}"}`))[0]).toBe(413)
 })

@@ -3,7 +3,7 @@ import { isRecord } from '@lumet/core/is-record'
 import { createHash, timingSafeEqual } from 'node:crypto'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import { errorLine } from '../text/channel-log'
-import { fieldsOf, textOf } from '../text/read-fields'
+import { textOf } from '../text/read-fields'
 
 const MAX_BODY_BYTES = 1024 * 1024
 
@@ -50,7 +50,9 @@ async function answer(options: WebhookOptions, request: IncomingMessage, respons
   }
   let body: Record<string, unknown>
   try {
-    body = fieldsOf(JSON.parse(Buffer.concat(pieces).toString()))
+    const content: unknown = JSON.parse(Buffer.concat(pieces).toString())
+    if (!isRecord(content)) throw new Error('not a record')
+    body = content
   } catch (error) {
     options.log(`Webhook JSON parse error: ${errorLine(error, 200)}`)
     return reply(response, 400, 'Bad Request')

@@ -91,6 +91,30 @@ test('one card grows with the answer, and the message is marked meanwhile', asyn
   expect(log.join()).not.toMatch(/app-secret|tenant-token/)
 })
 
+test('a question of the agent is answered by a reply to its card', async () => {
+  const turn = holdTurn()
+  feishu.write(text('@_user_1 go on'))
+  await expect.poll(() => turn.hasBegun).toBe(true)
+  const options = [{ optionId: 'once', name: 'Yes', kind: 'allow_once' }]
+  const { sessionId } = bridge.prompts.at(-1)!
+  bridge.emit('permissionRequest', {
+    requestId: 'r',
+    sessionId,
+    request: { toolCall: { title: 'ls' }, options },
+  })
+  const elements = [{ tag: 'markdown', content: 'Permission required' }]
+  feishu.messages.om_card = {
+    msg_type: 'interactive',
+    sender: { sender_type: 'app', id: 'cli' },
+    body: { content: JSON.stringify({ body: { elements } }) },
+  }
+  feishu.write({ ...text('/approve'), mentions: [], parent_id: 'om_card', root_id: 'om_card' })
+  await expect.poll(() => shown().flat().join()).toContain('Permission approved.')
+  expect(bridge.cancelled).toEqual([])
+  turn.finish('Done')
+  await expect.poll(() => feishu.reactions).toEqual([])
+})
+
 test('only who asked can stop the answer', async () => {
   const turn = holdTurn()
   feishu.write(text('@_user_1 go on'))

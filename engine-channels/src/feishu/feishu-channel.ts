@@ -197,7 +197,10 @@ export class FeishuChannel extends ChannelBase<FeishuConfig> {
     envelope.isReplyToBot = sender_type === 'app' || (id !== undefined && id === this.api.botOpenId)
     try {
       const quoted = extractQuotedText(textOf(parent.msg_type), textOf(fieldsOf(parent.body).content))
-      if (quoted) envelope.text = quoteBlock(quoted) + envelope.text
+      // The channel and the engine know their commands by the first character.
+      if (quoted && !envelope.text.trimStart().startsWith('/')) {
+        envelope.text = quoteBlock(quoted) + envelope.text
+      }
     } catch (error) {
       this.log(`fetchMessageContent error: ${errorLine(error, 200)}`)
     }

@@ -24,14 +24,16 @@ export async function processInbound(channel: ChannelBase, envelope: ChannelEnve
   const isCoalesced = channel.coalescedEnvelopes.delete(envelope)
   if (!isCoalesced && (await answerWithoutAgent(channel, envelope))) return
 
-  const { chatId, isGroup } = envelope
+  const { isGroup } = envelope
   const sessionId = await channel.router.resolve(envelope, channel.config.cwd)
   const shellLine = isCoalesced ? undefined : readShellLine(channel, envelope)
-  if (shellLine && (await runShellLine(channel, sessionId, chatId, shellLine))) return
+  if (shellLine && (await runShellLine(channel, sessionId, envelope, shellLine))) return
 
   const isCommand = isRecognizedCommand(channel, envelope.text, sessionId)
   const isShared = isGroup || channel.config.sessionScope === 'single'
-  const text = buildPromptText(envelope, isShared && !envelope.alreadyPrefixed && !isCommand)
+  const text = isCommand
+    ? buildPromptText({ ...envelope, referencedText: undefined }, false)
+    : buildPromptText(envelope, isShared && !envelope.alreadyPrefixed)
   await dispatch(channel, envelope, sessionId, text, isCommand)
 }
 

@@ -1,7 +1,7 @@
 import { errorText } from '@lumet/core/error-text'
 import type { ChannelBase } from '../base/channel-base'
 import { isSharedSession } from '../base/shared-sessions'
-import type { ChannelEnvelope } from '../envelope'
+import type { ChannelEnvelope, ChatPlace } from '../envelope'
 import { logChannel, logId } from '../text/channel-log'
 import { senderLabel } from './prompt-text'
 
@@ -24,8 +24,8 @@ export async function refuseShellLine(channel: ChannelBase, envelope: ChannelEnv
     channel,
     `blocked ! shell command from ${senderLabel(envelope)} (sender ${logId(senderId)}) in chat ${logId(chatId)}`,
   )
-  await channel.sendMessage(
-    chatId,
+  await channel.reply(
+    envelope,
     `Shell commands (\`!\`) are disabled in ${isGroup ? 'group chats' : 'shared sessions'}.`,
   )
   return true
@@ -35,7 +35,7 @@ export async function refuseShellLine(channel: ChannelBase, envelope: ChannelEnv
 export async function runShellLine(
   channel: ChannelBase,
   sessionId: string,
-  chatId: string,
+  place: ChatPlace,
   command: string,
 ): Promise<boolean> {
   const { bridge } = channel
@@ -47,7 +47,7 @@ export async function runShellLine(
   } catch (error) {
     reply = `Shell command failed: ${errorText(error)}`
   }
-  await channel.sendMessage(chatId, reply)
+  await channel.reply(place, reply)
   return true
 }
 

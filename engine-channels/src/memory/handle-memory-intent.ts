@@ -55,7 +55,7 @@ export async function handleChannelMemoryIntent(
   intent: MemoryIntent,
   options: { skipPendingClear?: boolean } = {},
 ): Promise<void> {
-  const reply = (text: string) => channel.sendMessage(envelope.chatId, text)
+  const reply = (text: string) => channel.reply(envelope, text)
   const clearKey = JSON.stringify([envelope.senderId, envelope.chatId, envelope.threadId ?? ''])
   if (intent.kind === 'clear_request') {
     channel.pendingClears.set(clearKey, Date.now() + CLEAR_REQUEST_LIFETIME_MS)

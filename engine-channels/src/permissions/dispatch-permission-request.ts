@@ -3,6 +3,7 @@ import type { PermissionRequestEvent } from '../bridge/channel-bridge'
 import type { SessionTarget } from '../envelope'
 import { errorLine, logChannel } from '../text/channel-log'
 import { sanitizeLogText } from '../text/sanitize-text'
+import { findGroupConfig } from '../gates/chat-gates'
 import { formatPermissionRequest } from './permission-texts'
 
 /** The chat to ask: that of the running turn, whatever chat the session was opened for. */
@@ -30,7 +31,12 @@ export async function dispatchPermissionRequest(
   const target = permissionTarget(channel, sessionId)
   if (!target) return refuse(channel, requestId)
   channel.pendingPermissions.add({ ...event, target })
-  const text = formatPermissionRequest(event)
+  const { groups } = channel.config
+  const needsMention = target.isGroup && findGroupConfig(groups, target.chatId)?.requireMention !== false
+  const text = formatPermissionRequest(
+    event,
+    needsMention ? (command) => channel.addressCommand(command) : undefined,
+  )
   const reachesThread =
     target.threadId && channel.supportsProactiveSend() && channel.supportsProactiveTarget(target)
   try {

@@ -7,7 +7,7 @@ export interface PendingPermission extends PermissionRequestEvent {
   target: SessionTarget
 }
 
-/** The same for a question and for whoever answers in its chat. */
+/** The same for a question and for whoever answers beside it. */
 function permissionChatKey({
   chatId,
   threadId,
@@ -40,8 +40,14 @@ export class PendingPermissions {
     this.pending.clear()
   }
 
-  inChat(place: Pick<SessionTarget | ChannelEnvelope, 'chatId' | 'threadId'>): PendingPermission[] {
-    const key = permissionChatKey(place)
-    return [...this.pending.values()].filter(({ target }) => permissionChatKey(target) === key)
+  /** Those that a message can answer. */
+  inChat(message: Pick<ChannelEnvelope, 'chatId' | 'threadId' | 'isReplyToBot'>): PendingPermission[] {
+    const key = permissionChatKey(message)
+    const all = [...this.pending.values()]
+    const beside = all.filter(({ target }) => permissionChatKey(target) === key)
+    // On some platforms, to reply to the question itself begins a thread.
+    return beside.length > 0 || !message.isReplyToBot
+      ? beside
+      : all.filter(({ target }) => target.chatId === message.chatId)
   }
 }

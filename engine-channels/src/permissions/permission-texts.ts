@@ -28,18 +28,27 @@ function describeCall(request: Request): string[] {
   ]
 }
 
-/** Asks the chat whether a tool may run. */
-export function formatPermissionRequest({ request }: Pick<PermissionRequestEvent, 'request'>): string {
+/**
+ * Asks the chat whether a tool may run. `address` writes a command so that the bot hears it in a group where it has to be
+ * named.
+ */
+export function formatPermissionRequest(
+  { request }: Pick<PermissionRequestEvent, 'request'>,
+  address?: (command: string) => string,
+): string {
   const always = approvalAlwaysOption(request)
+  const name = (command: string) => address?.(command) ?? command
+  const isNamed = name('/deny') !== '/deny'
+  const width = name('/approve-always').length
   return [
     'Permission required to run a tool',
     '',
     ...describeCall(request),
     '',
-    'Reply with:',
-    '/approve        allow once',
-    ...(always ? [`/approve-always ${always.label}`] : []),
-    '/deny           deny',
+    address && !isNamed ? 'Mention the bot, and write:' : 'Reply with:',
+    `${name('/approve').padEnd(width)} allow once`,
+    ...(always ? [`${name('/approve-always')} ${always.label}`] : []),
+    `${name('/deny').padEnd(width)} deny`,
   ].join('\n')
 }
 

@@ -51,7 +51,7 @@ test('the chat sees the whole command, and whose turn asks decides', async () =>
         'ls\n--all',
         '```',
         '',
-        'Reply with:',
+        'Mention the bot, and write:',
       ],
       ...['/approve        allow once', '/approve-always Always ls', '/deny           deny'],
     ].join('\n'),

@@ -25,20 +25,26 @@ export function buildEnvelope(
   text: string,
   entities: MessageEntity[] = [],
 ): ChannelEnvelope {
-  const { chat, from, reply_to_message: answered, message_thread_id: threadId } = message
+  const { chat, from, reply_to_message: answered } = message
+  const threadId = topicOf(message)
   const hasMention = isMentioned(text, entities, bot.username)
   return {
     channelName: bot.channelName,
     senderId: String(from?.id ?? ''),
     senderName: [from?.first_name, from?.last_name].filter(Boolean).join(' '),
     chatId: String(chat.id),
-    ...(threadId !== undefined && { threadId: String(threadId) }),
+    ...(threadId && { threadId }),
     text: hasMention ? removeName(text, bot.username) : text,
     isGroup: chat.type === 'group' || chat.type === 'supergroup',
     isMentioned: hasMention,
     isReplyToBot: answered?.from?.id === bot.id,
     ...(answered?.text && { referencedText: answered.text }),
   }
+}
+
+/** Only a forum has topics; in other groups, the same number stands for the message that was answered. */
+export function topicOf({ is_topic_message, message_thread_id }: Message): string | undefined {
+  return is_topic_message && message_thread_id !== undefined ? String(message_thread_id) : undefined
 }
 
 /** Names are made of letters, digits and "_" only. */

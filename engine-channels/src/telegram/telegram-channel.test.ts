@@ -56,6 +56,45 @@ test('a group reaches the bot by its name, and gets an answer with the status of
   expect(texts()[1]).toContain('Orvan Code Telegram bot')
 })
 
+test('a question of the agent is answered by a reply to it, and a forum hears all in the topic of the question', async () => {
+  const ask = async (message: object) => {
+    let finish = (_answer: string) => {}
+    bridge.answer = () => new Promise((resolve) => (finish = resolve))
+    telegram.write({
+      text: '@Helper_Bot go',
+      entities: [{ type: 'mention', offset: 0, length: 11 }],
+      ...message,
+    })
+    const { sessionId } = (await prompted()).at(-1)!
+    const options = [{ optionId: 'once', name: 'Yes', kind: 'allow_once' }]
+    bridge.emit('permissionRequest', {
+      requestId: 'r',
+      sessionId,
+      request: { toolCall: { title: 'ls' }, options },
+    })
+    await expect.poll(texts).toHaveLength(1)
+    expect(texts()[0]).toContain('@Helper_Bot /approve')
+    telegram.write({
+      text: '/approve',
+      ...message,
+      reply_to_message: { from: { id: 99 } },
+      message_thread_id: 5,
+    })
+    await expect.poll(texts).toHaveLength(2)
+    finish('Done')
+    await expect.poll(texts).toHaveLength(3)
+    expect(texts().slice(1)).toEqual(['Permission approved.', 'Done'])
+  }
+  // Here the number stands for the message that was answered.
+  await ask({ chat: { id: -5, type: 'supergroup' } })
+  expect(telegram.sent.filter((sent) => sent.message_thread_id)).toEqual([])
+  telegram.sent.length = 0
+  bridge.prompts.length = 0
+  await ask({ chat: { id: -6, type: 'supergroup' }, is_topic_message: true, message_thread_id: 5 })
+  expect(telegram.sent.map((sent) => sent.message_thread_id)).toEqual([5, 5, 5])
+  bridge.answer = ({ text }) => `Answer to ${text}`
+})
+
 test('photos and files come with their message, and a file that does not come is told of', async () => {
   telegram.files = { big: Buffer.from('photo'), doc: Buffer.from('text') }
   telegram.write({ photo: [{ file_id: 'small' }, { file_id: 'big' }] })

@@ -9,12 +9,12 @@ import type { ChannelOptions } from '../base/channel-options'
 import { isTerminalTaskLifecycleType, type TaskLifecycleEvent } from '../base/task-lifecycle'
 import type { ChannelBridge } from '../bridge/channel-bridge'
 import type { ChannelConfig } from '../channel-config'
-import type { ChannelEnvelope, SessionTarget } from '../envelope'
+import type { ChannelEnvelope, ChatPlace, SessionTarget } from '../envelope'
 import { fetchThrough, type Fetch } from '../media/fetch-through'
 import { saveInboundFile } from '../media/inbound-files'
 import { sanitizeLogText } from '../text/sanitize-text'
 import { markdownToTelegramHtml } from './markdown-html'
-import { buildEnvelope, type TelegramBot } from './message-envelope'
+import { buildEnvelope, topicOf, type TelegramBot } from './message-envelope'
 import { htmlToPlainText, splitHtml } from './split-html'
 import { TypingStatus } from './typing-status'
 
@@ -62,8 +62,8 @@ export class TelegramChannel extends ChannelBase<TelegramConfig> {
     this.fetch = fetchThrough(this.proxy)
     this.bot = this.createBot()
     this.me = { channelName: name, id: 0, username: '' }
-    this.registerCommand('start', async ({ chatId }) => {
-      await this.sendMessage(chatId, TELEGRAM_START_MESSAGE)
+    this.registerCommand('start', async (envelope) => {
+      await this.reply(envelope, TELEGRAM_START_MESSAGE)
       return true
     })
     this.registerCancelCommand()
@@ -130,7 +130,7 @@ export class TelegramChannel extends ChannelBase<TelegramConfig> {
     const chatId = String(message.chat.id)
     const fail = (error: unknown) => {
       this.log(`Error handling message: ${this.describe(error)}`)
-      this.apologize({ chatId })
+      this.apologize({ chatId, threadId: topicOf(message) })
     }
     try {
       const envelope = await read()
@@ -228,6 +228,18 @@ export class TelegramChannel extends ChannelBase<TelegramConfig> {
 
   async sendMessage(chatId: string, text: string): Promise<void> {
     await this.send(chatId, text)
+  }
+
+  override async reply({ chatId, threadId }: ChatPlace, text: string): Promise<void> {
+    await this.send(chatId, text, threadId)
+  }
+
+  override async sendResponseMessage(chatId: string, text: string, sessionId: string): Promise<void> {
+    await this.send(chatId, text, this.activePrompts.get(sessionId)?.threadId)
+  }
+
+  override addressCommand(command: string): string {
+    return this.me.username ? `@${this.me.username} ${command}` : command
   }
 
   override async pushProactive({ chatId, threadId }: SessionTarget, text: string): Promise<void> {

@@ -57,7 +57,7 @@ export function abandonTurn(
   channel: ChannelBase,
   state: PromptState,
   sessionId: string,
-  reason: 'steer' | 'clear',
+  reason: 'steer' | 'clear' | 'stop',
 ): void {
   state.cancelled = true
   state.stopStreaming?.()

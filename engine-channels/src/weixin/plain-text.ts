@@ -1,7 +1,11 @@
 const WORD = String.raw`[\p{L}\p{N}_]`
 
-/** Emphasis by underscores, which inside a word are a part of it. */
-const underscored = (marks: string) => new RegExp(`(?<!${WORD})${marks}(.+?)${marks}(?!${WORD})`, 'gu')
+/** Emphasis has no blanks right inside its marks: "5 * 3 * 2" has none. */
+const EMPHASIZED = String.raw`(?![\s*])(.+?)(?<![\s*])`
+const starred = (stars: number) => new RegExp(String.raw`\*{${stars}}${EMPHASIZED}\*{${stars}}`, 'g')
+/** Underscores inside a word are a part of it. */
+const underscored = (marks: string) =>
+  new RegExp(`(?<!${WORD})${marks}${EMPHASIZED}${marks}(?!${WORD})`, 'gu')
 
 /** Takes Markdown's marks off a text, for a chat that shows them as they are. Code stays as it was written. */
 export function markdownToPlainText(markdown: string): string {
@@ -12,9 +16,9 @@ export function markdownToPlainText(markdown: string): string {
     .replace(/```[^\n]*\n([\s\S]*?)```/g, keepCode)
     .replace(/`([^`]+)`/g, keepCode)
     .replace(/^[-*_]{3,}$/gm, '---')
-    .replace(/\*\*\*(.+?)\*\*\*/g, '$1')
-    .replace(/\*\*(.+?)\*\*/g, '$1')
-    .replace(/\*(.+?)\*/g, '$1')
+    .replace(starred(3), '$1')
+    .replace(starred(2), '$1')
+    .replace(starred(1), '$1')
     .replace(underscored('___'), '$1')
     .replace(underscored('__'), '$1')
     .replace(underscored('_'), '$1')

@@ -6,6 +6,7 @@ import { markdownToPlainText } from './plain-text'
 test('Markdown becomes plain text, and names and code stay as they are', () => {
   const shown: [string, string][] = [
     ['## Title\n\n\n\n***a*** __b__ ~~c~~', 'Title\n\na b c'],
+    ['5 * 3 * 2 is *more* than 2 ** 3 ** 1 _ 4 _', '5 * 3 * 2 is more than 2 ** 3 ** 1 _ 4 _'],
     ['snake_case_name and `__init__.py`', 'snake_case_name and __init__.py'],
     ['```py\n  x = a*b*c\n\n\n\n# no title\n```\nend', '  x = a*b*c\n\n\n\n# no title\n\nend'],
     ['[docs](http://a.b) ![alt](c.png)', 'docs (http://a.b) [alt]'],

@@ -80,7 +80,7 @@ test('people are let in by code, approve tools and schedule prompts in the chat,
   expect(await say('hello')).toBe('Hello <i>Ann</i>.')
 
   model.answers = [{ text: 'I look.', ...runs('printf 4711') }, { text: 'It says so.' }]
-  expect(await say('what does it print?')).toContain('Command:\nprintf 4711')
+  expect(await say('what does it print?')).toContain('<code>printf 4711</code>')
   const answered = telegram.sent.length
   telegram.write({ text: '/approve' })
   await expect
@@ -143,7 +143,7 @@ test('channels and engine can run in one process, which also runs commands of th
   writeFileSync(join(folder, 'tele-allowlist.json'), '["7"]')
   await startHost('serve')
   model.answers = [{ text: 'I look.', ...runs('printf 4711') }, { text: 'It says so.' }]
-  expect(await say('what does it print?')).toContain('Command:\nprintf 4711')
+  expect(await say('what does it print?')).toContain('<code>printf 4711</code>')
   const answered = telegram.sent.length
   telegram.write({ text: '/approve' })
   await expect.poll(() => telegram.sent.slice(answered).map(({ text }) => text)).toContain('It says so.')
@@ -157,5 +157,10 @@ test('channels and engine can run in one process, which also runs commands of th
     '$ echo $((40 + 2)); exit 3\n\n<pre><code>42</code></pre>\n\nExit code: 3',
   )
   expect(await say('!rm -rf /')).toBe('Shell command failed: The user&#39;s permission rules forbid this.')
+  model.answers = [{ text: 'Never finished', delay: 60_000 }]
+  const [asked, sent] = [model.requests.length, telegram.sent.length]
+  telegram.write({ text: 'a long task' })
+  await expect.poll(() => model.requests.length).toBe(asked + 1)
   await endHost()
+  expect(telegram.sent.slice(sent)).toMatchObject([{ text: expect.stringContaining('without an answer') }])
 })

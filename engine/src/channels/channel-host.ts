@@ -9,6 +9,7 @@ import { ChannelLoopStore } from '@lumet/engine-channels/loops/loop-store'
 import { removeOldFiles } from '@lumet/engine-channels/media/inbound-files'
 import { SessionRouter } from '@lumet/engine-channels/routing/session-router'
 import { errorLine, logChannel } from '@lumet/engine-channels/text/channel-log'
+import { endTurns } from '@lumet/engine-channels/turns/end-turns'
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -65,6 +66,7 @@ export async function startChannelHost(
     scheduler.stop()
     clearInterval(cleaning)
     closeReceiver()
+    await Promise.all([...host.channels.values()].map(endTurns))
     await Promise.all(disconnects.map((disconnect) => disconnect()))
     router.clearAll()
     host.bridge.stop()
