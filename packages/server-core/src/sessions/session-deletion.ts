@@ -1,5 +1,4 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { forgetTavrelSession } from '../warehouse/citations'
 import { deleteExternalBackendSessionIfSupported } from './engine-sessions/engine-session-changes'
 import type { ManagedSession } from './managed-session'
 import type { SessionContext } from './session-context'
@@ -27,7 +26,6 @@ export async function deleteSession(context: SessionContext, sessionId: string):
   void deleteExternalBackendSessionIfSupported(context, managed)
   await revokeShareOf(context, managed)
   context.browserPanes?.destroyForSession(managed.id)
-  forgetTavrelSession(managed.id)
   try {
     await removeSession(context, managed)
     context.log.info(`Deleted session ${managed.id}`)

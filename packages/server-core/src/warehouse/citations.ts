@@ -1,4 +1,8 @@
+import { isRecord } from '@lumet/core/is-record'
 import type { KbCitationRef } from '@lumet/shared/protocol/contracts/knowledge-base'
+import { loadStoredJson, replaceStoredJson } from '@lumet/shared/utils/stored-json'
+import { mkdirSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
 
 /** A passage of a knowledge base that the user pinned to a session. */
 export interface KbCitation {
@@ -20,36 +24,26 @@ const INTRODUCTION = [
   '- 段落与用户最近的说法冲突时，以用户的说法为准，并指出差异。',
 ]
 
-// They live as long as the process: pins are about the conversation of the moment.
-const citations = new Map<string, KbCitation[]>()
-const firstIds = new Map<string, string>()
+/** Hidden, so that it isn't listed among the session's files. */
+const getFile = (sessionFolder: string) => join(sessionFolder, '.kb-citations.json')
 
-/** The same for all ids that a session has had: what was begun under an earlier one still reaches it. */
-export function getCitationKey(sessionId: string): string {
-  return firstIds.get(sessionId) ?? sessionId
+/** They stand with the session: its agent answers by them as long as they are pinned. */
+export function loadCitations(sessionFolder: string): KbCitation[] {
+  return loadStoredJson<KbCitation[]>(getFile(sessionFolder), isCitationList) ?? []
 }
 
-export function getSessionCitations(sessionId: string): KbCitation[] {
-  return citations.get(getCitationKey(sessionId)) ?? []
+export function storeCitations(sessionFolder: string, list: KbCitation[]): void {
+  const file = getFile(sessionFolder)
+  if (list.length === 0) return rmSync(file, { force: true })
+  mkdirSync(sessionFolder, { recursive: true })
+  replaceStoredJson(file, list, isCitationList)
 }
 
-export function setSessionCitations(sessionId: string, list: KbCitation[]): void {
-  if (list.length > 0) citations.set(getCitationKey(sessionId), list)
-  else citations.delete(getCitationKey(sessionId))
-}
-
-export function forgetTavrelSession(sessionId: string): void {
-  citations.delete(getCitationKey(sessionId))
-  firstIds.delete(sessionId)
-}
-
-/** What the new id already has stays. */
-export function renameTavrelSession(previousId: string, newId: string): void {
-  if (previousId === newId) return
-  const own = citations.get(newId)
-  citations.delete(newId)
-  firstIds.set(newId, getCitationKey(previousId))
-  if (own) setSessionCitations(newId, own)
+function isCitationList(value: unknown): boolean {
+  return (
+    Array.isArray(value) &&
+    value.every((each) => isRecord(each) && typeof each.content === 'string' && isRecord(each.ref))
+  )
 }
 
 /** As many passages as the budget takes; a long one that doesn't fit leaves room for shorter ones behind it. */

@@ -8,12 +8,11 @@ import {
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import {
   composeCitationBlock,
-  getCitationKey,
-  getSessionCitations,
-  setSessionCitations,
+  loadCitations,
+  storeCitations,
   type KbCitation,
 } from '../../warehouse/citations'
-import { resolveCitations, type ResolvedCitations } from '../../warehouse/resolve-citations'
+import { resolveCitations } from '../../warehouse/resolve-citations'
 import { callKbTool } from '../../warehouse/warehouse-calls'
 import type { HandlerDeps } from '../handler-deps'
 import { registerHandlers } from '../register-handlers'
@@ -41,30 +40,41 @@ const summarise = ({ base, doc, chunk, content, ref }: KbCitation): KbCitationSu
   ref,
 })
 
+interface Reading {
+  sessionId: string
+  isReplaced: boolean
+  end: Promise<unknown>
+}
+
 export function registerTavrelKnowledgeBaseHandlers(
   server: RpcServer,
   { sessionManager }: Pick<HandlerDeps, 'sessionManager'>,
 ): void {
-  /** The latest list of each session while it is read: an earlier one that takes longer must not replace it. */
-  const latest = new Map<string, Promise<ResolvedCitations>>()
+  /** An earlier list of a session, that takes longer to read, must not replace a later one. */
+  const readings = new Set<Reading>()
+  // The session may take a new id meanwhile, and be known by both.
+  const folderOf = (sessionId: string) => sessionManager.getSessionPath(sessionId)
+  const readingsOf = (sessionId: string) =>
+    [...readings].filter((each) => folderOf(each.sessionId) === folderOf(sessionId))
 
   async function pin(sessionId: string, refs: KbCitationRef[]): Promise<SetKbCitationsResult> {
-    // The session may take a new id meanwhile.
-    const key = getCitationKey(sessionId)
-    const reading = resolveCitations(refs, listChunks)
-    latest.set(key, reading)
-    const isLatest = () => latest.get(key) === reading
+    if (!folderOf(sessionId)) return { success: false, error: `Session not found: ${sessionId}` }
+    for (const earlier of readingsOf(sessionId)) earlier.isReplaced = true
+    const resolving = resolveCitations(refs, listChunks)
+    const reading: Reading = { sessionId, isReplaced: false, end: resolving.catch(() => {}) }
+    readings.add(reading)
     try {
-      const { citations, missing } = await reading
+      const { citations, missing } = await resolving
       const { dropped } = composeCitationBlock(citations)
       const answer = { success: true, citations: citations.map(summarise), missing, dropped } as const
-      if (!isLatest()) return { ...answer, applied: false }
-      setSessionCitations(sessionId, citations)
+      const folder = folderOf(sessionId)
+      if (reading.isReplaced || !folder) return { ...answer, applied: false }
+      storeCitations(folder, citations)
       return { ...answer, applied: sessionManager.applyTavrelSessionContext(sessionId) }
     } catch (error) {
       return { success: false, error: errorText(error) }
     } finally {
-      if (isLatest()) latest.delete(key)
+      readings.delete(reading)
     }
   }
 
@@ -85,8 +95,9 @@ export function registerTavrelKnowledgeBaseHandlers(
         : { success: false, error: 'sessionId is required' },
     getTavrelKbSessionCitations: async (_ctx, sessionId) => {
       // Else a chat that opens now would show the list before.
-      await latest.get(getCitationKey(sessionId))?.catch(() => {})
-      return { success: true, citations: getSessionCitations(sessionId).map(summarise) }
+      await Promise.all(readingsOf(sessionId).map(({ end }) => end))
+      const folder = folderOf(sessionId)
+      return { success: true, citations: folder ? loadCitations(folder).map(summarise) : [] }
     },
   })
 }

@@ -1,5 +1,6 @@
 import { errorText } from '@lumet/core/error-text'
-import { composeCitationBlock, getSessionCitations } from '../../warehouse/citations'
+import { getSessionPath } from '@lumet/shared/sessions/session-folders'
+import { composeCitationBlock, loadCitations } from '../../warehouse/citations'
 import { describeDataSource, learnVersion } from '../../warehouse/describe-data-source'
 import { buildAcpMcpServer } from '../../warehouse/server-launch'
 import { TAVREL_TOOL_GUIDE } from '../../warehouse/tool-guide'
@@ -7,8 +8,8 @@ import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 
 /** What a session's agent is told beside the conversation; a workflow's own instructions stand last. */
-export function composeExtraSystemPrompt({ id, extraSystemPrompt }: ManagedSession): string {
-  const { block } = composeCitationBlock(getSessionCitations(id))
+export function composeExtraSystemPrompt({ id, workspace, extraSystemPrompt }: ManagedSession): string {
+  const { block } = composeCitationBlock(loadCitations(getSessionPath(workspace.rootPath, id)))
   return [TAVREL_TOOL_GUIDE, block, extraSystemPrompt].filter(Boolean).join('\n\n')
 }
 

@@ -6,7 +6,6 @@ import {
 import { sessionPersistenceQueue } from '@lumet/shared/sessions/persistence-queue'
 import { ensureSessionDir, getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { existsSync, renameSync, symlinkSync } from 'node:fs'
-import { renameTavrelSession } from '../../warehouse/citations'
 import { renameSessionScopedToolCallbacks } from '@lumet/session-tools-core/session-tool-callbacks'
 import { getAutomationMetadata, isEngineCanonical, type ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
@@ -38,7 +37,6 @@ export async function adoptEngineId(context: SessionContext, managed: ManagedSes
   moveState(context, managed, oldId)
   // Before any list names the new id: else an open chat would vanish for a moment.
   context.sendEvent({ type: 'session_id_changed', previousId: oldId, sessionId: newId }, workspace.id)
-  renameTavrelSession(oldId, newId)
   context.persist(managed)
   await flushManagedSession(managed)
   context.log.info(`Canonicalized Orvan session id ${oldId} -> ${newId}`)

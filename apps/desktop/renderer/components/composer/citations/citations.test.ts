@@ -7,6 +7,7 @@ import type { ModelEndpoint } from '../../../../../../tests/model-endpoint/model
 import { createWorkspace, startServerWithEngine } from '../../../../../../tests/running-server'
 import type { RunningServer } from '../../../../../../tests/server-program'
 
+let running: Awaited<ReturnType<typeof startServerWithEngine>>
 let server: RunningServer
 let model: ModelEndpoint
 let workspaceId: string
@@ -14,7 +15,7 @@ let client: ReturnType<typeof createNodeRpcClient>
 let documentId: string
 
 beforeAll(async () => {
-  const running = await startServerWithEngine()
+  running = await startServerWithEngine()
   ;({ server, model } = running)
   workspaceId = await createWorkspace(server, 'Shop')
   client = createNodeRpcClient(server.url, { token: server.token })
@@ -30,7 +31,7 @@ beforeAll(async () => {
   return running.end
 })
 
-test('a passage pinned before the first message is known to the first answer, and stays until it is removed', async () => {
+test('a passage pinned before the first message is known to the first answer, and to a later one until it is removed', async () => {
   const { page } = await openAppPage({ server, workspaceId })
   const sentTo = () => JSON.stringify(model.requests.filter(({ tools }) => tools).at(-1)?.messages ?? '')
   const send = async (text: string) => {
@@ -50,7 +51,11 @@ test('a passage pinned before the first message is known to the first answer, an
 
   await send('How large was it?')
   expect(sentTo()).toContain('Margin is revenue less freight.')
+  await server.end('SIGTERM')
+  await running.restart({ LUMET_SERVER_TOKEN: server.token })
   await page.reload()
+  await send('And on Monday?')
+  expect(sentTo()).toContain('Margin is revenue less freight.')
   await page.getByRole('button', { name: 'Remove the pin: Margin' }).click()
   await expect.poll(() => pins.textContent()).toBe('')
   await send('And now?')
@@ -58,9 +63,10 @@ test('a passage pinned before the first message is known to the first answer, an
 })
 
 test('the list that was sent last holds, also when an earlier one takes longer to read', async () => {
-  const pin = (refs: KbCitationRef[]) => client.invoke('tavrel:kb:setSessionCitations', 'a-session', refs)
+  const { id } = (await client.invoke('sessions:create', workspaceId, { name: 'Terms' })) as { id: string }
+  const pin = (refs: KbCitationRef[]) => client.invoke('tavrel:kb:setSessionCitations', id, refs)
   const margin = { documentId, chunkHeading: 'Margin' }
-  const held = () => client.invoke('tavrel:kb:getSessionCitations', 'a-session')
+  const held = () => client.invoke('tavrel:kb:getSessionCitations', id)
   const [first] = await Promise.all([pin([margin]), pin([])])
   expect(first).toMatchObject({ success: true, applied: false })
   expect(await held()).toMatchObject({ citations: [] })
