@@ -5,9 +5,9 @@ import { promisify } from 'node:util'
 import { expandPath } from '../../utils/paths'
 import { isInSessionFolder, type SessionFolders } from './write-targets'
 
-/** Settings that name a program for a command that reads: to compare or check files, or to fetch what is missing. */
+/** Settings that name a program for a command that reads: to compare, convert or check, or to fetch what is missing. */
 const PROGRAMS =
-  /^(filter\..+\.(clean|process)|diff\.(.+\.)?(external|command|textconv)|gpg\.(.+\.)?program)$/i
+  /^(filter\..+\.(clean|smudge|process)|diff\.(.+\.)?(external|command|textconv)|merge\..+\.driver|gpg\.(.+\.)?program|core\.alternaterefscommand)$/i
 const FETCHING_PROGRAMS =
   /^(core\.(sshcommand|gitproxy|askpass)|remote\..+\.(uploadpack|vcs)|protocol\..+|credential\.(.+\.)?helper)$/i
 const MAY_FETCH = /^(remote\..+\.promisor|extensions\.partialclone)$/i
