@@ -29,9 +29,9 @@ async function startsPrograms(folder: string, seen = new Set<string>()): Promise
   let hook
   try {
     hook = await askGit(folder, 'rev-parse', '--git-path', 'hooks/post-index-change')
-  } catch {
+  } catch (error) {
     // Outside of a repository, in one that git does not trust, and without git, no command of git does anything.
-    return false
+    return (error as { killed?: boolean }).killed === true
   }
   if (existsSync(resolve(folder, hook.trimEnd()))) return true
   const settings = await askGit(folder, 'config', '--show-scope', '--name-only', '--list')
