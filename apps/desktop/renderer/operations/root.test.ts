@@ -330,6 +330,15 @@ test('a window waits for a server that is out of reach, and takes it for none th
   await vi.waitFor(() => expect(root.store.get(appStateAtom)).toBe('ready'))
 })
 
+test('a window opens although the engine hangs that knows the permission mode', async () => {
+  vi.useFakeTimers()
+  api.getGlobalPermissionMode.mockReturnValueOnce(new Promise(() => {}))
+  root.store.set(appStateAtom, 'loading')
+  void checkStart(root)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(root.store.get(appStateAtom)).toBe('ready')
+})
+
 test('a window asks for all anew once a server is there that was out of reach when it moved there', async () => {
   const store = root.store
   store.set(appStateAtom, 'ready')

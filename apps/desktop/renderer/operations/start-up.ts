@@ -16,19 +16,26 @@ import { loadSessionsFromServer } from './session-list'
 import { selectWorkspace } from './switch-workspace'
 import { showSystemWarnings } from './system-warnings'
 
+const PATIENCE_MS = 2000
+
+/** A server that can't say it is no reason to set everything up anew. */
+async function readPermissionMode({ api, store }: Root): Promise<void> {
+  const mode = await api.getGlobalPermissionMode().catch(() => undefined)
+  if (mode !== undefined) store.set(globalPermissionModeAtom, mode)
+}
+
 /** Finds out what the window shows first. */
 export async function checkStart(root: Root): Promise<void> {
   const { api, store } = root
   try {
-    const [workspaceId, setupNeeds, permissionMode] = await Promise.all([
+    const [workspaceId, setupNeeds] = await Promise.all([
       api.getWindowWorkspace(),
       api.getSetupNeeds(),
-      // Shown from the first moment on; a server that can't say it is no reason to set everything up anew.
-      api.getGlobalPermissionMode().catch(() => store.get(globalPermissionModeAtom)),
+      // Shown from the first moment on, unless the engine that knows it hangs.
+      Promise.race([readPermissionMode(root), new Promise((resolve) => setTimeout(resolve, PATIENCE_MS))]),
     ])
     store.set(windowWorkspaceIdAtom, workspaceId ?? null)
     store.set(setupNeedsAtom, setupNeeds)
-    store.set(globalPermissionModeAtom, permissionMode)
     store.set(appStateAtom, getFirstState(workspaceId, setupNeeds))
   } catch (error) {
     console.error('Failed to check auth state:', error)

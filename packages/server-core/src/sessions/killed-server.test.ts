@@ -1,6 +1,15 @@
 import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
 import type { Session } from '@lumet/shared/sessions/session-projection'
-import { mkdirSync, readdirSync, readFileSync, renameSync, rmdirSync, rmSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  rmdirSync,
+  writeFileSync,
+} from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { beforeAll, expect, test, vi } from 'vitest'
@@ -141,4 +150,20 @@ test('each chat goes on with its own model, whatever was chosen elsewhere, and a
 
   await restart()
   expect(await answering(second, 'More of B', 'model-message-4')).toBe('scripted-model')
+})
+
+test('an engine that hangs at its start ends with the server', async () => {
+  const pidFile = join(homedir(), 'hanging.pid')
+  const engine = join(homedir(), 'hanging-engine.js')
+  writeFileSync(
+    engine,
+    `require('fs').writeFileSync('${pidFile}', String(process.pid)); setInterval(() => {}, 1000)`,
+  )
+  client.destroy()
+  await running.server.end('SIGTERM')
+  running.server = await running.restart({ ORVAN_CODE_CLI: engine })
+  await vi.waitFor(() => expect(existsSync(pidFile) && readFileSync(pidFile, 'utf8')).toMatch(/\d/), 10_000)
+  await running.server.end('SIGTERM')
+  const pid = Number(readFileSync(pidFile, 'utf8'))
+  await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow('ESRCH'))
 })

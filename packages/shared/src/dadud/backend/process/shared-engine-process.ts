@@ -198,6 +198,10 @@ class SharedEngineProcess {
       handleOther: (method, params) => this.answerExtMethod(method, params),
       onProblem: (text) => this.debug(`Orvan ACP connection: ${text}`),
     })
+    // One that hangs before it listens would not notice that its input is closed.
+    const killUnstarted = () => this.hasStarted || child.kill('SIGKILL')
+    process.once('exit', killUnstarted)
+    void this.ended.then(() => process.removeListener('exit', killUnstarted))
     // Without its connection the engine is of no use, even if it still runs.
     void this.connection.closed.then(() => this.stop())
     void this.ended.then((text) => this.handleEnd(text))
