@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { delimiter, join } from 'node:path'
+import { delimiter, isAbsolute, join } from 'node:path'
 import type { Shell } from '../shell/shell-types'
 import { isDebugMode } from './debug-mode'
 import { mainLog } from './main-log'
@@ -16,12 +16,15 @@ export function publishEnvironment(
   const uv = join(platformTools, exe('uv'))
   const bun = join(resourceBase, 'vendor', 'bun', exe('bun'))
   const hasUv = existsSync(uv)
+  // A path that is gone comes from an older version of the app, which started this one.
+  const { LUMET_UV: named = '' } = process.env
+  const ownUv = !isAbsolute(named) || existsSync(named) ? named : ''
   const commandsGuide = join(resourceBase, 'resources', 'docs', 'lumet-cli.md')
   Object.assign(process.env, {
     LUMET_IS_PACKAGED: String(isPackaged),
     LUMET_RESOURCES_BASE: resourceBase,
     LUMET_APP_ROOT: appRoot,
-    LUMET_UV: hasUv ? uv : 'uv',
+    LUMET_UV: ownUv || (hasUv ? uv : 'uv'),
     ...(existsSync(bun) && { LUMET_BUN: bun }),
     LUMET_SCRIPTS: join(resourceBase, 'resources', 'scripts'),
     LUMET_TAVREL_MCP_DIR: join(resourceBase, 'resources', 'tavrel-mcp-server'),
@@ -33,7 +36,7 @@ export function publishEnvironment(
     PATH: [tools, platformTools, process.env.PATH].filter(Boolean).join(delimiter),
     ...(isDebugMode && { LUMET_DEBUG: '1' }),
   })
-  if (!hasUv) {
+  if (!hasUv && !ownUv) {
     mainLog.warn('Bundled uv binary missing, CLI document tools may fail unless uv is available on PATH.', {
       expectedUvPath: uv,
       usingLumetUv: 'uv',

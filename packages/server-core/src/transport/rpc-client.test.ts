@@ -97,6 +97,9 @@ test('a server that goes away for good is not asked again, until the user does',
   expect(vi.getTimerCount()).toBe(0)
   client.reconnectNow()
   expect(states.at(-1)!.status).toBe('reconnecting')
+  FakeSocket.last.admit()
+  FakeSocket.last.lose(1006)
+  expect(states.at(-1)).toMatchObject({ status: 'reconnecting', nextRetryInMs: 1000 })
   client.destroy()
 })
 

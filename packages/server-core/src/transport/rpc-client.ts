@@ -379,6 +379,7 @@ export class WsRpcClient implements RpcClient {
     this.serverVersion = ack.serverVersion
     this.serverChannels = ack.registeredChannels && new Set(ack.registeredChannels)
     this.connected = true
+    this.permanentlyClosed = false
     this.connectError = undefined
     if (!ack.reconnected) this.lastSeenSeq = 0
     this.stopTimers()

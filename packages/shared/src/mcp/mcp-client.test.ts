@@ -1,9 +1,10 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
+import { existsSync } from 'node:fs'
 import { createServer } from 'node:http'
 import { createRequire } from 'node:module'
 import type { AddressInfo } from 'node:net'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { findFreePort } from '../../../../tests/free-port'
 import { LumetMcpClient, type McpClientConfig } from './mcp-client'
 import { validateMcpConnection } from './validate-mcp-connection'
@@ -55,6 +56,18 @@ test('a program is started anew after it has ended', async () => {
   expect(await echo(client)).toEqual(ECHOED)
   process.kill(getTransport(client).pid, 'SIGKILL')
   await expect.poll(() => echo(client).catch(() => undefined)).toEqual(ECHOED)
+})
+
+test('a program that nobody asks for a while is ended, and started again for the next call', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const client = connectTo({ transport: 'stdio', command: process.execPath, args: [SERVER, 'stdio'] })
+  await echo(client)
+  const { pid } = getTransport(client)
+  vi.advanceTimersByTime(10 * 60_000)
+  vi.useRealTimers()
+  await expect.poll(() => existsSync(`/proc/${pid}/fd/0`)).toBe(false)
+  expect(await echo(client)).toEqual(ECHOED)
 })
 
 test('a program may give a long answer', async () => {

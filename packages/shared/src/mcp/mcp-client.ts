@@ -24,15 +24,20 @@ const CALL_TIMEOUT_MS = 60_000
 /** Calls of a server in this process end by themselves, and may have a model sum up what they brought. */
 const LOCAL_CALL_TIMEOUT_MS = 10 * 60_000
 
+/** Every chat that was used has programs of its own, which take memory. */
+const IDLE_MS = 10 * 60_000
+
 /**
  * One MCP server of a source: a program that it starts, an address, or a server in this process. Connects with the first
- * call, and anew when the server has ended since.
+ * call, and anew when the server has ended since. A program that nobody has asked for a while is ended.
  */
 export class LumetMcpClient {
   private connection: Promise<Client> | undefined
   /** Also while it still connects, so that a server that never answers can be left. */
   private client: Client | undefined
   private isClosed = false
+  private openRequests = 0
+  private idleTimer: NodeJS.Timeout | undefined
   private headers: Record<string, string>
 
   /** Fails for an address that is none. */
@@ -62,6 +67,7 @@ export class LumetMcpClient {
   /** For good. */
   async close(): Promise<void> {
     this.isClosed = true
+    clearTimeout(this.idleTimer)
     await this.disconnect()
   }
 
@@ -73,11 +79,17 @@ export class LumetMcpClient {
   }
 
   private async request<T>(send: (client: Client) => Promise<T>): Promise<T> {
+    clearTimeout(this.idleTimer)
+    this.openRequests++
     try {
       return await this.requestOnce(send)
     } catch (error) {
       if (error instanceof Error) error.message = hideSecrets(errorTextWithCause(error), this.listSecrets())
       throw error
+    } finally {
+      if (--this.openRequests === 0 && this.config.transport === 'stdio' && !this.isClosed) {
+        this.idleTimer = setTimeout(() => void this.disconnect().catch(() => {}), IDLE_MS).unref()
+      }
     }
   }
 

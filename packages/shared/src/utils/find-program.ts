@@ -1,4 +1,4 @@
-import { statSync } from 'node:fs'
+import { statSync, type Stats } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
 const isWindows = process.platform === 'win32'
@@ -12,7 +12,16 @@ export function findOnSearchPath(name: string): string | undefined {
   return folders
     .map((folder) => join(folder, withExe(name)))
     .find((path) => {
-      const stats = statSync(path, { throwIfNoEntry: false })
+      const stats = statIfReachable(path)
       return stats?.isFile() && (isWindows || (stats.mode & 0o111) !== 0)
     })
+}
+
+/** The path may name folders that this user can't look into. */
+function statIfReachable(path: string): Stats | undefined {
+  try {
+    return statSync(path, { throwIfNoEntry: false })
+  } catch {
+    return undefined
+  }
 }

@@ -1,6 +1,6 @@
-import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, realpathSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { dirname, join } from 'node:path'
+import { delimiter, dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { resolveNodeRuntimePath, resolveOrvanCliPath, resolveRipgrepPath } from './engine-runtime'
 
@@ -42,7 +42,9 @@ test('a packaged app finds only what it ships', () => {
   put('app/node_modules/@orvan-code/orvan-code/dist/cli.js')
   put('bin/orvan', '', 0o755)
   put('bin/rg', '', 0o755)
-  process.env.PATH = join(root, 'bin')
+  // Nobody can look into a folder that leads to itself, as into one of another user.
+  symlinkSync(join(root, 'loop'), join(root, 'loop'))
+  process.env.PATH = [join(root, 'loop'), join(root, 'bin')].join(delimiter)
 
   expect(resolveOrvanCliPath(host(true))).toBeUndefined()
   expect(resolveRipgrepPath(host(true))).toBeUndefined()

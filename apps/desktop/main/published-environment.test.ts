@@ -1,0 +1,16 @@
+import { expect, test, vi } from 'vitest'
+import { publishEnvironment } from './published-environment'
+
+test('a program that the user names for Python is used, unless it is gone', () => {
+  const publish = (uv: string) => {
+    vi.stubEnv('LUMET_UV', uv)
+    publishEnvironment({ isPackaged: false, appPath: '/nowhere', version: '1' }, '/nowhere')
+    return process.env.LUMET_UV
+  }
+  expect([process.execPath, 'my-uv', '/gone/uv', ''].map(publish)).toEqual([
+    process.execPath,
+    'my-uv',
+    'uv',
+    'uv',
+  ])
+})
