@@ -36,7 +36,7 @@ function findAllProjectContextFiles(folder: string): string[] {
   const cached = contextFileCache.get(folder)
   if (cached && Date.now() - cached.ts < CONTEXT_FILE_CACHE_TTL) return cached.files
   try {
-    const files = searchContextFiles(folder).filter((file) => saysMoreThanGuide(join(folder, file)))
+    const files = searchContextFiles(folder)
     debug(`[context-files] Found ${files.length} in ${folder}`)
     contextFileCache.set(folder, { files, ts: Date.now() })
     return files
@@ -69,7 +69,10 @@ function searchContextFiles(root: string): string[] {
       for (const entry of readFolder(root, folder)) {
         if (entry.isDirectory()) {
           if (!EXCLUDED_DIRECTORIES.has(entry.name)) nextLevel.push(`${folder}${entry.name}/`)
-        } else if (entry.name.toLowerCase() === 'agents.md') {
+        } else if (
+          entry.name.toLowerCase() === 'agents.md' &&
+          saysMoreThanGuide(join(root, folder, entry.name))
+        ) {
           files.push(folder + entry.name)
         }
       }

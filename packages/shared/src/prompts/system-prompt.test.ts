@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { updatePreferences } from '../config/preferences/preferences'
 import { PromptBuilder } from '../dadud/core/prompt-builder'
+import { placeGuideBlock } from '../warehouse/guide-block'
 import { getMiniDadudSystemPrompt } from './mini-prompt'
 import { getProjectContextFilesPrompt, invalidateContextFileCache } from './project-context-files'
 import { getSystemPrompt } from './system-prompt'
@@ -33,6 +34,8 @@ test('the notes of a project are listed, the shallowest first', () => {
     'a/.git/agents.md',
     'a/agents.txt',
   )
+  // Holds only what the app itself wrote for other agents.
+  writeFileSync(join(folder, 'a/agents.md'), placeGuideBlock('', 'guide'))
   const expected = ['AGENTS.md (root)', 'docs/agents.md', 'a/b/Agents.md']
   expect(listed()).toEqual(expected)
 
