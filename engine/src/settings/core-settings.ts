@@ -35,6 +35,15 @@ function withTransport(server: Record<string, unknown>): OrvanMcpServerConfig {
   return { ...server, transport } as OrvanMcpServerConfig
 }
 
+/** What was only added for those who read the settings must not get into the file: there it would change the server. */
+function withoutAddedTransport(
+  { transport, ...server }: Record<string, unknown>,
+  stored: Record<string, unknown>,
+): Record<string, unknown> {
+  const isAdded = stored.transport === undefined && transport === withTransport(stored).transport
+  return isAdded || transport === undefined ? server : { ...server, transport }
+}
+
 function listMcpServers(settings: Settings, scope: SettingsScope): OrvanMcpServerEntry[] {
   return Object.entries(asRecord(settings.mcpServers)).map(([name, server]) => ({
     name,
@@ -124,8 +133,11 @@ export function setMcpServer(
   if (server && !(server.command || server.httpUrl || server.url))
     throw new JsonRpcError(INVALID_PARAMS, `The MCP server ${name} has neither a command nor a URL`)
   updateSettings(scope, cwd, (settings) => {
-    const others = Object.entries(asRecord(settings.mcpServers)).filter(([other]) => other !== name)
-    settings.mcpServers = Object.fromEntries(server ? [...others, [name, server]] : others)
+    const servers = asRecord(settings.mcpServers)
+    const others = Object.entries(servers).filter(([other]) => other !== name)
+    const stored = Object.hasOwn(servers, name) ? asRecord(servers[name]) : undefined
+    const written = server && stored ? withoutAddedTransport(server, stored) : server
+    settings.mcpServers = Object.fromEntries(written ? [...others, [name, written]] : others)
   })
 }
 

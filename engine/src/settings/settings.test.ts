@@ -6,7 +6,7 @@ import { listModels } from '../model/model-entries'
 import { checkWorkspace, connectProvider, listProviders } from '../model/providers'
 import { readCoreSettings, setCoreValue, setHook, setMcpServer } from './core-settings'
 import { findRule } from './permission-rules'
-import { readMergedSettings, requireReadableSettings } from './settings-file'
+import { readMergedSettings, readSettings, requireReadableSettings } from './settings-file'
 
 const userFile = join(homedir(), '.orvan', 'settings.json')
 let cwd: string
@@ -57,6 +57,14 @@ test('changes keep what the engine does not know, and settings made here count a
   expect(() => setCoreValue('user', cwd, 'b', 2)).toThrow('not valid JSON')
   expect(() => requireReadableSettings(cwd)).toThrow('not valid JSON')
   expect(readFileSync(userFile, 'utf8')).toBe('{ "a": 1, }')
+})
+
+test('a server written by hand is not reached another way once it is edited', () => {
+  const byHand = { url: 'http://localhost/other' }
+  writeJson(userFile, { mcpServers: { byHand } })
+  const { server } = readCoreSettings(cwd).user.mcpServers[0]!
+  setMcpServer('user', cwd, 'byHand', { ...server, description: 'Mine' })
+  expect(readSettings('user', cwd).mcpServers).toEqual({ byHand: { ...byHand, description: 'Mine' } })
 })
 
 test('a connected provider takes the place of its former models, and its key is never shown', () => {

@@ -96,18 +96,16 @@ export const refreshSessionsMetadataAtom = atom(
       if (!incomingIds.has(id) && isCovered(held.get(id))) set(removeSessionAtom, id)
     }
 
-    const emptied = sessions.filter(
-      (session) =>
-        !hasMessages(storeMerged(get, set, session)) &&
-        session.messageCount !== 0 &&
-        loadedBefore.has(session.id),
+    const merged = sessions.map((session) => storeMerged(get, set, session))
+    const emptied = merged.filter(
+      (session) => !hasMessages(session) && session.messageCount !== 0 && loadedBefore.has(session.id),
     )
     if (emptied.length > 0) unmarkLoaded(get, set, ...emptied.map(({ id }) => id))
 
     const metas = scope
       ? mapById([...held.values()].filter((meta) => !isCovered(meta) || incomingIds.has(meta.id)))
       : new Map<string, SessionMeta>()
-    const incoming = sessions.map(extractSessionMeta)
+    const incoming = merged.map(extractSessionMeta)
     for (const meta of incoming) metas.set(meta.id, meta)
     set(sessionMetaMapAtom, metas)
     if (scope) {
@@ -188,6 +186,8 @@ function storeMerged(get: Getter, set: Setter, incoming: Session): Session {
   const merged = { ...keepChosenModel(held, incoming), messages: incoming.messages ?? [] }
   if (held?.name && !incoming.name) merged.name = held.name
   if (held && shouldPreserveExistingMessages(held, incoming)) merged.messages = held.messages
+  // That a named chat has no messages, only its own record says: without that, it would wait for them for ever.
+  if (held && !hasMessages(held)) merged.messageCount ??= held.messageCount
   set(cell, merged)
   return merged
 }

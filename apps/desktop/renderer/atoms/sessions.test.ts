@@ -150,6 +150,14 @@ test('messages are fetched once, and again when what is held can’t be all', as
   expect(isLoaded('s')).toBe(false)
 })
 
+test('a named chat without messages is known to be empty, also after the next list', async () => {
+  store.set(initializeSessionsAtom, [session('s', { name: 'Named' })])
+  getSessionMessages.mockResolvedValue(session('s', { messageCount: 0 }))
+  await store.set(ensureSessionMessagesLoadedAtom, 's')
+  store.set(refreshSessionsMetadataAtom, [session('s', { name: 'Named' })], new Set())
+  expect(store.get(sessionMetaMapAtom).get('s')?.messageCount).toBe(0)
+})
+
 test('what streams in while the server answers stays, and a late answer changes nothing', async () => {
   store.set(addSessionAtom, session('s', { isProcessing: true, messages: [m1] }))
   const answers: ((answer: Session) => void)[] = []

@@ -34,10 +34,11 @@ export interface AppShellContextType {
     badges?: ContentBadge[],
   ) => void
   onRenameSession: (sessionId: string, name: string) => void
-  onFlagSession: (sessionId: string) => void
-  onUnflagSession: (sessionId: string) => void
-  onArchiveSession: (sessionId: string) => void
-  onUnarchiveSession: (sessionId: string) => void
+  /** These four tell whether it was done, and have said why not. */
+  onFlagSession: (sessionId: string) => Promise<boolean>
+  onUnflagSession: (sessionId: string) => Promise<boolean>
+  onArchiveSession: (sessionId: string) => Promise<boolean>
+  onUnarchiveSession: (sessionId: string) => Promise<boolean>
   onMarkSessionRead: (sessionId: string) => void
   onMarkSessionUnread: (sessionId: string) => void
   onMarkAllSessionsRead: () => Promise<void>

@@ -3,13 +3,14 @@ import { useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 
-type SessionAction = (sessionId: string) => void
+/** Gives false when it was not done, which has been said. */
+type SessionAction = (sessionId: string) => Promise<boolean>
 
 export interface SessionActions {
-  onFlag?: SessionAction
-  onUnflag?: SessionAction
-  onArchive?: SessionAction
-  onUnarchive?: SessionAction
+  onFlag: SessionAction
+  onUnflag: SessionAction
+  onArchive: SessionAction
+  onUnarchive: SessionAction
   onDelete: (sessionId: string, skipConfirmation?: boolean, displayTitle?: string) => Promise<boolean>
 }
 
@@ -18,13 +19,12 @@ export function useSessionActions({ onFlag, onUnflag, onArchive, onUnarchive, on
   const { t } = useTranslation()
   return useMemo(() => {
     const withToast =
-      (run: SessionAction | undefined, undo: SessionAction | undefined, text: string): SessionAction =>
-      (sessionId) => {
-        if (!run) return
-        run(sessionId)
+      (run: SessionAction, undo: SessionAction, text: string) =>
+      async (sessionId: string): Promise<void> => {
+        if (!(await run(sessionId))) return
         toast(t(text), {
           description: t(`${text}Desc`),
-          action: undo && { label: t('toast.undo'), onClick: () => undo(sessionId) },
+          action: { label: t('toast.undo'), onClick: () => void undo(sessionId) },
         })
       }
     return {

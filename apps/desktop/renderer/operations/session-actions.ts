@@ -9,7 +9,7 @@ import { getWorkspaceSessionMetas } from '@/atoms/workspace-sessions'
 import { findListedSession } from './find-listed-session'
 import { holdSession } from './hold-session'
 import type { Root } from './root'
-import { orSayWhyNot } from './say-why-not'
+import { orSayWhyNot, sayWhyNot } from './say-why-not'
 import { forgetSession } from './session-events'
 
 /** What the user changes about a session. It shows at once; the server's events correct it if need be. */
@@ -42,8 +42,16 @@ export function createSessionActions(root: Root) {
       throw error
     }
   }
-  const change = (...command: Parameters<typeof send>) =>
-    void orSayWhyNot(send(...command), 'toast.failedToChangeSession')
+  /** Whether it was done. Says why not. */
+  const change = async (...command: Parameters<typeof send>): Promise<boolean> => {
+    try {
+      await send(...command)
+      return true
+    } catch (error) {
+      sayWhyNot(error, 'toast.failedToChangeSession')
+      return false
+    }
+  }
   /** The user did not ask for it, and hears nothing of it. */
   const note = (...command: Parameters<typeof send>) =>
     void send(...command).catch((error: unknown) => {

@@ -101,6 +101,11 @@ const say =
   (...args: unknown[]) =>
     log(name, ...args)
 
+const change = (name: string) => async (sessionId: string) => {
+  log(name, sessionId)
+  return true
+}
+
 const mockNavigation: NavigationContextType = {
   navigate: async (route) => log('navigate', route),
   isReady: true,
@@ -130,10 +135,10 @@ const mockShellContext: Omit<AppShellContextType, keyof ReturnType<typeof create
   },
   onSendMessage: say('onSendMessage'),
   onRenameSession: say('onRenameSession'),
-  onFlagSession: say('onFlagSession'),
-  onUnflagSession: say('onUnflagSession'),
-  onArchiveSession: say('onArchiveSession'),
-  onUnarchiveSession: say('onUnarchiveSession'),
+  onFlagSession: change('onFlagSession'),
+  onUnflagSession: change('onUnflagSession'),
+  onArchiveSession: change('onArchiveSession'),
+  onUnarchiveSession: change('onUnarchiveSession'),
   onMarkSessionRead: say('onMarkSessionRead'),
   onMarkSessionUnread: say('onMarkSessionUnread'),
   onMarkAllSessionsRead: async () => log('onMarkAllSessionsRead'),

@@ -77,6 +77,20 @@ test('bad input is refused beside its field, and an edited server keeps what has
   await page.getByLabel('Time-out').fill('')
   await page.keyboard.press('Enter')
   await page.getByText('All workspaces · http · http://shop/').waitFor()
+  for (const name of ['first', 'second']) {
+    await page.getByRole('button', { name: 'Add server' }).click()
+    await page.getByLabel('Name', { exact: true }).fill('shop')
+    await page.getByLabel('URL').fill(`http://${name}/`)
+    await page.keyboard.press('Enter')
+    await page.getByText('Another server has this name').waitFor()
+    await page.getByLabel('Name', { exact: true }).fill(name)
+    await page.keyboard.press('Enter')
+    await page.getByText(`http://${name}/`).waitFor()
+  }
+  await page.getByRole('button', { name: 'Remove' }).nth(1).dblclick({ delay: 100 })
+  await page.getByText('http://first/').waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: 'Remove' }).last().click()
+  await page.getByText('http://second/').waitFor({ state: 'detached' })
   const settings = JSON.parse(readFileSync(file, 'utf8')) as { mcpServers: { shop: object } }
   Object.assign(settings.mcpServers.shop, { includeTools: ['find'], oauth: { enabled: true } })
   writeFileSync(file, JSON.stringify(settings))
@@ -119,12 +133,14 @@ test('nothing is shown in place of settings that can not be read, and what is wr
   writeFileSync(file, '{"includeCoAuthoredBy":false}')
   await page.getByRole('button', { name: 'Retry' }).click()
   await page.getByLabel('City').fill('Rome')
+  writeFileSync(file, '{"includeCoAuthoredBy":false,"notes":"From the agent"}')
   await page.reload()
   await expect
     .poll(() => JSON.parse(readFileSync(file, 'utf8')) as unknown)
     .toMatchObject({
       location: { city: 'Rome' },
       includeCoAuthoredBy: false,
+      notes: 'From the agent',
     })
 })
 

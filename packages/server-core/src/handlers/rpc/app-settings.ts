@@ -6,11 +6,13 @@ import {
   setDefaultThinkingLevel,
 } from '@lumet/shared/config/connections/llm-connections'
 import { getPreferencesPath } from '@lumet/shared/config/preferences/preferences'
+import { editPreferences } from '@lumet/shared/config/preferences/preferences-form'
 import { THINKING_LEVEL_IDS } from '@lumet/shared/dadud/thinking-level'
 import { APP_SETTINGS } from '@lumet/shared/protocol/contracts/app-settings'
 import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
+import { withFileLockSync } from '@lumet/shared/utils/file-lock'
 import { safeJsonParse, stripBom } from '@lumet/shared/utils/json-files'
-import { replaceStoredJson } from '@lumet/shared/utils/stored-json'
+import { readTextIfPresent, replaceStoredJson } from '@lumet/shared/utils/stored-json'
 import { resolveVoiceTransport } from '@lumet/shared/voice/voice-transport'
 import { existsSync, mkdirSync, readFileSync } from 'node:fs'
 import { dirname } from 'node:path'
@@ -98,6 +100,16 @@ export function registerAppSettingsHandlers(
         mkdirSync(dirname(path), { recursive: true })
         replaceStoredJson(path, content, isRecord)
         return { success: true }
+      }),
+    editPreferences: (_ctx, edits) =>
+      answerFailure(logger, 'Failed to edit the preferences', () => {
+        const path = getPreferencesPath()
+        mkdirSync(dirname(path), { recursive: true })
+        return withFileLockSync(path, () => {
+          const stored = stripBom(readTextIfPresent(path) ?? '{}')
+          replaceStoredJson(path, editPreferences(stored, edits), isRecord)
+          return { success: true }
+        })
       }),
   })
 }

@@ -1,4 +1,5 @@
 import type { NetworkProxySettings, SendMessageKey } from '../../config/config-types'
+import type { PreferencesFormState } from '../../config/preferences/preferences-form'
 import type { ThinkingLevel } from '../../dadud/thinking-level'
 import type { CustomPetEntry, SuccessResult } from '../app-requests'
 import { call, localCall, localPush } from '../contract'
@@ -12,6 +13,8 @@ export const APP_SETTINGS = {
   readPreferences:
     call<() => Promise<{ content: string; exists: boolean; path: string }>>('preferences:read'),
   writePreferences: call<(content: string) => Promise<SuccessResult>>('preferences:write'),
+  /** Changes these fields only. */
+  editPreferences: call<(edits: Partial<PreferencesFormState>) => Promise<SuccessResult>>('preferences:edit'),
   getAutoCapitalisation: localCall<() => Promise<boolean>>('input:getAutoCapitalisation'),
   setAutoCapitalisation: localCall<(enabled: boolean) => Promise<void>>('input:setAutoCapitalisation'),
   getSendMessageKey: localCall<() => Promise<SendMessageKey>>('input:getSendMessageKey'),

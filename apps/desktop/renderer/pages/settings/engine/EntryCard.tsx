@@ -1,5 +1,6 @@
 import type { OrvanEntryScope } from '@lumet/shared/dadud/core/engine-settings-types'
 import { IconButton } from '@lumet/ui/controls/IconButton'
+import { onFirstClick } from '@lumet/ui/lib/first-click'
 import { Settings2, Trash2 } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
@@ -37,7 +38,7 @@ export function EntryCard({ title, scope, facts, children, isBusy, onEdit, onRem
               icon={Trash2}
               label={t('common.remove')}
               disabled={isBusy}
-              onClick={onRemove}
+              onClick={onFirstClick(onRemove)}
               className="text-destructive-text hover:text-destructive-text"
             />
           </div>

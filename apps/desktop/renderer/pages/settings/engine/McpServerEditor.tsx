@@ -17,13 +17,17 @@ const TRANSPORT_OPTIONS = [
 export interface McpServerEditorProps {
   start: McpDraft
   isBusy: boolean
+  isTaken: (draft: McpDraft) => boolean
   onSave: (draft: McpDraft) => void
   onClear: () => void
 }
 
-export function McpServerEditor({ start, isBusy, onSave, onClear }: McpServerEditorProps) {
+export function McpServerEditor({ start, isBusy, isTaken, onSave, onClear }: McpServerEditorProps) {
   const { t } = useTranslation()
-  const { draft, set, field, check } = useDraft(start, validateMcpDraft)
+  const { draft, set, field, check } = useDraft(start, (draft) => ({
+    ...validateMcpDraft(draft),
+    name: isTaken(draft) ? 'settings.orvan.error.nameTaken' : undefined,
+  }))
   const isLocal = draft.transport === 'stdio'
   return (
     <EntryEditor

@@ -19,6 +19,12 @@ export function McpServersTab({ settings: { snapshot, isBusy, run } }: { setting
     const server = draftToServer(draft, editing?.entry)
     if (await run((api) => api.setOrvanMcpServer(draft.scope, draft.name.trim(), server))) close()
   }
+  /** Whether saving would take the place of another server, its keys included. */
+  const isTaken = (draft: McpDraft) =>
+    entries.some(({ scope, name }) => {
+      const isItself = editing?.entry?.scope === scope && editing.entry.name === name
+      return scope === draft.scope && name === draft.name.trim() && !isItself
+    })
   const remove = ({ scope, name }: OrvanMcpServerEntry) => {
     if (scope !== 'extension') void run((api) => api.removeOrvanMcpServer(scope, name))
   }
@@ -52,6 +58,7 @@ export function McpServersTab({ settings: { snapshot, isBusy, run } }: { setting
           key={editing.id}
           start={editing.start}
           isBusy={isBusy}
+          isTaken={isTaken}
           onSave={(draft) => void save(draft)}
           onClear={close}
         />

@@ -1,6 +1,7 @@
 import type { MessagingPlatform } from '@lumet/shared/protocol/messaging-types'
 import { Button } from '@lumet/ui/controls/Button'
 import { useAtomValue } from 'jotai'
+import { onFirstClick } from '@lumet/ui/lib/first-click'
 import { useTranslation } from 'react-i18next'
 import { messagingBindingsAtom } from '@/atoms/messaging'
 import { sessionMetaMapAtom } from '@/atoms/sessions'
@@ -41,7 +42,9 @@ export function BoundChats({ platform }: { platform: MessagingPlatform }) {
               variant="ghost"
               size="sm"
               className="text-destructive-text"
-              onClick={() => void orSayWhyNot(window.desktopApi.unbindMessagingBinding(id), 'common.error')}
+              onClick={onFirstClick(
+                () => void orSayWhyNot(window.desktopApi.unbindMessagingBinding(id), 'common.error'),
+              )}
             >
               {t('settings.messaging.bindings.unbind')}
             </Button>

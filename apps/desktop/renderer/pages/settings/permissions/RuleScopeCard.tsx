@@ -6,6 +6,7 @@ import { IconButton } from '@lumet/ui/controls/IconButton'
 import { Input } from '@lumet/ui/controls/Input'
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { cn } from '@lumet/ui/lib/cn'
+import { onFirstClick } from '@lumet/ui/lib/first-click'
 import { Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
@@ -99,7 +100,7 @@ export function RuleScopeCard({
             icon={Trash2}
             label={t('common.remove')}
             disabled={isSaving}
-            onClick={() => onRemove(rule)}
+            onClick={onFirstClick(() => onRemove(rule))}
           />
         </div>
       ))}

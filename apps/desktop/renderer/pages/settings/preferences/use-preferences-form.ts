@@ -1,7 +1,10 @@
 import { errorText } from '@lumet/core/error-text'
+import {
+  parsePreferences,
+  type PreferencesFormState,
+} from '@lumet/shared/config/preferences/preferences-form'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { requireSuccess } from '@/lib/require-success'
-import { editPreferences, parsePreferences, type PreferencesFormState } from './preferences-file'
 
 const SAVE_DELAY_MS = 500
 
@@ -12,19 +15,17 @@ export function usePreferencesForm() {
   const [loadError, setLoadError] = useState<string>()
   const [saveError, setSaveError] = useState<string>()
   const unsaved = useRef<Partial<PreferencesFormState>>({})
-  const lastContent = useRef('{}')
   const lastSave = useRef(Promise.resolve())
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
 
   const read = async () => {
     const { content, path } = await window.desktopApi.readPreferences()
     setPath(path)
-    return (lastContent.current = content)
+    return content
   }
-  const write = async (edits: Partial<PreferencesFormState>) => {
-    lastContent.current = editPreferences(lastContent.current, edits)
-    await requireSuccess(window.desktopApi.writePreferences(lastContent.current))
-  }
+  /** The edited fields alone: others write into the file too. */
+  const write = (edits: Partial<PreferencesFormState>) =>
+    requireSuccess(window.desktopApi.editPreferences(edits))
   const takeUnsaved = () => {
     clearTimeout(timer.current)
     const edits = unsaved.current
@@ -33,12 +34,11 @@ export function usePreferencesForm() {
   }
 
   const save = useCallback(() => {
-    // One after the other: each starts from what the last one wrote.
+    // One after the other, so that the last word counts.
     lastSave.current = lastSave.current.then(async () => {
       const edits = takeUnsaved()
       if (!edits) return
       try {
-        await read()
         await write(edits)
         setSaveError(undefined)
       } catch (error) {
@@ -66,7 +66,6 @@ export function usePreferencesForm() {
 
   useEffect(() => {
     reload()
-    // A page that goes has no time to read the file again.
     const onPageHide = () => {
       const edits = takeUnsaved()
       if (edits) void write(edits)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { editPreferences, parsePreferences } from './preferences-file'
+import { editPreferences, parsePreferences } from './preferences-form'
 
 test('only the edited fields of the file change', () => {
   const content = JSON.stringify({
