@@ -1,7 +1,9 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { errorText } from '@lumet/core/error-text'
+import { isPathWithinDirectory } from '@lumet/shared/utils/path-containment'
 import { isPathInsideOrEqual } from '@lumet/shared/utils/paths'
+import { readRegularFileSync } from '@lumet/shared/utils/regular-files'
 import { getMemoryPaths, readMemorySettings } from './settings/memory-settings'
 
 /** What a prompt can hold of the notes; of the rest it names the files. */
@@ -17,10 +19,15 @@ export function isOwnNote(path: string | undefined, cwd: string): boolean {
   return Boolean(folder && path?.endsWith('.md') && isPathInsideOrEqual(folder, path))
 }
 
-/** Empty when there is none. One that can't be read must not keep the agent from its work. */
-export function readNote(path: string): string {
+/**
+ * Empty when there is none. One that can't be read must not keep the agent from its work. Notes that came with a folder
+ * are read within it only: a link could lead to files that the model must not see.
+ */
+export function readNote(path: string, folder?: string): string {
   try {
-    return readFileSync(path, 'utf8').trim()
+    if (folder && existsSync(path) && !isPathWithinDirectory(path, folder))
+      throw new Error(`${path} leads out of its folder`)
+    return readRegularFileSync(path).toString().trim()
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'ENOENT')
       console.error(`A note is left out: ${errorText(error)}`)
@@ -34,7 +41,7 @@ function showNotes(folder: string): string {
   return names
     .sort()
     .map((name) => {
-      const text = readNote(join(folder, name))
+      const text = readNote(join(folder, name), folder)
       room -= text.length
       return `### ${name}\n${room >= 0 ? text : 'Read this file when your task is about it.'}`
     })

@@ -1,8 +1,8 @@
-import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { updatePreferences } from '@lumet/shared/config/preferences/preferences'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { createSession } from './sessions/session'
 import { getMemoryPaths, updateMemorySettings } from './settings/memory-settings'
 import { setCoreValue } from './settings/core-settings'
@@ -28,6 +28,20 @@ test('commits and pull requests name the app unless the user is against it', () 
   setCoreValue('user', cwd, 'general.gitCoAuthor.commit', false)
   setCoreValue('user', cwd, 'general.gitCoAuthor.pr', false)
   expect(prompt()).not.toMatch(/Co-Authored-By|Made with/)
+})
+
+test('notes that came with the folder are files in it', () => {
+  const notes = join(cwd, 'ORVAN.md')
+  const secret = join(homedir(), 'keys.json')
+  writeFileSync(secret, 'a secret key')
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  for (const target of [secret, '/dev/zero']) {
+    symlinkSync(target, notes)
+    expect(prompt()).not.toContain('a secret key')
+    rmSync(notes)
+  }
+  writeFileSync(notes, 'Totals are net.')
+  expect(prompt()).toContain('Totals are net.')
 })
 
 test('in the app the agent knows its own notes, long ones by name, until that is switched off', () => {

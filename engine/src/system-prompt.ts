@@ -24,8 +24,8 @@ function describePlanMode({ mcpTools }: EngineSession): string {
   return `This is plan mode: change nothing. Answer at once what needs only reading, without a plan. Only for changes, ${handOver}.`
 }
 
-function readMemory(path: string, withoutGuide = false): string {
-  const note = readNote(path)
+function readMemory(path: string, folder?: string, withoutGuide = false): string {
+  const note = readNote(path, folder)
   const text = withoutGuide ? placeGuideBlock(note, null).trim() : note
   return text && `Notes that the user keeps in ${path}:\n\n${text}`
 }
@@ -72,7 +72,7 @@ export function buildSystemPrompt(session: EngineSession, facts: PromptFacts): s
       : '',
     readMemory(memory.userMemoryFile),
     // A client that tells the model itself needs no guide in the files.
-    readMemory(memory.projectMemoryFile, Boolean(session.lastingContext)),
+    readMemory(memory.projectMemoryFile, session.cwd, Boolean(session.lastingContext)),
     // Chats elsewhere have a memory of their own.
     isDesktop ? describeNotes(session.cwd) : '',
     ...attributionRules(session),

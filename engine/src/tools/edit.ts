@@ -1,5 +1,5 @@
+import { readRegularFileSync } from '@lumet/shared/utils/regular-files'
 import { isUtf8 } from 'node:buffer'
-import { readFileSync } from 'node:fs'
 import { expandPath } from '@lumet/shared/utils/paths'
 import * as z from 'zod'
 import { defineTool } from './tool'
@@ -14,7 +14,7 @@ interface Edit {
 
 function applyEdit({ path, old_text, new_text, replace_all }: Edit, cwd: string) {
   const fullPath = expandPath(path, cwd)
-  const bytes = readFileSync(fullPath)
+  const bytes = readRegularFileSync(fullPath)
   if (!isUtf8(bytes))
     throw new Error(
       `${path} is not encoded in UTF-8, and would be damaged. Change it with a program that knows its encoding.`,

@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises'
+import { readRegularFile } from '@lumet/shared/utils/regular-files'
 import { expandPath } from '@lumet/shared/utils/paths'
 import * as z from 'zod'
 import { MAX_RESULT_LENGTH } from '../shorten-text'
@@ -19,7 +19,7 @@ export const readFileTool = defineTool({
   title: ({ path }) => path,
   target: ({ path }, cwd) => expandPath(path, cwd),
   async run({ path, offset = 1, limit = MAX_LINES }, { session }) {
-    const content = await readFile(expandPath(path, session.cwd), 'utf8')
+    const content = (await readRegularFile(expandPath(path, session.cwd))).toString()
     if (content.includes('\0')) throw new Error(`${path} is not a text file`)
     const lines = content.split('\n')
     if (offset > lines.length) throw new Error(`${path} has only ${lines.length} lines`)

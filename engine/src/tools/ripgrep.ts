@@ -1,4 +1,5 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { readRegularFileSync } from '@lumet/shared/utils/regular-files'
+import { existsSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { asRecord, readMergedSettings } from '../settings/settings-file'
 import { runProgram } from './run-program'
@@ -18,7 +19,8 @@ function findRipgrep(): string {
 function ignoreOptions(cwd: string): string[] {
   const path = join(cwd, '.orvanignore')
   if (!existsSync(path)) return []
-  const patterns = readFileSync(path, 'utf8')
+  const patterns = readRegularFileSync(path)
+    .toString()
     .split('\n')
     .map((line) => line.trim())
     .filter((line) => line !== '' && !line.startsWith('#'))

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
@@ -5,6 +6,8 @@ import { expect, test } from 'vitest'
 import { updateSettings } from '../settings/settings-file'
 import { editTool } from './edit'
 import type { ToolContext } from './tool'
+import { readFileTool } from './read-file'
+import { writeFileTool } from './write-file'
 import { writeText } from './write-text'
 
 test('new files get the encoding of the settings, others keep theirs', () => {
@@ -30,4 +33,14 @@ test('a file in another encoding is left alone rather than damaged', async () =>
   const context = { session: { cwd } } as ToolContext
   await expect(editTool.run(edit, context)).rejects.toThrow('not encoded in UTF-8')
   expect(readFileSync(join(cwd, 'old.csv'))).toEqual(content)
+})
+
+test.skipIf(process.platform === 'win32')('a pipe is no file, and holds nobody up', async () => {
+  const cwd = mkdtempSync(join(homedir(), 'work-'))
+  execFileSync('mkfifo', [join(cwd, 'pipe')])
+  const context = { session: { cwd } } as ToolContext
+  const path = 'pipe'
+  await expect(editTool.run({ path, old_text: 'a', new_text: 'b' }, context)).rejects.toThrow('regular file')
+  await expect(writeFileTool.run({ path, content: 'b' }, context)).rejects.toThrow('regular file')
+  await expect(readFileTool.run({ path }, context)).rejects.toThrow('regular file')
 })

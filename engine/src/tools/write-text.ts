@@ -1,10 +1,11 @@
-import { existsSync, mkdirSync, readFileSync, realpathSync } from 'node:fs'
+import { readRegularFileSync } from '@lumet/shared/utils/regular-files'
+import { existsSync, mkdirSync, realpathSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { atomicWriteFileSync } from '@lumet/shared/utils/json-files'
 import { asRecord, readMergedSettings } from '../settings/settings-file'
 
 export function readIfExists(path: string): string | null {
-  return existsSync(path) ? readFileSync(path, 'utf8') : null
+  return existsSync(path) ? readRegularFileSync(path).toString() : null
 }
 
 const BYTE_ORDER_MARK = '\uFEFF'

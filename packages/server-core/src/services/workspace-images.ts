@@ -1,5 +1,6 @@
+import { readRegularFile } from '@lumet/shared/utils/regular-files'
 import { existsSync } from 'node:fs'
-import { readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { readdir, rm, writeFile } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
 import { getMimeType } from '@lumet/shared/utils/file-attachments'
 import { isPathWithinDirectoryForCreation } from '@lumet/shared/utils/path-containment'
@@ -14,8 +15,8 @@ const NO_IMAGE = 'The file is no readable image'
 export async function readWorkspaceImage(rootPath: string, relativePath: string): Promise<string | null> {
   const path = toImagePath(rootPath, relativePath, READABLE)
   if (!existsSync(path)) return null
-  if (extname(path).toLowerCase() === '.svg') return readFile(path, 'utf8')
-  return `data:${getMimeType(path)};base64,${await readFile(path, 'base64')}`
+  if (extname(path).toLowerCase() === '.svg') return (await readRegularFile(path)).toString()
+  return `data:${getMimeType(path)};base64,${(await readRegularFile(path)).toString('base64')}`
 }
 
 /** Raster images are kept small. The workspace has one icon: a new one replaces those of other types. */

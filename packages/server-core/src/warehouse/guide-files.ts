@@ -1,4 +1,5 @@
-import { readFileSync, statSync } from 'node:fs'
+import { readRegularFileSync } from '@lumet/shared/utils/regular-files'
+import { statSync } from 'node:fs'
 import { join } from 'node:path'
 import { loadWorkspaceConfig } from '@lumet/shared/config/workspaces/workspace-folder'
 import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
@@ -21,7 +22,7 @@ export function guideTargetDirs(workspaceId: string): Set<string> {
 /** A file that is there but can't be read as text is the user's and stays as it is. */
 function readText(path: string): string {
   if (!statSync(path, { throwIfNoEntry: false })) return ''
-  return new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(readFileSync(path))
+  return new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(readRegularFileSync(path))
 }
 
 /** Writes the block into both context files of each folder; without content it removes it. */

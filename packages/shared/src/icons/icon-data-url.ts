@@ -1,5 +1,6 @@
-import { readFileSync, statSync } from 'node:fs'
-import { readFile, stat, writeFile } from 'node:fs/promises'
+import { readRegularFile, readRegularFileSync } from '../utils/regular-files'
+import { statSync } from 'node:fs'
+import { stat, writeFile } from 'node:fs/promises'
 import { extname } from 'node:path'
 import { ICON_EXTENSIONS } from './icon-values'
 
@@ -31,7 +32,7 @@ export function encodeIconToDataUrl(path: string | undefined): string | undefine
   const extension = getIconExtension(path)
   try {
     if (!extension || statSync(path).size > MAX_FILE_SIZE) return undefined
-    return toDataUrl(extension, readFileSync(path))
+    return toDataUrl(extension, readRegularFileSync(path))
   } catch {
     return undefined
   }
@@ -48,7 +49,7 @@ export async function encodeIconToDataUrlAsync(
   try {
     const thumbnail = await readThumbnail(path, thumbnailPath)
     if (thumbnail) return toDataUrl('.png', thumbnail)
-    const resized = await resize(await readFile(path), THUMBNAIL_SIZE)
+    const resized = await resize(await readRegularFile(path), THUMBNAIL_SIZE)
     if (!resized) return encodeIconToDataUrl(path)
     await writeFile(thumbnailPath, resized).catch(() => {})
     return toDataUrl('.png', resized)
@@ -61,7 +62,7 @@ async function readThumbnail(path: string, thumbnailPath: string): Promise<Buffe
   const icon = await stat(path)
   try {
     const thumbnail = await stat(thumbnailPath)
-    return thumbnail.mtimeMs >= icon.mtimeMs ? await readFile(thumbnailPath) : undefined
+    return thumbnail.mtimeMs >= icon.mtimeMs ? await readRegularFile(thumbnailPath) : undefined
   } catch {
     return undefined
   }

@@ -1,4 +1,5 @@
-import { readdirSync, readFileSync, type Dirent } from 'node:fs'
+import { readRegularFileSync } from '../utils/regular-files'
+import { readdirSync, type Dirent } from 'node:fs'
 import { join } from 'node:path'
 import { debug } from '@lumet/core/scoped-logger'
 import { GUIDE_BEGIN, placeGuideBlock } from '../warehouse/guide-block'
@@ -49,7 +50,7 @@ function findAllProjectContextFiles(folder: string): string[] {
 /** The app writes the warehouse guide into such files for other agents; its own are told it anyway. */
 function saysMoreThanGuide(path: string): boolean {
   try {
-    const text = readFileSync(path, 'utf8')
+    const text = readRegularFileSync(path).toString()
     return !text.includes(GUIDE_BEGIN) || placeGuideBlock(text, null).trim() !== ''
   } catch {
     return false

@@ -1,5 +1,6 @@
+import { readRegularFileSync } from '../utils/regular-files'
 import { cutText } from '@lumet/core/cut-text'
-import { existsSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { existsSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { atomicWriteFileSync } from '../utils/json-files'
 import { formatPlanAsMarkdown, parsePlanFromMarkdown, type Plan } from './plan-markdown'
@@ -49,7 +50,7 @@ export function loadPlanFromPath(path: string): Plan | null {
 
 function loadPlan(path: string, planId: string): Plan | null {
   try {
-    return parsePlanFromMarkdown(readFileSync(path, 'utf8'), planId)
+    return parsePlanFromMarkdown(readRegularFileSync(path).toString(), planId)
   } catch {
     return null
   }

@@ -1,4 +1,5 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { readRegularFileSync } from './regular-files'
+import { existsSync, mkdirSync, readdirSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 import { debug } from '@lumet/core/scoped-logger'
 import { isPathWithinDirectoryForCreation } from './path-containment'
@@ -16,7 +17,7 @@ export function collectDirectoryFiles(folder: string, options: CollectOptions = 
   return listDirectoryFiles(folder, options).flatMap((relativePath) => {
     const path = join(folder, relativePath)
     try {
-      const content = readFileSync(path)
+      const content = readRegularFileSync(path)
       return [{ relativePath, contentBase64: content.toString('base64'), size: content.length }]
     } catch (error) {
       debug(`[bundle-files] Failed to read file ${path}:`, error)

@@ -1,5 +1,5 @@
 import { closeSync, constants, fstatSync, openSync, readFileSync, type Stats } from 'node:fs'
-import { open } from 'node:fs/promises'
+import { open, stat } from 'node:fs/promises'
 
 // For files that others put there: a pipe would block this process, and a device may never end.
 
@@ -24,6 +24,11 @@ export function readRegularFileSync(path: string): Buffer {
   } finally {
     closeSync(file)
   }
+}
+
+/** For readers that take a path. */
+export async function checkRegularFile(path: string): Promise<void> {
+  assertRegular(await stat(path), path)
 }
 
 function assertRegular(stats: Stats, path: string): void {

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
@@ -140,4 +141,19 @@ test('files are found by name, and folders listed for a choice', async () => {
   const top = await call<DirectoryListingResult>('fs:listDirectory', '/')
   expect(top).toMatchObject({ parentPath: null, breadcrumbs: [{ name: '/', path: '/' }] })
   await expect(call('fs:listDirectory', 'C:\\Users')).rejects.toThrow('Windows drive path')
+})
+
+test.skipIf(process.platform === 'win32')('pipes are refused, and the next file is read', async () => {
+  const pipe = join(home, 'pipe.png')
+  execFileSync('mkfifo', [pipe])
+  const channels = [
+    'file:read',
+    'file:readDataUrl',
+    'file:readPreviewDataUrl',
+    'file:readBinary',
+    'file:readStart',
+  ]
+  for (const channel of channels) await expect(call(channel, pipe)).rejects.toThrow('not a regular file')
+  writeFileSync(join(home, 'next.txt'), 'next')
+  expect(await call('file:read', join(home, 'next.txt'))).toBe('next')
 })

@@ -7,6 +7,7 @@ import type { StoredAttachment } from '@lumet/shared/sessions/message-types'
 import { ensureAttachmentsDir } from '@lumet/shared/sessions/session-folders'
 import { validateSessionId } from '@lumet/shared/sessions/session-ids'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
+import { checkRegularFile } from '@lumet/shared/utils/regular-files'
 import { readFileAttachment } from '@lumet/shared/utils/read-file-attachment'
 import { createReadStream } from 'node:fs'
 import { readFile, realpath, stat } from 'node:fs/promises'
@@ -64,7 +65,9 @@ export function registerFilesHandlers(server: RpcServer, deps: HandlerDeps): voi
     ) =>
     async (ctx: RequestContext, path: string, ...args: Args): Promise<Result> => {
       try {
-        return await read(await toAllowedPath(ctx, path), ...args)
+        const allowed = await toAllowedPath(ctx, path)
+        await checkRegularFile(allowed)
+        return await read(allowed, ...args)
       } catch (error) {
         const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT'
         logger[isMissing ? 'debug' : 'error'](`Failed to read ${what}:`, path, error)

@@ -1,5 +1,6 @@
+import { readRegularFile } from '@lumet/shared/utils/regular-files'
 import { mkdirSync } from 'node:fs'
-import { readdir, readFile, stat } from 'node:fs/promises'
+import { readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { SessionFile } from '@lumet/shared/protocol/session-requests'
 import { atomicWriteFileSync } from '@lumet/shared/utils/json-files'
@@ -33,7 +34,7 @@ function compareFiles(a: SessionFile, b: SessionFile): number {
 /** Fails when there are notes that can't be read, or the next save would erase them. */
 export async function readSessionNotes(folder: string): Promise<string> {
   try {
-    return await readFile(join(folder, 'notes.md'), 'utf8')
+    return (await readRegularFile(join(folder, 'notes.md'))).toString()
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') return ''
     throw error

@@ -1,3 +1,4 @@
+import { readRegularFile } from '@lumet/shared/utils/regular-files'
 import type {
   AbortReason,
   Agent,
@@ -8,7 +9,6 @@ import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import type { AuthRequest } from '@lumet/shared/protocol/session-events'
 import { generatePlanMessageId } from '@lumet/shared/sessions/message-ids'
 import type { Message } from '@lumet/shared/sessions/message-types'
-import { readFile } from 'node:fs/promises'
 import { releaseBrowserPanes } from '../browser/browser-control'
 import { createBrowserPaneFns } from '../browser/browser-pane-functions'
 import { isOlderThanEngineSession } from '../engine-sessions/own-messages'
@@ -199,7 +199,7 @@ async function submitPlan(
   path: string,
 ): Promise<void> {
   try {
-    const content = await readFile(path, 'utf8')
+    const content = (await readRegularFile(path)).toString()
     const details = { id: generatePlanMessageId(), timestamp: monotonic(), planPath: path }
     applyEvent(context, managed, { type: 'plan_submitted', message: { role: 'plan', content, ...details } })
   } catch (error) {

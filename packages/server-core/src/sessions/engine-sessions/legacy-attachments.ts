@@ -1,7 +1,8 @@
+import { readRegularFileSync } from '@lumet/shared/utils/regular-files'
 import type { Message, StoredAttachment } from '@lumet/shared/sessions/message-types'
 import { getSessionAttachmentsPath } from '@lumet/shared/sessions/session-folders'
 import { randomUUID } from 'node:crypto'
-import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
+import { existsSync, readdirSync, statSync } from 'node:fs'
 import { extname, join } from 'node:path'
 import type { ManagedSession } from '../managed-session'
 
@@ -70,7 +71,7 @@ function readImageFile(folder: string, file: string): ImageFile {
       ...(id &&
         existsSync(thumbnailPath) && {
           thumbnailPath,
-          thumbnailBase64: readFileSync(thumbnailPath, 'base64'),
+          thumbnailBase64: readRegularFileSync(thumbnailPath).toString('base64'),
         }),
     },
   }

@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises'
+import { readRegularFile } from '@lumet/shared/utils/regular-files'
 import { killCommand } from '../../services/kill-command'
 import type { SessionContext } from '../session-context'
 
@@ -46,7 +46,7 @@ export async function getTaskOutput(context: SessionContext, taskId: string): Pr
     return null
   }
   try {
-    const text = await readFile(output.outputFile, 'utf8')
+    const text = (await readRegularFile(output.outputFile)).toString()
     outputs?.delete(taskId)
     taskSessions.delete(taskId)
     return text

@@ -1,6 +1,7 @@
+import { readRegularFileSync } from '../../utils/regular-files'
 import { isRecord } from '@lumet/core/is-record'
 import { createLogger } from '@lumet/core/scoped-logger'
-import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { getMimeType } from '../../utils/file-attachments'
 import { atomicWriteFileSync, readJsonFileSync } from '../../utils/json-files'
@@ -68,7 +69,7 @@ function listThemeFiles(folder: string): string[] {
 }
 
 function installPreset(shipped: string, path: string): void {
-  const text = readFileSync(shipped, 'utf8')
+  const text = readRegularFileSync(shipped).toString()
   if (readTextIfPresent(path) !== undefined && !isValidThemeFile(path)) setDamagedAside(path)
   atomicWriteFileSync(path, text)
 }
@@ -124,7 +125,10 @@ function resolveThemeBackgroundImage<T extends ThemeOverrides>(theme: T, themePa
     return theme
   }
   try {
-    return { ...theme, backgroundImage: `data:${getMimeType(path)};base64,${readFileSync(path, 'base64')}` }
+    return {
+      ...theme,
+      backgroundImage: `data:${getMimeType(path)};base64,${readRegularFileSync(path).toString('base64')}`,
+    }
   } catch (error) {
     console.warn(`Failed to read theme background image: ${path}`, error)
     return theme

@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { readRegularFileSync } from '../../utils/regular-files'
 import {
   detectAppConfigFileType,
   detectConfigFileType,
@@ -33,7 +33,7 @@ function readEdited(
 ) {
   if (typeof before !== 'string' || typeof after !== 'string' || !before) return undefined
   try {
-    const text = readFileSync(path, 'utf8')
+    const text = readRegularFileSync(path).toString()
     return all ? text.replaceAll(before, () => after) : text.replace(before, () => after)
   } catch {
     return undefined
