@@ -91,7 +91,9 @@ function sanitizeOptionForChart(option: JsonRecord): JsonRecord {
 
 function sanitizeOptionValue(value: Json, keyPath: string[]): Json | undefined {
   if (Array.isArray(value)) return value.map((item) => sanitizeOptionValue(item, keyPath) ?? null)
-  if (typeof value === 'string') return isUnsafeOptionString(value) ? undefined : value
+  if (typeof value === 'string') {
+    return isUnsafeOptionString(value) || isUnsafeStyle(value, keyPath) ? undefined : value
+  }
   if (!isRecord(value)) return value
   return mapRecord(value, (key, inner) => {
     if (UNSAFE_OPTION_KEYS.has(key)) return undefined
@@ -145,6 +147,12 @@ function isUnsafeUri(text: string): boolean {
 
 function isUnsafeOptionString(text: string): boolean {
   return isUnsafeUri(text) || UNSAFE_HTML_TAG_PATTERN.test(text)
+}
+
+/** Colours and fonts are pasted into the style of a tooltip, and so is whatever a tooltip says of its look. */
+function isUnsafeStyle(text: string, keyPath: string[]): boolean {
+  const isStyle = keyPath.includes('tooltip') || /color$|^font/i.test(keyPath.at(-1)!)
+  return isStyle && /[;\\]|\b(url|image-set)\s*\(/i.test(text)
 }
 
 function isUnsafeDimensionName(name: string): boolean {

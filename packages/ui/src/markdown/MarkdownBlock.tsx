@@ -1,6 +1,7 @@
 import { Suspense, lazy, memo } from 'react'
 import ReactMarkdown from 'react-markdown'
 import { PLUGINS, keepAddress } from './block-options'
+import { BlockErrorBoundary } from './blocks/BlockFallback'
 import { MARKDOWN_ELEMENTS } from './markdown-elements'
 
 const MathBlock = lazy(() => import('./MathBlock'))
@@ -12,10 +13,15 @@ export const MarkdownBlock = memo(function MarkdownBlock({ text }: { text: strin
       {text}
     </ReactMarkdown>
   )
-  if (!text.includes('$$')) return plain
   return (
-    <Suspense fallback={plain}>
-      <MathBlock text={text} />
-    </Suspense>
+    <BlockErrorBoundary code={text} language="markdown">
+      {text.includes('$$') ? (
+        <Suspense fallback={plain}>
+          <MathBlock text={text} />
+        </Suspense>
+      ) : (
+        plain
+      )}
+    </BlockErrorBoundary>
   )
 })

@@ -159,3 +159,36 @@ test('a search marks its text, and goes to places that were not drawn yet', asyn
     await page.getByText('Question 4896').evaluate((element) => element.getBoundingClientRect().top),
   ).toBeGreaterThan(0)
 })
+
+test('what an answer draws reaches no other machine, and what it nests too deep ends no window', async () => {
+  const asked: string[] = []
+  await page.route('https://*/**', (route) => {
+    asked.push(route.request().url())
+    return route.abort()
+  })
+  const leak = (name: string) => `url(https://elsewhere.example/${name})`
+  const init = {
+    themeCSS: `svg, g { background: ${leak('css')} }`,
+    fontFamily: `x; background: ${leak('font')}`,
+  }
+  const diagrams = [
+    `%%{init: ${JSON.stringify(init)}}%%\nflowchart TD\n  A[Drawn]`,
+    `stateDiagram-v2\n  classDef a background:${leak('class')}\n  B:::a`,
+    `flowchart TD\n  C@{ "\\x69mg": "https://elsewhere.example/node", label: "D" }`,
+  ]
+  const chart = {
+    xAxis: { type: 'category', data: ['a'] },
+    yAxis: {},
+    tooltip: { trigger: 'axis' },
+    series: [{ type: 'bar', data: [5], itemStyle: { color: `red;background-image:${leak('chart')}` } }],
+  }
+  const blocks = [...diagrams.map((code) => ['mermaid', code]), ['chart', JSON.stringify(chart)]]
+  const drawn = blocks.map(([language, code]) => `\`\`\`${language}\n${code}\n\`\`\``)
+  await say([`${'>'.repeat(4000)} deep`, ...drawn, 'The end'].join('\n\n'))
+  await isShown('The end')
+  await page.getByText('Drawn').first().waitFor()
+  const bars = page.locator('canvas').last()
+  await bars.hover({ force: true })
+  await page.getByText('5', { exact: true }).last().waitFor()
+  expect(asked).toEqual([])
+})

@@ -1,5 +1,15 @@
 import mermaid from 'mermaid'
 import { readPageColors } from '../../lib/page-colors'
+import { loadsPictures } from './diagram-loads'
+
+const ALWAYS_SECURE = [
+  'secure',
+  'securityLevel',
+  'startOnLoad',
+  'maxTextSize',
+  'suppressErrorRendering',
+  'maxEdges',
+]
 
 let lastNumber = 0
 
@@ -13,10 +23,13 @@ export function drawDiagram(code: string, isDark: boolean): Promise<SVGElement> 
 }
 
 async function draw(code: string, isDark: boolean): Promise<SVGElement> {
+  if (loadsPictures(code)) throw new Error('It would load a picture')
   const { text, background, muted, border, mutedText } = readPageColors()
   mermaid.initialize({
     startOnLoad: false,
     securityLevel: 'strict',
+    // What a diagram must not set for itself: with the last three it could load pictures.
+    secure: [...ALWAYS_SECURE, 'themeCSS', 'fontFamily', 'altFontFamily'],
     suppressErrorRendering: true,
     htmlLabels: false,
     layout: 'dagre',
