@@ -57,7 +57,7 @@ export interface MainRequests {
   /** Listens on this machine for the browser's return from a sign-in. */
   'oauth:openCallback': () => { id: string; url: string }
   /** The query of the address that the browser came back to; fails when the callback was closed before. */
-  'oauth:awaitCallback': (id: string) => Record<string, string>
+  'oauth:awaitCallback': (id: string, state: string) => Record<string, string>
   'oauth:closeCallback': (id: string) => void
 
   /** For an app that runs no server: a call of this machine's own channels that concern windows. */

@@ -2,7 +2,7 @@ import { invoke } from '@lumet/shared/protocol/contract'
 import { OAUTH, type OAuthFlow } from '@lumet/shared/protocol/contracts/oauth'
 import type { RpcClient } from '@lumet/shared/protocol/rpc-contracts'
 import type { OAuthRequest, OAuthResult } from '../transport/desktop-api'
-import { openExternal } from './answer-servers'
+import { openPage } from './answer-servers'
 import type { MainProcess } from './main-process'
 
 /**
@@ -27,9 +27,13 @@ export async function performOAuth(
       authRequestId,
     })
     flow = { flowId: started.flowId, state: started.state }
-    await openExternal(main, started.authUrl)
+    const awaited = main.call('oauth:awaitCallback', callbackId, started.state)
+    awaited.catch(() => {
+      // Heard of below, unless no browser opens.
+    })
+    await openPage(main, started.authUrl)
 
-    const answer = await main.call('oauth:awaitCallback', callbackId)
+    const answer = await awaited
     const refusal = refusalIn(answer, flow.state)
     if (refusal) {
       await invoke(client, OAUTH.cancelOAuth, flow)

@@ -32,9 +32,10 @@ export function createSignInCallbacks() {
       open.set(id, { server, query, close })
       return { id, url: server.url }
     },
-    'oauth:awaitCallback': (_window: unknown, id: string) => {
+    'oauth:awaitCallback': (_window: unknown, id: string, state: string) => {
       const callback = open.get(id)
       if (!callback) throw new Error('The sign-in was given up')
+      callback.server.expectState(state)
       return callback.query
     },
     'oauth:closeCallback': (_window: unknown, id: string) => open.get(id)?.close(),

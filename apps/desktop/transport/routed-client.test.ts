@@ -110,12 +110,13 @@ test('whoever watches sees the connection of the present workspace only', async 
 })
 
 test('both servers may ask the window', async () => {
-  routed.handleCapability('client:openPath', (path) => ({ error: `not ${String(path)}` }))
+  const answer = (word: string) => (path: unknown) => ({ error: `${word} ${String(path)}` })
+  routed.handleCapability('client:openPath', answer('not'), answer('never'))
   const ids: string[] = []
   for (const server of Object.values(servers)) server.handle('id', ({ clientId }) => void ids.push(clientId))
   await routed.invoke('id')
   await moveAway()
   await routed.invoke('id')
   expect(await servers.home.invokeClient(ids[0]!, 'client:openPath', 'a')).toEqual({ error: 'not a' })
-  expect(await servers.away.invokeClient(ids[1]!, 'client:openPath', 'b')).toEqual({ error: 'not b' })
+  expect(await servers.away.invokeClient(ids[1]!, 'client:openPath', 'b')).toEqual({ error: 'never b' })
 })

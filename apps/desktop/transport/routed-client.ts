@@ -2,6 +2,7 @@ import type { RemoteServerConfig } from '@lumet/shared/config/workspaces/workspa
 import type { WorkspaceSwitchResult } from '@lumet/shared/protocol/app-requests'
 import { WORKSPACES } from '@lumet/shared/protocol/contracts/workspaces'
 import { isLocalOnly } from '@lumet/shared/protocol/all-contracts'
+import type { CapabilityHandler } from '@lumet/shared/protocol/rpc-contracts'
 import type { TransportConnectionState } from '@lumet/shared/protocol/connection-state'
 import type { ConnectionClient, TransportClient } from './transport-client'
 import { withOwnWorkspaceId, withWorkspaceId, type WorkspaceIdMapping } from './workspace-id-mapping'
@@ -23,7 +24,10 @@ interface ListenerEntry {
  */
 export class RoutedClient implements TransportClient {
   private readonly remoteListeners = new Map<string, Set<ListenerEntry>>()
-  private readonly capabilities = new Map<string, (...args: unknown[]) => unknown>()
+  private readonly capabilities = new Map<
+    string,
+    [handler: CapabilityHandler, forOthers?: CapabilityHandler]
+  >()
   private readonly connectionStateListeners = new Set<(state: TransportConnectionState) => void>()
   private connectionStateUnsub: (() => void) | undefined
   private clientFactory: WorkspaceClientFactory | undefined
@@ -74,10 +78,12 @@ export class RoutedClient implements TransportClient {
     }
   }
 
-  handleCapability(channel: string, handler: (...args: unknown[]) => unknown): void {
-    this.capabilities.set(channel, handler)
-    this.localClient.handleCapability(channel, handler)
-    if (this.workspaceClient !== this.localClient) this.workspaceClient.handleCapability(channel, handler)
+  handleCapability(channel: string, ...handlers: [CapabilityHandler, CapabilityHandler?]): void {
+    this.capabilities.set(channel, handlers)
+    this.localClient.handleCapability(channel, ...handlers)
+    if (this.workspaceClient !== this.localClient) {
+      this.workspaceClient.handleCapability(channel, ...handlers)
+    }
   }
 
   isChannelAvailable(channel: string): boolean {
@@ -120,7 +126,7 @@ export class RoutedClient implements TransportClient {
   private swapWorkspaceClient(client: ConnectionClient): void {
     const old = this.workspaceClient
     this.workspaceClient = client
-    for (const [channel, handler] of this.capabilities) client.handleCapability(channel, handler)
+    for (const [channel, handlers] of this.capabilities) client.handleCapability(channel, ...handlers)
     for (const [channel, entries] of this.remoteListeners) {
       for (const entry of entries) {
         // The new subscription first, so that a listener is at no moment without one.

@@ -9,7 +9,10 @@ const IGNORED_CONSOLE_PATTERNS = [
 
 /** After the name of something secret, up to the end of its value. */
 const SECRET =
-  /((?:token|key|secret|password|credential|auth)[\w-]*["']?\s*[:=]\s*)("[^"]*"|'[^']*'|[^\s,;&}]+)/gi
+  /((?:token|key|secret|password|credential|auth)[\w-]*["']?\s*[:=]\s*)("[^"]*"|'[^']*'|(?:(?:Bearer|Basic|Token)\s+)?[^\s,;&}]+)/gi
+
+/** Wherever it stands. */
+const BEARER = /\b(Bearer\s+)[\w.~+/=-]{8,}/gi
 
 /** What a console error tells others: nothing for a mere note, and never a secret. */
 export function describeConsoleError(values: readonly unknown[]): PageError | undefined {
@@ -19,7 +22,7 @@ export function describeConsoleError(values: readonly unknown[]): PageError | un
     .filter(Boolean)
     .join(' ')
   if (!message || IGNORED_CONSOLE_PATTERNS.some((pattern) => message.includes(pattern))) return undefined
-  const redact = (text: string) => text.replace(SECRET, '$1[REDACTED]')
+  const redact = (text: string) => text.replace(SECRET, '$1[REDACTED]').replace(BEARER, '$1[REDACTED]')
   return { message: redact(message), stack: error?.stack && redact(error.stack) }
 }
 

@@ -15,7 +15,7 @@ import {
   SEQUENCE_ACK_INTERVAL_MS,
   type MessageEnvelope,
 } from '@lumet/shared/protocol/envelope'
-import { CodedError, type RpcClient } from '@lumet/shared/protocol/rpc-contracts'
+import { CodedError, type CapabilityHandler, type RpcClient } from '@lumet/shared/protocol/rpc-contracts'
 import {
   SOCKET_OPEN,
   TEXT_CODEC,
@@ -66,7 +66,7 @@ export class WsRpcClient implements RpcClient {
   private ws: ClientSocket | undefined
   private readonly pending = new Map<string, PendingCall>()
   private readonly listeners = new Map<string, Set<Callback>>()
-  private readonly capabilityHandlers = new Map<string, (...args: unknown[]) => unknown>()
+  private readonly capabilityHandlers = new Map<string, CapabilityHandler>()
   private readonly connectionStateListeners = new Set<(state: TransportConnectionState) => void>()
   private readonly anyEventListeners = new Set<(channel: string, ...args: unknown[]) => void>()
   private clientId: string | undefined
@@ -151,8 +151,8 @@ export class WsRpcClient implements RpcClient {
     return () => void this.anyEventListeners.delete(callback)
   }
 
-  handleCapability(channel: string, handler: (...args: unknown[]) => unknown): void {
-    this.capabilityHandlers.set(channel, handler)
+  handleCapability(channel: string, handler: CapabilityHandler, forOthers = handler): void {
+    this.capabilityHandlers.set(channel, this.mode === 'remote' ? forOthers : handler)
   }
 
   /** Every channel counts as available until a server has told which ones it has. */

@@ -1,11 +1,15 @@
 import type { FetchLike } from '@modelcontextprotocol/sdk/shared/transport.js'
+import { fetchFollowing } from '../utils/fetch-following'
+
+/** Those of the protocol; all others are the user's. */
+const OWN_HEADERS = /^(accept|content-type|last-event-id|mcp-.*)$/
 
 const MAX_MESSAGE_SIZE = 100 * 1024 * 1024
 
 /** Ends an answer that grows without end: the client would keep all of it in memory. */
 export function createBoundedFetch(maxSize = MAX_MESSAGE_SIZE): FetchLike {
   return async (url, init) => {
-    const response = await fetch(url, init)
+    const response = await fetchFollowing(url, init ?? {}, (name) => OWN_HEADERS.test(name))
     if (!response.body) return response
     const isEventStream = response.headers.get('content-type')?.startsWith('text/event-stream')
     let size = 0
@@ -24,7 +28,7 @@ export function createBoundedFetch(maxSize = MAX_MESSAGE_SIZE): FetchLike {
     // The transports tell by it whether they were led elsewhere.
     Object.defineProperties(bounded, {
       url: { value: response.url },
-      redirected: { value: response.redirected },
+      redirected: { value: response.url !== new URL(url).href },
       type: { value: response.type },
     })
     return bounded

@@ -15,6 +15,8 @@ export interface CallbackServerOptions {
 export interface CallbackServer {
   /** The parameters with which the browser came back. Never settles when the owner closes the server before. */
   promise: Promise<{ query: Record<string, string> }>
+  /** Any page in the browser can come here, so only a visit with this state ends the sign-in. */
+  expectState: (state: string) => void
   /** Without a path. */
   url: string
   close: () => void
@@ -29,6 +31,7 @@ export async function createCallbackServer(options: CallbackServerOptions = {}):
   const { callbackPaths = ['/callback', '/oauth/callback'], deeplinkUrl, timeoutMs = FLOW_TTL_MS } = options
   const server = createServer()
   const port = await listen(server, options.port)
+  let expected: string | undefined
   const promise = new Promise<{ query: Record<string, string> }>((resolve, reject) => {
     server.on('error', reject)
     const timer = setTimeout(() => {
@@ -40,6 +43,15 @@ export async function createCallbackServer(options: CallbackServerOptions = {}):
       const { pathname, searchParams } = new URL(request.url ?? '/', 'http://localhost')
       if (!callbackPaths.includes(pathname)) return response.writeHead(404, HTML).end('Not found')
       const query = Object.fromEntries(searchParams)
+      if (expected === undefined || query.state !== expected) {
+        const detail = 'This answer belongs to another sign-in'
+        const page = generateCallbackPage({
+          title: 'Authorization Failed',
+          isSuccess: false,
+          errorDetail: detail,
+        })
+        return response.writeHead(400, HTML).end(page)
+      }
       const isSuccess = Boolean(query.code) && !query.error
       const page = generateCallbackPage({
         title: query.error ? 'Authorization Failed' : 'Authorization Complete',
@@ -55,7 +67,8 @@ export async function createCallbackServer(options: CallbackServerOptions = {}):
   promise.catch(() => {
     // Whoever waits for it hears of it.
   })
-  return { promise, url: `http://localhost:${port}`, close: () => server.close() }
+  const expectState = (state: string) => void (expected = state)
+  return { promise, expectState, url: `http://localhost:${port}`, close: () => server.close() }
 }
 
 async function listen(server: Server, fixedPort: number | undefined): Promise<number> {

@@ -36,8 +36,11 @@ export interface RpcClient {
   invoke(channel: string, ...args: unknown[]): Promise<unknown>
   /** Gives back its undo. */
   on(channel: string, callback: (...args: unknown[]) => void): () => void
-  handleCapability(channel: string, handler: (...args: unknown[]) => unknown): void
+  /** `forOthers` answers a server on another machine, which may do less here. */
+  handleCapability(channel: string, handler: CapabilityHandler, forOthers?: CapabilityHandler): void
 }
+
+export type CapabilityHandler = (...args: unknown[]) => unknown
 
 /** An error whose `code` travels to the caller beside its message. */
 export class CodedError extends Error {

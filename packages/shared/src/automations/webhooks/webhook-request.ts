@@ -1,6 +1,8 @@
 import type { WebhookResult } from '../../protocol/contracts/automations'
+import { fetchFollowing } from '../../utils/fetch-following'
 import type { WebhookAction } from '../automations-schema'
 import { DEFAULT_WEBHOOK_METHOD } from '../history/history-entry'
+import { isSecretHeader } from '../secret-headers'
 import { buildWebhookBody } from './webhook-body'
 import { describeUrl, fillIn, hideWebhookSecrets, type EventVariables } from './webhook-variables'
 
@@ -33,9 +35,11 @@ export async function executeWebhookRequest(
     return end(0, { error: `Invalid URL scheme "${protocol}" — only http and https are allowed` })
   }
   const signal = AbortSignal.timeout(timeoutMs)
+  const request = buildRequest(action, event)
+  const secrets = listSecrets(request.headers)
   try {
-    const response = await fetch(url, { ...buildRequest(action, event), signal })
-    const responseBody = await readStart(response, action.captureResponse === true)
+    const response = await fetchFollowing(url, { ...request, signal }, (name) => name === 'content-type')
+    const responseBody = await readStart(response, secrets, action.captureResponse === true)
     return end(response.status, {
       success: response.ok,
       ...(!response.ok && { error: `HTTP ${response.status} ${response.statusText}` }),
@@ -43,7 +47,9 @@ export async function executeWebhookRequest(
     })
   } catch (error) {
     return end(0, {
-      error: signal.aborted ? `Request timed out after ${timeoutMs}ms` : hideWebhookSecrets(explain(error)),
+      error: signal.aborted
+        ? `Request timed out after ${timeoutMs}ms`
+        : hideWebhookSecrets(explain(error), secrets),
     })
   }
 }
@@ -54,7 +60,17 @@ function explain(error: unknown): string {
   return (cause instanceof Error && cause.message) || message || 'Unknown error'
 }
 
-function buildRequest(action: WebhookAction, event: EventVariables): RequestInit {
+/** A receiver may repeat them as they were sent, the encoded credentials too. */
+function listSecrets(headers: Headers): string[] {
+  return [...headers]
+    .filter(([name]) => isSecretHeader(name))
+    .map(([, value]) => value.replace(/^(Basic|Bearer) /i, ''))
+}
+
+function buildRequest(
+  action: WebhookAction,
+  event: EventVariables,
+): { method: string; headers: Headers; body?: Blob } {
   const { method = DEFAULT_WEBHOOK_METHOD, auth } = action
   const headers = new Headers()
   if (auth?.type === 'bearer') headers.set('Authorization', `Bearer ${fillIn(auth.token, event)}`)
@@ -71,7 +87,11 @@ function buildRequest(action: WebhookAction, event: EventVariables): RequestInit
 }
 
 /** Reads no more than is kept: an answer may never end. A failure on the way leaves the status as it is. */
-async function readStart({ body }: Response, isKept: boolean): Promise<string | undefined> {
+async function readStart(
+  { body }: Response,
+  secrets: string[],
+  isKept: boolean,
+): Promise<string | undefined> {
   const reader = body?.getReader()
   try {
     if (!isKept) return undefined
@@ -82,7 +102,7 @@ async function readStart({ body }: Response, isKept: boolean): Promise<string | 
       if (done) break
       text += decoder.decode(value, { stream: true })
     }
-    const shown = hideWebhookSecrets(text)
+    const shown = hideWebhookSecrets(text, secrets)
     return shown.length > MAX_RESPONSE_SIZE ? `${shown.slice(0, MAX_RESPONSE_SIZE)}...(truncated)` : shown
   } catch {
     return undefined

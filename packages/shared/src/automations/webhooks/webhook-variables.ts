@@ -28,10 +28,7 @@ export function describeUrl(url: string, event: EventVariables): string {
 }
 
 /** For answers and errors, which may repeat what was sent. */
-export function hideWebhookSecrets(text: string): string {
+export function hideWebhookSecrets(text: string, sent: string[] = []): string {
   const names = Object.keys(process.env).filter((name) => name.startsWith(WEBHOOK_VARIABLE_PREFIX))
-  return hideSecrets(
-    text,
-    names.map((name) => process.env[name] ?? ''),
-  )
+  return hideSecrets(text, [...sent, ...names.map((name) => process.env[name] ?? '')])
 }

@@ -44,6 +44,21 @@ test('a redirect that asks for the body again gets it', async () => {
   expect(request).toMatchObject({ method: 'POST', path: '/new', body: '{"sum":5}' })
 })
 
+test('keys stay with their receiver when it redirects, and out of what is kept', async () => {
+  const other = await startWebhookReceiver()
+  receiver.answer = (response) => void response.writeHead(307, { location: other.url }).end()
+  const auth = { type: 'basic', username: 'ann', password: 'a-long-password' } as const
+  const action = { auth, headers: { 'X-Api-Key': 'the-api-key' }, captureResponse: true }
+  await send(action)
+  expect(other.received).toHaveLength(1)
+  expect(other.received[0]!.headers).not.toHaveProperty('x-api-key')
+  expect(other.received[0]!.headers).not.toHaveProperty('authorization')
+  other.close()
+  receiver.answer = (response, { headers }) =>
+    void response.end(`${headers.authorization}, ${String(headers['x-api-key'])}`)
+  expect((await send(action)).result.responseBody).toBe('Basic ***, ***')
+})
+
 test('variables go in where they can do no harm, and secrets never come out', async () => {
   receiver.answer = (response, { headers }) => void response.end(`Who is ${headers.authorization}?`)
   const { result, request } = await send(

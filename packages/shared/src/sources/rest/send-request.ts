@@ -1,7 +1,7 @@
 import { formatByteSize } from '../../tool-results/result-files'
+import { fetchFollowing } from '../../utils/fetch-following'
 
 const MAX_DOWNLOAD_SIZE = 500 * 1024 * 1024
-const MAX_REDIRECTS = 10
 
 export interface ApiRequest {
   url: string
@@ -24,42 +24,28 @@ export class ResponseTooLargeError extends Error {
   }
 }
 
-/** Follows redirects itself: the HTTP client would take a key in a header of its own along to another server. */
+/** A key in a header stays with the server that it is for, also when that one redirects. */
 export async function sendApiRequest(request: ApiRequest): Promise<{ response: Response; bytes: Buffer }> {
-  let { url, method, body } = request
-  const headers = new Headers(request.headers)
-  for (let redirects = 0; ; redirects++) {
-    const response = await fetchResponse(
-      url,
-      { method, headers, body, signal: request.signal },
-      request.responseTimeoutMs,
-    )
-    const location = response.headers.get('location')
-    const isRedirect = location !== null && [301, 302, 303, 307, 308].includes(response.status)
-    if (!isRedirect || redirects === MAX_REDIRECTS) return { response, bytes: await readBody(response) }
-    await response.body?.cancel()
-    const target = new URL(location, url)
-    if (target.origin !== new URL(url).origin) {
-      for (const name of ['authorization', 'cookie', ...request.secretHeaders]) headers.delete(name)
-    }
-    if (response.status === 303 || (response.status < 303 && method === 'POST')) {
-      method = 'GET'
-      body = undefined
-      headers.delete('content-type')
-    }
-    url = target.href
-  }
+  const { url, method, headers, body, signal, responseTimeoutMs } = request
+  const secret = ['authorization', 'cookie', ...request.secretHeaders].map((name) => name.toLowerCase())
+  const response = await fetchFollowing(
+    url,
+    { method, headers, body, signal },
+    (name) => !secret.includes(name),
+    (target, init) => fetchResponse(target, init, responseTimeoutMs),
+  )
+  return { response, bytes: await readBody(response) }
 }
 
 async function fetchResponse(url: string, init: RequestInit, timeoutMs?: number): Promise<Response> {
-  if (timeoutMs === undefined) return fetch(url, { ...init, redirect: 'manual' })
+  if (timeoutMs === undefined) return fetch(url, init)
   const patience = new AbortController()
   const seconds = timeoutMs / 1000
   const error = new Error(`no answer within ${seconds} seconds. The API may be slow or unresponsive.`)
   const timer = setTimeout(() => patience.abort(error), timeoutMs)
   const signal = AbortSignal.any([patience.signal, ...(init.signal ? [init.signal] : [])])
   try {
-    return await fetch(url, { ...init, redirect: 'manual', signal })
+    return await fetch(url, { ...init, signal })
   } finally {
     clearTimeout(timer)
   }
