@@ -1,3 +1,4 @@
+import { ExactNumber } from '@lumet/core/exact-json'
 import { ChevronRight } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
@@ -36,7 +37,7 @@ function JsonNode({ name, value, openLevels }: JsonNodeProps) {
       <span className="text-faint-foreground">: </span>
     </>
   )
-  if (value === null || typeof value !== 'object') {
+  if (value === null || typeof value !== 'object' || value instanceof ExactNumber) {
     return (
       <div className="pl-5">
         {label}
@@ -107,6 +108,7 @@ function JsonNode({ name, value, openLevels }: JsonNodeProps) {
 
 function JsonValue({ value }: { value: unknown }) {
   if (typeof value === 'string') return <span className="text-success-text">{JSON.stringify(value)}</span>
-  if (typeof value === 'number') return <span className="text-info-text">{value}</span>
+  if (typeof value === 'number' || value instanceof ExactNumber)
+    return <span className="text-info-text">{typeof value === 'number' ? value : value.text}</span>
   return <span className="text-muted-foreground">{String(value)}</span>
 }

@@ -1,3 +1,4 @@
+import { indentJson } from '@lumet/core/exact-json'
 import { Suspense, lazy, use, type ComponentType } from 'react'
 import { HighlightedDiffViewer } from '../code/HighlightedDiffViewer'
 import { BlockErrorBoundary } from './blocks/BlockFallback'
@@ -57,14 +58,14 @@ function DiffBlock({ code }: { code: string }) {
 }
 
 function JsonBlock({ code }: { code: string }) {
-  return <CodeBlock code={indentJson(code)} language="json" />
+  return <CodeBlock code={inLines(code)} language="json" />
 }
 
 /** Agents often write it on one line. */
-function indentJson(code: string): string {
+function inLines(code: string): string {
   if (code.includes('\n')) return code
   try {
-    return JSON.stringify(JSON.parse(code), null, 2)
+    return indentJson(code)
   } catch {
     return code
   }

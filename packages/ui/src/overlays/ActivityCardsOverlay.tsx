@@ -1,3 +1,4 @@
+import { writeExactJson } from '@lumet/core/exact-json'
 import { useTranslation } from 'react-i18next'
 import { HighlightedCode } from '../code/HighlightedCode'
 import { JsonTree } from '../code/JsonTree'
@@ -61,9 +62,9 @@ export function ActivityCardsOverlay({
 function textOfData(data: OverlayData): string {
   switch (data.type) {
     case 'json':
-      return JSON.stringify(data.data, null, 2)
+      return writeExactJson(data.data, 2)
     case 'sql-table':
-      return JSON.stringify(data.rows, null, 2)
+      return writeExactJson(data.rows, 2)
     case 'terminal':
       return data.output
     default:

@@ -1,3 +1,4 @@
+import { writeExactJson } from '@lumet/core/exact-json'
 import { Braces } from 'lucide-react'
 import { useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
@@ -29,7 +30,7 @@ export function JSONPreviewOverlay({
       title={title}
       filePath={filePath}
       badge={<PreviewHeaderBadge icon={Braces} label="JSON" variant="blue" />}
-      copyText={() => JSON.stringify(data, null, 2)}
+      copyText={() => writeExactJson(data, 2)}
       error={error}
       errorTitle={t('preview.badJson')}
     >

@@ -1,3 +1,4 @@
+import { ExactNumber, parseExactJson } from '@lumet/core/exact-json'
 import { readColumnOrder } from '@lumet/core/json-text'
 import { nameActivity } from '../chat/describe-activity'
 import type { ActivityItem } from '../chat/turn-types'
@@ -141,14 +142,14 @@ function parseJson(text: string): unknown {
   const json = (wrapped?.[1] ?? text).trim()
   if (!/^[[{]/.test(json)) return undefined
   try {
-    return JSON.parse(json) as unknown
+    return parseExactJson(json)
   } catch {
     return undefined
   }
 }
 
 const isRow = (value: unknown): value is DataRow =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
+  typeof value === 'object' && value !== null && !Array.isArray(value) && !(value instanceof ExactNumber)
 
 function findRows(data: unknown): DataRow[] | undefined {
   const rows = isRow(data) ? (data.rows ?? data.result) : data

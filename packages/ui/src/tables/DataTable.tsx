@@ -1,15 +1,20 @@
 import { ArrowDown, ArrowUp, Check, Minus } from 'lucide-react'
-import { useMemo, useRef, useState } from 'react'
+import { useMemo, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import { cn } from '../lib/cn'
 import type { ColumnType, TableData } from './table-types'
-import { formatCell, isNumeric, sortRows, type TableOrder } from './table-values'
+import { measureColumns } from './column-widths'
+import { formatCell, isNumeric } from './table-values'
+import { useRowCopy } from './use-row-copy'
+import { useTableOrder, type OrderedRows } from './use-table-order'
 import { useVisibleRows } from './use-visible-rows'
 import './data-table.css'
 
 export interface DataTableProps extends TableData {
   /** Letters above the columns and numbers before the rows. */
   isSheet?: boolean
+  /** The rows as their owner orders them, for all places that show them. */
+  ordered?: OrderedRows
   /** What it is, for those who cannot see where it stands. */
   label?: string
   /** Bounds its height, as a class. */
@@ -20,29 +25,18 @@ const ROW_HEIGHT = 30
 const HEADER_ROWS = 1
 
 /** However many rows there are, only those in view are drawn. */
-export function DataTable({ columns, rows, isSheet = false, label, className }: DataTableProps) {
+export function DataTable({ columns, rows, isSheet = false, ordered, label, className }: DataTableProps) {
   const { t, i18n } = useTranslation()
   const language = i18n.language
   const box = useRef<HTMLDivElement>(null)
-  const [order, setOrder] = useState<TableOrder>()
-  const sorted = useMemo(() => (order ? sortRows(rows, order, language) : rows), [rows, order, language])
+  const own = useTableOrder(rows)
+  const { rows: sorted, order, turnOrder } = ordered ?? own
   const { start, end } = useVisibleRows(box, sorted.length, ROW_HEIGHT)
-  const looks = useMemo(
-    () =>
-      columns.map((column) => {
-        const texts = rows
-          .slice(0, 100)
-          .map((row) => formatCell(row[column.key], column.type, language).length)
-        const width = Math.min(44, Math.max(column.label.length + 3, 5, ...texts)) + 3
-        return { width, isNumber: isNumeric(column, rows) }
-      }),
-    [columns, rows, language],
-  )
-  const turnOrder = (key: string) =>
-    setOrder((before) => {
-      if (before?.key !== key) return { key, isDescending: false }
-      return before.isDescending ? undefined : { key, isDescending: true }
-    })
+  const copying = useRowCopy(columns, sorted, { start, end })
+  const looks = useMemo(() => {
+    const widths = measureColumns(columns, rows, language)
+    return columns.map((column, i) => ({ width: widths[i], isNumber: isNumeric(column, rows) }))
+  }, [columns, rows, language])
 
   return (
     <div
@@ -51,13 +45,14 @@ export function DataTable({ columns, rows, isSheet = false, label, className }: 
       aria-label={label}
       className={cn('data-table overflow-auto text-sm', className)}
       tabIndex={0}
+      {...copying}
     >
       {/* Most rows aren't in the page. */}
       <table aria-rowcount={rows.length + HEADER_ROWS}>
         <colgroup>
           {isSheet && <col style={{ width: `${String(rows.length).length + 4}ch` }} />}
           {looks.map(({ width }, i) => (
-            <col key={i} style={{ width: `${width}ch` }} />
+            <col key={i} style={{ width }} />
           ))}
           {/* Without a width it takes the room that is left, as in a spreadsheet. */}
           {isSheet && <col />}
@@ -100,12 +95,18 @@ export function DataTable({ columns, rows, isSheet = false, label, className }: 
         <tbody>
           {start > 0 && <tr style={{ height: start * ROW_HEIGHT }} />}
           {sorted.slice(start, end).map((row, i) => (
-            <tr key={start + i} aria-rowindex={start + i + 1 + HEADER_ROWS} style={{ height: ROW_HEIGHT }}>
+            <tr
+              key={start + i}
+              data-row={start + i}
+              aria-rowindex={start + i + 1 + HEADER_ROWS}
+              style={{ height: ROW_HEIGHT }}
+            >
               {isSheet && <th className="tabular-nums">{start + i + 1}</th>}
-              {columns.map(({ key, type }, column) => {
-                const text = formatCell(row[key], type, language)
+              {columns.map((column, place) => {
+                const { key, type } = column
+                const text = formatCell(row[key], column, language)
                 return (
-                  <td key={key} title={text} className={looks[column]?.isNumber ? 'text-right' : undefined}>
+                  <td key={key} title={text} className={looks[place]?.isNumber ? 'text-right' : undefined}>
                     <Cell value={row[key]} text={text} type={type} />
                   </td>
                 )

@@ -6,6 +6,8 @@ export interface TableColumn {
   label: string
   /** "value" shows what a database gave, without rounding or marks. */
   type: ColumnType
+  /** The code of a currency, such as "EUR". */
+  currency?: string
 }
 
 export type TableRow = Record<string, unknown>

@@ -1,9 +1,14 @@
+import { ExactNumber } from '@lumet/core/exact-json'
 import { expect, it } from 'vitest'
 import type { TableColumn } from './table-types'
 import { formatCell, isNumeric, searchRows, sortRows, toCsv } from './table-values'
 
 it.each([
-  [1250000, 'currency', '$1,250,000'],
+  [1250000, 'currency', '1,250,000'],
+  [12.5, 'currency', '12.50'],
+  [new ExactNumber('1234567890123456789'), 'number', '1,234,567,890,123,456,789'],
+  [new ExactNumber('10.00'), 'number', '10.00'],
+  [new ExactNumber('10.00'), 'value', '10.00'],
   [0.1245, 'percent', '12.5%'],
   [1234.5, 'number', '1,234.5'],
   ['n/a', 'number', 'n/a'],
@@ -11,7 +16,12 @@ it.each([
   [{ a: 1 }, 'text', '{"a":1}'],
   [null, 'currency', ''],
 ] as const)('writes %j as %s', (value, type, text) => {
-  expect(formatCell(value, type, 'en')).toBe(text)
+  expect(formatCell(value, { type }, 'en')).toBe(text)
+})
+
+it('writes an amount in the currency of its column', () => {
+  const format = (currency: string) => formatCell(1250.5, { type: 'currency', currency }, 'en')
+  expect(['EUR', 'JPY', 'euros'].map(format)).toEqual(['€1,250.50', '¥1,251', '1,250.50'])
 })
 
 const columns: TableColumn[] = [
@@ -33,7 +43,7 @@ it('orders by size and leaves empty cells at the end', () => {
 })
 
 it('finds what is shown, and writes exact values as CSV', () => {
-  expect(searchRows([{ id: 1250 }], [{ key: 'id', label: '', type: 'currency' }], '$1,2', 'en')).toHaveLength(
+  expect(searchRows([{ id: 1250 }], [{ key: 'id', label: '', type: 'currency' }], '1,2', 'en')).toHaveLength(
     1,
   )
   expect(toCsv(columns, rows.slice(1, 3))).toBe('Id,"Name, full"\n,"x ""y"""\n9007199254740993,Ä')

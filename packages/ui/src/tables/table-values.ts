@@ -1,27 +1,48 @@
+import { ExactNumber, writeExactJson } from '@lumet/core/exact-json'
 import type { ColumnType, TableColumn, TableRow } from './table-types'
+
+type Figures = Pick<TableColumn, 'type' | 'currency'>
 
 const FORMATS: Partial<Record<ColumnType, Intl.NumberFormatOptions>> = {
   number: { maximumFractionDigits: 4 },
   formula: { maximumFractionDigits: 4 },
-  currency: { style: 'currency', currency: 'USD', trailingZeroDisplay: 'stripIfInteger' },
+  currency: { trailingZeroDisplay: 'stripIfInteger', minimumFractionDigits: 2, maximumFractionDigits: 2 },
   percent: { style: 'percent', maximumFractionDigits: 1 },
 }
 const formatters = new Map<string, Intl.NumberFormat>()
 
-export function formatCell(value: unknown, type: ColumnType, language: string): string {
-  if (value === null || value === undefined) return ''
-  const format = FORMATS[type]
-  if (format && typeof value === 'number') {
-    const key = `${type} ${language}`
-    const formatter = formatters.get(key) ?? new Intl.NumberFormat(language, format)
-    formatters.set(key, formatter)
-    return formatter.format(value)
+function getFormatter({ type, currency }: Figures, decimals: number, language: string): Intl.NumberFormat {
+  const key = [type, currency, decimals, language].join(' ')
+  const known = formatters.get(key)
+  if (known) return known
+  const options: Intl.NumberFormatOptions = { ...FORMATS[type] }
+  // Zeros that were written tell how exact a number is.
+  if (options.maximumFractionDigits === 4) options.minimumFractionDigits = Math.min(decimals, 4)
+  let formatter = new Intl.NumberFormat(language, options)
+  if (type === 'currency' && currency) {
+    try {
+      const { trailingZeroDisplay } = options
+      formatter = new Intl.NumberFormat(language, { style: 'currency', currency, trailingZeroDisplay })
+    } catch {
+      // No code of a currency: the amount stands alone.
+    }
   }
-  return asText(value)
+  formatters.set(key, formatter)
+  return formatter
+}
+
+export function formatCell(value: unknown, column: Figures, language: string): string {
+  if (value === null || value === undefined) return ''
+  if (!FORMATS[column.type]) return asText(value)
+  if (typeof value === 'number') return getFormatter(column, 0, language).format(value)
+  if (!(value instanceof ExactNumber)) return asText(value)
+  const decimals = /\.(\d+)$/.exec(value.text)?.[1]?.length ?? 0
+  // As a text, it is formatted digit by digit.
+  return getFormatter(column, decimals, language).format(value.text as Intl.StringNumericLiteral)
 }
 
 function asText(value: unknown): string {
-  return typeof value === 'string' ? value : JSON.stringify(value ?? '')
+  return typeof value === 'string' ? value : writeExactJson(value ?? '')
 }
 
 export function isNumeric({ type, key }: TableColumn, rows: readonly TableRow[]): boolean {
@@ -33,6 +54,7 @@ export function isNumeric({ type, key }: TableColumn, rows: readonly TableRow[])
 /** Databases give numbers that are too long for a page as text. */
 function asNumber(value: unknown): number | undefined {
   if (typeof value === 'number') return value
+  if (value instanceof ExactNumber) return Number(value.text)
   const isNumber = typeof value === 'string' && /^-?\d+(\.\d+)?$/.test(value)
   return isNumber ? Number(value) : undefined
 }
@@ -64,18 +86,29 @@ export function searchRows(
   const wanted = text.trim().toLowerCase()
   if (wanted === '') return rows
   return rows.filter((row) =>
-    columns.some(({ key, type }) => {
-      const shown = formatCell(row[key], type, language).toLowerCase()
-      return shown.includes(wanted) || asText(row[key]).toLowerCase().includes(wanted)
+    columns.some((column) => {
+      const value = row[column.key]
+      const shown = formatCell(value, column, language).toLowerCase()
+      return shown.includes(wanted) || asText(value).toLowerCase().includes(wanted)
     }),
   )
 }
 
 export function toCsv(columns: TableColumn[], rows: readonly TableRow[]): string {
+  return toText(columns, rows, { separator: ',' })
+}
+
+/** Cells with tabs between them, as spreadsheets take them from the clipboard. */
+export function toText(
+  columns: TableColumn[],
+  rows: readonly TableRow[],
+  { separator = '\t', hasHeader = true } = {},
+): string {
   const cell = (value: unknown) => {
-    const text = formatCell(value, 'value', 'en')
-    return /[",\n\r]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text
+    const text = value === null || value === undefined ? '' : asText(value)
+    return /["\n\r]/.test(text) || text.includes(separator) ? `"${text.replaceAll('"', '""')}"` : text
   }
-  const lines = [columns.map(({ label }) => label), ...rows.map((row) => columns.map(({ key }) => row[key]))]
-  return lines.map((line) => line.map(cell).join(',')).join('\n')
+  const header = hasHeader ? [columns.map(({ label }) => label)] : []
+  const lines = [...header, ...rows.map((row) => columns.map(({ key }) => row[key]))]
+  return lines.map((line) => line.map(cell).join(separator)).join('\n')
 }

@@ -1,3 +1,4 @@
+import { parseExactJson } from '@lumet/core/exact-json'
 import { CodePreviewOverlay } from '@lumet/ui/overlays/CodePreviewOverlay'
 import { DocumentFormattedMarkdownOverlay } from '@lumet/ui/overlays/DocumentFormattedMarkdownOverlay'
 import { ImagePreviewOverlay } from '@lumet/ui/overlays/ImagePreviewOverlay'
@@ -58,7 +59,7 @@ function isPlanFile(path: string): boolean {
 
 function parseJson(text: string): unknown {
   try {
-    return JSON.parse(text)
+    return parseExactJson(text)
   } catch {
     return undefined
   }

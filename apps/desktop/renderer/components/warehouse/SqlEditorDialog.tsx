@@ -32,6 +32,8 @@ function formatSql(text: string): string {
   }
 }
 
+const findEditor = (within: Element | null) => within?.querySelector<HTMLElement>('[contenteditable]')
+
 /** Reads a database. What was typed and found stays while its owner keeps it. */
 export function SqlEditorDialog({ open, onClose, ...target }: SqlEditorDialogProps) {
   const [text, setText] = useState(EXAMPLE)
@@ -56,7 +58,7 @@ export function SqlEditorDialog({ open, onClose, ...target }: SqlEditorDialogPro
         onEscapeKeyDown={(event) => event.preventDefault()}
         onOpenAutoFocus={(event) => {
           event.preventDefault()
-          const field = (event.currentTarget as HTMLElement).querySelector<HTMLElement>('[contenteditable]')
+          const field = findEditor(event.currentTarget as HTMLElement)
           if (!field) return
           field.focus()
           // What is typed takes the example's place.
@@ -89,7 +91,13 @@ export function SqlEditorDialog({ open, onClose, ...target }: SqlEditorDialogPro
           placeholder="Enter SQL query..."
           className="max-h-[35vh] shrink-0"
         />
-        <div className="flex flex-wrap items-center justify-end gap-2">
+        <div
+          className="flex flex-wrap items-center justify-end gap-2"
+          // A button that works can't be pressed, and would lose the focus: the keys go on in the text.
+          onClick={({ currentTarget, target }) => {
+            if (target !== currentTarget) findEditor(currentTarget.parentElement)?.focus()
+          }}
+        >
           <span className="mr-auto text-xs text-muted-foreground">
             {formatHotkey('mod+enter')} to execute
           </span>

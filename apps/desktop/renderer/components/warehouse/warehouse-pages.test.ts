@@ -77,6 +77,20 @@ test('a user adds a database, looks into it and queries it', async () => {
   await page.keyboard.press('Control+Enter')
   await page.getByText('10000 rows · Only the first 10000 rows').waitFor()
   expect(await page.getByRole('row').count()).toBeLessThan(200)
+  // Also those that aren't drawn are copied.
+  await page.evaluate(() =>
+    window.addEventListener('copy', ({ clipboardData }) => {
+      document.title = String(clipboardData?.getData('text/plain').split('\n').length)
+    }),
+  )
+  await page.getByRole('cell', { name: '3', exact: true }).click()
+  await page.keyboard.press('Control+a')
+  await page.keyboard.press('Control+c')
+  await expect.poll(() => page.title()).toBe('10001')
+  await page.getByRole('button', { name: 'Explain' }).click()
+  await page.getByText('Execution plan').waitFor()
+  await page.keyboard.press('Control+Enter')
+  await page.getByText('10000 rows · Only the first 10000 rows').waitFor()
   if (process.env.SHOTS) await page.screenshot({ path: `${process.env.SHOTS}/sql-console.png` })
 
   await write('select nme from public.orders')

@@ -4,6 +4,7 @@ import { Input } from '../../controls/Input'
 import { usePlatform } from '../../lib/platform-actions'
 import { DataTable } from '../../tables/DataTable'
 import { searchRows, toCsv } from '../../tables/table-values'
+import { useTableOrder } from '../../tables/use-table-order'
 import { BlockFallback } from './BlockFallback'
 import { BlockFrame } from './BlockFrame'
 import { BlockPlaceholder } from './BlockPlaceholder'
@@ -60,6 +61,7 @@ function TableView({ spec, isSheet }: { spec: TableSpec; isSheet?: boolean }) {
     () => searchRows(rows, columns, wanted, i18n.language),
     [rows, columns, wanted, i18n.language],
   )
+  const ordered = useTableOrder(found)
   const name = isSheet ? [spec.filename, spec.sheetName].filter(Boolean).join(' · ') : undefined
   const search = rows.length >= MIN_ROWS_TO_SEARCH && (
     <div data-search-exclude="true" className="border-b p-1.5">
@@ -73,21 +75,22 @@ function TableView({ spec, isSheet }: { spec: TableSpec; isSheet?: boolean }) {
       />
     </div>
   )
+  const table = { columns, rows: found, ordered, isSheet }
   return (
     <BlockFrame
       title={name || spec.title || t('datatable.defaultTitle')}
       subtitle={t('datatable.rowCount', { count: found.length })}
-      copyText={() => toCsv(columns, found)}
+      copyText={() => toCsv(columns, ordered.rows)}
       copyLabel={t('datatable.copyCsv')}
       fullscreen={
         <div className="flex size-full flex-col">
           {search}
-          <DataTable columns={columns} rows={found} isSheet={isSheet} className="min-h-0 flex-1" />
+          <DataTable {...table} className="min-h-0 flex-1" />
         </div>
       }
     >
       {search}
-      <DataTable columns={columns} rows={found} isSheet={isSheet} className="max-h-96" />
+      <DataTable {...table} className="max-h-96" />
     </BlockFrame>
   )
 }

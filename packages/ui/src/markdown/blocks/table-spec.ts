@@ -1,3 +1,4 @@
+import { ExactNumber, parseExactJson } from '@lumet/core/exact-json'
 import { isRecord } from '@lumet/core/is-record'
 import type { ColumnType, TableColumn, TableData, TableRow } from '../../tables/table-types'
 
@@ -11,7 +12,7 @@ const TYPES = new Set<ColumnType>(['text', 'number', 'currency', 'percent', 'bad
 
 /** Reads the text of a table block or of the file that it names; raises when that is no table. */
 export function parseTableSpec(text: string): TableSpec & { src?: string } {
-  const spec: unknown = JSON.parse(text)
+  const spec: unknown = parseExactJson(text)
   const { title, filename, sheetName, src, columns, rows } = isRecord(spec) ? spec : { rows: spec }
   const names = { title: textOf(title), filename: textOf(filename), sheetName: textOf(sheetName) }
   if (typeof src === 'string' && src) return { ...names, src, columns: [], rows: [] }
@@ -21,7 +22,7 @@ export function parseTableSpec(text: string): TableSpec & { src?: string } {
   const records = rows.map((row): TableRow => {
     if (Array.isArray(row))
       return Object.fromEntries(row.map((cell, i) => [keys[i]?.key ?? String(i + 1), cell]))
-    return isRecord(row) ? row : { value: row }
+    return isRecord(row) && !(row instanceof ExactNumber) ? row : { value: row }
   })
   return { ...names, columns: keys.length ? keys : columnsOf(records), rows: records }
 }
@@ -31,7 +32,12 @@ function readColumn(column: unknown): TableColumn[] {
   if (!isRecord(column) || typeof column.key !== 'string') return []
   const type = column.type as ColumnType
   return [
-    { key: column.key, label: textOf(column.label) ?? column.key, type: TYPES.has(type) ? type : 'text' },
+    {
+      key: column.key,
+      label: textOf(column.label) ?? column.key,
+      type: TYPES.has(type) ? type : 'text',
+      currency: textOf(column.currency),
+    },
   ]
 }
 

@@ -1,0 +1,35 @@
+import type { TableColumn, TableRow } from './table-types'
+import { formatCell } from './table-values'
+
+/** More would hold the page up. */
+const SAMPLE_ROWS = 100
+const MIN_WIDTH = 60
+const MAX_WIDTH = 360
+/** Around a text; beside a label stands an arrow, too. */
+const SPACE = 26
+const ARROW = 18
+
+/** The font's size in a table, and that of the page by which it is given. */
+const [TEXT_SIZE, PAGE_SIZE] = [13, 15]
+
+let pen: CanvasRenderingContext2D | null | undefined
+
+/** The widths in which the columns show their texts, as lengths of CSS. A long text is cut. */
+export function measureColumns(columns: TableColumn[], rows: TableRow[], language: string): string[] {
+  pen ??= document.createElement('canvas').getContext('2d')
+  const { fontFamily } = getComputedStyle(document.body)
+  const sample = rows.slice(0, SAMPLE_ROWS)
+  const write = (weight: number) => {
+    if (pen) pen.font = `${weight} ${TEXT_SIZE}px ${fontFamily}`
+  }
+  // All digits of a table are as wide as a zero.
+  const measure = (text: string) => pen?.measureText(text.slice(0, 100).replace(/\d/g, '0')).width ?? 0
+  write(600)
+  const labels = columns.map(({ label }) => measure(label) + ARROW)
+  write(400)
+  return columns.map((column, index) => {
+    const texts = sample.map((row) => measure(formatCell(row[column.key], column, language)))
+    const width = Math.max(labels[index]!, MIN_WIDTH - SPACE, ...texts) + SPACE
+    return `${(Math.min(width, MAX_WIDTH) / PAGE_SIZE).toFixed(2)}rem`
+  })
+}
