@@ -3,6 +3,7 @@ import ReactMarkdown from 'react-markdown'
 import { PLUGINS, keepAddress } from './block-options'
 import { BlockErrorBoundary } from './blocks/BlockFallback'
 import { MARKDOWN_ELEMENTS } from './markdown-elements'
+import { writeMathMarks } from './math-marks'
 
 const MathBlock = lazy(() => import('./MathBlock'))
 
@@ -13,11 +14,12 @@ export const MarkdownBlock = memo(function MarkdownBlock({ text }: { text: strin
       {text}
     </ReactMarkdown>
   )
+  const marked = writeMathMarks(text)
   return (
     <BlockErrorBoundary code={text} language="markdown">
-      {text.includes('$$') ? (
+      {marked.includes('$$') ? (
         <Suspense fallback={plain}>
-          <MathBlock text={text} />
+          <MathBlock text={marked} />
         </Suspense>
       ) : (
         plain

@@ -5,7 +5,7 @@ import remarkMath from 'remark-math'
 import { PLUGINS, keepAddress } from './block-options'
 import { MARKDOWN_ELEMENTS } from './markdown-elements'
 
-/** A single dollar sign is money. */
+/** A single dollar sign that is left is money. */
 const MATH_PLUGINS = [...PLUGINS, [remarkMath, { singleDollarTextMath: false }]] as typeof PLUGINS
 
 /** A text with formulas, which need a library of their own. */

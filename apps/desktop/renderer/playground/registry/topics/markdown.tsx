@@ -62,7 +62,7 @@ const TEXTS: Record<string, string> = {
     title: 'Sales by region',
     columns: [
       { key: 'region', label: 'Region', type: 'text' },
-      { key: 'revenue', label: 'Revenue', type: 'currency' },
+      { key: 'revenue', label: 'Revenue', type: 'currency', currency: 'USD' },
       { key: 'growth', label: 'Growth', type: 'percent' },
       { key: 'checked', label: 'Checked', type: 'boolean' },
       { key: 'status', label: 'Status', type: 'badge' },
@@ -88,7 +88,7 @@ const TEXTS: Record<string, string> = {
     'mermaid',
     'flowchart LR\n  Input --> Validate{Validate}\n  Validate -->|Valid| Persist\n  Validate -->|Invalid| Error[Show error]',
   ),
-  Formulas: `The sum is $$\\sum_{i=1}^n x_i$$, and that costs $5 to $10.\n\n${block('latex', '\\sigma = \\sqrt{\\frac{1}{N}\\sum_{i=1}^N (x_i - \\mu)^2}')}`,
+  Formulas: `The sum is $$\\sum_{i=1}^n x_i$$ or \\(\\frac{a}{b}\\) with $a > 0$, and that costs $5 to $10.\n\n${block('latex', '\\sigma = \\sqrt{\\frac{1}{N}\\sum_{i=1}^N (x_i - \\mu)^2}')}`,
   'Diff and JSON': `${block(
     'diff',
     '--- a/orders.sql\n+++ b/orders.sql\n@@ -1,3 +1,3 @@\n select region,\n-  sum(price)\n+  sum(amount)\n from orders',

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest'
+import { writeMathMarks } from './math-marks'
+
+test.each([
+  ['Here \\(x^2\\) and \\[y\\] in a line', 'Here $$x^2$$ and $$y$$ in a line'],
+  ['So:\n\\[\nx = 1\n\\]\nand', 'So:\n$$\nx = 1\n$$\nand'],
+  ['> \\[ x \\]', '> $$\n> x\n> $$'],
+  ['With $x$, $n-1$, $f(x)$ and $2x^2 + 1 = 3$.', 'With $$x$$, $$n-1$$, $$f(x)$$ and $$2x^2 + 1 = 3$$.'],
+])('%j holds formulas', (text, marked) => expect(writeMathMarks(text)).toBe(marked))
+
+test.each([
+  'From $5 to $10, $5-$10, $1,$2 or US$ and A$; $5$ too',
+  '$HOME/$PATH, "$a lot of money$"',
+  '`$x$` and ```\n\\(x\\) $y$\n``` and $$z$$',
+  'a \\[not closed, b \\$c$',
+])('%j holds none', (text) => expect(writeMathMarks(text)).toBe(text))

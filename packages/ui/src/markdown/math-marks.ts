@@ -1,0 +1,35 @@
+// Answers write formulas as \(…\), \[…\], $…$ or $$…$$; the parser knows the last of them, in a line and around lines.
+
+const CODE = '(`{3,}|~{3,})[\\s\\S]*?(?:\\1|(?![\\s\\S]))|(`+)(?!`)[\\s\\S]*?[^`]\\2(?!`)'
+const FORMULA = '\\$\\$[\\s\\S]*?\\$\\$'
+const BLOCK = '(?<=^([ \\t>]*))\\\\\\[([\\s\\S]+?)\\\\\\](?=[ \\t]*$)'
+const IN_LINE = '\\\\\\((.+?)\\\\\\)|\\\\\\[(.+?)\\\\\\]'
+/** No letter, digit or blank stands where a price would have one. */
+const SINGLE = '(?<![\\w$\\\\])\\$(?![\\s$])([^$\\n]{0,199}[^$\\s\\\\])\\$(?![\\w$])'
+
+const MARKS = new RegExp([CODE, FORMULA, BLOCK, IN_LINE, SINGLE].join('|'), 'gm')
+
+/** Begins with a figure, or is a sentence between two prices. */
+const mayBeMoney = (text: string) =>
+  !/[\\^_=]/.test(text) && (/^[\d.,-]/.test(text) || /[a-z]{2,} [a-z]{2,}/i.test(text))
+
+export function writeMathMarks(text: string): string {
+  if (!/\$|\\[([]/.test(text)) return text
+  return text.replace(
+    MARKS,
+    (
+      all,
+      _fence,
+      _tick,
+      indent?: string,
+      block?: string,
+      round?: string,
+      square?: string,
+      single?: string,
+    ) => {
+      if (block !== undefined) return `$$\n${indent}${block.trim()}\n${indent}$$`
+      const formula = round ?? square ?? (single && !mayBeMoney(single) ? single : undefined)
+      return formula === undefined ? all : `$$${formula.trim()}$$`
+    },
+  )
+}
