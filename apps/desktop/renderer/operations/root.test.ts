@@ -405,10 +405,11 @@ test('drafts are saved once a pause, and at once when the window leaves their se
 test('what was pasted into a draft is sent once, and not again with each change of the text', async () => {
   vi.useFakeTimers()
   const stored = [{ path: '/drafts/shot.json', name: 'shot.png' }]
-  api.setDraft.mockResolvedValue(stored)
+  api.setDraft.mockImplementation(() => new Promise((resolve) => setTimeout(resolve, 300, stored)))
   const content = { type: 'image' as const, mimeType: 'image/png', size: 3, base64: 'AAAA' }
   root.drafts.setAttachments('s', [{ path: 'shot.png', name: 'shot.png', ...content }])
-  await vi.advanceTimersByTimeAsync(1000)
+  // The user goes on typing while it is on its way.
+  await vi.advanceTimersByTimeAsync(600)
   root.drafts.setText('s', 'typed')
   await vi.advanceTimersByTimeAsync(1000)
   const [first, second] = api.setDraft.mock.calls.map(([, { attachments }]) => attachments)

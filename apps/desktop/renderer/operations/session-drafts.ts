@@ -179,11 +179,12 @@ export class SessionDrafts {
     const leaving = this.leaving.get(sessionId)
     const stored = joinDrafts([...(leaving ?? []), ...(draft ? [draft] : [])])
     const attachments = await this.api.setDraft(sessionId, stored)
-    if (leaving || this.leaving.has(sessionId) || this.drafts.get(sessionId) !== draft) return
-    this.unsaved.delete(sessionId)
-    // What was pasted travels once: the next time, its place on the server is enough.
-    if (draft && attachments && this.files.has(sessionId))
-      this.drafts.set(sessionId, { ...draft, attachments })
+    if (leaving || this.leaving.has(sessionId)) return
+    const present = this.drafts.get(sessionId)
+    if (present === draft) this.unsaved.delete(sessionId)
+    // What was pasted travels once, also when the user typed on meanwhile: its place on the server is enough.
+    const hasSameFiles = this.files.has(sessionId) && present?.attachments === draft?.attachments
+    if (present && attachments && hasSameFiles) this.drafts.set(sessionId, { ...present, attachments })
   }
 
   private async hydrate(ref: DraftAttachmentRef): Promise<FileAttachment | null> {
