@@ -12,6 +12,7 @@ import {
   cancelPrompts,
   createSession,
   enqueuePrompt,
+  HANDED_OVER,
   openTranscript,
   parseApprovalMode,
   recordModel,
@@ -188,7 +189,7 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
       'session/prompt': prompt,
       'session/cancel': async (params) => {
         const session = sessions.get(requireText(params, 'sessionId'))
-        if (session) await cancelPrompts(session)
+        if (session) await cancelPrompts(session, params.isHandover === true ? HANDED_OVER : undefined)
         return {}
       },
       'session/set_mode': (params) => {

@@ -4,6 +4,7 @@ import { isHandoverTool } from '@lumet/shared/dadud/session-tools'
 import { USER_INTERRUPT_TEXT, type TranscriptToolStatus } from '@lumet/shared/dadud/engine-transcript'
 import { coverageKey, decideApproval } from './approval'
 import { runHooks } from './hooks/run-hooks'
+import { HANDED_OVER } from './sessions/session'
 import { MAX_APP_RESULT_LENGTH, shortenText } from './shorten-text'
 import { BUILT_IN_TOOLS } from './tools/built-in-tools'
 import { textPreview, type Tool, type ToolArguments, type ToolContext, type ToolOutput } from './tools/tool'
@@ -87,6 +88,12 @@ async function runPermitted(turn: Turn, call: Call, askUser: ToolContext['askUse
   }
 }
 
+/** What stands beside a plan, say, was not interrupted by the user. */
+export function describeStop({ reason }: AbortSignal): ToolOutcome {
+  if (reason === HANDED_OVER) return { status: 'failed', text: `Not run. ${HANDED_OVER.message}` }
+  return { status: 'cancelled', text: USER_INTERRUPT_TEXT }
+}
+
 /** Runs a call when the user lets it, and gives its result or what went wrong. */
 export async function runTool(
   turn: Turn,
@@ -112,7 +119,7 @@ export async function runTool(
     return { status: 'completed', text: shortenText(text, maxLength), pictures }
   } catch (error) {
     if (signal.aborted && isHandedOver) return { status: 'completed', text: 'Waiting for the user.' }
-    if (signal.aborted) return { status: 'cancelled', text: USER_INTERRUPT_TEXT }
+    if (signal.aborted) return describeStop(signal)
     return { status: 'failed', text: shortenText(errorText(error)) }
   }
 }

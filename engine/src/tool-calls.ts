@@ -1,8 +1,7 @@
-import { USER_INTERRUPT_TEXT } from '@lumet/shared/dadud/engine-transcript'
 import { isHandoverTool } from '@lumet/shared/dadud/session-tools'
 import type { ModelAnswer } from './model/model-client'
 import { promptParts } from './prompt-blocks'
-import { runTool, type ToolOutcome } from './run-tool'
+import { describeStop, runTool, type ToolOutcome } from './run-tool'
 import { buildHistoryUpdates, toolCallUpdate, toolResultUpdate } from './sessions/history-updates'
 import { saveImage } from './sessions/transcript'
 import type { ToolArguments } from './tools/tool'
@@ -38,9 +37,7 @@ export async function runToolCall(turn: Turn, call: ModelAnswer['toolCalls'][num
     status,
     text,
     pictures = [],
-  }: ToolOutcome = signal.aborted
-    ? { status: 'cancelled', text: USER_INTERRUPT_TEXT }
-    : await runTool(turn, id, name, args)
+  }: ToolOutcome = signal.aborted ? describeStop(signal) : await runTool(turn, id, name, args)
   const response = status === 'completed' ? { output: text } : { error: text }
   transcript.append({
     type: 'tool_result',

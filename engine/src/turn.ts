@@ -1,6 +1,6 @@
 import type { ClientRequests } from './client-requests'
 import type { SessionUpdate } from './sessions/history-updates'
-import { openTranscript, type EngineSession } from './sessions/session'
+import { HANDED_OVER, openTranscript, type EngineSession } from './sessions/session'
 import { interruptionRecord, isHandover, type Transcript } from './sessions/transcript'
 
 export type StopReason = 'end_turn' | 'max_tokens' | 'refusal' | 'cancelled'
@@ -33,7 +33,8 @@ export async function untilStopped(turn: Turn, run: () => Promise<StopReason>): 
   } catch (error) {
     if (!turn.signal.aborted) throw error
     const last = turn.transcript.records.at(-1)
-    if (!last || !isHandover(last)) turn.transcript.append(interruptionRecord())
+    const isHandedOver = turn.signal.reason === HANDED_OVER || (last && isHandover(last))
+    if (!isHandedOver) turn.transcript.append(interruptionRecord())
     return 'cancelled'
   }
 }

@@ -82,9 +82,12 @@ export function recordModel(transcript: Transcript, modelId: string | undefined)
   })
 }
 
+/** Why a turn ends that the client goes on with: nobody interrupted it. */
+export const HANDED_OVER = new Error('The user has the word first.')
+
 /** Ends what runs and what waits; prompts that come later are not touched. */
-export function cancelPrompts(session: EngineSession): Promise<unknown> {
-  for (const prompt of session.prompts) prompt.abort()
+export function cancelPrompts(session: EngineSession, reason?: Error): Promise<unknown> {
+  for (const prompt of session.prompts) prompt.abort(reason)
   return session.lastPrompt
 }
 

@@ -42,7 +42,9 @@ test('an agent labels its own session, writes to another one, and hands over a p
   expect(other.messages[0]!.content).toContain(`[Message from session "${own.id}" (Own)]`)
   await vi.waitFor(() => expect(own.isProcessing).toBe(false))
 
-  answers.push(callTool('SubmitPlan', { planPath }), { text: 'This comes too late.' })
+  const [submit] = callTool('SubmitPlan', { planPath }).toolCalls!
+  const beside = { name: 'list_directory', arguments: {} }
+  answers.push({ toolCalls: [submit!, beside] }, { text: 'This comes too late.' })
   await manager.sendMessage(own.id, 'Now the plan')
   await vi.waitFor(() => expect(events.some(({ type }) => type === 'plan_submitted')).toBe(true))
   const { role, content } = own.messages.at(-1)!

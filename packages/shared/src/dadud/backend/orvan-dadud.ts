@@ -35,6 +35,9 @@ import { isCompactCommand, TurnLoop, type ToolResultEvent } from './turns/turn-l
 
 const ABORT_WAIT_MS = 5000
 
+/** The conversation goes on from here, and nobody interrupted it. */
+const HANDOVERS: readonly AbortReason[] = ['plan_submitted', 'auth_request', 'source_activated']
+
 /** The agent of one session, whose turns the Orvan engine runs. */
 export class OrvanDadud extends EngineAgent implements EngineCapabilities {
   readonly backendName = 'Orvan Code'
@@ -168,16 +171,16 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
     )
   }
 
-  forceAbort(_reason: AbortReason): void {
-    void this.stopTurn()
+  forceAbort(reason: AbortReason): void {
+    void this.stopTurn(HANDOVERS.includes(reason))
   }
 
-  private stopTurn(): Promise<void> {
+  private stopTurn(isHandover = false): Promise<void> {
     this.emitAutomationEvent('Stop', {})
     this.turns.stop()
     this.midTurnQueue.clear()
     this.permissions.cancelAll()
-    return this.turns.cancelPrompt()
+    return this.turns.cancelPrompt(isHandover)
   }
 
   enqueueMidTurnMessage(

@@ -211,13 +211,13 @@ export class TurnLoop {
   }
 
   /** Completes when the engine has taken note, or has been killed because it hangs. */
-  async cancelPrompt(): Promise<void> {
+  async cancelPrompt(isHandover: boolean): Promise<void> {
     const { connection, session } = this.parts
     const sessionId = session.live
     if (!this.isPromptOpen || sessionId === undefined) return
     for (const timeoutMs of CANCEL_TIMEOUTS_MS) {
       try {
-        await connection.request('session/cancel', { sessionId }, { timeoutMs })
+        await connection.request('session/cancel', { sessionId, isHandover }, { timeoutMs })
         return
       } catch (error) {
         this.parts.debug(`Orvan cancel failed: ${(error as Error).message}`)
