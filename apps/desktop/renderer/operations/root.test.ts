@@ -527,13 +527,13 @@ test('a change that fails takes back only itself', async () => {
   await loadSessionsFromServer(root)
   let fail = () => {}
   api.sessionCommand.mockReturnValueOnce(new Promise((_, reject) => (fail = () => reject(new Error('Busy')))))
-  actions.onRenameSession('s', 'First')
-  actions.onRenameSession('s', 'Second')
+  void actions.onRenameSession('s', 'First')
+  void actions.onRenameSession('s', 'Second')
   fail()
   await new Promise((resolve) => setTimeout(resolve))
   expect(held('s')?.name).toBe('Second')
   api.sessionCommand.mockRejectedValueOnce(new Error('Busy'))
-  actions.onRenameSession('s', 'Third')
+  void actions.onRenameSession('s', 'Third')
   await vi.waitFor(() => expect(held('s')?.name).toBe('Second'))
 })
 
