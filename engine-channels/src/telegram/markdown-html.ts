@@ -1,9 +1,29 @@
+import { findAddressEnd } from '@lumet/core/bare-address'
 import { escapeHtml } from '@lumet/core/escape-html'
-import { marked, type Token, type Tokens } from 'marked'
+import { marked, Tokenizer, type Token, type Tokens } from 'marked'
+
+/** A bare address ends at full-width punctuation. */
+class ChineseTokenizer extends Tokenizer {
+  override url(source: string) {
+    return super.url(source.slice(0, findAddressEnd(source)))
+  }
+}
 
 /** Telegram knows a few tags only, and refuses a message with any other. */
 export function markdownToTelegramHtml(markdown: string): string {
-  return blocks(marked.lexer(markdown)).trim()
+  return blocks(marked.lexer(partMarks(markdown), { ...marked.defaults, tokenizer: new ChineseTokenizer() }))
+    .replaceAll(PARTING, '')
+    .trim()
+}
+
+/** Takes part in no text; Markdown reads it as a letter. */
+const PARTING = '\uE000'
+
+/** Markdown takes marks between punctuation and a letter for the other end, since it waits for a blank between words. */
+function partMarks(markdown: string): string {
+  return markdown
+    .replace(/(?<=\p{P})(?<![*_~])(\*+|~~)(?=\p{L})/gu, `${PARTING}$1`)
+    .replace(/(?<=\p{L})(\*+|~~)(?=\p{P})(?![*_~])/gu, `$1${PARTING}`)
 }
 
 const INLINE_TAGS: Record<string, string> = { strong: 'b', em: 'i', del: 's' }

@@ -1,10 +1,13 @@
+import { FULL_WIDTH_MARKS } from '@lumet/core/bare-address'
 import { textElementsToContentBadges, type ContentBadge } from '@lumet/core/text-elements'
 import type { MessageTextElement } from '@lumet/shared/sessions/message-types'
 
 export type MessagePart =
   { type: 'text'; text: string } | { type: 'link'; url: string } | { type: 'badge'; badge: ContentBadge }
 
-const WEB_ADDRESS = /(https?:\/\/[^\s<>"]*[^\s<>"'.,;:!?)\]}])/
+const WEB_ADDRESS = new RegExp(
+  `(https?://[^\\s<>"${FULL_WIDTH_MARKS}]*[^\\s<>"'.,;:!?)\\]}${FULL_WIDTH_MARKS}])`,
+)
 
 /** A user's text as it was typed, with its mentions and web addresses told apart. */
 export function splitMessageText(content: string, elements?: MessageTextElement[]): MessagePart[] {

@@ -1,9 +1,15 @@
 import type { Options } from 'react-markdown'
 import remarkGfm from 'remark-gfm'
+import { remarkBareAddresses } from './remark-bare-addresses'
 import { remarkDepthLimit } from './remark-depth-limit'
 import { remarkLineBreaks } from './remark-line-breaks'
 
-export const PLUGINS: NonNullable<Options['remarkPlugins']> = [remarkGfm, remarkDepthLimit, remarkLineBreaks]
+export const PLUGINS: NonNullable<Options['remarkPlugins']> = [
+  remarkGfm,
+  remarkDepthLimit,
+  remarkBareAddresses,
+  remarkLineBreaks,
+]
 
 /** Any address is kept: a link is only ever opened by its click, which looks at where it leads. */
 export const keepAddress = (url: string) => url

@@ -1,0 +1,17 @@
+import { createElement } from 'react'
+import { renderToStaticMarkup } from 'react-dom/server'
+import ReactMarkdown from 'react-markdown'
+import { expect, test } from 'vitest'
+import { PLUGINS } from './block-options'
+
+test.each([
+  ['见https://a.b/c，**请看**', '见<a href="https://a.b/c">https://a.b/c</a>，<strong>请看</strong>'],
+  [
+    '[说明，一](https://a.b/说明，一)',
+    '<a href="https://a.b/%E8%AF%B4%E6%98%8E%EF%BC%8C%E4%B8%80">说明，一</a>',
+  ],
+])('%s', (text, html) => {
+  expect(renderToStaticMarkup(createElement(ReactMarkdown, { remarkPlugins: PLUGINS }, text))).toBe(
+    `<p>${html}</p>`,
+  )
+})
