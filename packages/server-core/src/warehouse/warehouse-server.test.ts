@@ -255,6 +255,10 @@ test('knowledge is found by its words, within what the data source may see', asy
   const refused = await call('kb_add_document', { base_id, title: 'x', content: 'password: hunter2secret' })
   expect(refused.error).toContain('a password')
   expect(refused.error).not.toContain('hunter2')
+  const columns = '# 用户表\n\npassword: varchar(64), token: varchar(255)\n\n# 待补充'
+  expect(await call('kb_add_document', { base_id, title: '表', content: columns })).toMatchObject({
+    chunks: 2,
+  })
 
   const search = (args = {}) => call('kb_search', { query: '客单价怎么算', ...args })
   const [hit] = (await search()).hits
@@ -262,7 +266,14 @@ test('knowledge is found by its words, within what the data source may see', asy
   expect((await call('kb_search', { query: 'max_connections 上限' })).hits[0]).toMatchObject({
     base_kind: 'official',
   })
+  // One sign alone finds it too, wherever it stands in a word.
+  for (const query of ['单', '价']) {
+    expect((await call('kb_search', { query, base_id })).hits).toMatchObject([{ title: '指标口径' }])
+  }
   await call('kb_set_base_datasource_keys', { base_id, datasource_keys: ['another'] })
+  expect(JSON.stringify(await call('kb_list_bases'))).not.toContain(base_id)
+  expect(await call('kb_list_documents', { base_id })).toEqual([])
+  expect(await callKbTool('kb_list_documents', { base_id })).toMatchObject({ data: [{ chunks: 2 }, {}] })
   expect((await search({ base_id })).hits).toEqual([])
   expect((await search({ base_id, data_source_id: '' })).hits).toEqual([])
   expect(await callKbTool('kb_search', { query: '客单价', base_id })).toMatchObject({
@@ -289,16 +300,21 @@ test('a web page becomes a document, and only http and https are fetched, after 
     if (request.url === '/away') return response.writeHead(302, { location: 'file:///etc/passwd' }).end()
     response.setHeader('content-type', 'text/html; charset=utf-8')
     response.end(
-      '<title>退货</title><nav>menu</nav><h2>期限</h2><p>七天内可以退货。</p><script>no()</script>',
+      `<title>退货</title><form><nav>menu<h3>no</h3></nav><header>by Ann<h1>退货</h1></header><h2>期限</h2>
+      <p>七天内可以退货。</p><button>no</button><pre>select 1 -- one<br>  # two</pre><script>no()</script></form>`,
     )
   }).listen(0, '127.0.0.1')
   await new Promise((resolve) => server.once('listening', resolve))
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
   const { base_id } = await call('kb_create_base', { name: 'web' })
   const { document_id } = await call('kb_add_document_from_url', { base_id, url: address })
-  expect(await call('kb_list_chunks', { document_id })).toMatchObject([
-    { seq: 0, heading_path: '期限', content: '七天内可以退货。' },
-  ])
+  const chunks = await call('kb_list_chunks', { document_id })
+  const content = '七天内可以退货。\n\n```\nselect 1 -- one\n  # two\n```'
+  expect(chunks).toMatchObject([{ seq: 0, heading_path: '退货 > 期限', content }])
+  // What was disabled stays so when the page is fetched again.
+  await call('kb_set_chunk_status', { chunk_id: chunks[0].id, status: 'disabled' })
+  await call('kb_refetch_document', { document_id })
+  expect(await call('kb_list_chunks', { document_id })).toMatchObject([{ content, status: 'disabled' }])
   const refusal = /Only http and https|not allowed/
   expect((await call('kb_add_document_from_url', { base_id, url: `${address}/away` })).error).toMatch(refusal)
   expect((await call('kb_add_document_from_url', { base_id, url: 'file:///etc/passwd' })).error).toMatch(

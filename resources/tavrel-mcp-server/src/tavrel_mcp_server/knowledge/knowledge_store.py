@@ -11,7 +11,7 @@ from ..local_store import open_store
 from ..tool_registry import ToolError
 from .secrets_check import find_secret
 from .splitting import split_document
-from .terms import terms
+from .terms import terms_to_find
 
 SCHEMA = """
 CREATE TABLE IF NOT EXISTS bases (
@@ -30,8 +30,10 @@ CREATE INDEX IF NOT EXISTS chunks_of_document ON chunks (document_id);
 CREATE VIRTUAL TABLE IF NOT EXISTS passage_terms USING fts5 (content, tags, title)
 """
 OFFICIAL = "official"
+# A base that is bound to data sources exists for these only. Takes whether all are seen, and the data source.
+VISIBLE = "(? OR b.datasource_keys = '[]' OR EXISTS (SELECT 1 FROM json_each(b.datasource_keys) WHERE value = ?))"
 # Counts up when texts are cut into other terms than before.
-TERMS_VERSION = 1
+TERMS_VERSION = 2
 
 
 def open_knowledge(folder: Path):
@@ -46,13 +48,13 @@ def today() -> str:
     return datetime.now().strftime("%Y-%m-%d")
 
 
-def list_bases(store) -> list[dict[str, Any]]:
+def list_bases(store, sight: tuple[bool, str | None]) -> list[dict[str, Any]]:
     rows = store.execute(
         "SELECT b.id, b.name, b.kind, b.description, b.created_at, b.datasource_keys,"
         " count(DISTINCT d.id) AS docs, count(c.id) AS chunks FROM bases b"
         " LEFT JOIN documents d ON d.base_id = b.id LEFT JOIN chunks c ON c.document_id = d.id"
-        " GROUP BY b.id ORDER BY b.kind <> ?, b.created_at, b.rowid",
-        (OFFICIAL,),
+        f" WHERE {VISIBLE} GROUP BY b.id ORDER BY b.kind <> ?, b.created_at, b.rowid",
+        (*sight, OFFICIAL),
     )
     return [dict(row) | {"datasource_keys": json.loads(row["datasource_keys"])} for row in rows]
 
@@ -103,7 +105,7 @@ def delete_base(store, base_id: str) -> None:
 def _index(store, number: int, content: str, tags: str, title: str, heading_path: str) -> None:
     store.execute(
         "INSERT INTO passage_terms (rowid, content, tags, title) VALUES (?, ?, ?, ?)",
-        (number, *(" ".join(terms(text)) for text in (content, tags, f"{title}\n{heading_path}"))),
+        (number, *(" ".join(terms_to_find(text)) for text in (content, tags, f"{title}\n{heading_path}"))),
     )
 
 
@@ -159,10 +161,31 @@ def add_document(
 
 def replace_content(store, document: dict[str, Any], content: str) -> int:
     refuse_secrets(content)
+    disabled = [marks for _, status, marks in _marked_passages(store, document["id"]) if status != "active"]
     _drop_terms(store, "d.id", document["id"])
     store.execute("DELETE FROM chunks WHERE document_id = ?", (document["id"],))
     store.execute("UPDATE documents SET verified_at = ? WHERE id = ?", (today(), document["id"]))
-    return _add_passages(store, document["id"], document["title"], document["tags"], content)
+    count = _add_passages(store, document["id"], document["title"], document["tags"], content)
+    for number, _, marks in _marked_passages(store, document["id"]):
+        if any(marks & others for others in disabled):
+            store.execute("UPDATE chunks SET status = 'disabled' WHERE number = ?", (number,))
+    return count
+
+
+def _marked_passages(store, document_id: str) -> list[tuple[int, str, set[Any]]]:
+    """With what one knows a passage by in the next text of its document: the same words, or the same place below a heading."""
+    below: dict[str, int] = {}
+    passages = []
+    rows = store.execute(
+        "SELECT number, status, heading_path, content FROM chunks WHERE document_id = ? ORDER BY seq", (document_id,)
+    )
+    for number, status, heading, content in rows.fetchall():
+        below[heading] = below.get(heading, 0) + 1
+        marks: set[Any] = {content}
+        if heading:
+            marks.add((heading, below[heading]))
+        passages.append((number, status, marks))
+    return passages
 
 
 def safe_title(text: str, fallback: str) -> str:

@@ -24,10 +24,14 @@ def _open(context: CallContext):
     return knowledge.open_knowledge(context.folder)
 
 
+def _sight(context: CallContext) -> tuple[bool, str | None]:
+    return SEES_ALL in os.environ and not context.data_source_id, context.data_source_id
+
+
 @tool("列出知识库")
 def kb_list_bases(context: CallContext) -> list:
     with _open(context) as store:
-        return knowledge.list_bases(store)
+        return knowledge.list_bases(store, _sight(context))
 
 
 @tool("新建知识库，一个主题一个库", WRITES, name=TEXT, description=TEXT)
@@ -60,8 +64,9 @@ def kb_list_documents(context: CallContext, base_id: str) -> list:
     with _open(context) as store:
         rows = store.execute(
             "SELECT d.id, d.title, d.source, d.doc_kind, d.tags, d.status, d.verified_at, count(c.id) AS chunks"
-            " FROM documents d LEFT JOIN chunks c ON c.document_id = d.id WHERE d.base_id = ? GROUP BY d.id ORDER BY d.position",
-            (base_id,),
+            " FROM documents d JOIN bases b ON b.id = d.base_id LEFT JOIN chunks c ON c.document_id = d.id"
+            f" WHERE d.base_id = ? AND {knowledge.VISIBLE} GROUP BY d.id ORDER BY d.position",
+            (base_id, *_sight(context)),
         )
         return [dict(row) for row in rows]
 
@@ -70,7 +75,9 @@ def kb_list_documents(context: CallContext, base_id: str) -> list:
 def kb_list_chunks(context: CallContext, document_id: str) -> list:
     with _open(context) as store:
         rows = store.execute(
-            "SELECT id, seq, heading_path, status, content FROM chunks WHERE document_id = ? ORDER BY seq", (document_id,)
+            "SELECT c.id, c.seq, c.heading_path, c.status, c.content FROM chunks c JOIN documents d ON d.id = c.document_id"
+            f" JOIN bases b ON b.id = d.base_id WHERE d.id = ? AND {knowledge.VISIBLE} ORDER BY c.seq",
+            (document_id, *_sight(context)),
         )
         return [dict(row) for row in rows]
 
@@ -164,8 +171,7 @@ def kb_set_chunk_status(context: CallContext, chunk_id: str, status: str) -> dic
 @tool("检索知识库，返回段落、来源和得分", query=TEXT, limit=INTEGER, base_id=TEXT)
 def kb_search(context: CallContext, query: str, limit: int = 8, base_id: str | None = None) -> dict:
     with _open(context) as store:
-        sees_all = SEES_ALL in os.environ and not context.data_source_id
-        return search(store, query, max(1, min(int(limit), 50)), base_id or None, context.data_source_id, sees_all)
+        return search(store, query, max(1, min(int(limit), 50)), base_id or None, _sight(context))
 
 
 @tool("重新同步内置产品知识库", WRITES)

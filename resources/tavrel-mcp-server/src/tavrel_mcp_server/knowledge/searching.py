@@ -3,7 +3,8 @@
 import json
 from typing import Any
 
-from .terms import terms
+from .knowledge_store import VISIBLE
+from .terms import is_single_sign, terms
 
 # Of the passage, its document's tags, and the title with the headings.
 WEIGHTS = (10.0, 2.0, 12.0)
@@ -22,8 +23,17 @@ def _snippet(content: str, wanted: set[str]) -> str:
     return ("…" if start else "") + content[start:end] + ("…" if end < len(content) else "")
 
 
+def _query(wanted: set[str]) -> str:
+    return " OR ".join(f'"{term}"' + ("*" if is_single_sign(term) else "") for term in sorted(wanted))
+
+
+def _coverage(wanted: set[str], found: set[str]) -> float:
+    signs = {term[0] for term in found}
+    return sum(term in found or (is_single_sign(term) and term in signs) for term in wanted) / len(wanted)
+
+
 def search(
-    store, query: str, limit: int, base_id: str | None, data_source_id: str | None, sees_all: bool = False
+    store, query: str, limit: int, base_id: str | None, sight: tuple[bool, str | None]
 ) -> dict[str, Any]:
     wanted = set(terms(query))
     answer: dict[str, Any] = {"query": query, "mode": "bm25", "hits": []}
@@ -35,13 +45,11 @@ def search(
         " passage_terms.content || ' ' || passage_terms.tags || ' ' || passage_terms.title AS found_terms"
         " FROM passage_terms JOIN chunks c ON c.number = passage_terms.rowid JOIN documents d ON d.id = c.document_id"
         " JOIN bases b ON b.id = d.base_id WHERE passage_terms MATCH ? AND c.status = 'active' AND (? IS NULL OR b.id = ?)"
-        # A base that is bound to data sources exists for these only.
-        " AND (? OR b.datasource_keys = '[]' OR EXISTS (SELECT 1 FROM json_each(b.datasource_keys) WHERE value = ?))"
-        " ORDER BY bm25(passage_terms, ?, ?, ?), c.number",
-        (*WEIGHTS, " OR ".join(f'"{term}"' for term in sorted(wanted)), base_id, base_id, sees_all, data_source_id, *WEIGHTS),
+        f" AND {VISIBLE} ORDER BY bm25(passage_terms, ?, ?, ?), c.number",
+        (*WEIGHTS, _query(wanted), base_id, base_id, *sight, *WEIGHTS),
     )
     for row in rows:
-        coverage = len(wanted & set(row["found_terms"].split())) / len(wanted)
+        coverage = _coverage(wanted, set(row["found_terms"].split()))
         if coverage < SMALLEST_COVERAGE:
             continue
         hit = {key: row[key] for key in row.keys() if key not in ("content", "found_terms")}

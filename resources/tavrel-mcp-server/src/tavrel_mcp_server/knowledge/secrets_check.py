@@ -2,7 +2,11 @@
 
 import re
 
-_PLACEHOLDER = r"(?![<\[{$*]|your|example|xxx|\.\.\.|changeme|password\b|null\b|none\b)"
+# A type or a call, such as varchar(64), is no value either.
+_PLACEHOLDER = (
+    r"(?![<\[{$*]|your|example|xxx|\.\.\.|changeme|password\b|null\b|none\b"
+    r"|[a-z_][\w.]*\([^()]*\)(?:[\s\"',;，。；]|$))"
+)
 PATTERNS = {
     "a private key": re.compile(r"-----BEGIN [A-Z ]*PRIVATE KEY-----"),
     "a password in an address": re.compile(rf"\b[a-z][a-z0-9+]*://[^\s:/@]+:{_PLACEHOLDER}[^\s:/@]+@", re.IGNORECASE),

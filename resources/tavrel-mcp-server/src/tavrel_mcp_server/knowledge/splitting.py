@@ -41,9 +41,13 @@ def split_document(text: str) -> list[Passage]:
     lines: list[str] = []
     in_code = False
 
-    def finish() -> None:
+    def finish(next_level: int = 0) -> None:
         path = " > ".join(title for _, title in headings)
-        passages.extend(Passage(path, piece) for piece in _pieces("\n".join(lines)))
+        pieces = _pieces("\n".join(lines))
+        if not pieces and headings and next_level <= headings[-1][0]:
+            # Nothing stands below it that would name it.
+            pieces = [headings[-1][1]]
+        passages.extend(Passage(path, piece) for piece in pieces)
         lines.clear()
 
     for line in text.replace("\r\n", "\n").split("\n"):
@@ -53,8 +57,8 @@ def split_document(text: str) -> list[Passage]:
         if heading is None:
             lines.append(line)
             continue
-        finish()
         level = len(heading[1])
+        finish(level)
         while headings and headings[-1][0] >= level:
             headings.pop()
         headings.append((level, heading[2]))

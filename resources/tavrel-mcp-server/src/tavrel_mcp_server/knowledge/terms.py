@@ -8,6 +8,10 @@ _RUNS = re.compile(rf"[{_UNPARTED}]+|[^\W_{_UNPARTED}]+")
 _IS_UNPARTED = re.compile(f"[{_UNPARTED}]")
 
 
+def is_single_sign(term: str) -> bool:
+    return len(term) == 1 and bool(_IS_UNPARTED.match(term))
+
+
 def terms(text: str) -> list[str]:
     found: list[str] = []
     for run in _RUNS.findall(text.lower()):
@@ -16,3 +20,9 @@ def terms(text: str) -> list[str]:
         else:
             found.append(run)
     return found
+
+
+def terms_to_find(text: str) -> list[str]:
+    """Each sign of a run also begins a term, so that one sign alone finds it."""
+    lasts = [run[-1] for run in _RUNS.findall(text.lower()) if _IS_UNPARTED.match(run) and len(run) > 1]
+    return terms(text) + lasts

@@ -10,8 +10,11 @@ from ..tool_registry import ToolError
 
 LARGEST_BYTES = 5 * 1024 * 1024
 SECONDS = 30
-SKIPPED = {"script", "style", "noscript", "template", "svg", "nav", "header", "footer", "aside", "form", "iframe"}
-BLOCKS = {"p", "div", "section", "article", "li", "ul", "ol", "table", "tr", "pre", "blockquote", "br", "dt", "dd", "main"}
+# Some frameworks put whole pages into a form: only its controls are no text.
+CONTROLS = {"button", "select", "textarea"}
+SKIPPED = {"script", "style", "noscript", "template", "svg", "nav", "header", "footer", "aside", "iframe"} | CONTROLS
+HEADINGS = {f"h{level}" for level in range(1, 7)}
+BLOCKS = {"p", "div", "section", "article", "li", "ul", "ol", "table", "tr", "blockquote", "br", "dt", "dd", "main"}
 
 
 class _OnlyWeb(urllib.request.HTTPRedirectHandler):
@@ -30,16 +33,32 @@ class _Text(HTMLParser):
         super().__init__()
         self.title = ""
         self.parts: list[str] = []
-        self._skipped = 0
+        self._skipped: list[str] = []
         self._in_title = False
+        self._in_heading = False
+        self._in_code = False
+
+    def _is_kept(self) -> bool:
+        """The heading of an article often stands in a header, beside what is no part of it."""
+        return not self._skipped or (self._in_heading and set(self._skipped) == {"header"})
 
     def handle_starttag(self, tag, attributes):
         if tag in SKIPPED:
-            self._skipped += 1
+            self._skipped.append(tag)
         elif tag == "title":
             self._in_title = True
-        elif re.fullmatch(r"h[1-6]", tag):
-            self.parts.append("\n\n" + "#" * int(tag[1]) + " ")
+        elif tag in HEADINGS:
+            self._in_heading = True
+            if self._is_kept():
+                self.parts.append("\n\n" + "#" * int(tag[1]) + " ")
+        elif not self._is_kept():
+            return
+        elif tag == "pre":
+            self._in_code = True
+            self.parts.append("\n\n```\n")
+        elif self._in_code:
+            if tag == "br":
+                self.parts.append("\n")
         elif tag in ("td", "th"):
             self.parts.append(" | ")
         elif tag in BLOCKS:
@@ -47,17 +66,27 @@ class _Text(HTMLParser):
 
     def handle_endtag(self, tag):
         if tag in SKIPPED:
-            self._skipped = max(0, self._skipped - 1)
+            if tag in self._skipped:
+                del self._skipped[self._skipped.index(tag) :]
         elif tag == "title":
             self._in_title = False
-        elif re.fullmatch(r"h[1-6]", tag) or tag in BLOCKS:
-            self.parts.append("\n\n" if tag[0] == "h" else "\n")
+        elif tag in HEADINGS:
+            if self._is_kept():
+                self.parts.append("\n\n")
+            self._in_heading = False
+        elif not self._is_kept():
+            return
+        elif tag == "pre":
+            self._in_code = False
+            self.parts.append("\n```\n\n")
+        elif tag in BLOCKS and tag != "br":
+            self.parts.append("\n")
 
     def handle_data(self, text):
         if self._in_title:
             self.title += text
-        elif not self._skipped:
-            self.parts.append(re.sub(r"\s+", " ", text))
+        elif self._is_kept():
+            self.parts.append(text if self._in_code else re.sub(r"\s+", " ", text))
 
 
 def html_to_text(html: str) -> tuple[str, str]:
