@@ -1,5 +1,5 @@
 import { SYSTEM_GUI } from '@lumet/shared/protocol/contracts/system-gui'
-import type { Shell } from '../shell/shell-types'
+import type { Shell, Win } from '../shell/shell-types'
 import { mainLog } from './main-log'
 import type { WindowManager } from './window-manager'
 
@@ -21,11 +21,17 @@ export function showNotification(
       mainLog.error('Failed to follow a notification:', error)
     })
   }
-  try {
-    shell.notify({ title, body, onClick })
-  } catch (error) {
+  shell.notify({ title, body, onClick }).catch((error: unknown) => {
     mainLog.error('Failed to show notification:', error)
-  }
+  })
+}
+
+/** Every window of a workspace hears of its news. One of them tells, and none while somebody looks at one. */
+export function tellsOf(workspaceId: string, own: Win, shell: Shell, windows: WindowManager): boolean {
+  const ofWorkspace = windows.getAllWindowsForWorkspace(workspaceId)
+  const focused = shell.focused()
+  if (focused && ofWorkspace.includes(focused)) return false
+  return ofWorkspace.length === 0 || ofWorkspace[0] === own
 }
 
 /** Brings the workspace's window to the front, or opens it, with the session in it. */

@@ -21,7 +21,12 @@ test('with a server of its own elsewhere, the app starts none and lets the user 
   await invoke('menu:newWindow')
   const second = desktop.windows[1]!
   expect(second.options.query).toEqual({ workspaceId: 'away' })
-  await invoke('notification:show', 'Chat', 'It is done', 'away', 's')
+  // Both windows hear of it, and one of them tells. Who looks at the workspace needs no notice.
+  const news = ['notification:show', 'Chat', 'It is done', 'away', 's']
+  for (const each of [window!, second]) await desktop.ask('window:invoke', each, ...news)
+  second.isFocused = true
+  await desktop.ask('window:invoke', window!, ...news)
+  expect(desktop.notifications).toHaveLength(1)
   desktop.notifications[0]!.onClick()
   await vi.waitFor(() => expect(window!.done.at(-1)).toBe('send window:push'))
   second.destroy()

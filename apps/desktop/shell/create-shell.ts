@@ -16,6 +16,7 @@ import { PANE_PATH, PaneSet } from './pane-set'
 import { PagePermissions } from './permissions'
 import { proxyFlags } from './proxy-flags'
 import { restartAfterExit } from './restart'
+import { notifyOnDesktop } from './desktop-notifications'
 import { showLauncherCount } from './session-bus'
 import { ShellError, type Reply, type Shell, type Win } from './shell-types'
 import { registerUrlScheme } from './url-scheme'
@@ -163,12 +164,13 @@ export function createShell(options: ShellOptions): Shell {
       response: await (window as BrowserWindow).inPage('confirm', spec),
     }),
     openDialog: (_window, spec) => showOpenFileDialog(spec),
-    notify({ title, body, onClick }) {
+    async notify(notification) {
+      if (await notifyOnDesktop(options, notification)) return
       const window = shell().windows.all()[0]
       if (!window) return
       const id = ++lastNotification
-      notificationClicks.set(id, onClick)
-      window.tellPage('notify', id, title, body)
+      notificationClicks.set(id, notification.onClick)
+      window.tellPage('notify', id, notification.title, notification.body)
     },
     setBadge: (count) => showLauncherCount(options.id, count),
     keepAwake(on) {

@@ -1,16 +1,21 @@
 import type dbus from '@homebridge/dbus-native'
+import type { EventEmitter } from 'node:events'
 
 type Value = unknown[]
 
 /** The part of the library that its own types leave out. */
-interface SessionBus extends dbus.MessageBus {
+export interface SessionBus extends dbus.MessageBus {
+  /** Each signal that was asked for with `addMatch`, under its mangled name. */
+  signals: EventEmitter
+  mangle(path: string, face: string, name: string): string
+  addMatch(rule: string, callback: () => void): void
   sendSignal(path: string, face: string, name: string, signature: string, body: Value): void
 }
 
 let present: Promise<SessionBus> | undefined
 
 /** The bus on which desktop programs talk with each other; nothing where there is none. */
-async function sessionBus(): Promise<SessionBus | undefined> {
+export async function sessionBus(): Promise<SessionBus | undefined> {
   if (process.platform !== 'linux' || !process.env.DBUS_SESSION_BUS_ADDRESS) return undefined
   return (present ??= connect().catch((error) => {
     present = undefined

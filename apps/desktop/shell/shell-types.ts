@@ -47,7 +47,7 @@ export interface Shell {
   showItem(path: string): void
   messageBox(window: Win, spec: ConfirmDialogSpec): Promise<ConfirmDialogResult>
   openDialog(window: Win, spec: FileDialogSpec): Promise<FileDialogResult>
-  notify(notification: { title: string; body: string; onClick: () => void }): void
+  notify(notification: { title: string; body: string; onClick: () => void }): Promise<void>
   setBadge(count: number): Promise<void>
   keepAwake(on: boolean): void
 

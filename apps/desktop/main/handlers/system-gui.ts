@@ -10,7 +10,7 @@ import { SYSTEM_GUI } from '@lumet/shared/protocol/contracts/system-gui'
 import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import type { EditCommand, Win } from '../../shell/shell-types'
 import { checkForUpdates, getUpdateInfo, installUpdate } from '../auto-update'
-import { showNotification } from '../notifications'
+import { showNotification, tellsOf } from '../notifications'
 import type { WindowHost } from './desktop-host'
 import { findOwnWindow } from './own-window'
 
@@ -42,7 +42,8 @@ export function registerSystemGuiHandlers(
     getWindowFocusState: () => shell.focused() !== null,
 
     showNotification: (ctx, title, body, workspaceId, sessionId) => {
-      if (findOwnWindow(windows, ctx))
+      const own = findOwnWindow(windows, ctx)
+      if (own && tellsOf(workspaceId, own, shell, windows))
         showNotification(shell, windows, { title, body, workspaceId, sessionId })
     },
     getNotificationsEnabled: () => getNotificationsEnabled(),

@@ -1,6 +1,6 @@
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { findLastFinalMessage } from '@/atoms/session-meta'
-import { notificationsEnabledAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
+import { notificationsEnabledAtom, windowWorkspaceIdAtom, workspacesAtom } from '@/atoms/window-state'
 import type { Root } from './root'
 
 const MAX_BODY_CHARS = 100
@@ -29,7 +29,9 @@ function canNotify(api: Root['api']): boolean {
 }
 
 export function showSessionNotification({ api, store }: Root, session: Session, preview?: string): void {
-  const workspaceId = store.get(windowWorkspaceIdAtom)
+  // Its own, also when this window has moved on from it meanwhile.
+  const isKnown = store.get(workspacesAtom).some(({ id }) => id === session.workspaceId)
+  const workspaceId = isKnown ? session.workspaceId : store.get(windowWorkspaceIdAtom)
   if (!store.get(notificationsEnabledAtom) || isWindowFocused || !workspaceId || !canNotify(api)) return
   const body = preview || 'Orvan Code has a new message for you'
   const shortBody = body.length > MAX_BODY_CHARS ? `${body.slice(0, MAX_BODY_CHARS - 3)}...` : body
@@ -38,7 +40,12 @@ export function showSessionNotification({ api, store }: Root, session: Session, 
 
 export function notifyOfAnswer(root: Root, session: Session): void {
   if (session.hidden) return
-  const answer = findLastFinalMessage(session.messages)?.content.slice(0, 200) ?? ''
+  const { messages } = session
+  // What was said before is no news: the turn may have failed, or ended without a word.
+  const asked = messages.findLastIndex(({ role, isQueued }) => role === 'user' && !isQueued)
+  const turn = messages.slice(asked + 1)
+  const failure = turn.at(-1)?.role === 'error' ? turn.at(-1) : undefined
+  const answer = (failure ?? findLastFinalMessage(turn))?.content.slice(0, 200) ?? ''
   showSessionNotification(root, session, stripMarkdown(answer).slice(0, MAX_BODY_CHARS))
 }
 

@@ -12,7 +12,7 @@ import { parseTestConnectionError } from './connection-test-error'
 import { preflightSetupSignal } from './setup-needs'
 
 const reinitializeAuth = vi.fn()
-const { call } = createHandlerCalls({ reinitializeAuth })
+const { call, push } = createHandlerCalls({ reinitializeAuth })
 let engine: Awaited<ReturnType<typeof buildEngineProgram>>
 let model: ModelEndpoint
 
@@ -52,6 +52,7 @@ test('a new user connects a provider and works with its models', async () => {
   expect(await connections()).toEqual([])
   expect(await connect(['one', 'two'])).toMatchObject({ success: true, providerId: 'tavrel-ai-gateway' })
   expect(reinitializeAuth).toHaveBeenCalledExactlyOnceWith('orvan-code')
+  expect(push).toHaveBeenCalledExactlyOnceWith('LLM_Connection:changed', { to: 'all' })
   expect(await isConfigured()).toBe(true)
   expect(await connections()).toMatchObject([
     { slug: 'orvan-code', isDefault: true, models: [{ id: 'one' }, { id: 'two' }] },

@@ -41,6 +41,9 @@ export function registerLlmConnectionsHandlers(server: RpcServer, deps: HandlerD
   const { platform, models, sessionManager } = deps
   const { logger } = platform
 
+  /** Every window shows the models, and the settings' watcher sees nothing of them. */
+  const tellOfChange = () => server.push(LLM_CONNECTIONS.onLlmConnectionsChanged, { to: 'all' })
+
   /** Fails when the engine can't be started or doesn't answer. */
   const testEngine = async (): Promise<void> => {
     await fetchBackendModels({ hostRuntime: platform, timeoutMs: MODEL_LIST_TIMEOUT_MS })
@@ -74,6 +77,7 @@ export function registerLlmConnectionsHandlers(server: RpcServer, deps: HandlerD
       logger.warn(`Orvan model refresh after ${occasion} failed: ${errorText(error)}`)
     }
     sessionManager.reinitializeAuth(slug)
+    tellOfChange()
   }
 
   registerHandlers(server, LLM_CONNECTIONS, {
@@ -154,6 +158,7 @@ export function registerLlmConnectionsHandlers(server: RpcServer, deps: HandlerD
         removeEngineModelEntry(modelId)
         // An empty list is no news to a refresh, which keeps the models that it knows.
         if (readEngineModelEntries().length === 0) models.stopConnection(ORVAN_CODE_CONNECTION_SLUG)
+        tellOfChange()
         return { success: true }
       }),
   })

@@ -109,7 +109,8 @@ export function registerSessionsHandlers(server: RpcServer, deps: HandlerDeps): 
       })
       return { started: true }
     },
-    cancelProcessing: (_ctx, sessionId, silent) => sessions.cancelProcessing(sessionId, silent ?? undefined),
+    cancelProcessing: (ctx, sessionId, silent) =>
+      sessions.cancelProcessing(sessionId, silent ?? undefined, ctx.clientId),
     killShell: (_ctx, sessionId, shellId) => sessions.killShell(sessionId, shellId),
     getTaskOutput: async (_ctx, taskId) => {
       try {

@@ -1,3 +1,5 @@
+import { SESSIONS } from '@lumet/shared/protocol/contracts/sessions'
+import type { EventOf } from '@lumet/shared/protocol/session-events'
 import { foldEvent } from '@lumet/shared/sessions/fold-event'
 import { pushEvents } from '../event-push'
 import type { ManagedSession, QueuedMessageEntry } from '../managed-session'
@@ -19,11 +21,28 @@ function withdrawPlan(managed: ManagedSession): Pick<QueuedMessageEntry, 'messag
   return draftInputSnapshot ? [{ message: draftInputSnapshot }] : []
 }
 
+/** What waited goes back into one composer: that of the page where the user pressed Stop, or else of every one. */
+function tellOfInterruption(
+  context: SessionContext,
+  managed: ManagedSession,
+  event: EventOf<'interrupted'>,
+  clientId: string | undefined,
+): void {
+  const { eventSink } = context
+  if (!clientId || !eventSink || !event.queuedMessages) return pushEvents(context, managed, event)
+  const workspaceId = managed.workspace.id
+  const whole = { ...event, sessionId: managed.id, workspaceId }
+  const others = { to: 'workspace', workspaceId, exclude: clientId } as const
+  eventSink(SESSIONS.onSessionEvent, others, { ...whole, queuedMessages: undefined })
+  eventSink(SESSIONS.onSessionEvent, { to: 'client', clientId }, whole)
+}
+
 /** The user's stop. Completes when clients know of it; the turn's end follows. */
 export async function cancelProcessing(
   context: SessionContext,
   sessionId: string,
   silent = false,
+  clientId?: string,
 ): Promise<void> {
   const managed = context.sessions.get(sessionId)
   if (!managed?.isProcessing) return
@@ -47,7 +66,7 @@ export async function cancelProcessing(
       managed.messages = foldEvent(managed.messages, interrupted)
       const returned = interrupted.withdrawn?.filter(({ isHidden }) => !isHidden) ?? []
       await writeAhead(context, managed, returned)
-      pushEvents(context, managed, interrupted)
+      tellOfInterruption(context, managed, interrupted, clientId)
       context.persist(managed)
       resolve(context.operations.flushSession(managed.id))
     }

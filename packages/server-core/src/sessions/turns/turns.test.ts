@@ -103,10 +103,14 @@ test('after a stop the agent hears of it once, and the user has read the answer 
   managed.hasUnread = true
   manager.setActiveViewingSession(managed.id, server.workspace.id)
   await manager.sendMessage(managed.id, 'Later')
-  await manager.cancelProcessing(managed.id)
+  await manager.cancelProcessing(managed.id, false, 'ana')
   await isOver()
   expect(managed.hasUnread).toBe(false)
-  expect(tell('interrupted')).toMatchObject([{ queuedMessages: ['Later'] }])
+  // Of several windows, the one with the stop gets them.
+  expect(tell('interrupted').map((event) => 'queuedMessages' in event && event.queuedMessages)).toEqual([
+    undefined,
+    ['Later'],
+  ])
   expect(textsOf(managed)).not.toContain('user: Later')
   for (const text of ['Now', 'Then']) {
     await manager.sendMessage(managed.id, text)
