@@ -15,6 +15,8 @@ export interface AcpOptions {
 export function runAcp({ isDesktop, modelId }: AcpOptions): void {
   // Standard output belongs to the protocol; whatever a library prints goes to the log.
   console.log = console.info = console.debug = console.error
+  // Whoever read it may have gone: there is still something to end.
+  for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {})
 
   const handlers: Record<string, JsonRpcHandler> = {}
   const peer = openJsonRpcPeer({

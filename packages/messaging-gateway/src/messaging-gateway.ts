@@ -1,6 +1,7 @@
 import type { MessagingPlatform } from '@lumet/shared/protocol/messaging-types'
 import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import { rm } from 'node:fs/promises'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { BindingStore, type StoredBinding } from './bindings/binding-store'
 import { Commands } from './commands/commands'
 import type { ButtonPress, IncomingMessage, MessagingAdapter } from './messaging-adapter'
@@ -14,6 +15,8 @@ import { Renderer } from './rendering/renderer'
 import { Router } from './router'
 
 const MAX_HELD = 1000
+/** A platform that can't be reached must not hold up the app's end. */
+const GOODBYE_MS = 3000
 
 export interface MessagingGatewayOptions {
   sessions: MessagingSessions
@@ -111,6 +114,7 @@ export class MessagingGateway {
     this.started = false
     const adapters = [...this.adapters.values()]
     this.adapters.clear()
+    await Promise.race([this.sayGoodbye(adapters), sleep(GOODBYE_MS, undefined, { ref: false })])
     for (const adapter of adapters) {
       const { platform } = adapter
       try {
@@ -120,6 +124,14 @@ export class MessagingGateway {
         this.log.error('failed to stop adapter', { event: 'adapter_stop_failed', platform, error })
       }
     }
+  }
+
+  private async sayGoodbye(adapters: MessagingAdapter[]): Promise<void> {
+    for (const adapter of adapters.filter((each) => each.isConnected())) {
+      const bindings = this.bindings.getAll().filter(({ platform }) => platform === adapter.platform)
+      await Promise.allSettled(bindings.map((binding) => this.renderer.interrupt(binding, adapter)))
+    }
+    await this.renderer.settled()
   }
 
   /** Writes the event into every chat that is bound to its session. */

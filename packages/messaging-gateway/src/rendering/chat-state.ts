@@ -26,6 +26,8 @@ export interface ChatState {
   outbox: Outbox
   live: LiveMessage
   bubble: Bubble
+  /** Somebody has said something, and nothing has answered yet. */
+  isWaiting?: boolean
   /** The answer so far, where it is sent once it is whole. */
   answer: string
   /** The messages whose buttons answer a permission request, by request. */

@@ -9,6 +9,11 @@ interface Job {
 export class Outbox {
   private last: Job | undefined
 
+  /** Completes when all that was added so far has been sent, or has failed. */
+  async settled(): Promise<void> {
+    await this.last?.settled
+  }
+
   /** Settles with the job; a job that fails holds up none of the next. */
   add(send: () => Promise<void>, kind?: string): Promise<void> {
     if (kind && this.last?.kind === kind) {

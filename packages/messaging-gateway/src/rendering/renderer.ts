@@ -48,6 +48,7 @@ export class Renderer {
           outbox.add(() => showPlan(chat, event.message, this.planTokens)),
         )
       case 'user_message':
+        chat.state.isWaiting = true
         return outbox.add(() => withdrawPlan(chat, this.planTokens))
       case 'error':
       case 'typed_error':
@@ -73,6 +74,18 @@ export class Renderer {
     }
   }
 
+  /** For the end of the app: whoever waits for an answer hears that none will come. */
+  async interrupt(binding: StoredBinding, adapter: MessagingAdapter): Promise<void> {
+    const state = this.states.get(binding.id)
+    const { openBubbles } = this
+    if (state && isAtWork(state)) await endRun({ binding, adapter, state, openBubbles }, true)
+  }
+
+  /** Completes when the chats have all that was written for them. */
+  async settled(): Promise<void> {
+    await Promise.all([...this.states.values()].map(({ outbox }) => outbox.settled()))
+  }
+
   /** Forgets the chats of all other bindings. */
   keepOnly(bindings: StoredBinding[]): void {
     for (const [bindingId, { live }] of this.states) {
@@ -93,11 +106,16 @@ async function all(...sent: Promise<void>[]): Promise<void> {
   await Promise.all(sent)
 }
 
+function isAtWork({ isWaiting, bubble }: ChatState): boolean {
+  return isWaiting === true || bubble.isWanted === true
+}
+
 /** Whatever the mode is now: it may have changed in the middle of the run. */
 function endRun(chat: Chat, wasCutShort = false): Promise<void> {
   const { state } = chat
-  // Without an answer, the chat would say for ever that the agent is at work.
-  if (wasCutShort && state.bubble.isWanted) state.answer ||= INTERRUPTED_LABEL
+  // Without an answer, people would wait, and the chat would say for ever that the agent is at work.
+  if (wasCutShort && isAtWork(state)) state.answer ||= INTERRUPTED_LABEL
+  state.isWaiting = false
   return all(
     finishLiveMessage(chat),
     sendAnswer(chat),

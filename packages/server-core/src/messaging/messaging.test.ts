@@ -90,4 +90,10 @@ test('a paired chat talks to its session, allows what it does, and goes on after
   running.server = await running.restart()
   await expect.poll(shown, { timeout: 20_000 }).toContain('Back again.')
   expect(shown()).toContain('⚠️ Response interrupted')
+
+  model.answers = [{ text: 'Never finished', delay: 60_000 }]
+  telegram.write({ text: 'one more' })
+  await expect.poll(() => JSON.stringify(model.requests.at(-1))).toContain('one more')
+  await running.server.end('SIGTERM')
+  expect(shown().at(-1)).toBe('⚠️ Response interrupted')
 }, 90_000)

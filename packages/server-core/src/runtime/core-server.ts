@@ -28,6 +28,7 @@ type Settled =
   | 'createHandlerDeps'
   | 'setSessionEventSink'
   | 'initializeSessionManager'
+  | 'beginStop'
   | 'cleanupSessionManager'
 
 export interface CoreServerOptions extends Omit<Partial<ServerBootstrapOptions<SessionManager>>, Settled> {
@@ -92,6 +93,7 @@ export async function startCoreServer(options: CoreServerOptions = {}): Promise<
       const own = getWorkspaces().filter(({ remoteServer }) => !remoteServer)
       messaging.initializeWorkspaces(own.map(({ id }) => id))
     },
+    beginStop: ({ context }) => void (context.isStopping = true),
     cleanupSessionManager: async (sessionManager) => {
       // First, since a host waits only so long, and a messenger may not answer.
       await sessionManager.flushAllSessions()

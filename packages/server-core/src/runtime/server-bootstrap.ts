@@ -54,6 +54,8 @@ export interface ServerBootstrapOptions<Manager> {
   registerAllRpcHandlers: (server: RpcServer, deps: HandlerDeps, context: ServerHandlerContext) => void
   setSessionEventSink: (sessionManager: Manager, sink: EventSink) => void
   initializeSessionManager: (sessionManager: Manager) => Promise<void>
+  /** Called before clients hear of the end. */
+  beginStop?: (sessionManager: Manager) => void
   cleanupSessionManager?: (sessionManager: Manager) => Promise<void> | void
 }
 
@@ -138,6 +140,7 @@ export async function bootstrapServer<Manager>(
     stopping = true
     logger.info('Shutting down...')
     const steps: [failure: string, step: () => unknown][] = [
+      ['begin the stop', () => options.beginStop?.(sessionManager)],
       ['send shutdown notification', () => announceShutdown(wsServer)],
       ['stop model refresh service', () => modelRefresh?.stopAll?.()],
       ['clean up session manager', () => options.cleanupSessionManager?.(sessionManager)],

@@ -1,5 +1,7 @@
 import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
+import { isProcessRunning } from '@lumet/shared/utils/process-running'
 import type { Session } from '@lumet/shared/sessions/session-projection'
+import { execFileSync } from 'node:child_process'
 import {
   existsSync,
   mkdirSync,
@@ -71,6 +73,32 @@ test('what a killed server had taken and not answered is answered by the next on
   await say(id, 'Go on', 'message-3')
   const whole = ['Go on', 'Look', 'Go on'].flatMap((text) => [`user: ${text}`, 'assistant: An answer'])
   await vi.waitFor(async () => expect(await read(id)).toEqual(whole))
+})
+
+test('a stop ends what the agent runs, and leaves what waits to the next server, though the engine ends first', async () => {
+  const id = await createChat('Stopped')
+  await client.invoke('sessions:command', id, { type: 'setPermissionMode', mode: 'allow-all' })
+  const pidFile = join(homedir(), 'command.pid')
+  const command = `sleep 300 & echo $! > ${pidFile}; wait`
+  running.model.answers = [{ toolCalls: [{ name: 'run_shell_command', arguments: { command } }] }]
+  await say(id, 'Begin', 'stopped-1')
+  await vi.waitFor(() => expect(existsSync(pidFile) && readFileSync(pidFile, 'utf8')).toMatch(/\n/))
+  await say(id, 'Then this', 'stopped-2')
+  await vi.waitFor(async () => expect(await read(id)).toHaveLength(2))
+  client.destroy()
+  const lock = readFileSync(join(homedir(), '.lumet-dadud', 'server.lock'), 'utf8')
+  const children = execFileSync('pgrep', ['-P', String((JSON.parse(lock) as { pid: number }).pid)])
+  // As a terminal and systemd do it.
+  for (const pid of String(children).trim().split('\n')) process.kill(Number(pid), 'SIGTERM')
+  const requests = running.model.requests.length
+  expect(await running.server.end('SIGTERM')).toBe(0)
+  expect(running.model.requests).toHaveLength(requests)
+  await vi.waitFor(() => expect(isProcessRunning(Number(readFileSync(pidFile, 'utf8')))).toBe(false))
+
+  running.server = await running.restart()
+  connect()
+  const after = ['user: Then this', 'assistant: An answer']
+  await vi.waitFor(async () => expect((await read(id)).slice(-2)).toEqual(after))
 })
 
 test('an approved plan outlives the server, and one that only a session file tells of is none', async () => {

@@ -51,6 +51,8 @@ export interface SessionContext {
   /** Every live session of every workspace, by its id. */
   sessions: SessionMap
   initGate: InitGate
+  /** The process is about to end: what runs may end, and what waits is left to the next server. */
+  isStopping: boolean
   /** As the registry lists them, by id; their stored sessions are in the map. */
   knownWorkspaces: ReadonlyMap<string, Workspace>
   /** Their files could not be read yet. */

@@ -14,6 +14,7 @@ export function createSessionState(
   return {
     sessions: new SessionMap(),
     initGate: new InitGate(),
+    isStopping: false,
     knownWorkspaces: new Map(),
     missedSessions: new Set(),
     missedWorkspaces: new Set(),

@@ -70,7 +70,9 @@ export async function onProcessingStopped(
 
   // A message that came during these waits has started a turn, whose own end goes on from here.
   if (managed.isProcessing || managed.isDeleted) return
-  if (managed.messageQueue.length > 0) return context.operations.processNextQueuedMessage(managed.id)
+  if (managed.messageQueue.length > 0 && !context.isStopping) {
+    return context.operations.processNextQueuedMessage(managed.id)
+  }
   void releaseBrowserPanes(context, managed.id)
   const { tokenUsage, hasUnread } = managed
   pushEvents(context, managed, { ...ended, tokenUsage, hasUnread })

@@ -70,6 +70,10 @@ export async function deliverMessage(
   if (start) void runTurn(context, managed, start)
 }
 
+function mayStartTurn({ isStopping }: SessionContext, { isProcessing }: ManagedSession): boolean {
+  return !isProcessing && !isStopping
+}
+
 async function takeMessage(
   context: SessionContext,
   sessionId: string,
@@ -82,7 +86,7 @@ async function takeMessage(
   if (sentId && managed.takenMessageIds.has(sentId)) return { managed }
   if (sentId) managed.takenMessageIds.add(sentId)
   // Before the first wait: of two messages at the same time, one starts the turn and the other waits behind it.
-  const claimed = managed.isProcessing ? undefined : claimTurn(context, managed)
+  const claimed = mayStartTurn(context, managed) ? claimTurn(context, managed) : undefined
   if (claimed) managed.isTurnStarting = true
   // Messages enter a session in the order in which they were sent, however long each waits for the history.
   const accepted = (managed.lastAcceptance ?? Promise.resolve()).then(() =>
@@ -134,7 +138,7 @@ async function acceptMessage(
   }
   if (arriving) await writeAhead(context, managed, [arriving])
   const written: WaitingMessage = { ...entry, messageId: arriving?.id ?? entry.messageId! }
-  const turn = claimed ?? (managed.isProcessing ? undefined : claimTurn(context, managed))
+  const turn = claimed ?? (mayStartTurn(context, managed) ? claimTurn(context, managed) : undefined)
   if (turn === undefined || managed.messageQueue.length > 0) {
     queueMessage(context, managed, written)
     if (turn !== undefined && isCurrentTurn(managed, turn)) startNextTurn(context, managed, turn)
@@ -148,7 +152,7 @@ async function acceptMessage(
 /** Gives the oldest waiting message its turn, unless one runs. */
 export function processNextQueuedMessage(context: SessionContext, sessionId: string): void {
   const managed = context.sessions.get(sessionId)
-  if (!managed || managed.isProcessing || managed.messageQueue.length === 0) return
+  if (!managed || !mayStartTurn(context, managed) || managed.messageQueue.length === 0) return
   startNextTurn(context, managed, claimTurn(context, managed))
 }
 
@@ -197,7 +201,8 @@ function showFailure(
   error: unknown,
 ): ProcessingStopReason {
   const text = error instanceof Error ? error.message : 'Unknown error'
-  if (!isCurrentTurn(managed, turn)) return 'interrupted'
+  // A signal to all processes ends the engine, too.
+  if (!isCurrentTurn(managed, turn) || context.isStopping) return 'interrupted'
   if (
     isExpectedAbort(`${text} ${error instanceof Error ? error.name : ''}`, managed.stopRequested === true)
   ) {
@@ -246,7 +251,8 @@ async function playTurn(
   for await (const event of agent.chat(prompt, attachments, options)) {
     const isCurrent = isCurrentTurn(managed, turn)
     // What a turn that was given up still says is kept, but its failure would look like that of a newer one.
-    if (isCurrent || !['error', 'typed_error'].includes(event.type)) {
+    const mayFail = isCurrent && !context.isStopping
+    if (mayFail || !['error', 'typed_error'].includes(event.type)) {
       await processEvent(context, managed, event)
     }
     if (event.type === 'source_activated' && isCurrent && !managed.stopRequested) {
