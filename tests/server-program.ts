@@ -4,6 +4,7 @@ import { join } from 'node:path'
 const ROOT = join(import.meta.dirname, '..')
 
 export interface RunningServer {
+  pid: number
   url: string
   token: string
   /** All that it has written so far. */
@@ -41,6 +42,7 @@ export async function startServerProgram(
   await listening
   const read = (name: string) => new RegExp(`^${name}=(.*)$`, 'm').exec(output)![1]!
   return {
+    pid: child.pid!,
     url: read('LUMET_SERVER_URL'),
     token: read('LUMET_SERVER_TOKEN'),
     output: () => output,

@@ -87,6 +87,8 @@ export interface ManagedSession extends SessionFields {
   messageQueue: QueuedMessageEntry[]
   /** Ids under which clients have sent messages since the start: each is taken once. */
   takenMessageIds: Set<string>
+  /** Messages of the user that certainly stand in the engine's transcript. */
+  recordedMessageIds: Set<string>
   backgroundShellCommands: Map<string, string>
   backgroundTaskOutputs: Map<string, BackgroundTaskOutput>
   tokenRefreshManager?: SessionTokenRefresh
@@ -163,6 +165,7 @@ export function createManagedSession(
     messagesInTransit: new Set(),
     messageQueue: [],
     takenMessageIds: new Set(),
+    recordedMessageIds: new Set(),
     backgroundShellCommands: new Map(),
     backgroundTaskOutputs: new Map(),
     ...overrides,

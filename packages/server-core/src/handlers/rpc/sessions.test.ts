@@ -14,7 +14,7 @@ const folders: Record<string, string> = Object.fromEntries(
 const manager = {
   waitForInit: () => Promise.resolve(),
   getSessionPath: (id: string) => folders[id] ?? null,
-  sendMessage: (id: string) => Promise.reject(new Error(`Session ${id} not found`)),
+  deliverMessage: (id: string) => Promise.reject(new Error(`Session ${id} not found`)),
   exportSession: () => Promise.resolve(null),
   importSession: () => Promise.resolve({ sessionId: 'new', warnings: [] }),
 } as unknown as SessionOperations

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import { SESSIONS } from '@lumet/shared/protocol/contracts/sessions'
 import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import type { SessionBundle } from '@lumet/shared/sessions/session-types'
@@ -12,6 +13,9 @@ import { readSessionNotes, scanSessionDirectory, writeSessionNotes } from './ses
 import { cleanupSessionFileWatchForClient, watchSessionFolder } from './session-folder-watch'
 import { waitForSessionListExternalRefresh } from './session-list-refresh'
 import { setTransferableHandler } from './transfer'
+
+/** Shorter than senders wait for an answer. */
+const LONGEST_ACCEPTANCE_MS = 10_000
 
 /** Every client's door to the session manager. */
 export function registerSessionsHandlers(server: RpcServer, deps: HandlerDeps): void {
@@ -90,23 +94,24 @@ export function registerSessionsHandlers(server: RpcServer, deps: HandlerDeps): 
       return session
     },
 
-    sendMessage: (ctx, sessionId, message, attachments, storedAttachments, options) => {
+    sendMessage: async (ctx, sessionId, message, attachments, storedAttachments, options) => {
       // It would be stored, and break whatever reads the session.
       if (typeof message !== 'string') throw new Error('The message is no text')
-      const send = async (): Promise<void> =>
-        sessions.sendMessage(
+      const stored = sessions
+        .deliverMessage(
           sessionId,
           message,
           attachments ?? undefined,
           storedAttachments ?? undefined,
           options ?? undefined,
-          undefined,
           ctx.clientId,
         )
-      send().catch((failure: unknown) => {
-        logger.error('Error in sendMessage:', failure)
-        tellFailedTurn(server, ctx, sessionId, failure)
-      })
+        .catch((failure: unknown) => {
+          logger.error('Error in sendMessage:', failure)
+          tellFailedTurn(server, ctx, sessionId, failure)
+        })
+      // From the answer on, the sender takes the message for safe. One that waits for a slow engine is answered before.
+      await Promise.race([stored, wait(LONGEST_ACCEPTANCE_MS, undefined, { ref: false })])
       return { started: true }
     },
     cancelProcessing: (ctx, sessionId, silent) =>

@@ -69,6 +69,7 @@ export function buildAgentCallbacks(
       log.info(`SDK session ID cleared for ${managed.id} (resume recovery)`)
       saveNow()
     },
+    onMessageRecorded: (id) => managed.recordedMessageIds.add(id),
     onMidTurnMessagesDrained: (ids) => acknowledgeDrainedMessages(context, managed, ids),
     onAvailableModelsUpdate(models, currentModelId) {
       updateOrvanConnectionModels(context, managed.llmConnection ?? '', models, currentModelId)

@@ -74,6 +74,7 @@ function replaceMessage(
   const waiting = managed.messages.filter(isWaiting)
   const timestamp = monotonic()
   const { length } = managed.messages
+  managed.recordedMessageIds.delete(messageId)
   const edited = editUserMessage(managed.messages, messageId, content, timestamp)
   applyEvent(context, managed, edited)
   const dropped = length - managed.messages.length - waiting.length

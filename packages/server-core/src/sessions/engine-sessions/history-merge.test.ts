@@ -90,16 +90,19 @@ test('the file keeps what the engine cannot give back, and that returns around t
   managed.messages = [
     message('user', 'Question of the parent', -20),
     message('assistant', 'Answer of the parent', -10),
-    message('user', 'Answered', 0),
+    message('user', 'Answered', 0, { id: 'answered' }),
+    message('user', 'Never heard', 0.5),
     message('assistant', 'Answer', 1),
     message('status', 'Thinking', 2),
     message('user', 'Never answered', 3),
     message('error', 'The engine died', 4),
   ]
+  managed.recordedMessageIds.add('answered')
   const own = selectOwnMessages(managed)
   expect(summarize(own)).toEqual([
     'Question of the parent',
     'Answer of the parent',
+    'Never heard',
     'Never answered',
     'The engine died',
   ])
@@ -111,6 +114,7 @@ test('the file keeps what the engine cannot give back, and that returns around t
     'Question of the parent',
     'Answer of the parent',
     'Answered',
+    'Never heard',
     'Answer',
     'Never answered',
     'The engine died',

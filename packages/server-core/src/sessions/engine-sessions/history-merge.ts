@@ -26,6 +26,7 @@ export function applyEngineHistory(
   applyAvailableCommandsSnapshot(context, managed, snapshot, source)
   if (tokenUsage) managed.tokenUsage = tokenUsage
   managed.model ??= history.model
+  for (const { id } of messages) managed.recordedMessageIds.add(id)
   if (messages.length === 0) return
   managed.messages = isEngineCanonical(managed) ? addOwnMessages(context, managed, messages) : messages
   updateListFields(managed)

@@ -10,11 +10,11 @@ export function selectOwnMessages(managed: ManagedSession): Message[] {
   const messages = managed.messages.filter(({ role }) => role !== 'status')
   if (!isEngineCanonical(managed)) return messages
   return messages.filter(
-    (message, index) =>
+    (message) =>
       isOlderThanEngineSession(managed, message) ||
       hasLocalState(message) ||
       (!isEngineHistoryId(message.id, managed.sdkSessionId) &&
-        (!ENGINE_ROLES.includes(message.role) || isUnanswered(messages, index))),
+        (!ENGINE_ROLES.includes(message.role) || !isRecorded(managed, message))),
   )
 }
 
@@ -33,12 +33,7 @@ export function hasLocalState({ attachments, annotations, content }: Message): b
   return Boolean(attachments?.length || annotations?.length) || hasImagePreview(content)
 }
 
-/** It may never have reached the engine. */
-function isUnanswered(messages: readonly Message[], index: number): boolean {
-  const { role, isQueued } = messages[index]!
-  // What stands behind a waiting message belongs to the running turn.
-  if (isQueued) return true
-  if (role !== 'user') return false
-  const next = messages.slice(index + 1).find(({ role }) => ['user', 'assistant', 'tool'].includes(role))
-  return !next || next.role === 'user'
+/** The engine may have died before it heard what the user said. */
+function isRecorded({ recordedMessageIds }: ManagedSession, { id, role, isQueued }: Message): boolean {
+  return role !== 'user' || (!isQueued && recordedMessageIds.has(id))
 }

@@ -154,7 +154,10 @@ export function acknowledgeDrainedMessages(
     const matched = `${taken.length}/${ids.length}`
     context.log.warn(`Mid-turn drain acknowledgement matched ${matched} entries for session ${managed.id}`)
   }
-  for (const entry of taken) takeUp(context, managed, entry, 'accepted')
+  for (const entry of taken) {
+    takeUp(context, managed, entry, 'accepted')
+    if (entry.messageId) managed.recordedMessageIds.add(entry.messageId)
+  }
   if (taken.length > 0) context.persist(managed)
 }
 

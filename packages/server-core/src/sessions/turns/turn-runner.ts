@@ -57,15 +57,18 @@ export async function sendMessage(
   if (start) await runTurn(context, managed, start)
 }
 
-/** As `sendMessage`, but completes as soon as the session has the message, while its turn goes on. */
+/** As `sendMessage`, but completes as soon as the message is stored with the session, while its turn goes on. */
 export async function deliverMessage(
   context: SessionContext,
   sessionId: string,
   message: string,
   attachments?: FileAttachment[],
   storedAttachments?: StoredAttachment[],
+  options?: SendMessageOptions,
+  eventClientId?: string,
 ): Promise<void> {
-  const entry = { message, attachments, storedAttachments }
+  const { optimisticMessageId } = options ?? {}
+  const entry = { message, attachments, storedAttachments, options, optimisticMessageId, eventClientId }
   const { managed, start } = await takeMessage(context, sessionId, entry)
   if (start) void runTurn(context, managed, start)
 }
@@ -83,7 +86,10 @@ async function takeMessage(
   if (!managed) throw new Error(`Session ${sessionId} not found`)
   // Sent again by a client that never heard whether it got through.
   const sentId = getSentId(entry)
-  if (sentId && managed.takenMessageIds.has(sentId)) return { managed }
+  if (sentId && managed.takenMessageIds.has(sentId)) {
+    await managed.lastAcceptance
+    if (managed.takenMessageIds.has(sentId)) return { managed }
+  }
   if (sentId) managed.takenMessageIds.add(sentId)
   // Before the first wait: of two messages at the same time, one starts the turn and the other waits behind it.
   const claimed = mayStartTurn(context, managed) ? claimTurn(context, managed) : undefined

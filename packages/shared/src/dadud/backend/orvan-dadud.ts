@@ -59,7 +59,8 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
     buildPrompt: (message, attachments) => this.buildPrompt(message, attachments),
     buildRecoveryContext: () => buildRecoveryContext(this.config.getRecoveryMessages?.()),
     getContextWindow: () => this.settings.getContextWindow(),
-    onMessageRecorded: (engineSessionId, options) => {
+    onMessageRecorded: (engineSessionId, options, isCertain) => {
+      if (isCertain && options.messageId) this.config.onMessageRecorded?.(options.messageId)
       this.midTurnQueue.confirm()
       for (const each of [options, ...this.midTurnMessages]) {
         persistOrvanTranscriptTextElements(engineSessionId, this.getCwd(), each, this.debugLine)

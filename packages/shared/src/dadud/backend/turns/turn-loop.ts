@@ -36,8 +36,8 @@ export interface TurnLoopParts {
   /** What the engine session that was opened doesn't know of the conversation. */
   buildRecoveryContext(): string | undefined
   getContextWindow(): number | undefined
-  /** Told once the engine has recorded the user's message. */
-  onMessageRecorded(engineSessionId: string, options: ChatOptions): void
+  /** Told once the engine has recorded the user's message; a turn that failed may have done so before. */
+  onMessageRecorded(engineSessionId: string, options: ChatOptions, isCertain: boolean): void
   /** Told at once, before the engine goes on. */
   onToolResult(result: ToolResultEvent): void
   /** Whether the turn has to begin anew, with a source that was switched on meanwhile. */
@@ -134,9 +134,10 @@ export class TurnLoop {
     const _meta = { messageId: options.messageId }
     const answer = connection.request('session/prompt', { sessionId, prompt, _meta }, { timeoutMs: 0 })
     let hasAnswered = false
+    let hasSucceeded = false
     const settled = answer
       .then(
-        () => (hasAnswered = true),
+        () => (hasAnswered = hasSucceeded = true),
         (error: unknown) => (hasAnswered = error instanceof JsonRpcError),
       )
       .then(() => (this.isPromptOpen = false))
@@ -144,7 +145,7 @@ export class TurnLoop {
     await settled
     if (this.current !== turn) return
     // An engine that died may have recorded nothing.
-    if (hasAnswered) this.parts.onMessageRecorded(sessionId, options)
+    if (hasAnswered) this.parts.onMessageRecorded(sessionId, options, hasSucceeded)
     const stopReason = asText(asRecord(await answer).stopReason)
     await this.waitForUsage(turn)
 
