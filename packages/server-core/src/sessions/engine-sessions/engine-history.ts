@@ -20,11 +20,16 @@ export function needsEngineHistory(managed: ManagedSession): boolean {
   return Boolean(managed.sdkSessionId) && hasNoMessages && !managed.externalMessagesLoadAttempted
 }
 
+const QUICK_FAILURE_MS = 5000
+
 type Outcome = 'loaded' | 'empty' | 'unavailable' | 'failed'
 
 /** Never fails: without the engine, what the session's file has is shown. */
 export async function loadEngineHistory(context: SessionContext, managed: ManagedSession): Promise<Outcome> {
-  const outcome = await tryLoad(context, managed)
+  const start = Date.now()
+  let outcome = await tryLoad(context, managed)
+  // An engine that died meanwhile has a successor. Without the history, new messages would overtake those that wait.
+  if (outcome === 'failed' && Date.now() - start < QUICK_FAILURE_MS) outcome = await tryLoad(context, managed)
   managed.externalMessagesLoadAttempted = outcome !== 'unavailable'
   managed.isEngineHistoryMissing = outcome === 'failed'
   if (outcome === 'loaded' || outcome === 'empty') markEngineHistoryCurrent(managed)

@@ -44,9 +44,11 @@ export async function onProcessingStopped(
   const finalMessageId = getLastFinalAssistantMessageId(managed.messages)
   const hasNewAnswer = finalMessageId !== undefined && finalMessageId !== turnStartFinalMessageId
   clearPendingPermissionRequests(context, managed.id)
-  context.unfinished.endTurn(managed)
   markEngineHistoryCurrent(managed)
   context.persist(managed)
+  // Not before its end is stored: a server that is killed in between would leave a question without a word.
+  const said = context.unfinished.listSaid(managed)
+  void context.operations.flushSession(managed.id).then(() => context.unfinished.remove(said))
   // The engine may have refused the title while it had nothing of the session yet.
   if (managed.name) void context.operations.syncExternalBackendTitleIfSupported(managed, managed.name)
 

@@ -54,15 +54,28 @@ export class UnfinishedMessages {
   }
 
   /** The session's turn is over, and all that was said in it; only what still waits stays noted. */
-  endTurn({ id, workspace, messageQueue, messagesInTransit }: ManagedSession): void {
+  endTurn(managed: ManagedSession): void {
+    this.remove(this.listSaid(managed))
+  }
+
+  /** What the session's turn, or the last one, has dealt with: all but what waits for the next. */
+  listSaid({ id, workspace, messageQueue, messagesInTransit }: ManagedSession): string[] {
     const waiting = new Set([
       ...messageQueue.map(({ messageId }) => messageId),
       ...[...messagesInTransit].map((message) => message.id),
     ])
     const isOver = ([messageId, note]: [string, UnfinishedMessage]): boolean =>
       note.sessionId === id && note.workspaceRoot === workspace.rootPath && !waiting.has(messageId)
-    if (!Object.entries(this.file.get()).some(isOver)) return
-    this.tryToChange((notes) => Object.fromEntries(Object.entries(notes).filter((note) => !isOver(note))))
+    return Object.entries(this.file.get())
+      .filter(isOver)
+      .map(([messageId]) => messageId)
+  }
+
+  remove(messageIds: string[]): void {
+    if (messageIds.length === 0) return
+    this.tryToChange((notes) =>
+      Object.fromEntries(Object.entries(notes).filter(([messageId]) => !messageIds.includes(messageId))),
+    )
   }
 
   renameSession(oldId: string, { id, workspace }: ManagedSession): void {
