@@ -56,20 +56,18 @@ function write(path: string, config: TavrelMcpConfig): string {
   return path
 }
 
-async function buildConfig(
-  connect: (cloudRegion: string | undefined) => Promise<ServerConnection[]>,
-): Promise<TavrelMcpConfig> {
+async function buildConfig(connections: ServerConnection[]): Promise<TavrelMcpConfig> {
   const cloud = await getCredentialManager().getCloudCredentials()
   return {
     access_key_id: cloud?.accessKeyId,
     access_key_secret: cloud?.accessKeySecret,
-    data_sources: await connect(cloud?.regionId),
+    data_sources: connections,
     query_timeout: 180,
     default_limit: 10000,
   }
 }
 
-function toConnection(id: string, input: TavrelDataSourceConfig, cloudRegion?: string): ServerConnection {
+function toConnection(id: string, input: TavrelDataSourceConfig): ServerConnection {
   const { name, host, port, user, password, database, regionId } = input
   return {
     data_source_id: id,
@@ -79,18 +77,19 @@ function toConnection(id: string, input: TavrelDataSourceConfig, cloudRegion?: s
     user,
     password,
     database,
-    region_id: regionId || cloudRegion,
+    // Only what the user gave: a database elsewhere is in no region of the cloud.
+    region_id: regionId || undefined,
   }
 }
 
 /** Every data source with its password, for the warehouse server alone; gives the file's path. */
 export async function writeEncryptedConfig(): Promise<string> {
-  const config = await buildConfig(async (cloudRegion) => {
-    const sources = await Promise.all(loadDataSources().map(({ id }) => getDataSourceWithPassword(id)))
-    return sources.flatMap((source) =>
-      source ? [{ ...toConnection(source.id, source, cloudRegion), model_folder: source.modelFolder }] : [],
-    )
-  })
+  const sources = await Promise.all(loadDataSources().map(({ id }) => getDataSourceWithPassword(id)))
+  const config = await buildConfig(
+    sources.flatMap((source) =>
+      source ? [{ ...toConnection(source.id, source), model_folder: source.modelFolder }] : [],
+    ),
+  )
   const path = write(join(getHomeConfigDir(), 'tavrel_config.json.enc'), config)
   removeLeftTestConfigs()
   return path
@@ -112,9 +111,7 @@ export async function withTestConfig<T>(
   input: TavrelDataSourceConfig,
   run: (path: string) => Promise<T>,
 ): Promise<T> {
-  const config = await buildConfig(async (cloudRegion) => [
-    toConnection('test', { ...input, name: 'test' }, cloudRegion),
-  ])
+  const config = await buildConfig([toConnection('test', { ...input, name: 'test' })])
   const path = write(join(getHomeConfigDir(), `${TEST_PREFIX}${randomUUID().slice(0, 8)}.json.enc`), config)
   try {
     return await run(path)

@@ -197,13 +197,14 @@ export function callOpenApi(tool: string, args: Arguments, key: AccessKeyPair): 
   return callOnce({ tool, args, options, extraEnv, failureText: 'OpenAPI call failed' })
 }
 
-export function callCloudTool(tool: string, args: Arguments, key: AccessKeyPair): Promise<TavrelToolResult> {
+/** The databases tell about themselves; only what stands in a cloud alone needs its key. */
+export function callCloudTool(tool: string, args: Arguments, key?: AccessKeyPair): Promise<TavrelToolResult> {
   const options = {
     clientName: 'suite-monitoring',
     timeoutMs: MINUTE,
     timeoutText: 'Cloud tool timeout (60s)',
   }
-  return callOnce({ tool, args, options, extraEnv: keyEnv(key), failureText: 'Cloud tool failed' })
+  return callOnce({ tool, args, options, extraEnv: key && keyEnv(key), failureText: 'Cloud tool failed' })
 }
 
 /** For the pages, which see every knowledge base unless they name a data source. */

@@ -24,7 +24,8 @@ export function InstanceListPanel() {
   const keyDialog = isKeyOpen && (
     <CloudCredentialsDialog onClose={() => setIsKeyOpen(false)} onSaved={reload} />
   )
-  if (hasKey === false) {
+  // What the databases can't tell needs the cloud's key.
+  if (hasKey === false && instances.length === 0 && error === undefined && !isLoading) {
     return (
       <>
         <EntityListEmptyScreen icon={<Cloud />} title={t('monitoring.needsKey')}>

@@ -1,21 +1,18 @@
 import { useIsDark } from '@lumet/ui/lib/use-is-dark'
 import { drawChart } from '@lumet/ui/markdown/blocks/draw-chart'
 import { useEffect, useRef } from 'react'
-import type { Metric, MetricTrend } from './metrics'
-
-const SHOWN_LABELS = 5
-
-type Values = (number | null)[]
+import type { Metric, MetricPoint, MetricSeries } from './metrics'
+import type { TimeSpan } from './time-range'
 
 /** A line needs two neighbours: a value without any is drawn as a point. */
-const toPoints = (values: Values) =>
-  values.map((value, i) => ({
+const toMarks = (points: MetricPoint[]) =>
+  points.map((value, i) => ({
     value,
-    symbol: (values[i - 1] ?? values[i + 1] ?? null) === null ? 'circle' : 'none',
+    symbol: (points[i - 1]?.[1] ?? points[i + 1]?.[1] ?? null) === null ? 'circle' : 'none',
   }))
 
-function toOption({ series, timeLabels }: MetricTrend, unit: string): Record<string, unknown> {
-  const isWhole = series.every(({ values }) => values.every((value) => Number.isInteger(value ?? 0)))
+function toOption(series: MetricSeries[], unit: string, [min, max]: TimeSpan): Record<string, unknown> {
+  const isWhole = series.every(({ points }) => points.every(([, value]) => Number.isInteger(value ?? 0)))
   return {
     animation: false,
     grid: { left: 4, right: 12, top: 40, bottom: 4 },
@@ -24,23 +21,13 @@ function toOption({ series, timeLabels }: MetricTrend, unit: string): Record<str
       trigger: 'axis',
       valueFormatter: (value: unknown) => (typeof value === 'number' ? value.toFixed(2) : '—') + unit,
     },
-    xAxis: {
-      type: 'category',
-      data: timeLabels,
-      boundaryGap: false,
-      axisLabel: {
-        interval: Math.max(1, Math.floor(timeLabels.length / SHOWN_LABELS)) - 1,
-        hideOverlap: true,
-        alignMinLabel: 'left',
-        alignMaxLabel: 'right',
-      },
-    },
+    xAxis: { type: 'time', min, max, splitNumber: 4, axisLabel: { hideOverlap: true } },
     // Nobody has 0.2 connections.
     yAxis: { type: 'value', scale: true, ...(isWhole && { minInterval: 1 }) },
-    series: series.map(({ name, role, values }) => ({
+    series: series.map(({ name, role, points }) => ({
       type: 'line',
       name: role || name,
-      data: toPoints(values),
+      data: toMarks(points),
       showAllSymbol: true,
       lineStyle: { width: 1.5 },
       areaStyle: { opacity: 0.08 },
@@ -50,16 +37,17 @@ function toOption({ series, timeLabels }: MetricTrend, unit: string): Record<str
 }
 
 export interface MetricChartProps extends Pick<Metric, 'title' | 'unit'> {
-  trend: MetricTrend
+  series: MetricSeries[]
+  span: TimeSpan
 }
 
-export function MetricChart({ title, unit = '', trend }: MetricChartProps) {
+export function MetricChart({ title, unit = '', series, span }: MetricChartProps) {
   const box = useRef<HTMLDivElement>(null)
   const isDark = useIsDark()
-  const isEmpty = trend.series.every(({ values }) => values.every((value) => value === null))
+  const isEmpty = series.every(({ points }) => points.every(([, value]) => value === null))
   useEffect(
-    () => (box.current ? drawChart(box.current, toOption(trend, unit), isDark) : undefined),
-    [trend, unit, isDark],
+    () => (box.current ? drawChart(box.current, toOption(series, unit, span), isDark) : undefined),
+    [series, unit, span, isDark],
   )
   return (
     <section className="relative min-w-0 rounded-lg border border-border">

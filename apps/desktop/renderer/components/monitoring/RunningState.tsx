@@ -43,7 +43,7 @@ export function RunningState({ instance, summary }: RunningStateProps) {
         <Row label="实例 ID">{instance.DBInstanceId}</Row>
         <Row label="引擎版本">{instance.EngineVersion}</Row>
         <Row label="实例模式">{instance.DBInstanceMode}</Row>
-        <Row label="地域">{instance.RegionId}</Row>
+        <Row label="地域">{instance.RegionId || '—'}</Row>
         <Row label="实例描述">{instance.DBInstanceDescription || '—'}</Row>
       </dl>
     </div>

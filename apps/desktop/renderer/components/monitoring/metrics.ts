@@ -32,46 +32,34 @@ export const METRICS: Record<MetricTab, Metric[]> = {
   ],
 }
 
+/** In milliseconds; null is a gap. */
+export type MetricPoint = [time: number, value: number | null]
+
 export interface MetricSeries {
   name: string
   role: string
-  /** One for each time; null is a gap. */
-  values: (number | null)[]
-}
-
-export interface MetricTrend {
-  series: MetricSeries[]
-  timeLabels: string[]
+  points: MetricPoint[]
 }
 
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
 
-function readPoint(entry: unknown): { value: number | null; label: string } {
-  const point = isRecord(entry) ? listOf(entry.Point) : []
-  if (point.length < 2) return { value: null, label: '' }
-  const time = textOf(point[0])
-  const value = parseFloat(String(point[1]))
-  const [, month, day, clock] = /(\d\d)-(\d\d)T(\d\d:\d\d)/.exec(time) ?? []
-  return {
-    value: Number.isFinite(value) ? value : null,
-    label: clock ? `${month}-${day} ${clock}` : time.slice(5, 16),
-  }
+function readPoint(entry: unknown): MetricPoint[] {
+  const [when, measured] = isRecord(entry) ? listOf(entry.Point) : []
+  const time = Date.parse(textOf(when))
+  const value = parseFloat(String(measured))
+  return Number.isNaN(time) ? [] : [[time, Number.isFinite(value) ? value : null]]
 }
 
 /** The lines of one chart, from the cloud's answer for all of them. */
-export function parseMetricsTrend(answer: unknown, key: string): MetricTrend {
+export function parseMetricsTrend(answer: unknown, key: string): MetricSeries[] {
   const entries = isRecord(answer) ? listOf(answer.PerformanceKeys).filter(isRecord) : []
-  const read = listOf(entries.find(({ Name }) => Name === key)?.Series)
+  return listOf(entries.find(({ Name }) => Name === key)?.Series)
     .filter(isRecord)
     .filter(({ Values }) => Array.isArray(Values))
     .map(({ Name, Role, Values }) => ({
       name: textOf(Name),
       role: textOf(Role),
-      points: listOf(Values).map(readPoint),
+      points: listOf(Values).flatMap(readPoint),
     }))
-  return {
-    series: read.map(({ points, ...line }) => ({ ...line, values: points.map(({ value }) => value) })),
-    timeLabels: read.find(({ points }) => points.length > 0)?.points.map(({ label }) => label) ?? [],
-  }
 }

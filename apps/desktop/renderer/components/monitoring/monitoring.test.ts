@@ -26,16 +26,23 @@ test('what is missing in the measurements becomes a gap', () => {
   const values = pointsOf(['2026-08-31T19:30:05Z', '12.5 ms'], ['2026/08/31 19:31:00', '-'], ['x'])
   const Series = [{ Name: 'a' }, { Name: 'b', Role: 'master', Values: values }]
   const answer = { PerformanceKeys: [{ Name: 'qps', Series }, { Name: 'tps' }] }
-  expect(parseMetricsTrend(answer, 'qps')).toEqual({
-    series: [{ name: 'b', role: 'master', values: [12.5, null, null] }],
-    timeLabels: ['08-31 19:30', '08/31 19:31', ''],
-  })
+  const times = ['2026-08-31T19:30:05Z', '2026/08/31 19:31:00'].map((time) => Date.parse(time))
+  expect(parseMetricsTrend(answer, 'qps')).toEqual([
+    {
+      name: 'b',
+      role: 'master',
+      points: [
+        [times[0], 12.5],
+        [times[1], null],
+      ],
+    },
+  ])
   for (const [data, key] of [
     [answer, 'tps'],
     [answer, 'cpu'],
     ['text', 'qps'],
   ] as const)
-    expect(parseMetricsTrend(data, key)).toEqual({ series: [], timeLabels: [] })
+    expect(parseMetricsTrend(data, key)).toEqual([])
 })
 
 let running: Running
@@ -56,7 +63,7 @@ beforeAll(async () => {
   }
 })
 
-test('a user stores the access key, watches an instance, and sees it go and come back', async () => {
+test('a user watches an instance, and sees it go and come back', async () => {
   const { page, pageErrors } = await openAppPage({ server: running.server, workspaceId })
   const shoot = async (name: string) => {
     if (process.env.SHOTS) await page.screenshot({ path: `${process.env.SHOTS}/monitoring-${name}.png` })
@@ -65,10 +72,6 @@ test('a user stores the access key, watches an instance, and sees it go and come
   const chart = (title: string) =>
     page.locator('section', { has: page.getByRole('heading', { name: title }) })
   await page.getByRole('button', { name: 'Monitoring', exact: true }).click()
-  await button('配置 AK/SK').click()
-  await page.getByLabel('AccessKey ID').fill('id')
-  await page.getByLabel('AccessKey Secret').fill('hidden-secret')
-  await button('保存').click()
   await button(/^Shop.*Running/).click()
   await page.getByText('1 (健康 1)').waitFor()
   await chart('实例连接数').locator('canvas').waitFor()
@@ -85,17 +88,16 @@ test('a user stores the access key, watches an instance, and sees it go and come
   await page.getByText('(30min)').waitFor()
 
   await shop.close()
-  await button('刷新实例列表').click()
-  await button(/^Shop.*Unreachable/).waitFor()
   await button('刷新').last().click()
+  await button(/^Shop.*Unreachable/).waitFor()
+  await page.getByText('运行中').waitFor({ state: 'detached' })
   await page.getByText('1 (健康 0, 异常 1)').waitFor()
   await page.locator('[data-panel]').getByRole('alert').waitFor()
   await shoot('gone')
 
   shop = await startShopDatabase({ graph: false, port: shop.port })
-  await button('刷新实例列表').click()
-  await button(/^Shop.*Running/).waitFor()
   await button('刷新').last().click()
+  await button(/^Shop.*Running/).waitFor()
   await page.getByText('1 (健康 1)').waitFor()
   await chart('存储使用量').locator('canvas').waitFor()
   expect(pageErrors).toEqual([])

@@ -28,6 +28,15 @@ export function limitRange(range: DateRangeValue): { range: DateRangeValue; adju
   return { range: { start: `${first}T00:00`, end: range.end }, adjusted: [first, dateOf(range.end)] }
 }
 
+/** In milliseconds. */
+export type TimeSpan = [start: number, end: number]
+
+/** What a range meant when it was asked for. */
+export function spanOf({ minutes, custom }: TimeRange, now: number): TimeSpan {
+  const minute = 60_000
+  return custom ? [Date.parse(custom.start), Date.parse(custom.end) + minute] : [now - minutes * minute, now]
+}
+
 /** Without the year. */
 export function describeRange({ minutes, custom }: TimeRange): string {
   return custom ? `${custom.start.slice(5, 16)} ~ ${custom.end.slice(5, 16)}` : `(${minutes}min)`

@@ -9,7 +9,7 @@ import {
 } from '@/atoms/monitoring'
 import { callCloudTool } from '@/lib/cloud-tools'
 
-/** The warehouses that the stored access key can see. */
+/** The databases that tell about themselves, and the warehouses that the stored access key can see. */
 export function useCloudInstances() {
   const [instances, setInstances] = useAtom(cloudInstancesAtom)
   const [isLoaded, setIsLoaded] = useAtom(cloudInstancesLoadedAtom)
@@ -21,16 +21,12 @@ export function useCloudInstances() {
   const latest = useRef(0)
 
   const read = async (isLatest: () => boolean) => {
-    const key = await window.desktopApi.getCloudCredentials()
+    const [key, answer] = await Promise.all([
+      window.desktopApi.getCloudCredentials(),
+      callCloudTool<{ Items?: CloudInstance[] }>('list_instances', {}, 'Failed to parse instance list'),
+    ])
     if (!isLatest()) return
     setHasKey(Boolean(key?.accessKeyId))
-    if (!key?.accessKeyId) return
-    const answer = await callCloudTool<{ Items?: CloudInstance[] }>(
-      'list_instances',
-      {},
-      'Failed to parse instance list',
-    )
-    if (!isLatest()) return
     if (answer.error !== undefined) throw new Error(answer.error || 'Failed to list instances')
     if (!answer.data) return
     const listed = Array.isArray(answer.data.Items) ? answer.data.Items : []

@@ -1,4 +1,6 @@
+import { useSetAtom } from 'jotai'
 import { useEffect, useState } from 'react'
+import { cloudInstancesAtom, selectedMonitoringInstanceAtom, type CloudInstance } from '@/atoms/monitoring'
 import { callCloudTool } from '@/lib/cloud-tools'
 
 export interface CloudNode {
@@ -12,14 +14,25 @@ export interface DiagnosisSummary {
   Items?: CloudNode[]
 }
 
-/** The health of an instance's nodes. The last one known stays when there is no new one. */
+/**
+ * The health of an instance's nodes. The last one known stays when there is no new one. What the instance tells of itself
+ * goes into the list beside, which may have been read long ago.
+ */
 export function useDiagnosis(instanceId: string) {
   const [summary, setSummary] = useState<DiagnosisSummary>()
   const [refreshes, setRefreshes] = useState(0)
   const [lastRead, setLastRead] = useState<number>()
+  const setInstances = useSetAtom(cloudInstancesAtom)
+  const setSelected = useSetAtom(selectedMonitoringInstanceAtom)
   useEffect(() => {
     let isWanted = true
     const args = { instance_id: instanceId }
+    void callCloudTool<CloudInstance>('get_instance_info', args).then(({ data }) => {
+      if (data?.DBInstanceId !== instanceId) return
+      const renew = (known: CloudInstance) => (known.DBInstanceId === instanceId ? data : known)
+      setInstances((all) => all.map(renew))
+      setSelected((selected) => selected && renew(selected))
+    })
     void callCloudTool<DiagnosisSummary>('get_diagnosis_summary', args).then(({ data }) => {
       if (!isWanted) return
       if (data) setSummary(data)
@@ -28,7 +41,7 @@ export function useDiagnosis(instanceId: string) {
     return () => {
       isWanted = false
     }
-  }, [instanceId, refreshes])
+  }, [instanceId, refreshes, setInstances, setSelected])
   return {
     summary,
     isLoading: lastRead !== refreshes,

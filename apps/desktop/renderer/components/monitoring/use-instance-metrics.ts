@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { callCloudTool, type CloudAnswer } from '@/lib/cloud-tools'
 import { METRICS, type MetricTab } from './metrics'
-import type { TimeRange } from './time-range'
+import { spanOf, type TimeRange, type TimeSpan } from './time-range'
 
 /** How long an answer is shown again without asking. */
 const FRESHNESS_MS = 30_000
@@ -13,7 +13,7 @@ const cacheKeyFor = (tab: MetricTab, { minutes, custom }: TimeRange): string =>
 export function useInstanceMetrics(instanceId: string, tab: MetricTab, range: TimeRange) {
   const cache = useRef(new Map<string, { data: unknown; at: number }>())
   const [refreshes, setRefreshes] = useState(0)
-  const [shown, setShown] = useState<CloudAnswer<unknown> & { wanted: string }>()
+  const [shown, setShown] = useState<CloudAnswer<unknown> & { wanted: string; span: TimeSpan }>()
   const key = cacheKeyFor(tab, range)
   const wanted = `${refreshes} ${key}`
   const { minutes } = range
@@ -21,15 +21,16 @@ export function useInstanceMetrics(instanceId: string, tab: MetricTab, range: Ti
   useEffect(() => {
     let isWanted = true
     const load = async () => {
+      const span = spanOf({ minutes, custom: start && end ? { start, end } : undefined }, Date.now())
       const kept = cache.current.get(key)
-      if (kept && Date.now() - kept.at < FRESHNESS_MS) return setShown({ data: kept.data, wanted })
+      if (kept && Date.now() - kept.at < FRESHNESS_MS) return setShown({ data: kept.data, wanted, span })
       const { data, error } = await callCloudTool<unknown>('get_instance_metrics', {
         instance_id: instanceId,
         key: METRICS[tab].map((metric) => metric.key).join(','),
         ...(start && end ? { start_time: start, end_time: end } : { minutes }),
       })
       if (error === undefined) cache.current.set(key, { data, at: Date.now() })
-      if (isWanted) setShown({ data, error, wanted })
+      if (isWanted) setShown({ data, error, wanted, span })
     }
     void load()
     return () => {
@@ -41,6 +42,7 @@ export function useInstanceMetrics(instanceId: string, tab: MetricTab, range: Ti
   return {
     isLoading,
     data: isLoading ? undefined : shown.data,
+    span: shown?.span,
     error: isLoading ? undefined : shown.error,
     refresh: () => {
       cache.current.delete(key)

@@ -93,8 +93,9 @@ export function InstanceMonitoring({ instance, view, onChangeView }: InstanceMon
             {metrics.error}
           </p>
         ) : (
-          metrics.data !== undefined && (
-            <MetricCharts answer={metrics.data} tab={tab} columns={Number(columns)} />
+          metrics.data !== undefined &&
+          metrics.span && (
+            <MetricCharts answer={metrics.data} span={metrics.span} tab={tab} columns={Number(columns)} />
           )
         )}
       </div>

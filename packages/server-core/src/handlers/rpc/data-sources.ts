@@ -181,9 +181,7 @@ export function registerTavrelDataSourcesHandlers(server: RpcServer, deps: Handl
     },
     callTavrelCloudTool: async (_ctx, tool, args) => {
       const pair = await getCredentialManager().getCloudCredentials()
-      return pair?.accessKeyId
-        ? callCloudTool(tool, args ?? {}, pair)
-        : failure('Cloud credentials not configured. Please set AK/SK.')
+      return callCloudTool(tool, args ?? {}, pair?.accessKeyId ? pair : undefined)
     },
   })
 }

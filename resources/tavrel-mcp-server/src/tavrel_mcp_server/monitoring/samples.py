@@ -99,6 +99,14 @@ METRICS = {
 }
 
 
+# Longer between two measurements, nobody knows what was in between.
+LONGEST_STEP = 150
+
+
+def _point(at: float, value: str) -> dict[str, Any]:
+    return {"Point": [datetime.fromtimestamp(at).isoformat(timespec="seconds"), value]}
+
+
 def series(key: str, samples: list[tuple[float, dict[str, Any]]], start: float) -> list[dict[str, Any]]:
     measure = METRICS.get(key)
     if measure is None:
@@ -109,6 +117,8 @@ def series(key: str, samples: list[tuple[float, dict[str, Any]]], start: float) 
     for at, counters in samples:
         value = measure(before, counters, at - earlier)
         if at >= start and value is not None:
-            points.append({"Point": [datetime.fromtimestamp(at).isoformat(timespec="seconds"), f"{value:.6g}"]})
+            if points and at - earlier > LONGEST_STEP:
+                points.append(_point((at + earlier) / 2, "-"))
+            points.append(_point(at, f"{value:.6g}"))
         before, earlier = counters, at
     return [{"Name": "master", "Role": "master", "Values": points}] if points else []
