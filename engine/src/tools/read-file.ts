@@ -1,3 +1,4 @@
+import { decodeText } from '@lumet/core/decode-text'
 import { readRegularFile } from '@lumet/shared/utils/regular-files'
 import { expandPath } from '@lumet/shared/utils/paths'
 import * as z from 'zod'
@@ -19,7 +20,7 @@ export const readFileTool = defineTool({
   title: ({ path }) => path,
   target: ({ path }, cwd) => expandPath(path, cwd),
   async run({ path, offset = 1, limit = MAX_LINES }, { session }) {
-    const content = (await readRegularFile(expandPath(path, session.cwd))).toString()
+    const content = decodeText(await readRegularFile(expandPath(path, session.cwd)))
     if (content.includes('\0')) throw new Error(`${path} is not a text file`)
     const lines = content.split('\n')
     if (offset > lines.length) throw new Error(`${path} has only ${lines.length} lines`)

@@ -1,3 +1,4 @@
+import { decodeText } from '@lumet/core/decode-text'
 import { withTimeLimit } from '@lumet/core/time-limit'
 import * as z from 'zod'
 import { describeFetchError, fetchUrl } from '../http-fetch'
@@ -37,7 +38,8 @@ export const webFetchTool = defineTool({
         if (!response.ok) throw new Error(`the server answered ${response.status}`)
         const type = response.headers.get('content-type') ?? ''
         if (/^(image|audio|video|font)\//.test(type)) throw new Error(`it is no text but ${type}`)
-        const text = await response.text()
+        const charset = /charset=["']?([\w-]+)/i.exec(type)?.[1]
+        const text = decodeText(new Uint8Array(await response.arrayBuffer()), { charset })
         return type.includes('html') ? htmlToText(text) : text
       })
     } catch (error) {

@@ -1,3 +1,4 @@
+import { decodeText } from '@lumet/core/decode-text'
 import { readRegularFileSync } from '@lumet/shared/utils/regular-files'
 import { existsSync, mkdirSync, realpathSync } from 'node:fs'
 import { dirname } from 'node:path'
@@ -5,15 +6,15 @@ import { atomicWriteFileSync } from '@lumet/shared/utils/json-files'
 import { asRecord, readMergedSettings } from '../settings/settings-file'
 
 export function readIfExists(path: string): string | null {
-  return existsSync(path) ? readRegularFileSync(path).toString() : null
+  return existsSync(path) ? decodeText(readRegularFileSync(path)) : null
 }
 
 const BYTE_ORDER_MARK = '\uFEFF'
 
 /** An existing file keeps its encoding; a new one gets that of the settings. */
 function needsMark(path: string, cwd: string): boolean {
-  const before = readIfExists(path)
-  if (before) return before.startsWith(BYTE_ORDER_MARK)
+  const before = existsSync(path) ? readRegularFileSync(path) : undefined
+  if (before?.length) return before.subarray(0, 3).toString() === BYTE_ORDER_MARK
   return asRecord(readMergedSettings(cwd).general).defaultFileEncoding === 'utf-8-bom'
 }
 

@@ -103,7 +103,7 @@ test('a table is described whatever its name holds, and a file keeps missing val
   const file_path = join(homedir(), 'notes.csv')
   const query = `SELECT NULL AS a, '' AS b, 'x, "y"' AS c, 1 AS d`
   expect(await call('query_to_csv', { query, file_path })).toMatchObject({ rows: 1 })
-  expect(readFileSync(file_path, 'utf8')).toBe('a,b,c,d\r\n,"","x, ""y""",1\r\n')
+  expect(readFileSync(file_path, 'utf8')).toBe('\uFEFFa,b,c,d\r\n,"","x, ""y""",1\r\n')
 })
 
 test.each([
@@ -298,7 +298,10 @@ test.each(['注文のキャンセル', '주문 취소', 'Отмена заказ
 test('a web page becomes a document, and only http and https are fetched, after redirects too', async () => {
   const server = createServer((request, response) => {
     if (request.url === '/away') return response.writeHead(302, { location: 'file:///etc/passwd' }).end()
-    response.setHeader('content-type', 'text/html; charset=utf-8')
+    response.setHeader('content-type', 'text/html')
+    // 退货 in the encoding of older Chinese pages.
+    if (request.url === '/old') return response.end(Buffer.from('cdcbbbf5', 'hex'))
+    response.write('<meta charset="utf-8">')
     response.end(
       `<title>退货</title><form><nav>menu<h3>no</h3></nav><header>by Ann<h1>退货</h1></header><h2>期限</h2>
       <p>七天内可以退货。</p><button>no</button><pre>select 1 -- one<br>  # two</pre><script>no()</script></form>`,
@@ -315,6 +318,8 @@ test('a web page becomes a document, and only http and https are fetched, after 
   await call('kb_set_chunk_status', { chunk_id: chunks[0].id, status: 'disabled' })
   await call('kb_refetch_document', { document_id })
   expect(await call('kb_list_chunks', { document_id })).toMatchObject([{ content, status: 'disabled' }])
+  const old = await call('kb_add_document_from_url', { base_id, url: `${address}/old` })
+  expect(await call('kb_list_chunks', old)).toMatchObject([{ content: '退货' }])
   const refusal = /Only http and https|not allowed/
   expect((await call('kb_add_document_from_url', { base_id, url: `${address}/away` })).error).toMatch(refusal)
   expect((await call('kb_add_document_from_url', { base_id, url: 'file:///etc/passwd' })).error).toMatch(

@@ -1,4 +1,5 @@
 import { cutText } from '@lumet/core/cut-text'
+import { decodeText } from '@lumet/core/decode-text'
 import { readFileSync, statSync } from 'node:fs'
 import { basename } from 'node:path'
 import { getFileType, getMimeType, type FileAttachment } from './file-attachments'
@@ -22,7 +23,7 @@ export function readFileAttachment(givenPath: string): FileAttachment | undefine
   const type = getFileType(path)
   const file = { type, path, name, mimeType: getMimeType(path), size }
   return type === 'text'
-    ? { ...file, text: cutLongText(content.toString('utf8'), size) }
+    ? { ...file, text: cutLongText(decodeText(content), size) }
     : { ...file, base64: content.toString('base64') }
 }
 

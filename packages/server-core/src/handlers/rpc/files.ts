@@ -1,3 +1,4 @@
+import { decodeText } from '@lumet/core/decode-text'
 import { errorText } from '@lumet/core/error-text'
 import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
 import { FILES } from '@lumet/shared/protocol/contracts/files'
@@ -82,13 +83,12 @@ export function registerFilesHandlers(server: RpcServer, deps: HandlerDeps): voi
   }
 
   registerHandlers(server, FILES, {
-    readFile: reading('file', (path) => readFile(path, 'utf8')),
+    readFile: reading('file', async (path) => decodeText(await readFile(path))),
     readFileStart: reading('file', async (path, maxBytes: number) => {
       // One byte more tells whether there is more.
       const bytes = await buffer(createReadStream(path, { end: maxBytes }))
       const isWhole = bytes.length <= maxBytes
-      // A letter that was cut in two is left out.
-      const text = new TextDecoder().decode(bytes.subarray(0, maxBytes), { stream: !isWhole })
+      const text = decodeText(bytes.subarray(0, maxBytes), { isCut: !isWhole })
       return { text, isWhole }
     }),
     readFileDataUrl: reading('file as data URL', async (path) => {

@@ -98,7 +98,7 @@ def _csv_line(cells: list[str | None]) -> str:
 
 
 @tool(
-    "执行只读查询并把全部结果写入 CSV 文件，返回行数和列名", WRITES,
+    "执行只读查询并把全部结果写入 CSV 文件（带 BOM 的 UTF-8，Python 用 utf-8-sig 读取），返回行数和列名", WRITES,
     query=TEXT,
     file_path={**TEXT, "description": "CSV 文件的绝对路径"},
 )
@@ -109,7 +109,8 @@ def query_to_csv(context: CallContext, query: str, file_path: str) -> dict:
     part = target.with_name(f".{uuid.uuid4().hex}.part")
     count = 0
     try:
-        with open(part, "w", encoding="utf-8", newline="") as file, read_values(context, query) as (columns, rows):
+        # Excel takes a file without the mark for one in the system's own encoding.
+        with open(part, "w", encoding="utf-8-sig", newline="") as file, read_values(context, query) as (columns, rows):
             file.write(_csv_line(columns))
             for row in rows:
                 file.write(_csv_line([None if cell is None else cell.decode("utf-8", "replace") for cell in row]))

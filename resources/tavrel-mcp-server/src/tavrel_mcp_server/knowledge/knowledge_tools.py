@@ -7,6 +7,7 @@ from pathlib import Path
 from ..call_context import CallContext
 from ..tool_registry import INTEGER, TEXT, TEXTS, WRITES, ToolError, tool
 from . import knowledge_store as knowledge
+from .decoding import decode
 from .official_base import seed_official
 from .searching import search
 from .web_pages import fetch_page, html_to_text
@@ -98,14 +99,8 @@ def _read_file(path: Path) -> str:
         content = path.read_bytes()
     except OSError as error:
         raise ToolError(f"文件无法读取：{error.strerror}") from None
-    try:
-        text = content.decode("utf-8-sig")
-    except UnicodeDecodeError:
-        try:
-            text = content.decode("gb18030")
-        except UnicodeDecodeError:
-            raise ToolError("只支持文本文件（Markdown、TXT、HTML、CSV 等）") from None
-    if "\0" in text:
+    text = decode(content)
+    if text is None:
         raise ToolError("只支持文本文件（Markdown、TXT、HTML、CSV 等）")
     return html_to_text(text)[1] if path.suffix.lower() in (".html", ".htm") else text
 

@@ -7,6 +7,7 @@ import urllib.request
 from html.parser import HTMLParser
 
 from ..tool_registry import ToolError
+from .decoding import decode
 
 LARGEST_BYTES = 5 * 1024 * 1024
 SECONDS = 30
@@ -114,13 +115,10 @@ def fetch_page(address: str) -> tuple[str, str]:
                     raise ToolError("The page is larger than 5 MB.")
                 if time.monotonic() - started > SECONDS:
                     raise ToolError(f"The page took longer than {SECONDS} seconds.")
-            charset = answer.headers.get_content_charset() or "utf-8"
+            charset = answer.headers.get_content_charset()
     except urllib.error.HTTPError as error:
         raise ToolError(f"The address answered {error.code} {error.reason}.") from None
     except (OSError, ValueError) as error:
         raise ToolError(f"The address can't be fetched: {error}") from None
-    try:
-        text = content.decode(charset, "replace")
-    except LookupError:
-        text = content.decode("utf-8", "replace")
+    text = decode(content, charset) or content.decode("utf-8", "replace")
     return html_to_text(text) if "html" in kind else ("", text)

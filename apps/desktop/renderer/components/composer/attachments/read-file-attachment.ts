@@ -1,3 +1,4 @@
+import { decodeText } from '@lumet/core/decode-text'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { inferFileAttachmentMetadata } from '@/lib/attachment-files'
 
@@ -7,7 +8,7 @@ export async function readFileAsAttachment(file: File, name = file.name): Promis
   const path = api?.getFilePath?.(file) || name
   const base64 = await readBase64(file)
   const { type, mimeType } = inferFileAttachmentMetadata(name, file.type)
-  const text = type === 'text' ? { text: await file.text() } : {}
+  const text = type === 'text' ? { text: decodeText(new Uint8Array(await file.arrayBuffer())) } : {}
   const thumbnailBase64 = await api?.generateThumbnail?.(base64, mimeType).catch(() => null)
   return {
     type,
