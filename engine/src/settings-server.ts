@@ -5,7 +5,12 @@ import { describeModelsByEndpoint } from './model/model-entries'
 import { checkWorkspace, connectProvider, listProviders } from './model/providers'
 import { readCoreSettings, setCoreValue, setHook, setMcpServer } from './settings/core-settings'
 import { getMemoryPaths, readMemorySettings, updateMemorySettings } from './settings/memory-settings'
-import { isRuleType, readPermissionSettings, setPermissionRules } from './settings/permission-rules'
+import {
+  isRuleType,
+  parseRule,
+  readPermissionSettings,
+  setPermissionRules,
+} from './settings/permission-rules'
 import { optionalText, refuse, requireText } from './params'
 import {
   asRecord,
@@ -14,6 +19,15 @@ import {
   type SettingsScope,
 } from './settings/settings-file'
 import { deleteSkill, setSkillEnabled } from './skills'
+import { BUILT_IN_TOOLS } from './tools/built-in-tools'
+
+/** A rule for a tool that there isn't would only seem to protect. Servers may still come, so that any of theirs will do. */
+function requireTool(rule: string): void {
+  const { name } = parseRule(rule)
+  const isKnown = BUILT_IN_TOOLS.some((tool) => tool.name === name || tool.ruleNames.includes(name))
+  if (!isKnown && !/^mcp__./.test(name))
+    throw refuse(`No tool is named in "${rule}". A rule looks like Bash(git status).`)
+}
 
 const folderOf = ({ cwd }: JsonRpcParams) => (typeof cwd === 'string' && cwd ? cwd : process.cwd())
 
@@ -95,7 +109,10 @@ export function createSettingsHandlers(): Record<string, JsonRpcHandler> {
     'orvan/permissions/setRules': (params) => {
       const { ruleType, rules } = params
       if (!isRuleType(ruleType) || !Array.isArray(rules)) throw refuse('Unknown permission rules')
-      setPermissionRules(scopeOf(params), folderOf(params), ruleType, rules.map(String))
+      const [scope, cwd, wanted] = [scopeOf(params), folderOf(params), rules.map(String)]
+      const known = readPermissionSettings(cwd)[scope].rules[ruleType]
+      wanted.filter((rule) => !known.includes(rule)).forEach(requireTool)
+      setPermissionRules(scope, cwd, ruleType, wanted)
       return readPermissionSettings(folderOf(params))
     },
     'orvan/providers/list': (params) => listProviders(folderOf(params)),

@@ -88,9 +88,15 @@ function matchesPath(pattern: string, target: string, cwd: string, isPermissive:
   return isPermissive ? names.every(isMatched) : names.some(isMatched)
 }
 
+/** Chinese keyboards give brackets of full width. */
+export function parseRule(rule: string): { name: string; pattern?: string } {
+  const [, name = '', pattern] = /^([^(（]*)(?:[(（](.*)[)）])?$/s.exec(rule.trim()) ?? []
+  return { name: name.trim(), pattern }
+}
+
 function matches(rule: string, subject: RuleSubject, isPermissive: boolean): boolean {
-  const [, name = '', pattern] = /^([^(]*)(?:\((.*)\))?$/s.exec(rule.trim()) ?? []
-  if (!subject.names.includes(name.trim())) return false
+  const { name, pattern } = parseRule(rule)
+  if (!subject.names.includes(name)) return false
   if (pattern === undefined || pattern === '*') return true
   if (subject.target === undefined) return false
   if (!subject.isCommand) return matchesPath(pattern, subject.target, subject.cwd, isPermissive)

@@ -112,7 +112,7 @@ test.each([
   const rules = {
     allow: ['Bash(git status)', 'Bash(git log *)', 'Bash(git push *)'],
     ask: ['Bash(git push:*)'],
-    deny: ['Bash(rm -rf *)', 'Read'],
+    deny: ['Bash（rm -rf *）', 'Read'],
   }
   const names = ['run_shell_command', 'Bash']
   expect(findRule(rules, { names, target, isCommand: true, cwd })).toBe(expected)

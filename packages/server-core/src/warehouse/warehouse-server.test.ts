@@ -319,7 +319,9 @@ test('a web page becomes a document, and only http and https are fetched, after 
   await call('kb_refetch_document', { document_id })
   expect(await call('kb_list_chunks', { document_id })).toMatchObject([{ content, status: 'disabled' }])
   const old = await call('kb_add_document_from_url', { base_id, url: `${address}/old` })
-  expect(await call('kb_list_chunks', old)).toMatchObject([{ content: '退货' }])
+  expect(await call('kb_list_chunks', { document_id: old.document_id as string })).toMatchObject([
+    { content: '退货' },
+  ])
   const refusal = /Only http and https|not allowed/
   expect((await call('kb_add_document_from_url', { base_id, url: `${address}/away` })).error).toMatch(refusal)
   expect((await call('kb_add_document_from_url', { base_id, url: 'file:///etc/passwd' })).error).toMatch(

@@ -41,10 +41,10 @@ test('a setting has its default until it is stored', () => {
 })
 
 test('a proxy that is switched off keeps its addresses', () => {
-  const off = { enabled: false, httpProxy: 'http://p:1', noProxy: '' }
+  const off = { enabled: false, httpProxy: 'http://p:1', noProxy: 'a.cn，b.cn：80' }
   setNetworkProxySettings(off)
-  expect(getNetworkProxySettings()).toEqual({ enabled: false, httpProxy: 'http://p:1' })
-  setNetworkProxySettings({ ...off, httpProxy: ' ' })
+  expect(getNetworkProxySettings()).toEqual({ ...off, noProxy: 'a.cn,b.cn:80' })
+  setNetworkProxySettings({ enabled: false, httpProxy: ' ', noProxy: '' })
   expect(loadStoredConfig()).not.toHaveProperty('networkProxy')
 })
 

@@ -108,7 +108,8 @@ function normalizeNetworkProxySettings(settings: NetworkProxySettings): NetworkP
   const normalized: NetworkProxySettings = { enabled: settings.enabled === true }
   for (const key of ['httpProxy', 'httpsProxy', 'noProxy'] as const) {
     const text = settings[key]?.trim()
-    if (text) normalized[key] = text
+    // Chinese keyboards give commas and colons of full width.
+    if (text) normalized[key] = key === 'noProxy' ? text.normalize('NFKC').replaceAll('、', ',') : text
   }
   return normalized
 }
