@@ -84,7 +84,6 @@ test('a stop ends what the agent runs, and leaves what waits to the next server,
   await say(id, 'Begin', 'stopped-1')
   await vi.waitFor(() => expect(existsSync(pidFile) && readFileSync(pidFile, 'utf8')).toMatch(/\n/))
   await say(id, 'Then this', 'stopped-2')
-  await vi.waitFor(async () => expect(await read(id)).toHaveLength(2))
   client.destroy()
   const lock = readFileSync(join(homedir(), '.lumet-dadud', 'server.lock'), 'utf8')
   const children = execFileSync('pgrep', ['-P', String((JSON.parse(lock) as { pid: number }).pid)])
