@@ -81,6 +81,8 @@ export class BrowserPane implements Pane {
   #sharpening: Promise<void> | undefined
   #drag: { data: object; hasEntered: boolean } | undefined
   #lastInput = 0
+  #acts = 0
+  #servedActs = 0
   #isOpen = true
   #isMoving = false
 
@@ -139,7 +141,23 @@ export class BrowserPane implements Pane {
     await this.#prepareFrame(this.target.session)
   }
 
+  get acts(): number {
+    return this.#acts
+  }
+
+  noteAct(): void {
+    this.#acts++
+  }
+
+  /** Whether somebody has done something since the last time. */
+  takeAct(): boolean {
+    const isNew = this.#acts > this.#servedActs
+    this.#servedActs = this.#acts
+    return isNew
+  }
+
   protocol<Result = unknown>(method: string, params?: object, frameId?: string): Promise<Result> {
+    if (method.startsWith('Page.navigate')) this.noteAct()
     const [session] = [...this.#frames].find(([, id]) => id === frameId) ?? [this.target.session]
     return this.target.pipe.send<Result>(method, params, session)
   }
@@ -168,6 +186,8 @@ export class BrowserPane implements Pane {
 
   async input(event: PaneInput): Promise<void> {
     this.#lastInput = Date.now()
+    if (!('type' in event) || !/^(mouseMoved|mouseReleased|mouseWheel|keyUp)$/.test(event.type))
+      this.noteAct()
     // The page's places are others meanwhile.
     await this.#sharpening
     if ('insert' in event) await this.protocol('Input.insertText', { text: event.insert })

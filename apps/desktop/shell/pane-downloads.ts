@@ -6,6 +6,7 @@ import type { PaneDownload } from './shell-types'
 interface Running {
   download: PaneDownload
   tell: (download: PaneDownload) => void
+  isKept: Promise<boolean>
 }
 
 /** Gives files that pages send the names that they were meant to have, and never replaces one. */
@@ -17,7 +18,12 @@ export class PaneDownloads {
     this.folder = folder
   }
 
-  begin(params: Record<string, unknown>, tell: Running['tell']): void {
+  /** Tells whether the file is kept. Until that is known, it has no name of its own. */
+  begin(
+    params: Record<string, unknown>,
+    tell: Running['tell'],
+    mayKeep: (download: PaneDownload) => Promise<boolean>,
+  ): Promise<boolean> {
     const { guid, url, suggestedFilename } = params as {
       guid: string
       url: string
@@ -25,8 +31,10 @@ export class PaneDownloads {
     }
     const name = fitFileName(basename(suggestedFilename).replace(/^\.+/, '')) || 'download'
     const download: PaneDownload = { id: guid, name, url, state: 'running' }
-    this.#running.set(guid, { download, tell })
+    const isKept = mayKeep(download).catch(() => false)
+    this.#running.set(guid, { download, tell, isKept })
     tell(download)
+    return isKept
   }
 
   async progress(params: Record<string, unknown>): Promise<void> {
@@ -34,8 +42,12 @@ export class PaneDownloads {
     const running = this.#running.get(guid)
     if (!running || state === 'inProgress') return
     this.#running.delete(guid)
-    const { download, tell } = running
+    const { download, tell, isKept } = running
     if (state === 'canceled') return tell({ ...download, state })
+    if (!(await isKept)) {
+      tell({ ...download, state: 'canceled' })
+      return rm(join(this.folder, guid), { force: true })
+    }
     try {
       const path = await this.#takeFreePath(download.name)
       await rename(join(this.folder, guid), path).catch(async (error: unknown) => {

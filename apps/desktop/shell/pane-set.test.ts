@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs'
+import { readdirSync, writeFileSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { homedir } from 'node:os'
@@ -7,7 +7,7 @@ import { pathToFileURL } from 'node:url'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { findBrowser } from './find-browser'
 import { PaneSet } from './pane-set'
-import type { Pane } from './shell-types'
+import type { Pane, PaneHost } from './shell-types'
 
 const PAGES: Record<string, string> = {
   '/start': `<title>Start</title><body style="margin:0">
@@ -21,6 +21,9 @@ const PAGES: Record<string, string> = {
     <div id="drag" draggable="true" ondragstart="event.dataTransfer.setData('text/plain', 'dragged')">drag</div>
     <div id="drop" ondragover="event.preventDefault()" ondrop="this.textContent = event.dataTransfer.getData('text/plain')">drop</div>`,
   '/next': '<title>Next</title>',
+  '/files': `<button id="save" onclick="save('clicked')">save</button><script>
+    const save = (name) => Object.assign(document.createElement('a'), { href: 'data:,x', download: name }).click()
+    for (const name of ['a', 'b', 'c']) setTimeout(save, 100, name)</script>`,
 }
 
 let server: Server
@@ -47,8 +50,13 @@ afterAll(async () => {
   server.close()
 })
 
-async function openPane(url: string, allowFile = (_file: string) => false): Promise<Pane> {
+async function openPane(
+  url: string,
+  allowFile = (_file: string) => false,
+  host: Partial<PaneHost> = {},
+): Promise<Pane> {
   const pane = await panes.open({
+    ...host,
     allowFile: (file) => Promise.resolve(allowFile(file)),
     onPopup: (popup) => popups.push(popup),
   })
@@ -174,5 +182,22 @@ test('no page shows a file that is not allowed, nor gets the camera', async () =
   expect(await pane.protocol('Runtime.evaluate', { expression: camera, awaitPromise: true })).toMatchObject({
     result: { value: 'denied' },
   })
+  pane.close()
+})
+
+test('a page saves one file for each thing that the user does, and is asked about for more', async () => {
+  const ended = new Map<string, string>()
+  const asked: string[] = []
+  const pane = await openPane(`${origin}/files`, undefined, {
+    onDownload: ({ name, state }) => state !== 'running' && ended.set(name, state),
+    mayDownload: async ({ name }) => asked.push(name) > 1,
+  })
+  // The first comes with the page that was gone to.
+  await vi.waitFor(() => expect([...ended.values()].sort()).toEqual(['canceled', 'completed', 'completed']))
+  expect(asked).toHaveLength(2)
+  await click(pane, 'save')
+  await vi.waitFor(() => expect(ended.get('clicked.txt')).toBe('completed'))
+  expect(asked).toHaveLength(2)
+  expect(readdirSync(join(homedir(), 'Downloads'))).toHaveLength(3)
   pane.close()
 })

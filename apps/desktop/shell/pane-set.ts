@@ -7,7 +7,7 @@ import { mayOpen } from './pane-address'
 import { PaneDownloads } from './pane-downloads'
 import { beginPictures } from './pane-pictures'
 import type { Route } from './page-server'
-import type { Pane, PaneHost } from './shell-types'
+import type { Pane, PaneDownload, PaneHost } from './shell-types'
 
 const MAX_DENSITY = 3
 const START_SIZE = { width: 1200, height: 800 }
@@ -148,12 +148,22 @@ export class PaneSet {
     pipe.send('Target.closeTarget', { targetId }).catch(() => {})
     // It shares the opener's process, which would wait with it.
     pipe.send('Runtime.runIfWaitingForDebugger', {}, session).catch(() => {})
-    if (wish?.url && isAllowed) opener.protocol('Page.navigate', { url: wish.url }).catch(() => {})
+    // Not by the pane, which would take it for an act of the user's.
+    const { pipe: own, session: page } = opener.target
+    if (wish?.url && isAllowed) own.send('Page.navigate', { url: wish.url }, page).catch(() => {})
   }
 
-  #onDownload(params: Record<string, unknown>): void {
+  /** One file an act of the user's or the agent's: a page could fill the folder. */
+  #onDownload(pipe: DebuggerPipe, params: Record<string, unknown>): void {
     const pane = [...this.#panes.values()].find((each) => each.hasFrame(params.frameId as string))
-    this.#downloads.begin(params, (download) => pane?.host.onDownload?.(download))
+    const mayKeep = (download: PaneDownload) =>
+      pane?.takeAct() ? Promise.resolve(true) : (pane?.host.mayDownload?.(download) ?? Promise.resolve(false))
+    void this.#downloads
+      .begin(params, (download) => pane?.host.onDownload?.(download), mayKeep)
+      .then((isKept) => isKept || pipe.send('Browser.cancelDownload', { guid: params.guid }))
+      .catch(() => {
+        // It has ended already.
+      })
   }
 
   #oneLess(): void {
@@ -178,7 +188,7 @@ export class PaneSet {
     pipe.onEvent(({ method, params, session }: DebuggerEvent) => {
       if (session) return
       if (method === 'Target.attachedToTarget') this.#onPage(pipe, params as unknown as PageAttached)
-      else if (method === 'Browser.downloadWillBegin') this.#onDownload(params)
+      else if (method === 'Browser.downloadWillBegin') this.#onDownload(pipe, params)
       else if (method === 'Browser.downloadProgress') {
         this.#downloads.progress(params).catch(() => {
           // The file was taken away meanwhile.

@@ -98,6 +98,8 @@ export interface PaneHost {
   onLink?: (url: string) => void
   /** A file that the page sends has begun, or has ended. */
   onDownload?: (download: PaneDownload) => void
+  /** The page sends a file that nobody asked for by a click. Without it, such files are refused. */
+  mayDownload?: (download: PaneDownload) => Promise<boolean>
 }
 
 export interface PaneDownload {
@@ -114,6 +116,9 @@ export interface Pane {
   readonly pictureUrl: string
   resize(width: number, height: number): void
   input(event: PaneInput): Promise<void>
+  /** How often somebody has clicked, typed or gone elsewhere in it: what a page does beyond that, it does by itself. */
+  readonly acts: number
+  noteAct(): void
   /** Turns on a domain of the protocol, in frames that come later too. */
   enable(domain: string): Promise<void>
   /** The frames that run in processes of their own, and are asked apart from the page. */

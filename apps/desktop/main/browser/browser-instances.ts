@@ -1,5 +1,7 @@
 import { errorText } from '@lumet/core/error-text'
+import { i18n } from '@lumet/shared/i18n/setup'
 import type { PageDownload } from '@lumet/shared/protocol/browser-page'
+import type { ConfirmDialogSpec } from '@lumet/shared/protocol/client-capabilities'
 import type {
   BrowserInstanceInfo,
   BrowserPresentation,
@@ -8,7 +10,7 @@ import type {
 import type { Pane, PaneHost, Shell, Win } from '../../shell/shell-types'
 import { windowLog } from '../main-log'
 import type { WindowManager } from '../window-manager'
-import { answerDialog, type PageDialog } from './page-dialogs'
+import { answerDialog, createDialogLimit, type PageDialog } from './page-dialogs'
 import { followPage } from './follow-page'
 import { ElementRefs } from './page/element-refs'
 import { PageJournal } from './page/journal'
@@ -20,6 +22,8 @@ export interface BrowserInstance {
   refs: ElementRefs
   journal: PageJournal
   downloads: Map<string, PageDownload>
+  /** The user's answer for all files that the page sends by itself. */
+  moreDownloads?: Promise<boolean>
   hasCrashed: boolean
   /** Of its own window, the toolbar included. */
   windowSize: { width: number; height: number }
@@ -190,6 +194,7 @@ export class BrowserInstances {
       allowFile: this.#allowFile,
       onLink: this.#onLink,
       onDownload: (download) => getInstance().downloads.set(download.id, download),
+      mayDownload: ({ url }) => this.#mayDownloadMore(getInstance(), url),
       onPopup: (pane, size) => {
         const { boundSessionId, ownerSessionId, ownerType, isVisible } = getInstance().info
         const popup = this.create({ pane })
@@ -208,11 +213,13 @@ export class BrowserInstances {
       onNewPage: () => {
         instance.refs.forget()
         instance.hasCrashed = false
+        instance.moreDownloads = undefined
       },
       onCrash: () => {
         instance.hasCrashed = true
       },
     })
+    const mayAsk = createDialogLimit()
     pane.onProtocolEvent((method, params) => {
       instance.journal.onEvent(method, params)
       if (method === 'pointerChanged') {
@@ -221,12 +228,27 @@ export class BrowserInstances {
       if (method !== 'Page.javascriptDialogOpening') return
       void answerDialog(pane, params as unknown as PageDialog, {
         journal: instance.journal,
-        ask: async (question) => {
-          const window = await this.#findWindow(instance)
-          return window && (await this.#shell.messageBox(window, question)).response
-        },
+        ask: async (question) => (mayAsk(pane.acts) ? this.#ask(instance, question) : undefined),
       })
     })
+  }
+
+  /** Gives the button that the user pressed; nothing when nobody looks at the page. */
+  async #ask(instance: BrowserInstance, question: ConfirmDialogSpec): Promise<number | undefined> {
+    const window = await this.#findWindow(instance)
+    return window && (await this.#shell.messageBox(window, question)).response
+  }
+
+  /** Asks once for all files of a page. */
+  #mayDownloadMore(instance: BrowserInstance, url: string): Promise<boolean> {
+    const site = URL.canParse(url) ? new URL(url).host || url : url
+    instance.moreDownloads ??= this.#ask(instance, {
+      message: i18n.t('browser.sendsMoreFiles', { site }),
+      buttons: [i18n.t('common.cancel'), i18n.t('common.save')],
+      defaultId: 0,
+      cancelId: 0,
+    }).then((answer) => answer === 1)
+    return instance.moreDownloads
   }
 
   /** Where the user looks at the page; none while an agent works in it or nobody looks. */

@@ -33,6 +33,7 @@ export function followPage(pane: Pane, { onChange, onNewPage, onCrash }: PageLis
     const { favicon, themeColor } = await evaluate<{ favicon: string | null; themeColor: string | null }>(
       pane,
       READ_LOOK,
+      { isAct: false },
     )
     // The windows' own policy lets no other picture in.
     onChange({ favicon: favicon && /^(https|data):/.test(favicon) ? favicon : null, themeColor })

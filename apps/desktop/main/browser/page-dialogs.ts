@@ -15,6 +15,19 @@ export interface DialogHost {
   ask: (question: ConfirmDialogSpec) => Promise<number | undefined>
 }
 
+/** How many questions in a row a page may put to its user, who could do nothing else meanwhile. */
+const MAX_IN_A_ROW = 3
+
+/** Whether a page's next dialog is shown: after some, only once the user has done something in the page. */
+export function createDialogLimit(): (acts: number) => boolean {
+  let [last, count] = [-1, 0]
+  return (acts) => {
+    count = acts === last ? count + 1 : 1
+    last = acts
+    return count <= MAX_IN_A_ROW
+  }
+}
+
 /** A page stands still until its question is answered. */
 export async function answerDialog(
   pane: Pane,

@@ -1,7 +1,14 @@
 import type { Pane } from '../../../shell/shell-types'
 
-/** Runs a script in the page, as if typed into its console. Gives what can be written as JSON. */
-export async function evaluate<Result>(pane: Pane, expression: string, limitMs?: number): Promise<Result> {
+/**
+ * Runs a script in the page, as if typed into its console. Gives what can be written as JSON. What is run for an agent or
+ * the user lets the page do what it may after a click.
+ */
+export async function evaluate<Result>(
+  pane: Pane,
+  expression: string,
+  { limitMs, isAct = true }: { limitMs?: number; isAct?: boolean } = {},
+): Promise<Result> {
   const { result, exceptionDetails } = await pane.protocol<{
     result: { value: Result }
     exceptionDetails?: { text: string; exception?: { description?: string; value?: unknown } }
@@ -9,7 +16,7 @@ export async function evaluate<Result>(pane: Pane, expression: string, limitMs?:
     expression,
     awaitPromise: true,
     returnByValue: true,
-    userGesture: true,
+    userGesture: isAct,
     replMode: true,
     timeout: limitMs,
   })

@@ -111,7 +111,11 @@ export function createPageOperations(
     scroll: (direction, pixels) => inPage((pane) => scroll(pane, direction, pixels)),
     goBack: () => inPage((pane) => goInHistory(pane, -1)),
     goForward: () => inPage((pane) => goInHistory(pane, 1)),
-    evaluate: (expression) => inPage((pane) => evaluate(pane, expression, LIMIT_MS - 1000)),
+    evaluate: (expression) =>
+      inPage((pane) => {
+        pane.noteAct()
+        return evaluate(pane, expression, { limitMs: LIMIT_MS - 1000 })
+      }),
     detectSecurityChallenge: () => inPage(findSecurityCheck, CHECK_LIMIT_MS),
   }
 }
