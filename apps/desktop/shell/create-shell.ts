@@ -86,7 +86,8 @@ export function createShell(options: ShellOptions): Shell {
     const { folder, pagesFolder, iconFile } = options
     const program = findBrowser(options.browser)
     requireDisplay()
-    mkdirSync(folder, { recursive: true })
+    // It may be the first to make the folder that holds the user's secrets.
+    mkdirSync(folder, { recursive: true, mode: 0o700 })
     const pages = await startPageServer({ pagesFolder, iconFile, portFile: join(folder, 'page-port') })
     const permissions = new PagePermissions(pages.origin)
     const windows = new WindowSet({
@@ -130,7 +131,7 @@ export function createShell(options: ShellOptions): Shell {
     pageOrigin: () => shell().pages.origin,
     start,
     async lock(onArgv) {
-      mkdirSync(options.folder, { recursive: true })
+      mkdirSync(options.folder, { recursive: true, mode: 0o700 })
       lock = await lockInstance(options.folder, process.argv, onArgv)
       return lock !== undefined
     },

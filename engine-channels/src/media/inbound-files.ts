@@ -1,13 +1,13 @@
+import { getEngineHome } from '@lumet/shared/utils/engine-home'
 import { randomUUID } from 'node:crypto'
 import { mkdir, readdir, rm, stat, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 
 const KEPT_MS = 24 * 60 * 60_000
 
-/** Where all that people send is put, each file in a folder of its own. */
+/** Where all that people send is put, each file in a folder of its own. No other user of the machine gets there. */
 export function getChannelFilesFolder(): string {
-  return join(tmpdir(), 'channel-files')
+  return join(getEngineHome(), 'channel-files')
 }
 
 /** Saves a file that came with a message for the agent to open, and gives its path. Only the owner can read it. */
@@ -34,7 +34,7 @@ export async function removeOldFiles(): Promise<void> {
       try {
         if (Date.now() - (await stat(path)).mtimeMs > KEPT_MS) await rm(path, { recursive: true })
       } catch {
-        // A channel has removed it, or it is another user's.
+        // A channel has removed it.
       }
     }),
   )

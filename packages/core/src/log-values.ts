@@ -2,8 +2,16 @@ const SECRET_NAMES = /token|secret|password|credential|api.?key|access.?key|auth
 
 /** A value as it stands in a line of text. */
 export function formatLogValue(value: unknown): string {
-  if (value instanceof Error) return formatError(value)
-  return value === null || typeof value !== 'object' ? String(value) : toLogJson(value)
+  if (value instanceof Error) return showControls(formatError(value))
+  return showControls(value === null || typeof value !== 'object' ? String(value) : toLogJson(value))
+}
+
+/** Names and answers come from anywhere, and a terminal would obey what they hold. */
+export function showControls(text: string): string {
+  return text.replace(
+    /[\u0000-\u0008\u000B-\u001F\u007F-\u009F]/g,
+    (mark) => `\\x${mark.charCodeAt(0).toString(16).padStart(2, '0')}`,
+  )
 }
 
 /** Compact JSON of any value, never raising, and without the texts of fields that are named like secrets. */

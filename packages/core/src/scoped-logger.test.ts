@@ -80,3 +80,14 @@ test.each([
   vi.stubEnv('FORCE_COLOR', force)
   expect(shouldColor({ isTTY })).toBe(expected)
 })
+
+test('what comes from elsewhere gives the terminal no orders', () => {
+  createLogger('names').info(
+    '\u001B]0;owned\u0007',
+    '\u009B2J',
+    { name: '\u001B[2J\u009B' },
+    new Error('\u001Bc'),
+  )
+  expect(written.join('')).not.toMatch(/[\u0007\u001B\u009B]/)
+  expect(written.join('')).toContain('\\x1b]0;owned\\x07 \\x9b2J')
+})

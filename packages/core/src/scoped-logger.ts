@@ -1,6 +1,6 @@
 import { colorize, shouldColor, type ConsoleColor } from './console-colors'
 import { isDebugEnabled, isTerminalQuiet } from './debug-switch'
-import { formatLogValue } from './log-values'
+import { formatLogValue, showControls } from './log-values'
 
 export type LogLevel = 'debug' | 'info' | 'warn' | 'error'
 export type Logger = Record<LogLevel, (message: string, ...values: unknown[]) => void>
@@ -35,8 +35,9 @@ export function debug(message: string, ...values: unknown[]): void {
   writeLine(message, values)
 }
 
-function writeLine(message: string, values: unknown[], level?: LogLevel, scope?: string): void {
+function writeLine(given: string, values: unknown[], level?: LogLevel, scope?: string): void {
   if (!isDebugEnabled()) return
+  const message = showControls(given)
   const time = new Date().toISOString()
   const rest = values.map((value) => ` ${formatLogValue(value)}`).join('')
   const format = (paint: (color: ConsoleColor, text: string) => string): string => {

@@ -66,8 +66,14 @@ export interface MessagingAdapter {
   readonly capabilities: AdapterCapabilities
   destroy(): Promise<void>
   isConnected(): boolean
-  /** A later handler replaces the earlier one. What a handler fails with is logged. */
-  onMessage(handler: (message: IncomingMessage) => Promise<void>): void
+  /**
+   * A later handler replaces the earlier one. What a handler fails with is logged. Files are fetched only for chats that
+   * are known: anybody can write to a bot.
+   */
+  onMessage(
+    handler: (message: IncomingMessage) => Promise<void>,
+    isKnown: (channelId: string) => boolean,
+  ): void
   onButtonPress(handler: (press: ButtonPress) => Promise<void>): void
   sendText(channelId: string, text: string): Promise<SentMessage>
   /** An error that holds "429" or "Too Many Requests" says that the platform wants fewer edits. */

@@ -160,6 +160,10 @@ test('the chat of a deleted session has no part in a new one that takes its id',
 })
 
 test('a photo comes with its caption, and its downloaded copy goes', async () => {
+  // Of somebody who is not paired, no file is fetched.
+  telegram.write({ document: { file_id: 'large', file_name: 'a.txt' } })
+  await expect.poll(() => texts().length).toBe(1)
+  expect(telegram.calls).not.toContain('getFile')
   bind()
   telegram.files = { large: Buffer.from('pixels') }
   telegram.write({ caption: 'look', photo: [{ file_id: 'small' }, { file_id: 'large' }] })

@@ -195,7 +195,10 @@ export class MessagingGateway {
 
   private wire(adapter: MessagingAdapter): void {
     const { platform, capabilities } = adapter
-    adapter.onMessage((message) => this.receive(adapter, message))
+    adapter.onMessage(
+      (message) => this.receive(adapter, message),
+      (channelId) => this.bindings.findByChannel(platform, channelId) !== undefined,
+    )
     adapter.onButtonPress((press) => this.press(adapter, press))
     this.log.info('adapter registered', { event: 'adapter_registered', platform, capabilities })
   }

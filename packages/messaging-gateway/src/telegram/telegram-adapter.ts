@@ -51,6 +51,7 @@ export class TelegramAdapter implements MessagingAdapter {
   private polling: RunnerHandle | undefined
   private readonly end = new AbortController()
   private messageHandler: ((message: IncomingMessage) => Promise<void>) | undefined
+  private isKnown: (channelId: string) => boolean = () => false
   private buttonHandler: ((press: ButtonPress) => Promise<void>) | undefined
 
   /** Gives the bot's user name. Handlers must be there before: what was written meanwhile comes at once. */
@@ -100,8 +101,12 @@ export class TelegramAdapter implements MessagingAdapter {
     return this.polling?.isRunning() ?? false
   }
 
-  onMessage(handler: (message: IncomingMessage) => Promise<void>): void {
+  onMessage(
+    handler: (message: IncomingMessage) => Promise<void>,
+    isKnown: (channelId: string) => boolean,
+  ): void {
     this.messageHandler = handler
+    this.isKnown = isKnown
   }
 
   onButtonPress(handler: (press: ButtonPress) => Promise<void>): void {
@@ -182,8 +187,9 @@ export class TelegramAdapter implements MessagingAdapter {
     const offered = findOfferedFile(message)
     if (!handle || (!offered && message.text === undefined)) return
     if (!this.isPrivate(message.chat, `message:${offered?.type ?? 'text'}`)) return
-    const file = offered && (await this.fetchFile(message, offered))
-    if (offered && !file) return
+    const isFetched = offered && this.isKnown(String(message.chat.id))
+    const file = isFetched && (await this.fetchFile(message, offered))
+    if (isFetched && !file) return
     const { chat, message_id, from, text, caption, date } = message
     await handle({
       platform: 'telegram',

@@ -9,7 +9,9 @@ export const CONSOLE_LOGGER: PlatformLogger = toLogger((level, values) => {
   const stream = streamOf(level)
   const isColored = shouldColor(stream)
   const texts = values.map((value) =>
-    isColored && typeof value === 'string' ? colorize(LEVEL_COLORS[level], value) : formatLogValue(value),
+    isColored && typeof value === 'string'
+      ? colorize(LEVEL_COLORS[level], formatLogValue(value))
+      : formatLogValue(value),
   )
   stream.write(`${texts.join(' ')}\n`)
 })

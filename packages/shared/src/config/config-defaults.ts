@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { createLogger } from '@lumet/core/scoped-logger'
 import {
@@ -9,7 +9,7 @@ import {
 import { getBundledAssetsDir } from '../utils/shipped-resources'
 import { atomicWriteFileSync, readJsonFileSync } from '../utils/json-files'
 import type { ConfigDefaults } from './config-types'
-import { getConfigDir } from './user-folder'
+import { getConfigDir, getHomeConfigDir } from './user-folder'
 
 const FILE = 'config-defaults.json'
 
@@ -46,7 +46,19 @@ const syncedFolders = new Set<string>()
 /** To be called at start-up, before any workspace is created and any default is read. */
 export function ensureConfigDir(): void {
   mkdirSync(getConfigDir(), { recursive: true, mode: 0o700 })
+  closeToOthers(getHomeConfigDir())
   syncConfigDefaults()
+}
+
+/** Whoever made the folder may have left it open to all users of the machine. */
+function closeToOthers(folder: string): void {
+  const mode = statSync(folder, { throwIfNoEntry: false })?.mode ?? 0
+  if (process.platform === 'win32' || (mode & 0o077) === 0) return
+  try {
+    chmodSync(folder, 0o700)
+  } catch (error) {
+    log.warn(`Other users of this machine may look into ${folder}:`, error)
+  }
 }
 
 /** Puts the shipped defaults over the user's copy, once in the life of the process. */

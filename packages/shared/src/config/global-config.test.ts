@@ -1,9 +1,19 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import { ensureConfigDir, getConfigDefaultsPath, loadConfigDefaults } from './config-defaults'
 import type { StoredConfig } from './config-types'
+import { getHomeConfigDir } from './user-folder'
 import { getConfigPath, loadStoredConfig, saveConfig, updateStoredConfig } from './global-config'
 
 let folder: string
@@ -119,3 +129,14 @@ test('the defaults come with the app, and older names of permission modes still 
     cyclablePermissionModes: ['allow-all', 'safe', 'ask', 'auto-edit'],
   })
 })
+
+test.skipIf(process.platform === 'win32')(
+  'the folder of secrets is closed to others, whoever made it',
+  () => {
+    const own = getHomeConfigDir()
+    mkdirSync(own, { recursive: true })
+    chmodSync(own, 0o755)
+    ensureConfigDir()
+    expect(statSync(own).mode & 0o777).toBe(0o700)
+  },
+)
