@@ -13,7 +13,7 @@ test('downloads of one name that end together are both kept, and one that is los
   for (const guid of ['one', 'two', 'lost']) {
     if (guid !== 'lost') writeFileSync(join(homedir(), guid), guid)
     const params = { guid, url: 'https://example.com/report', suggestedFilename }
-    downloads.begin(
+    void downloads.begin(
       params,
       (download) => told.set(guid, download),
       async () => true,

@@ -3,6 +3,7 @@ import type { DadudEventInput } from '@lumet/shared/automations/matching/dadud-e
 import { getMatchValueForSdkInput } from '@lumet/shared/automations/matching/match-value'
 import type { OrvanHookCommand, OrvanHookDefinition } from '@lumet/shared/dadud/core/engine-settings-types'
 import { describeFetchError } from '../http-fetch'
+import { matchesAny } from '@lumet/shared/utils/match-patterns'
 import type { EngineSession } from '../sessions/session'
 import { listHooksInForce } from '../settings/core-settings'
 import { runHook } from './run-hook'
@@ -23,8 +24,10 @@ function fits({ matcher }: OrvanHookDefinition, event: DadudEventInput, engineTo
   if (!matcher || matcher === '*') return true
   try {
     const expression = new RegExp(matcher)
-    if (expression.test(getMatchValueForSdkInput(event.hook_event_name, event))) return true
-    return engineToolName !== undefined && !matcher.includes('(?!') && expression.test(engineToolName)
+    if (matchesAny([expression], getMatchValueForSdkInput(event.hook_event_name, event))) return true
+    return (
+      engineToolName !== undefined && !matcher.includes('(?!') && matchesAny([expression], engineToolName)
+    )
   } catch {
     console.error(`A hook of ${event.hook_event_name} has the invalid expression ${matcher}`)
     return false

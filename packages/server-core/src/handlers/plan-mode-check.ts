@@ -1,4 +1,4 @@
-import { matchPatterns } from '@lumet/shared/dadud/policy/match-patterns'
+import { matchPatterns } from '@lumet/shared/utils/match-patterns'
 import { permissionsConfigCache } from '@lumet/shared/dadud/policy/permissions-config'
 
 /** For each of a source's tools whether the agent may use it in Plan mode without a question. */

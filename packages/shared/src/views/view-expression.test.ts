@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { isQuickPattern } from './quick-pattern'
 import { compileViewExpression } from './view-expression'
 
 const fields = { name: 'Fix "it"', count: 3, isNew: true, isOld: false, labels: ['bug', 'ui'] }
@@ -27,6 +28,21 @@ test.each([
   'name ~= name',
   '- "x"',
 ])('refuses %j', (expression) => expect(() => compileViewExpression(expression)).toThrow())
+
+test.each([
+  ['^(feat|fix)(\\(\\w+\\))?: .*$', true],
+  ['^(\\d{1,3}\\.){3}\\d+', true],
+  ['[(+*]+x', true],
+  ['^(([a-z:]+)-?)+$', false],
+  ['(a|a)*b', false],
+  ['(?:a?)+b', false],
+  ['(a+){9}b', false],
+  ['a*a*a*a*a*b', false],
+  ['(a?){40}b', false],
+  [`${'a?'.repeat(30)}${'a'.repeat(30)}`, false],
+])('the pattern %s is quick: %s', (pattern, expected) => {
+  expect(isQuickPattern(pattern)).toBe(expected)
+})
 
 test.each(['constructor', 'name > 3', 'name and isNew'])('raises on the way through %j', (expression) => {
   expect(() => compileViewExpression(expression)(fields)).toThrow()

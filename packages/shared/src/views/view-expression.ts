@@ -1,4 +1,4 @@
-import { CATASTROPHIC_BACKTRACKING_PATTERNS } from '../labels/auto-label-rules'
+import { isQuickPattern } from './quick-pattern'
 
 type Scalar = string | number | boolean
 export type ViewValue = Scalar | readonly Scalar[]
@@ -137,8 +137,8 @@ function isIn(value: ViewValue, list: ViewValue): boolean {
 }
 
 function compilePattern(source: string): RegExp {
-  if (CATASTROPHIC_BACKTRACKING_PATTERNS.some((nested) => nested.test(source))) {
-    throw new Error('A repeated group of a pattern must not repeat anything itself')
+  if (!isQuickPattern(source)) {
+    throw new Error('The pattern could take too long. A repeated group must not repeat anything itself')
   }
   return new RegExp(source)
 }

@@ -1,4 +1,5 @@
 import type { AppEvent, AutomationEvent, AutomationEventPayload, DadudEvent } from '../automation-events'
+import { matchesAny } from '../../utils/match-patterns'
 import type { AutomationMatcher } from '../automations-schema'
 import { evaluateConditions } from './conditions'
 import type { DadudEventInput } from './dadud-event-input'
@@ -41,7 +42,7 @@ function matchesBasePredicate(
   if (event === 'SchedulerTick') return Boolean(cron) && matchesCron(cron!, timezone)
   if (!expression) return true
   try {
-    return new RegExp(expression).test(matchValue)
+    return matchesAny([new RegExp(expression)], matchValue)
   } catch {
     return false
   }

@@ -108,3 +108,8 @@ test('mentions begin a word, with a letter', () => {
     'crm',
   ])
 })
+
+test('an expression that would take years holds for nothing, and holds nobody up', () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  expect(fires('LabelAdd', { matcher: '^(([a-z:]+)-?)+$' }, { label: `${'a'.repeat(60)}!` })).toBe(false)
+})

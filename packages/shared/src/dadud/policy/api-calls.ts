@@ -1,5 +1,5 @@
 import { resolveApiUrl } from '../../sources/rest/build-request'
-import { matchesAny } from './match-patterns'
+import { matchesAny } from '../../utils/match-patterns'
 import type { MergedPermissionsConfig } from './merged-permissions'
 
 export interface ApiCall {

@@ -5,7 +5,7 @@ import type {
   ReadOnlyBashPattern,
 } from './merged-permissions'
 import { validateBashCommand } from './bash-validator'
-import { matchesAny } from './match-patterns'
+import { matchesAny } from '../../utils/match-patterns'
 import { parsePowerShell } from './powershell-parser'
 import { validatePowerShellTree } from './powershell-validator'
 import type { PatternMismatchAnalysis } from './pattern-mismatch'

@@ -3,7 +3,7 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { migratePermissions } from './default-permissions'
-import { matchesAny } from './match-patterns'
+import { matchesAny } from '../../utils/match-patterns'
 import { permissionsConfigCache } from './permissions-config'
 
 test('a workspace and its active sources add to what is allowed, each source for its own tools', () => {

@@ -5,7 +5,7 @@ import { getSessionSafeAllowedToolNames, SESSION_TOOL_PREFIX } from '../session-
 import { getApiCall, isApiCallAllowedWithConfig } from './api-calls'
 import { formatBashRejectionMessage, judgeShellCommand, switchModeHint } from './command-rejection'
 import { mayRunGit } from './git-programs'
-import { matchesAny } from './match-patterns'
+import { matchesAny } from '../../utils/match-patterns'
 import { FILE_WRITE_TOOLS, SAFE_MODE_CONFIG, type MergedPermissionsConfig } from './merged-permissions'
 import {
   getPathHint,

@@ -1,5 +1,5 @@
 import { errorText } from '@lumet/core/error-text'
-import { matchPatterns } from './match-patterns'
+import { matchPatterns } from '../../utils/match-patterns'
 
 /** Why a shell command is not known to be read-only. */
 export type BashValidationReason =

@@ -3,7 +3,7 @@ import picomatch from 'picomatch'
 import { USER_FOLDER_NAME } from '../../config/user-folder'
 import { isPathWithinDirectoryForCreation } from '../../utils/path-containment'
 import { expandPath, normalizePath } from '../../utils/paths'
-import { matchesAny } from './match-patterns'
+import { matchesAny } from '../../utils/match-patterns'
 
 /** Where a session's agent may write while it plans. */
 export interface SessionFolders {

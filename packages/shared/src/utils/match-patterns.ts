@@ -28,9 +28,7 @@ export function matchPatterns(patterns: readonly RegExp[], texts: readonly strin
         scan.runInContext(scanContext, { timeout: Math.ceil(time) })
       } catch {
         const slow = Number(scanContext.at)
-        console.warn(
-          `[Permissions] A pattern takes too long and is left out: ${state.patterns[slow]?.source}`,
-        )
+        console.warn(`A pattern takes too long and is left out: ${state.patterns[slow]?.source}`)
         state.patterns[slow] = NEVER
       }
     }
