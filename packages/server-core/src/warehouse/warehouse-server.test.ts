@@ -237,6 +237,8 @@ test('an edited semantic model is saved to the rows with its text, with all that
   const text = `name: 销售\ndescription: "O'Neil $$ $& \\\\"\ntables: []\n`
   const save = (args: Record<string, string>) => call('save_semantic_model', args)
   expect((await save({ loaded_text, text: 'just words' })).error).toContain('no semantic model')
+  const growing = 'name: x\na: &a [1, 1]\nb: &b [*a, *a]\nc: [*b, *b]\n'
+  expect((await save({ loaded_text, text: growing })).error).toContain("can't refer to parts of itself")
   expect(await save({ loaded_text: 'another', text })).toEqual({ success: true, matched: 0 })
   expect(await save({ loaded_text: loaded_text.replaceAll('\n', '\r\n'), text })).toMatchObject({
     matched: 1,

@@ -86,3 +86,16 @@ test('says what is wrong with a file that is no document or cut off', async () =
   await expect(officeToMarkdown(pack({ 'a.txt': 'a' }))).rejects.toThrow('This is no Office document')
   await expect(officeToMarkdown(pack({ 'word/document.xml': '<w' }).subarray(0, 40))).rejects.toThrow()
 })
+
+test('a part that is larger than it says takes no more room than that', async () => {
+  const xml = `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body><w:p><w:r><w:t>${'a'.repeat(20_000_000)}</w:t></w:r></w:p></w:body></w:document>`
+  const bytes = pack({
+    '_rels/.rels': relations([['r1', 'officeDocument', 'word/document.xml']]),
+    'word/document.xml': xml,
+  })
+  const size = Buffer.alloc(4)
+  size.writeUInt32LE(xml.length)
+  for (let at = bytes.indexOf(size); at !== -1; at = bytes.indexOf(size)) bytes.writeUInt32LE(900, at)
+  const read = await officeToMarkdown(bytes).catch((error: Error) => error.message)
+  expect(read.length).toBeLessThan(2000)
+})

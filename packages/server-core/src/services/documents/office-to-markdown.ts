@@ -1,11 +1,11 @@
 import { CFB } from '@e965/xlsx'
-import { unzipSync } from 'fflate'
+import { unzipSync, zipSync } from 'fflate'
 import { presentationToMarkdown } from './presentation-to-markdown'
 import { oldWordToText, wordToMarkdown } from './word-to-markdown'
 import { workbookToMarkdown } from './workbook-to-markdown'
 
 /** A small file can hold gigabytes of the same byte. */
-const MAX_UNPACKED_BYTES = 512 * 1024 * 1024
+const MAX_UNPACKED_BYTES = 256 * 1024 * 1024
 
 const ZIP = Buffer.from('PK\x03\x04', 'latin1')
 const COMPOUND_FILE = Buffer.from('d0cf11e0a1b11ae1', 'hex')
@@ -18,20 +18,27 @@ export async function officeToMarkdown(bytes: Buffer): Promise<string> {
 }
 
 function readPackage(bytes: Buffer): Promise<string> | string {
-  const names = new Set<string>()
+  const parts = unpack(bytes)
+  const names = Object.keys(parts)
+  // The readers unpack by themselves, and believe any size.
+  const packed = Buffer.from(zipSync(parts, { level: 0 }))
+  if (names.includes('ppt/presentation.xml')) return presentationToMarkdown(packed)
+  if (names.some((name) => name.startsWith('xl/'))) return workbookToMarkdown(packed)
+  if (names.some((name) => name.startsWith('word/'))) return wordToMarkdown(packed)
+  throw new Error('This is no Office document')
+}
+
+/** Gives no part more room than the document says that it takes. Pictures are not read. */
+function unpack(bytes: Buffer): Record<string, Uint8Array> {
   let unpackedSize = 0
-  unzipSync(bytes, {
+  return unzipSync(bytes, {
     filter({ name, originalSize }) {
-      names.add(name)
+      if (/(^|\/)media\//.test(name)) return false
       unpackedSize += originalSize
-      return false
+      if (unpackedSize > MAX_UNPACKED_BYTES) throw new Error('The document is too large')
+      return true
     },
   })
-  if (unpackedSize > MAX_UNPACKED_BYTES) throw new Error('The document is too large')
-  if (names.has('ppt/presentation.xml')) return presentationToMarkdown(bytes)
-  if ([...names].some((name) => name.startsWith('xl/'))) return workbookToMarkdown(bytes)
-  if ([...names].some((name) => name.startsWith('word/'))) return wordToMarkdown(bytes)
-  throw new Error('This is no Office document')
 }
 
 /** The formats before 2007, and all that are protected by a password. */

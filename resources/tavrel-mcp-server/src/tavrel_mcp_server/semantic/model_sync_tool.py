@@ -37,7 +37,13 @@ def _text_array(values: Any) -> bytes | None:
 
 
 class _Loader(yaml.SafeLoader):
-    """Dates stay the text that they are in the file."""
+    """Dates stay the text that they are in the file. Nothing in it can stand for another part: a few lines of such
+    references would become gigabytes as soon as the model is written out."""
+
+    def compose_node(self, parent: Any, index: Any) -> Any:
+        if self.check_event(yaml.AliasEvent):
+            raise ToolError("A semantic model can't refer to parts of itself (&name, *name). Write them out.")
+        return super().compose_node(parent, index)
 
 
 _Loader.yaml_implicit_resolvers = {

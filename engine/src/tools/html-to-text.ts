@@ -1,0 +1,42 @@
+const ENTITIES: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'", nbsp: ' ' }
+
+const UNSEEN = /<!--|<(script|style|noscript|svg)\b/gi
+const ENDS_LINE = /^(\/(p|div|li|tr|h[1-6]|section|article|pre)|br)$/
+
+/** Good enough for a model to read; layout and scripts are dropped. Takes no longer for a page that is made to. */
+export function htmlToText(html: string): string {
+  let href: string | undefined
+  return dropUnseen(html)
+    .replace(/<(\/?[a-z][a-z0-9]*)([^<>]*)>/gi, (_tag, written: string, attributes: string) => {
+      const name = written.toLowerCase()
+      if (name === 'a') href = /\bhref="(https?:[^"]*)"/i.exec(attributes)?.[1]
+      if (name !== '/a') return ENDS_LINE.test(name) ? '\n' : ''
+      const address = href ? ` (${href})` : ''
+      href = undefined
+      return address
+    })
+    .replace(/<[!?][^<>]*>/g, '')
+    .replace(/&#(\d{1,9});/g, (_, code: string) => String.fromCodePoint(Math.min(Number(code), 0x10ffff)))
+    .replace(/&(\w{1,9});/g, (whole, name: string) => ENTITIES[name] ?? whole)
+    .split('\n')
+    .map((line) => line.replace(/[ \t\r]+/g, ' ').trim())
+    .join('\n')
+    .replace(/\n{3,}/g, '\n\n')
+    .trim()
+}
+
+/** What is never closed reaches to the end, as in a browser. */
+function dropUnseen(html: string): string {
+  const seen: string[] = []
+  let at = 0
+  UNSEEN.lastIndex = 0
+  for (let start = UNSEEN.exec(html); start; start = UNSEEN.exec(html)) {
+    seen.push(html.slice(at, start.index))
+    const end = start[1] ? new RegExp(`</${start[1]}\\s*>`, 'gi') : /-->/g
+    end.lastIndex = UNSEEN.lastIndex
+    if (!end.exec(html)) return seen.join('')
+    at = UNSEEN.lastIndex = end.lastIndex
+  }
+  seen.push(html.slice(at))
+  return seen.join('')
+}

@@ -1,0 +1,43 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { htmlToText } from './html-to-text'
+import type { ToolContext } from './tool'
+import { webFetchTool } from './web-fetch'
+
+const server = createServer((_request, response) => {
+  response.writeHead(200, { 'content-type': 'text/plain' })
+  const piece = Buffer.alloc(1024 * 1024, 'x')
+  const more = () => response.writable && response.write(piece, more)
+  more()
+})
+beforeAll(() => new Promise<void>((resolve) => void server.listen(0, '127.0.0.1', resolve)))
+afterAll(() => {
+  server.close()
+  server.closeAllConnections()
+})
+
+test('a page without an end is given up', async () => {
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
+  const context = { signal: new AbortController().signal } as ToolContext
+  await expect(webFetchTool.run({ url }, context)).rejects.toThrow('larger than')
+})
+
+test('of a page, the text is left, with the addresses of its links', () => {
+  const page = `<!doctype html><title>Shop</title><style>a { color: red }</style><!-- <p>old</p> -->
+    <h1>Prices</h1><script>if (a < b) document.write('<p>ad</p>')</script>
+    <p>See <a class="x" href="https://example.com/a?b=1&amp;c">the <b>list</b></a> &amp; more&#33;</p>
+
+
+    <p>End<svg><text>logo</text>`
+  expect(htmlToText(page)).toBe('Shop\nPrices\n\nSee the list (https://example.com/a?b=1&c) & more!\n\nEnd')
+})
+
+test.each(['<script ', '<a href="https:', '<!--', '</a', '<', '\r', ' \n\t', '&'])(
+  'a page of nothing but %j is soon read',
+  (piece) => {
+    const start = performance.now()
+    htmlToText(piece.repeat(1_000_000))
+    expect(performance.now() - start).toBeLessThan(3000)
+  },
+)
