@@ -135,7 +135,7 @@ export function DataSourceDetailPage() {
       </div>
       <ConfirmDialog
         open={isDeleting}
-        question={t('dataSources.confirmDelete')}
+        question={t('dataSources.confirmDelete', { name: record?.name })}
         action={t('common.delete')}
         onConfirm={() => {
           setIsDeleting(false)

@@ -106,7 +106,8 @@ function InstanceRow({ instance, isSelected, onSelect }: InstanceRowProps) {
         </span>
         <span className="shrink-0 text-right">
           <span className={cn('block', status === 'Running' && 'text-success-text')}>{status}</span>
-          <span className="block">{instance.EngineVersion}</span>
+          {/* What the database was built with stands on the instance's own page. */}
+          <span className="block">{instance.EngineVersion?.split(' ')[0]}</span>
         </span>
       </button>
     </li>

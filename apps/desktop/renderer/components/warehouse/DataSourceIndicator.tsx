@@ -33,7 +33,7 @@ function DataSourceName({ name }: { name: string | undefined }) {
 function SessionDataSource(options: SessionDataSourceOptions) {
   const { t } = useTranslation()
   const records = useDataSources()
-  const { chosenId, effectiveId, isSwitched, choose } = useSessionDataSource(options)
+  const { chosenId, effectiveId, usual, choose } = useSessionDataSource(options)
   const add = useAddDataSource()
   const name = records?.find(({ id }) => id === effectiveId)?.name
   if (records?.length === 0) {
@@ -47,8 +47,12 @@ function SessionDataSource(options: SessionDataSourceOptions) {
     <DropdownMenu>
       <DropdownMenuTrigger title={name ?? t('dataSources.notConnected')} className={LOOK}>
         <DataSourceName name={name} />
-        {isSwitched && (
-          <span aria-hidden className="text-warning-text">
+        {usual && (
+          <span
+            aria-hidden
+            title={t('dataSources.differsFromDefault', { name: usual.name })}
+            className="text-warning-text"
+          >
             ●
           </span>
         )}

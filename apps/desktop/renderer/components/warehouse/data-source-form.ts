@@ -32,13 +32,10 @@ export function readPort(text: string): number {
   return Number.parseInt(text, 10) || DEFAULT_PORT
 }
 
-export function toConfig({
-  name,
-  host,
-  port,
-  user,
-  password,
-  database,
-}: DataSourceFormData): TavrelDataSourceConfig {
+/** Blanks around a pasted text are no part of any name; a password may hold them. */
+export function toConfig({ port, password, ...texts }: DataSourceFormData): TavrelDataSourceConfig {
+  const [name, host, user, database] = [texts.name, texts.host, texts.user, texts.database].map((text) =>
+    text.trim(),
+  ) as [string, string, string, string]
   return { name, host, port: readPort(port), user, password, database, enableWrite: false }
 }

@@ -63,10 +63,10 @@ export function useDataSourceDetail() {
   }
 
   async function save(): Promise<void> {
-    if (![form.name, form.host, form.user, form.database].every(Boolean)) return
+    const { password, ...config } = toConfig(form)
+    if (![config.name, config.host, config.user, config.database].every(Boolean)) return
     setBusy('saving')
     try {
-      const { password, ...config } = toConfig(form)
       const saved = id
         ? await window.desktopApi.updateTavrelDataSource(id, { ...config, ...(password && { password }) })
         : await window.desktopApi.createTavrelDataSource({ ...config, password })

@@ -25,7 +25,8 @@ export function useSessionDataSource({
   const refresh = useAtomValue(dataSourceRefreshAtom)
   const [draft, setDraft] = useAtom(unsentChatAtomFamily(sessionId ?? NEW_SESSION_DRAFT_ID))
   const isDraft = !sessionId || isUnsentChat(sessionId)
-  const boundId = useBoundDataSource(workspaceId)?.id
+  const bound = useBoundDataSource(workspaceId)
+  const boundId = bound?.id
   const [recorded, setRecorded] = useState<{ sessionId: string; id?: string }>()
   const [asked, setAsked] = useState(0)
 
@@ -70,7 +71,8 @@ export function useSessionDataSource({
   return {
     chosenId,
     effectiveId,
-    isSwitched: Boolean(boundId && effectiveId && boundId !== effectiveId),
+    /** The workspace's, when the session has another one. */
+    usual: bound && effectiveId && bound.id !== effectiveId ? bound : undefined,
     choose,
   }
 }

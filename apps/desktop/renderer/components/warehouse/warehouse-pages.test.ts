@@ -23,7 +23,7 @@ test('a user adds a database, looks into it and queries it', async () => {
   const { page, pageErrors } = await openAppPage({ server, workspaceId })
   await page.getByRole('button', { name: 'Not connected' }).click()
   await page.getByLabel('Name', { exact: true }).fill('Shop')
-  await page.getByLabel('Host').fill('127.0.0.1')
+  await page.getByLabel('Host').fill('127.0.0.1 ')
   await page.getByRole('button', { name: 'New chat' }).first().click()
   await page.getByRole('button', { name: 'Data sources' }).click()
   await page.getByLabel('Port').fill(String(shop.port))
