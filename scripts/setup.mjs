@@ -3,6 +3,7 @@ import { spawnSync } from 'node:child_process'
 import { existsSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { installFonts } from './system-fonts.mjs'
 import { SetupError, installSystemTools } from './system-tools.mjs'
 import { linkWarehousePython } from './warehouse-python.mjs'
 
@@ -117,6 +118,7 @@ export function setUp(systemTools) {
   process.chdir(ROOT)
   requireNode()
   installSystemTools(systemTools)
+  if (systemTools.includes('browser')) installFonts()
   installPackages()
   linkWarehousePython(ROOT)
 }
