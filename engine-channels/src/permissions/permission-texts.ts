@@ -1,4 +1,5 @@
 import { isRecord } from '@lumet/core/is-record'
+import { formatToolInput } from '@lumet/shared/dadud/permission-request'
 import { showHidden } from '@lumet/core/show-hidden'
 import type { PermissionOption, PermissionRequestEvent, PermissionResponse } from '../bridge/channel-bridge'
 import { sanitizeQuotedText } from '../text/sanitize-text'
@@ -17,10 +18,17 @@ function describeCall(request: Request): string[] {
   const title = permissionTitle(request).replaceAll('`', "'")
   const input = request.toolCall?.rawInput
   const { command, directory } = isRecord(input) ? input : {}
-  if (typeof command !== 'string' || command.trim() === '') return ['Command:', title]
-  const code = showHidden(command).replaceAll('``', '`\u200B`')
+  const subject =
+    typeof command === 'string' && command.trim() !== ''
+      ? command
+      : // A file or an address stands in the title; of a server's tool, only its name does.
+        isRecord(input) && request.toolCall?.kind === 'other'
+        ? formatToolInput(input)
+        : ''
+  if (!subject) return ['Command:', title]
+  const code = showHidden(subject).replaceAll('``', '`\u200B`')
   return [
-    ...(title === command ? [] : [title, '']),
+    ...(title === subject ? [] : [title, '']),
     ...(typeof directory === 'string'
       ? [`Folder: ${sanitizeQuotedText(directory, 1024).replaceAll('`', "'")}`]
       : []),

@@ -82,6 +82,13 @@ test.each([
   expect(shown).toContain('Folder: /home/other')
 })
 
+test('a tool of a server is shown with all that it is given', () => {
+  const toolCall = { kind: 'other', title: 'mcp__shop__query', rawInput: { sql: 'DROP TABLE orders' } }
+  expect(formatPermissionRequest({ request: { toolCall, options } })).toContain(
+    'mcp__shop__query\n\nCommand:\n```\nsql: DROP TABLE orders\n```',
+  )
+})
+
 test('among several questions the reply names one', async () => {
   const { channel, bridge, say } = await aGroup()
   bridge.emit('permissionRequest', ask('1', { options: [] }))

@@ -1,4 +1,5 @@
-import { existsSync } from 'node:fs'
+import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
@@ -45,4 +46,20 @@ test('a window without a workspace lets the user choose one of the server, or ma
   await page.keyboard.press('Enter')
   await page.locator('[aria-current]', { hasText: 'Returns' }).waitFor()
   expect(pageErrors).toEqual([])
+})
+
+test('what a folder from elsewhere brings waits for an answer, which is asked for once', async () => {
+  const folder = join(homedir(), 'repository')
+  mkdirSync(join(folder, 'sources', 'shop'), { recursive: true })
+  writeFileSync(join(folder, 'config.json'), JSON.stringify({ id: 'ws_00000000', name: 'Repository' }))
+  const client = createNodeRpcClient(server.url, { token: server.token })
+  const { id } = (await client.invoke('workspaces:create', folder, 'Repository')) as { id: string }
+  client.destroy()
+  const { page } = await openAppPage({ server, workspaceId: id })
+  await page.getByRole('dialog', { name: '“Repository” brings sources' }).waitFor()
+  await page.getByRole('button', { name: 'Use them' }).click()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await page.reload()
+  await page.locator('[data-tutorial="chat-input"]').waitFor()
+  expect(await page.getByRole('dialog').count()).toBe(0)
 })
