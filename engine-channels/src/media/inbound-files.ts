@@ -1,4 +1,5 @@
 import { getEngineHome } from '@lumet/shared/utils/engine-home'
+import { fitFileName } from '@lumet/shared/utils/fit-file-name'
 import { randomUUID } from 'node:crypto'
 import { mkdir, readdir, rm, stat, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
@@ -43,5 +44,5 @@ export async function removeOldFiles(): Promise<void> {
 function safeFileName(name: string): string {
   // The sender's system may separate folders by backslashes.
   const last = basename(name.replaceAll('\\', '/').replaceAll('\0', ''))
-  return ['', '.', '..'].includes(last) ? `file_${Date.now()}` : last
+  return ['', '.', '..'].includes(last) ? `file_${Date.now()}` : fitFileName(last)
 }

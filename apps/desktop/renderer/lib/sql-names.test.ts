@@ -18,6 +18,8 @@ test.each([
   ['select * from public.订|', ['orders', '订单']],
   ['select public.订单.|', ['编号', '金额']],
   ['select * from sales."Order items".|', ['quantity']],
+  ['select * from sales."Order items" i where i.|', ['quantity']],
+  ['select "o".| from public.orders o', ['id', 'status']],
   ['select o.st| from public.orders o where true', ['id', 'status']],
   ['select 单.金| from public.订单 as 单', ['编号', '金额']],
   ['select * from orders where orders.|', ['id', 'status']],

@@ -10,7 +10,8 @@ export interface SqlNames {
 const NAME = String.raw`(?:"(?:[^"]|"")+"|[\p{L}_][\p{L}\p{M}\p{N}_$]*)`
 const PATH = String.raw`${NAME}(?:\s*\.\s*${NAME})*`
 /** The finished parts of a name, and the one at which somebody types. */
-const TYPED = new RegExp(String.raw`((?:${NAME}\.)*)("[^"]*|[\p{L}_][\p{L}\p{M}\p{N}_$]*)?$`, 'u')
+const TYPED = new RegExp(String.raw`((?:${NAME}\.)*)([\p{L}_][\p{L}\p{M}\p{N}_$]*)?$`, 'u')
+const TYPED_IN_QUOTES = new RegExp(String.raw`((?:${NAME}\.)*)("[^"]*)$`, 'u')
 const USED_TABLE = new RegExp(
   String.raw`(?:\b(?:from|join)\b|,)\s*(${PATH})(?:\s+(?:as\s+)?(${NAME}))?`,
   'giu',
@@ -59,8 +60,9 @@ function findColumns(schemas: SchemaNamespace, path: string[]): string[] | undef
 
 /** What can stand at a place of a query: schemas, their tables, the tables' columns, and the names given to tables. */
 export function findSqlNames(text: string, place: number, schemas: SchemaNamespace): SqlNames {
-  const typed = TYPED.exec(text.slice(0, place))!
-  const [, before = '', part = ''] = typed
+  const textBefore = text.slice(0, place)
+  const isQuoteOpen = textBefore.split('"').length % 2 === 0
+  const [, before = '', part = ''] = (isQuoteOpen ? TYPED_IN_QUOTES : TYPED).exec(textBefore)!
   const parents = splitPath(before)
   const used = findUsedTables(text.slice(0, place - part.length) + text.slice(place), place - part.length)
   const result = { from: place - part.length, isQuoted: part.startsWith('"') }

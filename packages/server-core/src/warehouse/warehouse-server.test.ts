@@ -257,7 +257,8 @@ test('knowledge is found by its words, within what the data source may see', asy
   const refused = await call('kb_add_document', { base_id, title: 'x', content: 'password: hunter2secret' })
   expect(refused.error).toContain('a password')
   expect(refused.error).not.toContain('hunter2')
-  const columns = '# 用户表\n\npassword: varchar(64), token: varchar(255)\n\n# 待补充'
+  const columns =
+    '# 用户表\n\n密码：长度须在8到20位之间\n\npassword: varchar(64), token: varchar(255)\n\n# 待补充'
   expect(await call('kb_add_document', { base_id, title: '表', content: columns })).toMatchObject({
     chunks: 2,
   })

@@ -43,6 +43,8 @@ test('labels that entries name are created when they are missing, once', () => {
   const count = listLabelsFlat(root).length
   expect(ensureLabelsExist(root, entries)).toEqual(made)
   expect(listLabelsFlat(root)).toHaveLength(count)
+  expect(ensureLabelsExist(root, ['日报', '日报::3'])).toEqual(['label', 'label::3'])
+  expect(getLabel(root, 'label')!.name).toBe('日报')
 })
 
 test('siblings take a new order, and none is lost', () => {

@@ -42,8 +42,11 @@ export function createLabel(workspaceRootPath: string, input: CreateLabelInput):
 export function ensureLabelsExist(workspaceRootPath: string, entries: string[]): string[] {
   return entries.map((entry) => {
     const { id, rawValue } = parseLabelEntry(entry)
-    if (isValidLabelId(workspaceRootPath, id) || !isValidLabelIdFormat(id)) return entry
-    const name = getLabelDisplayName([], id)
+    if (isValidLabelId(workspaceRootPath, id)) return entry
+    // No id can hold letters of other scripts, so that these are a label's name.
+    const isName = /[^\p{ASCII}]/u.test(id)
+    if (!isName && !isValidLabelIdFormat(id)) return entry
+    const name = isName ? id : getLabelDisplayName([], id)
     // An id too long to be made from its own name got another one; without this look every call would add a label.
     const madeBefore =
       slugFromName(name) === id

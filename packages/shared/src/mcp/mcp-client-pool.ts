@@ -3,7 +3,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import { guardLargeResult } from '../tool-results/guard-large-result'
 import type { SummarizeCallback } from '../tool-results/large-text'
 import { LumetMcpClient } from './mcp-client'
-import { toPooledTool } from './pooled-tools'
+import { toSourceTool, type SourceTool } from './pooled-tools'
 import type { PooledTool, PoolToolResult, ToolPool } from './tool-pool'
 import { readToolResult } from './tool-result'
 import {
@@ -20,7 +20,7 @@ interface PooledSource {
   /** Ends with the connection, or with its failure. */
   ready: Promise<void>
   /** By the names that the agent uses; none until the source has connected. */
-  tools: Map<string, { originalName: string; definition: PooledTool }>
+  tools: Map<string, SourceTool>
 }
 
 export interface McpClientPoolOptions {
@@ -108,8 +108,8 @@ export class McpClientPool implements ToolPool {
       const client = new LumetMcpClient(config)
       source.client = client
       for (const tool of await client.listTools()) {
-        const definition = toPooledTool(slug, tool)
-        if (definition) tools.set(definition.name, { originalName: tool.name, definition })
+        const known = toSourceTool(slug, tool)
+        if (known) tools.set(known.definition.name, known)
         else this.debug(`${slug}: left out ${tool.name}, whose arguments no model takes`)
       }
       this.debug(`Connected source ${slug}: ${tools.size} tools`)
@@ -150,7 +150,7 @@ export class McpClientPool implements ToolPool {
   private findTool(name: string) {
     for (const [slug, { client, tools }] of this.sources) {
       const tool = tools.get(name)
-      if (tool) return { slug, client, originalName: tool.originalName }
+      if (tool) return { slug, client, ...tool }
     }
     return undefined
   }
@@ -159,10 +159,14 @@ export class McpClientPool implements ToolPool {
   async callTool(name: string, args: Record<string, unknown>, signal?: AbortSignal): Promise<PoolToolResult> {
     const tool = this.findTool(name)
     if (!tool) return { content: `Unknown MCP proxy tool: ${name}`, isError: true }
-    const { slug, client, originalName } = tool
+    const { slug, client, originalName, restore } = tool
     try {
       const { sessionPath } = this.options
-      const result = await client.callTool(originalName, args, signal)
+      const result = await client.callTool(
+        originalName,
+        restore ? (restore(args) as typeof args) : args,
+        signal,
+      )
       const { text, images } = readToolResult(result, name, sessionPath)
       if (result.isError) return { content: text.slice(0, MAX_ERROR_LENGTH), isError: true }
       const { summarize } = this

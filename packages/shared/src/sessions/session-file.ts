@@ -4,6 +4,7 @@ import { isRecord } from '@lumet/core/is-record'
 import { debug } from '@lumet/core/scoped-logger'
 import { atomicWriteFileSync, safeJsonParse } from '../utils/json-files'
 import { isText } from '../utils/field-checks'
+import { folderInJson, insideJson } from '../utils/folder-in-json'
 import { expandPath, normalizePath } from '../utils/paths'
 import { isMissingFileError, readTextIfPresent, setDamagedAside } from '../utils/stored-json'
 import type { StoredMessage } from './message-types'
@@ -22,9 +23,9 @@ const SESSION_PATH_TOKEN = '{{SESSION_PATH}}'
 /** Takes JSON text of one line or of many. */
 export function makeSessionPathPortable(json: string, sessionFolder: string): string {
   if (!sessionFolder) return json
-  const portable = json.replaceAll(insideJson(normalizePath(sessionFolder)), SESSION_PATH_TOKEN)
+  const portable = json.replace(folderInJson(normalizePath(sessionFolder)), SESSION_PATH_TOKEN)
   return sessionFolder.includes('\\')
-    ? portable.replaceAll(insideJson(sessionFolder), SESSION_PATH_TOKEN)
+    ? portable.replace(folderInJson(sessionFolder), SESSION_PATH_TOKEN)
     : portable
 }
 
@@ -32,10 +33,6 @@ export function expandSessionPath(json: string, sessionFolder: string): string {
   if (!json.includes(SESSION_PATH_TOKEN)) return json
   const folder = insideJson(normalizePath(sessionFolder))
   return json.replaceAll(SESSION_PATH_TOKEN, () => folder)
-}
-
-function insideJson(text: string): string {
-  return JSON.stringify(text).slice(1, -1)
 }
 
 /** Lists show only what this finds, so it never reads the transcript behind the header. */

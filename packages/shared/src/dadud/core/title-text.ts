@@ -98,9 +98,13 @@ export function selectSpreadMessages(messages: string[]): string[] {
 const PREAMBLE =
   /^(?:\W*)(?:(?:here(?:'s| is)|sure|okay|the|a|an|my|suggested|short|descriptive|possible|conversation|chat|session)\W+)*(?:topic|title|subject|label|answer|sure|here you go)\W*$/i
 
+const CHINESE_PREAMBLE =
+  /^[*#“"\s]*(?:好的[，,。]?)?(?:以下是|这是)?(?:(?:建议的?|简短的?|对话的?|会话的?|聊天的?)*(?:标题|主题|话题)(?:是|为)?)[*”"\s]*$/
+
 function dropPreambles(text: string): string {
-  const colon = text.indexOf(':')
-  if (colon < 1 || colon > 39 || !PREAMBLE.test(text.slice(0, colon))) return text
+  const colon = text.search(/[:：]/)
+  const start = text.slice(0, colon)
+  if (colon < 1 || colon > 39 || !(PREAMBLE.test(start) || CHINESE_PREAMBLE.test(start))) return text
   return dropPreambles(text.slice(colon + 1).trim())
 }
 
@@ -112,7 +116,7 @@ function unwrap(text: string, mark: string): string {
 /** Cleans a model's reply into a title; nothing when it is no title. */
 export function validateTitle(reply: string | undefined): string | undefined {
   const bare = dropPreambles((reply ?? '').trim())
-  const unquoted = unwrap(unwrap(unwrap(bare, '"'), "'"), '**')
+  const unquoted = unwrap(unwrap(unwrap(bare, '"'), "'"), '**').replace(/^[“「《](.*)[”」》]$/s, '$1')
   const title = unquoted
     .replace(/^[#*-]+\s+/, '')
     .replace(/\s+/g, ' ')

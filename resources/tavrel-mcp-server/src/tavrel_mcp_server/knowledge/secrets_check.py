@@ -11,7 +11,7 @@ PATTERNS = {
     "a private key": re.compile(r"-----BEGIN [A-Z ]*PRIVATE KEY-----"),
     "a password in an address": re.compile(rf"\b[a-z][a-z0-9+]*://[^\s:/@]+:{_PLACEHOLDER}[^\s:/@]+@", re.IGNORECASE),
     "a password": re.compile(
-        rf"(?:password|passwd|pwd|密码|口令)[\"']?\s*[:=：]\s*[\"']?{_PLACEHOLDER}(?=[^\s\"']*\d)[^\s\"',;，。；]{{6,}}", re.IGNORECASE
+        rf"(?:password|passwd|pwd|密码|口令)[\"']?\s*[:=：]\s*[\"']?{_PLACEHOLDER}(?=[^\s\"']*\d)[^\s\"',;，。；\u4e00-\u9fff]{{6,}}", re.IGNORECASE
     ),
     "a secret key": re.compile(
         r"(?:secret|access[_-]?key(?:[_-]?secret)?|api[_-]?key|token|密钥)[\"']?\s*[:=：]\s*[\"']?"

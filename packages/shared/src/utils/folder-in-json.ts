@@ -1,0 +1,7 @@
+export const insideJson = (text: string): string => JSON.stringify(text).slice(1, -1)
+
+/** Finds a folder's path in JSON text, but not in that of a folder whose name only begins like this one's. */
+export function folderInJson(folder: string): RegExp {
+  const path = insideJson(folder).replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
+  return new RegExp(`${path}(?![\\p{L}\\p{M}\\p{N}_-])`, 'gu')
+}
