@@ -29,7 +29,8 @@ export function toModelParameters(schema: Record<string, unknown>): ModelParamet
   const byModelName = new Map(properties.map((property) => [property.modelName, property]))
   const describe = ({ name, modelName, schema: value }: (typeof properties)[number]) => {
     if (name === modelName || !isRecord(value)) return value
-    return { ...value, description: value.description ? `${name}: ${String(value.description)}` : name }
+    const { description } = value
+    return { ...value, description: typeof description === 'string' ? `${name}: ${description}` : name }
   }
   return {
     schema: {
