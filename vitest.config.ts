@@ -13,7 +13,7 @@ const BUILT =
   /tests\/(running-server|server-program|engine-program|whole-app|browser|trial)|fixtures\/session-server|build\/main/
 
 /** These tests share their processes: a process of its own takes longer than most of them. */
-const files = ['packages', 'apps', 'engine', 'engine-channels']
+const files = ['packages', 'apps', 'engine', 'engine-channels', 'scripts']
   .flatMap((top) =>
     readdirSync(folder(top), { recursive: true, encoding: 'utf8' }).map((path) => `${top}/${path}`),
   )
@@ -35,7 +35,10 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'machine',
-          include: ['{packages,apps,engine,engine-channels}/**/*.test.{ts,tsx}', 'lint-rules/*.test.js'],
+          include: [
+            '{packages,apps,engine,engine-channels,scripts}/**/*.test.{ts,tsx}',
+            'lint-rules/*.test.js',
+          ],
           exclude: ['**/node_modules/**', '**/dist/**', ...pure, ...built],
         },
       },

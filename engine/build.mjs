@@ -1,8 +1,9 @@
 // Builds the engine's programs: the one that the app starts, and beside it what is loaded only when it is needed.
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { build as bundle } from 'esbuild'
+import { retireParts } from '../scripts/retire-parts.mjs'
 
 const ROOT = fileURLToPath(new URL('..', import.meta.url))
 const source = (path) => join(ROOT, 'engine/src', path)
@@ -18,9 +19,7 @@ const COMMON = {
 /** `folder` may be another one for tests, which run beside a started app. */
 export async function build(folder = join(ROOT, 'vendor/orvan-code/dist')) {
   mkdirSync(folder, { recursive: true })
-  // Parts are named by their content: old ones would pile up.
-  rmSync(join(folder, 'channels'), { recursive: true, force: true })
-  await Promise.all([
+  const [, { metafile }] = await Promise.all([
     bundle({
       ...COMMON,
       entryPoints: { cli: source('main.ts'), 'stall-watcher': source('stall-watch/stall-watcher.ts') },
@@ -33,6 +32,7 @@ export async function build(folder = join(ROOT, 'vendor/orvan-code/dist')) {
       outdir: join(folder, 'channels'),
       outExtension: { '.js': '.mjs' },
       splitting: true,
+      metafile: true,
       format: 'esm',
       mainFields: ['module', 'main'],
       // For libraries that are no modules themselves.
@@ -41,6 +41,10 @@ export async function build(folder = join(ROOT, 'vendor/orvan-code/dist')) {
       },
     }),
   ])
+  retireParts(
+    join(folder, 'channels'),
+    Object.keys(metafile.outputs).map((path) => basename(path)),
+  )
   // Without it, the nearest package.json decides, and that of this repo says "module".
   writeFileSync(join(folder, 'package.json'), '{ "type": "commonjs" }\n')
 }

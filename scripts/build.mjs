@@ -13,23 +13,21 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { retireParts } from './retire-parts.mjs'
 import { ROOT } from './setup.mjs'
 import { SetupError } from './system-tools.mjs'
 
 const THIS_FILE = fileURLToPath(import.meta.url)
-const DAY_MS = 24 * 60 * 60 * 1000
 const STAMPS = join(ROOT, 'build', 'stamps')
 const SOURCE_FILE = /\.(ts|tsx|mjs|js|cjs|json|css|html|py|toml|md|svg|png)$/
 
 /** Pages that are open will still ask for theirs. */
 function keepParts(from, to) {
-  for (const file of existsSync(from) ? readdirSync(from) : []) {
-    const path = join(from, file)
-    const isOld = Date.now() - statSync(path).mtimeMs > DAY_MS
-    if (!isOld && !existsSync(join(to, file))) cpSync(path, join(to, file), { preserveTimestamps: true })
-  }
+  const written = readdirSync(to)
+  if (existsSync(from)) cpSync(from, to, { recursive: true, force: false, preserveTimestamps: true })
+  retireParts(to, written)
 }
 
 /** Builds the pages aside: somebody may be looking at the present ones. */
@@ -72,12 +70,10 @@ const TARGETS = [
         bundleNode(programs, 'build/main', { withLibraries: true }),
         bundleNode(workers, 'build/main'),
       ])
-      // Parts of programs are named by their content: old ones would pile up. An app that runs may still load them.
-      for (const file of readdirSync(join(ROOT, 'build', 'main'))) {
-        const path = join(ROOT, 'build', 'main', file)
-        const isOld = Date.now() - statSync(path).mtimeMs > DAY_MS
-        if (isOld && !written.flat().includes(`build/main/${file}`)) rmSync(path)
-      }
+      retireParts(
+        join(ROOT, 'build', 'main'),
+        written.flat().map((path) => basename(path)),
+      )
     },
   },
   {

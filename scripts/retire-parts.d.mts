@@ -1,0 +1,1 @@
+export function retireParts(folder: string, written: string[]): void
