@@ -34,7 +34,6 @@ export interface MainRequests {
   'dialog:confirm': (spec: ConfirmDialogSpec) => ConfirmDialogResult
   'dialog:openFile': (spec: FileDialogSpec) => FileDialogResult
 
-  'app:relaunch': () => void
   'app:changeLanguage': (language: string) => void
 
   /** False for a protected or unknown workspace. */

@@ -36,7 +36,7 @@ export function openBridge(link: PageLink): { desktopApi: DesktopApi; forceCompo
 function bridgeOperations(
   client: TransportClient,
   main: MainProcess,
-  { systemWarnings, isServerModeOffered, optionalViews }: WindowSetup,
+  { server, systemWarnings, isServerModeOffered, optionalViews }: WindowSetup,
 ): BridgeOperations {
   return {
     getRuntimeEnvironment: () => 'desktop',
@@ -46,7 +46,6 @@ function bridgeOperations(
     reconnectTransport: async () => client.reconnectNow(),
     getVoiceStreamUrl: () => main.ask('voice:getStreamUrl'),
     performOAuth: (request) => performOAuth(request, client, main),
-    relaunchApp: () => main.call('app:relaunch'),
     removeWorkspace: (workspaceId) => main.call('workspace:remove', workspaceId),
     setWorkspacePinned: (workspaceId, pinned) => main.call('workspace:setPinned', workspaceId, pinned),
     reorderWorkspaces: (orderedIds) => main.call('workspace:reorder', orderedIds),
@@ -63,6 +62,7 @@ function bridgeOperations(
       ),
     onTransferProgress: (callback) => main.on('transfer:progress', callback),
     isServerModeOffered: () => isServerModeOffered,
+    isServerElsewhere: () => server.kind === 'only',
     isViewOffered: (name) => optionalViews.includes(name),
     getSystemWarnings: async () => ({ ...systemWarnings }),
     changeLanguage: (language) => main.call('app:changeLanguage', language),

@@ -6,6 +6,8 @@ import { APP_VERSION } from '@lumet/shared/config/branding'
 import { applyConfiguredProxySettings } from './network-proxy/network-proxy'
 import { publishEnvironment } from './published-environment'
 import { messagingGatewayLog } from './messaging-log'
+import { startAgain } from './restart-headless'
+import { describeAddress } from './server-address'
 import { chooseServerOptions, logServerMode } from './server-options'
 import { registerServerSettingsHandlers } from './server-settings'
 import { takeServerToken } from './server-token-variable'
@@ -14,6 +16,14 @@ import { checkWindows } from './windows-checks'
 const givenToken = takeServerToken()
 let instance: Awaited<ReturnType<typeof startCoreServer>> | undefined
 let isStopping = false
+
+async function restart(): Promise<void> {
+  if (isStopping) return
+  isStopping = true
+  await instance?.stop({ comesBack: true })
+  // Without a token of its own the next server would make another one, which nobody knows.
+  startAgain(givenToken ?? (getServerConfig().enabled ? undefined : instance?.token))
+}
 
 async function stop(): Promise<void> {
   // A terminal and npm both pass on Ctrl+C: the second one must not cut off the first one's work.
@@ -49,9 +59,11 @@ try {
     messagingLog: messagingGatewayLog,
   })
   const { protocol, host, port, token } = instance
-  registerServerSettingsHandlers(instance.wsServer, { ...options, port, token })
-  const address = host.includes(':') ? `[${host}]` : host
-  process.stdout.write(`LUMET_SERVER_URL=${protocol}://${address}:${port}\nLUMET_SERVER_TOKEN=${token}\n`)
+  registerServerSettingsHandlers(instance.wsServer, { ...options, port, token }, () => void restart())
+  // Other machines take no unencrypted line; this one does, and whoever has a tunnel to it.
+  const shownHost = protocol === 'ws' && ['0.0.0.0', '::'].includes(host) ? '127.0.0.1' : host
+  const url = describeAddress(shownHost, port, protocol === 'wss')
+  process.stdout.write(`LUMET_SERVER_URL=${url}\nLUMET_SERVER_TOKEN=${token}\n`)
 } catch (error) {
   console.error('The server could not start:', error instanceof Error ? error.message : error)
   process.exit(1)

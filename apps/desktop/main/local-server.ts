@@ -25,6 +25,7 @@ export interface LocalServerHost {
   keepAwake: KeepAwake
   updateBadge: UpdateBadge
   browser: BuiltInBrowser
+  relaunch: () => void
 }
 
 /** Loaded with the server, since it needs the same code. */
@@ -63,7 +64,7 @@ export async function startLocalServer(host: LocalServerHost) {
     cleanupClientResources: (clientId) => windows.clients.disconnected(clientId),
   })
   const { port } = isDirect ? server : await openNetworkDoor(options, server.port)
-  registerServerSettingsHandlers(server.wsServer, { ...options, port })
+  registerServerSettingsHandlers(server.wsServer, { ...options, port }, host.relaunch)
   windows.onWorkspaceClosed = (workspaceId) => server.sessionManager.clearActiveViewingSession(workspaceId)
   windows.setRpcEventSink((push, target, ...args) => server.wsServer.push(push, target, ...args))
   return server

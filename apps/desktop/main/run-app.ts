@@ -26,6 +26,7 @@ import { WindowManager } from './window-manager'
 import { answerWindowRequests, answerWorkspaceRequests } from './window-requests'
 import { describeLocalSetup, describeThinClientSetup } from './window-setup'
 import { saveWindowState } from './window-state'
+import type { ChosenServer } from './remote-servers/chosen-server'
 
 export interface AppStart {
   shell: Shell
@@ -34,10 +35,13 @@ export interface AppStart {
   /** Settles when the shell can open windows, or never will. */
   shellStarted: Promise<void>
   laterStarts: LaterStarts
+  /** The server that its windows are for, when it is to run none itself. */
+  chosenServer?: ChosenServer
 }
 
 /** Brings up everything behind the windows, and the first of them. Fails when there can be no window or no server. */
-export async function runApp({ shell, assetsRoot, shellStarted, laterStarts }: AppStart): Promise<void> {
+export async function runApp(start: AppStart): Promise<void> {
+  const { shell, assetsRoot, shellStarted, laterStarts, chosenServer } = start
   if (isDebugMode) {
     enableDebug()
     setPerfEnabled(true)
@@ -56,7 +60,8 @@ export async function runApp({ shell, assetsRoot, shellStarted, laterStarts }: A
   }
   // The last one comes when the terminal is closed that the app was started in.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, exit.quit)
-  exit.addStep('save the open windows', () => saveOpenWindows(windows))
+  // What was chosen on another machine's server is remembered at once.
+  if (!chosenServer) exit.addStep('save the open windows', () => saveOpenWindows(windows))
   exit.addStep('close the windows', () => closeWindows(windows))
   const platform = createDesktopPlatform(shell, exit.quit)
   const keepAwake = new KeepAwake((on) => shell.keepAwake(on))
@@ -80,9 +85,10 @@ export async function runApp({ shell, assetsRoot, shellStarted, laterStarts }: A
   await applyConfiguredProxySettings(shell)
 
   // The window opens while the server starts; its page waits for the server itself.
-  const isThinClient = Boolean(process.env.LUMET_SERVER_URL)
+  const isThinClient = chosenServer !== undefined
   const updateBadge = createUnreadBadge(shell)
-  const host = { shell, platform, assetsRoot, windows, keepAwake, updateBadge, browser }
+  const { relaunch } = exit
+  const host = { shell, platform, assetsRoot, windows, keepAwake, updateBadge, browser, relaunch }
   const [server] = await Promise.all([isThinClient ? undefined : beginServer(host), shellStarted])
   const announcePage = isThinClient
     ? (await import('./handlers/serve-own-windows')).serveOwnWindows({ shell, windows }, platform)
@@ -90,14 +96,13 @@ export async function runApp({ shell, assetsRoot, shellStarted, laterStarts }: A
   const dictation = new Dictation(shell)
   answerWindowRequests(shell, {
     getVoiceStreamUrl: () => dictation.getStreamUrl(),
-    relaunch: exit.relaunch,
     openUrl,
     getSetup: async (window) => {
       const workspaceId = windows.getWorkspaceForWindow(window.id) ?? ''
       announcePage?.(window)
       return server
         ? describeLocalSetup(await server.started, workspaceId)
-        : describeThinClientSetup(workspaceId)
+        : describeThinClientSetup(chosenServer!, workspaceId)
     },
   })
   if (server) {

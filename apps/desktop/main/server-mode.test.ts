@@ -4,6 +4,9 @@ import type { AddressInfo } from 'node:net'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { connect } from 'node:tls'
+import { getServerConfig } from '@lumet/shared/config/app-settings'
+import { ensureConfigDir } from '@lumet/shared/config/config-defaults'
+import { createEmptyConfig, saveConfig } from '@lumet/shared/config/global-config'
 import { expect, test, vi } from 'vitest'
 import { openNetworkDoor } from './network-door'
 import { chooseServerOptions, isInsecureBind, isReachableLocally, withFreePort } from './server-options'
@@ -26,6 +29,18 @@ test('server mode listens for other machines, and without its certificate for no
   expect(overridden).toMatchObject({ host: '192.0.2.7', port: 9300 })
   expect(isReachableLocally(overridden)).toBe(false)
   vi.unstubAllEnvs()
+})
+
+test('a token that only another machine can read gives way to a new one, which stays', () => {
+  ensureConfigDir()
+  saveConfig(createEmptyConfig())
+  const say = vi.spyOn(console, 'error').mockReturnValue()
+  const moved = { enabled: true, port: 9200, token: `protected:v1:${Buffer.alloc(80).toString('base64')}` }
+  const { token } = chooseServerOptions(moved)
+  expect(token).toMatch(/^[\da-f-]{36}$/)
+  expect(say.mock.calls.join()).toContain('there is a new one')
+  expect(getServerConfig().token).toBe(token)
+  vi.restoreAllMocks()
 })
 
 test('the app starts when another program has taken the port', async () => {

@@ -3,8 +3,9 @@ import { readFileSync } from 'node:fs'
 import { createSecureContext } from 'node:tls'
 import { errorText } from '@lumet/core/error-text'
 import { parseServerPort } from '@lumet/server-core/runtime/server-port'
-import { DEFAULT_SERVER_CONFIG } from '@lumet/shared/config/app-settings'
+import { DEFAULT_SERVER_CONFIG, setServerConfig } from '@lumet/shared/config/app-settings'
 import type { ServerConfig } from '@lumet/shared/config/config-types'
+import { isProtected } from '@lumet/shared/credentials/protected-text'
 import { findListenProblem } from './listen-check'
 import { mainLog } from './main-log'
 
@@ -25,7 +26,7 @@ const LOOPBACK = ['127.0.0.1', 'localhost', '::1']
 export function chooseServerOptions(stored: ServerConfig): ServerOptions {
   const { LUMET_RPC_HOST, LUMET_RPC_PORT, LUMET_RPC_TLS_CERT, LUMET_RPC_TLS_KEY } = process.env
   const isServerMode = stored.enabled
-  const token = (isServerMode && stored.token) || randomUUID()
+  const token = (isServerMode && readStoredToken(stored)) || randomUUID()
   const port = LUMET_RPC_PORT
     ? parseServerPort('LUMET_RPC_PORT', LUMET_RPC_PORT, DEFAULT_SERVER_CONFIG.port)
     : isServerMode
@@ -45,6 +46,17 @@ export function chooseServerOptions(stored: ServerConfig): ServerOptions {
     mainLog.error('[server-mode] Failed to load TLS certificates:', error)
     return keepToThisMachine(options, errorText(error))
   }
+}
+
+/** After a move to another machine, nobody can read the token that was stored on the first. */
+function readStoredToken(stored: ServerConfig): string | undefined {
+  if (!stored.token || !isProtected(stored.token)) return stored.token
+  const token = randomUUID()
+  setServerConfig({ ...stored, token })
+  const text = 'The access token came from another machine and cannot be read here, so there is a new one'
+  mainLog.warn(`[server-mode] ${text}.`)
+  console.error(`${text}: everyone who connects needs it. It stands in the server's settings.`)
+  return token
 }
 
 /** Raises when no server could use them. */
@@ -79,7 +91,9 @@ export function isInsecureBind({ isServerMode, tls, host }: ServerOptions): bool
 
 /** Tells whoever runs the server who can reach it. */
 export function logServerMode(options: ServerOptions): void {
-  const { isServerMode, host, port, tls } = options
+  const { isServerMode, host, port, tls, problem } = options
+  // The log may be a file that nobody reads.
+  if (problem) console.error(`Other machines can't connect to this server: ${problem}`)
   if (!isServerMode) return
   mainLog.info(`[server-mode] Enabled — binding ${host}:${port}${tls ? ' (TLS)' : ''}`)
   if (!isInsecureBind(options)) return

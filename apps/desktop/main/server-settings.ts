@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { networkInterfaces } from 'node:os'
 import { errorText } from '@lumet/core/error-text'
 import { registerHandlers } from '@lumet/server-core/handlers/register-handlers'
 import { validateTokenEntropy } from '@lumet/server-core/runtime/server-token'
@@ -10,14 +9,23 @@ import type { ServerStatus } from '@lumet/shared/protocol/app-requests'
 import { SERVER_SETTINGS } from '@lumet/shared/protocol/contracts/server-settings'
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import { findListenProblem } from './listen-check'
+import { describeAddress } from './server-address'
 import { isInsecureBind, readCertificate, type ServerOptions } from './server-options'
 
+/** For the answer to reach whoever asked for a restart. */
+const ANSWER_MS = 200
+
 /** `running` is what the server was started with, and the port that it got. */
-export function registerServerSettingsHandlers(server: RpcServer, running: ServerOptions): void {
+export function registerServerSettingsHandlers(
+  server: RpcServer,
+  running: ServerOptions,
+  restart: () => void,
+): void {
   registerHandlers(server, SERVER_SETTINGS, {
     getServerConfig: () => getServerConfig(),
     setServerConfig: (_ctx, config) => storeServerConfig(config, running),
     getServerStatus: () => describeServer(running, getServerConfig()),
+    restartServer: () => void setTimeout(restart, ANSWER_MS),
   })
 }
 
@@ -50,21 +58,15 @@ export function describeServer(running: ServerOptions, stored: ServerConfig): Se
   const tls = running.tls !== undefined
   const differs =
     stored.port !== port || Boolean(stored.tlsCertPath) !== tls || (stored.token ?? '') !== token
-  const shownHost = ['0.0.0.0', '::'].includes(host) ? (findOwnAddress() ?? host) : host
   return {
     running: true,
     host,
     port,
     tls,
-    url: `${tls ? 'wss' : 'ws'}://${shownHost.includes(':') ? `[${shownHost}]` : shownHost}:${port}`,
+    url: describeAddress(host, port, tls),
     token,
     needsRestart: stored.enabled !== isServerMode || ((stored.enabled || isServerMode) && differs),
     insecureWarning: isInsecureBind(running),
     problem: running.problem,
   }
-}
-
-function findOwnAddress(): string | undefined {
-  const addresses = Object.values(networkInterfaces()).flatMap((list) => list ?? [])
-  return addresses.find(({ family, internal }) => family === 'IPv4' && !internal)?.address
 }

@@ -11,8 +11,9 @@ export async function openStartWindow(
   startEngine?: (workspaceId: string) => void,
 ): Promise<void> {
   if (isThinClient) {
-    // The workspaces that this machine knows are not those of the server.
-    await windows.createWindow({ workspaceId: process.env.LUMET_WORKSPACE_ID ?? '' })
+    // The workspaces that this machine knows are not those of the server; it remembers which was chosen there.
+    const { lastFocusedWorkspaceId = '' } = loadWindowState() ?? {}
+    await windows.createWindow({ workspaceId: process.env.LUMET_WORKSPACE_ID || lastFocusedWorkspaceId })
     return
   }
   if (getWorkspaces().length === 0) {

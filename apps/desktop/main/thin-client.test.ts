@@ -1,10 +1,26 @@
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { startDesktopApp } from './desktop-app'
 import { createFakeShell } from './fixtures/fake-shell'
 
+beforeEach(() => {
+  vi.stubEnv('LUMET_SERVER_TOKEN', 'its-token')
+  return () => vi.unstubAllEnvs()
+})
+
+test.each([
+  ['server.example:9100', 'It must be an address such as wss://'],
+  ['https://server.example', 'It must be an address such as wss://'],
+  ['wss://0.0.0.0:9100', 'write its name in place of 0.0.0.0'],
+  ['ws://server.example:9100', 'ssh -N -L 9100:127.0.0.1:9100 server.example'],
+])('%s is no address of a server, which is said before a window opens', async (url, reason) => {
+  vi.stubEnv('LUMET_SERVER_URL', url)
+  const desktop = createFakeShell()
+  await expect(startDesktopApp(desktop.shell, process.cwd())).rejects.toThrow(reason)
+  expect(desktop.windows).toEqual([])
+})
+
 test('with a server of its own elsewhere, the app starts none and lets the user choose a workspace there', async () => {
   vi.stubEnv('LUMET_SERVER_URL', 'wss://server.example:9100')
-  vi.stubEnv('LUMET_SERVER_TOKEN', 'its-token')
   const desktop = createFakeShell()
   await startDesktopApp(desktop.shell, process.cwd())
   const [window] = desktop.windows
@@ -33,4 +49,7 @@ test('with a server of its own elsewhere, the app starts none and lets the user 
   // The last window takes the app with it.
   window!.destroy()
   expect(await desktop.ended).toBe('quit')
+  const next = createFakeShell()
+  await startDesktopApp(next.shell, process.cwd())
+  expect(next.windows[0]!.options.query).toEqual({ workspaceId: 'away' })
 })

@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { getConfigDir } from '@lumet/shared/config/user-folder'
+import { toFolderName } from '@lumet/shared/utils/safe-name'
 
 /** What belongs to one running app, rather than to the user's settings; a second app needs a folder of its own. */
 export function getUserDataDir(): string {
@@ -12,8 +13,15 @@ export function getShellFolder(): string {
   return join(getUserDataDir(), 'desktop')
 }
 
-/** Goes back to the usual folder when the wanted one can't be made. */
+/**
+ * A window of another machine's server runs beside the user's own app, and remembers what was chosen on that server. Goes
+ * back to the usual folder when the wanted one can't be made.
+ */
 export function prepareUserDataDir(): void {
+  const { LUMET_SERVER_URL } = process.env
+  if (LUMET_SERVER_URL) {
+    process.env.LUMET_USER_DATA_DIR ||= join(getConfigDir(), 'servers', toFolderName(LUMET_SERVER_URL.trim()))
+  }
   if (!process.env.LUMET_USER_DATA_DIR) return
   try {
     mkdirSync(process.env.LUMET_USER_DATA_DIR, { recursive: true })

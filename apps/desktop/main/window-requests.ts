@@ -40,7 +40,6 @@ export type Answers<Requests> = {
 type EveryModeRequest = Extract<keyof MainRequests, `${'shell' | 'dialog' | 'app' | 'oauth'}:${string}`>
 
 export interface WindowRequestHost {
-  relaunch: () => void
   /** In the app itself if the address leads there. Fails for one that could do harm. */
   openUrl: (url: string) => Promise<void>
   /** Resolves once the server listens that the window's page is to use. */
@@ -69,7 +68,6 @@ export function answerWindowRequests(shell: Shell, host: WindowRequestHost): voi
     'dialog:confirm': (window, spec) => shell.messageBox(window, spec),
     'dialog:openFile': (window, spec) => shell.openDialog(window, spec),
     ...createSignInCallbacks(),
-    'app:relaunch': () => host.relaunch(),
     'app:changeLanguage': async (_window, language) => {
       await i18n.changeLanguage(language)
     },

@@ -2,6 +2,7 @@ import { FEATURE_FLAGS } from '@lumet/shared/config/feature-flags'
 import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { WindowSetup } from '../bridge/main-requests'
 import type { LocalServer } from './local-server'
+import type { ChosenServer } from './remote-servers/chosen-server'
 
 /** For a page that uses this app's own server, and perhaps the one of its workspace beside it. */
 export function describeLocalSetup({ port, token }: LocalServer, workspaceId: string): WindowSetup {
@@ -13,11 +14,10 @@ export function describeLocalSetup({ port, token }: LocalServer, workspaceId: st
   }
 }
 
-/** For a page of an app that runs no server: the environment names the one to use. */
-export function describeThinClientSetup(workspaceId: string): WindowSetup {
-  const { LUMET_SERVER_URL: url = '', LUMET_SERVER_TOKEN: token = '' } = process.env
+/** For a page of an app that runs no server. */
+export function describeThinClientSetup(server: ChosenServer, workspaceId: string): WindowSetup {
   return {
-    server: { kind: 'only', url, token, workspaceId },
+    server: { kind: 'only', ...server, workspaceId },
     systemWarnings: getSystemWarnings(),
     ...getOffers(),
   }

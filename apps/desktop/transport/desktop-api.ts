@@ -70,7 +70,6 @@ export interface BridgeOperations {
   reconnectTransport: () => Promise<void>
   getVoiceStreamUrl: () => string | null
   performOAuth: (request: OAuthRequest) => Promise<OAuthResult>
-  relaunchApp: () => Promise<void>
   removeWorkspace: (workspaceId: string) => Promise<boolean>
   setWorkspacePinned: (workspaceId: string, pinned: boolean) => Promise<boolean>
   reorderWorkspaces: (orderedIds: string[]) => Promise<boolean>
@@ -86,6 +85,8 @@ export interface BridgeOperations {
   onTransferProgress: (callback: (progress: TransferProgress) => void) => () => void
   /** Whether the settings offer to open the app's server to other machines. */
   isServerModeOffered: () => boolean
+  /** The app runs no server: all that its pages ask for is on another machine. */
+  isServerElsewhere: () => boolean
   /** Whether the sidebar leads to this view, which is hidden by default. */
   isViewOffered: (name: 'automations' | 'skillMarketplace') => boolean
   getSystemWarnings: () => Promise<SystemWarnings>

@@ -1,6 +1,7 @@
 import type { PlatformServices } from '@lumet/server-core/runtime/platform-services'
 import type { HandlerFn, PushTarget, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import type { Win } from '../../shell/shell-types'
+import { saveWindowState } from '../window-state'
 import { registerSystemGuiHandlers } from './system-gui'
 import type { WindowHost } from './desktop-host'
 import { registerWindowDragGuiHandlers } from './window-drag'
@@ -42,6 +43,7 @@ export function serveOwnWindows(host: WindowHost, platform: PlatformServices): (
   })
   shell.handle('window:showsWorkspace', (window, workspaceId) => {
     windows.updateWindowWorkspace(window.id, String(workspaceId))
+    saveWindowState({ windows: [], lastFocusedWorkspaceId: String(workspaceId) })
   })
   return (window) => windows.clients.connected(window.id, clientIdOf(window))
 }

@@ -15,6 +15,7 @@ export const mockDesktopApi = {
   isDebugMode: async () => true,
   getRuntimeEnvironment: () => 'desktop',
   isServerModeOffered: () => true,
+  isServerElsewhere: () => false,
   isViewOffered: () => true,
   // There are no web pages to list.
   isChannelAvailable: (channel: string) => channel !== 'browser-pane:list',

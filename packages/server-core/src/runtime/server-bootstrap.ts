@@ -69,8 +69,8 @@ export interface ServerInstance<Manager> {
   protocol: 'ws' | 'wss'
   token: string
   serverHandlerContext: ServerHandlerContext
-  /** Does its work once, however often it is called. */
-  stop: () => Promise<void>
+  /** Does its work once, however often it is called. Clients of a server that comes back connect again by themselves. */
+  stop: (options?: { comesBack?: boolean }) => Promise<void>
 }
 
 /** Brings a server up in the one order in which its parts can rely on one another. */
@@ -135,13 +135,13 @@ export async function bootstrapServer<Manager>(
   logger.info(`Orvan Code server listening on ${protocol}://${host}:${wsServer.port}`)
 
   let stopping = false
-  const stop = async (): Promise<void> => {
+  const stop = async ({ comesBack = false } = {}): Promise<void> => {
     if (stopping) return
     stopping = true
     logger.info('Shutting down...')
     const steps: [failure: string, step: () => unknown][] = [
       ['begin the stop', () => options.beginStop?.(sessionManager)],
-      ['send shutdown notification', () => announceShutdown(wsServer)],
+      ['send shutdown notification', () => (comesBack ? undefined : announceShutdown(wsServer))],
       ['stop model refresh service', () => modelRefresh?.stopAll?.()],
       ['clean up session manager', () => options.cleanupSessionManager?.(sessionManager)],
       ['close WS server', () => wsServer.close()],

@@ -15,6 +15,11 @@ const keys = new Map<string, Buffer>()
 const protectedForms = new Map<string, string>()
 let salt: Buffer | undefined
 
+/** Of a text that `revealText` gave: whether it could not be read here. */
+export function isProtected(text: string): boolean {
+  return text.startsWith(PREFIX)
+}
+
 /** A secret in the form in which a settings file may hold it: only this machine can read it. */
 export function protectText(secret: string): string {
   if (secret.startsWith(PREFIX)) return secret

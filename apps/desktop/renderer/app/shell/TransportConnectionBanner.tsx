@@ -23,7 +23,7 @@ export function TransportConnectionBanner({ state, onRetry }: TransportConnectio
     <div role="status" className={cn('flex shrink-0 items-center gap-4 border-b px-4 py-2', TONES[tone])}>
       <div className="min-w-0 flex-1">
         <p className="truncate text-sm font-medium">{title}</p>
-        <p title={description} className="truncate text-xs opacity-85">
+        <p className="text-xs wrap-anywhere opacity-85">
           {description}
         </p>
       </div>

@@ -52,7 +52,8 @@ function getFailureReason({ lastError, lastClose, url }: TransportConnectionStat
     case 'timeout':
       return i18n.t('transport.timeout', { url })
     case 'network':
-      return i18n.t('transport.networkError', { url })
+      // A browser doesn't say whether it was the certificate.
+      return i18n.t(url.startsWith('wss:') ? 'transport.secureNetworkError' : 'transport.networkError', { url })
     default:
       return lastError!.message
   }

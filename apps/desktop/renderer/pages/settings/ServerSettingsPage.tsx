@@ -87,7 +87,7 @@ export function ServerSettingsPage() {
               <Button
                 variant="outline"
                 size="sm"
-                onClick={() => void orSayWhyNot(window.desktopApi.relaunchApp(), 'common.failed')}
+                onClick={() => void orSayWhyNot(window.desktopApi.restartServer(), 'common.failed')}
               >
                 {t('settings.server.restartNow')}
               </Button>

@@ -82,6 +82,8 @@ export function registerWorkspaceCoreHandlers(server: RpcServer, deps: HandlerDe
 
     getWindowWorkspace: (ctx) => {
       const workspaceId = getCallerWorkspaceId(ctx, deps)
+      // A window of another machine may remember one that is gone.
+      if (workspaceId && !getWorkspaceByNameOrId(workspaceId)) return null
       watchConfig(deps, workspaceId)
       return workspaceId
     },

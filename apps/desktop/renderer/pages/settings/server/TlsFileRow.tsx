@@ -1,8 +1,6 @@
 import { Button } from '@lumet/ui/controls/Button'
-import { useId } from 'react'
 import { useTranslation } from 'react-i18next'
-import { FieldError } from '@/components/settings/SettingsField'
-import { SettingsRow } from '@/components/settings/SettingsRow'
+import { SettingsInput } from '@/components/settings/SettingsInput'
 import { orSayWhyNot } from '@/operations/say-why-not'
 
 export interface TlsFileRowProps {
@@ -12,35 +10,33 @@ export interface TlsFileRowProps {
   error?: string
 }
 
+/** A file of the server's machine. Only there can it be picked. */
 export function TlsFileRow({ label, path, onChange, error }: TlsFileRowProps) {
   const { t } = useTranslation()
-  const id = useId()
   const browse = async () => {
     const [chosen] = await window.desktopApi.openFileDialog()
     if (chosen) onChange(chosen)
   }
   return (
-    <SettingsRow
-      label={
-        <>
-          {label}
-          {error && <FieldError id={id}>{error}</FieldError>}
-        </>
-      }
+    <SettingsInput
+      inCard
+      label={label}
+      value={path}
+      onChange={onChange}
+      placeholder={t('settings.server.notConfigured')}
+      error={error}
       action={
-        <Button
-          variant="outline"
-          size="sm"
-          aria-label={`${label}: ${t('common.browse')}`}
-          onClick={() => void orSayWhyNot(browse(), 'toast.failedToOpenFile')}
-        >
-          {t('common.browse')}
-        </Button>
+        !window.desktopApi.isServerElsewhere() && (
+          <Button
+            variant="outline"
+            size="sm"
+            aria-label={`${label}: ${t('common.browse')}`}
+            onClick={() => void orSayWhyNot(browse(), 'toast.failedToOpenFile')}
+          >
+            {t('common.browse')}
+          </Button>
+        )
       }
-    >
-      <span title={path} className="max-w-[200px] truncate text-sm text-muted-foreground">
-        {path || t('settings.server.notConfigured')}
-      </span>
-    </SettingsRow>
+    />
   )
 }
