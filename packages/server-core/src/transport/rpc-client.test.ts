@@ -77,6 +77,19 @@ test('comes back as who it was, also after attempts that fail', async () => {
   expect(FakeSocket.last.sent[0]).toMatchObject({ reconnectClientId: 'me', lastSeq: 1, workspaceId: 'ws-2' })
 })
 
+test('a line to another machine that has died without a word is noticed, and one that is only quiet is kept', () => {
+  const { states } = start({ mode: 'remote' })
+  const { last: line } = FakeSocket
+  line.admit()
+  const asked = () => line.sent.filter(({ channel }) => channel === 'server:homeDir')
+  vi.advanceTimersByTime(15_000)
+  line.receive({ type: 'response', id: asked()[0]!.id, result: '/home' })
+  vi.advanceTimersByTime(25_000)
+  expect([asked().length, states.at(-1)!.status]).toEqual([2, 'connected'])
+  vi.advanceTimersByTime(10_000)
+  expect(states.at(-1)!.status).toBe('reconnecting')
+})
+
 test('a call fails when the line breaks under it, and at once while the client waits to try again', async () => {
   const { client } = start()
   FakeSocket.last.admit()

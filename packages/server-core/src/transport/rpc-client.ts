@@ -57,6 +57,8 @@ interface PendingCall {
 }
 
 const STABLE_CONNECTION_MS = 10_000
+/** Another machine that has said nothing for so long is asked whether it is still there, and gets as long to answer. */
+const SILENCE_MS = 15_000
 
 /**
  * One connection to an RPC server, in a page's bridge or in Node. It comes back by itself after a cut and
@@ -75,6 +77,8 @@ export class WsRpcClient implements RpcClient {
   private connected = false
   private reconnectAttempt = 0
   private lastSeenSeq = 0
+  private lastHeardAt = 0
+  private askedAt: number | undefined
   /** Identity to ask for in the next handshake. */
   private pendingReconnect: { clientId: string; lastSeq: number } | undefined
   private currentHandshakeWasReconnect = false
@@ -345,7 +349,23 @@ export class WsRpcClient implements RpcClient {
     }
   }
 
+  /** A cable that is pulled closes nothing: without an answer, this would go on waiting for what never comes. */
+  private checkLine(): void {
+    const now = Date.now()
+    if (now - this.lastHeardAt < SILENCE_MS) return
+    if (this.askedAt === undefined) {
+      this.askedAt = now
+      const channel = SERVER_INFO.getServerHomeDir.channel
+      this.trySend(this.codec.encode({ id: crypto.randomUUID(), type: 'request', channel, args: [] }))
+    } else if (now - this.askedAt >= SILENCE_MS) {
+      this.dropSocket()
+      this.onDisconnect({ code: 1006, reason: 'The server is silent', wasClean: false })
+    }
+  }
+
   private onMessage(message: unknown): void {
+    this.lastHeardAt = Date.now()
+    this.askedAt = undefined
     let envelope: MessageEnvelope
     try {
       envelope = this.codec.decode(message)
@@ -384,7 +404,10 @@ export class WsRpcClient implements RpcClient {
     if (!ack.reconnected) this.lastSeenSeq = 0
     this.stopTimers()
     this.backoffResetTimer = setTimeout(() => (this.reconnectAttempt = 0), STABLE_CONNECTION_MS)
-    this.ackTimer = setInterval(() => this.acknowledgeEvents(), SEQUENCE_ACK_INTERVAL_MS)
+    this.ackTimer = setInterval(() => {
+      this.acknowledgeEvents()
+      if (this.mode === 'remote') this.checkLine()
+    }, SEQUENCE_ACK_INTERVAL_MS)
     this.setConnectionState({
       status: 'connected',
       attempt: 0,

@@ -23,9 +23,7 @@ export function TransportConnectionBanner({ state, onRetry }: TransportConnectio
     <div role="status" className={cn('flex shrink-0 items-center gap-4 border-b px-4 py-2', TONES[tone])}>
       <div className="min-w-0 flex-1">
         <p className="truncate text-sm font-medium">{title}</p>
-        <p className="text-xs wrap-anywhere opacity-85">
-          {description}
-        </p>
+        <p className="text-xs wrap-anywhere opacity-85">{description}</p>
       </div>
       {showRetry && (
         <Button variant="outline" size="sm" onClick={onRetry}>

@@ -53,7 +53,9 @@ function getFailureReason({ lastError, lastClose, url }: TransportConnectionStat
       return i18n.t('transport.timeout', { url })
     case 'network':
       // A browser doesn't say whether it was the certificate.
-      return i18n.t(url.startsWith('wss:') ? 'transport.secureNetworkError' : 'transport.networkError', { url })
+      return i18n.t(url.startsWith('wss:') ? 'transport.secureNetworkError' : 'transport.networkError', {
+        url,
+      })
     default:
       return lastError!.message
   }
