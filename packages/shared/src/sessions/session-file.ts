@@ -1,10 +1,11 @@
-import { closeSync, existsSync, openSync, readSync } from 'node:fs'
+import { closeSync, existsSync, readSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { isRecord } from '@lumet/core/is-record'
 import { debug } from '@lumet/core/scoped-logger'
 import { atomicWriteFileSync, safeJsonParse } from '../utils/json-files'
 import { isText } from '../utils/field-checks'
 import { folderInJson, insideJson } from '../utils/folder-in-json'
+import { openRegularFileSync } from '../utils/regular-files'
 import { expandPath, normalizePath } from '../utils/paths'
 import { isMissingFileError, readTextIfPresent, setDamagedAside } from '../utils/stored-json'
 import type { StoredMessage } from './message-types'
@@ -66,7 +67,7 @@ const LINE_BREAK = 0x0a
 const firstBytes = Buffer.allocUnsafe(8192)
 
 export function readFirstLine(path: string): string {
-  const file = openSync(path, 'r')
+  const file = openRegularFileSync(path)
   try {
     let bytes = firstBytes
     let length = 0

@@ -1,8 +1,10 @@
+import { execFileSync } from 'node:child_process'
 import {
   existsSync,
   mkdirSync,
   mkdtempSync,
   renameSync,
+  rmSync,
   symlinkSync,
   utimesSync,
   writeFileSync,
@@ -83,6 +85,11 @@ test('a list shows what can be read, newest first, and clears away leftovers', (
   writeHeader(root, 'old', { id: '../../elsewhere', createdAt: 1, todoState: 'done' })
   writeHeader(root, 'new', { createdAt: 1, lastUsedAt: 2, sessionStatus: 'gone', workingDirectory: '~' })
   writeFileSync(writeHeader(root, 'damaged'), 'nonsense')
+  if (process.platform !== 'win32') {
+    const pipe = writeHeader(root, 'pipe')
+    rmSync(pipe)
+    execFileSync('mkfifo', [pipe])
+  }
   const leftover = join(getSessionPath(root, 'old'), 'session.jsonl.tmp')
   writeFileSync(leftover, 'half a ses')
   mkdirSync(join(getSessionPath(root, 'old'), 'plans'))

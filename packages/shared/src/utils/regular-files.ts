@@ -17,12 +17,23 @@ export async function readRegularFile(path: string): Promise<Buffer> {
 }
 
 export function readRegularFileSync(path: string): Buffer {
-  const file = openSync(path, READ)
+  const file = openRegularFileSync(path)
   try {
-    assertRegular(fstatSync(file), path)
     return readFileSync(file)
   } finally {
     closeSync(file)
+  }
+}
+
+/** For reading; whoever opens it closes it. */
+export function openRegularFileSync(path: string): number {
+  const file = openSync(path, READ)
+  try {
+    assertRegular(fstatSync(file), path)
+    return file
+  } catch (error) {
+    closeSync(file)
+    throw error
   }
 }
 

@@ -1,5 +1,5 @@
 import { errorText } from '@lumet/core/error-text'
-import { readFile } from 'node:fs/promises'
+import { readRegularFile } from '@lumet/shared/utils/regular-files'
 import { parentPort, workerData } from 'node:worker_threads'
 import { officeToMarkdown } from './office-to-markdown'
 
@@ -8,7 +8,7 @@ const answer = (message: ConversionAnswer) => parentPort?.postMessage(message)
 export type ConversionAnswer = { markdown: string } | { error: string }
 
 try {
-  answer({ markdown: await officeToMarkdown(await readFile(workerData as string)) })
+  answer({ markdown: await officeToMarkdown(await readRegularFile(workerData as string)) })
 } catch (error) {
   answer({ error: errorText(error) })
 }
