@@ -1,6 +1,7 @@
 // The server without windows: `npm start` runs it.
 import { CONSOLE_LOGGER } from '@lumet/server-core/runtime/console-logger'
 import { startCoreServer } from '@lumet/server-core/runtime/core-server'
+import { protectTerminal } from '@lumet/server-core/runtime/protect-terminal'
 import { getServerConfig } from '@lumet/shared/config/app-settings'
 import { APP_VERSION } from '@lumet/shared/config/branding'
 import { applyConfiguredProxySettings } from './network-proxy/network-proxy'
@@ -13,6 +14,7 @@ import { registerServerSettingsHandlers } from './server-settings'
 import { takeServerToken } from './server-token-variable'
 import { checkWindows } from './windows-checks'
 
+protectTerminal()
 const givenToken = takeServerToken()
 let instance: Awaited<ReturnType<typeof startCoreServer>> | undefined
 let isStopping = false
