@@ -4,14 +4,23 @@ import { useEffect, useRef } from 'react'
 import type { Metric, MetricPoint, MetricSeries } from './metrics'
 import type { TimeSpan } from './time-range'
 
-/** A line needs two neighbours: a value without any is drawn as a point. */
-const toMarks = (points: MetricPoint[]) =>
-  points.map((value, i) => ({
-    value,
-    symbol: (points[i - 1]?.[1] ?? points[i + 1]?.[1] ?? null) === null ? 'circle' : 'none',
-  }))
+/** Measurements that lie so close together, or alone, make no line that one could see: each is drawn as a point. */
+function toMarks(points: MetricPoint[], shortestLine: number) {
+  const runs: MetricPoint[][] = [[]]
+  for (const point of points) {
+    if (point[1] === null) runs.push([point], [])
+    else runs.at(-1)!.push(point)
+  }
+  return runs.flatMap((run) => {
+    const [start, end] = [run[0], run.at(-1)].map((point) => point?.[0] ?? 0) as [number, number]
+    const symbol = end - start < shortestLine ? 'circle' : 'none'
+    return run.map((value) => ({ value, symbol }))
+  })
+}
 
 function toOption(series: MetricSeries[], unit: string, [min, max]: TimeSpan): Record<string, unknown> {
+  // The server's clock may be ahead.
+  const latest = series.flatMap(({ points }) => points.at(-1)?.[0] ?? [])
   const isWhole = series.every(({ points }) => points.every(([, value]) => Number.isInteger(value ?? 0)))
   return {
     animation: false,
@@ -21,13 +30,19 @@ function toOption(series: MetricSeries[], unit: string, [min, max]: TimeSpan): R
       trigger: 'axis',
       valueFormatter: (value: unknown) => (typeof value === 'number' ? value.toFixed(2) : '—') + unit,
     },
-    xAxis: { type: 'time', min, max, splitNumber: 4, axisLabel: { hideOverlap: true } },
+    xAxis: {
+      type: 'time',
+      min,
+      max: Math.max(max, ...latest),
+      splitNumber: 4,
+      axisLabel: { hideOverlap: true },
+    },
     // Nobody has 0.2 connections.
     yAxis: { type: 'value', scale: true, ...(isWhole && { minInterval: 1 }) },
     series: series.map(({ name, role, points }) => ({
       type: 'line',
       name: role || name,
-      data: toMarks(points),
+      data: toMarks(points, (max - min) / 100),
       showAllSymbol: true,
       lineStyle: { width: 1.5 },
       areaStyle: { opacity: 0.08 },

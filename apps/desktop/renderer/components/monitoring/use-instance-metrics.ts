@@ -21,16 +21,17 @@ export function useInstanceMetrics(instanceId: string, tab: MetricTab, range: Ti
   useEffect(() => {
     let isWanted = true
     const load = async () => {
-      const span = spanOf({ minutes, custom: start && end ? { start, end } : undefined }, Date.now())
+      const getSpan = () => spanOf({ minutes, custom: start && end ? { start, end } : undefined }, Date.now())
       const kept = cache.current.get(key)
-      if (kept && Date.now() - kept.at < FRESHNESS_MS) return setShown({ data: kept.data, wanted, span })
+      if (kept && Date.now() - kept.at < FRESHNESS_MS)
+        return setShown({ data: kept.data, wanted, span: getSpan() })
       const { data, error } = await callCloudTool<unknown>('get_instance_metrics', {
         instance_id: instanceId,
         key: METRICS[tab].map((metric) => metric.key).join(','),
         ...(start && end ? { start_time: start, end_time: end } : { minutes }),
       })
       if (error === undefined) cache.current.set(key, { data, at: Date.now() })
-      if (isWanted) setShown({ data, error, wanted, span })
+      if (isWanted) setShown({ data, error, wanted, span: getSpan() })
     }
     void load()
     return () => {
