@@ -13,6 +13,9 @@ export interface HighlightedCodeProps extends HighlightThemeOptions {
   className?: string
 }
 
+/** The steps of a plan are told apart by where their lines begin, which wrapped lines would hide. */
+const QUERY_PLAN = /\((cost|actual time)=[\d.]+\.\.[\d.]+ /
+
 /** Code in the look of the page's theme, without a frame. Long lines wrap; a growing text costs only its new lines. */
 export function HighlightedCode({
   code,
@@ -29,7 +32,12 @@ export function HighlightedCode({
   const digits = String((firstLines.at(-1) ?? 1) + (chunks.at(-1)?.lines.length ?? 1) - 1).length
   return (
     <code
-      className={cn('code-lines', firstLine !== undefined && 'code-numbers', className)}
+      className={cn(
+        'code-lines',
+        firstLine !== undefined && 'code-numbers',
+        QUERY_PLAN.test(code.slice(0, 1000)) && 'code-unwrapped',
+        className,
+      )}
       style={{ '--code-digits': digits } as CSSProperties}
     >
       {chunks.map((chunk, index) => (

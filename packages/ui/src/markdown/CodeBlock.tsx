@@ -10,9 +10,6 @@ export interface CodeBlockProps {
   className?: string
 }
 
-/** Its steps are told apart by where their lines begin, which wrapped lines would hide. */
-const QUERY_PLAN = /\((cost|actual time)=[\d.]+\.\.[\d.]+ /
-
 export function CodeBlock({ code, language, mode = 'full', className }: CodeBlockProps) {
   if (mode === 'terminal') return <pre className={cn('markdown-code', className)}>{code}</pre>
   return (
@@ -30,11 +27,7 @@ export function CodeBlock({ code, language, mode = 'full', className }: CodeBloc
         className="absolute top-0.5 right-1 opacity-0 group-hover/code:opacity-100 focus-visible:opacity-100"
       />
       <pre className={cn('markdown-code overflow-x-auto px-3 pb-3', mode === 'minimal' && 'pt-3')}>
-        <HighlightedCode
-          code={code}
-          language={language || 'text'}
-          className={cn(QUERY_PLAN.test(code) && 'whitespace-pre')}
-        />
+        <HighlightedCode code={code} language={language || 'text'} />
       </pre>
     </div>
   )

@@ -108,7 +108,7 @@ function CardContent({ data, openers }: { data: OverlayData; openers: LinkOpener
 function CodeContent({ code, language }: { code: string; language?: string }) {
   if (!code) return null
   return (
-    <pre className="m-0 px-3.5 py-3">
+    <pre className="m-0 overflow-x-auto px-3.5 py-3">
       <HighlightedCode code={code} language={language} />
     </pre>
   )
