@@ -191,7 +191,11 @@ export class BrowserPane implements Pane {
     // The page's places are others meanwhile.
     await this.#sharpening
     if ('insert' in event) await this.protocol('Input.insertText', { text: event.insert })
-    else if ('key' in event) await this.protocol('Input.dispatchKeyEvent', event)
+    else if ('compose' in event) {
+      const { length } = event.compose
+      const composition = { text: event.compose, selectionStart: length, selectionEnd: length }
+      await this.protocol('Input.imeSetComposition', composition)
+    } else if ('key' in event) await this.protocol('Input.dispatchKeyEvent', event)
     else if (!this.#drag || event.type === 'mouseWheel') {
       await this.protocol('Input.dispatchMouseEvent', event)
     } else await this.#moveDragged(event)

@@ -163,6 +163,19 @@ test('what is dragged arrives', async () => {
   pane.close()
 })
 
+test('a page shows the pinyin that is being typed, and the chosen word in its place', async () => {
+  const pane = await openPane('data:text/html,<input id="field" autofocus>')
+  await click(pane, 'field')
+  const value = () => read(pane, 'field.value')
+  for (const compose of ['n', 'ni']) await pane.input({ compose })
+  await vi.waitFor(async () => expect(await value()).toBe('ni'))
+  await pane.input({ insert: '你' })
+  await pane.input({ compose: 'hao' })
+  await pane.input({ compose: '' })
+  await vi.waitFor(async () => expect(await value()).toBe('你'))
+  pane.close()
+})
+
 test('no page shows a file that is not allowed, nor gets the camera', async () => {
   const [secret, page] = [join(homedir(), 'hidden.html'), join(homedir(), 'page.html')]
   writeFileSync(secret, 'secret')

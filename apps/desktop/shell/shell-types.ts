@@ -186,6 +186,8 @@ export type PaneInput =
     }
   /** Text as an input method gives it. */
   | { insert: string }
+  /** What an input method shows until the word is chosen, as it does for Chinese; empty when it is given up. */
+  | { compose: string }
 
 /** A failure that the user can mend; its message says how. */
 export class ShellError extends Error {}

@@ -102,7 +102,11 @@ export function PanePicture({ view, paneId, title, ownsCloseKey }: PanePicturePr
         onInput={(event: FormEvent<HTMLTextAreaElement>) => {
           if (!(event.nativeEvent as InputEvent).isComposing) takeText(event.currentTarget)
         }}
-        onCompositionEnd={(event) => takeText(event.currentTarget)}
+        onCompositionUpdate={(event) => input.compose(event.data)}
+        onCompositionEnd={(event) => {
+          if (!event.currentTarget.value) input.compose('')
+          takeText(event.currentTarget)
+        }}
         onPaste={(event) => {
           event.preventDefault()
           event.stopPropagation()

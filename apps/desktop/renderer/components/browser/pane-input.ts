@@ -71,6 +71,7 @@ export function createPaneInput(view: PaneView, paneId: string) {
       send({ type: kind, key, code, text, windowsVirtualKeyCode, modifiers: modifiersOf(event) })
       return true
     },
+    compose: (text: string) => send({ compose: text }),
     insert: (text: string) => {
       if (text) send({ insert: text })
     },
