@@ -10,13 +10,20 @@ const DARK_SERIES = ['#9d8cf5', '#4fc3b4', '#f0a85a', '#ee7a88', '#6cb2ee', '#b5
 /** Draws until the returned function is called, in the page's look and as large as its element. */
 export function drawChart(element: HTMLElement, option: Part, isDark: boolean): () => void {
   const chart = init(element, isDark ? 'dark' : undefined)
+  const draw = () => chart.setOption(inPageLook(option, isDark, element.clientWidth) as EChartsOption)
   try {
-    chart.setOption(inPageLook(option, isDark) as EChartsOption)
+    draw()
   } catch (error) {
     chart.dispose()
     throw error
   }
-  const observer = new ResizeObserver(() => chart.resize())
+  let drawnWidth = element.clientWidth
+  const observer = new ResizeObserver(() => {
+    chart.resize()
+    if (element.clientWidth === drawnWidth) return
+    drawnWidth = element.clientWidth
+    draw()
+  })
   observer.observe(element)
   return () => {
     observer.disconnect()
@@ -24,7 +31,7 @@ export function drawChart(element: HTMLElement, option: Part, isDark: boolean): 
   }
 }
 
-function inPageLook(option: Part, isDark: boolean): Part {
+function inPageLook(option: Part, isDark: boolean, width: number): Part {
   const { text, mutedText, border, background } = readPageColors()
   const font = getComputedStyle(document.body).fontFamily
   const axis = {
@@ -38,6 +45,7 @@ function inPageLook(option: Part, isDark: boolean): Part {
     color: isDark ? DARK_SERIES : LIGHT_SERIES,
     animationDuration: 300,
     ...option,
+    series: wrapPieNames(option.series),
     backgroundColor: 'transparent',
     textStyle: { fontFamily: font, color: text, ...(option.textStyle as Part) },
     ...(option.legend !== undefined && {
@@ -57,7 +65,7 @@ function inPageLook(option: Part, isDark: boolean): Part {
         bottom: 12,
         containLabel: true,
       }),
-      xAxis: withAllNames(under(option.xAxis ?? {}, axis)),
+      xAxis: withAllNames(under(option.xAxis ?? {}, axis), width),
       yAxis: withAllNames(under(option.yAxis ?? {}, axis)),
     }),
   }
@@ -65,11 +73,26 @@ function inPageLook(option: Part, isDark: boolean): Part {
 
 const MAX_NAMES = 60
 
-/** Left to itself, the chart leaves out every second name long before they meet. */
-function withAllNames(axis: unknown): unknown {
-  if (Array.isArray(axis)) return axis.map(withAllNames)
+/** What the numbers at the side take of the width. */
+const SIDE_WIDTH = 80
+const LEAST_NAME_WIDTH = 36
+const WRAPPED = { overflow: 'break', lineHeight: 15 }
+
+/**
+ * Left to itself, the chart leaves out every second name long before they meet. Where they stand side by side, long ones
+ * take several lines.
+ */
+function withAllNames(axis: unknown, width?: number): unknown {
+  if (Array.isArray(axis)) return axis.map((each) => withAllNames(each, width))
   if (!isRecord(axis) || !Array.isArray(axis.data) || axis.data.length > MAX_NAMES) return axis
-  return { ...axis, axisLabel: under(axis.axisLabel ?? {}, { interval: 0, hideOverlap: true }) }
+  const room = width === undefined ? 0 : (width - SIDE_WIDTH) / axis.data.length - 8
+  const lines = room >= LEAST_NAME_WIDTH ? { width: room, ...WRAPPED } : {}
+  return { ...axis, axisLabel: under(axis.axisLabel ?? {}, { interval: 0, hideOverlap: true, ...lines }) }
+}
+
+function wrapPieNames(series: unknown): unknown {
+  if (Array.isArray(series)) return series.map(wrapPieNames)
+  return isRecord(series) && series.type === 'pie' ? under(series, { label: WRAPPED }) : series
 }
 
 /** What the option says holds over the look below it, at every depth; an option may have several of a part. */

@@ -12,6 +12,18 @@ const block = (language: string, spec: unknown) =>
 
 const REGIONS = ['North America', 'Europe', 'Asia Pacific', 'Latin America', 'Middle East']
 
+const PRODUCTS = [
+  '无线降噪蓝牙耳机（星空灰）',
+  '多功能智能电饭煲4升家用款',
+  '儿童防蓝光护眼学习台灯',
+  '户外便携式折叠露营桌椅套装',
+  '超长待机智能运动手表',
+  '全自动滚筒洗衣机10公斤',
+  '有机东北大米礼盒装',
+  '轻薄商务双肩电脑包',
+]
+const SOLD = [1250, 980, 860, 640, 520, 410, 330, 280]
+
 const REPORT = `# Revenue in March
 
 The three regions together made **1.9 million**, *a little more* than in February. See [the query](sql/revenue.sql:12) and [the notes](https://example.test/notes).
@@ -58,6 +70,13 @@ const TEXTS: Record<string, string> = {
       { name: 'Last year', type: 'line', data: [1100, 900, 1300, 440, 270] },
     ],
   }),
+  'Charts with long names': [
+    { xAxis: { type: 'category', data: PRODUCTS }, yAxis: {}, series: [{ type: 'bar', data: SOLD }] },
+    { xAxis: {}, yAxis: { type: 'category', data: PRODUCTS }, series: [{ type: 'bar', data: SOLD }] },
+    { series: [{ type: 'pie', radius: '60%', data: PRODUCTS.map((name, i) => ({ name, value: SOLD[i] })) }] },
+  ]
+    .map((chart) => block('chart', chart))
+    .join('\n\n'),
   'Data table': block('datatable', {
     title: 'Sales by region',
     columns: [
