@@ -25,6 +25,7 @@ import {
   workspaceSessionMetaCacheAtom,
   workspaceSessionsAtom,
 } from './sessions'
+import { showMessagesAtom } from './shown-messages'
 
 const message = (id: string, fields: Partial<Message> = {}): Message => ({
   id,
@@ -190,4 +191,20 @@ test('a long transcript is there at its end at once, and whole soon after', asyn
   await vi.waitFor(() => expect(store.get(loadingOlderMessagesAtom).size).toBe(0))
   await store.set(ensureSessionMessagesLoadedAtom, 's')
   expect(getSessionMessages).toHaveBeenCalledTimes(4)
+})
+
+test('of many chats that were shown, the first ones let go of their messages until they are shown again', async () => {
+  const store = createStore()
+  const ids = Array.from({ length: 23 }, (_, n) => `chat-${n}`)
+  store.set(
+    initializeSessionsAtom,
+    ids.map((id) => session(id, { messages: [m1], preview: 'Hi' })),
+  )
+  const [stay, ...others] = ids
+  store.set(showMessagesAtom, stay!)
+  for (const id of others) store.set(showMessagesAtom, id)()
+  const messagesOf = (id: string) => store.get(sessionAtomFamily(id))?.messages
+  expect(ids.filter((id) => messagesOf(id)?.length === 0)).toEqual(['chat-1'])
+  expect(store.get(sessionMetaMapAtom).get('chat-1')).toMatchObject({ preview: 'Hi' })
+  expect(store.get(loadedSessionsAtom).has('chat-1')).toBe(false)
 })

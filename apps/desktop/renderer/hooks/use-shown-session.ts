@@ -1,9 +1,10 @@
 import type { Session } from '@lumet/shared/sessions/session-projection'
-import { useAtomValue } from 'jotai'
+import { useAtomValue, useSetAtom } from 'jotai'
 import { selectAtom } from 'jotai/utils'
 import { useEffect, useMemo, useState } from 'react'
 import { sessionFromMeta, type SessionMeta } from '@/atoms/session-meta'
 import { loadedSessionsAtom, sessionMetaMapAtom } from '@/atoms/sessions'
+import { showMessagesAtom } from '@/atoms/shown-messages'
 import { useSession } from '@/contexts/app-shell-context'
 import { hasSessionContentHint, shouldShowForegroundMessageLoading } from '@/lib/session-loading'
 
@@ -28,6 +29,8 @@ export function useShownSession(sessionId: string): ShownSession {
   const isLoaded = useAtomValue(
     useMemo(() => selectAtom(loadedSessionsAtom, (ids) => ids.has(sessionId)), [sessionId]),
   )
+  const show = useSetAtom(showMessagesAtom)
+  useEffect(() => show(sessionId), [show, sessionId])
   const skeleton = useMemo(() => (meta ? sessionFromMeta(meta) : null), [meta])
   return {
     full,

@@ -67,6 +67,8 @@ export interface ManagedSession extends SessionFields {
   messages: Message[]
   messagesLoaded: boolean
   messageLoad?: Promise<void>
+  /** When somebody last needed them. */
+  messagesUsedAt?: number
   /** The persisted fields when the last write began, kept until the messages are loaded. */
   writtenFields?: SessionFields
   /** Writes of single header fields that are under way. */

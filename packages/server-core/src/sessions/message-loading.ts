@@ -11,6 +11,7 @@ import { flushDelta } from './event-push'
 import { isEngineCanonical, type ManagedSession } from './managed-session'
 import type { SessionContext } from './session-context'
 import { copyPersistedFields, flushManagedSession } from './session-persistence'
+import { releaseRestingMessages } from './message-release'
 import { managedToSession } from './session-projection'
 
 /** The session with its messages, or with some of them: a long transcript opens at its end. */
@@ -67,9 +68,11 @@ function getStreamingMessage({ isProcessing, streamingText, streamingKind }: Man
 
 /** Messages are loaded when something first needs them; whoever comes meanwhile waits for the same load. */
 export async function ensureMessagesLoaded(context: SessionContext, managed: ManagedSession): Promise<void> {
+  managed.messagesUsedAt = Date.now()
   if (managed.messagesLoaded && !needsEngineHistory(managed)) return
   managed.messageLoad ??= loadMessages(context, managed).finally(() => (managed.messageLoad = undefined))
   await managed.messageLoad
+  void releaseRestingMessages(context)
 }
 
 async function loadMessages(context: SessionContext, managed: ManagedSession): Promise<void> {

@@ -34,7 +34,8 @@ export function managedToSession(managed: ManagedSession, overrides: Partial<Ses
 
 type ListFields = Pick<Session, 'preview' | 'lastMessageRole' | 'messageCount' | 'lastFinalMessageId'>
 
-function getListFields(managed: ManagedSession): ListFields {
+/** Of the messages, where they are here, and else as they were noted. */
+export function getListFields(managed: ManagedSession): ListFields {
   const { preview, lastMessageRole, messageCount, lastFinalMessageId } = managed
   // The engine's history has tool and thought messages of its own: counted here, the number would jump at each load.
   if (isEngineCanonical(managed)) return { preview, lastMessageRole, lastFinalMessageId }

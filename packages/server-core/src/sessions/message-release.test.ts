@@ -1,0 +1,46 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { startSessionServer, type SessionServer } from './fixtures/session-server'
+import { createManagedSession } from './managed-session'
+import { releaseRestingMessages } from './message-release'
+
+let server: SessionServer
+
+beforeAll(async () => {
+  server = await startSessionServer(({ tools }) => ({ text: tools ? 'An answer' : 'A title' }))
+})
+afterAll(() => server.close())
+
+test('a chat that nobody has needed for a while leaves the memory, and goes on as if it had not', async () => {
+  const { manager, workspace, model } = server
+  const { context } = manager
+  const { id } = await manager.createSession(workspace.id)
+  const managed = context.sessions.get(id)!
+  const say = async (text: string) => {
+    await manager.sendMessage(managed.id, text)
+    await vi.waitFor(() => expect(managed.isProcessing).toBe(false))
+  }
+  await say('First')
+  await manager.flushAllSessions()
+  const read = async () => (await manager.getSession(managed.id))!.messages.map(({ content }) => content)
+  const before = await read()
+  const listed = manager.getSessions(workspace.id).find((session) => session.id === managed.id)
+  for (let n = 0; n < 20; n++) {
+    const messages = [{ id: `m${n}`, role: 'user' as const, content: 'Hi', timestamp: Date.now() }]
+    const other = createManagedSession({ id: `other-${n}` }, workspace, { messages, messagesLoaded: true })
+    context.sessions.set(other.id, Object.assign(other, { lastMessageAt: Date.now() }))
+  }
+
+  await releaseRestingMessages(context)
+  expect(managed.messages).not.toEqual([])
+  Object.assign(managed, { messagesUsedAt: 1, lastMessageAt: 1 })
+  await releaseRestingMessages(context)
+  expect(managed.messages).toEqual([])
+  expect(manager.getSessions(workspace.id).find((session) => session.id === managed.id)).toEqual({
+    ...listed,
+    lastMessageAt: 1,
+  })
+
+  await say('Second')
+  expect(await read()).toEqual([...before, 'Second', 'An answer'])
+  expect(JSON.stringify(model.requests.findLast(({ tools }) => tools)!.messages)).toContain('First')
+})
