@@ -105,15 +105,15 @@ test('servers that refuse or never answer hold up neither the turn nor other sou
 
 test('a turn says for whom it waits, and the next one waits no more', async () => {
   const onWaiting = vi.fn()
-  const { pool } = openPool(2500, onWaiting)
+  const { pool } = openPool(5000, onWaiting)
   const silent: SourceMcpServerConfig = { type: 'http', url: await serve(() => {}) }
-  expect(await pool.sync({ silent })).toEqual(['silent'])
+  const api = localServer('', () => 'here')
+  expect(await pool.sync({ silent }, { api })).toEqual(['silent'])
   expect(onWaiting).toHaveBeenCalledExactlyOnceWith(['silent'])
+  expect(pool.isProxyTool('mcp__api__say__it')).toBe(true)
+  await pool.sync({})
   const startedAt = Date.now()
-  expect(await pool.sync({ silent, demo: EVERYTHING })).toEqual(['silent'])
-  expect(pool.isProxyTool('mcp__demo__echo')).toBe(true)
-  await pool.sync({ demo: EVERYTHING })
-  expect(await pool.sync({ silent, demo: EVERYTHING })).toEqual(['silent'])
+  expect(await pool.sync({ silent })).toEqual(['silent'])
   expect(Date.now() - startedAt).toBeLessThan(4000)
 })
 

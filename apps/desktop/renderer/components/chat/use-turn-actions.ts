@@ -93,11 +93,12 @@ export function useTurnActions(session: Session, { onSendMessage, ...given }: Gi
       const before = messages.slice(0, messages.indexOf(failure))
       const message = before.findLast(({ role }) => role === 'user')
       if (!message) return
-      const { id: messageId, content } = message
+      const { id: messageId, content, attachments } = message
       // The turn runs again from there, so that the question doesn't stand there twice.
-      window.desktopApi
-        .sessionCommand(sessionId, { type: 'updateMessageContent', messageId, content })
-        .catch(() => onSendMessage(content))
+      const retry = { type: 'updateMessageContent', messageId, content } as const
+      // A new message would lack the files.
+      if (attachments?.length) command(retry, 'toast.couldNotEditMessage').catch(() => {})
+      else window.desktopApi.sessionCommand(sessionId, retry).catch(() => onSendMessage(content))
       goOnWriting()
     },
   } satisfies TurnActions)

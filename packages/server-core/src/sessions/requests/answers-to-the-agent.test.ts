@@ -117,6 +117,22 @@ test('an edited message runs again from where it stood, before what is said mean
   await isIdle(managed)
 })
 
+test('a message of files alone runs again with its files', async () => {
+  const { manager, model, workspace } = server
+  const managed = await open()
+  const path = join(workspace.rootPath, 'sales.csv')
+  writeFileSync(path, 'a,b')
+  const file = { type: 'text' as const, name: 'sales.csv', mimeType: 'text/csv', size: 3 }
+  await manager.sendMessage(managed.id, '', [{ ...file, path }], [{ ...file, id: 'f', storedPath: path }])
+  await isIdle(managed)
+  const count = model.requests.length
+  await manager.updateMessageContent(managed.id, managed.messages[0]!.id, '')
+  await vi.waitFor(() => expect(model.requests.length).toBeGreaterThan(count))
+  await isIdle(managed)
+  expect(JSON.stringify(model.requests.at(-1)!.messages)).toContain('sales.csv')
+  expect(contents(managed)).toEqual(['', 'Answer 1'])
+})
+
 test('an edit that the engine refuses leaves all as it was', async () => {
   const { manager } = server
   const managed = await open()

@@ -52,7 +52,7 @@ export function checkMessageEdit(messages: readonly Message[], messageId: string
     throw new Error('Only the latest sent message can be edited')
   }
   const text = content.trim()
-  if (!text) throw new Error('Message content cannot be empty')
+  if (!text && !message.attachments?.length) throw new Error('Message content cannot be empty')
   return text
 }
 
