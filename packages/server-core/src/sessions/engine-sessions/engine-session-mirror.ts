@@ -14,7 +14,7 @@ import { removeSession } from '../session-removal'
 import { pushListRefreshState, pushSessionListChanged } from '../workspace-pushes'
 import { getListingAgent } from './engine-session-agents'
 import { repeatPendingDeletions } from './engine-session-changes'
-import { isBareMirror, isMirror, mirrorListedSession } from './mirrored-sessions'
+import { findOwners, isBareMirror, isMirror, mirrorListedSession } from './mirrored-sessions'
 
 const SYNC_INTERVAL_MS = 5000
 const PAGE_SIZE = 1000
@@ -79,9 +79,11 @@ async function syncWorkspace(context: SessionContext, workspace: Workspace): Pro
     model: backend.resolvedModel || undefined,
     thinkingLevel: normalizeThinkingLevel(defaults?.thinkingLevel) ?? getDefaultThinkingLevel(),
   }
+  const owners = findOwners(context, workspace.id)
   const seen = new Set<string>()
   for (const info of sessions) {
-    if (await mirrorListedSession(context, { workspace, agent, settings, info })) seen.add(info.sessionId)
+    if (await mirrorListedSession(context, { workspace, owners, agent, settings, info }))
+      seen.add(info.sessionId)
   }
   const hasRemoved = await removeMissing(context, workspace, seen)
   context.log.info(`Synced ${seen.size} provider session(s) for workspace ${workspace.id}`)

@@ -27,8 +27,30 @@ import { applyEngineHistory } from './history-merge'
 const PLACEHOLDER_TITLE = '(session)'
 const PLACEHOLDER_TITLES = [PLACEHOLDER_TITLE, 'New chat', '新聊天']
 
+/** The workspace's sessions by the engine sessions that they have, and had before. */
+export interface EngineSessionOwners {
+  current: Map<string, ManagedSession[]>
+  formerIds: Set<string>
+}
+
+/** Once for a whole list: to look through all sessions for each of thousands would hold up the server. */
+export function findOwners({ sessions }: SessionContext, workspaceId: string): EngineSessionOwners {
+  const owners: EngineSessionOwners = { current: new Map(), formerIds: new Set() }
+  for (const managed of sessions.values()) {
+    const { workspace, sdkSessionId, formerSdkSessionIds = [] } = managed
+    if (workspace.id !== workspaceId) continue
+    for (const id of formerSdkSessionIds) owners.formerIds.add(id)
+    if (!sdkSessionId) continue
+    const others = owners.current.get(sdkSessionId)
+    if (others) others.push(managed)
+    else owners.current.set(sdkSessionId, [managed])
+  }
+  return owners
+}
+
 interface ListedSession {
   workspace: Workspace
+  owners: EngineSessionOwners
   agent: Agent
   /** For sessions that have none of their own. */
   settings: Pick<ManagedSession, 'llmConnection' | 'model' | 'thinkingLevel'>
@@ -64,15 +86,15 @@ function isShown({ role, isHidden }: ManagedSession['messages'][number]): boolea
 
 /** True when a session stands for the listed one afterwards. */
 export async function mirrorListedSession(context: SessionContext, listed: ListedSession): Promise<boolean> {
-  const { workspace, info } = listed
+  const { info } = listed
   const { sessionId, cwd } = info
   if (!sessionId || !cwd) return false
   if (context.engineMirror.pendingDeletions.has(sessionId)) return false
-  const owners = [...context.sessions.values()].filter((managed) => managed.workspace.id === workspace.id)
   // What it holds is a part of another session by now.
-  if (owners.some(({ formerSdkSessionIds }) => formerSdkSessionIds?.includes(sessionId))) return true
+  if (listed.owners.formerIds.has(sessionId)) return true
 
-  const owner = chooseOwner(owners.filter(({ sdkSessionId }) => sdkSessionId === sessionId))
+  const owners = listed.owners.current.get(sessionId) ?? []
+  const owner = chooseOwner(owners.filter(({ isDeleted }) => !isDeleted))
   if (!owner && context.sessions.has(sessionId)) return false
   if (owner) {
     await removeDuplicates(context, owners, owner)
