@@ -4,6 +4,7 @@ import { existsSync, mkdirSync, rmSync, symlinkSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { findCommand, installWithApt } from './system-tools.mjs'
 
+const APT_PACKAGES = ['python3-psycopg', 'python3-cryptography', 'python3-yaml']
 const CHECK = 'import sys, psycopg, cryptography, yaml; assert sys.version_info >= (3, 11)'
 
 function findPython() {
@@ -14,16 +15,26 @@ function findPython() {
   )
 }
 
+/** `uv` brings a Python and the packages along, where the system's own is too old or lets nobody install any. */
+function howToInstall(isSystemPythonTooOld) {
+  if (process.platform === 'darwin') return 'brew install uv'
+  return findCommand(['apt-get']) && !isSystemPythonTooOld
+    ? `sudo apt-get install -y ${APT_PACKAGES.join(' ')}`
+    : 'curl -LsSf https://astral.sh/uv/install.sh | sh'
+}
+
 export function linkWarehousePython(root) {
   const server = join(root, 'resources', 'tavrel-mcp-server')
   const link = join(server, 'python-runtime', 'cpython-3.11.system', 'bin', 'python3')
   // On Windows links need rights that users lack; there `uv` starts the server.
   if (process.platform === 'win32' || existsSync(link)) return
-  const python =
-    findPython() ??
-    (installWithApt(['python3-psycopg', 'python3-cryptography', 'python3-yaml']) ? findPython() : undefined)
+  let python = findPython()
+  const isInstalled = !python && installWithApt(APT_PACKAGES)
+  if (isInstalled) python = findPython()
   if (!python) {
-    console.error('Queries on databases need uv, or Python 3.11 with psycopg 3, cryptography and PyYAML.')
+    console.error(
+      `Queries on databases need some Python packages. Please run:\n\n  ${howToInstall(isInstalled)}\n`,
+    )
     return
   }
   mkdirSync(join(server, 'lib'), { recursive: true })

@@ -61,7 +61,8 @@ try {
     messagingLog: messagingGatewayLog,
   })
   const { protocol, host, port, token } = instance
-  registerServerSettingsHandlers(instance.wsServer, { ...options, port, token }, () => void restart())
+  const given = { ...options.given, token: Boolean(givenToken) }
+  registerServerSettingsHandlers(instance.wsServer, { ...options, port, token, given }, () => void restart())
   // Other machines take no unencrypted line; this one does, and whoever has a tunnel to it.
   const shownHost = protocol === 'ws' && ['0.0.0.0', '::'].includes(host) ? '127.0.0.1' : host
   const url = describeAddress(shownHost, port, protocol === 'wss')

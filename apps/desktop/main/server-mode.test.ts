@@ -89,4 +89,7 @@ test('other machines come in encrypted, and the status says where', async () => 
     insecureWarning: false,
   })
   expect(describeServer(options, { ...stored, port: 9201 }).needsRestart).toBe(true)
+  // No restart would change it.
+  const given = { ...options, given: { port: true } }
+  expect(describeServer(given, { ...stored, port: 9201 }).needsRestart).toBe(false)
 })

@@ -16,6 +16,8 @@ export interface ServerOptions {
   host: string
   port: number
   tls?: { cert: Buffer; key: Buffer }
+  /** What the environment settles, whatever is stored. */
+  given?: { port?: boolean; tls?: boolean; token?: boolean }
   /** Why other machines can't use the server, although the settings let them. */
   problem?: string
 }
@@ -33,7 +35,8 @@ export function chooseServerOptions(stored: ServerConfig): ServerOptions {
       ? stored.port
       : 0
   const host = LUMET_RPC_HOST || (isServerMode ? '0.0.0.0' : '127.0.0.1')
-  const options: ServerOptions = { isServerMode, token, host, port }
+  const given = { port: Boolean(LUMET_RPC_PORT), tls: Boolean(LUMET_RPC_TLS_CERT && LUMET_RPC_TLS_KEY) }
+  const options: ServerOptions = { isServerMode, token, host, port, given }
   const certPath = LUMET_RPC_TLS_CERT || (isServerMode && stored.tlsCertPath)
   const keyPath = LUMET_RPC_TLS_KEY || (isServerMode && stored.tlsKeyPath)
   if (!certPath || !keyPath) return options

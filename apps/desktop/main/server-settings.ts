@@ -54,10 +54,12 @@ async function storeServerConfig(config: ServerConfig, running: ServerOptions): 
 }
 
 export function describeServer(running: ServerOptions, stored: ServerConfig): ServerStatus {
-  const { isServerMode, host, port, token } = running
+  const { isServerMode, host, port, token, given = {} } = running
   const tls = running.tls !== undefined
   const differs =
-    stored.port !== port || Boolean(stored.tlsCertPath) !== tls || (stored.token ?? '') !== token
+    (!given.port && stored.port !== port) ||
+    (!given.tls && Boolean(stored.tlsCertPath) !== tls) ||
+    (!given.token && (stored.token ?? '') !== token)
   return {
     running: true,
     host,

@@ -1,7 +1,7 @@
 import type { ServerStatus } from '@lumet/shared/protocol/app-requests'
 import { Button } from '@lumet/ui/controls/Button'
 import { RotateCw, TriangleAlert } from 'lucide-react'
-import { useCallback, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { SaveFooter } from '@/components/settings/SaveFooter'
@@ -37,6 +37,14 @@ export function ServerSettingsPage() {
     setStatus(status)
     return configToForm(config)
   }, [])
+  // It may have been started anew.
+  useEffect(
+    () =>
+      window.desktopApi.onReconnected(() => {
+        void window.desktopApi.getServerStatus().then(setStatus, () => {})
+      }),
+    [],
+  )
   const { form, saved, loadError, reload, change, reset, ...state } = useSettingsForm(load, save, isValid)
   if (!form || !saved || !status) {
     return (
