@@ -3,6 +3,7 @@ import type { ComponentProps } from 'react'
 import { cn } from '../lib/cn'
 import { CloseOnWindowKey } from './CloseOnWindowKey'
 import { FloatingLayer, useLayerStyle } from './floating-layer'
+import { FocusReturn } from './FocusReturn'
 import { keepOpenForToasts } from './Toaster'
 
 export const Drawer = Primitive.Root
@@ -34,7 +35,9 @@ export function DrawerContent({
         {...props}
       >
         <CloseOnWindowKey />
-        <FloatingLayer above="modal">{children}</FloatingLayer>
+        <FocusReturn to={undefined}>
+          <FloatingLayer above="modal">{children}</FloatingLayer>
+        </FocusReturn>
       </Primitive.Content>
     </Primitive.Portal>
   )

@@ -2,6 +2,7 @@ import { Dialog } from 'radix-ui'
 import { useEffect, type ReactNode } from 'react'
 import { CloseOnWindowKey } from '../controls/CloseOnWindowKey'
 import { FloatingLayer } from '../controls/floating-layer'
+import { FocusReturn } from '../controls/FocusReturn'
 import { ReturnFocus } from '../controls/ReturnFocus'
 import { keepOpenForToasts } from '../controls/Toaster'
 import { cn } from '../lib/cn'
@@ -51,7 +52,9 @@ export function FullscreenOverlayBase({
           <Dialog.Title className="sr-only">{title}</Dialog.Title>
           <CloseOnWindowKey />
           <ReturnFocus />
-          <FloatingLayer above={layer}>{children}</FloatingLayer>
+          <FocusReturn to={undefined}>
+            <FloatingLayer above={layer}>{children}</FloatingLayer>
+          </FocusReturn>
         </Dialog.Content>
       </Dialog.Portal>
     </Dialog.Root>
