@@ -91,7 +91,7 @@ test("the files of a session's folder, and its notes", async () => {
   expect(await call('sessions:getNotes', 'one')).toBe('Remember')
   // What can't be read must not look empty: the next save would erase it.
   mkdirSync(join(folders.two!, 'notes.md'))
-  await expect(call('sessions:getNotes', 'two')).rejects.toThrow('EISDIR')
+  await expect(call('sessions:getNotes', 'two')).rejects.toThrow('not a regular file')
 })
 
 test('each client hears of changes in the one folder that it watches', async () => {
