@@ -60,7 +60,8 @@ async function openWindows(): Promise<void> {
     const client = createNodeRpcClient(url, { token, workspaceId })
     client.on('session:event', (given) => {
       const event = given as SessionEvent
-      if (index === 0) events.push(event)
+      // What waited goes back to the window that pressed Stop, and all else to both.
+      if (index === 0 || event.type === 'interrupted') events.push(event)
       // Both windows answer, each as it likes.
       if (event.type !== 'permission_request') return
       const answer = [event.sessionId, event.request.requestId, random() < 0.7, false]

@@ -38,9 +38,9 @@ export function buildAgentCallbacks(
   managed: ManagedSession,
 ): Partial<DadudBackendConfig> {
   const { log, operations } = context
-  const saveNow = () => {
+  const saveNow = (): Promise<void> => {
     context.persist(managed)
-    operations
+    return operations
       .flushSession(managed.id)
       .catch((error: unknown) => log.error(`Failed to write session ${managed.id}:`, error))
   }
@@ -58,16 +58,17 @@ export function buildAgentCallbacks(
         managed.branchFromSdkTurnId = undefined
       }
       log.info(`SDK session ID captured for ${managed.id}: ${engineSessionId}`)
-      saveNow()
+      const saved = saveNow()
       const { name } = managed
       if (name && managed.id !== engineSessionId) {
         void operations.syncExternalBackendTitleIfSupported(managed, name)
       }
+      return saved
     },
     onSdkSessionIdCleared() {
       leaveEngineSession(managed)
       log.info(`SDK session ID cleared for ${managed.id} (resume recovery)`)
-      saveNow()
+      void saveNow()
     },
     onMessageRecorded: (id) => managed.recordedMessageIds.add(id),
     onMidTurnMessagesDrained: (ids) => acknowledgeDrainedMessages(context, managed, ids),

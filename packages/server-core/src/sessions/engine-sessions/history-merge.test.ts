@@ -75,6 +75,12 @@ test.each<[name: string, history: Message[], local: Message[], merged: string[]]
     ['Go on', ' [image]', 'Look', 'Go on'],
   ],
   [
+    'what the engine recorded late still stands before what was said after it',
+    [message('user', 'First', 5)],
+    [message('user', 'First', 5), message('user', 'Second', 1)],
+    ['First', 'Second'],
+  ],
+  [
     'a picture in an answer comes back',
     [engine('assistant', 'Here is the chart', 0)],
     [message('assistant', `Here is the chart\n\n${preview}`, 0)],

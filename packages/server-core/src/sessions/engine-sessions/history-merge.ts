@@ -90,9 +90,25 @@ export function mergeLocalMessages(
     const overlay = overlays.get(message)
     return overlay ? layOver(message, overlay, normalized) : message
   })
-  return [...merged, ...local.filter((message) => !placed.has(message))].sort(
-    (a, b) => a.timestamp - b.timestamp,
-  )
+  const end = history.at(-1)?.timestamp ?? 0
+  return [...merged, ...placeRest(local, overlays, end)].sort((a, b) => a.timestamp - b.timestamp)
+}
+
+/** What the engine doesn't know, behind all that was said before it: the engine may have recorded that much later. */
+function placeRest(
+  local: readonly Message[],
+  overlays: ReadonlyMap<Message, Message>,
+  end: number,
+): Message[] {
+  const times = new Map([...overlays].map(([message, overlay]) => [overlay, message.timestamp]))
+  let earliest = 0
+  return local.flatMap((message) => {
+    earliest = Math.max(earliest, times.get(message) ?? 0)
+    if (times.has(message)) return []
+    // It waits for the end of all that the engine knows.
+    if (message.isQueued) earliest = Math.max(earliest, end)
+    return { ...message, timestamp: Math.max(message.timestamp, earliest) }
+  })
 }
 
 /** For records without an id. Mentions reach the engine in a form of its own, and white space may change on the way. */

@@ -49,12 +49,16 @@ export async function cancelProcessing(
   context.log.info(`Cancelling processing for session: ${sessionId}${silent ? ' (silent)' : ''}`)
   const isRepeated = managed.stopRequested === true
   managed.tellOfStop?.()
+  // What the engine was given can't be taken back.
+  managed.dadud?.settleMidTurnMessages?.()
   const queue: QueuedMessageEntry[] = managed.messageQueue
   if (isRepeated && queue.length === 0) return
   const turn = managed.processingGeneration
   managed.messageQueue = []
   managed.stopRequested = true
   managed.wasInterrupted = true
+  // Nothing of it goes on by itself, even when the server dies at this moment.
+  context.unfinished.endTurn(managed)
 
   managed.stopTold = new Promise<void>((resolve) => {
     const tell = async () => {

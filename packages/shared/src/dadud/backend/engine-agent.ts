@@ -36,7 +36,8 @@ import { buildOrvanAcpSpawnCommand, type SharedAcpProcessOptions } from './proce
 /** What an agent does in the engine beside its turns: its session there, the stored sessions, the settings. */
 export abstract class EngineAgent
   extends BaseDadud
-  implements Omit<EngineCapabilities, 'enqueueMidTurnMessage' | 'setExtraSystemPrompt'>
+  implements
+    Omit<EngineCapabilities, 'enqueueMidTurnMessage' | 'settleMidTurnMessages' | 'setExtraSystemPrompt'>
 {
   private sourceMcpServers: Record<string, SourceMcpServer> = {}
   private extraMcpServers: AcpMcpServer[] = []

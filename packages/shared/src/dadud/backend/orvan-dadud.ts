@@ -196,6 +196,10 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
     return isTaken
   }
 
+  settleMidTurnMessages(): void {
+    this.midTurnQueue.confirm()
+  }
+
   protected answerExtMethod(method: string, params: JsonRpcParams): JsonRpcParams {
     const isDrain = method === MID_TURN_QUEUE_DRAIN_METHOD && params.sessionId === this.session.live
     return isDrain && this.turns.isPrompting ? this.midTurnQueue.drain() : {}

@@ -154,7 +154,8 @@ export interface DadudBackendConfig {
   runtime?: BackendRuntime
 
   /** Told whenever an engine session has been created or loaded, and in which folder. */
-  onSdkSessionIdUpdate?: (engineSessionId: string, folder: string) => void
+  /** The agent says nothing in the session before this has completed. */
+  onSdkSessionIdUpdate?: (engineSessionId: string, folder: string) => Promise<void> | void
   /** Told whenever the agent forgets its engine session. */
   onSdkSessionIdCleared?: () => void
   onAvailableModelsUpdate?: (models: EngineModel[], currentModelId?: string) => void
@@ -377,6 +378,8 @@ export interface EngineCapabilities {
     attachments?: PromptAttachment[],
     options?: ChatOptions & { optimisticMessageId?: string },
   ): boolean
+  /** Counts those that the engine was given as taken: it may have recorded them already. */
+  settleMidTurnMessages(): void
 
   listSessions(options?: SessionListQuery): Promise<EngineSessionPage>
   /** `isTurnRunning` has to be said when another agent runs the session. */

@@ -99,7 +99,8 @@ export class EngineSession {
     connection.registerSession(id)
     settings.recordModels(result)
     settings.takeEngineMode(asRecord(result.modes).currentModeId)
-    config.onSdkSessionIdUpdate?.(id, folder)
+    // Before anything is said in it: else a crash would leave the conversation with two sessions.
+    await config.onSdkSessionIdUpdate?.(id, folder)
     await settings.apply(id)
   }
 
