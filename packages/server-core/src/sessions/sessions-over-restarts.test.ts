@@ -221,7 +221,7 @@ test('a message that is refused while the chat’s file is locked costs nothing 
   const file = join(server.getSessionPath(id)!, 'session.jsonl')
   renameSync(file, `${file}.away`)
   mkdirSync(file)
-  await expect(server.sendMessage(id, 'Locked')).rejects.toThrow('EISDIR')
+  await expect(server.sendMessage(id, 'Locked')).rejects.toThrow('not a regular file')
   rmdirSync(file)
   renameSync(`${file}.away`, file)
   expect(await read(server, id)).toEqual(['user: Before', 'assistant: Answer 1'])
