@@ -53,6 +53,8 @@ export interface ManagedSession extends SessionFields {
   llmConnection?: string
   connectionLocked?: boolean
   model?: string
+  /** When the engine last took a name or a folder from here, by the process's clock: a list asked for before is older. */
+  engineToldAt?: number
   /** Its working folder was chosen since the engine last opened the session: only the session's own file has it. */
   isFolderNew?: boolean
   permissionMode?: PermissionMode

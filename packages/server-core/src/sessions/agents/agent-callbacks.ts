@@ -51,6 +51,7 @@ export function buildAgentCallbacks(
     describeTurn: () => describeTurn(managed),
     onSdkSessionIdUpdate(engineSessionId, folder) {
       adoptEngineSession(managed, engineSessionId)
+      managed.engineToldAt = performance.now()
       if (managed.workingDirectory === folder) managed.isFolderNew = false
       if (managed.branchFromSdkSessionId) {
         managed.branchFromSdkSessionId = undefined

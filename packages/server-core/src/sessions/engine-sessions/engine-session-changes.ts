@@ -18,6 +18,7 @@ export async function syncExternalBackendTitleIfSupported(
     if (!isNeeded() || !(await renameEngineSession(context, managed, wanted))) return
     if (managed.sdkSessionId !== sdkSessionId) return
     managed.externalBackendSyncedTitle = wanted
+    managed.engineToldAt = performance.now()
     // From now on the engine keeps the name.
     if (isEngineCanonical(managed)) context.persist(managed)
   })

@@ -37,13 +37,16 @@ function openServer() {
     renamed: [] as string[],
     deleted: [] as string[],
     isHanging: false,
+    /** Happens between the engine's look at its sessions and its answer. */
+    meanwhile: () => Promise.resolve(),
   }
   const agent = fakeAgent({
     // One a page.
-    listSessions({ cursor = '0' }: SessionListQuery = {}) {
+    async listSessions({ cursor = '0' }: SessionListQuery = {}) {
       const next = Number(cursor) + 1
       const nextCursor = next < engine.listed.length ? String(next) : undefined
-      return Promise.resolve({ sessions: engine.listed.slice(next - 1, next), nextCursor })
+      await engine.meanwhile()
+      return { sessions: engine.listed.slice(next - 1, next), nextCursor }
     },
     loadSessionMessages: (id: string): Promise<SessionHistory> =>
       Promise.resolve({ messages: engine.histories[id] ?? [] }),
@@ -95,6 +98,15 @@ test('all sessions of the engine are listed, over however many pages', async () 
   const { engine, refresh } = openServer()
   engine.listed = Array.from({ length: 30 }, (_, index) => listed(`chat-${index}`, 'Title'))
   expect(await refresh()).toHaveLength(30)
+})
+
+test('a list from before a chat got its name doesn’t bring the old one back', async () => {
+  const { server, engine, refresh } = openServer()
+  engine.listed = [listed('named', 'Old name')]
+  expect(await refresh()).toEqual(['named: Old name'])
+  engine.meanwhile = () => server.renameSession('named', 'New name')
+  expect(await refresh()).toEqual(['named: New name'])
+  expect(engine.renamed.at(-1)).toBe('New name')
 })
 
 test('a chat that was deleted while the engine hung doesn’t come back', async () => {

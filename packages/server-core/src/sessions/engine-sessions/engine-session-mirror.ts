@@ -70,6 +70,7 @@ async function syncWorkspace(context: SessionContext, workspace: Workspace): Pro
     cwd: defaults?.workingDirectory ?? workspace.rootPath,
     workspacePath: workspace.rootPath,
   }
+  const askedAt = performance.now()
   const sessions = await listAll(agent, place)
   const movedIds = findMovedSessions(context, workspace, sessions)
   if (movedIds.length > 0) sessions.push(...(await listAll(agent, { ...place, sessionIds: movedIds })))
@@ -82,7 +83,7 @@ async function syncWorkspace(context: SessionContext, workspace: Workspace): Pro
   const owners = findOwners(context, workspace.id)
   const seen = new Set<string>()
   for (const info of sessions) {
-    if (await mirrorListedSession(context, { workspace, owners, agent, settings, info }))
+    if (await mirrorListedSession(context, { workspace, owners, agent, settings, info, askedAt }))
       seen.add(info.sessionId)
   }
   const hasRemoved = await removeMissing(context, workspace, seen)

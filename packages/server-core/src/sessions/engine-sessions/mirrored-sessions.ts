@@ -55,6 +55,8 @@ interface ListedSession {
   /** For sessions that have none of their own. */
   settings: Pick<ManagedSession, 'llmConnection' | 'model' | 'thinkingLevel'>
   info: EngineSessionInfo
+  /** By the process's clock. */
+  askedAt: number
 }
 
 /** A session made for an engine session that none of the app's sessions had, or one that took the engine's id. */
@@ -184,14 +186,19 @@ async function addMirror(
   return managed
 }
 
-function takeOverListing(managed: ManagedSession, { settings, info }: ListedSession, title: string): void {
+function takeOverListing(managed: ManagedSession, listed: ListedSession, title: string): void {
+  const { settings, info, askedAt } = listed
   const updatedAt = parseTime(info.updatedAt) ?? managed.lastMessageAt ?? Date.now()
   const createdAt = parseTime(info.createdAt) ?? parseTime(info.startTime)
-  const folder = findFolder(managed.workspace, info)
-  if (!managed.isFolderNew) managed.workingDirectory = folder
-  managed.sdkCwd = folder
+  // The engine has taken a name or a folder since it was asked.
+  const isOutdated = (managed.engineToldAt ?? 0) > askedAt
+  if (!isOutdated) {
+    const folder = findFolder(managed.workspace, info)
+    if (!managed.isFolderNew) managed.workingDirectory = folder
+    managed.sdkCwd = folder
+  }
   // A name given here holds until the engine has taken it.
-  if (!managed.name || managed.name === managed.externalBackendSyncedTitle) {
+  if (!managed.name || (managed.name === managed.externalBackendSyncedTitle && !isOutdated)) {
     managed.name = title
     managed.externalBackendSyncedTitle = title
   }
