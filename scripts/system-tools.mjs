@@ -1,6 +1,6 @@
 // The programs that the system has to have, and how they are installed; on Node's built-ins alone.
 import { execFileSync, spawnSync } from 'node:child_process'
-import { accessSync, constants } from 'node:fs'
+import { accessSync, constants, existsSync, readFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
 export const BROWSERS = [
@@ -83,9 +83,18 @@ export function installWithApt(packages) {
   return true
 }
 
+/** Debian keeps the browser's menus in other languages than English in a package of their own. */
+function needsBrowserTexts() {
+  const { LC_ALL, LC_MESSAGES, LANG } = process.env
+  const isEnglish = /^(en|C|POSIX|$)/.test(LC_ALL || LC_MESSAGES || LANG || '')
+  const system = '/etc/os-release'
+  return !isEnglish && existsSync(system) && /^ID=debian$/m.test(readFileSync(system, 'utf8'))
+}
+
 export function installSystemTools(names) {
   const missing = names.map((name) => SYSTEM_TOOLS[name]).filter((tool) => !findCommand(tool.commands))
   const packages = missing.map((tool) => tool.apt)
+  if (packages.includes('chromium') && needsBrowserTexts()) packages.push('chromium-l10n')
   if (missing.length === 0 || installWithApt(packages)) return
   const command =
     process.platform === 'darwin'

@@ -1,3 +1,4 @@
+import { useTranslation } from 'react-i18next'
 import { IconButton } from '@lumet/ui/controls/IconButton'
 import { useAtomValue } from 'jotai'
 import { RefreshCw } from 'lucide-react'
@@ -16,6 +17,7 @@ import { useChosenDataSource } from './ontology/use-chosen-data-source'
 
 /** The semantic layer of a warehouse database: a way to it in five steps, and then what it holds. */
 export function OntologyPage() {
+  const { t } = useTranslation()
   const workspaceId = useAtomValue(windowWorkspaceIdAtom) ?? ''
   const source = useBoundDataSource(workspaceId)
   const choice = useChosenDataSource(workspaceId, source?.id)
@@ -32,7 +34,11 @@ export function OntologyPage() {
           <>
             {databases.isLoading && <span className="text-xs text-muted-foreground">加载数据库...</span>}
             {databases.names.length > 0 && <DatabaseSelect {...databases} />}
-            <IconButton icon={RefreshCw} label="Refresh" onClick={() => setRefresh((count) => count + 1)} />
+            <IconButton
+              icon={RefreshCw}
+              label={t('common.refresh')}
+              onClick={() => setRefresh((count) => count + 1)}
+            />
             <HeaderMenu route="ontology" />
           </>
         }

@@ -1,3 +1,4 @@
+import { useTranslation } from 'react-i18next'
 import { errorText } from '@lumet/core/error-text'
 import { Button } from '@lumet/ui/controls/Button'
 import { Input } from '@lumet/ui/controls/Input'
@@ -29,6 +30,7 @@ const TAB =
 
 /** Where the user has the agent describe tables as semantic models. */
 export function OntologyGenerateYamlModal({ host, database, onDone }: OntologyGenerateYamlModalProps) {
+  const { t } = useTranslation()
   const purpose = JSON.stringify([host, database])
   const store = useStore()
   const list = useDbTables(database)
@@ -116,7 +118,7 @@ export function OntologyGenerateYamlModal({ host, database, onDone }: OntologyGe
           <Input
             value={filter}
             placeholder="Filter…"
-            aria-label="Filter"
+            aria-label={t('ontology.filterTables')}
             onChange={(event) => setFilter(event.target.value)}
             className="ml-auto h-7 w-48"
           />

@@ -1,3 +1,4 @@
+import { useTranslation } from 'react-i18next'
 import { Button } from '@lumet/ui/controls/Button'
 import { IconButton } from '@lumet/ui/controls/IconButton'
 import { cn } from '@lumet/ui/lib/cn'
@@ -29,6 +30,7 @@ export interface OntologySyncYamlPanelProps extends YamlFolder {
 
 /** The semantic models of a database: to read, to edit, and to carry between files and the database. */
 export function OntologySyncYamlPanel({ host, database, onDone }: OntologySyncYamlPanelProps) {
+  const { t } = useTranslation()
   const yaml = useYamlFiles({ host, database })
   const { files, selected, busy, error, message } = yaml
   const [asked, setAsked] = useState<SyncDirection>()
@@ -103,7 +105,11 @@ export function OntologySyncYamlPanel({ host, database, onDone }: OntologySyncYa
             >
               {file.filename}
               {yaml.isDirty(file) && (
-                <span className="size-1.5 rounded-full bg-accent" role="img" aria-label="edited" />
+                <span
+                  className="size-1.5 rounded-full bg-accent"
+                  role="img"
+                  aria-label={t('ontology.edited')}
+                />
               )}
             </button>
           ))}

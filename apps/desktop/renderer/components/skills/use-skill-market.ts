@@ -6,6 +6,7 @@ import { toast } from 'sonner'
 import { installingSkillsAtom, skillMarketAtom } from '@/atoms/skill-market'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { useAppShellContext } from '@/contexts/app-shell-context'
+import { inUserLanguage } from './market-texts'
 import { skillsPlaceAtom } from '@/navigation/shown-folder'
 
 /** What the market offers, and which of it is installed, as long as this is shown. */
@@ -18,7 +19,14 @@ export function useSkillMarket() {
       if (id === workspaceId) void reload()
     })
   }, [reload, workspaceId])
-  return { ...useAtomValue(skillMarketAtom), installing: useAtomValue(installingSkillsAtom), install }
+  const { items, ...market } = useAtomValue(skillMarketAtom)
+  const { t } = useTranslation()
+  return {
+    ...market,
+    items: items.map((item) => inUserLanguage(item, t)),
+    installing: useAtomValue(installingSkillsAtom),
+    install,
+  }
 }
 
 export function useSkillMarketActions() {

@@ -1,3 +1,4 @@
+import { useTranslation } from 'react-i18next'
 import { Button } from '@lumet/ui/controls/Button'
 import { Input } from '@lumet/ui/controls/Input'
 import { Spinner } from '@lumet/ui/controls/Spinner'
@@ -78,6 +79,7 @@ function ColumnList({ columns }: { columns: ColumnInfo[] | undefined }) {
 
 /** The tables of a data source as a tree; give it a `key` of both properties, so that no tree outlives its database. */
 export function SchemaBrowser({ dataSourceId, database }: SchemaBrowserProps) {
+  const { t } = useTranslation()
   const schema = useSchemaTables(dataSourceId, database)
   const [search, setSearch] = useState('')
   const [openSchema, setOpenSchema] = useState<string>()
@@ -117,14 +119,14 @@ export function SchemaBrowser({ dataSourceId, database }: SchemaBrowserProps) {
         <Input
           value={search}
           placeholder="Search tables..."
-          aria-label="Search tables"
+          aria-label={t('sqlConsole.searchTables')}
           onChange={(event) => setSearch(event.target.value)}
         />
         <Button
           type="button"
           variant="outline"
           size="icon"
-          aria-label="Load tables again"
+          aria-label={t('sqlConsole.reloadTables')}
           disabled={schema.isLoading}
           onClick={() => void schema.loadTables()}
         >

@@ -1,3 +1,4 @@
+import { useTranslation } from 'react-i18next'
 import { Button } from '@lumet/ui/controls/Button'
 import { Dialog, DialogContent, DialogTitle } from '@lumet/ui/controls/Dialog'
 import { IconButton } from '@lumet/ui/controls/IconButton'
@@ -36,6 +37,7 @@ const findEditor = (within: Element | null) => within?.querySelector<HTMLElement
 
 /** Reads a database. What was typed and found stays while its owner keeps it. */
 export function SqlEditorDialog({ open, onClose, ...target }: SqlEditorDialogProps) {
+  const { t } = useTranslation()
   const [text, setText] = useState(EXAMPLE)
   const runs = useSqlRuns(target)
   const schema = useSchemaNamespace(target, open)
@@ -80,7 +82,7 @@ export function SqlEditorDialog({ open, onClose, ...target }: SqlEditorDialogPro
               · {countTables(schema)} tables loaded for autocomplete
             </span>
           )}
-          <IconButton icon={X} label="Close" onClick={close} className="ml-auto" />
+          <IconButton icon={X} label={t('common.close')} onClick={close} className="ml-auto" />
         </header>
         <SqlCodeEditor
           value={text}

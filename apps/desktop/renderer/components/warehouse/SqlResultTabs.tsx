@@ -1,9 +1,11 @@
+import { useTranslation } from 'react-i18next'
 import { cn } from '@lumet/ui/lib/cn'
 import { Gauge, Plus, Trash2, X } from 'lucide-react'
 import type { ResultTab } from './use-sql-runs'
 
 function TabIcon({ tab }: { tab: ResultTab }) {
-  if (tab.error) return <X className="size-3.5 text-destructive-text" aria-label="Failed" />
+  const { t } = useTranslation()
+  if (tab.error) return <X className="size-3.5 text-destructive-text" aria-label={t('sqlConsole.failed')} />
   return tab.explainPlan ? <Gauge className="size-3.5" /> : <Plus className="size-3.5" />
 }
 
@@ -19,8 +21,13 @@ interface SqlResultTabsProps {
 }
 
 export function SqlResultTabs({ tabs, activeId, onSelect, onRemove }: SqlResultTabsProps) {
+  const { t } = useTranslation()
   return (
-    <div role="tablist" aria-label="Results" className="flex shrink-0 gap-1 overflow-x-auto pb-1">
+    <div
+      role="tablist"
+      aria-label={t('sqlConsole.results')}
+      className="flex shrink-0 gap-1 overflow-x-auto pb-1"
+    >
       {tabs.map((tab) => {
         const isActive = tab.id === activeId
         return (
@@ -46,7 +53,7 @@ export function SqlResultTabs({ tabs, activeId, onSelect, onRemove }: SqlResultT
             </button>
             <button
               type="button"
-              aria-label="Remove result"
+              aria-label={t('sqlConsole.removeResult')}
               onClick={() => onRemove(tab.id)}
               className="mx-0.5 grid size-6 place-items-center rounded opacity-0 transition-opacity group-hover:opacity-100 hover:text-destructive-text focus-visible:opacity-100"
             >
