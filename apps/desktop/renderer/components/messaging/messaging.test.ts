@@ -44,6 +44,8 @@ test('a bot is connected, a chat paired from the session menu, and both sides se
   expect(await save.isDisabled()).toBe(true)
   await page.getByPlaceholder('Bot token').fill('1:token')
   await page.getByRole('button', { name: 'Test' }).click()
+  // Nothing is connected by a test.
+  await page.getByText('The token works').waitFor()
   await save.click()
   await page.getByText('Bot API · Connected as @Helper_Bot').waitFor()
 
@@ -66,5 +68,21 @@ test('a bot is connected, a chat paired from the session menu, and both sides se
   await page.locator('[data-panel]').getByText('The file is there.').waitFor()
   await expect.poll(shown).toContain('The file is there.')
   await expect.poll(() => page.getByRole('button', { name: /Allow/ }).count()).toBe(0)
+
+  // Somebody else has taken the bot over: what has failed can be removed.
+  telegram.intercept = (method, response) => {
+    if (method !== 'getUpdates') return false
+    response.writeHead(409).end('{"ok":false,"error_code":409,"description":"Conflict: read elsewhere"}')
+    return true
+  }
+  const { page: settings } = await openAppPage({
+    server,
+    workspaceId,
+    query: { route: 'settings/messaging' },
+  })
+  const card = settings.locator('[data-layout=settings-row]', { hasText: 'read elsewhere' })
+  await card.getByRole('button', { name: 'More' }).click()
+  await settings.getByRole('menuitem', { name: 'Disconnect' }).click()
+  await settings.getByText('Bot API · Not connected').waitFor()
   expect(pageErrors).toEqual([])
 }, 120_000)
