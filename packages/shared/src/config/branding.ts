@@ -40,6 +40,7 @@ export interface Brand {
   copyright: string
   coAuthorLine: string
   selfReferName: string
+  /** Where shared sessions can be read. Without one, none is shared. */
   viewerUrl: string
   /** Where services that return to registered addresses only send people after a sign-in. Absent: there is no relay yet. */
   oauthRelayUrl?: string
@@ -54,9 +55,8 @@ export interface Brand {
   creditsEntries: BrandCreditsEntry[]
 }
 
-// The services have no public address yet. Names under ".example" can never belong to a stranger
-// who would then receive shared sessions.
-const SESSION_VIEWER_URL = 'https://viewer.corvessa.example'
+// The viewer has no public address yet.
+const SESSION_VIEWER_URL = ''
 
 const SEARCH_URL = 'https://duckduckgo.com/?q='
 

@@ -144,6 +144,9 @@ export function useEntityListInteractions<T>(options: EntityListOptions<T>) {
         if (event.shiftKey) setState((state) => rangeSelect(state, index, ids))
         else toggle()
       } else {
+        // First the row's, so that what is shown can take the focus from it.
+        event.preventDefault()
+        event.currentTarget.focus({ preventScroll: true })
         setState(singleSelect(id, index))
         onShow(item, 'press')
       }

@@ -1,6 +1,6 @@
 import { useMenuComponents } from '@lumet/ui/controls/menu-components'
 import { useAtomValue } from 'jotai'
-import { Archive, CircleDashed, Flag, FlagOff, Send, Tag, Trash2 } from 'lucide-react'
+import { Archive, ArchiveRestore, CircleDashed, Flag, FlagOff, Send, Tag, Trash2 } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { sessionStatusesAtom } from '@/atoms/page-cells'
 import { hasRemoteWorkspacesAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
@@ -29,8 +29,9 @@ export function BatchSessionMenu({ hideMetadataActions = false }: BatchSessionMe
       </div>
       <Separator />
       {!hideMetadataActions && <MetadataItems batch={batch} />}
-      <MenuItem onClick={batch.archive}>
-        <Archive /> {t('sessionMenu.archive')}
+      <MenuItem onClick={() => void batch.toggleArchive()}>
+        {batch.areAllArchived ? <ArchiveRestore /> : <Archive />}
+        {t(batch.areAllArchived ? 'sessionMenu.unarchive' : 'sessionMenu.archive')}
       </MenuItem>
       {hasRemoteWorkspaces && (
         <MenuItem onClick={batch.send}>

@@ -110,7 +110,7 @@ export function SessionList() {
               </EntityListEmptyScreen>
             )
           ) : (
-            <SessionListEmptyState filter={filter} />
+            <SessionListEmptyState filter={filter} hasArchived={sessions.hasArchived} />
           )
         }
         renderItem={(session, isFirstInGroup) => (
@@ -185,6 +185,8 @@ function useRowActions(rename: (session: SessionMeta) => void) {
       if (by === 'key' && isCompactMode) return
       rendererPerf.startSessionSwitch(id)
       showSession(id, by)
+      // Who opens a chat with the mouse goes on in it: what is typed next is a message, not keys of the list.
+      if (by === 'press' && navigator.maxTouchPoints === 0) dispatchFocusInputEvent({ sessionId: id })
     },
     onActivate: ({ id }: SessionMeta) => {
       // Several are not shown as a chat.

@@ -1,7 +1,7 @@
 import { Button } from '@lumet/ui/controls/Button'
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { useAtom, useAtomValue } from 'jotai'
-import { Inbox } from 'lucide-react'
+import { Archive, Inbox } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { viewFiltersAtom } from '@/navigation/session-list'
 import { sessionListLoadingAtom, sessionsLoadedAtom } from '@/atoms/window-state'
@@ -9,8 +9,14 @@ import { EntityListEmptyScreen } from '@/components/entity-list/EntityListEmptyS
 import { navigate, routes } from '@/navigation/navigate'
 import type { SessionFilter } from '@/navigation/navigation-types'
 
+interface SessionListEmptyStateProps {
+  filter: SessionFilter
+  /** The workspace has sessions, but in its archive. */
+  hasArchived: boolean
+}
+
 /** For a place without sessions, which may still be on their way. */
-export function SessionListEmptyState({ filter }: { filter: SessionFilter }) {
+export function SessionListEmptyState({ filter, hasArchived }: SessionListEmptyStateProps) {
   const { t } = useTranslation()
   const isLoading = useAtomValue(sessionListLoadingAtom)
   const isLoaded = useAtomValue(sessionsLoadedAtom)
@@ -32,6 +38,15 @@ export function SessionListEmptyState({ filter }: { filter: SessionFilter }) {
     )
   }
   const isWhole = filter.kind === 'allSessions'
+  if (isWhole && hasArchived) {
+    return (
+      <EntityListEmptyScreen icon={<Archive />} title={t('session.allArchived')}>
+        <Button size="sm" variant="secondary" onClick={() => navigate(routes.view.archived())}>
+          {t('session.showArchive')}
+        </Button>
+      </EntityListEmptyScreen>
+    )
+  }
   const isStart = isWhole || filter.kind === 'state' || filter.kind === 'label'
   return (
     <EntityListEmptyScreen

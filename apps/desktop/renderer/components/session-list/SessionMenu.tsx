@@ -1,3 +1,4 @@
+import { VIEWER_URL } from '@lumet/shared/config/branding'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { DEEP_LINK_SCHEME } from '@lumet/shared/utils/external-url'
 import { useMenuComponents } from '@lumet/ui/controls/menu-components'
@@ -90,7 +91,7 @@ function WholeMenu({ session, workspace, onRename, ...hidden }: SessionMenuProps
   const isSendShown = useAtomValue(hasRemoteWorkspacesAtom) && !hidden.hideSendAction
   return (
     <>
-      {isShareShown && !sharedUrl && (
+      {isShareShown && !sharedUrl && VIEWER_URL && (
         <MenuItem onClick={() => void shareSession(id)}>
           <CloudUpload /> {t('sessionMenu.share')}
         </MenuItem>

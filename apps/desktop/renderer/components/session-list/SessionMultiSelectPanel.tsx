@@ -4,7 +4,7 @@ import {
   DropdownMenuTrigger,
   StyledDropdownMenuContent,
 } from '@lumet/ui/controls/StyledDropdown'
-import { Archive, CircleDashed } from 'lucide-react'
+import { Archive, ArchiveRestore, CircleDashed } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { MultiSelectPanel } from '@/components/entity-list/MultiSelectPanel'
 import { StatusMenuItems } from './StatusMenuItems'
@@ -13,7 +13,7 @@ import { useSessionBatch } from './use-session-batch'
 /** Stands in place of a chat while several sessions are selected. */
 export function SessionMultiSelectPanel() {
   const { t } = useTranslation()
-  const { count, commonStatusId, setStatus, archive } = useSessionBatch()
+  const { count, commonStatusId, setStatus, areAllArchived, toggleArchive } = useSessionBatch()
   return (
     <MultiSelectPanel kind="session" count={count}>
       <DropdownMenu>
@@ -26,8 +26,9 @@ export function SessionMultiSelectPanel() {
           <StatusMenuItems activeStatusId={commonStatusId} onSelect={setStatus} />
         </StyledDropdownMenuContent>
       </DropdownMenu>
-      <Button variant="outline" type="button" onClick={archive}>
-        <Archive /> {t('sessionMenu.archive')}
+      <Button variant="outline" type="button" onClick={() => void toggleArchive()}>
+        {areAllArchived ? <ArchiveRestore /> : <Archive />}
+        {t(areAllArchived ? 'sessionMenu.unarchive' : 'sessionMenu.archive')}
       </Button>
     </MultiSelectPanel>
   )

@@ -71,6 +71,12 @@ test('presses with Ctrl and Shift select several, and their menu acts on all of 
   const { page, row, isAt } = await openList('One', 'Two', 'Three', 'Four')
   await row('Two').click()
   await isAt('Two')
+  // Who opened a chat with the mouse writes to it: no letter is a key of the list.
+  await page.keyboard.type('r')
+  await expect.poll(() => page.locator('[data-tutorial="chat-input"]').textContent()).toBe('R')
+  await row('Two').click()
+  await page.keyboard.press('Backspace')
+  await expect.poll(() => page.locator('[data-tutorial="chat-input"]').textContent()).toBe('')
   await row('Four').click({ modifiers: ['Control'] })
   await page.getByText('Sessions selected: 2').waitFor()
   await row('Three').click({ modifiers: ['Shift'] })
@@ -103,6 +109,28 @@ test('presses with Ctrl and Shift select several, and their menu acts on all of 
   await expect.poll(() => page.getByRole('option').count()).toBe(0)
   await page.getByRole('button', { name: 'Clear filters' }).click()
   await row('Two').waitFor()
+})
+
+test('what was archived by mistake is found again, and all of it taken out at once', async () => {
+  const { page } = await openList('Red', 'Green', 'Blue')
+  const archiveAll = async () => {
+    await page.keyboard.press('Control+2')
+    await page.keyboard.press('Control+a')
+    await page.locator('[data-panel]').getByRole('button', { name: 'Archive' }).click()
+    await expect.poll(() => page.getByRole('option').count()).toBe(0)
+  }
+  await archiveAll()
+  await page.getByRole('button', { name: 'Undo' }).click()
+  await expect.poll(() => page.getByRole('option').count()).toBe(3)
+  await archiveAll()
+  await page.getByRole('button', { name: 'Show archive' }).click()
+  await expect.poll(() => page.getByRole('option').count()).toBe(3)
+  await page.keyboard.press('Control+2')
+  await page.keyboard.press('Control+a')
+  await page.locator('[data-panel]').getByRole('button', { name: 'Unarchive' }).click()
+  await expect.poll(() => page.getByRole('option').count()).toBe(0)
+  await page.getByRole('button', { name: 'All sessions' }).click()
+  await expect.poll(() => page.getByRole('option').count()).toBe(3)
 })
 
 test('a search finds titles and messages, also outside of the list', async () => {

@@ -74,5 +74,13 @@ export function useListedSessions() {
     [sessions, query, content.results, isListed],
   )
   const listed = useMemo(() => sessions.filter(isListed), [sessions, isListed])
-  return { listed, found, query, content, groupingMode, filter: filter ?? { kind: 'allSessions' as const } }
+  return {
+    listed,
+    hasArchived: sessions.some(({ isArchived }) => isArchived),
+    found,
+    query,
+    content,
+    groupingMode,
+    filter: filter ?? { kind: 'allSessions' as const },
+  }
 }

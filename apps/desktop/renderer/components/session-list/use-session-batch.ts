@@ -22,12 +22,14 @@ export function useSessionBatch() {
   const ids = sessions.map(({ id }) => id)
   const statuses = new Set(sessions.map(getSessionStatus))
   const areAllFlagged = sessions.length > 0 && sessions.every(({ isFlagged }) => isFlagged)
+  const areAllArchived = sessions.length > 0 && sessions.every(({ isArchived }) => isArchived)
   const say = (text: string, count = ids.length) => toast(i18n.t(`toast.${text}`, { count }))
   return {
     count: ids.length,
     /** Undefined when they differ. */
     commonStatusId: statuses.size === 1 ? [...statuses][0] : undefined,
     areAllFlagged,
+    areAllArchived,
     commonLabelIds: getCommonLabelIds(sessions),
     toggleLabel: (labelId: string) =>
       toggleLabel(sessions, labelId).forEach((labels, i) => {
@@ -39,10 +41,19 @@ export function useSessionBatch() {
       ids.forEach(areAllFlagged ? shell.onUnflagSession : shell.onFlagSession)
       say(areAllFlagged ? 'sessionsUnflagged' : 'sessionsFlagged')
     },
-    archive: () => {
-      ids.forEach((id) => shell.onArchiveSession(id))
+    /** Into the archive, or out of it when all are there. One press takes it back for all. */
+    toggleArchive: async () => {
+      const [run, undo] = [shell.onArchiveSession, shell.onUnarchiveSession]
+      const [change, takeBack] = areAllArchived ? [undo, run] : [run, undo]
+      const moving = areAllArchived ? sessions : sessions.filter(({ isArchived }) => !isArchived)
+      const changes = moving.map(async ({ id }) => ((await change(id)) ? [id] : []))
       clear()
-      say('sessionsArchived')
+      const changed = (await Promise.all(changes)).flat()
+      if (changed.length === 0) return
+      const text = areAllArchived ? 'toast.sessionsRestored' : 'toast.sessionsArchived'
+      toast(i18n.t(text, { count: changed.length }), {
+        action: { label: i18n.t('toast.undo'), onClick: () => changed.forEach((id) => void takeBack(id)) },
+      })
     },
     /** Asks once for all. */
     remove: async () => {
