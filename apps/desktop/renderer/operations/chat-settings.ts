@@ -4,7 +4,7 @@ import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { showDefaultModel } from './llm-connections'
 import { changeSessionOptions } from './permission-modes'
 import type { Root } from './root'
-import { orSayWhyNot } from './say-why-not'
+import { orSayWhyNot, sayWhyNot } from './say-why-not'
 import { createSessionActions } from './session-actions'
 
 /** What the user sets for a chat in its composer. A model comes with its connection. */
@@ -19,6 +19,22 @@ export type ChatSettings = Pick<
   | 'sessionStatus'
   | 'labels'
 >
+
+/** A folder that is remembered may be gone. No server has the chat yet that would refuse it. */
+async function checkFolder({ api, store }: Root, draftId: string, folder: string): Promise<void> {
+  const draftAtom = unsentChatAtomFamily(draftId)
+  const before = store.get(draftAtom).createOptions?.workingDirectory
+  try {
+    await api.listServerDirectory(folder)
+  } catch (error) {
+    sayWhyNot(error, 'toast.settingNotSaved')
+    store.set(draftAtom, (draft) =>
+      draft.createOptions?.workingDirectory === folder
+        ? { ...draft, createOptions: { ...draft.createOptions, workingDirectory: before } }
+        : draft,
+    )
+  }
+}
 
 /** An unsent chat keeps what is chosen for the session that its first message makes. */
 export function changeChatSettings(root: Root, sessionId: string, settings: ChatSettings): void {
@@ -39,6 +55,7 @@ export function changeChatSettings(root: Root, sessionId: string, settings: Chat
     }
   }
   if (isUnsentChat(sessionId)) {
+    if (settings.workingDirectory) void checkFolder(root, sessionId, settings.workingDirectory)
     store.set(unsentChatAtomFamily(sessionId), (draft) => ({
       ...draft,
       // The mode is the whole app's from now on.

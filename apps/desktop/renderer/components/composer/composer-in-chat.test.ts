@@ -73,6 +73,15 @@ test('a status is picked after "#", and a sentence goes on without any menu', as
   expect(await field.textContent()).toBe('Finished')
   await type(' meet @ 5, me@example.org #1: ')
   expect(await page.locator('[data-inline-menu]').count()).toBe(0)
+  await press('Control+a', 'Delete')
+  for (const [typed, name] of [
+    ['#todo', 'To do'],
+    ['#needs r', 'Needs review'],
+  ]) {
+    await type(typed!)
+    await expect.poll(() => options.allTextContents()).toEqual([name])
+    await press('Control+a', 'Delete')
+  }
   // One that is picked before the first message is the new session's.
   await page.getByRole('button', { name: 'New chat' }).first().click()
   await field.click()
@@ -94,7 +103,8 @@ test('an agent is sent to another folder and back to its own', async () => {
   await chat.getByRole('button', { name: /^other-/ }).click()
   await page.getByRole('button', { name: 'Reset' }).click()
   await chat.getByRole('button', { name: 'Work in Folder' }).click()
-  await page.getByRole('option', { name: /^other-/ }).click()
+  await page.getByRole('option', { name: /^other-/ }).waitFor()
+  await press('Enter')
   await chat.getByRole('button', { name: /^other-/ }).waitFor()
 })
 

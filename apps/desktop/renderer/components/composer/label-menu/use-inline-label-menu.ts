@@ -28,10 +28,23 @@ export interface InlineLabelMenuState extends InlineMenuState {
   pick: () => string
 }
 
+/** Names are of any script, and some of several words. */
 export function findLabelTrigger(text: string, cursor: number): InlineTrigger | undefined {
-  const match = /(?<=^|\s)#([\w\-/]*)$/.exec(text.slice(0, cursor))
+  const match = /(?<=^|\s)#(?!\s)([\p{L}\p{M}\p{N}_\-/ ]{0,100})$/u.exec(text.slice(0, cursor))
   return match ? { start: match.index, filter: match[1]! } : undefined
 }
+
+/** After a space the text may be a sentence: only a name that has just these words is meant. */
+const canMean = (filter: string) => (name: string) =>
+  !filter.includes(' ') || name.toLowerCase().includes(filter.toLowerCase())
+
+/** "todo" finds "To do", too, after those that have the text as it is. */
+const findStatuses = (statuses: StatusConfig[], filter: string) => [
+  ...new Set([
+    ...filterSessionStatuses(statuses, filter, getStatusLabel),
+    ...filterSessionStatuses(statuses, filter, (status) => getStatusLabel(status).replaceAll(' ', '')),
+  ]),
+]
 
 /** The "#" menu of a text field, which gives the chat a status, and a label where labels are offered. */
 export function useInlineLabelMenu(fieldRef: RefObject<RichTextInputHandle | null>): InlineLabelMenuState {
@@ -46,11 +59,18 @@ export function useInlineLabelMenu(fieldRef: RefObject<RichTextInputHandle | nul
       FEATURE_FLAGS.sessionLabelsUi ? createLabelMenuItems(tree, new Set(applied?.map(extractLabelId))) : [],
     [tree, applied],
   )
-  const statuses = filter === undefined ? [] : filterSessionStatuses(allStatuses, filter, getStatusLabel)
-  const labels = filter === undefined ? [] : filterItems(offered, filter)
-  // Where nothing fits, a label can be made.
-  const hasItems =
-    trigger !== undefined && (statuses.length > 0 || labels.length > 0 || FEATURE_FLAGS.sessionLabelsUi)
+  const fits = canMean(filter ?? '')
+  const statuses =
+    filter === undefined
+      ? []
+      : findStatuses(allStatuses, filter).filter((status) => fits(getStatusLabel(status)))
+  const labels =
+    filter === undefined
+      ? []
+      : filterItems(offered, filter).filter(({ parentPath, label }) => fits(parentPath + label))
+  // Where nothing fits, a label of one word can be made.
+  const canAdd = FEATURE_FLAGS.sessionLabelsUi && !filter?.includes(' ')
+  const hasItems = trigger !== undefined && (statuses.length > 0 || labels.length > 0 || canAdd)
   return {
     isOpen: hasItems,
     hasItems,

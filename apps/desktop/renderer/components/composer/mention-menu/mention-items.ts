@@ -39,7 +39,7 @@ const fileItem = (file: FileSearchResult): MentionItem => ({
 export function findMentionTrigger(text: string, cursor: number): InlineTrigger | undefined {
   // A name, its "@" and what stands before that.
   const from = Math.max(0, cursor - MAX_TYPED - 2)
-  const match = /(?<=^|[\s("'])@(?!\s)([\w\-/.\s]*)$/.exec(text.slice(from, cursor))
+  const match = /(?<=^|[\s("'])@(?!\s)([\p{L}\p{M}\p{N}_\-/.\s]*)$/u.exec(text.slice(from, cursor))
   if (!match || match[1]!.length > MAX_TYPED) return undefined
   return { start: from + match.index, filter: match[1]! }
 }

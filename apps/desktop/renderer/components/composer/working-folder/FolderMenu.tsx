@@ -41,7 +41,14 @@ export function FolderMenu({ workspaceId, current, onChoose, onPick, onReset }: 
   )
   return (
     <>
-      <Command label={t('chat.workingDirectory')} loop shouldFilter={hasFilter}>
+      <Command
+        label={t('chat.workingDirectory')}
+        loop
+        shouldFilter={hasFilter}
+        // Without a field, the list itself takes the keys.
+        tabIndex={hasFilter || recent.length === 0 ? -1 : 0}
+        className="outline-none"
+      >
         {hasFilter && (
           <Command.Input
             autoFocus
