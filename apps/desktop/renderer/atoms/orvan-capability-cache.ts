@@ -1,5 +1,4 @@
 import { atom } from 'jotai'
-import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
 import type { OrvanCapabilitySnapshot } from './shell-types'
 
 /** None without a workspace. A session without a folder has a key of its own. */
@@ -10,12 +9,6 @@ export function getOrvanCapabilityCacheKey(
 ): string | undefined {
   if (!workspaceId) return undefined
   return JSON.stringify([workspaceId, workingDirectory ?? null, connectionSlug ?? null])
-}
-
-/** Holds the given list itself, so that its owner can tell that it is the same. */
-export function orvanCapabilitiesFromSkills(skills: LoadedSkill[]): OrvanCapabilitySnapshot {
-  const ofEngine = skills.filter(({ source }) => source === 'provider')
-  return { availableCommands: [], availableSkills: ofEngine.map(({ slug }) => slug), skills }
 }
 
 /** What the agent engine offers where, as far as this window has seen it. */

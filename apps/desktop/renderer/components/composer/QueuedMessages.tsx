@@ -17,10 +17,12 @@ export const QueuedMessages = memo(function QueuedMessages() {
           transition={{ duration: 0.16 }}
           className="overflow-hidden border-b border-border/60 py-1 text-sm text-muted-foreground"
         >
-          {messages.map(({ id, content }) => (
+          {messages.map(({ id, content, attachments }) => (
             <li key={id} className="flex items-center gap-2 px-4 py-1">
               <CornerDownRight className="size-3.5 shrink-0" />
-              <span className="truncate">{content}</span>
+              <span className="truncate">
+                {content.trim() || attachments?.map(({ name }) => name).join(', ')}
+              </span>
             </li>
           ))}
         </motion.ul>

@@ -1,6 +1,9 @@
 import { cn } from '@lumet/ui/lib/cn'
 import { Folder, SquareTerminal, Zap, type LucideIcon } from 'lucide-react'
+import { useAtomValue } from 'jotai'
 import { useTranslation } from 'react-i18next'
+import { skillsAtom } from '@/atoms/page-cells'
+import { SkillAvatar } from '@/components/icons/SkillAvatar'
 import { InlineMenu } from '../inline-menu/InlineMenu'
 import { findFirstPick, type SlashItem } from './slash-items'
 import type { InlineSlashCommandState } from './use-inline-slash-command'
@@ -34,6 +37,18 @@ export function InlineSlashCommand({ menu, onPick }: InlineSlashCommandProps) {
 const ICONS: Record<string, LucideIcon> = { orvan: SquareTerminal, 'orvan-skill': Zap, folder: Folder }
 
 function SlashRow({ item }: { item: SlashItem }) {
+  const skills = useAtomValue(skillsAtom)
+  const isOfSkill = item.type === 'command' && item.source === 'orvan-skill'
+  const skill = isOfSkill ? skills.find(({ slug }) => item.label === `/${slug}`) : undefined
+  if (skill) {
+    return (
+      <>
+        <SkillAvatar skill={skill} size="sm" />
+        <span className="shrink-0 truncate">{skill.metadata.name}</span>
+        <span className="min-w-0 flex-1 truncate text-right text-xs text-muted-foreground">{item.label}</span>
+      </>
+    )
+  }
   const Icon = ICONS[item.type === 'folder' ? 'folder' : item.source]!
   return (
     <>

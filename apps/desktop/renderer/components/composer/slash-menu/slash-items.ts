@@ -50,13 +50,15 @@ const HIDDEN_ORVAN_SLASH_NAMES = ['model', 'skills']
 export function createOrvanSlashSections(
   availableCommands: AvailableSlashCommand[],
   availableSkills: string[],
+  /** By their commands. */
+  skillNames: ReadonlyMap<string, string> = new Map(),
 ): SlashSection[] {
   const used = new Set(['', ...HIDDEN_ORVAN_SLASH_NAMES])
   const items = [
     ...(availableCommands.length > 0 ? availableCommands : FALLBACK_ORVAN_COMMANDS).map((command) =>
       toItem('orvan', command.name, describeCommand(command)),
     ),
-    ...availableSkills.map((name) => toItem('orvan-skill', name, 'Orvan Code skill')),
+    ...availableSkills.map((name) => toItem('orvan-skill', name, skillNames.get(name) ?? 'Orvan Code skill')),
   ].filter(({ label }) => {
     const name = label.slice(1)
     return !used.has(name) && used.add(name)

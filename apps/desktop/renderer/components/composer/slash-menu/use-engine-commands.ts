@@ -27,7 +27,7 @@ export function useEngineCommands(): EngineCommands & { request: () => void } {
   const { sessionId } = useChat()
   const known = useKnownCommands()
   const [found, setFound] = useState(NONE)
-  const isKnown = known.commands.length > 0 || known.skills.length > 0
+  const isKnown = known.commands.length > 0
   const store = useStore()
   const { model } = useChatModel(sessionId)
   const { permissionMode, thinkingLevel } = useSessionOptionsFor(sessionId)
@@ -43,7 +43,10 @@ export function useEngineCommands(): EngineCommands & { request: () => void } {
     requests.set(key, answer)
     void answer.then(setFound)
   }
-  return { ...(isKnown ? known : found), request }
+  return {
+    ...(isKnown ? known : { ...found, skills: known.skills.length > 0 ? known.skills : found.skills }),
+    request,
+  }
 }
 
 async function requestCommands(

@@ -1,11 +1,7 @@
 import { atom, useAtomValue } from 'jotai'
 import { useMemo } from 'react'
-import {
-  engineOffersAtom,
-  getOrvanCapabilityCacheKey,
-  orvanCapabilitiesFromSkills,
-} from '@/atoms/orvan-capability-cache'
-import { isUnsentChat, skillsAtom } from '@/atoms/page-cells'
+import { engineOffersAtom, getOrvanCapabilityCacheKey } from '@/atoms/orvan-capability-cache'
+import { skillsAtom } from '@/atoms/page-cells'
 import { sessionAtomFamily } from '@/atoms/sessions'
 import type { OrvanCapabilitySnapshot } from '@/atoms/shell-types'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
@@ -21,19 +17,19 @@ export function useKnownCommands(): EngineCommands {
   const commands = useSessionField(sessionId, 'availableCommands')
   const skills = useSessionField(sessionId, 'availableSkills')
   const folder = useSessionField(sessionId, 'workingDirectory')
-  const { connection, connectionSlug } = useChatModel(sessionId)
+  const { connectionSlug } = useChatModel(sessionId)
   const offer = useEngineOffer(folder, connectionSlug)
-  const workspaceSkills = useAtomValue(skillsAtom)
-  const isUnsentToEngine = isUnsentChat(sessionId) && connection?.providerType === 'orvan'
+  const loadedSkills = useAtomValue(skillsAtom)
   return useMemo(() => {
-    const ofWorkspace = isUnsentToEngine
-      ? orvanCapabilitiesFromSkills(workspaceSkills).availableSkills
-      : undefined
     return {
       commands: offer?.availableCommands.length ? offer.availableCommands : (commands ?? []),
-      skills: offer?.availableSkills ?? skills ?? ofWorkspace ?? [],
+      // What was installed or removed since the engine listed its own.
+      skills:
+        loadedSkills.length > 0
+          ? loadedSkills.map(({ slug }) => slug)
+          : (offer?.availableSkills ?? skills ?? []),
     }
-  }, [offer, commands, skills, isUnsentToEngine, workspaceSkills])
+  }, [offer, commands, skills, loadedSkills])
 }
 
 const shownFolderAtom = atom((get) => {

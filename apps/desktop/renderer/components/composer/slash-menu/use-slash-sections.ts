@@ -1,6 +1,7 @@
 import type { AvailableSlashCommand } from '@lumet/shared/dadud/backend-events'
 import { useAtomValue } from 'jotai'
 import { useMemo } from 'react'
+import { skillsAtom } from '@/atoms/page-cells'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { getRecentWorkingDirs } from '@/lib/working-directory-history'
 import { useHomeDir } from '../working-folder/use-home-dir'
@@ -16,8 +17,9 @@ export function useSlashSections({
   const workspaceId = useAtomValue(windowWorkspaceIdAtom)
   const folders = useMemo(() => (workspaceId ? getRecentWorkingDirs(workspaceId) : []), [workspaceId])
   const homeDir = useHomeDir()
-  return useMemo(
-    () => [...createOrvanSlashSections(commands, skills), ...createFolderSection(folders, homeDir)],
-    [commands, skills, folders, homeDir],
-  )
+  const loadedSkills = useAtomValue(skillsAtom)
+  return useMemo(() => {
+    const names = new Map(loadedSkills.map(({ slug, metadata }) => [slug, metadata.name]))
+    return [...createOrvanSlashSections(commands, skills, names), ...createFolderSection(folders, homeDir)]
+  }, [commands, skills, loadedSkills, folders, homeDir])
 }
