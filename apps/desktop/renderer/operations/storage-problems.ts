@@ -17,6 +17,10 @@ function show(problem: StorageProblem): void {
   if (problem.kind === 'full') {
     const description = i18n.t('toast.diskFullDesc')
     toast.error(i18n.t('toast.diskFull'), { id: 'disk-full', duration: Infinity, description })
+  } else if (problem.kind === 'unreadable') {
+    const { path } = problem
+    const description = i18n.t('toast.settingsUnreadableDesc', { path })
+    toast.error(i18n.t('toast.settingsUnreadable'), { id: path, duration: Infinity, description })
   } else {
     const { path, keptAs } = problem
     const description = i18n.t('toast.fileSetAsideDesc', { path, keptAs })

@@ -1,5 +1,9 @@
 /** What happened to the user's files that they should hear of, wherever in this process it was noticed. */
-export type StorageProblem = { kind: 'damaged'; path: string; keptAs: string } | { kind: 'full' }
+export type StorageProblem =
+  | { kind: 'damaged'; path: string; keptAs: string }
+  /** Left as it is, for its user to mend. */
+  | { kind: 'unreadable'; path: string }
+  | { kind: 'full' }
 
 type Listener = (problem: StorageProblem) => void
 

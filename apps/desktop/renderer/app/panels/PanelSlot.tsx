@@ -121,7 +121,8 @@ const PanelPage = memo(function PanelPage(props: PanelPageProps) {
   )
   return (
     <AppShellProvider value={panelContext}>
-      <div className="@container/panel flex h-full flex-col overflow-clip rounded-[inherit]">
+      {/* "relative" cuts off the hidden fields behind switches, too: they would let the whole row scroll. */}
+      <div className="@container/panel relative flex h-full flex-col overflow-clip rounded-[inherit]">
         <MainContentPanel navStateOverride={state} isSidebarAndNavigatorHidden={isAtEdge} />
       </div>
     </AppShellProvider>

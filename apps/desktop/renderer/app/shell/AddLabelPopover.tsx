@@ -17,6 +17,7 @@ export function AddLabelPopover() {
   return (
     <EditPopover
       {...getEditConfig('add-label', workspace.rootPath, t)}
+      isAddition
       defaultValue={wanted.name && t('labels.addNewLabel', { prefill: wanted.name })}
       trigger={<span className="fixed size-0" style={{ left: wanted.x, top: wanted.y }} />}
       side="top"

@@ -15,6 +15,7 @@ import { hasRemoteWorkspacesAtom } from '@/atoms/window-state'
 import { SquarePenRounded } from '@/components/icons/line-icons'
 import { WorkspaceProjectTree } from '@/components/workspace/project-tree/WorkspaceProjectTree'
 import { WorkspaceSwitcher } from '@/components/workspace/WorkspaceSwitcher'
+import { focusByArrows } from '@/lib/arrow-focus'
 import { LeftSidebar } from './LeftSidebar'
 import { SidebarMenu } from './SidebarMenu'
 import { SidebarSessionSearch } from './SidebarSessionSearch'
@@ -39,17 +40,9 @@ export function ShellSidebar({ onNewChat, onViewChosen }: ShellSidebarProps) {
   const onKeyDown = (event: KeyboardEvent) => {
     // An entry that is being moved takes the arrows itself.
     if (event.defaultPrevented || !(event.target as Element).closest('nav button')) return
-    const buttons = [...event.currentTarget.querySelectorAll<HTMLElement>('nav button')]
-    const place = buttons.indexOf(event.target as HTMLElement)
-    const target = {
-      ArrowDown: buttons[(place + 1) % buttons.length],
-      ArrowUp: buttons.at(place <= 0 ? -1 : place - 1),
-      Home: buttons[0],
-      End: buttons.at(-1),
-    }[event.key]
-    if (target) target.focus()
-    else if (event.key === 'ArrowRight') focusZone('navigator', { intent: 'keyboard' })
-    else return
+    if (focusByArrows(event, [...event.currentTarget.querySelectorAll<HTMLElement>('nav button')])) return
+    if (event.key !== 'ArrowRight') return
+    focusZone('navigator', { intent: 'keyboard' })
     event.preventDefault()
   }
 

@@ -22,6 +22,7 @@ export default function SidebarEditPopover({ edit, onClose }: SidebarEditPopover
       trigger={<span className="pointer-events-none absolute inset-0" />}
       onOpenChange={(isOpen) => !isOpen && onClose()}
       {...getEditConfig(edit, workspace.rootPath, t)}
+      isAddition={edit.startsWith('add-')}
     />
   )
 }

@@ -11,6 +11,7 @@ import { useTranslation } from 'react-i18next'
 import { navigatorRowClass } from '@/components/entity-list/navigator-row'
 import { SETTINGS_ICONS } from '@/components/icons/settings-icons'
 import { openInNewWindow } from '@/components/ui/HeaderMenu'
+import { focusByArrows } from '@/lib/arrow-focus'
 import { navigate, routes } from '@/navigation/navigate'
 import { useNavigationState } from '@/navigation/navigation-context'
 import { getSettingsItems } from './settings-items'
@@ -20,7 +21,12 @@ export function SettingsNavigator() {
   const state = useNavigationState()
   const shown = state.navigator === 'settings' ? state.subpage : undefined
   return (
-    <ul className="min-h-0 flex-1 overflow-y-auto pt-1 pb-2">
+    <ul
+      className="min-h-0 flex-1 overflow-y-auto pt-1 pb-2"
+      onKeyDown={(event) =>
+        focusByArrows(event, [...event.currentTarget.querySelectorAll<HTMLElement>('[data-settings-page]')])
+      }
+    >
       {getSettingsItems().map(({ id, labelKey, descriptionKey }, i) => (
         <SettingsItemRow
           key={id}
@@ -49,6 +55,7 @@ function SettingsItemRow({ id, labelKey, descriptionKey, isSelected, isFirst }: 
       {!isFirst && <div className="absolute top-0 right-4 left-11 h-px bg-border" />}
       <button
         type="button"
+        data-settings-page
         aria-current={isSelected || undefined}
         onClick={() => navigate(routes.view.settings(id))}
         className={navigatorRowClass(isSelected, 'items-start gap-3 pr-11')}

@@ -1,9 +1,11 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { setSetupDeferred } from '@lumet/shared/config/app-settings'
 import { createEmptyConfig, saveConfig } from '@lumet/shared/config/global-config'
 import type { LlmConnectionWithStatus } from '@lumet/shared/config/config-types'
 import type { OrvanProviderCatalog } from '@lumet/shared/dadud/core/engine-settings-types'
+import { onStorageProblem, type StorageProblem } from '@lumet/shared/utils/storage-problems'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { buildEngineProgram } from '../../../../../tests/engine-program'
 import { startModelEndpoint, type ModelEndpoint } from '../../../../../tests/model-endpoint/model-endpoint'
@@ -77,6 +79,13 @@ test('a model that the user removes takes its key along once no other model need
     openai: [],
     error: expect.stringContaining('settings.json'),
   })
+  // That is no first start.
+  const problems: StorageProblem[] = []
+  const stop = onStorageProblem((problem) => problems.push(problem))
+  setSetupDeferred(false)
+  expect(await isConfigured()).toBe(true)
+  stop()
+  expect(problems).toEqual([{ kind: 'unreadable', path: join(homedir(), '.orvan', 'settings.json') }])
 })
 
 test('an engine that does not start fails the test and shows the set-up', async () => {

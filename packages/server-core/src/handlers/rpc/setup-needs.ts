@@ -6,7 +6,11 @@ import { getConfigPath } from '@lumet/shared/config/global-config'
 import { orvanSettingsViaAcp } from '@lumet/shared/dadud/backend/settings/engine-settings-client'
 import type { OrvanProviderCatalog } from '@lumet/shared/dadud/core/engine-settings-types'
 import type { SetupNeeds } from '@lumet/shared/protocol/app-requests'
+import { getEngineHome } from '@lumet/shared/utils/engine-home'
+import { readJsonFileSync } from '@lumet/shared/utils/json-files'
+import { tellStorageProblem } from '@lumet/shared/utils/storage-problems'
 import { existsSync } from 'node:fs'
+import { join } from 'node:path'
 import type { PlatformServices } from '../../runtime/platform-services'
 
 export type SetupSignal = 'complete' | 'required' | 'maybe-required'
@@ -23,9 +27,24 @@ export function ensureConfiguration(): void {
   if (!existsSync(getConfigPath())) ensureDefaultConversationWorkspace()
 }
 
+/** Tells of engine settings that are there but can't be read, as after a misplaced comma. The engine goes on without them. */
+function hasUnreadableSettings(): boolean {
+  const path = join(getEngineHome(), 'settings.json')
+  if (!existsSync(path)) return false
+  try {
+    readJsonFileSync(path)
+    return false
+  } catch {
+    // Not the parser's words: they quote the file, which holds keys.
+    tellStorageProblem({ kind: 'unreadable', path })
+    return true
+  }
+}
+
 /** The engine knows whether it has a model to call; when it can't say so, set-up is shown. */
 export async function getOrvanSetupNeeds({ logger, ...host }: PlatformServices): Promise<SetupNeeds> {
-  if (isSetupDeferred()) return completeSetupNeeds()
+  // Whose settings wait to be mended is no newcomer.
+  if (hasUnreadableSettings() || isSetupDeferred()) return completeSetupNeeds()
   try {
     const { appRootPath, resourcesPath, isPackaged } = host
     const engine = orvanSettingsViaAcp({ hostRuntime: { appRootPath, resourcesPath, isPackaged } })
