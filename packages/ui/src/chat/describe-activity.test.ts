@@ -26,6 +26,15 @@ it.each([
   [tool({ toolName: 'Bash', toolInput: { command: 'ls -l\ncat x' } }), 'Bash', 'ls -l'],
   [tool({ toolName: 'Grep', toolInput: { pattern: 'a', path: 'src/' } }), 'Grep', 'a'],
   [
+    tool({
+      toolName: 'tool_search',
+      toolInput: { query: 'select:mcp__tavrel__explain_query' },
+      intent: 'select:mcp__tavrel__explain_query',
+    }),
+    'Tool search',
+    'select:mcp__tavrel__explain_query',
+  ],
+  [
     tool({ type: 'intermediate', content: '\n## I read **the** [schema](x.sql)\nthen' }),
     undefined,
     'I read the schema',

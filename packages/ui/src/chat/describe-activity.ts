@@ -18,7 +18,7 @@ export function describeActivity(activity: ActivityItem, mode: DisplayMode): Act
   if (!isOfSource) {
     return {
       title: meta?.displayName ?? displayName ?? asWords(toolName),
-      detail: plainLine(pathOf(toolInput) ?? intent ?? mainArgument(toolInput) ?? ''),
+      detail: pathOf(toolInput) ?? describeUse(toolInput, intent ?? mainArgument(toolInput) ?? ''),
     }
   }
   const [, source = toolName, ownName = toolName] = toolName.split('__')
@@ -31,9 +31,12 @@ export function describeActivity(activity: ActivityItem, mode: DisplayMode): Act
   return { title, detail: [intent ?? displayName, call].filter(Boolean).join(' · ') }
 }
 
-/** The user said no, which is no failure. */
-export function wasRefused({ status, error = '' }: ActivityItem): boolean {
-  return status === 'error' && /^(Error: )?The user did not allow this\./.test(error)
+/** How the step ended by the user's own will, which is no failure: the part of a text's key that says so. */
+export function getUsersEnd({ status, error = '' }: ActivityItem) {
+  if (status !== 'error') return undefined
+  if (/^(Error: )?The user did not allow this\./.test(error)) return 'notAllowed'
+  if (/^(Error: )?The user did not answer\.$/.test(error)) return 'notAnswered'
+  return /^(Error: )?(Interrupted$|\[?Request interrupted by user)/.test(error) ? 'stopped' : undefined
 }
 
 /** The step as the heading of what it was given and gave back. */
@@ -69,11 +72,23 @@ function mainArgument(input: Record<string, unknown>): string | undefined {
   return name && (input[name] as string)
 }
 
-/** The first line that says something, without the marks of Markdown. */
-function plainLine(text: string): string {
+/** An argument stands as it was given. Only what was written for people has marks of Markdown. */
+function describeUse(input: Record<string, unknown>, text: string): string {
+  const isArgument = Object.entries(input).some(
+    ([name, value]) => !name.startsWith('_') && typeof value === 'string' && value.startsWith(text),
+  )
+  return isArgument ? firstLine(text) : plainLine(text)
+}
+
+/** That says something. */
+function firstLine(text: string): string {
   const lines = text.slice(0, 1000).split('\n')
-  const line = lines.find((each) => /[\p{L}\p{N}]/u.test(each)) ?? lines[0] ?? ''
-  return line
+  return (lines.find((each) => /[\p{L}\p{N}]/u.test(each)) ?? lines[0] ?? '').trim()
+}
+
+/** Without the marks of Markdown. */
+function plainLine(text: string): string {
+  return firstLine(text)
     .replace(/^\s*(#{1,6}\s+|>\s*|[-*+]\s+)/, '')
     .replace(/\[([^\]]+)\]\([^)]*\)/g, '$1')
     .replace(/(\*\*|__|`)(.+?)\1/g, '$2')

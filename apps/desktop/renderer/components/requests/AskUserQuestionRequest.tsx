@@ -2,7 +2,7 @@ import type { PermissionRequest, UserQuestion } from '@lumet/shared/dadud/permis
 import { Button } from '@lumet/ui/controls/Button'
 import { Textarea } from '@lumet/ui/controls/Textarea'
 import { cn } from '@lumet/ui/lib/cn'
-import { Check, CircleQuestionMark } from 'lucide-react'
+import { ArrowRight, Check, CircleQuestionMark } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { AskUserQuestionResponse } from '@/components/chat/input-zone/structured-input'
@@ -32,6 +32,11 @@ export function AskUserQuestionRequest({ request, onResponse }: AskUserQuestionR
   const [entries, setEntries] = useState(() => readBegunForm<QuestionEntry[]>(requestId) ?? [])
   const question = questions[active]
   const answers = collectAnswers(questions, entries)
+  const isOpen = (i: number) => !answerForQuestion(questions[i]!, entries[i])
+  // The next one that has no answer yet, from the top again after the last.
+  const next = questions
+    .map((_, i) => (active + 1 + i) % questions.length)
+    .find((i) => i !== active && isOpen(i))
   const title = !question
     ? description || t('question.needsInput')
     : // The engine may describe the request by its first question, which is shown below.
@@ -51,7 +56,13 @@ export function AskUserQuestionRequest({ request, onResponse }: AskUserQuestionR
       isSending={isSending}
       actions={
         <>
-          {question && (
+          {next !== undefined && (
+            <Button type="button" size="sm" disabled={isOpen(active)} onClick={() => setActive(next)}>
+              <ArrowRight />
+              {t('question.next')}
+            </Button>
+          )}
+          {question && next === undefined && (
             <Button
               type="button"
               size="sm"

@@ -1,7 +1,9 @@
 import { Button, type ButtonProps } from '@lumet/ui/controls/Button'
 import { cn } from '@lumet/ui/lib/cn'
-import { X, type LucideIcon } from 'lucide-react'
+import { Square, X, type LucideIcon } from 'lucide-react'
 import { useEffect, useId, useRef, useState, type ReactNode } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useSessionField } from '@/hooks/use-session-field'
 import { useRequestFocus } from './use-request-focus'
 import './request-card.css'
 
@@ -65,8 +67,28 @@ export function RequestCard({
         className="flex shrink-0 flex-wrap items-center gap-2 border-t border-border/60 px-4 py-2.5"
       >
         {actions}
+        {sessionId !== undefined && <StopTurnButton sessionId={sessionId} />}
       </fieldset>
     </section>
+  )
+}
+
+/** The composer's own is behind the card. */
+function StopTurnButton({ sessionId }: { sessionId: string }) {
+  const { t } = useTranslation()
+  const isProcessing = useSessionField(sessionId, 'isProcessing') === true
+  if (!isProcessing) return null
+  return (
+    <Button
+      type="button"
+      size="icon-sm"
+      variant="ghost"
+      aria-label={t('chat.stopResponse')}
+      title={t('chat.stopResponse')}
+      onClick={() => void window.desktopApi.cancelProcessing(sessionId, false)}
+    >
+      <Square className="size-3 fill-current" />
+    </Button>
   )
 }
 
