@@ -1,4 +1,4 @@
-import { use, type MouseEvent, type ReactNode } from 'react'
+import { use, type KeyboardEvent, type MouseEvent, type ReactNode } from 'react'
 import { usePlatform } from '../lib/platform-actions'
 import { linkTarget } from './link-target'
 import { MarkdownContext } from './markdown-context'
@@ -14,8 +14,21 @@ export function MarkdownLink({ href = '', children }: { href?: string; children?
     event.preventDefault()
     open?.(link.target)
   }
+  // An address would be shown under the pointer, and a file's is of no use there.
+  const asFile = {
+    role: 'link',
+    tabIndex: 0,
+    onKeyDown: (event: KeyboardEvent<HTMLElement>) => {
+      if (event.key === 'Enter') event.currentTarget.click()
+    },
+  }
   return (
-    <a href={link.kind === 'url' ? link.target : '#'} title={link.target} onClick={click} onAuxClick={click}>
+    <a
+      {...(link.kind === 'url' ? { href: link.target } : asFile)}
+      title={link.target}
+      onClick={click}
+      onAuxClick={click}
+    >
       {children}
     </a>
   )

@@ -12,7 +12,9 @@ export function linkTarget(href: string): LinkTarget | undefined {
   const isFileAddress = /^file:\/\//i.test(address)
   const hasScheme = /^[a-z][a-z0-9+.-]+:(?!\d+(:\d+)?$)/i.test(address)
   if (hasScheme && !isFileAddress) return { kind: 'url', target: address }
-  const path = decode(address.replace(/^file:\/\/(localhost)?/i, ''))
+  // A heading's name after a file's. What stands before a later extension is part of the name: "notes#2.md".
+  const file = address.replace(/^file:\/\/(localhost)?/i, '').replace(/(?<=\.\w+)#[^./\\]*$/, '')
+  const path = decode(file)
   return { kind: 'file', target: path.replace(/(#L\d+(-L?\d+)?|(:\d+){1,2})$/, '') }
 }
 
