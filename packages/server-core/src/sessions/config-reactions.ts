@@ -102,6 +102,8 @@ function reactToWorkspaceFiles(
       const managed = context.sessions.get(sessionId)
       if (managed?.workspace.rootPath !== rootPath) return
       receiveSessionHeader(context, managed, header)
+      // The agent of an edit marks its own session as done. Nobody sees it, so no automation is meant.
+      if (managed.hidden) return
       // The header holds no permission mode, and no name when the engine has it.
       const { labels, isFlagged, sessionStatus, name = managed.name } = header
       const metadata = getAutomationMetadata({ ...managed, labels, isFlagged, sessionStatus, name })

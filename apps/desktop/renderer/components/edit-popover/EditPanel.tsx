@@ -14,6 +14,7 @@ import { EditRequestForm } from './EditRequestForm'
 
 interface EditPanelProps extends EditConfig {
   defaultValue?: string
+  isAddition?: boolean
   offersFile?: boolean
   sessionId: string | undefined
   onSessionChange: (sessionId: string) => void
@@ -22,7 +23,7 @@ interface EditPanelProps extends EditConfig {
 
 /** Hands the request to an agent: to one whose work is seen here, or to one in a chat of its own. */
 export function EditPanel(props: EditPanelProps) {
-  const { defaultValue, offersFile, sessionId, onSessionChange, onClose, ...config } = props
+  const { defaultValue, isAddition, offersFile, sessionId, onSessionChange, onClose, ...config } = props
   const { context, displayLabel, example, inlineExecution } = config
   const { t } = useTranslation()
   const workspaceId = useAtomValue(windowWorkspaceIdAtom)
@@ -57,7 +58,8 @@ export function EditPanel(props: EditPanelProps) {
     onOpenFileExternal?.(context.filePath)
     onClose()
   }
-  const form = { defaultValue, onEditFile: offersFile ? editFile : undefined }
+  const question = t(isAddition ? 'editPopover.whatToAdd' : 'editPopover.whatToChange')
+  const form = { question, defaultValue, onEditFile: offersFile ? editFile : undefined }
 
   if (sessionId) {
     return (
@@ -70,7 +72,7 @@ export function EditPanel(props: EditPanelProps) {
     )
   }
   if (inlineExecution) return <EditRequestForm {...form} placeholder={hints[0]!} onSubmit={startHere} />
-  const placeholder = t('editPopover.describePlaceholder')
+  const placeholder = t(isAddition ? 'editPopover.addPlaceholder' : 'editPopover.describePlaceholder')
   return (
     <EditRequestForm
       {...form}

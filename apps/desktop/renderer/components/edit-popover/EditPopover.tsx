@@ -14,6 +14,8 @@ export interface EditPopoverProps extends EditConfig {
   trigger: ReactElement
   /** What stands in the field at first. */
   defaultValue?: string
+  /** Something new is to be made there. */
+  isAddition?: boolean
   /** Adds a way to the file itself, in the editor that the machine opens it with. */
   offersFile?: boolean
   width?: number
@@ -42,12 +44,14 @@ export function EditPopover({ trigger, open, onOpenChange, ...props }: EditPopov
 
 type EditBoxProps = Omit<EditPopoverProps, 'trigger' | 'open' | 'onOpenChange'> & { onClose: () => void }
 
+const START_HEIGHT = 480
+
 /** New at each opening: the last edit is forgotten, and the box is in its place again. */
 function EditBox({ width = 400, side = 'bottom', align = 'end', onClose, ...config }: EditBoxProps) {
   const box = useRef<HTMLDivElement>(null)
   const [sessionId, setSessionId] = useState<string>()
   const [offset, setOffset] = useState({ x: 0, y: 0 })
-  const [size, setSize] = useState({ width, height: 480 })
+  const [size, setSize] = useState({ width, height: START_HEIGHT })
   const isProcessing = useSessionField(sessionId ?? '', 'isProcessing') === true
   const { handleEscapePress } = useEscapeInterrupt()
 
@@ -85,7 +89,13 @@ function EditBox({ width = 400, side = 'bottom', align = 'end', onClose, ...conf
         side={side}
         align={align}
         className="flex max-h-none flex-col rounded-2xl bg-background p-0"
-        style={{ ...size, translate: `${offset.x}px ${offset.y}px` }}
+        style={{
+          ...size,
+          // Placed as at first, whatever its size: it grows where the pointer pulls, not away from there.
+          marginRight: width - size.width,
+          marginBottom: START_HEIGHT - size.height,
+          translate: `${offset.x}px ${offset.y}px`,
+        }}
         // While the agent works, two presses stop it, and nothing closes the box.
         onEscapeKeyDown={(event) => {
           if (!isProcessing) return

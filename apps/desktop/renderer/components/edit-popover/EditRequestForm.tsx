@@ -6,6 +6,7 @@ import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 
 interface EditRequestFormProps {
+  question: string
   defaultValue?: string
   placeholder: string
   /** Failing, it says why, and what was written stays. */
@@ -15,7 +16,7 @@ interface EditRequestFormProps {
 
 /** What stands in the popover until the agent has been told what to do. */
 export function EditRequestForm(props: EditRequestFormProps) {
-  const { defaultValue = '', placeholder, onSubmit, onEditFile } = props
+  const { question, defaultValue = '', placeholder, onSubmit, onEditFile } = props
   const { t } = useTranslation()
   const [text, setText] = useState(defaultValue)
   const [isSending, setSending] = useState(false)
@@ -40,7 +41,7 @@ export function EditRequestForm(props: EditRequestFormProps) {
       }}
     >
       <div className="m-auto p-4 text-center text-sm text-muted-foreground select-none">
-        <p className="text-base font-medium text-foreground">{t('editPopover.whatToChange')}</p>
+        <p className="text-base font-medium text-foreground">{question}</p>
         <p className="mt-1">{t('editPopover.justDescribe')}</p>
       </div>
       {error && (
@@ -55,7 +56,7 @@ export function EditRequestForm(props: EditRequestFormProps) {
           value={text}
           readOnly={isSending}
           placeholder={placeholder}
-          aria-label={t('editPopover.whatToChange')}
+          aria-label={question}
           onChange={(event) => setText(event.target.value)}
           onKeyDown={(event) => {
             if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return

@@ -69,7 +69,7 @@ test('a longer task becomes a chat that shows the request as a label', async () 
 test('what was written stays when no chat can begin', async () => {
   const { page } = await openAppPage({ server, workspaceId, query: { route: 'sources' } })
   await page.getByRole('button', { name: 'Add source' }).last().click()
-  const field = page.getByRole('textbox', { name: 'What would you like to change?' })
+  const field = page.getByRole('textbox', { name: 'What would you like to add?' })
   await field.fill('Connect my tracker')
   await server.end('SIGKILL')
   await page.keyboard.press('Enter')

@@ -20,6 +20,7 @@ function AddEntityButton({ label, context }: AddEntityButtonProps) {
   return (
     <EditPopover
       {...getEditConfig(context, folder, t)}
+      isAddition
       align="start"
       trigger={<PanelHeaderCenterButton icon={<Plus />} aria-label={label} title={label} />}
     />

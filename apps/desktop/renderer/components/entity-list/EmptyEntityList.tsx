@@ -29,6 +29,7 @@ export function EmptyEntityList({ helpFeature, addLabel, addContext, ...screen }
       {folder && (
         <EditPopover
           {...getEditConfig(addContext, folder, t)}
+          isAddition
           align="center"
           trigger={
             <Button variant="outline" type="button">

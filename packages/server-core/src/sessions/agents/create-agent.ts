@@ -143,7 +143,7 @@ function buildAgentConfig(
     isHeadless: false,
     // One watcher serves all sessions of a workspace.
     skipConfigWatcher: true,
-    automationSystem: context.automationSystems.get(workspace.rootPath),
+    automationSystem: managed.hidden ? undefined : context.automationSystems.get(workspace.rootPath),
     systemPromptPreset: systemPromptPreset === 'mini' ? 'mini' : 'default',
     extraSystemPrompt: composeExtraSystemPrompt(managed),
     ...(platform?.isDebugMode && {

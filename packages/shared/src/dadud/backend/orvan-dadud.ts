@@ -41,7 +41,6 @@ const HANDOVERS: readonly AbortReason[] = ['plan_submitted', 'auth_request', 'so
 /** The agent of one session, whose turns the Orvan engine runs. */
 export class OrvanDadud extends EngineAgent implements EngineCapabilities {
   readonly backendName = 'Orvan Code'
-  override readonly supportsBranching = false
 
   private extraSystemPrompt = this.config.extraSystemPrompt ?? ''
   private readonly permissions = new PermissionBridge(this)
