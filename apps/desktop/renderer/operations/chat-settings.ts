@@ -73,7 +73,7 @@ export function changeChatSettings(root: Root, sessionId: string, settings: Chat
     const change = api.sessionCommand(sessionId, { type: 'updateWorkingDirectory', dir: workingDirectory })
     void orSayWhyNot(change, 'toast.settingNotSaved')
   }
-  if (enabledSourceSlugs) actions.onSessionSourcesChange(sessionId, enabledSourceSlugs)
-  if (sessionStatus) actions.onSessionStatusChange(sessionId, sessionStatus)
-  if (labels) actions.onSessionLabelsChange(sessionId, labels)
+  if (enabledSourceSlugs) void actions.onSessionSourcesChange(sessionId, enabledSourceSlugs)
+  if (sessionStatus) void actions.onSessionStatusChange(sessionId, sessionStatus)
+  if (labels) void actions.onSessionLabelsChange(sessionId, labels)
 }

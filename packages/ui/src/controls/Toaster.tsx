@@ -1,10 +1,13 @@
 import { Toaster as Sonner } from 'sonner'
 
+/** Below the panels' headers, whose buttons are often what one needs next. */
+const TOP = 56
+
 /**
  * Where the notices of `toast` (from sonner) appear, `top` pixels below the window's edge. Its colours follow the page's
  * theme by themselves.
  */
-export function Toaster({ top = 16 }: { top?: number }) {
+export function Toaster({ top = TOP }: { top?: number }) {
   return (
     <Sonner
       position="top-right"

@@ -37,7 +37,7 @@ export function useComposerRequests({
     if (!hasField) return addToDraft(draft, detail.text)
     fieldRef.current?.focus()
     // Goes the way of typing, so that it can be undone.
-    document.execCommand('insertText', false, detail.text)
+    document.execCommand('insertText', false, spaceAfterWord() + detail.text)
   })
   const isWhereOneWorks = isForThis({})
   useEffect(() => {
@@ -51,3 +51,17 @@ export function useComposerRequests({
 /** No control has it, but the page or a whole panel. On touch screens it would raise the keyboard. */
 const isFocusFree = () =>
   navigator.maxTouchPoints === 0 && document.activeElement?.matches('body, [data-panel]') === true
+
+/** What was dictated begins a word of its own. Chinese and Japanese put no space between words. */
+function spaceAfterWord(): string {
+  const selection = getSelection()
+  if (!selection?.rangeCount) return ''
+  const { startContainer, startOffset } = selection.getRangeAt(0)
+  const before = startContainer.textContent?.slice(0, startOffset) ?? ''
+  return startContainer instanceof Text &&
+    /[^\s\p{Ps}\p{Pi}\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\u3000-\u303f\uff00-\uffef]$/u.test(
+      before,
+    )
+    ? ' '
+    : ''
+}

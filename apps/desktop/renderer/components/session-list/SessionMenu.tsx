@@ -142,12 +142,16 @@ function WholeMenu({ session, workspace, onRename, ...hidden }: SessionMenuProps
           </SubContent>
         </Sub>
       )}
-      <MenuItem onClick={() => (isFlagged ? actions.handleUnflagWithToast : actions.handleFlagWithToast)(id)}>
+      <MenuItem
+        onClick={() => void (isFlagged ? actions.handleUnflagWithToast : actions.handleFlagWithToast)(id)}
+      >
         {isFlagged ? <FlagOff /> : <Flag className="text-info-text" />}
         {t(isFlagged ? 'sessionMenu.unflag' : 'sessionMenu.flag')}
       </MenuItem>
       <MenuItem
-        onClick={() => (isArchived ? actions.handleUnarchiveWithToast : actions.handleArchiveWithToast)(id)}
+        onClick={() =>
+          void (isArchived ? actions.handleUnarchiveWithToast : actions.handleArchiveWithToast)(id)
+        }
       >
         {isArchived ? <ArchiveRestore /> : <Archive />}
         {t(isArchived ? 'sessionMenu.unarchive' : 'sessionMenu.archive')}

@@ -38,7 +38,8 @@ export function useSessionBatch() {
     send: () => sendToWorkspace(ids),
     setStatus: (statusId: string) => ids.forEach((id) => shell.onSessionStatusChange(id, statusId)),
     toggleFlags: () => {
-      ids.forEach(areAllFlagged ? shell.onUnflagSession : shell.onFlagSession)
+      const change = areAllFlagged ? shell.onUnflagSession : shell.onFlagSession
+      ids.forEach((id) => void change(id))
       say(areAllFlagged ? 'sessionsUnflagged' : 'sessionsFlagged')
     },
     /** Into the archive, or out of it when all are there. One press takes it back for all. */

@@ -35,8 +35,8 @@ async function draw(code: string, isDark: boolean): Promise<SVGElement> {
     layout: 'dagre',
     theme: 'base',
     fontFamily: getComputedStyle(document.body).fontFamily,
-    // Lines must not show through their labels.
-    themeCSS: '.edgeLabel rect { opacity: 1 }',
+    // Lines must not show through their labels, and the shadows of some kinds are light in a dark page.
+    themeCSS: '.edgeLabel rect { opacity: 1 } * { filter: none !important }',
     themeVariables: {
       darkMode: isDark,
       fontSize: '14px',
