@@ -10,6 +10,7 @@ import { hydratePreviousPermissionMode, setPermissionMode } from '@lumet/shared/
 import { McpPoolServer } from '@lumet/shared/mcp/mcp-pool-server'
 import { createSessionToolPool } from '@lumet/session-tools-core/session-tool-pool'
 import { getSessionPath } from '@lumet/shared/sessions/session-folders'
+import { getSourcesBySlugs } from '@lumet/shared/sources/source-lookup'
 import { getBoundDataSource } from '../../warehouse/workspace-bindings'
 import { pushEvents } from '../event-push'
 import { buildBackendHostRuntimeContext, getSessionPlatform } from '../host-hooks'
@@ -88,7 +89,10 @@ async function openToolPools(
   managed.mcpPool = sourceRuntime?.createPool({
     workspaceRootPath,
     sessionPath,
-    onWaiting: (slugs) => managed.isProcessing && pushEvents(context, managed, toWaitingEvent(slugs)),
+    onWaiting(slugs) {
+      const names = getSourcesBySlugs(workspaceRootPath, slugs).map(({ config }) => config.name)
+      if (managed.isProcessing) pushEvents(context, managed, toWaitingEvent(names))
+    },
   })
   const pools = [
     createSessionToolPool(managed, workspaceRootPath),

@@ -5,6 +5,7 @@ import {
   isExpectedAbort,
   toInfoEvent,
   toToolResultEvent,
+  toWaitingEvent,
 } from './translate-agent-events'
 
 test('a long result is cut', () => {
@@ -34,4 +35,8 @@ test('an abort is expected only after a stop, and sign-in failures are told from
 test('the end of a compaction is told from other notices', () => {
   expect(toInfoEvent('Hello').statusType).toBeUndefined()
   expect(toInfoEvent('Compacted 3 messages').statusType).toBe('compaction_complete')
+})
+
+test('a server without windows has words for what a turn waits for, too', () => {
+  expect(toWaitingEvent(['CRM', 'Wiki'])).toMatchObject({ message: 'Waiting for CRM, Wiki…' })
 })

@@ -1,4 +1,4 @@
-import { i18n } from '@lumet/shared/i18n/setup'
+import { setupI18n } from '@lumet/shared/i18n/setup'
 import type { DadudBackendEvent, TypedError } from '@lumet/shared/dadud/backend-events'
 import type { EventOf, SessionEventBody } from '@lumet/shared/protocol/session-events'
 import { generateMessageId } from '@lumet/shared/sessions/message-ids'
@@ -106,7 +106,7 @@ export function toStatusEvent(message: string): SessionEventBody {
 }
 
 export function toWaitingEvent(servers: string[]): SessionEventBody {
-  const message = i18n.t('chat.waitsForServer', { name: servers.join(', ') })
+  const message = setupI18n().t('chat.waitsForServer', { name: servers.join(', ') })
   return { type: 'status', message, statusType: 'waiting' }
 }
 
