@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { getPetWindowBounds } from '@lumet/shared/config/app-settings'
+import { getPetEnabled, getPetWindowBounds } from '@lumet/shared/config/app-settings'
 import { startWholeApp, type WholeApp } from '../../../tests/whole-app'
 import type { Win } from '../shell/shell-types'
 
@@ -71,6 +71,8 @@ test('there is one pet, which goes on in another window when its own closes', as
   await hasPet(first, false)
   second.destroy()
   await hasPet(first)
+  await new Promise((resolve) => setTimeout(resolve, 500))
+  expect(getPetEnabled()).toBe(true)
 })
 
 test('whoever closes its window switches it off', async () => {

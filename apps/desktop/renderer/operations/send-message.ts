@@ -187,6 +187,11 @@ function addPageMessage(
   })
 }
 
+/** What the text holds beside words, as its bubble shows it. */
+export function findTextElements(store: Store, text: string): Message['textElements'] {
+  return contentBadgesToTextElements(text, findBadges(store, text, undefined, []))
+}
+
 function findBadges(
   store: Store,
   text: string,

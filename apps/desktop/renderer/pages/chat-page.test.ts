@@ -36,6 +36,10 @@ test('a first message makes a session, and what is typed meanwhile stands in its
   model.fallback = ({ tools }) =>
     tools ? { text: ['It is ', 'all ', 'there.'], delay: 300, pieceDelay: 100 } : { text: 'A title' }
   await field.click()
+  // The engine is asked what it can do before there is any chat.
+  await page.keyboard.type('/compact')
+  await page.locator('[data-inline-menu]').getByRole('option', { name: '/compact' }).waitFor()
+  await field.clear()
   await page.keyboard.type('Is it there?')
   await page.keyboard.press('Enter')
   await page.keyboard.type('And next')

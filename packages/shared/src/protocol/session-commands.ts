@@ -8,6 +8,7 @@ import type {
 import type { PermissionMode } from '../dadud/permission-mode'
 import type { ThinkingLevel } from '../dadud/thinking-level'
 import type { AnnotationV1 } from '../sessions/annotation-types'
+import type { MessageTextElement } from '../sessions/message-types'
 
 /** The settings of a chat, also of one whose session does not exist yet. */
 export interface AvailableCommandsOptions {
@@ -46,7 +47,13 @@ export type SessionCommand =
   | ({ type: 'refreshAvailableCommands' } & AvailableCommandsOptions)
   | { type: 'setPendingPlanExecution'; planPath: string; draftInputSnapshot?: string }
   | { type: 'markCompactionComplete' | 'markPendingPlanExecutionDispatched' | 'clearPendingPlanExecution' }
-  | { type: 'updateMessageContent'; messageId: string; content: string }
+  | {
+      type: 'updateMessageContent'
+      messageId: string
+      content: string
+      /** Of the new text. */
+      textElements?: MessageTextElement[]
+    }
   | { type: 'addAnnotation'; messageId: string; annotation: AnnotationV1 }
   | { type: 'removeAnnotation'; messageId: string; annotationId: string }
   | { type: 'updateAnnotation'; messageId: string; annotationId: string; patch: Partial<AnnotationV1> }

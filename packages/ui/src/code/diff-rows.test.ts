@@ -37,3 +37,9 @@ test('reads a ready diff with its own numbers', () => {
   expect(draw(diff)).toEqual(['10|10', '11|-', '|11+'])
   expect(diff).toMatchObject({ oldText: 'same\nold', newText: 'same\nnew' })
 })
+
+test('reads a diff that has no numbers', () => {
+  const diff = readUnifiedDiff('--- a/x\n+++ b/x\nselect\n-  1\n+  2\n')
+  expect(draw(diff)).toEqual(['|', '|-', '|+'])
+  expect(diff).toMatchObject({ oldText: 'select\n  1', newText: 'select\n  2', added: 1, removed: 1 })
+})

@@ -54,22 +54,35 @@ export function diffTexts(oldText: string, newText: string): Diff {
 export function readUnifiedDiff(text: string): Diff {
   const oldLines: string[] = []
   const newLines: string[] = []
-  const sections = parsePatch(text)
-    .flatMap((file) => file.hunks)
-    .map((hunk): DiffSection => {
+  const hunks = parsePatch(text).flatMap((file) => file.hunks)
+  // Written by hand or by a model, a diff often lacks the line with the numbers.
+  const isNumbered = hunks.length > 0
+  const sections = (isNumbered ? hunks : [{ oldStart: 1, newStart: 1, lines: readBareLines(text) }]).map(
+    (hunk): DiffSection => {
       let [oldNumber, newNumber] = [hunk.oldStart, hunk.newStart]
       const rows = hunk.lines.flatMap((line): DiffRow[] => {
         if (line.startsWith('\\')) return []
         const content = line.slice(1)
         const isAdded = line.startsWith('+')
         const isRemoved = line.startsWith('-')
-        const old = isAdded ? {} : { oldIndex: oldLines.push(content) - 1, oldNumber: oldNumber++ }
-        const now = isRemoved ? {} : { newIndex: newLines.push(content) - 1, newNumber: newNumber++ }
+        const old = isAdded
+          ? {}
+          : { oldIndex: oldLines.push(content) - 1, ...(isNumbered && { oldNumber: oldNumber++ }) }
+        const now = isRemoved
+          ? {}
+          : { newIndex: newLines.push(content) - 1, ...(isNumbered && { newNumber: newNumber++ }) }
         return [{ kind: isAdded ? 'added' : isRemoved ? 'removed' : 'same', ...old, ...now }]
       })
       return { rows }
-    })
+    },
+  )
   return finishDiff(oldLines.join('\n'), newLines.join('\n'), sections)
+}
+
+function readBareLines(text: string): string[] {
+  const lines = text.replace(/\n$/, '').split('\n')
+  const first = lines.findIndex((line) => !/^(diff |index |--- |\+\+\+ )/.test(line))
+  return first < 0 ? [] : lines.slice(first).map((line) => (/^[-+ \\]/.test(line) ? line : ` ${line}`))
 }
 
 function foldUnchanged(rows: DiffRow[]): DiffSection[] {

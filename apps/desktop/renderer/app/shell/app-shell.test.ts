@@ -45,6 +45,15 @@ test('the window goes where one clicks, and comes back there after a step or a r
   await page.keyboard.press('Control+Shift+[')
   await page.keyboard.type('Left')
   await expect.poll(() => panels.first().getByRole('textbox').textContent()).toBe('Left')
+  // Whatever has the focus stands in the focused panel, also when the Tab key leads from one to the next.
+  await expect
+    .poll(async () => {
+      await page.keyboard.press('Tab')
+      return panels.last().evaluate((panel) => panel.contains(document.activeElement))
+    })
+    .toBe(true)
+  expect(await panels.last().getAttribute('data-panel')).toBe('focused')
+  await panels.first().getByRole('textbox').click()
   await panels.first().getByRole('button', { name: 'Close' }).click()
   await page.keyboard.type(' and right')
   await expect.poll(() => panels.getByRole('textbox').textContent()).toMatch(/ and right$/)

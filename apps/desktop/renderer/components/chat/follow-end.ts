@@ -7,6 +7,8 @@ const SMALL_GROWTH = 96
 const STILL_MS = 200
 /** Pictures and coloured code take their places in a chat that has just been opened. */
 const SETTLING_MS = 500
+/** For so long after a turn of the wheel, what moves is moved by it. */
+const WHEEL_MS = 300
 
 export interface EndFollowerOptions {
   /** In a panel beside the one where one works, the newest is always shown. */
@@ -41,6 +43,7 @@ export function followEnd(
   let width = viewport.clientWidth
   let timer: ReturnType<typeof setTimeout> | undefined
   const openedAt = performance.now()
+  let wheeledUpAt = -Infinity
 
   const jump = () => {
     clearTimeout(timer)
@@ -71,8 +74,9 @@ export function followEnd(
     const descent = landmark?.turn.isConnected ? placeOf(landmark.turn) - landmark.place : 0
     const isSameSize = scrollHeight === last.height && clientHeight === last.visible
     if (scrollHeight - scrollTop - clientHeight < NEAR_END) setFollowing(true)
-    // Only the reader brings down what stands above. What changes its size may do so too, but just once.
-    else if (descent > 1 && isSameSize) setFollowing(false)
+    // Only the reader brings down what stands above. What changes its size may do so too, but just once, and without
+    // the wheel: an answer often ends in the moment in which one turns it.
+    else if (descent > 1 && (isSameSize || performance.now() - wheeledUpAt < WHEEL_MS)) setFollowing(false)
     // Turns above the view went, or others came below.
     else if (descent > -1 || !isSameSize) glideSoon()
     remember()
@@ -82,6 +86,7 @@ export function followEnd(
   /** The last steps of a glide would undo what the reader does. */
   const wheeled = ({ deltaY }: WheelEvent) => {
     if (deltaY >= 0 || !isFollowing) return
+    wheeledUpAt = performance.now()
     clearTimeout(timer)
     viewport.scrollTo({ top: viewport.scrollTop, behavior: 'instant' })
   }

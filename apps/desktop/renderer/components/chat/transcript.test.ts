@@ -121,6 +121,27 @@ test('an answer that streams is followed, but never moves the view of one who re
   expect(places).toHaveLength(1)
 })
 
+test('who turns the wheel in the moment in which an answer grows or ends goes up', async () => {
+  await say('Begun')
+  await page.mouse.move(700, 400)
+  // The piece and the turn of the wheel come in one frame.
+  await page.evaluate(() => {
+    const view = document.querySelector('[data-turn]')!.closest('.overflow-y-auto')!
+    view.addEventListener(
+      'wheel',
+      () =>
+        longChat.change((messages) => {
+          const last = messages.at(-1)!
+          return messages.with(-1, { ...last, content: `${last.content}\n\nMore`, isStreaming: false })
+        }),
+      { once: true },
+    )
+  })
+  await wheel(-400)
+  await page.waitForTimeout(500)
+  expect(await distanceFromEnd()).toBeGreaterThan(300)
+})
+
 test('neither typing nor a streamed piece draws another message again', async () => {
   await page.getByText(/4980 earlier/).waitFor()
   await say('Begun')
@@ -152,7 +173,12 @@ test('a search marks its text, and goes to places that were not drawn yet', asyn
   await vi.waitFor(async () => expect((await state()).count).toBe(56))
   await vi.waitFor(async () => expect(await state()).toMatchObject({ marked: ['Question 48'] }))
   expect((await state()).current).toContain('Question 4898')
-  await page.getByText('Question 4898', { exact: true }).waitFor()
+  const found = page.getByText('Question 4898', { exact: true })
+  await found.waitFor()
+  // It stays in view.
+  await page.waitForTimeout(800)
+  const place = await found.evaluate((element) => element.getBoundingClientRect().top)
+  expect(place > 0 && place < 900).toBe(true)
   await page.evaluate(() => longChat.search.current!.goToPrevMatch())
   await vi.waitFor(async () => expect((await state()).current).toContain('Question 4896'))
   expect(

@@ -1,12 +1,14 @@
 import type { SessionCommand } from '@lumet/shared/protocol/session-commands'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
+import { useStore } from 'jotai'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { useOptionalAppShellContext } from '@/contexts/app-shell-context'
 import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
 import { dispatchPageEvent } from '@/lib/page-events'
 import { navigate, routes } from '@/navigation/navigate'
+import { findTextElements } from '@/operations/send-message'
 import { normalizeFollowUpsMarkdown } from './follow-up-section'
 import type { TurnActions } from './turn-actions'
 
@@ -23,6 +25,7 @@ type GivenActions = Pick<
 
 export function useTurnActions(session: Session, { onSendMessage, ...given }: GivenActions): TurnActions {
   const { t } = useTranslation()
+  const store = useStore()
   const onCreateSession = useOptionalAppShellContext()?.onCreateSession
   const { id: sessionId, messages } = session
 
@@ -86,8 +89,10 @@ export function useTurnActions(session: Session, { onSendMessage, ...given }: Gi
       ).catch(() => {}),
     onEditUserMessage(messageId: string, text: string) {
       goOnWriting()
-      const content = normalizeFollowUpsMarkdown(text)
-      return command({ type: 'updateMessageContent', messageId, content }, 'toast.couldNotEditMessage')
+      const content = normalizeFollowUpsMarkdown(text).trim()
+      const textElements = findTextElements(store, content)
+      const edit = { type: 'updateMessageContent', messageId, content, textElements } as const
+      return command(edit, 'toast.couldNotEditMessage')
     },
     onRetry(failure) {
       const before = messages.slice(0, messages.indexOf(failure))

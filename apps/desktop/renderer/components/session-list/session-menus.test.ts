@@ -38,6 +38,13 @@ test('labels go onto one session or all selected ones, and narrow the list like 
   const search = page.getByRole('searchbox')
   await search.fill('bug')
   await search.press('Alt+Enter')
+  // The nearest comes first: "Done", and not "To do".
+  await search.fill('do')
+  const onlyDone = { filters: { statuses: { done: 'include' } } }
+  await search.press('Enter')
+  await expect.poll(state).toMatchObject(onlyDone)
+  await search.press('Enter')
+  await expect.poll(state).not.toMatchObject(onlyDone)
   await search.fill('re')
   await search.press('ArrowDown')
   await search.press('ArrowUp')

@@ -105,7 +105,7 @@ export async function runSessionCommand(
       return sessions.clearPendingPlanExecution(id)
 
     case 'updateMessageContent':
-      return sessions.updateMessageContent(id, command.messageId, command.content)
+      return sessions.updateMessageContent(id, command.messageId, command.content, command.textElements)
     case 'addAnnotation':
       return sessions.addMessageAnnotation(id, command.messageId, command.annotation)
     case 'removeAnnotation':

@@ -1,6 +1,6 @@
 import type { AnnotationV1 } from '@lumet/shared/sessions/annotation-types'
 import { foldEvent } from '@lumet/shared/sessions/fold-event'
-import type { Message } from '@lumet/shared/sessions/message-types'
+import type { Message, MessageTextElement } from '@lumet/shared/sessions/message-types'
 import { applyEvent } from '../event-push'
 import { markEngineHistoryCurrent, type ManagedSession } from '../managed-session'
 import { monotonic } from '../message-clock'
@@ -27,6 +27,7 @@ export async function updateMessageContent(
   sessionId: string,
   messageId: string,
   content: string,
+  textElements?: MessageTextElement[],
 ): Promise<void> {
   const managed = context.sessions.get(sessionId)
   if (!managed) throw new Error(`Session ${sessionId} not found`)
@@ -42,7 +43,7 @@ export async function updateMessageContent(
     const attachments = rehydrateStoredAttachments(storedAttachments)
     await rewindEngine(context, managed, id)
     if (!isCurrentTurn(managed, turn)) throw new Error('The edit was stopped')
-    const message = replaceMessage(context, managed, id, content)
+    const message = replaceMessage(context, managed, id, { content, textElements })
     const entry = { messageId: id, message, attachments, storedAttachments }
     void runTurn(context, managed, { turn, entry })
   } catch (error) {
@@ -68,14 +69,14 @@ function replaceMessage(
   context: SessionContext,
   managed: ManagedSession,
   messageId: string,
-  content: string,
+  text: Pick<Message, 'content' | 'textElements'>,
 ): string {
   const isWaiting = ({ id }: Message): boolean => managed.messageQueue.some((entry) => entry.messageId === id)
   const waiting = managed.messages.filter(isWaiting)
   const timestamp = monotonic()
   const { length } = managed.messages
   managed.recordedMessageIds.delete(messageId)
-  const edited = editUserMessage(managed.messages, messageId, content, timestamp)
+  const edited = editUserMessage(managed.messages, messageId, text, timestamp)
   applyEvent(context, managed, edited)
   const dropped = length - managed.messages.length - waiting.length
   managed.lastFinalMessageId = getLastFinalAssistantMessageId(managed.messages)

@@ -36,16 +36,23 @@ test('only the latest user message can be edited', () => {
   const attachments: Message['attachments'] = []
   const latest = message('u2', 'user', { textElements: [], attachments })
   const messages = [message('u1', 'user'), message('a1', 'assistant'), latest, message('a2', 'assistant')]
-  const edited = editUserMessage(messages, 'u2', '  New text ', 9)
+  const edited = editUserMessage(messages, 'u2', { content: '  New text ' }, 9)
   const replaced = { id: 'u2', role: 'user', content: 'New text', timestamp: 9, attachments }
   expect(edited).toMatchObject({ message: replaced, truncateAfterMessageId: 'u2' })
   expect(edited.message).not.toHaveProperty('textElements')
-  expect(() => editUserMessage(messages, 'x', 'New', 9)).toThrow('Message x not found')
-  expect(() => editUserMessage(messages, 'a1', 'New', 9)).toThrow('Only user messages can be edited')
-  expect(() => editUserMessage(messages, 'u1', 'New', 9)).toThrow(
+  const textElements = [{ byteRange: { start: 0, end: 3 } }] as unknown as Message['textElements']
+  const withMention = editUserMessage(messages, 'u2', { content: 'New', textElements }, 9)
+  expect(withMention.message.textElements).toBe(textElements)
+  expect(() => editUserMessage(messages, 'x', { content: 'New' }, 9)).toThrow('Message x not found')
+  expect(() => editUserMessage(messages, 'a1', { content: 'New' }, 9)).toThrow(
+    'Only user messages can be edited',
+  )
+  expect(() => editUserMessage(messages, 'u1', { content: 'New' }, 9)).toThrow(
     'Only the latest sent message can be edited',
   )
-  expect(() => editUserMessage(messages, 'u2', ' \n', 9)).toThrow('Message content cannot be empty')
+  expect(() => editUserMessage(messages, 'u2', { content: ' \n' }, 9)).toThrow(
+    'Message content cannot be empty',
+  )
 })
 
 test('a sign-in request names its source, and the agent is told how it ended', () => {

@@ -60,7 +60,7 @@ export function checkMessageEdit(messages: readonly Message[], messageId: string
 export function editUserMessage(
   messages: readonly Message[],
   messageId: string,
-  content: string,
+  { content, textElements: given }: Pick<Message, 'content' | 'textElements'>,
   timestamp: number,
 ): EventOf<'message_content_updated'> {
   const text = checkMessageEdit(messages, messageId, content)
@@ -68,5 +68,6 @@ export function editUserMessage(
   const message: Message = { ...rest, content: text, timestamp }
   // The marked spans of an old text would point anywhere in the new one.
   if (textElements && text === rest.content) message.textElements = textElements
+  else if (given && text === content) message.textElements = given
   return { type: 'message_content_updated', message, truncateAfterMessageId: messageId }
 }

@@ -1,4 +1,5 @@
 import { flattenLabelsWithParentPath, sortLabelsForDisplay } from '@lumet/shared/labels/label-tree'
+import type { LabelConfig } from '@lumet/shared/labels/label-types'
 import { StyledDropdownMenuItem, StyledDropdownMenuSeparator } from '@lumet/ui/controls/StyledDropdown'
 import { useAtomValue } from 'jotai'
 import { FilterX, Search } from 'lucide-react'
@@ -8,6 +9,7 @@ import { labelsAtom, sessionStatusesAtom } from '@/atoms/page-cells'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { LabelIcon } from '@/components/icons/LabelIcon'
 import { StatusIcon } from '@/components/icons/StatusIcon'
+import { createLabelMenuItems, filterItems, filterSessionStatuses } from '@/lib/label-menu-items'
 import { getStatusLabel } from '@/lib/status-label'
 import { useAreLabelsShown } from '../use-are-labels-shown'
 import { FilterLabelItems } from './FilterLabelItems'
@@ -29,10 +31,10 @@ export function FilterDropdownContent() {
   const labels = useAtomValue(labelsAtom)
   const areLabelsShown = useAreLabelsShown()
   const statusOptions = useStatusOptions()
-  const options = [...statusOptions, ...useLabelOptions()]
-  const text = query.trim().toLowerCase()
-  const results = text ? options.filter(({ name }) => name.toLowerCase().includes(text)) : []
-  const setLabels = options.filter(({ kind, id }) => kind === 'labels' && filters.labels[id])
+  const labelOptions = useLabelOptions()
+  const text = query.trim()
+  const results = text ? findOptions(text, statusOptions, labelOptions, labels) : []
+  const setLabels = labelOptions.filter(({ id }) => filters.labels[id])
   const isFiltered = Object.keys({ ...filters.statuses, ...filters.labels }).length > 0
 
   const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
@@ -94,6 +96,21 @@ export function FilterDropdownContent() {
       )}
     </>
   )
+}
+
+/** The best first, as in the composer's menu. */
+function findOptions(
+  text: string,
+  statusOptions: FilterOption[],
+  labelOptions: FilterOption[],
+  labels: LabelConfig[],
+): FilterOption[] {
+  const statuses = statusOptions.map((option) => ({ label: option.name, option }))
+  const found = filterItems(createLabelMenuItems(labels), text)
+  return [
+    ...filterSessionStatuses(statuses, text).map(({ option }) => option),
+    ...found.flatMap(({ id }) => labelOptions.find((option) => option.id === id) ?? []),
+  ]
 }
 
 function focusFirstRow(event: KeyboardEvent<HTMLInputElement>): void {
