@@ -75,7 +75,7 @@ test('whoever has gone on to another chat is not taken away by the new one', asy
   await page.evaluate(() => {
     const { createSession } = window.desktopApi
     window.desktopApi.createSession = async (...args) => {
-      await new Promise((resolve) => setTimeout(resolve, 1000))
+      await new Promise((resolve) => addEventListener('goOn', resolve, { once: true }))
       return createSession(...args)
     }
   })
@@ -83,11 +83,13 @@ test('whoever has gone on to another chat is not taken away by the new one', asy
   await page.goBack()
   await field.click()
   await page.keyboard.type('Half')
+  await page.evaluate(() => dispatchEvent(new Event('goOn')))
   await expect.poll(() => JSON.stringify(model.requests.at(-1)!.messages)).toContain('A new one')
   await page.keyboard.type(' a message')
   expect(await field.textContent()).toBe('Half a message')
   await page.locator('[data-turn^=user]', { hasText: 'And next' }).waitFor()
   await field.clear()
+  await page.reload()
 })
 
 test('a note on an answer goes along with the next message, once', async () => {
