@@ -4,6 +4,7 @@ import { useId, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Button } from '../controls/Button'
 import { cn } from '../lib/cn'
+import { explainError } from '../lib/explain-error'
 
 export interface ErrorMessageProps {
   message: Message
@@ -22,7 +23,9 @@ export function ErrorMessage({ message, canOpenUrl = true, onAction }: ErrorMess
       role="alert"
       className="w-fit max-w-full rounded-xl bg-destructive/6 px-4 py-3 text-sm shadow-tinted [--shadow-color:var(--destructive-rgb)] sm:max-w-[80%]"
     >
-      <p className="font-medium text-destructive-text">{errorTitle || t('common.error')}</p>
+      <p className="font-medium text-destructive-text">
+        {errorTitle || t(explainError(content) ?? 'common.error')}
+      </p>
       <p className="mt-1 wrap-anywhere whitespace-pre-wrap">{content}</p>
       {actions.length > 0 && (
         <div className="mt-3 flex flex-wrap gap-2">

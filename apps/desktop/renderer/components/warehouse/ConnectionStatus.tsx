@@ -1,4 +1,5 @@
 import { cn } from '@lumet/ui/lib/cn'
+import { explainError } from '@lumet/ui/lib/explain-error'
 import type { TavrelConnectionTestResult } from '@lumet/shared/warehouse/data-source-types'
 import { CircleCheck, CircleX } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
@@ -15,6 +16,7 @@ interface ConnectionStatusProps {
 export function ConnectionStatus({ result, currentDatabase }: ConnectionStatusProps) {
   const { t } = useTranslation()
   const databases = result.accessibleDatabases?.filter((name) => !SYSTEM_DBS.has(name)) ?? []
+  const meaning = result.error && explainError(result.error)
   const Icon = result.success ? CircleCheck : CircleX
   return (
     <SettingsSection title={t('dataSources.connectionStatus')}>
@@ -30,6 +32,7 @@ export function ConnectionStatus({ result, currentDatabase }: ConnectionStatusPr
             <Icon className="size-4" />
             {t(result.success ? 'dataSources.connected' : 'dataSources.failed')}
           </p>
+          {meaning && <p className="mt-1 text-sm">{t(meaning)}</p>}
           {result.error && <p className="mt-1 text-sm wrap-anywhere text-muted-foreground">{result.error}</p>}
         </SettingsCardContent>
         {databases.length > 0 && (

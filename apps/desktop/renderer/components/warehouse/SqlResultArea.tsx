@@ -1,6 +1,8 @@
+import { explainError } from '@lumet/ui/lib/explain-error'
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { SqlResultTable } from '@lumet/ui/tables/SqlResultTable'
 import { useEffect, useState } from 'react'
+import { useTranslation } from 'react-i18next'
 import type { ResultTab } from './use-sql-runs'
 
 function Centered({ children }: { children: React.ReactNode }) {
@@ -43,13 +45,14 @@ interface SqlResultAreaProps {
 }
 
 export function SqlResultArea({ tab, runningSince }: SqlResultAreaProps) {
+  const { t } = useTranslation()
   if (runningSince !== undefined) return <Running since={runningSince} />
   if (!tab) return <Centered>Execute a query to see results</Centered>
   const { error, explainPlan, rows, columns, durationMs, sql, note } = tab
   if (error) {
     return (
       <div role="alert" className="rounded-lg border border-destructive/30 bg-destructive/6 p-3 text-sm">
-        <p className="font-medium text-destructive-text">Error</p>
+        <p className="font-medium text-destructive-text">{t(explainError(error) ?? 'common.error')}</p>
         <pre className="mt-1 font-mono text-xs wrap-anywhere whitespace-pre-wrap">{error}</pre>
         <p className="mt-2 font-mono text-xs wrap-anywhere text-muted-foreground">SQL: {sql}</p>
       </div>

@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest'
+import { explainError } from './explain-error'
+
+test.each([
+  ['The model endpoint answered 401: Wrong key', 'modelKey'],
+  ['The model endpoint answered 403: Insufficient balance', 'modelCredit'],
+  ['The model endpoint answered 400: too long\nSend /compact to sum up', 'chatTooLong'],
+  ["The model endpoint http://a can't be reached: ECONNREFUSED", 'modelAway'],
+  [
+    'Database connection error at h:1: FATAL: password authentication failed for user "a"',
+    'databasePassword',
+  ],
+  ['Database connection error at h:1: Connection refused', 'databaseAway'],
+  ['ERROR: relation "order" does not exist\nLINE 1', 'tableMissing'],
+])('%s', (text, meaning) => expect(explainError(text)).toBe(`knownErrors.${meaning}`))
+
+test('what is not known is left to its own words', () => {
+  expect(explainError('Something else')).toBeUndefined()
+})
