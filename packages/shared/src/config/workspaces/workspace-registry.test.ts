@@ -6,6 +6,7 @@ import { getCredentialManager } from '../../credentials/credential-manager'
 import { ensureConfigDir } from '../config-defaults'
 import { ensureDefaultConversationWorkspace } from './default-workspace'
 import { createEmptyConfig, getConfigPath, saveConfig, updateStoredConfig } from '../global-config'
+import { findWorkspaceSlug } from './find-workspace-slug'
 import { createWorkspaceAtPath, loadWorkspaceConfig, renameWorkspaceFolder } from './workspace-folder'
 import { getWorkspacePath } from './workspace-paths'
 import {
@@ -93,6 +94,19 @@ test('a project whose workspace was removed gets it back with its sessions', asy
   expect(again.rootPath).toBe(added.rootPath)
   expect(other.rootPath).not.toBe(added.rootPath)
   expect(names()).toEqual(['Project', 'Again'])
+})
+
+test("no folder gets the keys of another one's sources by having its name", () => {
+  const folders = ['mine', 'theirs', 'nobodys'].map((place) => join(home, place, 'shop'))
+  for (const folder of folders) createWorkspaceAtPath(folder, 'Shop')
+  const [mine, theirs] = folders.slice(0, 2).map((rootPath) => addWorkspace({ name: 'Shop', rootPath }))
+  const keyNames = () => folders.map(findWorkspaceSlug)
+  const before = keyNames()
+  expect(before[0]).toBe('shop')
+  expect(new Set(before).size).toBe(3)
+  reorderWorkspaces([theirs!.id, mine!.id])
+  addWorkspace({ name: 'Other', rootPath: join(managed, 'other') })
+  expect(keyNames()).toEqual(before)
 })
 
 test('the protected workspace is made once, stays first and cannot be removed', async () => {
