@@ -108,16 +108,14 @@ test('a turn with a tool and a permission, and the sudden death of the server in
 
   // What a window of another machine asks for, whose own app has nothing to do with it.
   const again = connect(workspaceId)
-  const lock = readFileSync(getServerLockPath(), 'utf8')
-  await again.invoke('settings:restartServer')
-  const isNew = () => existsSync(getServerLockPath()) && readFileSync(getServerLockPath(), 'utf8') !== lock
-  await vi.waitFor(() => expect(isNew()).toBe(true), { timeout: 30_000 })
-  await vi.waitFor(
-    async () => expect(await again.invoke('sessions:getForWorkspace', workspaceId)).toHaveLength(1),
-    {
-      timeout: 30_000,
-    },
-  )
+  const readLock = () => existsSync(getServerLockPath()) && readFileSync(getServerLockPath(), 'utf8')
+  const listSessions = () => again.invoke('sessions:getForWorkspace', workspaceId)
+  for (let restarts = 0; restarts < 2; restarts++) {
+    const before = readLock()
+    await again.invoke('settings:restartServer')
+    await vi.waitFor(() => expect([false, before]).not.toContain(readLock()), { timeout: 30_000 })
+    await vi.waitFor(async () => expect(await listSessions()).toHaveLength(1), { timeout: 30_000 })
+  }
   again.close()
 
   // Ctrl+C under npm arrives twice.

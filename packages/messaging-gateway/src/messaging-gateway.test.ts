@@ -233,8 +233,7 @@ test('a bubble whose last edit is refused goes, and so does one that a plan has 
   bind()
   const shown = () => [...telegram.shown.values()]
   const begin = async () => {
-    const toolDisplayMeta = { displayName: 'Submit Plan', category: 'native' } as const
-    tell({ type: 'tool_start', toolUseId: 't', toolName: 'mcp__session__SubmitPlan', toolDisplayMeta })
+    tell({ type: 'tool_start', toolUseId: 't', toolName: 'mcp__session__SubmitPlan' })
     await expect.poll(() => shown().at(-1)).toBe('🔧 Submit Plan…')
   }
   await begin()

@@ -8,7 +8,7 @@ import { removeStatus, sendAnswer, showStatus, THINKING_LABEL } from './progress
 import { closeRequests, showPermissionRequest, showPlan, withdrawPlan } from './requests'
 import { sendText } from './sending'
 import { finishLiveMessage, stopEdits, streamPiece } from './streamed-answers'
-import { appendFinal, extractErrorMessage } from './texts'
+import { appendFinal, extractErrorMessage, readableToolName } from './texts'
 
 type EventOfType<Type extends SessionEvent['type']> = Extract<SessionEvent, { type: Type }>
 
@@ -134,7 +134,7 @@ async function showTool(chat: Chat, event: EventOfType<'tool_start'>): Promise<v
   const { toolDisplayMeta, toolDisplayName, toolName } = event
   const { adapter, binding, state } = chat
   const { responseMode, showToolActivity } = binding.config
-  const name = toolDisplayMeta?.displayName || toolDisplayName || toolName || 'tool'
+  const name = toolDisplayMeta?.displayName || readableToolName(toolDisplayName || toolName || 'tool')
   if (responseMode === 'progress') return showStatus(chat, `🔧 ${name}…`)
   if (responseMode === 'final_only') return
   if (!showToolActivity) return state.outbox.add(() => adapter.sendTyping(binding.channelId), 'typing')

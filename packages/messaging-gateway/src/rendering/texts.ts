@@ -31,6 +31,13 @@ export function firstLines(text: string, count: number): string {
   return text.split('\n').slice(0, count).join('\n')
 }
 
+/** Until a call's own name is known, `mcp__session__SubmitPlan` is "Submit Plan". */
+export function readableToolName(name: string): string {
+  if (!name.startsWith('mcp__')) return name
+  const tool = name.split('__').at(-1)!
+  return tool.replaceAll('_', ' ').replace(/([a-z])([A-Z])/g, '$1 $2')
+}
+
 export function extractErrorMessage(error: unknown): string {
   if (typeof error === 'string') return error
   return isRecord(error) && typeof error.message === 'string' ? error.message : 'An error occurred'
