@@ -1,7 +1,7 @@
 import { getToolIconsDir } from '@lumet/shared/config/appearance/tool-icons'
 import { encodeIconToDataUrlAsync } from '@lumet/shared/icons/icon-data-url'
 import { isEmoji } from '@lumet/shared/icons/icon-values'
-import { i18n } from '@lumet/shared/i18n/setup'
+import { setupI18n } from '@lumet/shared/i18n/setup'
 import { resolveToolIcon } from '@lumet/shared/icons/tool-icons'
 import type { ToolDisplayMeta } from '@lumet/shared/sessions/message-types'
 import { loadAllSkills } from '@lumet/shared/skills/skill-folders'
@@ -81,9 +81,9 @@ const QUERY_TOOL = /^mcp__(lumet_sources__)?tavrel__(execute_select_sql|query_to
 
 /** A query by the data source that it asks; the SQL stands beside it. */
 export function describeQuery(toolName: string, dataSource: string | undefined): ToolDisplayMeta | undefined {
-  return QUERY_TOOL.test(toolName)
-    ? native(dataSource ? i18n.t('chat.queried', { name: dataSource }) : i18n.t('chat.queriedData'))
-    : undefined
+  if (!QUERY_TOOL.test(toolName)) return undefined
+  const { t } = setupI18n()
+  return native(dataSource ? t('chat.queried', { name: dataSource }) : t('chat.queriedData'))
 }
 
 function native(displayName: string, iconDataUrl?: string): ToolDisplayMeta {
