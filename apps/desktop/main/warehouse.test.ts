@@ -6,13 +6,14 @@ import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import type { TavrelDataSourceRecord, TavrelToolResult } from '@lumet/shared/warehouse/data-source-types'
 import { beforeAll, expect, test, vi } from 'vitest'
-import type { ScriptedAnswer } from '../../../tests/model-endpoint/model-endpoint'
+import type { ModelEndpoint, ScriptedAnswer } from '../../../tests/model-endpoint/model-endpoint'
 import { createWorkspace, startServerWithEngine } from '../../../tests/running-server'
 import type { RunningServer } from '../../../tests/server-program'
 import { startShopDatabase } from '../../../tests/warehouse/shop-database.mjs'
 
 let shop: Awaited<ReturnType<typeof startShopDatabase>>
 let server: RunningServer
+let model: ModelEndpoint
 const answers: ScriptedAnswer[] = []
 
 beforeAll(async () => {
@@ -22,7 +23,7 @@ beforeAll(async () => {
     startServerWithEngine({ fallback }),
     startShopDatabase({ graph: false }),
   ])
-  server = running.server
+  ;({ server, model } = running)
   shop = database
   return async () => {
     await running.end()
@@ -90,6 +91,9 @@ test('a user adds a database, binds it to a workspace, queries it, and so does t
     { text: 'There are 2000 orders.' },
   )
   await ask('How many orders are there?')
+  const said = JSON.stringify(model.requests.map(({ messages }) => messages))
+  expect(said).toContain('<data_source>None is bound')
+  expect(said).toMatch(/<data_source>\\"Shop\\", .*database \\"postgres\\", read-only/)
   const result = events.find((event) => event.type === 'tool_result')
   expect(result).toMatchObject({ result: expect.stringContaining('"orders": 2000') })
 
