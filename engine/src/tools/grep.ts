@@ -35,7 +35,11 @@ export const grepTool = defineTool({
       `--regexp=${pattern}`,
     ]
     const paths = ['--', path === '.' ? './' : expandPath(path, session.cwd)]
-    const found = await runRipgrep({ options, paths, cwd: session.cwd, signal })
+    const searchFor = (more: string[] = []) =>
+      runRipgrep({ options: [...more, ...options], paths, cwd: session.cwd, signal })
+    // Older Chinese files write the same word in other bytes.
+    const isAscii = /^\p{ASCII}*$/u.test(pattern)
+    const found = (await searchFor()) || (isAscii ? '' : await searchFor(['--encoding=gb18030']))
     const isReadable = findReadableFiles({ path, cwd: session.cwd, names: RULE_NAMES })
     const lines = found.split('\n').flatMap((line) => {
       const end = line.indexOf('\0')

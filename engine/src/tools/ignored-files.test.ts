@@ -38,6 +38,14 @@ test('searches leave out what .orvanignore names, from every folder and for ever
   expect(await search(globTool, { pattern: '*.csv' })).toHaveLength(5)
 })
 
+test('a Chinese word is found in older files, too', async () => {
+  const folder = mkdtempSync(join(cwd, 'old-'))
+  // 中文
+  writeFileSync(join(folder, 'a.txt'), Buffer.from('d6d0cec4', 'hex'))
+  expect(await search(grepTool, { pattern: '中文', path: folder })).toEqual([`${folder}/a.txt:1:中文`])
+  expect(await search(readFileTool, { path: join(folder, 'a.txt') })).toEqual(['中文'])
+})
+
 test('a search gives nothing of files that the user keeps from the agent, whatever their names', async () => {
   const folder = mkdtempSync(join(cwd, 'rules-'))
   for (const name of ['open', 'secret']) {
