@@ -51,8 +51,11 @@ export async function cancelProcessing(
   managed.tellOfStop?.()
   // What the engine was given can't be taken back.
   managed.dadud?.settleMidTurnMessages?.()
-  const queue: QueuedMessageEntry[] = managed.messageQueue
-  if (isRepeated && queue.length === 0) return
+  // After a crash, a message may wait for an answer that stands in the engine's transcript already: it stays said.
+  const queue: QueuedMessageEntry[] = managed.messageQueue.filter(
+    ({ messageId = '' }) => !managed.recordedMessageIds.has(messageId),
+  )
+  if (isRepeated && managed.messageQueue.length === 0) return
   const turn = managed.processingGeneration
   managed.messageQueue = []
   managed.stopRequested = true
