@@ -1,4 +1,6 @@
 import type { Options } from 'react-markdown'
+import remarkCjkFriendly from 'remark-cjk-friendly'
+import remarkCjkFriendlyStrikethrough from 'remark-cjk-friendly-gfm-strikethrough'
 import remarkGfm from 'remark-gfm'
 import { remarkBareAddresses } from './remark-bare-addresses'
 import { remarkDepthLimit } from './remark-depth-limit'
@@ -6,6 +8,8 @@ import { remarkLineBreaks } from './remark-line-breaks'
 
 export const PLUGINS: NonNullable<Options['remarkPlugins']> = [
   remarkGfm,
+  remarkCjkFriendly,
+  remarkCjkFriendlyStrikethrough,
   remarkDepthLimit,
   remarkBareAddresses,
   remarkLineBreaks,

@@ -5,6 +5,11 @@ import { expect, test } from 'vitest'
 import { PLUGINS } from './block-options'
 
 test.each([
+  [
+    '**“你好”**是问候，他说**（小声）**再见',
+    '<strong>“你好”</strong>是问候，他说<strong>（小声）</strong>再见',
+  ],
+  ['~~“旧的”~~换成*“新的”*了', '<del>“旧的”</del>换成<em>“新的”</em>了'],
   ['见https://a.b/c，**请看**', '见<a href="https://a.b/c">https://a.b/c</a>，<strong>请看</strong>'],
   [
     '[说明，一](https://a.b/说明，一)',
