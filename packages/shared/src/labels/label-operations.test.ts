@@ -11,6 +11,7 @@ import {
   ensureLabelsExist,
   moveLabel,
   reorderLabels,
+  stripLabelFromSessions,
   updateLabel,
 } from './label-operations'
 
@@ -81,4 +82,6 @@ test('a deleted label goes with its family, from the sessions too', async () => 
   await vi.waitFor(() => expect(loadSession(root, id)?.labels).toEqual(['priority::3', 'project']))
   expect(deleteLabel(root, 'content')).toEqual({ stripped: 0 })
   expect(() => deleteLabel(root, 'content')).toThrow("Label 'content' not found")
+  expect(stripLabelFromSessions(root, 'priority')).toBe(1)
+  await vi.waitFor(() => expect(loadSession(root, id)?.labels).toEqual(['project']))
 })

@@ -78,6 +78,11 @@ export function deleteLabel(workspaceRootPath: string, labelId: string): { strip
   return { stripped: stripLabelsFromSessions(workspaceRootPath, removedIds) }
 }
 
+/** Takes one label off every session, in the background; gives how many held it. */
+export function stripLabelFromSessions(workspaceRootPath: string, deletedLabelId: string): number {
+  return stripLabelsFromSessions(workspaceRootPath, new Set([deletedLabelId]))
+}
+
 /** Gives how many labels were taken off, counted once for each session that held them. */
 function stripLabelsFromSessions(workspaceRootPath: string, removedIds: Set<string>): number {
   let stripped = 0
@@ -136,7 +141,7 @@ export function moveLabel(
 }
 
 /** Takes the node with its subtree out of the given list. */
-function removeNodeFromTree(labels: LabelConfig[], targetId: string): LabelConfig | null {
+export function removeNodeFromTree(labels: LabelConfig[], targetId: string): LabelConfig | null {
   const index = labels.findIndex((label) => label.id === targetId)
   if (index >= 0) return labels.splice(index, 1)[0]!
   for (const label of labels) {

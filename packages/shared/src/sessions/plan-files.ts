@@ -15,7 +15,7 @@ export interface PlanFileInfo {
 }
 
 /** A free name in the folder, without its ending. */
-function generatePlanFileName(plan: Pick<Plan, 'title' | 'context'>, plansFolder: string): string {
+export function generatePlanFileName(plan: Pick<Plan, 'title' | 'context'>, plansFolder: string): string {
   const source = plan.title || plan.context.slice(0, 50) || 'untitled'
   const words = source
     .toLowerCase()
@@ -69,6 +69,10 @@ export function listPlanFiles(workspaceRoot: string, sessionId: string): PlanFil
   } catch {
     return []
   }
+}
+
+export function getMostRecentPlanFile(workspaceRoot: string, sessionId: string): PlanFileInfo | undefined {
+  return listPlanFiles(workspaceRoot, sessionId)[0]
 }
 
 export function countPlanFiles(workspaceRoot: string, sessionId: string): number {

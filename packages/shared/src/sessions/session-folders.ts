@@ -27,6 +27,10 @@ export function getSessionDataPath(workspaceRoot: string, sessionId: string): st
   return join(getSessionPath(workspaceRoot, sessionId), 'data')
 }
 
+export function getSessionDownloadsPath(workspaceRoot: string, sessionId: string): string {
+  return join(getSessionPath(workspaceRoot, sessionId), 'downloads')
+}
+
 /** Raises for a workspace folder that is away, as on a drive not mounted: what is written there now would be hidden later. */
 export function ensureSessionsDir(workspaceRoot: string): void {
   if (!existsSync(workspaceRoot)) throw new Error(`The workspace folder ${workspaceRoot} is missing`)

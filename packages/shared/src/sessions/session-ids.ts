@@ -6,11 +6,11 @@ import { ADJECTIVES, NOUNS } from './session-id-words'
 
 const SLUG_LENGTH = 48
 
-function generateDatePrefix(date = new Date()): string {
+export function generateDatePrefix(date = new Date()): string {
   return format(date, 'yyMMdd')
 }
 
-function generateHumanSlug(): string {
+export function generateHumanSlug(): string {
   return `${pick(ADJECTIVES)}-${pick(NOUNS)}`
 }
 
@@ -51,12 +51,17 @@ export function generateUniqueSessionId(
   return `${prefix}-${generateHumanSlug()}-${randomInt(0x10000).toString(16)}`
 }
 
-const SESSION_ID_PATTERN = /^[\p{L}\p{N}_-]+$/u
+export const SESSION_ID_PATTERN = /^[\p{L}\p{N}_-]+$/u
 
 /** For every id that comes from outside, before a path is built from it. */
 export function validateSessionId(value: unknown): asserts value is string {
   if (typeof value !== 'string' || value === '') throw new Error('Security Error: Session ID is required')
-  if (value !== basename(value))
+  if (value !== sanitizeSessionId(value))
     throw new Error('Security Error: Invalid session ID - path traversal detected')
   if (!SESSION_ID_PATTERN.test(value)) throw new Error('Security Error: Invalid session ID format')
+}
+
+/** What of a path could name a session; empty for anything else than a text. */
+export function sanitizeSessionId(value: unknown): string {
+  return typeof value === 'string' ? basename(value) : ''
 }

@@ -18,12 +18,18 @@ import { sessionPersistenceQueue } from './persistence-queue'
 import { readSessionHeader } from './session-file'
 import { getSessionFilePath, getSessionPath } from './session-folders'
 import { EMPTY_TOKEN_USAGE } from './session-header'
-import { updateSessionMetadata } from './stored-metadata-edits'
+import { canUpdateSdkCwd, updateSessionMetadata, updateSessionSdkId } from './stored-metadata-edits'
 import {
+  clearSessionMessages,
   createSession,
   deleteOldArchivedSessions,
   deleteSession,
   generateSessionId,
+  getOrCreateSessionById,
+  listArchivedSessions,
+  listCompletedSessions,
+  listFlaggedSessions,
+  listInboxSessions,
   listSessions,
   loadSession,
   saveSession,
@@ -103,6 +109,39 @@ test('a list shows what can be read, newest first, and clears away leftovers', (
   expect(loadSession(root, 'old')?.id).toBe('old')
   warn.mockRestore()
   expect(existsSync(leftover)).toBe(false)
+})
+
+test('sessions are listed by what the user made of them', () => {
+  const root = newRoot()
+  writeHeader(root, 'open', { sessionStatus: 'todo', isFlagged: true })
+  writeHeader(root, 'closed', { sessionStatus: 'done' })
+  writeHeader(root, 'archived', { sessionStatus: 'todo', isArchived: true })
+  const lists = [listInboxSessions, listCompletedSessions, listFlaggedSessions, listArchivedSessions]
+  expect(lists.map((list) => list(root).map(({ id }) => id))).toEqual([
+    ['open'],
+    ['closed'],
+    ['open'],
+    ['archived'],
+  ])
+})
+
+test('a cleared session keeps all but its chat, and begins anew in the engine', async () => {
+  const root = newRoot()
+  expect(await getOrCreateSessionById(root, 'mine')).toMatchObject({ sdkCwd: getSessionPath(root, 'mine') })
+  expect(canUpdateSdkCwd(root, 'mine')).toBe(true)
+  await updateSessionMetadata(root, 'mine', { name: 'Sales' })
+  await updateSessionSdkId(root, 'mine', 'engine-1')
+  expect(canUpdateSdkCwd(root, 'mine')).toBe(false)
+  expect(await getOrCreateSessionById(root, 'mine')).toMatchObject({
+    name: 'Sales',
+    sdkSessionId: 'engine-1',
+  })
+  const messages = [{ id: 'm', type: 'user' as const, content: 'Hi', timestamp: 1 }]
+  await saveSession({ ...loadSession(root, 'mine')!, messages })
+  await clearSessionMessages(root, 'mine')
+  const cleared = loadSession(root, 'mine')
+  expect(cleared).toMatchObject({ name: 'Sales', messages: [], formerSdkSessionIds: ['engine-1'] })
+  expect(cleared?.sdkSessionId).toBeUndefined()
 })
 
 test('a change keeps what is pending, what others edited, and the live record', async () => {

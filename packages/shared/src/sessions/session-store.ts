@@ -2,7 +2,8 @@ import { existsSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { debug } from '@lumet/core/scoped-logger'
 import { loadStoredConfig } from '../config/global-config'
-import { validateSessionStatus } from '../statuses/status-file'
+import { listStatuses, validateSessionStatus } from '../statuses/status-file'
+import type { StatusCategory } from '../statuses/status-types'
 import { expandPath } from '../utils/paths'
 import { perf } from '../utils/performance-tracing'
 import { sessionPersistenceQueue } from './persistence-queue'
@@ -94,6 +95,23 @@ export async function getOrCreateLatestSession(workspaceRoot: string): Promise<P
   return { id, sdkSessionId, workspaceRootPath, name, createdAt, lastUsedAt }
 }
 
+/** For an id that others gave; one from outside is checked before, by `validateSessionId`. */
+export async function getOrCreateSessionById(
+  workspaceRoot: string,
+  id: string,
+): Promise<PersistedSessionFields> {
+  const stored = loadSession(workspaceRoot, id)
+  if (stored) {
+    const { sdkSessionId, workspaceRootPath, name, createdAt, lastUsedAt, sdkCwd, workingDirectory } = stored
+    return { id, sdkSessionId, workspaceRootPath, name, createdAt, lastUsedAt, sdkCwd, workingDirectory }
+  }
+  const sdkCwd = ensureSessionDir(workspaceRoot, id)
+  const now = Date.now()
+  const session = { id, workspaceRootPath: workspaceRoot, sdkCwd, createdAt: now, lastUsedAt: now }
+  await saveSession({ ...session, messages: [], tokenUsage: { ...EMPTY_TOKEN_USAGE } })
+  return session
+}
+
 /** Completes once the session is on disk; raises when it could not be written. */
 export async function saveSession(session: StoredSession): Promise<void> {
   const header = requireSessionHeader(getSessionFilePath(session.workspaceRootPath, session.id))
@@ -146,6 +164,26 @@ export async function changeStoredSession(
     if (!session) return
     change(session)
     await saveSession(session)
+  })
+}
+
+/** Empties the chat and begins a new engine session with its next message. Only for sessions that no manager holds. */
+export async function clearSessionMessages(workspaceRoot: string, id: string): Promise<void> {
+  await whenSettled(workspaceRoot, id, async () => {
+    const session = loadNewest(workspaceRoot, id)
+    if (!session) return
+    const { sdkSessionId, formerSdkSessionIds = [] } = session
+    await sessionPersistenceQueue.save({
+      ...session,
+      messages: [],
+      tokenUsage: { ...EMPTY_TOKEN_USAGE },
+      sdkSessionId: undefined,
+      engineHistoryStart: undefined,
+      // Or the engine's transcript would come back as a session of its own.
+      formerSdkSessionIds: sdkSessionId
+        ? [...formerSdkSessionIds, sdkSessionId]
+        : session.formerSdkSessionIds,
+    })
   })
 }
 
@@ -290,12 +328,30 @@ function headerToMetadata(
   }
 }
 
-function listActiveSessions(workspaceRoot: string): SessionMetadata[] {
+export function listActiveSessions(workspaceRoot: string): SessionMetadata[] {
   return listSessions(workspaceRoot).filter((session) => !session.isArchived)
 }
 
-function listArchivedSessions(workspaceRoot: string): SessionMetadata[] {
+export function listArchivedSessions(workspaceRoot: string): SessionMetadata[] {
   return listSessions(workspaceRoot).filter((session) => session.isArchived)
+}
+
+export function listFlaggedSessions(workspaceRoot: string): SessionMetadata[] {
+  return listSessions(workspaceRoot).filter((session) => session.isFlagged)
+}
+
+export function listInboxSessions(workspaceRoot: string): SessionMetadata[] {
+  return listSessionsOfCategory(workspaceRoot, 'open')
+}
+
+export function listCompletedSessions(workspaceRoot: string): SessionMetadata[] {
+  return listSessionsOfCategory(workspaceRoot, 'closed')
+}
+
+function listSessionsOfCategory(workspaceRoot: string, category: StatusCategory): SessionMetadata[] {
+  const statuses = listStatuses(workspaceRoot).filter((status) => status.category === category)
+  const ids = new Set(statuses.map(({ id }) => id))
+  return listActiveSessions(workspaceRoot).filter(({ sessionStatus = '' }) => ids.has(sessionStatus))
 }
 
 export async function deleteOldArchivedSessions(

@@ -1,4 +1,4 @@
-import { changeStoredSession, type SessionFields } from './session-store'
+import { changeStoredSession, loadSession, type SessionFields } from './session-store'
 import type { PersistedSessionFields } from './session-types'
 
 const SETTABLE_FIELDS = [
@@ -51,3 +51,12 @@ export const setSessionStatus = (workspaceRoot: string, id: string, sessionStatu
 
 export const setSessionLabels = (workspaceRoot: string, id: string, labels: string[]): Promise<void> =>
   updateSessionMetadata(workspaceRoot, id, { labels })
+
+/** The engine keeps a session's transcript under the folder in which it began. */
+export function canUpdateSdkCwd(workspaceRoot: string, id: string): boolean {
+  const session = loadSession(workspaceRoot, id)
+  return session !== null && !session.sdkSessionId && session.messages.length === 0
+}
+
+export const updateSessionSdkId = (workspaceRoot: string, id: string, sdkSessionId: string): Promise<void> =>
+  changeStoredSession(workspaceRoot, id, (session) => void (session.sdkSessionId = sdkSessionId))

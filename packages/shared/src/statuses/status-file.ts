@@ -5,7 +5,7 @@ import { migrateStatusColors } from '../colors/color-migration'
 import { loadStoredJson, replaceStoredJson } from '../utils/stored-json'
 import { FALLBACK_STATUS_ID, getDefaultStatusConfig } from './default-statuses'
 import { ensureDefaultIconFiles } from './status-icons'
-import type { StatusConfig, WorkspaceStatusConfig } from './status-types'
+import type { StatusCategory, StatusConfig, WorkspaceStatusConfig } from './status-types'
 
 const STATUS_CONFIG_DIR = 'statuses'
 export const STATUS_CONFIG_FILE = 'statuses/config.json'
@@ -64,8 +64,12 @@ export function getStatus(workspaceRootPath: string, statusId: string): StatusCo
   return loadStatusConfig(workspaceRootPath).statuses.find((status) => status.id === statusId) ?? null
 }
 
-function isValidStatusId(workspaceRootPath: string, statusId: string): boolean {
+export function isValidStatusId(workspaceRootPath: string, statusId: string): boolean {
   return getStatus(workspaceRootPath, statusId) !== null
+}
+
+export function getStatusCategory(workspaceRootPath: string, statusId: string): StatusCategory | null {
+  return getStatus(workspaceRootPath, statusId)?.category ?? null
 }
 
 /** The status to show for a session: its own, unless the workspace no longer has it. */

@@ -79,7 +79,9 @@ export function DataSourcesListPanel({
         )}
       </div>
       {dataSources?.length === 0 && (
-        <EmptyPage icon={<Database />}>{showAddButton ? t('dataSources.empty') : '暂无数据源'}</EmptyPage>
+        <EmptyPage icon={<Database />}>
+          {t(showAddButton ? 'dataSources.empty' : 'dataSources.noDataSources')}
+        </EmptyPage>
       )}
       <ul className="min-h-0 flex-1 overflow-y-auto pb-2">
         {dataSources?.map(({ id, name, host }) => (

@@ -13,7 +13,7 @@ import { isValidThemeFile } from '../validation/validate-theme'
 
 const log = createLogger('themes')
 
-function getAppThemePath(): string {
+export function getAppThemePath(): string {
   return join(getConfigDir(), 'theme.json')
 }
 

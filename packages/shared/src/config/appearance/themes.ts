@@ -62,6 +62,13 @@ export const DEFAULT_THEME: ThemeOverrides & { dark: ThemeColors } = {
   },
 }
 
+/** The default theme's background for what takes hex colours only. */
+export const BACKGROUND_HEX = { light: '#faf9fb', dark: '#302f33' }
+
+export function getBackgroundColor(isDark: boolean): string {
+  return BACKGROUND_HEX[isDark ? 'dark' : 'light']
+}
+
 export const DEFAULT_SYNTAX_THEME: Required<SyntaxThemeConfig> = {
   light: 'github-light',
   dark: 'github-dark',
