@@ -6,19 +6,17 @@ import { ActionRegistryProvider } from '@/actions/ActionRegistryProvider'
 import { appStateAtom, sessionLoadErrorAtom } from '@/atoms/window-state'
 import { BroughtContentDialog } from '@/app/BroughtContentDialog'
 import { FilePreviewPanel } from '@/app/panels/FilePreviewPanel'
-import { shouldShowTransportConnectionBanner } from '@/app/shell/transport-banner'
-import { TransportConnectionBanner } from '@/app/shell/TransportConnectionBanner'
 import { FilePreviewRenderer } from '@/components/file-preview/FilePreviewRenderer'
 import { AppShell } from '@/app/shell/AppShell'
 import { useLinkInterceptor, type LinkInterceptorOptions } from '@/hooks/useLinkInterceptor'
 import { useTheme } from '@/contexts/theme/theme-context'
-import { useTransportConnectionState } from '@/hooks/use-transport-connection-state'
 import { getFileManagerName } from '@/lib/platform'
 import { navigate, routes } from '@/navigation/navigate'
 import { NavigationProvider } from '@/navigation/NavigationProvider'
 import type { DesktopApi } from '../../transport/desktop-api'
 import { openUrlInBuiltInBrowser } from '@/operations/open-url'
 import { createPlatformActions } from '@/operations/platform-actions'
+import { ConnectionBanner } from './ConnectionBanner'
 import { isResetDialogOpenAtom, ResetDialog } from './ResetDialog'
 import type { Root } from '@/operations/root'
 import { SCREENS } from './screens'
@@ -27,7 +25,7 @@ import { SessionLoadErrorScreen } from './SessionLoadErrorScreen'
 import { SplashScreen } from './SplashScreen'
 import { useRoot } from './use-root'
 import { useShellContext, type WindowOperations } from './use-shell-context'
-import { MarkedTextMenu } from './menu/MarkedTextMenu'
+import { TextMenu } from './menu/TextMenu'
 import { orSayWhyNot } from '@/operations/say-why-not'
 import { WindowKeys } from './WindowKeys'
 import { createWindowView } from './window-view'
@@ -85,7 +83,7 @@ function ReadyWindow({ root }: { root: Root }) {
             <WindowKeys />
             <LeavingSplash />
             <div className="flex h-dvh flex-col">
-              <ConnectionBanner />
+              <ConnectionBanner shell={context} />
               <div className="relative flex min-h-0 flex-1">
                 {loadError === null ? (
                   <AppShell
@@ -117,7 +115,7 @@ function ReadyWindow({ root }: { root: Root }) {
             </div>
             <ResetDialog root={root} />
             <BroughtContentDialog />
-            <MarkedTextMenu />
+            <TextMenu />
           </NavigationProvider>
         </TooltipProvider>
       </ActionRegistryProvider>
@@ -137,13 +135,6 @@ function LeavingSplash() {
       <SplashScreen isExiting={state === 'exiting'} onExitComplete={() => setState('gone')} />
     )
   )
-}
-
-function ConnectionBanner() {
-  const state = useTransportConnectionState()
-  if (!state || !shouldShowTransportConnectionBanner(state)) return null
-  const reconnect = () => orSayWhyNot(window.desktopApi.reconnectTransport(), 'toast.reconnectFailed')
-  return <TransportConnectionBanner state={state} onRetry={() => void reconnect()} />
 }
 
 /** Asked for when the window was opened. */

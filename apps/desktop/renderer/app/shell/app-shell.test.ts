@@ -94,6 +94,19 @@ test('the keyboard alone reaches everything', async () => {
   expect(await sidebar.isVisible()).toBe(false)
 })
 
+test('a right-click where one writes offers what one does with text, and leads back there', async () => {
+  const { page } = await openAppPage({ server, workspaceId })
+  const field = page.locator('[data-tutorial="chat-input"]')
+  await field.click()
+  await page.keyboard.type('Some')
+  await field.click({ button: 'right' })
+  const items = page.getByRole('menuitem')
+  await expect.poll(() => items.allTextContents()).toEqual(['Cut', 'Copy', 'Paste', 'Select all'])
+  await items.getByText('Select all').click()
+  await page.keyboard.type(' words')
+  await expect.poll(() => field.textContent()).toBe('Some words')
+})
+
 test('a narrow window shows the list or one panel', async () => {
   const { page } = await openAppPage({ server, workspaceId, width: 600 })
   await page.getByRole('button', { name: 'Back to list' }).click()

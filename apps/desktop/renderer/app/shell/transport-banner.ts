@@ -13,9 +13,14 @@ export function shouldShowTransportConnectionBanner(state: TransportConnectionSt
   return state?.mode === 'remote' && state.status !== 'connected' && state.status !== 'idle'
 }
 
-export function getTransportBannerCopy(state: TransportConnectionState): TransportBannerCopy {
+/** A token that the app keeps is replaced here; any other one where the variable is set. */
+export function getTransportBannerCopy(
+  state: TransportConnectionState,
+  isTokenKept = false,
+): TransportBannerCopy {
   const { status, url, attempt, nextRetryInMs } = state
-  const reason = getFailureReason(state)
+  const isRefused = isTokenKept && state.lastError?.kind === 'auth'
+  const reason = isRefused ? i18n.t('transport.tokenRefused') : getFailureReason(state)
   const say = (key: string, description: string, tone: TransportBannerCopy['tone'], showRetry = true) => ({
     title: i18n.t(`transport.${key}`),
     description,

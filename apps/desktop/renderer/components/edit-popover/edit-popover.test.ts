@@ -37,6 +37,16 @@ test('an agent changes the file in the popover, and the page shows it', async ()
     query: { route: 'settings/preferences' },
   })
   await page.getByRole('button', { name: 'Edit', exact: true }).click()
+  const box = page.getByRole('dialog')
+  const { x, y, width, height } = (await box.boundingBox())!
+  await page.mouse.move(x + width, y + height)
+  await page.mouse.down()
+  await page.mouse.move(x + width - 40, y + height - 60, { steps: 4 })
+  await page.mouse.up()
+  // Its corner went along with the pointer, and nothing else of it.
+  await expect
+    .poll(async () => Object.values((await box.boundingBox())!).map(Math.round))
+    .toEqual([x, y, width - 40, height - 60].map(Math.round))
   await page.getByRole('textbox', { name: 'What would you like to change?' }).fill('Short answers')
   await page.keyboard.press('Enter')
   await page.getByText('You now like short answers.').waitFor()

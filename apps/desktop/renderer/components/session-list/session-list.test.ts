@@ -122,6 +122,8 @@ test('what was archived by mistake is found again, and all of it taken out at on
   await archiveAll()
   await page.getByRole('button', { name: 'Undo' }).click()
   await expect.poll(() => page.getByRole('option').count()).toBe(3)
+  // The notice gives back the focus when it is gone.
+  await page.getByRole('button', { name: 'Undo' }).waitFor({ state: 'detached' })
   await archiveAll()
   await page.getByRole('button', { name: 'Show archive' }).click()
   await expect.poll(() => page.getByRole('option').count()).toBe(3)

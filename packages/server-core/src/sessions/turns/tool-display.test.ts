@@ -1,6 +1,7 @@
 import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
+import { setupI18n } from '@lumet/shared/i18n/setup'
 import { expect, test } from 'vitest'
 import { shouldActivateBrowserOverlay } from '../browser/browser-control'
 import type { Message } from '@lumet/shared/sessions/message-types'
@@ -9,6 +10,7 @@ import type { SessionContext } from '../session-context'
 import { describeServerCalls } from './describe-calls'
 import { resolveToolDisplayMeta } from './tool-display'
 
+setupI18n()
 const root = mkdtempSync(join(homedir(), 'workspace-'))
 function write(path: string, text: string) {
   const file = join(root, path)

@@ -1,0 +1,39 @@
+import { useAtomValue } from 'jotai'
+import { useState } from 'react'
+import { windowWorkspaceAtom } from '@/atoms/window-state'
+import { AddWorkspaceScreen } from '@/components/workspace/AddWorkspaceScreen'
+import type { RemoteWorkspace } from '@/components/workspace/ConnectServerForm'
+import { AppShellProvider, type AppShellContextType } from '@/contexts/app-shell-context'
+import { useTransportConnectionState } from '@/hooks/use-transport-connection-state'
+import { orSayWhyNot } from '@/operations/say-why-not'
+import { shouldShowTransportConnectionBanner } from './shell/transport-banner'
+import { TransportConnectionBanner } from './shell/TransportConnectionBanner'
+
+/** While the window's server is out of reach. With a shell, one can give a workspace the server's new token here. */
+export function ConnectionBanner({ shell }: { shell?: AppShellContextType }) {
+  const state = useTransportConnectionState()
+  const workspace = useAtomValue(windowWorkspaceAtom)
+  const [isReconnecting, setReconnecting] = useState(false)
+  const lost = state && shouldShowTransportConnectionBanner(state) ? state : undefined
+  const retry = () => orSayWhyNot(window.desktopApi.reconnectTransport(), 'toast.reconnectFailed')
+  const isTokenKept = shell && workspace?.remoteServer && lost?.lastError?.kind === 'auth'
+  return (
+    <>
+      {lost && (
+        <TransportConnectionBanner
+          state={lost}
+          onRetry={() => void retry()}
+          onNewToken={isTokenKept ? () => setReconnecting(true) : undefined}
+        />
+      )}
+      {isReconnecting && shell && workspace?.remoteServer && (
+        <AppShellProvider value={shell}>
+          <AddWorkspaceScreen
+            reconnecting={workspace as RemoteWorkspace}
+            onClose={() => setReconnecting(false)}
+          />
+        </AppShellProvider>
+      )}
+    </>
+  )
+}
