@@ -80,8 +80,14 @@ test('a status sets off a chat in a mode of its own, and a webhook that is sent 
   const matcher = { id: 'd1', name: 'Party', matcher: '^done$', conditions, labels: ['party'], actions }
   await use({ SessionStatusChange: [matcher] })
   receiver.answer = (response) => void response.writeHead(503).end()
-  const { id } = (await client.invoke('sessions:create', workspaceId, { name: 'Orders' })) as Session
-  await client.invoke('sessions:command', id, { type: 'setSessionStatus', state: 'done' })
+  const finish = async (options: object): Promise<string> => {
+    const { id } = (await client.invoke('sessions:create', workspaceId, options)) as Session
+    await client.invoke('sessions:command', id, { type: 'setSessionStatus', state: 'done' })
+    return id
+  }
+  // No list shows it, as those of small edits: it sets off nothing.
+  await finish({ name: 'Edit', hidden: true })
+  const id = await finish({ name: 'Orders' })
 
   await vi.waitFor(async () => expect(await getHistory('d1')).toHaveLength(2))
   const history = await getHistory('d1')
