@@ -106,7 +106,10 @@ export async function runTool(
   try {
     const tools = session.scratch ? [] : [...BUILT_IN_TOOLS, ...session.mcpTools]
     const tool = tools.find((candidate) => candidate.name === name)
-    if (!tool) throw new Error(`There is no tool ${name}.`)
+    if (!tool) {
+      const meant = tools.find((candidate) => candidate.name.endsWith(`__${name}`))
+      throw new Error(`There is no tool ${name}.${meant ? ` Its full name is ${meant.name}.` : ''}`)
+    }
     if (!args) throw new Error('The arguments are not a JSON object.')
     const call: Call = { id, tool, args }
     const askUser = questionsAbout(turn, call)
