@@ -260,7 +260,7 @@ test('questions, notices and permissions', async () => {
     close() {}
   }`,
   )
-  await new Promise<void>((onClick) => shell.notify({ title: 'Done', body: 'All of it', onClick }))
+  await new Promise<void>((onClick) => void shell.notify({ title: 'Done', body: 'All of it', onClick }))
 })
 
 test('windows follow the system to dark, and keep the screen awake', async () => {

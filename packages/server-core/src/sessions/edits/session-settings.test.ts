@@ -10,21 +10,21 @@ beforeEach(() => {
   context = createTestContext({ flushSession: async () => {}, ensureMessagesLoaded: async () => {} })
 })
 
-test('the engine’s folder follows the working folder only before the first message', () => {
+test('the engine’s folder follows the working folder only before the first message', async () => {
   const managed = context.addSession('one', { sdkCwd: '/start' })
   const [first, second] = ['first', 'second'].map((name) => join(managed.workspace.rootPath, name)) as [
     string,
     string,
   ]
-  updateWorkingDirectory(context, 'one', first)
+  await updateWorkingDirectory(context, 'one', first)
   expect(context.events).toEqual([
     { type: 'working_directory_error', sessionId: 'one', error: `Directory not found: ${first}` },
   ])
   for (const folder of [first, second]) mkdirSync(folder)
-  updateWorkingDirectory(context, 'one', first)
+  await updateWorkingDirectory(context, 'one', first)
   expect(managed).toMatchObject({ workingDirectory: first, sdkCwd: first })
   managed.messages = [{ id: 'm1', role: 'user', content: 'Hello', timestamp: 1 }]
-  updateWorkingDirectory(context, 'one', second)
+  await updateWorkingDirectory(context, 'one', second)
   expect(managed).toMatchObject({ workingDirectory: second, sdkCwd: first })
 })
 
