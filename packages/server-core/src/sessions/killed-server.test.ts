@@ -55,11 +55,10 @@ test('what a killed server had taken and not answered is answered by the next on
   await say(id, 'Go on', 'message-1')
   await vi.waitFor(async () => expect(await read(id)).toEqual(['user: Go on', 'assistant: An answer']))
 
-  // The model is still thinking when the server dies, and more waits behind it: the same words again.
+  // The model is still thinking when the server dies, and more waits behind it since before: the same words again.
   running.model.answers = [{ text: 'Too late', delay: 60_000 }]
-  await say(id, 'Look', 'message-2')
+  await Promise.all([say(id, 'Look', 'message-2'), say(id, 'Go on', 'message-3')])
   await vi.waitFor(() => expect(running.model.requests.at(-1)!.messages.at(-1)!.content).toContain('Look'))
-  await say(id, 'Go on', 'message-3')
   await vi.waitFor(async () => expect(await read(id)).toHaveLength(4))
   client.destroy()
   await running.server.end('SIGKILL')

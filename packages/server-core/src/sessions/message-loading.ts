@@ -136,14 +136,19 @@ function recoverQueue(context: SessionContext, managed: ManagedSession): void {
     (isQueued === true || index > answered) &&
     !isInQueue(id) &&
     context.unfinished.isNoted(managed, id)
-  const waiting = managed.messages.filter(isWaiting)
+  // The one whose turn ran goes first: the engine may have taken note of it after others had begun to wait.
+  const waiting = managed.messages
+    .filter(isWaiting)
+    .sort((a, b) => Number(a.isQueued === true) - Number(b.isQueued === true))
   const ids = new Set(waiting.map(({ id }) => id))
   const firstIndex = managed.messages.findIndex(({ id }) => ids.has(id))
   managed.messages = managed.messages
     // The engine noted that it was interrupted when the server was gone; now the turn goes on.
     .filter(({ role }, index) => firstIndex < 0 || index < firstIndex || role !== 'info')
     .map((message) =>
-      message.isQueued && !isInQueue(message.id) ? { ...message, isQueued: ids.has(message.id) } : message,
+      (message.isQueued || ids.has(message.id)) && !isInQueue(message.id)
+        ? { ...message, isQueued: ids.has(message.id) }
+        : message,
     )
   if (waiting.length === 0) return
   for (const id of ids) context.unfinished.noteTry(id)
