@@ -18,7 +18,6 @@ import { Ledger } from './ledger'
 import { createRandom, type Random } from './random'
 
 const CHATS = 4
-const KILLS_BETWEEN_CHECKS = 10
 /** A chat that grows for ever would make each start slower. */
 const MESSAGES_PER_CHAT = 25
 const QUIET_TIMEOUT_MS = 60_000
@@ -43,7 +42,9 @@ export async function survive(kills: number, seed: number): Promise<string[]> {
   const people = new People(random, problems)
   try {
     await people.settle(server)
+    let killsSinceCheck = 0
     for (let kill = 1; kill <= kills; kill++) {
+      killsSinceCheck += 1
       const work = people.work(server)
       await sleep(random.between(20, 1500))
       const engines = findEngines(server.pid)
@@ -59,9 +60,10 @@ export async function survive(kills: number, seed: number): Promise<string[]> {
       }
       people.stop()
       await work
-      if (kill % KILLS_BETWEEN_CHECKS === 0 || kill === kills) {
+      if (random.chance(0.25) || kill === kills) {
         const count = problems.length
-        await people.check(server)
+        await people.check(server, killsSinceCheck === 1)
+        killsSinceCheck = 0
         console.log(`${kill} kills, ${people.count} chats`)
         if (problems.length > count) console.log(problems.slice(count).join('\n'))
       }
@@ -113,6 +115,8 @@ class People {
   private readonly chats: string[] = []
   private readonly imported = new Map<string, string>()
   private readonly deleted = new Set<string>()
+  /** Messages that were there at an earlier check. */
+  private readonly settled = new Set<string>()
   private bundle: SessionBundle | undefined
   private workspaceId = ''
   private isWorking = false
@@ -243,8 +247,8 @@ class People {
     await sleep(500)
   }
 
-  /** Once all that waits has been answered. */
-  async check(server: RunningServer): Promise<void> {
+  /** Once all that waits has been answered: surely after a single kill, while a message is given up after several. */
+  async check(server: RunningServer, isAllAnswered: boolean): Promise<void> {
     const client = this.connect(server)
     try {
       await this.untilQuiet(client)
@@ -257,6 +261,8 @@ class People {
         }
         const texts = chat.messages.filter(({ role }) => role === 'user').map(({ content }) => content)
         this.problems.push(...this.ledger.checkSaid(id, texts))
+        if (isAllAnswered) this.problems.push(...this.findUnanswered(chat))
+        for (const text of texts) this.settled.add(text)
         for (const field of ['name', 'labels', 'isFlagged', 'thinkingLevel'] as const) {
           this.problems.push(...this.ledger.check(`${id} ${field}`, chat[field]))
         }
@@ -282,15 +288,34 @@ class People {
     }
   }
 
+  private findUnanswered({ id, messages }: Session): string[] {
+    return messages.flatMap(({ role, content }, index) => {
+      if (role !== 'user' || this.settled.has(content)) return []
+      const next = messages[index + 1]?.role
+      // What the agent takes in at a tool call is answered together.
+      const isTakenIn =
+        messages.slice(0, index).findLast((earlier) => earlier.role !== 'user')?.role === 'tool'
+      const isAnswered = next !== undefined && (next !== 'user' || isTakenIn)
+      return isAnswered ? [] : [`${id}: "${content}" was forgotten`]
+    })
+  }
+
+  /** A server that has just started may not have begun with what waits. */
   private async untilQuiet(client: Client): Promise<void> {
     const end = Date.now() + QUIET_TIMEOUT_MS
     for (let quiet = 0; quiet < 4; quiet++) {
-      if (((await client.invoke('server:getActiveSessions')) as unknown[]).length > 0) quiet = -1
+      if (await this.isBusy(client)) quiet = -1
       if (Date.now() > end) {
         this.problems.push('The server never came to rest')
         return
       }
       await sleep(150)
     }
+  }
+
+  private async isBusy(client: Client): Promise<boolean> {
+    if (((await client.invoke('server:getActiveSessions')) as unknown[]).length > 0) return true
+    const chats = this.chats.map((id) => client.invoke('sessions:getMessages', id) as Promise<Session | null>)
+    return (await Promise.all(chats)).some((chat) => chat?.messages.some(({ isQueued }) => isQueued))
   }
 }

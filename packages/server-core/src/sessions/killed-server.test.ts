@@ -74,6 +74,22 @@ test('what a killed server had taken and not answered is answered by the next on
   await vi.waitFor(async () => expect(await read(id)).toEqual(whole))
 })
 
+test('a message that ends every server is given up in the end, and not what waits behind it', async () => {
+  const id = await createChat('Deadly')
+  running.model.answers = Array.from({ length: 4 }, () => ({ delay: 60_000 }))
+  await Promise.all([say(id, 'Deadly', 'deadly-1'), say(id, 'Behind', 'deadly-2')])
+  for (const left of [3, 2, 1, 0]) {
+    await vi.waitFor(() => expect(running.model.answers).toHaveLength(left))
+    client.destroy()
+    await running.server.end('SIGKILL')
+    running.server = await running.restart()
+    connect()
+  }
+  const said = async () => (await read(id)).filter((text) => !text.startsWith('info'))
+  const whole = ['user: Deadly', 'user: Behind', 'assistant: An answer']
+  await vi.waitFor(async () => expect(await said()).toEqual(whole))
+})
+
 test('a stop ends what the agent runs, and leaves what waits to the next server, though the engine ends first', async () => {
   const id = await createChat('Stopped')
   await client.invoke('sessions:command', id, { type: 'setPermissionMode', mode: 'allow-all' })

@@ -29,6 +29,8 @@ export interface QueuedMessageEntry {
   eventClientId?: string
   /** Handed to the agent for injection into the running turn. */
   midTurnPending?: boolean
+  /** A server that is gone left it without an answer. */
+  isRecovered?: boolean
 }
 
 export interface BackgroundTaskOutput {

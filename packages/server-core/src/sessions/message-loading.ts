@@ -151,12 +151,12 @@ function recoverQueue(context: SessionContext, managed: ManagedSession): void {
         : message,
     )
   if (waiting.length === 0) return
-  for (const id of ids) context.unfinished.noteTry(id)
   context.log.info(`Recovering ${waiting.length} queued message(s) for session ${managed.id}`)
   managed.messageQueue.unshift(
     ...waiting.map(({ id, content, attachments, textElements }) => ({
       message: content,
       messageId: id,
+      isRecovered: true,
       storedAttachments: attachments,
       options: { textElements },
     })),

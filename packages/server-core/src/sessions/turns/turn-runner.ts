@@ -165,6 +165,7 @@ export function processNextQueuedMessage(context: SessionContext, sessionId: str
 function startNextTurn(context: SessionContext, managed: ManagedSession, turn: number): void {
   const entry = takeNextMessage(context, managed)
   if (!entry) return
+  if (entry.isRecovered) context.unfinished.noteTry(entry.messageId)
   if (entry.eventClientId) context.originClients.set(managed.id, entry.eventClientId)
   void runTurn(context, managed, { turn, entry })
 }
