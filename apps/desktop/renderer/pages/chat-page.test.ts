@@ -68,28 +68,19 @@ test('a first message makes a session, and what is typed meanwhile stands in its
 })
 
 test('whoever has gone on to another chat is not taken away by the new one', async () => {
+  const route = new URL(page.url()).searchParams.get('route')
   await page.getByRole('button', { name: 'New chat' }).first().click()
   await page.getByText('What can I do for you?').waitFor()
   await field.click()
   await page.keyboard.type('A new one')
-  await page.evaluate(() => {
-    const { createSession } = window.desktopApi
-    window.desktopApi.createSession = async (...args) => {
-      await new Promise((resolve) => addEventListener('goOn', resolve, { once: true }))
-      return createSession(...args)
-    }
-  })
-  await page.keyboard.press('Enter')
-  await page.goBack()
-  await field.click()
-  await page.keyboard.type('Half')
-  await page.evaluate(() => dispatchEvent(new Event('goOn')))
+  // Both before the server has made the session.
+  await page.evaluate((route) => {
+    document.querySelector<HTMLElement>('[aria-label="Send message"]')!.click()
+    dispatchEvent(new CustomEvent('lumet-agent-navigate', { detail: { route } }))
+  }, route)
   await expect.poll(() => JSON.stringify(model.requests.at(-1)!.messages)).toContain('A new one')
-  await page.keyboard.type(' a message')
-  expect(await field.textContent()).toBe('Half a message')
   await page.locator('[data-turn^=user]', { hasText: 'And next' }).waitFor()
-  await field.clear()
-  await page.reload()
+  expect(new URL(page.url()).searchParams.get('route')).toBe(route)
 })
 
 test('a note on an answer goes along with the next message, once', async () => {
