@@ -27,6 +27,13 @@ test('labels go onto one session or all selected ones, and narrow the list like 
   await expect.poll(state).toMatchObject({ labels: [['bug'], ['bug']] })
   await closeMenus()
 
+  // A press beside an open menu closes it, and presses nothing of the page.
+  const { x, y } = (await page.getByRole('button', { name: 'Two sessions' }).boundingBox())!
+  await page.getByRole('button', { name: 'One session' }).click()
+  await page.getByRole('menu').waitFor()
+  await page.mouse.click(x + 5, y + 5)
+  await page.getByRole('menu').waitFor({ state: 'detached' })
+
   await page.getByRole('button', { name: 'Two sessions' }).click()
   await press('menuitem', 'Labels')
   await press('menuitem', 'Development')
