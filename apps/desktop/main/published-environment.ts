@@ -6,7 +6,12 @@ import { mainLog } from './main-log'
 
 /** Tells every process that is started from here on where the parts of the app lie. */
 export function publishEnvironment(
-  { isPackaged, appPath, version }: Pick<Shell, 'isPackaged' | 'appPath' | 'version'>,
+  {
+    isPackaged,
+    appPath,
+    resourcesPath,
+    version,
+  }: Pick<Shell, 'isPackaged' | 'appPath' | 'version'> & Partial<Pick<Shell, 'resourcesPath'>>,
   resourceBase: string,
 ): void {
   const exe = (name: string) => (process.platform === 'win32' ? `${name}.exe` : name)
@@ -24,6 +29,7 @@ export function publishEnvironment(
     LUMET_IS_PACKAGED: String(isPackaged),
     LUMET_RESOURCES_BASE: resourceBase,
     LUMET_APP_ROOT: appRoot,
+    ...(resourcesPath && { LUMET_RESOURCES_PATH: resourcesPath }),
     LUMET_UV: ownUv || (hasUv ? uv : 'uv'),
     ...(existsSync(bun) && { LUMET_BUN: bun }),
     LUMET_SCRIPTS: join(resourceBase, 'resources', 'scripts'),

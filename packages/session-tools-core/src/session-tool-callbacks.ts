@@ -8,6 +8,7 @@ import type {
 import type { LabelResolution } from '@lumet/shared/labels/label-resolution'
 import type { AuthRequest } from '@lumet/shared/protocol/session-events'
 import type { BrowserPaneFns } from './browser/browser-pane-fns'
+import { clearPlanFileState } from './plans/submitted-plans'
 
 export interface SessionInfo {
   id: string
@@ -97,6 +98,7 @@ export function getSessionScopedToolCallbacks(sessionId: string): Partial<Sessio
 
 export function unregisterSessionScopedToolCallbacks(sessionId: string): void {
   callbacksOf.delete(sessionId)
+  clearPlanFileState(sessionId)
 }
 
 /** The session goes by another id now. */

@@ -1,3 +1,4 @@
+import { findCompatibleLlmConnection } from '@lumet/shared/config/connections/compatible-connection'
 import { getWorkspaces } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { EventSink } from '@lumet/shared/protocol/rpc-contracts'
 import { getOrCreateDadud } from './agents/session-agent'
@@ -12,7 +13,7 @@ import {
   getSessionDataSource,
   setSessionDataSource,
 } from './agents/warehouse-context'
-import { setWorkspaceExtraMcpServers } from './agents/workspace-agent-extras'
+import { setWorkspaceExtraMcpServers, setWorkspaceExtraSystemPrompt } from './agents/workspace-agent-extras'
 import { getWorkspaceAutomationSummary } from './automations/automation-summary'
 import { executePromptAutomation } from './automations/prompt-automations'
 import { cleanup } from './clean-up'
@@ -170,6 +171,7 @@ export class SessionManager {
 
   exportSession = this.forward(transfer.exportSession)
   importSession = this.forward(transfer.importSession)
+  findCompatibleLlmConnection = findCompatibleLlmConnection
   exportRemoteSessionTransfer = this.forward(transfer.exportRemoteSessionTransfer)
   importRemoteSessionTransfer = this.forward(transfer.importRemoteSessionTransfer)
 
@@ -178,6 +180,7 @@ export class SessionManager {
   executePromptAutomation = this.forward(executePromptAutomation)
   getWorkspaceAutomationSummary = this.forward(getWorkspaceAutomationSummary)
   setWorkspaceExtraMcpServers = this.forward(setWorkspaceExtraMcpServers)
+  setWorkspaceExtraSystemPrompt = this.forward(setWorkspaceExtraSystemPrompt)
   applyTavrelSessionContext = this.forward(applyTavrelSessionContext)
   applyWorkspaceTavrelContext = this.forward(applyWorkspaceTavrelContext)
   setSessionDataSource = this.forward(setSessionDataSource)

@@ -1,8 +1,8 @@
 import { escapeHtml } from '@lumet/core/escape-html'
-import type { LlmQueryRequest, LlmQueryResult } from '@lumet/shared/dadud/core/agent-types'
+import type { EngineModel, LlmQueryRequest, LlmQueryResult } from '@lumet/shared/dadud/core/agent-types'
 import { findSmallModel } from '@lumet/shared/config/connections/model-registry'
 import * as z from 'zod'
-import { plainErrorResponse, sessionTool, successResponse, type SessionToolContext } from '../session-tool'
+import { plainErrorResponse, sessionTool, successResponse } from '../session-tool'
 import { AttachmentSchema, readAttachedText } from './attached-text'
 import { findModelId } from './find-model'
 import { OUTPUT_FORMATS } from './output-formats'
@@ -10,7 +10,7 @@ import { OUTPUT_FORMATS } from './output-formats'
 const MAX_ATTACHMENTS = 20
 const MAX_TOTAL_BYTES = 2_000_000
 
-const CallLlmSchema = z.object({
+export const CallLlmSchema = z.object({
   prompt: z.string().min(1, 'Prompt cannot be empty').describe('Instructions for the LLM'),
   attachments: z
     .array(AttachmentSchema)
@@ -60,7 +60,8 @@ For large files (>2000 lines), use {path, startLine, endLine} to select a portio
           'No authentication configured for call_llm.\n\nSign in with your AI provider to use this tool.',
         )
       }
-      request = await buildRequest(args, context)
+      const { sessionPath, callbacks, signal } = context
+      request = await buildCallLlmRequest(args, { sessionPath, models: callbacks.listModelsFn?.(), signal })
     } catch (error) {
       return plainErrorResponse((error as Error).message)
     }
@@ -72,9 +73,17 @@ For large files (>2000 lines), use {path, startLine, endLine} to select a portio
   },
 })
 
-async function buildRequest(
+interface CallLlmOptions {
+  /** In which files are meant that are named without a folder. */
+  sessionPath: string
+  models?: Pick<EngineModel, 'id' | 'name' | 'shortName'>[]
+  signal?: AbortSignal
+}
+
+/** What it throws tells the model how to ask better. */
+export async function buildCallLlmRequest(
   args: z.infer<typeof CallLlmSchema>,
-  { sessionPath, callbacks, signal }: SessionToolContext,
+  { sessionPath, models = [], signal }: CallLlmOptions,
 ): Promise<LlmQueryRequest> {
   const { prompt, attachments = [], model, systemPrompt, outputFormat, outputSchema } = args
   if (!prompt.trim()) throw new Error('Prompt is required and cannot be empty.')
@@ -85,7 +94,6 @@ Options:
 1. Use outputFormat for predefined schemas (summary, classification, etc.)
 2. Use outputSchema for custom JSON Schema`)
   }
-  const models = callbacks.listModelsFn?.() ?? []
   const modelId = model ? findModelId(model, models) : findSmallModel({ models })
   const files = await readAttachments(attachments, sessionPath)
   const schema = outputSchema ?? (outputFormat && OUTPUT_FORMATS[outputFormat])

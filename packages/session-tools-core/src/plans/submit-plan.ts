@@ -1,8 +1,8 @@
-import { isPathWithinDirectory } from '@lumet/shared/utils/path-containment'
 import { existsSync } from 'node:fs'
 import * as z from 'zod'
 import { readRegularFile } from '@lumet/shared/utils/regular-files'
 import { errorResponse, sessionTool, successResponse } from '../session-tool'
+import { isPathInPlansDir, setLastPlanFilePath } from './submitted-plans'
 
 export const submitPlan = sessionTool({
   name: 'SubmitPlan',
@@ -15,8 +15,8 @@ Write the plan to a Markdown file in the session's plans folder first, with the 
     planPath: z.string().describe('Absolute path to the plan markdown file you wrote'),
   }),
   failure: 'Failed to read plan file',
-  async handler({ plansFolderPath, callbacks }, { planPath }) {
-    if (!isPathWithinDirectory(planPath, plansFolderPath)) {
+  async handler({ sessionId, workspacePath, plansFolderPath, callbacks }, { planPath }) {
+    if (!isPathInPlansDir(planPath, workspacePath, sessionId)) {
       return errorResponse(`Plan file must be inside the session plans directory: ${plansFolderPath}`)
     }
     if (!existsSync(planPath)) {
@@ -25,6 +25,7 @@ Write the plan to a Markdown file in the session's plans folder first, with the 
       )
     }
     await readRegularFile(planPath)
+    setLastPlanFilePath(sessionId, planPath)
     // The model would go on as soon as it had the result.
     await callbacks.onPlanSubmitted?.(planPath)
     return successResponse('Plan submitted for review. Waiting for user feedback.')

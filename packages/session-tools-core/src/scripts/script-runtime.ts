@@ -97,7 +97,9 @@ function checkPackaged(value: string, { name, program }: RuntimeKind): string {
 }
 
 function findBundled({ folder, program }: RuntimeKind): string | undefined {
-  return [process.env.LUMET_RESOURCES_BASE, process.env.LUMET_APP_ROOT]
+  const { LUMET_RESOURCES_BASE, LUMET_APP_ROOT, LUMET_RESOURCES_PATH } = process.env
+  const installed = LUMET_RESOURCES_PATH && join(LUMET_RESOURCES_PATH, 'app')
+  return [LUMET_RESOURCES_BASE, LUMET_APP_ROOT, installed]
     .flatMap((base) => (base ? resolve(base, folder, withExe(program)) : []))
     .find((path) => existsSync(path))
 }

@@ -16,7 +16,11 @@ import {
 import { updateWorkspaceDefaults } from '@lumet/shared/config/workspaces/workspace-folder'
 import { getWorkspaceOrThrow } from '@lumet/shared/config/workspaces/workspace-registry'
 import { getCredentialManager } from '@lumet/shared/credentials/credential-manager'
-import { fetchBackendModels } from '@lumet/shared/dadud/backend/backend-factory'
+import {
+  testBackendConnection,
+  validateStoredBackendConnection,
+  type BackendTestResult,
+} from '@lumet/shared/dadud/backend/backend-factory'
 import { orvanSettingsViaAcp } from '@lumet/shared/dadud/backend/settings/engine-settings-client'
 import type { OrvanProviderCatalog } from '@lumet/shared/dadud/core/engine-settings-types'
 import { LLM_CONNECTIONS } from '@lumet/shared/protocol/contracts/llm-connections'
@@ -44,24 +48,23 @@ export function registerLlmConnectionsHandlers(server: RpcServer, deps: HandlerD
   /** Every window shows the models, and the settings' watcher sees nothing of them. */
   const tellOfChange = () => server.push(LLM_CONNECTIONS.onLlmConnectionsChanged, { to: 'all' })
 
-  /** Fails when the engine can't be started or doesn't answer. */
-  const testEngine = async (): Promise<void> => {
-    await fetchBackendModels({ hostRuntime: platform, timeoutMs: MODEL_LIST_TIMEOUT_MS })
+  const engine = { hostRuntime: platform, timeoutMs: MODEL_LIST_TIMEOUT_MS }
+
+  const tell = (result: BackendTestResult): SuccessAnswer => {
+    if (result.success) return { success: true }
+    logger.error('Connection test failed:', result.error)
+    return { success: false, error: parseTestConnectionError(result.error) }
   }
 
-  const test = async (slug?: string): Promise<SuccessAnswer> => {
-    try {
-      await testEngine()
-    } catch (error) {
-      logger.error('Connection test failed:', error)
-      return { success: false, error: parseTestConnectionError(errorText(error)) }
+  const testStored = async (slug: string): Promise<SuccessAnswer> => {
+    const result = await validateStoredBackendConnection(engine)
+    if (result.success) touchLlmConnection(slug)
+    if (result.shouldRefreshModels) {
+      models.refreshNow(slug).catch((error: unknown) => {
+        logger.warn(`Orvan model refresh failed during validation: ${errorText(error)}`)
+      })
     }
-    if (slug === undefined) return { success: true }
-    touchLlmConnection(slug)
-    models.refreshNow(slug).catch((error: unknown) => {
-      logger.warn(`Orvan model refresh failed during validation: ${errorText(error)}`)
-    })
-    return { success: true }
+    return tell(result)
   }
 
   /** The engine has its provider: from now on the app works with it. */
@@ -110,7 +113,7 @@ export function registerLlmConnectionsHandlers(server: RpcServer, deps: HandlerD
         await getCredentialManager().deleteLlmCredentials(slug)
         return { success: true }
       }),
-    testLlmConnection: (_ctx, slug) => (getLlmConnection(slug) ? test(slug) : NOT_FOUND),
+    testLlmConnection: (_ctx, slug) => (getLlmConnection(slug) ? testStored(slug) : NOT_FOUND),
     setDefaultLlmConnection: (_ctx, slug) => (setDefaultLlmConnection(slug) ? { success: true } : NOT_FOUND),
     setWorkspaceDefaultLlmConnection: (_ctx, workspaceId, slug) =>
       answerFailure(logger, 'Failed to set the default connection of a workspace', () => {
@@ -134,7 +137,7 @@ export function registerLlmConnectionsHandlers(server: RpcServer, deps: HandlerD
         await useEngineConnection('setup')
         return { success: true }
       }),
-    testLlmConnectionSetup: () => test(),
+    testLlmConnectionSetup: async () => tell(await testBackendConnection(engine)),
     listOrvanProviders: async (ctx) =>
       withoutKeys(await orvanSettingsViaAcp(getOrvanWorkspaceAcpOptions(deps, ctx)).listProviders()),
     connectOrvanProvider: (ctx, params) =>

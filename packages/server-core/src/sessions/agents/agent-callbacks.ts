@@ -27,6 +27,7 @@ import { activateSource } from './session-sources'
 import { spawnSession } from './session-spawning'
 import { describeSpawnChoices, listConnectionModels } from './spawn-choices'
 import { mergeSessionScopedToolCallbacks } from '@lumet/session-tools-core/session-tool-callbacks'
+import { resizeImageFile } from './resize-image-file'
 import { createSessionToolFunctions } from './session-tool-functions'
 import { describeTurn } from './warehouse-context'
 
@@ -71,6 +72,7 @@ export function buildAgentCallbacks(
       log.info(`SDK session ID cleared for ${managed.id} (resume recovery)`)
       void saveNow()
     },
+    onImageResize: (path, maxSizeBytes) => resizeImageFile(context, managed, path, maxSizeBytes),
     onMessageRecorded: (id) => managed.recordedMessageIds.add(id),
     onMidTurnMessagesDrained: (ids) => acknowledgeDrainedMessages(context, managed, ids),
     onAvailableModelsUpdate(models, currentModelId) {
@@ -83,6 +85,8 @@ export function buildAgentCallbacks(
       seededTurn === managed.processingGeneration
         ? []
         : getUnknownMessages(managed).slice(-RECOVERY_MESSAGES),
+    getBranchFallbackMessages: () =>
+      managed.branchFromMessageId ? getContextMessages(managed.messages) : undefined,
     getBranchSeedMessages: () =>
       isSeeded() ? getContextMessages(getMessagesBeforeTurn(managed)) : undefined,
     markBranchSeedApplied() {

@@ -61,6 +61,7 @@ test('a copied session has the messages and files of the first, and hands over w
     ...{ transferredSessionSummary: transfer!.summary, transferredSessionSummaryApplied: false },
     enabledSourceSlugs: ['gone'],
   })
+  bundle.branchInfo = { sdkSessionId: 'engine-1', sdkTurnId: 'turn-1' }
 
   const { sessionId, warnings } = await manager.importSession(other.id, bundle, 'fork')
   expect(warnings).toEqual(['Sources not available in target workspace: gone'])
@@ -68,6 +69,10 @@ test('a copied session has the messages and files of the first, and hands over w
   const copy = (await manager.getSession(sessionId))!
   expect(copy).toMatchObject({ name: 'Sales', workspaceId: other.id })
   expect(copy.sdkSessionId).toBeUndefined()
+  expect(manager.context.sessions.get(sessionId)).toMatchObject({
+    branchFromSdkSessionId: 'engine-1',
+    branchFromSdkTurnId: 'turn-1',
+  })
   expect(copy.messages.map(({ content }) => content)).toEqual(['Look', 'Fine.'])
   const { storedPath } = copy.messages[0]!.attachments![0]!
   expect(storedPath.startsWith(copy.sessionFolderPath!)).toBe(true)

@@ -12,6 +12,7 @@ import { endToolsOfLostProcess } from '@lumet/shared/sessions/tool-messages'
 import type { SessionBundle, SessionHeader } from '@lumet/shared/sessions/session-types'
 import { loadWorkspaceSources } from '@lumet/shared/sources/source-folders'
 import { restoreFiles } from '@lumet/shared/utils/bundle-files'
+import { dropOddFields, isText } from '@lumet/shared/utils/field-checks'
 import { existsSync } from 'node:fs'
 import { isValidWorkingDirectory } from '../../services/server-paths'
 import { getContextMessages } from '../agents/agent-callbacks'
@@ -80,7 +81,11 @@ export async function importSession(
   }
 
   const folder = getSessionPath(rootPath, id)
-  const source = { ...pickSharedFields(header), ...(mode === 'move' && pickMovedFields(header)), id }
+  const source = {
+    ...pickSharedFields(header),
+    ...(mode === 'move' ? pickMovedFields(header) : pickForkPoint(bundle)),
+    id,
+  }
   const managed = createManagedSession({ sdkCwd: folder, ...source, lastUsedAt: Date.now() }, workspace, {
     // What waited there was meant for the agent there: nobody here has asked for it.
     messages: endToolsOfLostProcess(
@@ -117,6 +122,22 @@ function pickSharedFields(header: SessionHeader): Omit<SessionSource, 'id'> {
     ...{ name, createdAt, lastMessageAt, isFlagged, sessionStatus, labels, hidden, enabledSourceSlugs },
     ...{ transferredSessionSummary, transferredSessionSummaryApplied, tokenUsage },
   }
+}
+
+/** Where the copy left the conversation that the engine holds. */
+function pickForkPoint({ branchInfo }: SessionBundle): Partial<SessionSource> {
+  const { sdkSessionId, sdkCwd, sdkTurnId } = branchInfo ?? {}
+  const point = {
+    branchFromSdkSessionId: sdkSessionId,
+    branchFromSdkCwd: sdkCwd,
+    branchFromSdkTurnId: sdkTurnId,
+  }
+  dropOddFields(point, {
+    branchFromSdkSessionId: isText,
+    branchFromSdkCwd: isText,
+    branchFromSdkTurnId: isText,
+  })
+  return point
 }
 
 function pickMovedFields(header: SessionHeader): Partial<SessionSource> {

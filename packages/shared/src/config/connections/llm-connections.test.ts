@@ -1,3 +1,4 @@
+import { findCompatibleLlmConnection } from './compatible-connection'
 import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -59,6 +60,10 @@ test('a connection keeps only what is to be stored, and the default always names
   expect(addLlmConnection(engine)).toBe(false)
   expect(addLlmConnection({ ...engine, slug: 'b' })).toBe(true)
   expect(loadStoredConfig()?.defaultLlmConnection).toBe('orvan-code')
+  const rootPath = join(folder, 'workspaces', 'w')
+  expect(findCompatibleLlmConnection(rootPath, 'orvan')).toBe('orvan-code')
+  createWorkspaceAtPath(rootPath, 'W', { defaultLlmConnection: 'b' })
+  expect(findCompatibleLlmConnection(rootPath, 'orvan')).toBe('b')
 
   const update = { name: null, defaultModel: 'm2', lastUsedAt: null, models: [{ id: 'm' }], baseUrl: 'x' }
   expect(updateLlmConnection('orvan-code', update)).toBe(true)

@@ -1,3 +1,4 @@
+import { errorText } from '@lumet/core/error-text'
 import { getDefaultLlmConnection, getLlmConnection } from '../../config/connections/llm-connections'
 import type { LlmConnection } from '../../config/config-types'
 import type { DadudBackendConfig } from '../core/agent-types'
@@ -8,7 +9,7 @@ import { OrvanDadud } from './orvan-dadud'
 const MODEL_LIST_TIMEOUT_MS = 30_000
 
 /** The session manager serves the sources of each session to the engine, and mirrors the engine's sessions. */
-const BACKEND_CAPABILITIES = { orvan: { needsHttpPoolServer: true, listsSessions: true } } as const
+export const BACKEND_CAPABILITIES = { orvan: { needsHttpPoolServer: true, listsSessions: true } } as const
 
 /** Stands in wherever no stored connection applies. */
 const orvanConnectionFallback: LlmConnection = {
@@ -36,6 +37,15 @@ export function resolveSessionConnection(
   return (slug && getLlmConnection(slug)) || orvanConnectionFallback
 }
 
+/** Empty when neither the session nor its connection names one. */
+export function resolveModelForProvider(
+  _provider: BackendContext['provider'],
+  sessionModel?: string,
+  connection?: Pick<LlmConnection, 'defaultModel'>,
+): string {
+  return sessionModel || connection?.defaultModel || ''
+}
+
 export function resolveBackendContext(
   from: {
     sessionConnectionSlug?: string
@@ -48,9 +58,20 @@ export function resolveBackendContext(
     connection,
     provider: 'orvan',
     authType: 'none',
-    resolvedModel: from.managedModel || connection.defaultModel || '',
+    resolvedModel: resolveModelForProvider('orvan', from.managedModel, connection),
     capabilities: BACKEND_CAPABILITIES.orvan,
   }
+}
+
+export function createBackend(config: DadudBackendConfig): OrvanDadud {
+  return new OrvanDadud(config)
+}
+
+export function createConfigFromConnection(
+  { slug, defaultModel }: LlmConnection,
+  config: DadudBackendConfig,
+): DadudBackendConfig {
+  return { ...config, connectionSlug: slug, model: config.model || defaultModel || undefined }
 }
 
 export function createBackendFromResolvedContext(from: {
@@ -59,10 +80,12 @@ export function createBackendFromResolvedContext(from: {
   hostRuntime: BackendHostRuntimeContext
 }): OrvanDadud {
   const { orvanCliPath, nodeRuntimePath } = resolveBackendRuntimePaths(from.hostRuntime)
-  return new OrvanDadud({
-    ...from.coreConfig,
-    model: from.context.resolvedModel || from.coreConfig.model,
-    connectionSlug: from.context.connection.slug,
+  const { connection, resolvedModel } = from.context
+  return createBackend({
+    ...createConfigFromConnection(connection, {
+      ...from.coreConfig,
+      model: resolvedModel || from.coreConfig.model,
+    }),
     runtime: { paths: { orvanCli: orvanCliPath, node: nodeRuntimePath } },
   })
 }
@@ -87,4 +110,26 @@ export async function fetchBackendModels(from: {
 }): Promise<EngineModelList> {
   const { hostRuntime, timeoutMs = MODEL_LIST_TIMEOUT_MS } = from
   return fetchOrvanModelsViaSharedAcp({ hostRuntime, timeoutMs })
+}
+
+export type BackendTestResult = { success: true } | { success: false; error: string }
+
+/** Whether the engine starts and answers. */
+export async function testBackendConnection(
+  from: Parameters<typeof fetchBackendModels>[0],
+): Promise<BackendTestResult> {
+  try {
+    await fetchBackendModels(from)
+    return { success: true }
+  } catch (error) {
+    return { success: false, error: errorText(error) }
+  }
+}
+
+/** As above; a connection that works may have got other models since they were last asked for. */
+export async function validateStoredBackendConnection(
+  from: Parameters<typeof fetchBackendModels>[0],
+): Promise<BackendTestResult & { shouldRefreshModels: boolean }> {
+  const result = await testBackendConnection(from)
+  return { ...result, shouldRefreshModels: result.success }
 }

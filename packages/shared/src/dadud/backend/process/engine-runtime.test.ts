@@ -2,7 +2,12 @@ import { mkdirSync, mkdtempSync, realpathSync, rmSync, symlinkSync, writeFileSyn
 import { tmpdir } from 'node:os'
 import { delimiter, dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { resolveNodeRuntimePath, resolveOrvanCliPath, resolveRipgrepPath } from './engine-runtime'
+import {
+  resolveBundledRuntimePath,
+  resolveNodeRuntimePath,
+  resolveOrvanCliPath,
+  resolveRipgrepPath,
+} from './engine-runtime'
 
 let root: string
 const savedPath = process.env.PATH
@@ -42,13 +47,16 @@ test('a packaged app finds only what it ships', () => {
   put('app/node_modules/@orvan-code/orvan-code/dist/cli.js')
   put('bin/orvan', '', 0o755)
   put('bin/rg', '', 0o755)
+  put('bin/bun', '', 0o755)
   // Nobody can look into a folder that leads to itself, as into one of another user.
   symlinkSync(join(root, 'loop'), join(root, 'loop'))
   process.env.PATH = [join(root, 'loop'), join(root, 'bin')].join(delimiter)
 
   expect(resolveOrvanCliPath(host(true))).toBeUndefined()
   expect(resolveRipgrepPath(host(true))).toBeUndefined()
+  expect(resolveBundledRuntimePath(host(true))).toBeUndefined()
   expect(resolveRipgrepPath(host(false))).toBe(join(root, 'bin/rg'))
+  expect(resolveBundledRuntimePath(host(false))).toBe(join(root, 'bin/bun'))
 })
 
 test('a source checkout that is not built hides every other engine', () => {

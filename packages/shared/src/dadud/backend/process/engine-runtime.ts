@@ -47,7 +47,7 @@ function withAncestors(start: string, maxLevels: number): string[] {
   return folders
 }
 
-function resolveUpwards(start: string, relativePath: string, maxLevels = 4): string | undefined {
+export function resolveUpwards(start: string, relativePath: string, maxLevels = 4): string | undefined {
   return firstExistingPath(withAncestors(start, maxLevels).map((folder) => join(folder, relativePath)))
 }
 
@@ -65,14 +65,14 @@ function orvanSourceCliCandidates(root: string): string[] {
 }
 
 /** The engine that the environment names. Only the first variable that is set counts, even when it leads nowhere. */
-function resolveOrvanCliOverride(): string | undefined {
+export function resolveOrvanCliOverride(): string | undefined {
   const { ORVAN_CODE_CLI, ORVAN_CODE_PATH, ORVAN_CODE_ROOT } = process.env
   const path = ORVAN_CODE_CLI || ORVAN_CODE_PATH || ORVAN_CODE_ROOT
   if (!path || !existsSync(path)) return undefined
   return isFolder(path) ? firstExistingPath(orvanSourceCliCandidates(path)) : path
 }
 
-function resolveOrvanSourceCliFromAncestors(
+export function resolveOrvanSourceCliFromAncestors(
   start: string,
   maxLevels = SEARCH_LEVELS,
 ): { foundSourceRoot: boolean; path?: string } {
@@ -118,6 +118,11 @@ export function resolveNodeRuntimePath(host: BackendHostRuntimeContext): string 
     firstExistingPath([...(host.nodeRuntimePath ? [host.nodeRuntimePath] : []), shipped]) ??
     (host.isPackaged ? undefined : findOnSearchPath('node'))
   )
+}
+
+export function resolveBundledRuntimePath(host: BackendHostRuntimeContext): string | undefined {
+  const shipped = join(baseFolder(host), 'vendor/bun', withExe('bun'))
+  return firstExistingPath([shipped]) ?? (host.isPackaged ? undefined : findOnSearchPath('bun'))
 }
 
 export function resolveRipgrepPath(host: BackendHostRuntimeContext): string | undefined {
