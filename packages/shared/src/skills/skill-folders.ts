@@ -40,7 +40,8 @@ export function isFolderName(slug: string): boolean {
   return slug !== '' && slug !== '.' && slug !== '..' && !/[/\\]/.test(slug)
 }
 
-function loadSkillFromDir(skillsDir: string, slug: string, source: SkillSource): LoadedSkill | null {
+/** Null for a folder that holds no skill. */
+export function loadSkillFromDir(skillsDir: string, slug: string, source: SkillSource): LoadedSkill | null {
   if (!isFolderName(slug)) return null
   const path = join(skillsDir, slug)
   try {

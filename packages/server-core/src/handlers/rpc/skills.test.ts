@@ -32,7 +32,10 @@ const findSkill = async (slug: string) =>
 function writeSkill(slug: string): string {
   const folder = join(root, 'skills', slug)
   mkdirSync(join(folder, 'scripts/.cache'), { recursive: true })
-  writeFileSync(join(folder, 'SKILL.md'), `---\nname: ${slug}\ndescription: Reports\n---\nReport.`)
+  writeFileSync(
+    join(folder, 'SKILL.md'),
+    `---\nname: The ${slug}\ndescription: Reports\nicon: 📈\n---\nReport.`,
+  )
   return folder
 }
 
@@ -58,11 +61,14 @@ test('a skill of the market is installed, switched off and deleted again', async
 test('the workspace’s own skill shows its files, and goes with its folder', async () => {
   const folder = writeSkill('report')
   symlinkSync('/nowhere', join(folder, 'a-link'))
-  expect(await findSkill('report')).toMatchObject({ metadata: { description: 'Reports' }, path: folder })
+  expect(await findSkill('report')).toMatchObject({
+    metadata: { name: 'The report', description: 'Reports', icon: '📈' },
+    path: folder,
+  })
   expect(await call<SkillFile[]>('getFiles', 'report')).toMatchObject([
     { name: 'scripts', type: 'directory', children: [] },
     { name: 'a-link', type: 'file' },
-    { name: 'SKILL.md', type: 'file', size: 49 },
+    { name: 'SKILL.md', type: 'file', size: 64 },
   ])
   expect(await call('getFiles', '..')).toEqual([])
   for (const slug of ['..', 'missing']) await expect(call('delete', slug)).rejects.toThrow()

@@ -19,6 +19,7 @@ import {
   invalidateSkillsCache,
   isFolderName,
   loadAllSkills,
+  loadSkillFromDir,
 } from '@lumet/shared/skills/skill-folders'
 import {
   getSkillMarketplaceDefinition,
@@ -26,7 +27,7 @@ import {
 } from '@lumet/shared/skills/skill-market'
 import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
 import { existsSync } from 'node:fs'
-import { join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import type { HandlerDeps } from '../handler-deps'
 import { registerHandlers } from '../register-handlers'
 import { requireOwnWindow } from '../require-own-window'
@@ -156,7 +157,17 @@ function isFromEngine({ rootPath }: Workspace, sessionId?: string): boolean {
 }
 
 function toSkills({ availableCommands = [], ...offer }: Partial<AdvertisedSkills>): LoadedSkill[] {
-  return providerSkillsFromAvailableCommands({ availableCommands, ...offer })
+  return providerSkillsFromAvailableCommands({ availableCommands, ...offer }).map(withNameAndIcon)
+}
+
+/** The engine tells of skills by their folders' names. People know them by what stands in their files. */
+function withNameAndIcon(skill: LoadedSkill): LoadedSkill {
+  const { path, source, metadata } = skill
+  const inFolder = path ? loadSkillFromDir(dirname(path), basename(path), source) : null
+  if (!inFolder) return skill
+  const { name, icon } = inFolder.metadata
+  const { iconPath } = inFolder
+  return { ...skill, metadata: { ...metadata, name, ...(icon && { icon }) }, ...(iconPath && { iconPath }) }
 }
 
 function getSkillFolder(workspaceRoot: string, slug: string): string {
