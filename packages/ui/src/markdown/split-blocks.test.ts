@@ -21,6 +21,11 @@ it.each([
     'see [it][1]\n\n[1]: https://a.test',
     ['see [it][1]\n\n[1]: https://a.test'],
   ],
+  [
+    'a table from the text before it',
+    'Two rows:\n| a |\n|---|\n| 1 |\n|---|\n\nend',
+    ['Two rows:', '| a |\n|---|\n| 1 |\n|---|', 'end'],
+  ],
   ['no empty blocks', '\n\n  \n\na\n\n\n\n', ['a']],
 ])('cuts %s', (_, text, blocks) => {
   expect(splitMarkdownBlocks(text)).toEqual({ blocks, isFenceOpen: false })

@@ -1,3 +1,5 @@
+import { beginsTable } from './table-parts'
+
 const FENCE = /^([\s>]*(?:(?:[-*+]|\d+[.)])\s+)*)(`{3,}(?=[^`]*$)|~{3,}|\$\$(?=[^$]*$))/
 const HEADING = /^ {0,3}#{1,6}(\s|$)/
 const LIST_ITEM = /^ {0,3}([-*+]|\d+[.)])(\s|$)/
@@ -47,6 +49,12 @@ export function splitMarkdownBlocks(text: string): MarkdownBlocks {
     const goesOn = isList && (/^(\s{2,}|\t)/.test(line) || LIST_ITEM.test(line))
     if (isOwnFence || isHeading || (isAfterBlank && !goesOn)) endBlock()
     isAfterBlank = false
+    // A table right after a text: as a block of its own, it can grow without being parsed whole.
+    if (beginsTable(block.at(-1) ?? '', line) && block.slice(0, -1).every(isProse)) {
+      const head = block.pop()!
+      endBlock()
+      block.push(head)
+    }
     block.push(line)
     if (mark) fence = { mark, isOwnBlock: isOwnFence }
     if (isHeading) endBlock()
@@ -62,6 +70,8 @@ export function splitMarkdownBlocks(text: string): MarkdownBlocks {
     isFenceOpen,
   }
 }
+
+const isProse = (line: string) => /^[^\s|<>]/.test(line) && !LIST_ITEM.test(line)
 
 function closesFence(line: string, mark: string): boolean {
   const end = line.replace(/^[\s>]+/, '').trimEnd()
