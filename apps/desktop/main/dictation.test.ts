@@ -29,11 +29,14 @@ test('what one says ends up in the composer', async () => {
   await app.until(window, `typeof desktopApi === 'object'`)
   await app.evaluate(window, `desktopApi.deferSetup()`)
 
-  await press('Dictate')
-  await vi.waitFor(() => app.evaluate(window, `document.querySelector('[role=status]').textContent`))
-  await new Promise((resolve) => setTimeout(resolve, 1000))
-  await press('Insert text')
-  await app.until(window, `document.body.innerText.includes('A whole recording.')`)
+  // The second time, it is a word of its own.
+  for (const text of ['A whole recording.', 'recording. A whole recording.']) {
+    await press('Dictate')
+    await vi.waitFor(() => app.evaluate(window, `document.querySelector('[role=status]').textContent`))
+    await new Promise((resolve) => setTimeout(resolve, 1000))
+    await press('Insert text')
+    await app.until(window, `document.body.innerText.includes('${text}')`)
+  }
 
   await app.evaluate(window, `desktopApi.setVoiceModel('tolmi-asr-realtime')`)
   await press('Dictate')

@@ -6,6 +6,9 @@ export const isWindows = name.includes('win')
 export const isLinux = name.includes('linux')
 export const PATH_SEP = isWindows ? '\\' : '/'
 
+/** Where the finger is the main pointer, a focused field raises a keyboard on the screen. Not so on a laptop that can be touched, too. */
+export const isTouchDevice = (): boolean => matchMedia('(pointer: coarse)').matches
+
 export function getFileManagerName(): string {
   if (isMac) return 'Finder'
   return isWindows ? 'Explorer' : 'File Manager'

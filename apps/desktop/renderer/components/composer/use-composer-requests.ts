@@ -2,6 +2,7 @@ import { useEffect, type RefObject } from 'react'
 import { addToDraft, useChat } from '@/contexts/chat-context'
 import { usePageEvent } from '@/hooks/use-page-event'
 import { consumePendingFocusForSession } from '@/lib/focus-input-events'
+import { isTouchDevice } from '@/lib/platform'
 import type { RichTextInputHandle } from './rich-text/rich-text-input-handle'
 
 interface ComposerRequests {
@@ -49,8 +50,7 @@ export function useComposerRequests({
 }
 
 /** No control has it, but the page or a whole panel. On touch screens it would raise the keyboard. */
-const isFocusFree = () =>
-  navigator.maxTouchPoints === 0 && document.activeElement?.matches('body, [data-panel]') === true
+const isFocusFree = () => !isTouchDevice() && document.activeElement?.matches('body, [data-panel]') === true
 
 /** What was dictated begins a word of its own. Chinese and Japanese put no space between words. */
 function spaceAfterWord(): string {

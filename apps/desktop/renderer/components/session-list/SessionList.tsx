@@ -15,6 +15,7 @@ import { useEntityListInteractions } from '@/components/entity-list/use-entity-l
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { useShellSessionActions } from '@/hooks/use-shell-session-actions'
 import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
+import { isTouchDevice } from '@/lib/platform'
 import { rendererPerf } from '@/lib/renderer-perf'
 import { getCollapseScope, groupSessions } from '@/navigation/session-groups'
 import { getSessionTitle } from '@/lib/session-title'
@@ -186,7 +187,7 @@ function useRowActions(rename: (session: SessionMeta) => void) {
       rendererPerf.startSessionSwitch(id)
       showSession(id, by)
       // Who opens a chat with the mouse goes on in it: what is typed next is a message, not keys of the list.
-      if (by === 'press' && navigator.maxTouchPoints === 0) dispatchFocusInputEvent({ sessionId: id })
+      if (by === 'press' && !isTouchDevice()) dispatchFocusInputEvent({ sessionId: id })
     },
     onActivate: ({ id }: SessionMeta) => {
       // Several are not shown as a chat.

@@ -5,6 +5,7 @@ import { memo, useCallback } from 'react'
 import { ActiveOptionBadges } from '@/components/session-options/ActiveOptionBadges'
 import { useChat } from '@/contexts/chat-context'
 import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
+import { isTouchDevice } from '@/lib/platform'
 import { InputContainer } from './InputContainer'
 import { InputErrorBoundary } from './InputErrorBoundary'
 import { usePendingRequest } from './use-pending-request'
@@ -15,7 +16,7 @@ export const ChatInputZone = memo(function ChatInputZone() {
   const { request, answer } = usePendingRequest()
   const goOnWriting = useCallback(() => {
     // On touch screens that would raise the keyboard.
-    if (navigator.maxTouchPoints === 0) dispatchFocusInputEvent({ sessionId })
+    if (!isTouchDevice()) dispatchFocusInputEvent({ sessionId })
   }, [sessionId])
   const clearDraft = () => {
     draft.setText('')

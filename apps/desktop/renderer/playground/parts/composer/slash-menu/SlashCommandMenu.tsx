@@ -3,6 +3,7 @@ import { Command } from 'cmdk'
 import { Check } from 'lucide-react'
 import { Fragment, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { isTouchDevice } from '@/lib/platform'
 import type { AppCommand, CommandGroup, SlashCommandId } from './default-slash-commands'
 
 export interface SlashCommandMenuProps {
@@ -53,7 +54,7 @@ export function SlashCommandMenu({
       {showFilter && (
         <Command.Input
           // On touch screens that would raise the keyboard.
-          autoFocus={navigator.maxTouchPoints === 0}
+          autoFocus={!isTouchDevice()}
           value={filter}
           onValueChange={setFilter}
           placeholder={filterPlaceholder ?? t('commands.searchCommands')}
