@@ -24,7 +24,7 @@ test.each([
   'rg -n "a|b$" --glob \'*.{ts,tsx}\' 2>&1; rg a --glob=*.ts',
   "sed -n '10,20p' notes.txt; cat < notes.txt",
   'ps -ef; ps aux; ps -u postgres; cat /proc/cpuinfo src/proc/1/a proc/*.sql',
-  'ls *.csv; cat \\\n  notes.txt',
+  'du -sh /*; ls /*/bin; ls *.csv; cat \\\n  notes.txt',
 ])('%s only reads', async (command) => {
   expect(await explain(command)).toBeUndefined()
 })
@@ -50,6 +50,7 @@ test.each([
   'uniq a b',
   'sed -n 5p a -i',
   'sed -n 5p *',
+  "sed -n '5p ;1e rm a' b",
   'tree -o a',
   'date 01010101',
   'file -C -m a',
@@ -59,6 +60,8 @@ test.each([
   'grep -r TOKEN /proc',
   'cat < /proc/self/environ',
   'cat /proc/*/environ',
+  'cat /p*c/1/environ',
+  'cat /dev/fd/../../1/environ',
   'cd /; cat proc/1/environ',
   'ps auxe',
   // Further commands

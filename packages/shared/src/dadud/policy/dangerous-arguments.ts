@@ -13,6 +13,8 @@ const DANGEROUS_COMMAND_ARGS: Record<string, RegExp> = {
   file: /^(-[^-]*C|--c)/,
   date: /^(-[^-]*s|--s)/,
   awk: /^(-[filE]|--(fil|i|l|e|s))/,
+  // What follows the first of its commands may write or run. To a pattern, the blank between them ends a word.
+  sed: /^\d+(,(\d+|\$))?p\s/,
   // The index of an array is computed, and a command in it runs.
   test: /^-[vR]$/,
 }

@@ -1,7 +1,7 @@
 import { spawnSync } from 'node:child_process'
 import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { mayRunGit } from './git-programs'
 
@@ -38,16 +38,21 @@ test.each<[string, boolean, (folder: string) => void]>([
 ])('git may read in a repository that brings %s: %s', async (_what, isAllowed, prepare) => {
   const folder = makeRepository()
   prepare(folder)
-  const place = { workingDirectory: homedir() }
-  expect(
-    await mayRunGit(
-      [
-        ['cd', folder],
-        ['git', 'diff'],
-      ],
-      '.',
-      place,
-    ),
-  ).toBe(isAllowed)
-  expect(await mayRunGit([['git', '-C', folder, 'diff']], '.', place)).toBe(isAllowed)
+  const mayDiff = (place: string, ...steps: string[][]) =>
+    mayRunGit([...steps, ['git', 'diff']], '.', { workingDirectory: place })
+  expect(await mayDiff(homedir(), ['cd', folder])).toBe(isAllowed)
+  expect(await mayRunGit([['git', '-C', folder, 'diff']], '.', { workingDirectory: homedir() })).toBe(
+    isAllowed,
+  )
+  // The first step fails, and the second begins where it began.
+  expect(await mayDiff(dirname(folder), ['cd', 'missing'], ['cd', basename(folder)])).toBe(isAllowed)
+})
+
+test('git does not read where only the shell knows which folder it enters', async () => {
+  for (const step of [
+    ['cd', '-P', 'a/..'],
+    ['cd', '-'],
+    ['cd', 'a*'],
+  ])
+    expect(await mayRunGit([step, ['git', 'diff']], '.', { workingDirectory: homedir() })).toBe(false)
 })

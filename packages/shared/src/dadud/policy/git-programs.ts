@@ -47,6 +47,9 @@ async function startsPrograms(folder: string, seen = new Set<string>()): Promise
   return false
 }
 
+/** Nobody needs more in order to read; each step may double them. */
+const MOST_FOLDERS = 100
+
 interface GitPlace extends SessionFolders {
   workingDirectory?: string
 }
@@ -61,20 +64,25 @@ export async function mayRunGit(
   place: GitPlace,
 ): Promise<boolean> {
   if (!commands.some(isGit)) return true
-  let folder = expandPath(typeof directory === 'string' ? directory : '.', place.workingDirectory)
-  const visited = new Set([folder])
+  const visited = new Set([
+    expandPath(typeof directory === 'string' ? directory : '.', place.workingDirectory),
+  ])
   for (const words of commands) {
     const [program = '', ...others] = words
-    if (isGit(words)) {
-      const named = others.flatMap((word, i) => (word === '-C' ? (others[i + 1] ?? []) : []))
-      for (const path of named) visited.add(expandPath(path, folder))
+    const named = isGit(words)
+      ? others.flatMap((word, i) => (word === '-C' ? (others[i + 1] ?? []) : []))
+      : []
+    if (/^(cd|chdir|sl|pushd|set-location|push-location)$/i.test(program)) {
+      const target = others.find((word) => !word.startsWith('-')) ?? '~'
+      // `-P` follows links first, and `-` goes back; PowerShell's options say no more than what follows.
+      const isPlain = process.platform === 'win32' || !others.some((word) => word.startsWith('-'))
+      // Where a wildcard leads is not known here.
+      if (!isPlain || /[*?[]/.test(target)) return false
+      named.push(target)
     }
-    if (!/^(cd|chdir|sl|pushd|set-location|push-location)$/i.test(program)) continue
-    const target = others.find((word) => !word.startsWith('-'))
-    // Where a wildcard leads is not known here.
-    if (target && /[*?[]/.test(target)) return false
-    folder = expandPath(target ?? '~', folder)
-    visited.add(folder)
+    // A folder that can't be entered is not left either, so that each step may begin in any of them.
+    for (const path of named) for (const folder of [...visited]) visited.add(expandPath(path, folder))
+    if (visited.size > MOST_FOLDERS) return false
   }
   for (const path of visited) {
     if (isInSessionFolder(path, place)) return false

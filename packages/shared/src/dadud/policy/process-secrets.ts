@@ -1,12 +1,19 @@
 import { posix } from 'node:path'
+import picomatch from 'picomatch'
 
 /** There the system shows what a program was given when it started. A relative path may begin in the root folder. */
 const PROCESS_FOLDER = /^(\/|(\.\.\/)*)proc\/([^/]*[*?[][^/]*\/|(\d+|self|thread-self)(\/|$))/
 const ALL_PROCESSES = /^\/proc(\/([^/]*[*?[][^/]*)?)?$/
 
 export function showsProcesses(path: string): boolean {
-  const name = posix.normalize(path)
-  return PROCESS_FOLDER.test(name) || ALL_PROCESSES.test(name)
+  // That link leads into the folder of whoever follows it.
+  const followed = path.replace(/\/(\.?\/)+/g, '/').replace(/^\/dev\/fd(?=\/|$)/, '/proc/self/fd')
+  const name = posix.normalize(followed)
+  // A wildcard may stand for the first folder, too.
+  const named = name.replace(/^\/[^/]*[*?[][^/]*(?=\/)/, (first) =>
+    picomatch.isMatch('proc', first.slice(1)) ? '/proc' : first,
+  )
+  return PROCESS_FOLDER.test(named) || ALL_PROCESSES.test(name)
 }
 
 /** Options of `ps` that stand behind no dash, and the `e` among them shows the environment. */
