@@ -33,12 +33,13 @@ def refuse_outside_writes(query: str) -> None:
     if any(token == ESCAPING and after.kind == "word" for token, after in zip(found, found[1:])):
         raise ToolError('Names in codes, U&"…", can\'t be read here; write them as they are.')
     names = called_names(found)
-    if "cypher" in names and (ESCAPING in found or Token("sign", "\\") in found):
-        raise ToolError("Write the graph's query between $$, without codes.")
-    # A graph's query calls functions, too, and quotes names in its own way.
-    for token in found:
-        if token.kind == "string" and "(" in token.text:
-            names |= called_names(tokens(token.text.replace("`", "")))
+    if "cypher" in names:
+        if ESCAPING in found or Token("sign", "\\") in found:
+            raise ToolError("Write the graph's query between $$, without codes.")
+        # It calls functions, too, and quotes names in its own way.
+        for token in found:
+            if token.kind == "string" and "(" in token.text:
+                names |= called_names(tokens(token.text.replace("`", "")))
     for name in sorted(names):
         if _NAMES.fullmatch(name):
             raise ToolError(f"{name} changes something that outlives the query; this connection is read-only.")
