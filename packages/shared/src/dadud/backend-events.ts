@@ -22,6 +22,8 @@ export interface TypedError {
   message: string
   actions: ErrorAction[]
   canRetry: boolean
+  /** After which the same request may go out again by itself. */
+  retryDelayMs?: number
   details?: string[]
   originalError?: string
 }

@@ -34,6 +34,8 @@ export interface StoredAttachment {
 export interface ErrorAction {
   key: string
   label: string
+  /** The slash command for the same. */
+  command?: string
   action: string
   url?: string
   sourceSlug?: string

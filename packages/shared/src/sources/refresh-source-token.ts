@@ -1,7 +1,7 @@
 import type { StoredCredential } from '../credentials/credential-types'
 import { refreshTokens } from '../oauth/code-exchange'
-import { discoverOAuthMetadata } from '../oauth/discover-metadata'
 import { refreshGoogleToken } from '../oauth/google-oauth'
+import { LumetOAuth } from '../oauth/lumet-oauth'
 import { refreshMicrosoftToken } from '../oauth/microsoft-oauth'
 import type { OAuthTokens } from '../oauth/prepared-oauth-flow'
 import { refreshSlackToken } from '../oauth/slack-oauth'
@@ -67,8 +67,9 @@ async function requestOAuthTokens(source: LoadedSource, credential: StoredCreden
   }
   if (!clientId) throw new TokenRefusedError('Missing clientId for token refresh')
   const url = (provider === 'generic' ? api?.baseUrl : mcp?.url) ?? ''
-  const metadata = await discoverOAuthMetadata(url)
-  if (!metadata) throw new Error(`No OAuth metadata found for ${url}`)
-  const tokenEndpoint = metadata.token_endpoint
-  return refreshTokens({ tokenEndpoint, refreshToken, clientId, clientSecret, provider })
+  return new LumetOAuth({ mcpUrl: url }).refreshAccessToken(
+    refreshToken,
+    { clientId, clientSecret },
+    provider,
+  )
 }

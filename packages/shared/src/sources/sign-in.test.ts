@@ -4,10 +4,12 @@ import type { AddressInfo } from 'node:net'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { LumetOAuth } from '../oauth/lumet-oauth'
 import { PROVIDER_ENDPOINTS } from '../oauth/provider-endpoints'
+import { startMicrosoftOAuth, startSlackOAuth } from '../oauth/provider-sign-ins'
 import { createSource, type NewSource } from './create-source'
 import { deleteSource, signInWithSecret } from './save-source'
-import { completeSourceOAuth, prepareSourceOAuth } from './sign-in'
+import { authenticate, completeSourceOAuth, prepareSourceOAuth } from './sign-in'
 import { loadSourceCredential, saveSourceCredential } from './source-credentials'
 import { loadSource } from './source-folders'
 import { TokenRefreshManager } from './token-refresh-manager'
@@ -170,6 +172,43 @@ test('without a relay the browser comes back to this machine, which Slack refuse
   await expect(prepareSourceOAuth(slack(), callback)).rejects.toThrow('no OAuth relay is configured')
   const unclear = await newSource('google', {})
   await expect(prepareSourceOAuth(unclear(), callback)).rejects.toThrow('Set googleService in api config.')
+})
+
+test('one call signs the user in where the browser is on the same machine', async () => {
+  const answerWith = (answer: Record<string, string>) => async (url: string) => {
+    const { searchParams } = new URL(url)
+    const state = searchParams.get('state')!
+    await fetch(`${searchParams.get('redirect_uri')}?${new URLSearchParams({ state, ...answer }).toString()}`)
+  }
+  const openUrl = answerWith({ code: 'the-code' })
+  const google = await newSource('google', { googleService: 'drive' })
+  answers = {
+    '/google': { body: TOKENS },
+    '/google-user': { body: { email: 'ana@x.example' } },
+    '/microsoft': { body: TOKENS },
+    '/me': { body: { mail: 'ana' } },
+    '/.well-known/oauth-authorization-server': {
+      body: { authorization_endpoint: `${origin}/go`, token_endpoint: `${origin}/token` },
+    },
+    '/token': { body: TOKENS },
+  }
+  expect(await authenticate(google(), { openUrl })).toEqual({ success: true, email: 'ana@x.example' })
+  expect((await loadSourceCredential(google()))?.value).toBe('first-token')
+  const unverified = { error: 'access_denied', error_description: 'The app is not verified' }
+  expect(await authenticate(google(), { openUrl: answerWith(unverified) })).toEqual({
+    success: false,
+    error: expect.stringContaining('add your own Google OAuth credentials') as unknown,
+  })
+  expect(await startMicrosoftOAuth({ openUrl })).toMatchObject({ success: true, account: 'ana' })
+  expect(await startSlackOAuth({ openUrl }, undefined)).toMatchObject({ success: false })
+
+  const mcp = new LumetOAuth({ mcpUrl: `${origin}/mcp` }, { openUrl })
+  expect(await mcp.authenticate()).toMatchObject({ tokens: { accessToken: 'first-token' } })
+  const forgotten: LumetOAuth = new LumetOAuth(
+    { mcpUrl: `${origin}/mcp` },
+    { openUrl: async () => forgotten.cancel() },
+  )
+  await expect(forgotten.authenticate()).rejects.toThrow('given up')
 })
 
 test('an API renews its own token, and only a refusal makes the user sign in again', async () => {

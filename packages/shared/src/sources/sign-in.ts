@@ -4,10 +4,11 @@ import { exchangeCode } from '../oauth/code-exchange'
 import { prepareGenericOAuth } from '../oauth/generic-oauth'
 import { exchangeGoogleOAuth, prepareGoogleOAuth } from '../oauth/google-oauth'
 import { exchangeMicrosoftOAuth, prepareMicrosoftOAuth } from '../oauth/microsoft-oauth'
-import { wrapFlowForRelay } from '../oauth/oauth-relay'
+import { prepareOverRelay } from '../oauth/oauth-relay'
 import { prepareMcpOAuth } from '../oauth/prepare-mcp-oauth'
 import type { OAuthExchange, OAuthTokens, PreparedOAuthFlow } from '../oauth/prepared-oauth-flow'
 import { getRedirectUri, type OAuthCallback } from '../oauth/redirect-uri'
+import { signInHere, type SignInHereOptions } from '../oauth/sign-in-here'
 import { exchangeSlackOAuth, prepareSlackOAuth } from '../oauth/slack-oauth'
 import { completeSignIn } from './save-source'
 import {
@@ -15,7 +16,7 @@ import {
   inferMicrosoftServiceFromUrl,
   inferSlackServiceFromUrl,
 } from './service-from-url'
-import { detectOAuthProvider } from './source-auth'
+import { detectOAuthProvider, isOAuthSource } from './source-auth'
 import type { LoadedSource } from './source-types'
 
 export interface SourceAuthResult {
@@ -26,14 +27,12 @@ export interface SourceAuthResult {
 }
 
 /** Begins the sign-in to a source. The browser and what waits for its return may be on another machine. */
-export async function prepareSourceOAuth(
+export function prepareSourceOAuth(
   source: LoadedSource,
   callback: OAuthCallback,
   relayUrl = BRAND.oauthRelayUrl,
 ): Promise<PreparedOAuthFlow> {
-  if (!relayUrl || !('callbackUrl' in callback)) return prepareFlow(source, callback)
-  const flow = await prepareFlow(source, { callbackUrl: relayUrl })
-  return wrapFlowForRelay(flow, relayUrl, callback.callbackUrl)
+  return prepareOverRelay(callback, relayUrl, (redirect) => prepareFlow(source, redirect))
 }
 
 async function prepareFlow(source: LoadedSource, callback: OAuthCallback): Promise<PreparedOAuthFlow> {
@@ -106,4 +105,20 @@ export async function completeSourceOAuth(
   const client = isOwnClient ? { clientId: flow.clientId, clientSecret: flow.clientSecret } : {}
   await completeSignIn(source, { value: accessToken, refreshToken, expiresAt, ...client })
   return { success: true, email: account }
+}
+
+/** The whole sign-in in one call, where browser and source are on this machine. Never fails. */
+export async function authenticate(
+  source: LoadedSource,
+  options?: SignInHereOptions,
+): Promise<SourceAuthResult> {
+  if (!isOAuthSource(source)) {
+    return { success: false, error: `Source ${source.config.slug} does not use OAuth authentication` }
+  }
+  try {
+    const { flow, code } = await signInHere((callback) => prepareSourceOAuth(source, callback), options)
+    return await completeSourceOAuth(source, flow, code)
+  } catch (error) {
+    return { success: false, error: errorText(error) }
+  }
 }

@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest'
+import { canAutoRetry, isBillingError } from './error-definitions'
+import { isSDKErrorText, parseError, parseSDKErrorText } from './parse-error'
+
+const page = '<!doctype html><title>502 Bad Gateway</title>'
+
+test.each([
+  ['401 refused', 'invalid_api_key'],
+  ['401 for this token', 'expired_oauth_token'],
+  ['Our privacy rules forbid it', 'data_policy_error'],
+  ['listens on port 5000', 'unknown_error'],
+  ['Error 500', 'service_error'],
+  [new Error('Failed', { cause: new Error('429') }), 'rate_limited'],
+  [Object.assign(new Error('Claimed'), { stderr: 'ECONNREFUSED' }), 'network_error'],
+  ['image exceeds 5MB', 'image_too_large'],
+  ['process exited: no credential', 'invalid_api_key'],
+  ['process exited', 'service_error'],
+  [{ odd: 1 }, 'unknown_error'],
+])('%s is %s', (error, code) => {
+  expect(parseError(error).code).toBe(code)
+})
+
+test('messages name the model, and never show a page of a proxy', () => {
+  expect(parseError('model: mini-x does not support tools').message).toContain('Model "mini-x" does not')
+  expect(parseError(new Error(page)).message).toMatch(/^Received an unexpected HTML error page \(HTTP 502\)/)
+  expect(parseError(new Error('No JSON', { cause: new Error(page) })).message).toBe('No JSON')
+})
+
+test('an answer counts as an error only when it is a line of the API', () => {
+  const limited = parseSDKErrorText('API Error: 429 slow down')!
+  expect([limited.code, canAutoRetry(limited), isBillingError(limited)]).toEqual([
+    'rate_limited',
+    true,
+    false,
+  ])
+  const answers = ['API Error: 429\nslow down', 'You get 429', 'a · '.repeat(60)]
+  expect(answers.filter(isSDKErrorText)).toEqual([])
+  expect(isSDKErrorText('Invalid API key · Fix it')).toBe(true)
+})
