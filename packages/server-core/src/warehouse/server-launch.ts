@@ -1,9 +1,16 @@
 import { existsSync, readdirSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import type { AcpMcpServer } from '@lumet/shared/dadud/core/agent-types'
+import type { NewSource } from '@lumet/shared/sources/create-source'
+import type { TavrelDataSourceRecord } from '@lumet/shared/warehouse/data-source-types'
 import { writeEncryptedConfig } from './encrypted-config'
 
 export const TAVREL_SOURCE_SLUG = 'tavrel'
+export const TAVREL_SOURCE_NAME = 'Tavrel Database'
+
+export function getTavrelSourceSlug(): string {
+  return TAVREL_SOURCE_SLUG
+}
 
 export interface ServerCommand {
   command: string
@@ -78,4 +85,22 @@ export function buildTestEnv(configPath: string): Record<string, string> {
 export async function buildAcpMcpServer(): Promise<AcpMcpServer> {
   const env = Object.entries(await buildTavrelMcpEnv()).map(([name, value]) => ({ name, value }))
   return { name: TAVREL_SOURCE_SLUG, ...buildTavrelMcpCommand(), env }
+}
+
+/** The server as a source of a workspace, for `createSource`. */
+export async function buildTavrelSourceInput({
+  name,
+}: Pick<TavrelDataSourceRecord, 'name'>): Promise<NewSource> {
+  return {
+    name: `${TAVREL_SOURCE_NAME} — ${name}`,
+    provider: TAVREL_SOURCE_SLUG,
+    type: 'mcp',
+    enabled: true,
+    mcp: {
+      transport: 'stdio',
+      ...buildTavrelMcpCommand(),
+      env: await buildTavrelMcpEnv(),
+      authType: 'none',
+    },
+  }
 }

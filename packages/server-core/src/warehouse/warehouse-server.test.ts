@@ -11,7 +11,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startShopDatabase } from '../../../../tests/warehouse/shop-database.mjs'
 import { createDataSource, updateDataSource } from './data-source-store'
 import { writeEncryptedConfig } from './encrypted-config'
-import { buildAcpMcpServer } from './server-launch'
+import { buildAcpMcpServer, buildTavrelSourceInput } from './server-launch'
 import { parseJsonOrText, textOfResult } from './tool-results'
 import { callKbTool } from './warehouse-calls'
 
@@ -47,6 +47,13 @@ async function call(name: string, args: Record<string, unknown> = {}): Promise<a
 }
 
 const select = (query: string) => call('execute_select_sql', { query })
+
+test('the server can be added to a workspace as a source', async () => {
+  expect(await buildTavrelSourceInput({ name: 'Shop' })).toMatchObject({
+    name: 'Tavrel Database — Shop',
+    mcp: { transport: 'stdio', env: { TAVREL_CONFIG_FILE: expect.any(String) as string } },
+  })
+})
 
 test('values arrive exact', async () => {
   const query = `SELECT 9007199254740993::int8 AS big, 42::int8 AS small, 1.50::numeric AS money, NULL AS nothing,

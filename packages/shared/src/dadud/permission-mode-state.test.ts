@@ -1,10 +1,14 @@
 import { expect, test } from 'vitest'
 import { normalizeCyclablePermissionModes, toStorableCycle } from './permission-mode'
 import {
+  cleanupModeState,
   cyclePermissionMode,
   formatSessionState,
+  getModeState,
   getPermissionModeDiagnostics,
+  initializeModeState,
   setPermissionMode,
+  subscribe,
 } from './permission-mode-state'
 
 test('a restored mode has no transition; a change by the user is told to the agent once', () => {
@@ -19,6 +23,21 @@ test('a restored mode has no transition; a change by the user is told to the age
   expect(first).toContain('\nplansFolderPath: /plans\n</session_state>')
   expect(formatSessionState('s')).not.toContain('modeChangeUserSignal')
   expect(setPermissionMode('s', 'ask')).toBe(false)
+})
+
+test('whoever listens hears of each change, until it is taken back or the session is gone', () => {
+  const heard: string[] = []
+  const onStateChange = ({ permissionMode, modeVersion }: ReturnType<typeof getModeState>) =>
+    heard.push(`${permissionMode} ${modeVersion}`)
+  initializeModeState('l', 'safe', { onStateChange })
+  const stop = subscribe('l', () => heard.push('too'))
+  setPermissionMode('l', 'ask')
+  setPermissionMode('l', 'ask')
+  stop()
+  setPermissionMode('l', 'safe')
+  cleanupModeState('l')
+  setPermissionMode('l', 'auto-edit')
+  expect(heard).toEqual(['safe 1', 'ask 2', 'too', 'safe 3'])
 })
 
 test.each([

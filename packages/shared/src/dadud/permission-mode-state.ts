@@ -2,7 +2,7 @@ import { debug } from '@lumet/core/scoped-logger'
 import type { PermissionModeChangedBy } from '../protocol/session-events'
 import { PERMISSION_MODE_NAMES, PERMISSION_MODE_ORDER, type PermissionMode } from './permission-mode'
 
-interface ModeState {
+export interface ModeState {
   permissionMode: PermissionMode
   previousPermissionMode?: PermissionMode
   modeVersion: number
@@ -29,7 +29,10 @@ export interface ModeChange {
 
 const states = new Map<string, ModeState>()
 
-function getState(sessionId: string): ModeState {
+type ModeListener = (state: ModeState) => void
+const listeners = new Map<string, Set<ModeListener>>()
+
+export function getModeState(sessionId: string): ModeState {
   const state = states.get(sessionId) ?? {
     permissionMode: 'ask',
     modeVersion: 0,
@@ -41,12 +44,12 @@ function getState(sessionId: string): ModeState {
 }
 
 export function getPermissionMode(sessionId: string): PermissionMode {
-  return getState(sessionId).permissionMode
+  return getModeState(sessionId).permissionMode
 }
 
 /** False when the session already has the mode. */
 export function setPermissionMode(sessionId: string, mode: PermissionMode, change: ModeChange = {}): boolean {
-  const state = getState(sessionId)
+  const state = getModeState(sessionId)
   if (state.permissionMode === mode) return false
   const { changedAt = new Date().toISOString(), changedBy = 'unknown' } = change
   const isFirstRestore = state.modeVersion === 0 && changedBy === 'restore'
@@ -63,12 +66,30 @@ export function setPermissionMode(sessionId: string, mode: PermissionMode, chang
     const origin = `changedBy=${changedBy}, modeVersion=${modeVersion}`
     debug(`[Mode] Set permission mode to ${mode} for session ${sessionId} (${origin})`)
   }
+  for (const listener of listeners.get(sessionId) ?? []) listener(getModeState(sessionId))
   return true
+}
+
+/** Told of each change of the session's mode, until it is taken back or the session is gone. */
+export function subscribe(sessionId: string, onStateChange: ModeListener): () => void {
+  const known = listeners.get(sessionId) ?? new Set()
+  listeners.set(sessionId, known.add(onStateChange))
+  return () => void known.delete(onStateChange)
+}
+
+/** The mode with which a session begins is no change by anybody. */
+export function initializeModeState(
+  sessionId: string,
+  permissionMode: PermissionMode = 'ask',
+  callbacks: { onStateChange?: ModeListener } = {},
+): void {
+  if (callbacks.onStateChange) subscribe(sessionId, callbacks.onStateChange)
+  setPermissionMode(sessionId, permissionMode, { changedBy: 'restore' })
 }
 
 /** Brings back the mode before the current one, which a restore would otherwise lose. */
 export function hydratePreviousPermissionMode(sessionId: string, mode: PermissionMode): void {
-  states.set(sessionId, { ...getState(sessionId), previousPermissionMode: mode })
+  states.set(sessionId, { ...getModeState(sessionId), previousPermissionMode: mode })
 }
 
 export function cyclePermissionMode(
@@ -84,10 +105,11 @@ export function cyclePermissionMode(
 
 export function cleanupModeState(sessionId: string): void {
   states.delete(sessionId)
+  listeners.delete(sessionId)
 }
 
 export function getPermissionModeDiagnostics(sessionId: string): PermissionModeDiagnostics {
-  const { toldModeVersion, ...state } = getState(sessionId)
+  const { toldModeVersion, ...state } = getModeState(sessionId)
   const { permissionMode, previousPermissionMode, modeVersion, lastChangedBy } = state
   return {
     ...state,
@@ -112,7 +134,7 @@ export function formatSessionState(sessionId: string, options: SessionStateOptio
   const { canonical, display } = PERMISSION_MODE_NAMES[mode.permissionMode]
   const transition = transitionDisplay ?? `Unknown -> ${display}`
   if (mode.userModeSignalPending && options.consumeModeChangeUserSignal) {
-    states.set(sessionId, { ...getState(sessionId), toldModeVersion: modeVersion })
+    states.set(sessionId, { ...getModeState(sessionId), toldModeVersion: modeVersion })
   }
   return [
     '<session_state>',

@@ -9,6 +9,24 @@ export const PERMISSION_MODE_NAMES: Record<PermissionMode, { canonical: string; 
   'auto-edit': { canonical: 'auto-edit', display: 'Edit automatically' },
 }
 
+const { safe, ask, 'auto-edit': autoEdit, 'allow-all': allowAll } = PERMISSION_MODE_NAMES
+
+/** What the user reads of the mode that now holds. */
+export const PERMISSION_MODE_MESSAGES: Record<PermissionMode, string> = {
+  safe: `${safe.display} active. Plan-first workflow enabled.`,
+  ask: `${ask.display} mode active. Prompts before edits and dangerous operations.`,
+  'auto-edit': `${autoEdit.display} mode active. File edits are automatic; other risky operations may prompt.`,
+  'allow-all': `${allowAll.display} mode active. All operations permitted.`,
+}
+
+/** What the agent is told when the user has chosen the mode. */
+export const PERMISSION_MODE_PROMPTS: Record<PermissionMode, string> = {
+  safe: `The user has switched to ${safe.display}. You can read files, search, and explore the codebase, but write operations (Bash, Write, Edit, API calls) are blocked until a plan is accepted or the mode changes.`,
+  ask: `The user has switched to ${ask.display} mode. Most operations are allowed, but edits and dangerous commands will prompt for user approval.`,
+  'auto-edit': `The user has switched to ${autoEdit.display} mode. File edits can be applied without prompting, but other risky operations may still ask for user approval.`,
+  'allow-all': `The user has switched to ${allowAll.display} mode. All operations are permitted without prompts. Use with care.`,
+}
+
 const MODE_BY_NAME: Record<string, PermissionMode> = {
   safe: 'safe',
   explore: 'safe',

@@ -7,3 +7,13 @@ export function normalizeThinkingLevel(value: unknown): ThinkingLevel | undefine
   if (value === 'think') return 'medium' // the level's name in older files
   return THINKING_LEVEL_IDS.find((level) => level === value)
 }
+
+/** How many tokens a model may think. Smaller models take less. */
+export const TOKEN_BUDGETS: Record<'haiku' | 'default', Record<ThinkingLevel, number>> = {
+  haiku: { off: 0, low: 2000, medium: 4000, high: 6000, xhigh: 7000, max: 8000 },
+  default: { off: 0, low: 4000, medium: 10_000, high: 20_000, xhigh: 26_000, max: 32_000 },
+}
+
+export function getThinkingTokens(level: ThinkingLevel, modelId: string): number {
+  return TOKEN_BUDGETS[modelId.toLowerCase().includes('haiku') ? 'haiku' : 'default'][level]
+}

@@ -36,7 +36,7 @@ export interface ErrorAction {
   label: string
   /** The slash command for the same. */
   command?: string
-  action: string
+  action?: string
   url?: string
   sourceSlug?: string
 }

@@ -4,6 +4,12 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { migratePermissions } from './default-permissions'
 import { matchesAny } from '../../utils/match-patterns'
+import {
+  loadRawSourcePermissions,
+  loadRawWorkspacePermissions,
+  saveSourcePermissions,
+  saveWorkspacePermissions,
+} from './permission-storage'
 import { permissionsConfigCache } from './permissions-config'
 
 test('a workspace and its active sources add to what is allowed, each source for its own tools', () => {
@@ -72,4 +78,17 @@ test('new rules reach an older file, behind those that the user has', () => {
     allowedWritePaths: ['/a'],
     blockedCommandHints: shipped.blockedCommandHints,
   })
+})
+
+test('an editor of permission files gets them as they were written, and what it saves holds at once', () => {
+  const root = mkdtempSync(join(homedir(), 'workspace-'))
+  expect([loadRawWorkspacePermissions(root), loadRawSourcePermissions(root, 'crm')]).toEqual([null, null])
+  const context = { workspaceRootPath: root, activeSourceSlugs: ['crm'] }
+  expect(permissionsConfigCache.getMergedConfig(context).readOnlyBashPatterns).toEqual([])
+  const file = { allowedBashPatterns: ['^ls', { pattern: '^make', comment: 'Builds' }] }
+  saveWorkspacePermissions(root, file)
+  saveSourcePermissions(root, 'crm', { allowedMcpPatterns: ['^list'] })
+  expect(loadRawWorkspacePermissions(root)).toEqual(file)
+  const { readOnlyBashPatterns, readOnlyMcpPatterns } = permissionsConfigCache.getMergedConfig(context)
+  expect([readOnlyBashPatterns.length, readOnlyMcpPatterns.length]).toEqual([2, 1])
 })

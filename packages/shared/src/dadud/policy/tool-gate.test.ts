@@ -152,6 +152,24 @@ test('"always allow" covers the same program, alone or beside others that only r
     expect([command, await judge('ask', 'Bash', { command })]).toEqual([command, 'prompt'])
 })
 
+test.each([
+  ['allow-all', true, undefined, false],
+  ['safe', false, 'not in the read-only allowlist', false],
+  ['ask', true, undefined, true],
+  ['auto-edit', true, 'not in the read-only allowlist', true],
+] as const)('asked about "rm a", %s mode answers by itself', async (mode, allowed, rejection, mustAsk) => {
+  setPermissionMode('s1', mode)
+  expect((await gate.evaluateToolCall('Bash', { command: 'rm a' })).allowed).toBe(allowed)
+  const text = await gate.checkBashCommand('rm a')
+  if (rejection) expect(text).toContain(rejection)
+  else expect(text).toBeUndefined()
+  expect(await gate.requiresBashPermission('rm a')).toBe(mustAsk)
+  expect([await gate.checkBashCommand('ls'), await gate.requiresBashPermission('ls')]).toEqual([
+    undefined,
+    false,
+  ])
+})
+
 test('a source is used once its guide was read, or after one reminder', async () => {
   expect(await judge('allow-all', 'mcp__crm__find')).toContain(
     `read the file at ${join(root, 'sources/crm/guide.md')} first`,

@@ -7,7 +7,7 @@ import type { PermissionRequest } from '../permission-request'
 import { getSessionToolConsent } from '../session-tools'
 import { classifyAdminApproval, wrapCommandForMacAdminPrompt } from './admin-approval'
 import { getApiCall, isApiCallAllowedWithConfig } from './api-calls'
-import { judgeShellCommand } from './command-rejection'
+import { formatBashRejectionMessage, judgeShellCommand } from './command-rejection'
 import { validateConfigWrite } from './config-writes'
 import { getConfigCliRedirect } from './cli-domains'
 import { isGuardedFile } from './guarded-files'
@@ -16,7 +16,7 @@ import { matchesAny, matchPatterns } from '../../utils/match-patterns'
 import { FILE_WRITE_TOOLS, type MergedPermissionsConfig } from './merged-permissions'
 import { PermissionManager } from './permission-manager'
 import { permissionsConfigCache } from './permissions-config'
-import { shouldAllowToolInMode, type ToolInput } from './plan-mode-gate'
+import { shouldAllowToolInMode, type ModeCheckResult, type ToolInput } from './plan-mode-gate'
 import { PrerequisiteManager } from './prerequisite-manager'
 import { isInSessionFolder, matchesAllowedWritePath, type SessionFolders } from './write-targets'
 
@@ -124,9 +124,9 @@ export class ToolGate {
     return mayRunGit(commands, directory, { ...this.getSessionFolders(), workingDirectory })
   }
 
-  /** What the agent is told instead of a result, in any mode; nothing for a call that may go on. */
-  async findRefusal({ toolName, input }: ToolCall): Promise<string | undefined> {
-    const { sessionId, workspaceRootPath, workingDirectory, apiSourceSlugs } = this.owner.getPlace()
+  /** Whether the session's mode allows the call. */
+  async evaluateToolCall(toolName: string, input: ToolInput): Promise<ModeCheckResult> {
+    const { sessionId, workingDirectory, apiSourceSlugs } = this.owner.getPlace()
     const mode = getPermissionMode(sessionId)
     const check = await shouldAllowToolInMode(toolName, input, mode, {
       ...this.getSessionFolders(),
@@ -136,8 +136,32 @@ export class ToolGate {
     })
     if (!check.allowed) {
       this.owner.debug(`Permission mode ${mode}: blocking ${toolName} — ${check.reason}`)
-      return withPermissionModeContext(check.reason, sessionId)
     }
+    return check
+  }
+
+  /** Why a shell command does more than to read; nothing where it does not, or where the user is asked anyway. */
+  async checkBashCommand(command: string): Promise<string | undefined> {
+    const mode = getPermissionMode(this.owner.getPlace().sessionId)
+    if (mode === 'allow-all' || mode === 'ask') return undefined
+    const config = this.getConfig()
+    const { rejection } = await judgeShellCommand(command, config)
+    return rejection && formatBashRejectionMessage(rejection, config)
+  }
+
+  /** Whether the user is asked about the shell command. */
+  async requiresBashPermission(command: string): Promise<boolean> {
+    const mode = getPermissionMode(this.owner.getPlace().sessionId)
+    if (mode === 'allow-all' || mode === 'safe') return false
+    const verdict = await this.judgeInAskMode({ toolName: 'Bash', input: { command } }, this.getConfig())
+    return verdict.type === 'prompt'
+  }
+
+  /** What the agent is told instead of a result, in any mode; nothing for a call that may go on. */
+  async findRefusal({ toolName, input }: ToolCall): Promise<string | undefined> {
+    const { sessionId, workspaceRootPath, workingDirectory } = this.owner.getPlace()
+    const check = await this.evaluateToolCall(toolName, input)
+    if (!check.allowed) return withPermissionModeContext(check.reason, sessionId)
     const isReadingSkill = toolName === 'Bash' && this.prerequisites.trackBashSkillRead(input)
     return (
       (isReadingSkill ? undefined : this.prerequisites.checkPrerequisites(toolName, workspaceRootPath)) ??
