@@ -40,7 +40,7 @@ export function useShownTurns(turns: readonly Turn[]): ShownTurns {
 /** The first turn of the page that ends before `end`: a question, unless too many answers follow it. */
 function findPageStart(turns: readonly Turn[], end: number): number {
   let start = Math.max(0, end - LAST_TURNS)
-  let length = 0
+  let length = turns.slice(start, end).reduce((sum, turn) => sum + getFinishedLength(turn), 0)
   while (
     start > 0 &&
     end - start < TURNS_PER_PAGE &&
@@ -50,6 +50,10 @@ function findPageStart(turns: readonly Turn[], end: number): number {
   }
   return start
 }
+
+/** While an answer grows, the turns before it stay. */
+const getFinishedLength = (turn: Turn) =>
+  turn.type === 'assistant' && turn.isStreaming ? 0 : getTextLength(turn)
 
 const textLengths = new WeakMap<Turn, number>()
 
