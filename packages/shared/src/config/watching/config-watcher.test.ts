@@ -60,6 +60,16 @@ test('a source that appears, changes and goes is reported, also right after the 
   await vi.waitFor(() => expect(seen.slice(-3)).toEqual(['old gone', 'crm gone', 'list of 0']))
 })
 
+test('a session that changes before the many sessions are watched is reported then', async () => {
+  const names: (string | undefined)[] = []
+  const session = { id: 's1', createdAt: 1, lastUsedAt: 1, messageCount: 0 }
+  save(root, 'sessions/s1/session.jsonl', { ...session, name: 'Sales' })
+  save(root, 'sessions/s2/session.jsonl', { ...session, id: 's2', name: 'Costs' })
+  watchWith({ onSessionMetadataChange: (_id, { name }) => names.push(name) })
+  save(root, 'sessions/s1/session.jsonl', { ...session, name: 'Revenue' })
+  await vi.waitFor(() => expect(names).toEqual(['Revenue']), 30_000)
+})
+
 test('several events of one file are reported once, and nothing after the end', async () => {
   const onLabelConfigChange = vi.fn()
   const onStatusIconChange = vi.fn()

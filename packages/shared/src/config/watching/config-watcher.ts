@@ -23,6 +23,10 @@ const DEBOUNCE_MS = 100
 // Windows reports the rewrite of a session file in several steps.
 const SESSION_META_DEBOUNCE_MS = process.platform === 'win32' ? 300 : DEBOUNCE_MS
 
+/** Thousands of sessions keep the watcher busy for seconds, and a window that opens wants its list first. */
+const SESSIONS_DELAY_MS = 3000
+const isInSessions = (path: string) => path.startsWith('sessions/')
+
 /** Which workspace folders are watched, and for which workspace: a second watcher would report everything twice. */
 const activeWatchers = new Map<string, string>()
 
@@ -71,7 +75,11 @@ export class ConfigWatcher {
     })
     this.watch(getConfigDir(), isWatchedAppPath, classifyAppPath)
     span.mark('watchGlobalConfigs')
-    this.watch(this.workspaceDir, isWatchedWorkspacePath, classifyWorkspacePath)
+    const isWatchedEarly = (path: string) => isWatchedWorkspacePath(path) && !isInSessions(path)
+    this.watch(this.workspaceDir, isWatchedEarly, classifyWorkspacePath)
+    const isWatchedLater = (path: string) =>
+      path === '' || path === 'sessions' || (isWatchedWorkspacePath(path) && isInSessions(path))
+    this.watch(this.workspaceDir, isWatchedLater, classifyWorkspacePath, SESSIONS_DELAY_MS)
     span.mark('watchWorkspaceDir')
     this.attempt(getConfigDir(), () => this.app.takeBaseline())
     this.workspace.takeBaseline()
@@ -104,11 +112,13 @@ export class ConfigWatcher {
     folder: string,
     isWatched: (path: string) => boolean,
     classify: (path: string) => WatchedChange | null,
+    delay?: number,
   ): void {
     this.attempt(folder, () => {
       this.closers.push(
         watchFolder(folder, {
           isWatched,
+          delay,
           onChange: (path) => this.schedule(path, classify(path)),
           onError: (error) => this.reportError(folder, error),
         }),

@@ -1,6 +1,6 @@
 import { lstatSync, readdirSync, statSync, type Stats } from 'node:fs'
 import { join, relative } from 'node:path'
-import { watch } from 'chokidar'
+import { FSWatcher } from 'chokidar'
 import { normalizePath } from '../../utils/paths'
 
 export interface FolderWatchOptions {
@@ -9,6 +9,8 @@ export interface FolderWatchOptions {
   /** Called for everything that appears, changes or vanishes after the call of `watchFolder`. */
   onChange: (path: string) => void
   onError: (error: unknown) => void
+  /** Looks around only after so many milliseconds. What changes before is told then. */
+  delay?: number
 }
 
 /** Watches a folder, also one that does not exist yet, until the function that it gives is called. */
@@ -19,7 +21,7 @@ export function watchFolder(folder: string, options: FolderWatchOptions): () => 
   // so that an edit in that moment counts as one.
   let baseline: Map<string, string> | null = readBaseline(folder, options.isWatched)
 
-  const watcher = watch(folder, {
+  const watcher = new FSWatcher({
     ignored: (path) => !options.isWatched(pathInside(path)),
     // Our own waiting already turns the removal and return of a replaced file into one change.
     atomic: false,
@@ -39,7 +41,12 @@ export function watchFolder(folder: string, options: FolderWatchOptions): () => 
     for (const path of vanished) options.onChange(path)
   })
   watcher.on('error', options.onError)
-  return () => watcher.close()
+  if (options.delay === undefined) watcher.add(folder)
+  const timer = options.delay === undefined ? undefined : setTimeout(() => watcher.add(folder), options.delay)
+  return () => {
+    clearTimeout(timer)
+    return watcher.close()
+  }
 }
 
 function readBaseline(folder: string, isWatched: (path: string) => boolean): Map<string, string> {
