@@ -1,5 +1,5 @@
 /** Controls, and marks that turn a line around or take no room. Joiners stay: they hold an emoji together. */
-const HIDDEN = /[^\P{Cc}\n\t]|[^\P{Cf}\u200D]|[\u2028\u2029\u3164]/gu
+const HIDDEN = /[^\P{Cc}\n\t]|[^\P{Cf}\u200D]|[\u2028\u2029\u034F\u115F\u1160\u2800\u3164\uFFA0]/gu
 
 const BLANK_LINES = /\n(?:[^\S\n]*\n){2,}/g
 
