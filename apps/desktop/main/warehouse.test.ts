@@ -113,3 +113,34 @@ test('a user adds a database, binds it to a workspace, queries it, and so does t
   expect(await call('tavrel:dataSources:getBound', workspaceId)).toBeNull()
   client.destroy()
 })
+
+test('who always allows exports is still asked about a file outside of the working folder', async () => {
+  const { url, token } = server
+  const workspaceId = await createWorkspace(server, 'Exports')
+  const client = createNodeRpcClient(url, { token, workspaceId })
+  const options = {
+    ownPermissionMode: 'ask',
+    workingDirectory: join(homedir(), '.lumet-dadud/workspaces/exports'),
+  }
+  const { id } = (await client.invoke('sessions:create', workspaceId, options)) as Session
+  const events: SessionEvent[] = []
+  client.on('session:event', (given) => {
+    const event = given as SessionEvent
+    events.push(event)
+    if (event.type === 'permission_request')
+      void client.invoke('sessions:respondToPermission', id, event.request.requestId, true, true)
+  })
+  const isAskedAbout = async (file_path: string) => {
+    events.length = 0
+    const args = { query: 'SELECT 1', file_path }
+    answers.push({ toolCalls: [{ name: 'mcp__tavrel__query_to_csv', arguments: args }] }, { text: 'Done.' })
+    await client.invoke('sessions:sendMessage', id, 'Export it')
+    await vi.waitFor(() => expect(events.map(({ type }) => type)).toContain('complete'))
+    return events.some(({ type }) => type === 'permission_request')
+  }
+  const { workingDirectory } = options
+  expect(await isAskedAbout(join(workingDirectory, 'a.csv'))).toBe(true)
+  expect(await isAskedAbout(join(workingDirectory, 'b.csv'))).toBe(false)
+  expect(await isAskedAbout(join(homedir(), '.bashrc'))).toBe(true)
+  client.destroy()
+})

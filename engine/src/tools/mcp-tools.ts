@@ -1,4 +1,5 @@
 import { withTimeLimit } from '@lumet/core/time-limit'
+import { EXPORT_TOOL } from '@lumet/shared/dadud/policy/guarded-files'
 import { isReservedSourceSlug } from '@lumet/shared/sources/source-slug'
 import type { Tool as McpToolDefinition } from '@modelcontextprotocol/sdk/types.js'
 import {
@@ -104,7 +105,11 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
     parameters: definition.inputSchema,
     ruleNames: [trueName, `mcp__${server.name}`],
     title: (args) => (isRestTool ? `${trueName}: ${describeRestCall(args)}` : trueName),
-    target: (args) => (isRestTool ? describeRestCall(args) : undefined),
+    target: (args) => {
+      if (isRestTool) return describeRestCall(args)
+      // Which file it writes is decided anew each time.
+      return trueName === EXPORT_TOOL ? String(args.file_path) : undefined
+    },
     isFromApp,
     isTrusted: server.trust,
     isReadOnly: definition.annotations?.readOnlyHint ?? READING.test(definition.name),

@@ -1,4 +1,5 @@
 import { validateBashCommand } from './bash-validator'
+import { EXPORT_TOOL } from './guarded-files'
 import { FILE_WRITE_TOOLS } from './merged-permissions'
 
 /** Always asked about, also after "always allow". */
@@ -66,7 +67,7 @@ export class PermissionManager {
 
   /** The user chose "always allow" for this call. */
   remember(toolName: string, input: Record<string, unknown>): void {
-    if (FILE_WRITE_TOOLS.has(toolName)) this.alwaysAllowedTools.add(toolName)
+    if (FILE_WRITE_TOOLS.has(toolName) || toolName === EXPORT_TOOL) this.alwaysAllowedTools.add(toolName)
     if (toolName !== 'Bash' || typeof input.command !== 'string') return
     const { reason, commands } = validateBashCommand(input.command, { patterns: ANY })
     const [words] = commands

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { PermissionMode } from '../permission-mode'
 import { setPermissionMode } from '../permission-mode-state'
+import { EXPORT_TOOL } from './guarded-files'
 import { toPolicyInput, ToolGate } from './tool-gate'
 
 const root = mkdtempSync(join(homedir(), 'workspace-'))
@@ -95,6 +96,9 @@ test.each<[string, Record<string, unknown>, string, string]>([
   ['Edit', { path: join(root, 'permissions.json') }, 'prompt', 'prompt'],
   ['Write', { path: join(homedir(), '.lumet-dadud/config.json') }, 'prompt', 'prompt'],
   ['Write', { path: join(plans, 'a.md') }, 'prompt', 'allow'],
+  [EXPORT_TOOL, { file_path: join(plans, 'a.csv') }, 'prompt', 'allow'],
+  [EXPORT_TOOL, { file_path: '~/.bashrc' }, 'prompt', 'prompt'],
+  [EXPORT_TOOL, { file_path: '~root/.bashrc' }, 'prompt', 'prompt'],
   ['Bash', bash('ls'), 'allow', 'allow'],
   ['Bash', bash('rm a'), 'prompt', 'prompt'],
   ['Bash', bash('git status'), 'allow', 'allow'],
@@ -168,6 +172,21 @@ test.each([
     undefined,
     false,
   ])
+})
+
+test('"always allow" for one export covers no file outside of the working folder', async () => {
+  gate.permissions.remember(EXPORT_TOOL, {})
+  expect(await judge('ask', EXPORT_TOOL, { file_path: join(project, 'a.csv') })).toBe('allow')
+  expect(await judge('ask', EXPORT_TOOL, { file_path: join(homedir(), '.bashrc') })).toBe('prompt')
+})
+
+test('who is asked about a link sees where it leads', async () => {
+  setPermissionMode('s1', 'ask')
+  const ask = (path: string) => gate.judge({ toolName: 'Write', input: { file_path: join(project, path) } })
+  expect(await ask('notes.json')).toMatchObject({
+    request: { description: `${project}/notes.json → ${join(root, 'permissions.json')}` },
+  })
+  expect(await ask('a.md')).toEqual({ type: 'prompt' })
 })
 
 test('a source is used once its guide was read, or after one reminder', async () => {

@@ -1,4 +1,7 @@
+import { homedir } from 'node:os'
+import { isAbsolute, join, relative } from 'node:path'
 import { FEATURE_FLAGS } from '../../config/feature-flags'
+import { followLinks } from '../../utils/path-containment'
 import { expandPath } from '../../utils/paths'
 import { getSessionDataPath, getSessionPlansPath } from '../../sessions/session-folders'
 import { PERMISSION_MODE_NAMES } from '../permission-mode'
@@ -10,7 +13,7 @@ import { getApiCall, isApiCallAllowedWithConfig } from './api-calls'
 import { formatBashRejectionMessage, judgeShellCommand } from './command-rejection'
 import { validateConfigWrite } from './config-writes'
 import { getConfigCliRedirect } from './cli-domains'
-import { isGuardedFile } from './guarded-files'
+import { EXPORT_TOOL, isGuardedFile } from './guarded-files'
 import { isGit, mayRunGit } from './git-programs'
 import { matchesAny, matchPatterns } from '../../utils/match-patterns'
 import { FILE_WRITE_TOOLS, type MergedPermissionsConfig } from './merged-permissions'
@@ -68,16 +71,28 @@ export class ToolGate {
     if (mode === 'allow-all') return ALLOW
     if (getSessionToolConsent(toolName, input) === 'ask') return PROMPT
     if (mode === 'safe') return ALLOW
-    if (FILE_WRITE_TOOLS.has(toolName)) {
+    if (FILE_WRITE_TOOLS.has(toolName) || toolName === EXPORT_TOOL) {
       const isFree = mode === 'auto-edit' || this.permissions.isToolAllowed(toolName)
-      return isFree && !this.isGuarded(input) ? ALLOW : PROMPT
+      if (isFree && !this.isGuarded(input)) return ALLOW
+      if (toolName !== EXPORT_TOOL) return this.askForFile(input)
     }
     return this.judgeInAskMode(call, this.getConfig())
   }
 
+  /** Whoever agrees to a link should see which file changes. */
+  private askForFile({ file_path: filePath, notebook_path: path = filePath }: ToolInput): ToolVerdict {
+    if (typeof path !== 'string') return PROMPT
+    const { workingDirectory } = this.owner.getPlace()
+    const target = followLinks(path)
+    const isPlain = target === join(followLinks(workingDirectory), relative(workingDirectory, path))
+    return isPlain || target === path
+      ? PROMPT
+      : { type: 'prompt', request: { description: `${path} → ${target}` } }
+  }
+
   /** What an agent may write while it plans, it may write in any mode. */
   private isGuarded({ file_path: filePath, notebook_path: path = filePath }: ToolInput): boolean {
-    if (typeof path !== 'string') return true
+    if (typeof path !== 'string' || !isAbsolute(path)) return true
     const isFreeInPlanMode =
       isInSessionFolder(path, this.getSessionFolders()) ||
       matchesAllowedWritePath(path, this.getConfig().allowedWritePaths)
@@ -188,6 +203,9 @@ Last mode change: ${lastChangedBy} at ${lastChangedAt} (modeVersion=${modeVersio
 
 /** The engine's arguments under the names that the rules know, with whole paths. */
 export function toPolicyInput(toolName: string, input: ToolInput, workingDirectory: string): ToolInput {
+  // It takes no paths from the working folder, and knows the homes of other users.
+  if (toolName === EXPORT_TOOL && typeof input.file_path === 'string')
+    return { ...input, file_path: input.file_path.replace(/^~(?=[\\/]|$)/, () => homedir()) }
   if (!FILE_WRITE_TOOLS.has(toolName)) return input
   const { path, file_path: filePath = path, old_text: oldString, new_text: newString, ...rest } = input
   return {
