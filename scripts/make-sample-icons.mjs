@@ -9,7 +9,7 @@ import { ROOT, runScript } from './setup.mjs'
 await runScript(async () => {
   await bundleNode({ 'sample-icons': 'scripts/sample-icons.ts' }, 'build/scripts')
   const { collectSampleIcons } = await import('../build/scripts/sample-icons.mjs')
-  const file = join(ROOT, 'apps/desktop/renderer/playground/registry/sample-icons.json')
+  const file = join(ROOT, 'apps/desktop/renderer/playground/demos/turns/scripted/sample-icons.json')
   const [workspace] = process.argv.slice(2)
   const icons = collectSampleIcons(JSON.parse(readFileSync(file, 'utf8')), {
     toolIcons: join(homedir(), '.lumet-dadud', 'tool-icons'),

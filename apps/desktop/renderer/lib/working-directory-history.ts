@@ -22,7 +22,7 @@ export function getRecentWorkingDirs(workspaceId?: string): string[] {
   return Array.isArray(stored) ? stored.filter((path) => typeof path === 'string') : []
 }
 
-function setRecentWorkingDirs(paths: string[], workspaceId?: string): string[] {
+export function setRecentWorkingDirs(paths: string[], workspaceId?: string): string[] {
   set(KEYS.recentWorkingDirs, paths, workspaceId)
   return paths
 }

@@ -13,8 +13,10 @@ import {
 } from '@/atoms/window-state'
 import { AppShellProvider, type AppShellContextType } from '@/contexts/app-shell-context'
 import { NavigationContext, type NavigationContextType } from '@/navigation/navigation-context'
+import type { ChatSettings } from '@/operations/chat-settings'
 import type { Store } from '@/operations/root'
 import { SessionDrafts } from '@/operations/session-drafts'
+import { mockInputCallbacks } from './mock-callbacks'
 import { log } from './mock-log'
 import { PLAYGROUND_WORKSPACE_ID } from './mock-messaging'
 
@@ -31,10 +33,10 @@ const connection: LlmConnectionWithStatus = {
   providerType: 'orvan',
   authType: 'none',
   createdAt: 0,
-  defaultModel: 'sample-large',
+  defaultModel: 'orvan3-coder-plus',
   models: [
-    { id: 'sample-large', name: 'Sample Large' },
-    { id: 'sample-small', name: 'Sample Small' },
+    { id: 'orvan3-coder-plus', name: 'Orvan Plus' },
+    { id: 'orvan3-coder-flash', name: 'Orvan Flash' },
   ],
   isAuthenticated: true,
   isDefault: true,
@@ -86,14 +88,31 @@ function createOperations(store: Store) {
     getDraft: drafts.getText,
     getDraftAttachments: drafts.getAttachments,
     loadDraftAttachments: drafts.loadAttachments,
-    onInputChange: drafts.setText,
+    onInputChange(sessionId, text) {
+      mockInputCallbacks.onInputChange(text)
+      drafts.setText(sessionId, text)
+    },
     onAttachmentsChange: drafts.setAttachments,
     onChatSettingsChange(sessionId, settings) {
-      log('onChatSettingsChange', sessionId, settings)
+      sayWhatChanged(settings)
       if (settings.permissionMode) store.set(globalPermissionModeAtom, settings.permissionMode)
       store.set(updateSessionAtom, sessionId, (session) => session && { ...session, ...settings })
     },
   } satisfies Partial<AppShellContextType>
+}
+
+function sayWhatChanged({
+  model,
+  permissionMode,
+  workingDirectory,
+  enabledSourceSlugs,
+  ...more
+}: ChatSettings) {
+  if (model) mockInputCallbacks.onModelChange(model)
+  if (permissionMode) mockInputCallbacks.onPermissionModeChange(permissionMode)
+  if (workingDirectory) mockInputCallbacks.onWorkingDirectoryChange(workingDirectory)
+  if (enabledSourceSlugs) mockInputCallbacks.onSourcesChange(enabledSourceSlugs)
+  if (Object.keys(more).length > 0) log('onChatSettingsChange', more)
 }
 
 const say =

@@ -1,4 +1,5 @@
 import type { DesktopApi } from '../../transport/desktop-api'
+import { mockBackgroundTaskCallbacks, mockInputCallbacks } from './mock-callbacks'
 import { mockFiles, mockSessionFiles } from './mock-records'
 import { log, silentListener } from './mock-log'
 import { mockMessagingApi, playgroundMessagingHandle, type PlaygroundMessagingHandle } from './mock-messaging'
@@ -80,10 +81,11 @@ export const mockDesktopApi = {
       'In the real app, this would show the actual task output.',
     ].join('\n')
   },
-  async killShell(sessionId: string, taskId: string) {
-    log('killShell', sessionId, taskId)
+  async killShell(_sessionId: string, taskId: string) {
+    mockBackgroundTaskCallbacks.onKillTask(taskId)
     return { success: true }
   },
+  cancelProcessing: async () => mockInputCallbacks.onStop(),
   async getPendingPlanExecution(sessionId: string) {
     log('getPendingPlanExecution', sessionId)
     return null

@@ -105,6 +105,7 @@ export const mockMessagingApi = {
   },
   async updateMessagingConfig(config: unknown) {
     log('updateMessagingConfig', config)
+    return { success: true }
   },
   async testTelegramToken(token: string) {
     log('testTelegramToken')
@@ -115,15 +116,18 @@ export const mockMessagingApi = {
   async saveTelegramToken(_token: string) {
     log('saveTelegramToken')
     setConnected('telegram', true, BOT_NAME)
+    return { success: true }
   },
   async disconnectMessagingPlatform(platform: string) {
     log('disconnectMessagingPlatform', platform)
     disconnect(platform)
+    return { success: true }
   },
   async forgetMessagingPlatform(platform: string) {
     log('forgetMessagingPlatform', platform)
     disconnect(platform)
     keepBindings((binding) => binding.platform !== platform)
+    return { success: true }
   },
   async getMessagingBindings() {
     log('getMessagingBindings')
@@ -142,6 +146,7 @@ export const mockMessagingApi = {
     keepBindings(
       (binding) => binding.sessionId !== sessionId || (!!platform && binding.platform !== platform),
     )
+    return { success: true }
   },
   async unbindMessagingBinding(id: string) {
     log('unbindMessagingBinding', id)

@@ -79,6 +79,14 @@ export const samplePdfAttachment: FileAttachment = {
   size: 1_024_000,
 }
 
+export const sampleCodeAttachment: FileAttachment = {
+  type: 'text',
+  path: '/Users/demo/projects/shop/src/App.tsx',
+  name: 'App.tsx',
+  mimeType: 'text/typescript',
+  size: 8500,
+}
+
 /** Paths in the folder in which the agent works. */
 export const mockFiles = [
   'reports',

@@ -3,7 +3,7 @@ import { cn } from '@lumet/ui/lib/cn'
 import { usePointerDrag } from '@/hooks/use-pointer-drag'
 import type { ComponentEntry } from '../registry/entry'
 import { EntryStage } from './EntryStage'
-import { useStoredState } from './use-stored-state'
+import { useStoredState, type StoredForm } from './use-stored-state'
 
 interface Size {
   width: number
@@ -13,9 +13,17 @@ interface Size {
 const DEFAULT_SIZE: Size = { width: 800, height: 600 }
 const MIN_SIDE = 100
 
-const isSize = (value: unknown): value is Size => {
-  const { width, height } = (value ?? {}) as Partial<Size>
-  return typeof width === 'number' && typeof height === 'number' && Math.min(width, height) >= MIN_SIDE
+const previewSize: StoredForm<Size> = {
+  read(stored) {
+    try {
+      const { width, height } = JSON.parse(stored ?? '{}') as Partial<Size>
+      if (typeof width !== 'number' || typeof height !== 'number') return DEFAULT_SIZE
+      return { width: Math.max(MIN_SIDE, width), height: Math.max(MIN_SIDE, height) }
+    } catch {
+      return DEFAULT_SIZE
+    }
+  },
+  write: (size) => (size === DEFAULT_SIZE ? null : JSON.stringify(size)),
 }
 
 /** The component in a box whose edges can be dragged. */
@@ -28,7 +36,7 @@ export function ComponentPreview({
 }) {
   const { name, description, layout = 'centered' } = entry
   const overflow = entry.previewOverflow ?? (layout === 'full' ? 'hidden' : 'auto')
-  const [size, setSize] = useStoredState('preview-size', DEFAULT_SIZE, isSize)
+  const [size, setSize] = useStoredState('preview-size', previewSize)
   return (
     <main className="flex min-w-0 flex-1 flex-col bg-foreground/2">
       <header className="shrink-0 border-b bg-background px-5 py-3">
@@ -49,7 +57,7 @@ export function ComponentPreview({
             data-preview
             className={cn(
               'size-full rounded-lg border bg-background',
-              layout === 'centered' && 'grid place-items-center',
+              layout === 'centered' && 'grid grid-cols-1 place-items-center',
             )}
             style={{ overflow }}
           >

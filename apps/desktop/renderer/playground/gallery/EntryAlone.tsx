@@ -10,7 +10,7 @@ export default function EntryAlone() {
   const { props } = useEntryProps(entry, query.get('variant') ?? undefined)
   if (!entry) return <p className="p-8">There is no entry “{query.get('entry')}”.</p>
   return (
-    <div className={entry.layout === 'full' ? 'h-dvh' : 'grid min-h-dvh place-items-center p-8'}>
+    <div className={entry.layout === 'full' ? 'h-dvh' : 'grid min-h-dvh grid-cols-1 place-items-center p-8'}>
       <EntryStage entry={entry} props={props} />
     </div>
   )

@@ -6,18 +6,21 @@ import { getCategories, getComponentById } from '../registry/registry'
 import { ComponentPreview } from './ComponentPreview'
 import { Sidebar } from './Sidebar'
 import { ThemeControls } from './ThemeControls'
-import { useStoredState } from './use-stored-state'
+import { useStoredState, type StoredForm } from './use-stored-state'
 import { useEntryProps } from './use-entry-props'
 import { VariantsSidebar } from './VariantsSidebar'
 
-const isText = (value: unknown): value is string => typeof value === 'string'
-const isFlag = (value: unknown): value is boolean => typeof value === 'boolean'
+const componentId: StoredForm<string> = {
+  read: (stored) => getComponentById(stored ?? undefined)?.id ?? '',
+  write: (id) => id || null,
+}
+const openFlag: StoredForm<boolean> = { read: (stored) => stored !== 'false', write: String }
 
 /** Shows any component alone, in all its variants, without a server. */
 export default function PlaygroundApp() {
   const [categories] = useState(getCategories)
-  const [selectedId, setSelectedId] = useStoredState('selected-component', '', isText)
-  const [isVariantsOpen, setVariantsOpen] = useStoredState('variants-sidebar-open', true, isFlag)
+  const [selectedId, setSelectedId] = useStoredState('selected-component', componentId)
+  const [isVariantsOpen, setVariantsOpen] = useStoredState('variants-sidebar-open', openFlag)
   const entry = getComponentById(selectedId)
   const { props, variant, setProps, chooseVariant } = useEntryProps(entry)
   return (

@@ -61,9 +61,13 @@ test('what is chosen stays after a reload, and a changed value reaches the compo
   await page.getByRole('button', { name: 'SystemMessage' }).click()
   await page.getByLabel('content').fill('Hello from the gallery')
   await page.locator('[data-preview]').getByText('Hello from the gallery').waitFor()
+  await page.evaluate(() =>
+    localStorage.setItem('playground-preview-size', JSON.stringify({ width: 50, height: 700 })),
+  )
   await page.reload()
   await page.getByRole('heading', { name: 'SystemMessage' }).waitFor()
-  await page.locator('[data-preview]').getByText('Session restored').waitFor()
+  await page.locator('[data-preview]').getByText('This is a system message.').waitFor()
+  await page.getByText('100 × 700').waitFor()
 })
 
 test('developer tools are there before React, for those who ask for them', async () => {

@@ -1,20 +1,31 @@
 import { useEffect, useState } from 'react'
 
-/** State that a reload keeps. Whatever else stands in the storage counts as nothing. */
-export function useStoredState<Value>(
-  name: string,
-  fallback: Value,
-  isValid: (value: unknown) => value is Value,
-) {
+/** How a value stands in the storage. Nothing does for null. */
+export interface StoredForm<Value> {
+  read: (stored: string | null) => Value
+  write: (value: Value) => string | null
+}
+
+/** State that a reload keeps, and that every tab begins with. What can't be stored is merely forgotten. */
+export function useStoredState<Value>(name: string, { read, write }: StoredForm<Value>) {
   const key = `playground-${name}`
-  const [value, setValue] = useState<Value>(() => {
+  const [value, setValue] = useState<Value>(() => read(readItem(key)))
+  const text = write(value)
+  useEffect(() => {
     try {
-      const stored: unknown = JSON.parse(sessionStorage.getItem(key) ?? 'null')
-      return isValid(stored) ? stored : fallback
+      if (text === null) localStorage.removeItem(key)
+      else localStorage.setItem(key, text)
     } catch {
-      return fallback
+      // The gallery goes on with what it holds.
     }
-  })
-  useEffect(() => sessionStorage.setItem(key, JSON.stringify(value)), [key, value])
+  }, [key, text])
   return [value, setValue] as const
+}
+
+function readItem(key: string): string | null {
+  try {
+    return localStorage.getItem(key)
+  } catch {
+    return null
+  }
 }

@@ -1,10 +1,8 @@
 import type { ComponentType, ReactNode } from 'react'
 
-/** In the order of the list beside the preview. */
+/** In the order of the list beside the preview: first what one sees of the app, then what that is made of. */
 export const CATEGORIES = [
   'Automations',
-  'Onboarding',
-  'Dadud Setup',
   'Chat',
   'Island',
   'Browser',
@@ -21,9 +19,15 @@ export const CATEGORIES = [
   'Toast Messages',
   'Markdown',
   'Icons',
-  'Controls',
   'OAuth',
   'Messaging',
+  'Onboarding',
+  'Dadud Setup',
+  'Chat Parts',
+  'Lists',
+  'Documents',
+  'Avatars',
+  'Controls',
 ] as const
 
 export type Category = (typeof CATEGORIES)[number]

@@ -1,6 +1,6 @@
 import { CATEGORIES, type Category, type ComponentEntry } from './entry'
 
-/** Every file beside this one gives entries: its exported lists. */
+/** Every file of the folder gives entries: its exported lists, in the order of the files' names. */
 const files = import.meta.glob<Record<string, ComponentEntry[]>>('./topics/*.tsx', { eager: true })
 
 export const componentRegistry: readonly ComponentEntry[] = Object.values(files).flatMap((topic) =>

@@ -43,7 +43,13 @@ export function IslandDemo({ initialView }: { initialView: IslandViewId }) {
   }
 
   return (
-    <div className="flex h-full flex-col gap-4 p-4 text-sm">
+    <div className="flex min-h-full w-full flex-col gap-4 p-4 text-sm">
+      <header>
+        <h3 className="font-medium">Island</h3>
+        <p className="text-muted-foreground">
+          Generic island and content views with a way back. All views come and go on one curve.
+        </p>
+      </header>
       <div className="flex min-h-0 flex-1 gap-4">
         <section className="relative flex min-h-80 min-w-0 flex-1 items-end justify-center overflow-hidden rounded-lg border p-4">
           {stage === 'gone' ? (

@@ -38,10 +38,11 @@ export function IslandOptions(props: IslandOptionsProps) {
       <Button
         size="sm"
         variant="outline"
+        className="h-auto py-1.5 whitespace-normal"
         aria-pressed={isMorphing}
         onClick={() => change({ isMorphing: !isMorphing })}
       >
-        Morph from target: {isMorphing ? 'On' : 'Off'}
+        Morph from target (separate source offset): {isMorphing ? 'On' : 'Off'}
       </Button>
       <Slider
         label="Angle"

@@ -62,82 +62,92 @@ export function PlannerBoard() {
   }
 
   return (
-    <div className="flex h-full min-w-[1040px] p-1" style={{ gap: PANEL_GAP }}>
-      <Column initialWidth={220} minWidth={160}>
-        <h3 className="flex items-center gap-2 p-3 text-sm font-medium">
-          <ListTodo className="size-4" /> Planner
-        </h3>
-        {PROJECTS.map(({ id, name, installationHint }) => (
-          <button
-            key={id}
-            type="button"
-            aria-current={id === projectId}
-            onClick={() => setProjectId(id)}
-            className={cn('rounded-md px-3 py-1.5 text-left text-sm', id === projectId && 'bg-foreground/7')}
-          >
-            {name}
-            <span className="block truncate text-xs text-muted-foreground">{installationHint}</span>
-          </button>
-        ))}
-      </Column>
-      <Column initialWidth={420} minWidth={240} className="rounded-lg bg-background shadow-minimal">
-        <form
-          className="flex items-center gap-2 border-b p-3"
-          onSubmit={(event) => {
-            event.preventDefault()
-            add()
-          }}
-        >
-          <h3 className="shrink-0 text-sm font-medium">
-            {PROJECTS.find(({ id }) => id === projectId)?.name}
+    <div className="h-full overflow-x-auto">
+      <div className="flex h-full min-w-[1040px] p-1" style={{ gap: PANEL_GAP }}>
+        <Column initialWidth={220} minWidth={160}>
+          <h3 className="flex items-center gap-2 p-3 text-sm font-medium">
+            <ListTodo className="size-4" /> Planner
           </h3>
-          <Input
-            value={newTitle}
-            aria-label="New task"
-            placeholder="Quick add task…"
-            className="min-w-0 flex-1"
-            onChange={({ currentTarget }) => setNewTitle(currentTarget.value)}
-          />
-          <Button type="submit" size="sm">
-            Add
-          </Button>
-        </form>
-        <div className="min-h-0 flex-1 overflow-y-auto p-2 pb-12">
-          <SortableList
-            key={projectId}
-            items={order.map((id) => ({ id }))}
-            onReorder={(items) => reorder(items.map(({ id }) => id))}
-            showOverlay={false}
-            renderItem={({ id }, isDragging) => {
-              const heading = headings.find((each) => headingKey(each) === id)
-              if (heading) return <HeadingRow heading={heading} />
-              const task = tasks.find((each) => taskKey(each) === id)
-              return (
-                task && (
-                  <TaskRow
-                    task={task}
-                    isSelected={task === selected}
-                    isDragging={isDragging}
-                    onSelect={() => setSelectedId(task.id)}
-                  />
-                )
-              )
+          {PROJECTS.map(({ id, name, installationHint }) => (
+            <button
+              key={id}
+              type="button"
+              aria-current={id === projectId}
+              onClick={() => {
+                if (id === projectId) return
+                setProjectId(id)
+                // Each task stands below its section again, wherever it was dropped.
+                setDropped([])
+              }}
+              className={cn(
+                'rounded-md px-3 py-1.5 text-left text-sm',
+                id === projectId && 'bg-foreground/7',
+              )}
+            >
+              {name}
+              <span className="block truncate text-xs text-muted-foreground">{installationHint}</span>
+            </button>
+          ))}
+        </Column>
+        <Column initialWidth={420} minWidth={240} className="rounded-lg bg-background shadow-minimal">
+          <form
+            className="flex items-center gap-2 border-b p-3"
+            onSubmit={(event) => {
+              event.preventDefault()
+              add()
             }}
-          />
-        </div>
-      </Column>
-      <main className="min-w-0 flex-1 overflow-y-auto rounded-lg bg-foreground/2 shadow-minimal">
-        {selected ? (
-          <TaskInspector
-            key={selected.id}
-            task={selected}
-            section={headings.find(({ id }) => id === selected.headingId)?.title}
-            onChange={(fields) => change(selected, fields)}
-          />
-        ) : (
-          <p className="p-6 text-sm text-muted-foreground">Select a task to inspect details.</p>
-        )}
-      </main>
+          >
+            <h3 className="shrink-0 text-sm font-medium">
+              {PROJECTS.find(({ id }) => id === projectId)?.name}
+            </h3>
+            <Input
+              value={newTitle}
+              aria-label="New task"
+              placeholder="Quick add task…"
+              className="min-w-0 flex-1"
+              onChange={({ currentTarget }) => setNewTitle(currentTarget.value)}
+            />
+            <Button type="submit" size="sm">
+              Add
+            </Button>
+          </form>
+          <div className="min-h-0 flex-1 overflow-y-auto p-2 pb-12">
+            <SortableList
+              key={projectId}
+              items={order.map((id) => ({ id }))}
+              onReorder={(items) => reorder(items.map(({ id }) => id))}
+              showOverlay={false}
+              renderItem={({ id }, isDragging) => {
+                const heading = headings.find((each) => headingKey(each) === id)
+                if (heading) return <HeadingRow heading={heading} />
+                const task = tasks.find((each) => taskKey(each) === id)
+                return (
+                  task && (
+                    <TaskRow
+                      task={task}
+                      isSelected={task === selected}
+                      isDragging={isDragging}
+                      onSelect={() => setSelectedId(task.id)}
+                    />
+                  )
+                )
+              }}
+            />
+          </div>
+        </Column>
+        <main className="min-w-0 flex-1 overflow-y-auto rounded-lg bg-foreground/2 shadow-minimal">
+          {selected ? (
+            <TaskInspector
+              key={selected.id}
+              task={selected}
+              section={headings.find(({ id }) => id === selected.headingId)?.title}
+              onChange={(fields) => change(selected, fields)}
+            />
+          ) : (
+            <p className="p-6 text-sm text-muted-foreground">Select a task to inspect details.</p>
+          )}
+        </main>
+      </div>
     </div>
   )
 }

@@ -52,7 +52,7 @@ export const annotationComponents = [
   entry({
     id: 'annotated-answer',
     name: 'TurnCard (Annotations)',
-    category: 'Turn Cards',
+    category: 'Chat Parts',
     description: 'An answer whose passages can be marked and asked about',
     component: AnnotatedAnswer,
     layout: 'top',

@@ -1,100 +1,116 @@
-import { contentBadgesToTextElements, type ContentBadge } from '@lumet/core/text-elements'
-import type { Session } from '@lumet/shared/sessions/session-projection'
-import { useStore } from 'jotai'
-import { useMemo, type ReactNode } from 'react'
-import { useTranslation } from 'react-i18next'
-import { updateSessionAtom } from '@/atoms/session-writes'
-import { EditButton } from '@/components/edit-popover/EditButton'
-import { EDIT_CONTEXTS, getEditConfig, type EditContextKey } from '@/components/edit-popover/edit-configs'
-import { EditPopover } from '@/components/edit-popover/EditPopover'
-import { SettingsEditRow } from '@/playground/parts/settings/SettingsEditRow'
-import { AppShellProvider, useAppShellContext } from '@/contexts/app-shell-context'
-import { log } from '../../mock-log'
-import { MockShell } from '../../MockShell'
+import {
+  CompactChatPreview,
+  completedMessages,
+  conversationMessages,
+  errorMessages,
+  processingMessages,
+  userMessageOnly,
+} from '../../demos/chat/CompactChatPreview'
+import { EditPopoverPreview } from '../../demos/edit-popover/EditPopoverPreview'
 import { entry } from '../entry'
+import { flag, text } from '../prop-controls'
 
-interface EditPopoverDemoProps {
-  context: EditContextKey
-  width: number
-}
-
-function EditPopoverDemo({ context, width }: EditPopoverDemoProps) {
-  const { t } = useTranslation()
-  return <EditPopover {...getEditConfig(context, '/mock', t)} width={width} trigger={<EditButton />} />
-}
-
-/** Answers after two seconds. */
-function Answering({ children }: { children: ReactNode }) {
-  const store = useStore()
-  const shell = useAppShellContext()
-  const value = useMemo(() => {
-    const change = (id: string, role: 'user' | 'assistant', content: string, badges: ContentBadge[] = []) =>
-      store.set(updateSessionAtom, id, (session: Session | null) => {
-        const messages = session?.messages ?? []
-        const textElements = contentBadgesToTextElements(content, badges)
-        const message = {
-          id: `${messages.length}`,
-          role,
-          content,
-          timestamp: Date.now(),
-          turnId: 'turn',
-          textElements,
-        }
-        return session && { ...session, isProcessing: role === 'user', messages: [...messages, message] }
-      })
-    return {
-      ...shell,
-      onCreateSession: async (...args: Parameters<typeof shell.onCreateSession>) => {
-        const session = await shell.onCreateSession(...args)
-        store.set(updateSessionAtom, session.id, () => session)
-        return session
-      },
-      onSendMessage: (...[id, text, , , badges]: Parameters<typeof shell.onSendMessage>) => {
-        log('onSendMessage', id, text)
-        change(id, 'user', text, badges)
-        setTimeout(() => change(id, 'assistant', 'There is a new label **Bug** now.'), 2000)
-      },
-    }
-  }, [shell, store])
-  return <AppShellProvider value={value}>{children}</AppShellProvider>
-}
-
-const WithAgent = ({ children }: { children: ReactNode }) => (
-  <MockShell>
-    <Answering>{children}</Answering>
-  </MockShell>
-)
+const EXAMPLE = 'Add a "Bug" label with red color'
 
 export const editPopoverComponents = [
   entry({
     id: 'edit-popover',
     name: 'EditPopover',
     category: 'Edit Popover',
-    description: 'Lets an agent change a file of the app',
-    component: EditPopoverDemo,
-    wrapper: WithAgent,
+    description: 'The actual EditPopover component with trigger button',
+    component: EditPopoverPreview,
     props: [
-      {
-        name: 'context',
-        control: { type: 'select', options: EDIT_CONTEXTS.map((value) => ({ label: value, value })) },
-        defaultValue: 'edit-labels',
-      },
-      { name: 'width', control: { type: 'number', min: 300 }, defaultValue: 400 },
+      flag('inlineExecution', 'Use inline execution mode (compact ChatDisplay)', true),
+      text('example', 'Example text shown in placeholder', EXAMPLE, 'Enter example...'),
+      text('triggerLabel', 'Label for the trigger button', 'Edit', 'Button label...'),
     ],
-    variants: [{ name: 'In a chat of its own', props: { context: 'add-source' } }],
+    variants: [
+      {
+        name: 'Inline Execution (Default)',
+        description: 'Uses compact ChatDisplay for inline agent execution',
+        props: { inlineExecution: true, example: EXAMPLE, triggerLabel: 'Edit with AI' },
+      },
+      {
+        name: 'Legacy Mode',
+        description: 'Opens new window instead of inline execution',
+        props: { inlineExecution: false, example: 'Update the status colors', triggerLabel: 'Quick Edit' },
+      },
+      {
+        name: 'Add Source',
+        description: 'Styled for adding a new source',
+        props: { inlineExecution: true, example: 'Connect to my GitHub repo', triggerLabel: 'Add Source' },
+      },
+      {
+        name: 'Add Skill',
+        description: 'Styled for adding a new skill',
+        props: {
+          inlineExecution: true,
+          example: 'Review PRs following our code standards',
+          triggerLabel: 'Add Skill',
+        },
+      },
+    ],
   }),
   entry({
-    id: 'settings-edit-row',
-    name: 'SettingsEditRow',
+    id: 'compact-chat-display',
+    name: 'Compact ChatDisplay',
     category: 'Edit Popover',
-    description: 'A row of the settings whose value an agent changes',
-    component: SettingsEditRow,
-    wrapper: WithAgent,
+    description: 'Full chat experience in compact mode for inline editing in popovers',
+    component: CompactChatPreview,
     props: [
-      { name: 'label', control: { type: 'string' }, defaultValue: 'Statuses' },
-      { name: 'description', control: { type: 'string' }, defaultValue: 'What sessions go through' },
-      { name: 'value', control: { type: 'string' }, defaultValue: 'Todo, Done' },
+      flag('isProcessing', 'Whether the agent is currently processing'),
+      text(
+        'placeholder',
+        'Placeholder text for the input',
+        "Describe what you'd like to change...",
+        'Enter placeholder...',
+      ),
     ],
-    mockData: () => ({ editContext: { label: 'Statuses', filePath: '/mock/statuses/config.json' } }),
+    variants: [
+      {
+        name: 'Empty (Initial State)',
+        description: 'No messages yet, ready for user input',
+        props: {
+          messages: [],
+          placeholder: 'Describe what you\'d like to change, e.g., "Add a Blocked status"',
+        },
+      },
+      {
+        name: 'User Message Sent',
+        description: 'User just sent a message, waiting for response',
+        props: { messages: userMessageOnly, isProcessing: true },
+      },
+      {
+        name: 'Processing (Thinking)',
+        description: 'Dadud is thinking with intermediate message',
+        props: { messages: processingMessages, isProcessing: true },
+      },
+      {
+        name: 'Completed (Short)',
+        description: 'Single turn completed successfully',
+        props: { messages: completedMessages },
+      },
+      {
+        name: 'Conversation (Multi-turn)',
+        description: 'Back-and-forth conversation with follow-ups',
+        props: { messages: conversationMessages },
+      },
+      {
+        name: 'Error Response',
+        description: 'Dadud encountered an issue and is asking for clarification',
+        props: { messages: errorMessages },
+      },
+      {
+        name: 'Add Source Context',
+        description: 'Using "add source" placeholder style',
+        props: { messages: [], placeholder: 'What would you like to connect?' },
+      },
+      {
+        name: 'Add Skill Context',
+        description: 'Using "add skill" placeholder style',
+        props: { messages: [], placeholder: 'What should I learn to do?' },
+      },
+    ],
+    mockData: () => ({ messages: completedMessages }),
   }),
 ]

@@ -49,7 +49,7 @@ export const entityIconComponents = [
   entry({
     id: 'entity-avatar',
     name: 'EntityAvatar',
-    category: 'Icons',
+    category: 'Avatars',
     description: 'The icon of a source or a skill, whichever kind it is',
     component: Coloured,
     props: [{ name: 'size', control: choice(SIZES), defaultValue: 'xl' }],
@@ -59,7 +59,7 @@ export const entityIconComponents = [
   entry({
     id: 'source-avatar',
     name: 'SourceAvatar',
-    category: 'Icons',
+    category: 'Avatars',
     description: 'A source’s icon, with a dot that says whether it is connected',
     component: SourceAvatar,
     wrapper: MockShell,
@@ -76,7 +76,7 @@ export const entityIconComponents = [
   entry({
     id: 'source-status-indicator',
     name: 'SourceStatusIndicator',
-    category: 'Icons',
+    category: 'Avatars',
     description: 'Whether a source is connected',
     component: SourceStatusIndicator,
     props: [{ name: 'size', control: choice(['xs', 'sm', 'md']), defaultValue: 'md' }],
@@ -85,7 +85,7 @@ export const entityIconComponents = [
   entry({
     id: 'label-icon',
     name: 'LabelIcon',
-    category: 'Icons',
+    category: 'Avatars',
     description: 'The dot that stands for a label',
     component: LabelIcon,
     props: [

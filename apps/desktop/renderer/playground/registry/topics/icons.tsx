@@ -3,52 +3,57 @@ import { PanelLeftRounded, SquarePenRounded } from '@/components/icons/line-icon
 import { RozavUvorarLogo } from '@/playground/parts/icons/RozavUvorarLogo'
 import { RozavUvorarSymbol } from '@/components/icons/RozavUvorarSymbol'
 import { entry } from '../entry'
+import { text } from '../prop-controls'
 
 const iconEntry = (
   id: string,
   name: string,
   description: string,
   component: ComponentType<Pick<ComponentProps<'svg'>, 'className'>>,
-  sizes: Record<string, string>,
-) => {
-  const [first = ''] = Object.values(sizes)
-  return entry({
+  classes: string,
+  variants: Record<string, string>,
+) =>
+  entry({
     id,
     name,
     description,
     category: 'Icons',
     component,
-    props: [
-      {
-        name: 'className',
-        description: 'Tailwind classes for its size and colour',
-        control: { type: 'string' },
-        defaultValue: first,
-      },
-    ],
-    variants: Object.entries(sizes).map(([name, className]) => ({ name, props: { className } })),
+    props: [text('className', 'Tailwind classes for its size and colour', classes)],
+    variants: Object.entries(variants).map(([name, className]) => ({ name, props: { className } })),
   })
-}
 
 export const iconComponents = [
-  iconEntry('app-logo', 'RozavUvorarLogo', 'The symbol of the app with its name', RozavUvorarLogo, {
-    Medium: 'h-8',
-    Small: 'h-6',
-    Large: 'h-12 text-accent-text',
-  }),
-  iconEntry('app-symbol', 'RozavUvorarSymbol', 'The symbol of the app', RozavUvorarSymbol, {
-    Medium: 'size-6',
-    Small: 'size-4',
-    Large: 'size-10',
-  }),
-  iconEntry('panel-left-rounded', 'PanelLeftRounded', 'Shows and hides the sidebar', PanelLeftRounded, {
-    Default: 'size-5',
-    Large: 'size-8',
-    Muted: 'size-5 text-muted-foreground',
-  }),
-  iconEntry('square-pen-rounded', 'SquarePenRounded', 'Begins a new chat', SquarePenRounded, {
-    Default: 'size-5',
-    Large: 'size-8',
-    Primary: 'size-5 text-foreground',
-  }),
+  iconEntry(
+    'lumet-agents-logo',
+    'RozavUvorarLogo',
+    'Full Orvan Code branding logo with text',
+    RozavUvorarLogo,
+    'h-8',
+    { Small: 'h-6', Medium: 'h-8', Large: 'h-12' },
+  ),
+  iconEntry(
+    'lumet-agents-symbol',
+    'RozavUvorarSymbol',
+    'Orvan Code "E" pixel art symbol icon (brand color: #9570BE)',
+    RozavUvorarSymbol,
+    'h-6 w-6',
+    { Small: 'h-4 w-4', Medium: 'h-6 w-6', Large: 'h-10 w-10' },
+  ),
+  iconEntry(
+    'panel-left-rounded',
+    'PanelLeftRounded',
+    'Sidebar toggle icon with rounded corners',
+    PanelLeftRounded,
+    'h-5 w-5',
+    { Default: 'h-5 w-5', Large: 'h-8 w-8', Muted: 'h-5 w-5 text-muted-foreground' },
+  ),
+  iconEntry(
+    'square-pen-rounded',
+    'SquarePenRounded',
+    'New chat/compose icon with rounded corners',
+    SquarePenRounded,
+    'h-5 w-5',
+    { Default: 'h-5 w-5', Large: 'h-8 w-8', Primary: 'h-5 w-5 text-foreground' },
+  ),
 ]

@@ -1,19 +1,29 @@
 import type { ComponentProps } from 'react'
 import { IslandDemo } from '../../demos/island/IslandDemo'
-import { ISLAND_VIEWS } from '../../demos/island/island-views'
 import { entry } from '../entry'
+import { choice } from '../prop-controls'
 
 export const containerTransitionsComponents = [
   entry({
     id: 'container-transition-popover-confirm',
     name: 'Island Scratch (Toolbar → Confirm)',
     category: 'Island',
-    description: 'A small floating panel that grows into other views',
+    description:
+      'Generic Island + IslandContentView primitives with backstack navigation and unified transitions.',
     component: (props: ComponentProps<typeof IslandDemo>) => (
       <IslandDemo key={props.initialView} {...props} />
     ),
-    layout: 'full',
-    variants: Object.entries(ISLAND_VIEWS).map(([name, initialView]) => ({ name, props: { initialView } })),
-    mockData: () => ({ initialView: 'compact' as const }),
+    props: [
+      choice('initialView', 'Initial island view', 'compact', {
+        Compact: 'compact',
+        'Confirm: Follow up': 'confirm-follow-up',
+        'Confirm: Ask inline': 'confirm-ask-inline',
+      }),
+    ],
+    variants: [
+      { name: 'Compact', props: { initialView: 'compact' } },
+      { name: 'Follow up Confirm', props: { initialView: 'confirm-follow-up' } },
+      { name: 'Ask Inline Confirm', props: { initialView: 'confirm-ask-inline' } },
+    ],
   }),
 ]

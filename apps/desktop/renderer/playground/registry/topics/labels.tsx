@@ -1,64 +1,74 @@
-import type { LabelConfig } from '@lumet/shared/labels/label-types'
 import { useState } from 'react'
 import { LabelBadgeRow } from '@/components/labels/LabelBadgeRow'
+import { SAMPLE_LABELS } from '../../demos/chat/sample-labels'
 import { entry } from '../entry'
+import { flag, number } from '../prop-controls'
 
-const LABELS: LabelConfig[] = [
-  { id: 'bug', name: 'Bug', color: { light: '#EF4444', dark: '#F87171' } },
-  { id: 'priority', name: 'Priority', color: { light: '#F59E0B', dark: '#FBBF24' }, valueType: 'number' },
-  { id: 'due-date', name: 'Due Date', color: { light: '#3B82F6', dark: '#60A5FA' }, valueType: 'date' },
-  { id: 'sprint', name: 'Sprint', color: { light: '#8B5CF6', dark: '#A78BFA' }, valueType: 'string' },
-  { id: 'feature', name: 'Feature', color: { light: '#10B981', dark: '#34D399' } },
-  { id: 'estimate', name: 'Estimate', color: { light: '#EC4899', dark: '#F472B6' }, valueType: 'number' },
-]
-const APPLIED = [
-  'bug',
-  'priority::3',
-  'due-date::2026-02-01',
-  'sprint::Q1-Sprint-3',
-  'feature',
-  'estimate::5',
-]
+const VALUES: Record<string, string> = {
+  priority: '3',
+  estimate: '5',
+  'due-date': '2026-02-01',
+  sprint: 'Q1-Sprint-3',
+}
 
-interface LabelsDemoProps {
+interface LabelBadgeRowPlaygroundProps {
   showValues: boolean
   labelCount: number
 }
 
-function LabelsDemo({ showValues, labelCount }: LabelsDemoProps) {
+function LabelBadgeRowPlayground({ showValues, labelCount }: LabelBadgeRowPlaygroundProps) {
   const [applied, setApplied] = useState(() =>
-    APPLIED.slice(0, Math.max(1, labelCount)).map((label) => (showValues ? label : label.split('::')[0]!)),
+    SAMPLE_LABELS.slice(0, Math.max(1, labelCount)).map(({ id }) =>
+      showValues && VALUES[id] ? `${id}::${VALUES[id]}` : id,
+    ),
   )
   return (
-    <div className="flex w-[500px] flex-col gap-3 rounded-lg border p-3 text-sm">
-      <LabelBadgeRow sessionLabels={applied} labels={LABELS} onLabelsChange={setApplied} />
+    <div className="flex w-[500px] flex-col gap-3 rounded-lg border bg-navigator p-3 text-sm">
+      <LabelBadgeRow sessionLabels={applied} labels={SAMPLE_LABELS} onLabelsChange={setApplied} />
+      <p className="rounded-md bg-input p-3 text-muted-foreground">Message...</p>
       <output className="text-xs text-muted-foreground">
-        {applied.length} {applied.length === 1 ? 'label' : 'labels'} applied
+        {applied.length} label{applied.length !== 1 && 's'} applied
       </output>
     </div>
   )
 }
 
-export const labelComponents = [
+export const labelBadgeComponents = [
   entry({
-    id: 'label-badge-row',
-    name: 'LabelBadgeRow',
-    category: 'Chat Inputs',
-    description: 'The labels of a session, with their values',
+    id: 'label-badge-row-standalone',
+    name: 'LabelBadgeRow (Standalone)',
+    category: 'Chat Parts',
+    description:
+      'Standalone label badge row primitive. Note: this is not the stacked ActiveOptionBadges label rendering used by ChatInputZone.',
     // Other values begin anew.
-    component: (props: LabelsDemoProps) => <LabelsDemo key={JSON.stringify(props)} {...props} />,
+    component: (props: LabelBadgeRowPlaygroundProps) => (
+      <LabelBadgeRowPlayground key={JSON.stringify(props)} {...props} />
+    ),
     props: [
-      { name: 'showValues', control: { type: 'boolean' }, defaultValue: true },
-      {
-        name: 'labelCount',
-        control: { type: 'number', min: 1, max: APPLIED.length, step: 1 },
-        defaultValue: 4,
-      },
+      flag('showValues', 'Whether valued labels show their typed values', true),
+      number('labelCount', 'Number of labels to display (1-6)', 4, { min: 1, max: 6, step: 1 }),
     ],
     variants: [
-      { name: 'One', props: { labelCount: 1 } },
-      { name: 'Many', props: { labelCount: APPLIED.length } },
-      { name: 'Without values', props: { showValues: false } },
+      {
+        name: 'Single boolean label',
+        description: 'One label without a value',
+        props: { showValues: false, labelCount: 1 },
+      },
+      {
+        name: 'Mixed labels with values',
+        description: 'Multiple labels — some boolean, some with number/date/string values',
+        props: { showValues: true, labelCount: 4 },
+      },
+      {
+        name: 'Many labels (wrap)',
+        description: 'Six labels to demonstrate flex-wrap behavior',
+        props: { showValues: true, labelCount: 6 },
+      },
+      {
+        name: 'All boolean',
+        description: 'Multiple labels without values',
+        props: { showValues: false, labelCount: 4 },
+      },
     ],
   }),
 ]

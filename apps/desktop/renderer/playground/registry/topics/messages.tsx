@@ -1,91 +1,83 @@
 import type { Message } from '@lumet/shared/sessions/message-types'
-import { ErrorMessage } from '@lumet/ui/chat/ErrorMessage'
 import { SystemMessage } from '@lumet/ui/chat/SystemMessage'
 import { UserMessageBubble } from '@lumet/ui/chat/UserMessageBubble'
-import type { ReactNode } from 'react'
-import { MessageBubble } from '@/components/chat/MessageBubble'
-import { ProcessingIndicator } from '@/components/chat/ProcessingIndicator'
+import { AuthRequestCard } from '@/components/requests/AuthRequestCard'
+import { AssistantMessage } from '../../demos/messages/AssistantMessage'
+import {
+  createAuthMessage,
+  logCredentialResponse,
+  type AuthMessageOptions,
+} from '../../demos/messages/auth-messages'
+import { MessageGallery, SHORT_ANSWER } from '../../demos/messages/MessageGallery'
+import { ProcessingIndicator } from '../../demos/messages/ProcessingIndicator'
+import { CompactionDivider, StatusMessage } from '../../demos/messages/status-lines'
 import { log } from '../../mock-log'
-import { MockShell } from '../../MockShell'
 import { entry } from '../entry'
+import { choice, flag, longText, number, text } from '../prop-controls'
 
-const Column = ({ children }: { children: ReactNode }) => <div className="w-full p-6">{children}</div>
-
-const error: Message = {
-  id: 'e',
-  role: 'error',
-  timestamp: 0,
-  errorTitle: 'The model refused the request',
-  content: 'The model refused the request: The key is not valid any more.',
-  errorActions: [
-    { key: 'r', label: 'Retry', action: 'retry' },
-    { key: 's', label: 'Settings', action: 'settings' },
-    { key: 'u', label: 'Get a key', action: 'open_url', url: 'https://example.test' },
-  ],
-  errorDetails: ['Status: 401', 'Provider: example'],
+interface AuthRequestCardPreviewProps extends Pick<AuthMessageOptions, 'sourceName' | 'description'> {
+  authType: AuthMessageOptions['type']
+  authStatus: AuthMessageOptions['status']
+  mode: 'bearer' | 'basic' | 'header' | 'query'
+  hint: string
+  error: string
+  email: string
+  /** What no control sets. */
+  fields?: Partial<Message>
+  isInteractive?: boolean
 }
 
-const line = (role: Message['role'], content: string, fields: Partial<Message> = {}): Message => ({
-  id: `${role}-${content}`,
-  role,
-  content,
-  timestamp: 0,
-  ...fields,
-})
-const ALL_KINDS = [
-  line('user', 'Drop the old tables, and tell me what is left.'),
-  line('status', 'Compacting the conversation…'),
-  line('info', '', { statusType: 'compaction_complete' }),
-  line('info', 'The connection is back.', { infoLevel: 'success' }),
-  line('info', 'Response interrupted'),
-  line('warning', 'Two attachments could not be stored.'),
-  error,
-]
-
-/** Whatever stands between the agent's turns. */
-function MessageGallery({ compactMode }: { compactMode: boolean }) {
+function AuthRequestCardPreview(props: AuthRequestCardPreviewProps) {
+  const { authType, authStatus, fields, isInteractive, ...options } = props
+  const sourceSlug = options.sourceName.toLowerCase().replace(/\s+/g, '-')
   return (
-    <div className="flex w-full flex-col gap-4 p-6">
-      {ALL_KINDS.map((message) => (
-        <MessageBubble
-          key={message.id}
-          message={message}
-          compactMode={compactMode}
-          onOpenFile={(path) => log('onOpenFile', path)}
-          onOpenUrl={(url) => log('onOpenUrl', url)}
-        />
-      ))}
+    <div className="w-4/5">
+      <AuthRequestCard
+        sessionId="playground-session"
+        message={{
+          ...createAuthMessage({ ...options, type: authType, status: authStatus, sourceSlug }),
+          ...fields,
+        }}
+        isInteractive={isInteractive}
+        onRespondToCredential={logCredentialResponse}
+      />
     </div>
   )
 }
+
+const content = (name: string, content: string) => ({ name, props: { content } })
 
 export const messagesComponents = [
   entry({
     id: 'message-gallery',
     name: 'Message Gallery',
     category: 'Chat Messages',
-    description: 'All kinds of messages below each other',
+    description: 'All message types displayed together for easy design comparison',
     component: MessageGallery,
     layout: 'top',
-    wrapper: MockShell,
-    props: [{ name: 'compactMode', control: { type: 'boolean' }, defaultValue: false }],
   }),
   entry({
     id: 'user-message-bubble',
     name: 'UserMessageBubble',
     category: 'Chat Messages',
-    description: 'What the user said',
+    description: 'Right-aligned user message bubble (from @lumet-dadud/ui)',
     component: UserMessageBubble,
-    layout: 'top',
-    wrapper: Column,
     props: [
-      { name: 'content', control: { type: 'textarea' }, defaultValue: 'How did revenue develop?' },
-      { name: 'isQueued', control: { type: 'boolean' }, defaultValue: false },
-      { name: 'isPending', control: { type: 'boolean' }, defaultValue: false },
-      { name: 'canEdit', control: { type: 'boolean' }, defaultValue: true },
-      { name: 'compactMode', control: { type: 'boolean' }, defaultValue: false },
+      longText(
+        'content',
+        'Message text content',
+        'How do I authenticate with the API?',
+        2,
+        'Enter message...',
+      ),
     ],
     variants: [
+      content('Short', 'Hello!'),
+      content('Medium', 'How do I authenticate with the API?'),
+      content(
+        'Long',
+        "Can you search for all files that contain 'handleError' and show me how they work? I need to understand the error handling patterns in this codebase.",
+      ),
       {
         name: 'With a file and a mention',
         props: {
@@ -104,60 +96,183 @@ export const messagesComponents = [
           ],
         },
       },
-      {
-        name: 'With notes on an answer',
-        props: {
-          content: 'And taxes?\n\n---\n\n**Follow-ups**\n\n> [#1] 1.9 million\n→ Is that with taxes?',
-        },
-      },
+      content(
+        'With notes on an answer',
+        'And taxes?\n\n---\n\n**Follow-ups**\n\n> [#1] 1.9 million\n→ Is that with taxes?',
+      ),
       { name: 'Queued', props: { isQueued: true } },
+      {
+        name: 'To be changed',
+        props: { canEdit: true, timestamp: Date.now(), onEdit: (text: string) => log('onEdit', text) },
+      },
     ],
-    mockData: () => ({
-      timestamp: Date.now(),
-      onEdit: (text: string) => log('onEdit', text),
-      onFileClick: (path: string) => log('onFileClick', path),
-      onUrlClick: (url: string) => log('onUrlClick', url),
-    }),
+  }),
+  entry({
+    id: 'assistant-message',
+    name: 'AssistantMessage',
+    category: 'Chat Messages',
+    description: 'Left-aligned assistant response with markdown support',
+    component: AssistantMessage,
+    props: [
+      longText('content', 'Message text content (supports markdown)', SHORT_ANSWER, 4, 'Enter message...'),
+    ],
+    variants: [
+      content('Short', 'The configuration is in `config/auth.json`.'),
+      content(
+        'With Code',
+        "Here's how to call it:\n\n```typescript\nconst session = await auth.signIn({ provider: 'github' })\n```",
+      ),
+      content(
+        'With List',
+        '**Steps:**\n\n1. Install the dependencies\n2. Set the variables\n3. Start the server',
+      ),
+    ],
+  }),
+  entry({
+    id: 'status-message',
+    name: 'StatusMessage',
+    category: 'Chat Messages',
+    description: 'System status with spinner (compaction, connecting, etc)',
+    component: StatusMessage,
+    props: [text('content', 'Status message text', 'Compacting conversation...', 'Status message...')],
+    variants: [
+      content('Compacting', 'Compacting conversation...'),
+      content('Compacted', 'Compacted conversation (was 180000 tokens)'),
+      content('Connecting', 'Connecting to server...'),
+    ],
   }),
   entry({
     id: 'system-message',
     name: 'SystemMessage',
     category: 'Chat Messages',
-    description: 'A line that the app says between the turns',
+    description: 'System/info/warning/error message (from @lumet-dadud/ui)',
     component: SystemMessage,
-    wrapper: Column,
     props: [
-      { name: 'content', control: { type: 'string' }, defaultValue: 'Session restored from 5 minutes ago.' },
+      longText('content', 'Message text content', 'This is a system message.', 2, 'Message content...'),
+      choice('type', 'Message type determining visual style', 'system', {
+        System: 'system',
+        Info: 'info',
+        Warning: 'warning',
+        Error: 'error',
+      }),
     ],
-    variants: (['system', 'info', 'warning', 'error', 'success'] as const).map((type) => ({
-      name: type,
-      props: { type },
-    })),
+    variants: [
+      { name: 'System', props: { content: 'Session restored from 5 minutes ago.', type: 'system' } },
+      { name: 'Info', props: { content: 'Dadud activated successfully.', type: 'info' } },
+      { name: 'Warning', props: { content: 'Rate limit approaching.', type: 'warning' } },
+      { name: 'Error', props: { content: 'Connection lost.', type: 'error' } },
+      { name: 'Success', props: { content: 'The connection is back.', type: 'success' } },
+    ],
   }),
   entry({
-    id: 'error-message',
-    name: 'ErrorMessage',
+    id: 'compaction-divider',
+    name: 'CompactionDivider',
     category: 'Chat Messages',
-    description: 'Why a turn failed, and what can be done about it',
-    component: ErrorMessage,
-    layout: 'top',
-    wrapper: Column,
+    description: 'Horizontal rule with centered label shown after context compaction',
+    component: CompactionDivider,
+    props: [text('label', 'Label text shown in the center', 'Conversation Compacted', 'Label...')],
     variants: [
-      { name: 'With actions and details', props: { message: error } },
-      { name: 'Plain', props: { message: { ...error, errorActions: [], errorDetails: [] } } },
+      { name: 'Default', props: { label: 'Conversation Compacted' } },
+      { name: 'Custom Label', props: { label: 'Context Reset' } },
     ],
-    mockData: () => ({ message: error, onAction: ({ action }) => log('onAction', action) }),
   }),
   entry({
     id: 'processing-indicator',
     name: 'ProcessingIndicator',
     category: 'Chat Messages',
-    description: 'Says that the agent is at work, and for how long',
+    description: 'Animated processing indicator with cycling messages and elapsed time counter',
     component: ProcessingIndicator,
-    props: [{ name: 'statusMessage', control: { type: 'string' }, defaultValue: '' }],
+    props: [
+      number('cycleMs', 'Message cycle interval in milliseconds', 10_000, {
+        min: 1000,
+        max: 30_000,
+        step: 1000,
+      }),
+      flag('counting', 'Whether the elapsed counter auto-increments', true),
+      number('elapsed', 'Initial elapsed time in seconds (only used when counting is false)', 0, {
+        min: 0,
+        max: 120,
+        step: 1,
+      }),
+    ],
     variants: [
-      { name: 'With a status', props: { statusMessage: 'Compacting the conversation' } },
-      { name: 'For long', props: { startTime: Date.now() - 3_700_000 } },
+      { name: 'Default (10s cycle, counting)', props: { cycleMs: 10_000, counting: true } },
+      { name: 'Fast Cycle (3s)', props: { cycleMs: 3000, counting: true } },
+      { name: 'Static at 5s', props: { cycleMs: 10_000, counting: false, elapsed: 5 } },
+      { name: 'Static at 30s', props: { cycleMs: 10_000, counting: false, elapsed: 30 } },
+    ],
+  }),
+  entry({
+    id: 'auth-request-card',
+    name: 'AuthRequestCard',
+    category: 'Chat Messages',
+    description: 'Inline authentication request card for credentials or OAuth flows',
+    component: AuthRequestCardPreview,
+    props: [
+      choice('authType', 'Type of authentication', 'credential', {
+        Credential: 'credential',
+        OAuth: 'oauth',
+        'Google OAuth': 'oauth-google',
+        'Slack OAuth': 'oauth-slack',
+        'Microsoft OAuth': 'oauth-microsoft',
+      }),
+      choice('authStatus', 'Current status of the auth request', 'pending', {
+        Pending: 'pending',
+        Completed: 'completed',
+        Cancelled: 'cancelled',
+        Failed: 'failed',
+      }),
+      text('sourceName', 'Name of the source', 'GitHub', 'Source name...'),
+      choice('mode', 'Credential mode (only for credential type)', 'bearer', {
+        'Bearer Token': 'bearer',
+        'Basic Auth': 'basic',
+        Header: 'header',
+        'Query Param': 'query',
+      }),
+      text(
+        'description',
+        'Description shown to user',
+        'Enter your personal access token to connect.',
+        'Description...',
+      ),
+      text('hint', 'Hint about where to find credentials', '', 'Hint...'),
+      text('error', 'Error message (for failed status)', '', 'Error message...'),
+      text('email', 'Email (for completed OAuth)', '', 'Email...'),
+    ],
+    variants: [
+      { name: 'Credential Pending', props: { hint: 'Generate at github.com/settings/tokens' } },
+      {
+        name: 'Basic Auth',
+        props: { sourceName: 'Jira', mode: 'basic', description: 'Connect to your Atlassian account.' },
+      },
+      { name: 'OAuth Pending', props: { authType: 'oauth', sourceName: 'Linear' } },
+      { name: 'Google OAuth', props: { authType: 'oauth-google', sourceName: 'Gmail' } },
+      {
+        name: 'Completed',
+        props: {
+          authType: 'oauth-google',
+          authStatus: 'completed',
+          sourceName: 'Gmail',
+          email: 'ada@example.com',
+        },
+      },
+      { name: 'Cancelled', props: { authType: 'oauth', authStatus: 'cancelled', sourceName: 'Slack' } },
+      {
+        name: 'Failed',
+        props: {
+          authStatus: 'failed',
+          sourceName: 'Sentry',
+          error: 'Invalid API key. Please check and try again.',
+        },
+      },
+      {
+        name: 'No password needed',
+        props: { sourceName: 'Mixpanel', mode: 'basic', fields: { authPasswordRequired: false } },
+      },
+      {
+        name: 'Completed, long ago',
+        props: { authStatus: 'completed', fields: { authWorkspace: 'Home' }, isInteractive: false },
+      },
     ],
   }),
 ]

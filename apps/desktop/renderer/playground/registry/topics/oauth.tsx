@@ -1,10 +1,13 @@
 import { generateCallbackPage } from '@lumet/shared/oauth/callback-page'
 import { useMemo } from 'react'
 import { entry } from '../entry'
+import { choice, flag, text } from '../prop-controls'
 
 interface OAuthCallbackPreviewProps {
   isSuccess: boolean
   errorDetail?: string
+  /** Where the sign-in began. The page is the same for both. */
+  appType: 'desktop' | 'terminal'
 }
 
 function OAuthCallbackPreview({ isSuccess, errorDetail }: OAuthCallbackPreviewProps) {
@@ -16,28 +19,29 @@ function OAuthCallbackPreview({ isSuccess, errorDetail }: OAuthCallbackPreviewPr
   return <iframe title="OAuth Callback Preview" srcDoc={page} sandbox="" className="size-full" />
 }
 
-const failure = (name: string, errorDetail?: string) => ({ name, props: { isSuccess: false, errorDetail } })
+const failure = (name: string, errorDetail = '') => ({ name, props: { isSuccess: false, errorDetail } })
 
 export const oauthComponents = [
   entry({
     id: 'oauth-callback',
     name: 'OAuth Callback Page',
     category: 'OAuth',
-    description: 'What the browser shows after a sign-in',
+    description: 'Page shown in browser after OAuth authorization redirect',
     component: OAuthCallbackPreview,
     layout: 'full',
     props: [
-      { name: 'isSuccess', control: { type: 'boolean' }, defaultValue: true },
-      {
-        name: 'errorDetail',
-        description: 'Shown after a failure only',
-        control: { type: 'string', placeholder: 'Error message' },
-        defaultValue: '',
-      },
+      flag('isSuccess', 'Whether authorization was successful', true),
+      choice('appType', 'Where the sign-in began: the desktop app or a terminal', 'desktop', {
+        'Desktop App': 'desktop',
+        Terminal: 'terminal',
+      }),
+      text('errorDetail', 'Error message (only shown when isSuccess is false)', '', 'Error message'),
     ],
     variants: [
       { name: 'Success', props: { isSuccess: true } },
       failure('Error - Access Denied', 'The user denied the authorization request.'),
+      failure('Error - Invalid Scope', 'The requested scope is invalid or unknown.'),
+      failure('Error - Server Error', 'The authorization server encountered an unexpected condition.'),
       failure('Error - Expired Token', 'The authorization code has expired.'),
       failure('Error - Generic'),
     ],

@@ -1,188 +1,370 @@
-import { ActivityCardsOverlay } from '@lumet/ui/overlays/ActivityCardsOverlay'
-import { extractOverlayCards } from '@lumet/ui/overlays/activity-data'
 import { CodePreviewOverlay } from '@lumet/ui/overlays/CodePreviewOverlay'
-import { DocumentFormattedMarkdownOverlay } from '@lumet/ui/overlays/DocumentFormattedMarkdownOverlay'
 import { GenericOverlay } from '@lumet/ui/overlays/GenericOverlay'
-import { ImagePreviewOverlay } from '@lumet/ui/overlays/ImagePreviewOverlay'
 import { JSONPreviewOverlay } from '@lumet/ui/overlays/JSONPreviewOverlay'
 import { MultiDiffPreviewOverlay } from '@lumet/ui/overlays/MultiDiffPreviewOverlay'
-import { PDFPreviewOverlay } from '@lumet/ui/overlays/PDFPreviewOverlay'
-import type { FileChange } from '@lumet/ui/overlays/file-change'
-import type { PreviewProps } from '@lumet/ui/overlays/PreviewFrame'
 import { TerminalPreviewOverlay } from '@lumet/ui/overlays/TerminalPreviewOverlay'
-import type { ComponentType } from 'react'
-import symbol from '../../../../../../resources/brands/orvan-code/icon.png'
+import { DataTablePreview, DocumentPreview, embedded } from '../../demos/overlays/previews'
+import { sampleMultiDiffChanges, sampleSingleChange } from '../../demos/overlays/sample-changes'
+import { sampleJsonData, sampleNestedJsonData } from '../../demos/overlays/sample-data'
+import authAnalysis from '../../demos/texts/auth-analysis.md?raw'
+import authPlan from '../../demos/texts/auth-plan.md?raw'
+import codeExamples from '../../demos/texts/code-examples.md?raw'
+import failedDeployment from '../../demos/texts/failed-deployment.txt?raw'
+import foundFiles from '../../demos/texts/found-files.txt?raw'
+import foundLines from '../../demos/texts/found-lines.txt?raw'
+import pipelineCode from '../../demos/texts/pipeline.py?raw'
+import testRun from '../../demos/texts/test-run.txt?raw'
+import tokensCode from '../../demos/texts/tokens.ts.txt?raw'
+import webPage from '../../demos/texts/web-page.md?raw'
 import { entry } from '../entry'
+import { choice, flag, text } from '../prop-controls'
 
-const PLAN = `# Rework the sign-in
+const CodePreview = embedded(CodePreviewOverlay)
+const MultiDiffPreview = embedded(MultiDiffPreviewOverlay)
+const TerminalPreview = embedded(TerminalPreviewOverlay)
+const JSONPreview = embedded(JSONPreviewOverlay)
+const Generic = embedded(GenericOverlay)
 
-Two steps, **in this order**:
+const countLines = (code: string) => code.trimEnd().split('\n').length
+const TOKENS = { filePath: '/src/auth/tokens.ts', content: tokensCode }
+const wholeFile = (filePath: string, content: string) => ({
+  filePath,
+  content,
+  mode: 'read' as const,
+  startLine: 1,
+  totalLines: countLines(content),
+  numLines: countLines(content),
+})
+const PART = { first: 15, last: 45 }
 
-1. Take out the old \`session.ts\`
-2. Add the new one
-
-| Step | Days |
-| --- | --- |
-| First | 2 |
-`
-const QUERY = `-- Revenue of each region
-SELECT region, sum(amount) AS revenue
-FROM sales.orders
-WHERE ordered_at >= date_trunc('month', now())
-GROUP BY 1 ORDER BY 2 DESC;
-`
-const CHANGES: FileChange[] = [
-  {
-    id: '1',
-    filePath: '/queries/revenue.sql',
-    toolType: 'Edit',
-    original: QUERY,
-    modified: QUERY.replace('month', 'quarter').replace(' DESC', ''),
-  },
-  { id: '2', filePath: '/queries/new.sql', toolType: 'Write', original: '', modified: 'SELECT 1;\n' },
-  {
-    id: '3',
-    filePath: '/queries/revenue.sql',
-    toolType: 'Edit',
-    original: '-- Revenue of each region',
-    modified: '-- Revenue of each region, best first',
-  },
-]
-const TESTS = `> vitest run
-
-\x1b[32m✓\x1b[0m src/auth/tokens.test.ts (5 tests) 12ms
-\x1b[31m✗\x1b[0m src/auth/oauth.test.ts (3 tests) 9ms`
-
-const DATA = {
-  user: { id: 'usr_1', name: 'Ada', permissions: ['read', 'write'], metadata: { login_count: 342 } },
-  answer: '{"rows": [[1, 2], [3, 4]]}',
-  api_keys: [],
-}
-
-const query = (id: string, status: 'completed' | 'error', content: string) =>
-  extractOverlayCards({
-    id,
-    type: 'tool',
-    status,
-    timestamp: 0,
-    toolName: 'mcp__warehouse__query',
-    toolInput: { sql: 'SELECT region, revenue FROM sales.orders', _intent: 'Compare the regions' },
-    content,
-    error: status === 'error' ? content : undefined,
-  })
-const ROWS = Array.from({ length: 5000 }, (_, i) => ({
-  region: ['North America', 'Europe', 'Asia Pacific'][i % 3],
-  revenue: 1_250_000 - i * 7,
-}))
-
-/** A page with one line of text. */
-async function makePdf(): Promise<Uint8Array> {
-  const stream = 'BT /F1 24 Tf 40 120 Td (Hello from a PDF) Tj ET'
-  const objects = [
-    '<</Type/Catalog/Pages 2 0 R>>',
-    '<</Type/Pages/Kids[3 0 R]/Count 1>>',
-    '<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 200]/Contents 4 0 R/Resources<</Font<</F1 5 0 R>>>>>>',
-    `<</Length ${stream.length}>>stream\n${stream}\nendstream`,
-    '<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>',
-  ].map((body, index) => `${index + 1} 0 obj${body}endobj\n`)
-  return new TextEncoder().encode(`%PDF-1.4\n${objects.join('')}trailer<</Root 1 0 R/Size 6>>\n%%EOF`)
-}
-
-/** Fills the box in place of the window. */
-const overlay = <Props extends PreviewProps>(
-  id: string,
-  name: string,
-  description: string,
-  component: ComponentType<Props>,
-  variants: Record<string, Omit<Props, keyof PreviewProps>>,
-) => {
-  const [first = {}] = Object.values(variants)
-  // None takes over what only the first one has.
-  const none = Object.fromEntries(Object.keys(first).map((name) => [name, undefined]))
-  return entry<Props>({
-    id,
-    name,
-    description,
-    category: 'Fullscreen',
-    component,
-    layout: 'full',
-    variants: Object.entries(variants).map(([name, props]) => ({
-      name,
-      props: { ...none, ...props } as Partial<Props>,
-    })),
-    mockData: () => ({ isOpen: true, embedded: true, onClose: () => {}, ...first }) as Partial<Props>,
-  })
-}
+/** Longer than a line, as agents write them. */
+const REFUSED_SCRIPT =
+  "node -e \"const text = require('fs').readFileSync('packages/engine/dist/cli.js', 'utf8'); for (const match of [...text.matchAll(/.{0,150}allowlist.{0,150}/g)].slice(0, 5)) console.log(match[0])\""
 
 export const fullscreenOverlayComponents = [
-  overlay(
-    'code-preview-overlay',
-    'CodePreviewOverlay',
-    'A file that was read or written',
-    CodePreviewOverlay,
-    {
-      Read: { filePath: '/home/ada/queries/revenue.sql', content: QUERY, startLine: 95, totalLines: 1200 },
-      Written: { filePath: 'queries/revenue.sql', mode: 'write', content: QUERY },
-      'Not readable': { filePath: './sessions.ts', content: '', error: 'Permission denied' },
-    },
-  ),
-  overlay('multi-diff-overlay', 'MultiDiffPreviewOverlay', 'What changed in files', MultiDiffPreviewOverlay, {
-    'Each change': { changes: CHANGES },
-    'By file': { changes: CHANGES, consolidated: true },
-    'One change': { changes: CHANGES.slice(0, 1) },
-    'A new file in view': { changes: CHANGES, focusedChangeId: '2' },
-  }),
-  overlay(
-    'terminal-preview-overlay',
-    'TerminalPreviewOverlay',
-    'A command and what it said',
-    TerminalPreviewOverlay,
-    {
-      Failed: { command: 'npm test', output: TESTS, exitCode: 1, description: 'Running the test suite' },
-      Done: { command: 'git log --oneline', output: 'a448629 Add orders\n', exitCode: 0 },
-      'Text search': {
-        toolType: 'grep',
-        command: 'grep "sum(" queries/',
-        output: 'queries/revenue.sql:2:SELECT region, sum(amount) AS revenue',
+  entry({
+    id: 'document-overlay',
+    name: 'DocumentFormattedMarkdownOverlay',
+    category: 'Fullscreen',
+    description: 'Fullscreen document view for reading AI responses and plans',
+    component: DocumentPreview,
+    layout: 'top',
+    props: [
+      choice('variant', 'Style variant: response (default) or plan (shows header)', 'response', {
+        Response: 'response',
+        Plan: 'plan',
+      }),
+    ],
+    variants: [
+      {
+        name: 'Response (Default)',
+        description: 'Standard response view with commenting support',
+        props: { content: authAnalysis, variant: 'response' },
       },
-      'File search': {
-        toolType: 'glob',
-        command: '**/*.sql',
-        output: 'queries/new.sql\nqueries/revenue.sql',
+      {
+        name: 'Plan Variant',
+        description: 'Plan view with green header badge',
+        props: { content: authPlan, variant: 'plan' },
       },
-    },
-  ),
-  overlay('json-preview-overlay', 'JSONPreviewOverlay', 'Data to unfold', JSONPreviewOverlay, {
-    Default: { data: DATA, title: 'User profile' },
-  }),
-  overlay(
-    'document-overlay',
-    'DocumentFormattedMarkdownOverlay',
-    'Markdown to read',
-    DocumentFormattedMarkdownOverlay,
-    { Plan: { content: PLAN, variant: 'plan' }, Answer: { content: PLAN } },
-  ),
-  overlay('image-overlay', 'ImagePreviewOverlay', 'A picture to zoom into', ImagePreviewOverlay, {
-    Default: { filePath: '/pictures/symbol.png', loadDataUrl: async () => symbol },
-  }),
-  overlay('pdf-overlay', 'PDFPreviewOverlay', 'The pages of a PDF', PDFPreviewOverlay, {
-    Default: { filePath: '/papers/hello.pdf', loadPdfData: makePdf },
-  }),
-  overlay('generic-overlay', 'GenericOverlay', 'A text of which nothing is known', GenericOverlay, {
-    JSON: { title: 'Health check', content: '{\n  "status": "ok"\n}' },
-    Markdown: { title: 'Notes', content: PLAN },
-  }),
-  overlay(
-    'activity-cards-overlay',
-    'ActivityCardsOverlay',
-    'A step, input and result',
-    ActivityCardsOverlay,
-    {
-      'Many rows': { title: 'Query the warehouse', cards: query('1', 'completed', JSON.stringify(ROWS)) },
-      Failed: {
-        title: 'Query the warehouse',
-        cards: query('2', 'error', 'relation "orders" does not exist'),
+      {
+        name: 'Short Content',
+        description: 'Minimal content to test layout',
+        props: {
+          content:
+            '# Quick Response\n\nThis is a short response to test the layout with minimal content.\n\nLooks good!',
+          variant: 'response',
+        },
       },
-    },
-  ),
+      {
+        name: 'Code Heavy',
+        description: 'Content with lots of code blocks',
+        props: { content: codeExamples, variant: 'response' },
+      },
+    ],
+    mockData: () => ({ content: authAnalysis }),
+  }),
+  entry({
+    id: 'code-preview-overlay',
+    name: 'CodePreviewOverlay',
+    category: 'Fullscreen',
+    description: 'Syntax-highlighted code file preview (Read/Write tools)',
+    component: CodePreview,
+    layout: 'top',
+    props: [choice('mode', 'Display mode: read or write', 'read', { Read: 'read', Write: 'write' })],
+    variants: [
+      {
+        name: 'TypeScript File (Read)',
+        description: 'Reading a TypeScript source file',
+        props: wholeFile('/src/auth/tokens.ts', tokensCode),
+      },
+      {
+        name: 'Python File (Read)',
+        description: 'Reading a Python ML pipeline',
+        props: wholeFile('/src/ml/pipeline.py', pipelineCode),
+      },
+      {
+        name: 'Partial Read (Lines 15-45)',
+        description: 'Reading a subset of lines from a large file',
+        props: {
+          ...TOKENS,
+          content: tokensCode
+            .split('\n')
+            .slice(PART.first - 1, PART.last)
+            .join('\n'),
+          startLine: PART.first,
+          totalLines: countLines(tokensCode),
+          numLines: PART.last - PART.first + 1,
+        },
+      },
+      {
+        name: 'Write Mode',
+        description: 'Showing a file being written',
+        props: { ...TOKENS, mode: 'write' },
+      },
+      {
+        name: 'Read Failed',
+        description: 'Error state when file read fails',
+        props: {
+          content: '',
+          filePath: './apps/desktop/src/main/sessions.ts',
+          error: `Bash command \`${REFUSED_SCRIPT}\` is not in the read-only allowlist.\n\nMatched: \`node -e \` (9 chars)\nFailed at: \`"const\` (position 9)\n\nPattern: Node.js version`,
+        },
+      },
+    ],
+    mockData: () => TOKENS,
+  }),
+  entry({
+    id: 'multi-diff-overlay',
+    name: 'MultiDiffPreviewOverlay',
+    category: 'Fullscreen',
+    description: 'Multi-file diff preview with sidebar navigation (Edit/Write tools)',
+    component: MultiDiffPreview,
+    layout: 'top',
+    props: [flag('consolidated', 'Group changes by file path')],
+    variants: [
+      {
+        name: 'Multiple Files (Ungrouped)',
+        description: 'Several file changes shown individually',
+        props: { changes: sampleMultiDiffChanges, consolidated: false },
+      },
+      {
+        name: 'Multiple Files (Consolidated)',
+        description: 'Changes grouped by file path',
+        props: { changes: sampleMultiDiffChanges, consolidated: true },
+      },
+      {
+        name: 'Single Edit',
+        description: 'Single file change (no sidebar)',
+        props: { changes: [sampleSingleChange] },
+      },
+      {
+        name: 'Focused Change',
+        description: 'Opens with a specific change focused',
+        props: { changes: sampleMultiDiffChanges, focusedChangeId: 'change-3' },
+      },
+      {
+        name: 'New File (Write)',
+        description: 'A newly written file (no original)',
+        props: { changes: sampleMultiDiffChanges.slice(2, 3) },
+      },
+    ],
+    mockData: () => ({ changes: sampleMultiDiffChanges }),
+  }),
+  entry({
+    id: 'terminal-preview-overlay',
+    name: 'TerminalPreviewOverlay',
+    category: 'Fullscreen',
+    description: 'Terminal output preview (Bash/Grep/Glob tools)',
+    component: TerminalPreview,
+    layout: 'top',
+    props: [
+      choice('toolType', 'Tool type for display styling', 'bash', {
+        Bash: 'bash',
+        Grep: 'grep',
+        Glob: 'glob',
+      }),
+    ],
+    variants: [
+      {
+        name: 'Bash: Test Suite',
+        description: 'npm test output with passing tests',
+        props: {
+          command: 'npm test',
+          output: testRun,
+          exitCode: 0,
+          toolType: 'bash',
+          description: 'Running the test suite',
+        },
+      },
+      {
+        name: 'Bash: Error',
+        description: 'Failed deployment command',
+        props: {
+          command: 'npm run deploy',
+          output: failedDeployment,
+          exitCode: 1,
+          toolType: 'bash',
+          description: 'Deploy to production',
+        },
+      },
+      {
+        name: 'Grep: Search Results',
+        description: 'Searching for class/function definitions',
+        props: {
+          command: 'grep "export class" src/auth/',
+          output: foundLines,
+          exitCode: 0,
+          toolType: 'grep',
+          description: 'Search for "export class" in src/auth/',
+        },
+      },
+      {
+        name: 'Glob: File Listing',
+        description: 'Finding files matching a pattern',
+        props: {
+          command: 'glob "src/auth/**/*.ts"',
+          output: foundFiles,
+          exitCode: 0,
+          toolType: 'glob',
+          description: 'Find files matching "src/auth/**/*.ts"',
+        },
+      },
+      {
+        name: 'Command Failed (Error Banner)',
+        description: 'Command blocked by permission system',
+        props: {
+          command: 'rm -rf /tmp/build-cache',
+          output: '',
+          exitCode: 1,
+          toolType: 'bash',
+          description: 'Clean build cache',
+          error:
+            'Bash command `rm -rf /tmp/build-cache` is not in the read-only allowlist.\n\nMatched: `rm` (2 chars)\nFailed at: ` ` (position 2)\n\nPattern: Remove files\n\nSwitch to Ask before edits, Edit automatically, or YOLO (SHIFT+TAB) to run it.',
+        },
+      },
+      {
+        name: 'Colored output',
+        props: {
+          command: 'npx vitest run',
+          output:
+            '\x1b[32m✓\x1b[0m src/auth/tokens.test.ts (5 tests) 12ms\n\x1b[31m✗\x1b[0m src/auth/oauth.test.ts (3 tests) 9ms',
+          exitCode: 1,
+        },
+      },
+    ],
+    mockData: () => ({
+      command: 'npm test',
+      output: testRun,
+      exitCode: 0,
+      description: 'Running tests',
+    }),
+  }),
+  entry({
+    id: 'json-preview-overlay',
+    name: 'JSONPreviewOverlay',
+    category: 'Fullscreen',
+    description: 'Interactive JSON tree viewer with expand/collapse',
+    component: JSONPreview,
+    layout: 'top',
+    props: [text('title', 'Title shown in header', 'JSON Result', 'e.g., API Response')],
+    variants: [
+      {
+        name: 'Complex Object',
+        description: 'Deeply nested user/org data',
+        props: { data: sampleJsonData, title: 'User Profile' },
+      },
+      {
+        name: 'API Response',
+        description: 'Typical paginated API response',
+        props: { data: sampleNestedJsonData, title: 'Search Results' },
+      },
+      {
+        name: 'Simple Array',
+        description: 'Array of simple objects',
+        props: {
+          data: [
+            { id: 1, name: 'Alpha', status: 'active' },
+            { id: 2, name: 'Beta', status: 'pending' },
+            { id: 3, name: 'Gamma', status: 'inactive' },
+          ],
+          title: 'Items List',
+        },
+      },
+      {
+        name: 'Minimal',
+        description: 'Small JSON payload',
+        props: { data: { success: true, message: 'Operation completed', count: 42 }, title: 'Status' },
+      },
+      {
+        name: 'Parse Error',
+        description: 'Error state when JSON parsing fails',
+        props: {
+          data: {},
+          title: 'API Response',
+          error:
+            "Unexpected token '<' at position 0. The server returned HTML instead of JSON.\n\nResponse starts with: <!DOCTYPE html><html><head><title>502 Bad Gateway</title>...",
+        },
+      },
+      { name: 'JSON in a text', props: { data: { answer: '{"rows": [[1, 2], [3, 4]]}' }, title: 'Query' } },
+    ],
+    mockData: () => ({ data: sampleJsonData }),
+  }),
+  entry({
+    id: 'generic-overlay',
+    name: 'GenericOverlay',
+    category: 'Fullscreen',
+    description: 'Fallback overlay for unknown tool content with auto-language detection',
+    component: Generic,
+    layout: 'top',
+    props: [text('title', 'Header title', 'Activity', 'e.g., WebFetch Result')],
+    variants: [
+      {
+        name: 'Markdown Content',
+        description: 'Web-fetched documentation',
+        props: { content: webPage, title: 'WebFetch Result' },
+      },
+      {
+        name: 'Plain Text',
+        description: 'Simple text output',
+        props: {
+          content:
+            'Build completed successfully.\n\nOutput:\n  dist/main.js (245 KB)\n  dist/styles.css (12 KB)\n  dist/assets/ (3 files)\n\nTotal size: 257 KB (gzipped: 62 KB)',
+          title: 'Build Output',
+        },
+      },
+      {
+        name: 'JSON-like Content',
+        description: 'Content that looks like JSON',
+        props: {
+          content: JSON.stringify({ status: 'ok', version: '2.1.0', uptime: '14d 3h 22m' }, null, 2),
+          title: 'Health Check',
+        },
+      },
+    ],
+    mockData: () => ({ content: webPage }),
+  }),
+  entry({
+    id: 'data-table-overlay',
+    name: 'DataTableOverlay',
+    category: 'Fullscreen',
+    description: 'Fullscreen data table view with scrollable content',
+    component: DataTablePreview,
+    layout: 'top',
+    props: [
+      text('title', 'Table title in header', 'Permissions', 'e.g., Permissions'),
+      text('subtitle', 'Optional subtitle (e.g., row count)', '8 tools', 'e.g., 8 tools'),
+    ],
+    variants: [
+      {
+        name: 'Tool Permissions',
+        description: 'Table showing tool permission levels',
+        props: { title: 'Tool Permissions', subtitle: '8 tools configured' },
+      },
+      {
+        name: 'No Subtitle',
+        description: 'Table without subtitle',
+        props: { title: 'Configuration', subtitle: '' },
+      },
+    ],
+  }),
 ]

@@ -10,13 +10,12 @@ export const plannerComponents = [
     description: 'Tasks to drag into order, with notes and the sessions that worked on them',
     component: PlannerBoard,
     layout: 'full',
-    previewOverflow: 'auto',
   }),
   entry({
     id: 'planner-sync-palette',
     name: 'Planner Sync Palette',
     category: 'Planner',
-    description: 'How far the link between a task and a session has got',
+    description: 'Visual language for task_session_links_local sync states.',
     component: PlannerSyncStatePalette,
   }),
 ]

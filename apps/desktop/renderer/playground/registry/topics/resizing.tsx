@@ -99,7 +99,7 @@ export const resizingComponents = [
   entry({
     id: 'overlay-transitions',
     name: 'Overlay transitions',
-    category: 'Fullscreen',
+    category: 'Controls',
     description: 'The window steps back while an overlay comes',
     component: OverlayDemo,
   }),

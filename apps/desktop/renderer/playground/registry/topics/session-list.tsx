@@ -104,7 +104,7 @@ export const sessionListComponents = [
   entry({
     id: 'session-list',
     name: 'SessionList',
-    category: 'Session List',
+    category: 'Lists',
     description: 'The sessions of a workspace, grouped and searched',
     component: SessionListDemo,
     layout: 'full',

@@ -101,7 +101,7 @@ export const slashCommandComponents = [
     id: 'slash-command-demo',
     name: 'Slash Command Demo',
     category: 'Chat Inputs',
-    description: 'The app’s own commands, as a menu and in the composer',
+    description: 'Interactive demo showing both button-triggered and inline slash command menus',
     component: SlashCommandDemo,
     wrapper: MockShell,
     layout: 'full',
@@ -109,7 +109,7 @@ export const slashCommandComponents = [
   entry({
     id: 'inline-skill-mention',
     name: 'InlineSkillMention',
-    category: 'Chat Inputs',
+    category: 'Chat Parts',
     description: 'Skills to mention in a plain field',
     component: SkillMentionDemo,
     wrapper: MockShell,

@@ -1,214 +1,171 @@
 import { TurnCard, type TurnCardProps } from '@lumet/ui/chat/TurnCard'
-import type { ActivityItem, TodoItem } from '@lumet/ui/chat/turn-types'
-import type { ReactNode } from 'react'
+import type { ActivityItem } from '@lumet/ui/chat/turn-types'
+import { PaddedWrapper } from '../../demos/PaddedWrapper'
+import * as sample from '../../demos/turns/turn-samples'
 import { entry } from '../entry'
+import { flag, text } from '../prop-controls'
 
-const now = Date.now()
-const tool = (id: string, toolName: string, fields: Partial<ActivityItem>): ActivityItem => ({
-  id,
-  type: 'tool',
-  status: 'completed',
-  timestamp: now,
-  toolName,
-  toolUseId: id,
-  ...fields,
-})
-const remark = (id: string, content: string, fields: Partial<ActivityItem> = {}): ActivityItem => ({
-  id,
-  type: 'intermediate',
-  status: 'completed',
-  timestamp: now,
-  content,
-  ...fields,
-})
+const { search, read1, read2, shell, remark1, remark2, remark3 } = sample
 
-const search = tool('1', 'Grep', {
-  displayName: 'Search Content',
-  toolInput: { pattern: 'AuthHandler', path: 'src/' },
-  intent: 'Searching for authentication handlers',
-})
-const read = tool('2', 'Read', { displayName: 'Read File', toolInput: { file_path: '/src/auth/index.ts' } })
-const running = tool('3', 'Bash', {
-  displayName: 'Run Command',
-  status: 'running',
-  toolInput: { command: 'npm test', description: 'Running the tests' },
-})
-const failed = tool('4', 'Bash', {
-  displayName: 'Run Command',
-  status: 'error',
-  toolInput: { command: 'npm run deploy' },
-  error: 'Permission denied',
-})
-const slack = tool('5', 'mcp__slack__send_message', {
-  intent: 'Tell the team',
-  toolInput: { channel: '#team' },
-  toolDisplayMeta: { displayName: 'Slack', category: 'source' },
-})
-const task = (id: string, description: string, fields: Partial<ActivityItem> = {}) =>
-  tool(id, 'Task', { displayName: 'Task', toolInput: { description }, ...fields })
-const stepOf = (parentId: string, id: string, pattern: string, fields: Partial<ActivityItem> = {}) =>
-  tool(id, 'Grep', { displayName: 'Search Content', toolInput: { pattern }, parentId, ...fields })
+/** Nothing of the entry's own is left: no steps, and no answer. */
+const turn = (
+  name: string,
+  description: string,
+  activities: ActivityItem[],
+  props: Partial<TurnCardProps> = {},
+) => ({ name, description, props: { activities, response: undefined, isComplete: false, ...props } })
+const finished = (
+  name: string,
+  description: string,
+  activities: ActivityItem[],
+  props: Partial<TurnCardProps> = {},
+) => turn(name, description, activities, { response: sample.shortResponse, isComplete: true, ...props })
 
-const answer = {
-  text: 'The handlers are in `src/auth/`. The `AuthHandler` class manages sign-in and checks tokens.',
-  isStreaming: false,
-  messageId: 'm',
-}
-const todos: TodoItem[] = [
-  { content: 'Read the schema', status: 'completed' },
-  { content: 'Write the query', status: 'in_progress', activeForm: 'Writing the query' },
-  { content: 'Draw the chart', status: 'pending' },
-]
-const manySteps = Array.from({ length: 75 }, (_, i) =>
-  i % 3
-    ? tool(`t${i}`, 'Edit', { displayName: 'Edit File', toolInput: { file_path: `/src/lib/${i}.ts` } })
-    : remark(`r${i}`, `I noticed a pattern in part ${i}.`),
-)
-
-const noop = () => {}
-const actions = { onBranch: noop, onOpenDetails: noop, onPopOut: noop, onOpenMultiFileDiff: noop }
-
-const Column = ({ children }: { children: ReactNode }) => <div className="w-full p-6">{children}</div>
-
-const card = (id: string, name: string, description: string, props: Partial<TurnCardProps>) =>
-  entry({
-    id,
-    name,
-    description,
-    category: 'Turn Cards',
-    component: TurnCard,
-    layout: 'top',
-    wrapper: Column,
-    mockData: () => ({ isStreaming: false, isComplete: true, defaultExpanded: true, ...actions, ...props }),
-  })
+const { shortResponse: short, longResponse: long } = sample
+const isStreaming = true
+const defaultExpanded = true
+const copyOfRead = (id: string, file_path: string) => ({ ...read1, id, toolInput: { file_path } })
 
 export const turnCardComponents = [
-  card('turn-card-flat', 'TurnCard (Flat Tools)', 'All steps follow each other', {
-    activities: [remark('r', 'I will look for the handlers first.'), search, read, slack],
-    response: answer,
-  }),
-  card('turn-card-nested-complete', 'TurnCard (Nested - Complete)', 'A sub-agent and its steps', {
-    activities: [task('a', 'Look through the tables'), stepOf('a', 'b', 'sum'), stepOf('a', 'c', 'avg')],
-    response: answer,
-  }),
-  card('turn-card-nested-progress', 'TurnCard (Nested - In Progress)', 'A sub-agent at work', {
-    activities: [
-      task('a', 'Look through the tables', { status: 'running' }),
-      stepOf('a', 'b', 'sum'),
-      stepOf('a', 'c', 'avg', { status: 'running' }),
-    ],
-    isStreaming: true,
-    isComplete: false,
-  }),
-  card('turn-card-deep-nested', 'TurnCard (Deep Nesting)', 'A sub-agent that starts another one', {
-    activities: [
-      task('a', 'Rework the sign-in'),
-      task('b', 'Read the old one', { parentId: 'a' }),
-      stepOf('b', 'c', 'token'),
-    ],
-    response: answer,
-  }),
-  card('turn-card-sub-agent-orvan', 'TurnCard (Sub-Dadud - Orvan)', 'A sub-agent as the engine names it', {
-    activities: [
-      tool('a', 'agent', { displayName: 'Agent', toolInput: { description: 'Find the name of the tool' } }),
-      stepOf('a', 'b', 'agent'),
-    ],
-    response: answer,
-  }),
-  card('turn-card-multi-task', 'TurnCard (Multiple Tasks)', 'Sub-agents that follow each other', {
-    activities: [
-      task('a', 'Find what is left to do'),
-      stepOf('a', 'b', 'TODO'),
-      task('c', 'Take out what is outdated'),
-      stepOf('c', 'd', '@deprecated'),
-    ],
-    response: answer,
-  }),
   entry({
     id: 'turn-card',
     name: 'TurnCard',
     category: 'Turn Cards',
-    description: 'What the agent did and said in one turn',
+    description: 'Email-like batched display for one assistant turn with activities and response',
     component: TurnCard,
     layout: 'top',
-    wrapper: Column,
+    wrapper: PaddedWrapper,
     props: [
-      { name: 'isStreaming', control: { type: 'boolean' }, defaultValue: false },
-      { name: 'isComplete', control: { type: 'boolean' }, defaultValue: true },
-      { name: 'compactMode', control: { type: 'boolean' }, defaultValue: false },
-      {
-        name: 'displayMode',
-        control: {
-          type: 'select',
-          options: ['informative', 'detailed'].map((value) => ({ label: value, value })),
-        },
-        defaultValue: 'informative',
-      },
+      flag('isStreaming', 'Whether content is still being received'),
+      flag('isComplete', 'Whether this turn is fully complete', true),
+      flag('defaultExpanded', 'Start with activities expanded'),
+      text('intent', 'Primary intent/goal for preview text', '', 'e.g., Searching for auth handlers...'),
     ],
     variants: [
-      {
-        name: 'Starting',
-        props: { isStreaming: true, isComplete: false, activities: [], response: undefined },
-      },
-      {
-        name: 'One step runs',
-        props: {
-          isStreaming: true,
-          isComplete: false,
-          activities: [remark('r', 'I will run the tests.'), running],
-          response: undefined,
-        },
-      },
-      {
-        name: 'Several at once',
-        props: {
-          isStreaming: true,
-          isComplete: false,
-          activities: [{ ...search, status: 'running' }, { ...read, status: 'running' }, running],
-          response: undefined,
-        },
-      },
-      {
-        name: 'Thinking between steps',
-        props: {
-          isStreaming: true,
-          isComplete: false,
-          activities: [
-            remark('r', 'I will look for the handlers.'),
-            search,
-            remark('r2', '', { status: 'running' }),
-          ],
-          response: undefined,
-        },
-      },
-      { name: 'Answer alone', props: { activities: [] } },
-      {
-        name: 'All tasks done',
-        props: { todos: todos.map((todo) => ({ ...todo, status: 'completed' as const })) },
-      },
-      {
-        name: 'A step failed',
-        props: { activities: [search, failed, remark('r2', '', { status: 'running' })], todos },
-      },
-      {
-        name: 'Plan',
-        props: {
-          activities: [],
-          response: { ...answer, isPlan: true, text: '1. Read the schema\n2. Write the query' },
-          isLastResponse: true,
-          onAcceptPlan: noop,
-          onAcceptPlanWithCompact: noop,
-        },
-      },
-      {
-        name: 'Many steps',
-        props: { activities: manySteps, hasEditOrWriteActivities: true, compactMode: true },
-      },
-      {
-        name: 'Writing',
-        props: { isStreaming: true, isComplete: false, response: { ...answer, isStreaming: true } },
-      },
+      turn('Initial (Starting)', 'No activities yet, just starting', [], { isStreaming }),
+      turn('Single Tool Running', 'One tool currently executing', [sample.runningSearch], {
+        isStreaming,
+        intent: 'Finding error handling patterns',
+      }),
+      turn(
+        'Multiple Tools Running',
+        'Several tools executing in parallel',
+        [search, sample.runningRead, sample.pendingWrite],
+        { isStreaming },
+      ),
+      turn('Tools Completed (Collapsed)', 'Multiple tools finished, collapsed by default', [
+        search,
+        read1,
+        read2,
+      ]),
+      turn('Streaming Response', 'Tools done, response is streaming', [search, read1], {
+        isStreaming,
+        response: sample.streamingResponse,
+      }),
+      turn('Waiting for Response', 'Tools done, waiting for response to start', [search, read1], {
+        isStreaming,
+        response: sample.emptyStreamingResponse,
+      }),
+      finished('Complete (Short)', 'Finished turn with brief response', [search, read1, read2]),
+      finished('Complete (Long)', 'Finished turn with detailed response', [search, read1, read2, shell], {
+        response: long,
+        intent: 'Analyzing authentication system',
+      }),
+      turn('Error State', 'A tool failed during execution', [search, read1, sample.failedShell], {
+        defaultExpanded,
+      }),
+      finished('Response Only', 'Direct response without tool usage', []),
+      finished('Many Tools (5+)', 'Large number of completed tools', [
+        search,
+        read1,
+        read2,
+        shell,
+        copyOfRead('tool-5', '/src/config.ts'),
+        copyOfRead('tool-6', '/src/utils.ts'),
+      ]),
+      finished(
+        'Extreme: 75 Steps',
+        'Stress test with 75 activities - tests scrolling, animation limits, and performance',
+        sample.manyActivities75,
+        { response: long, defaultExpanded, intent: 'Comprehensive codebase analysis' },
+      ),
+      finished('Expanded (Default)', 'Activities shown expanded initially', [search, read1, read2], {
+        defaultExpanded,
+      }),
+      finished(
+        'Mixed: Tools + Commentary',
+        'Tools interleaved with LLM intermediate messages',
+        [remark1, search, remark2, read1, remark3, read2],
+        { defaultExpanded },
+      ),
+      turn(
+        'Mixed: In Progress',
+        'Tool running after intermediate message',
+        [remark1, search, remark2, read1, sample.remarkBeforeTests, sample.runningRead],
+        { isStreaming },
+      ),
+      finished(
+        'Mixed: Long Chain',
+        'Extended conversation with multiple tool/message pairs',
+        [remark1, search, remark2, read1, remark3, read2, sample.remarkBeforeTests, shell],
+        { response: long, defaultExpanded },
+      ),
+      turn('Mixed: Thinking Start', 'LLM thinking before first tool call', [remark1], { isStreaming }),
+      turn(
+        'Mixed: Currently Thinking',
+        'LLM is streaming an intermediate message',
+        [remark1, search, remark2, read1, sample.streamingRemark],
+        { isStreaming, defaultExpanded },
+      ),
+      turn('Todo: Just Started', 'TodoWrite with all items pending - just created the plan', [search], {
+        defaultExpanded,
+        todos: sample.todosAllPending,
+      }),
+      turn('Todo: In Progress', 'TodoWrite with one item in progress', [search, read1], {
+        isStreaming,
+        defaultExpanded,
+        todos: sample.todosInProgress,
+      }),
+      finished(
+        'Todo: Mixed Progress',
+        'TodoWrite with mixed completed/in_progress/pending items',
+        [search, read1, shell],
+        { defaultExpanded, todos: sample.todosMixed },
+      ),
+      turn('Todo: Almost Done', 'TodoWrite with most items completed, one in progress', [search, read1], {
+        isStreaming,
+        defaultExpanded,
+        todos: sample.todosAlmostDone,
+      }),
+      finished(
+        'Todo: All Completed',
+        'TodoWrite with all items done - task complete',
+        [search, read1, shell],
+        { response: long, defaultExpanded, todos: sample.todosAllCompleted },
+      ),
+      finished('Todo: Long List (12 items)', 'TodoWrite stress test with many items', [search, read1], {
+        defaultExpanded,
+        todos: sample.todosLong,
+      }),
+      turn('Todo: Standalone', 'TodoWrite without activities or response - planning phase only', [], {
+        defaultExpanded,
+        todos: sample.todosMixed,
+      }),
+      finished('Plan', 'To be accepted, with all that can be done with an answer', [], {
+        response: { ...short, isPlan: true, text: '1. Read the schema\n2. Write the query', messageId: 'm' },
+        isLastResponse: true,
+        onAcceptPlan: () => console.log('[Playground] Plan accepted'),
+        onAcceptPlanWithCompact: () => console.log('[Playground] Plan accepted, and compacted'),
+        onBranch: (id) => console.log('[Playground] Branch from:', id),
+        onPopOut: () => console.log('[Playground] Pop out'),
+      }),
+      finished('Compact', 'In a narrow window', [search, read1], { compactMode: true }),
     ],
-    mockData: () => ({ activities: [search, read, slack], response: answer, ...actions }),
+    mockData: () => ({
+      activities: [search, read1, read2],
+      response: short,
+      onOpenFile: (path) => console.log('[Playground] Open file:', path),
+      onOpenUrl: (url) => console.log('[Playground] Open URL:', url),
+    }),
   }),
 ]

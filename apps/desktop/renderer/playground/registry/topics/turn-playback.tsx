@@ -1,97 +1,77 @@
-import { TurnCard } from '@lumet/ui/chat/TurnCard'
-import type { ActivityItem } from '@lumet/ui/chat/turn-types'
-import { UserMessageBubble } from '@lumet/ui/chat/UserMessageBubble'
-import { Button } from '@lumet/ui/controls/Button'
-import { Play, RotateCcw } from 'lucide-react'
-import { useEffect, useState } from 'react'
-import { log } from '../../mock-log'
+import { PaddedWrapper } from '../../demos/PaddedWrapper'
+import {
+  customerSupportActivities,
+  customerSupportResponse,
+} from '../../demos/turns/scripted/customer-support'
+import { deploymentActivities, deploymentResponse } from '../../demos/turns/scripted/deployment'
+import {
+  incidentResponseActivities,
+  incidentResponseResponse,
+} from '../../demos/turns/scripted/incident-response'
+import { createSimpleMix, shortResponse } from '../../demos/turns/scripted/simple-mix'
+import { StreamingSimulationTurnCard } from '../../demos/turns/StreamingSimulationTurnCard'
+import { TurnCardModesDemo } from '../../demos/turns/TurnCardModesDemo'
+import { read1, read2, remark1, remark2, search } from '../../demos/turns/turn-samples'
 import { entry } from '../entry'
-import { SCRIPTED_TURNS, type ScriptedTurn } from '../scripted-turns'
+import { choice, text } from '../prop-controls'
 
-const STEP_MS = 1500
+const simpleMix = (initialMode: 'detailed' | 'informative') => ({
+  userMessage: 'Check the repo status, run tests, and notify the team on Slack.',
+  activities: createSimpleMix(),
+  response: shortResponse,
+  initialMode,
+})
 
-interface TurnCardModesDemoProps extends Pick<ScriptedTurn, 'userMessage' | 'activities' | 'response'> {
-  displayMode: 'informative' | 'detailed'
-}
-
-/** A whole turn, which can also be watched as it comes in. */
-function TurnCardModesDemo({ userMessage, activities, response, displayMode }: TurnCardModesDemoProps) {
-  const [playing, setPlaying] = useState<ActivityItem[]>()
-  const isPlaying = playing === activities
-  const begun = Math.floor(useMilliseconds(isPlaying, activities.length * STEP_MS) / STEP_MS)
-  const isDone = !isPlaying || begun >= activities.length
-  const shown = isPlaying
-    ? activities
-        .slice(0, begun + 1)
-        .map((step, i): ActivityItem => (i === begun ? { ...step, status: 'running' } : step))
-    : activities
-  return (
-    <div className="flex w-full flex-col gap-3 p-6">
-      <Button
-        variant="outline"
-        size="sm"
-        className="self-start"
-        onClick={() => setPlaying(isPlaying ? undefined : activities)}
-      >
-        {isPlaying ? <RotateCcw /> : <Play />}
-        {isPlaying ? 'Reset' : 'Play'}
-      </Button>
-      <UserMessageBubble content={userMessage} />
-      <TurnCard
-        activities={shown}
-        response={isDone ? response : undefined}
-        isStreaming={!isDone}
-        isComplete={isDone}
-        defaultExpanded
-        displayMode={displayMode}
-        animateResponse={isPlaying}
-        onOpenFile={(path) => log('onOpenFile', path)}
-        onOpenUrl={(url) => log('onOpenUrl', url)}
-        onOpenActivityDetails={({ id, toolName }) => log('onOpenActivityDetails', id, toolName)}
-      />
-    </div>
-  )
-}
-
-/** Since it was switched on, up to the end. */
-function useMilliseconds(isOn: boolean, end: number): number {
-  const [passed, setPassed] = useState(0)
-  useEffect(() => {
-    if (!isOn) return
-    const start = performance.now()
-    const timer = setInterval(() => {
-      const now = performance.now() - start
-      setPassed(Math.min(now, end))
-      if (now >= end) clearInterval(timer)
-    }, 50)
-    return () => {
-      clearInterval(timer)
-      setPassed(0)
-    }
-  }, [isOn, end])
-  return passed
-}
-
-const ANSWER = `${SCRIPTED_TURNS[1]!.response.text}\n\n`.repeat(4)
-
-/** An answer as it is written. */
-function StreamingTurnCard({ speed }: { speed: number }) {
-  const passed = useMilliseconds(speed > 0, (ANSWER.length / speed) * 1000)
-  const text = ANSWER.slice(0, Math.ceil((passed / 1000) * speed))
-  const isStreaming = text.length < ANSWER.length
-  return (
-    <div className="w-full p-6">
-      <TurnCard
-        activities={[]}
-        response={text ? { text, isStreaming, messageId: 'm' } : undefined}
-        isStreaming={isStreaming}
-        isComplete={!isStreaming}
-      />
-    </div>
-  )
-}
-
-export const turnCardModesComponents = [
+export const turnPlaybackComponents = [
+  entry({
+    id: 'turn-card-streaming-sim',
+    name: 'TurnCard (Streaming Sim)',
+    category: 'Turn Cards',
+    description: 'Live simulation of document-style streaming preview with batched fade-in updates',
+    component: StreamingSimulationTurnCard,
+    layout: 'top',
+    wrapper: PaddedWrapper,
+    props: [
+      choice('simulationSpeed', 'How fast to simulate streaming', 'normal', {
+        Slow: 'slow',
+        Normal: 'normal',
+        Fast: 'fast',
+      }),
+      text(
+        'intent',
+        'Intent text shown in header',
+        'Analyzing the authentication system',
+        'e.g., Analyzing auth system...',
+      ),
+    ],
+    variants: [
+      {
+        name: 'Response Only (Slow)',
+        description: 'Document preview with gradient and toggle - slow to observe cross-fade',
+        props: { activities: [], simulationSpeed: 'slow' },
+      },
+      {
+        name: 'After Tools (Normal)',
+        description: 'Shows last few lines in large card with batched updates',
+        props: { activities: [search, read1, read2], intent: 'Analyzing authentication handlers' },
+      },
+      {
+        name: 'Long Content (Slow)',
+        description: 'Best for observing gradient at top and cross-fade effect',
+        props: { activities: [search, read1], simulationSpeed: 'slow' },
+      },
+      {
+        name: 'After Mixed (Fast)',
+        description: 'Fast streaming after tools + commentary',
+        props: {
+          activities: [remark1, search, remark2, read1],
+          simulationSpeed: 'fast',
+          intent: 'Searching for patterns',
+        },
+      },
+    ],
+    mockData: () => ({ activities: [search, read1] }),
+  }),
   entry({
     id: 'turn-card-modes-all',
     name: 'All Tool Types',
@@ -99,40 +79,59 @@ export const turnCardModesComponents = [
     description: 'Compare Informative vs Detailed mode with various tool types and workflows',
     component: TurnCardModesDemo,
     layout: 'top',
+    wrapper: PaddedWrapper,
     props: [
-      {
-        name: 'displayMode',
-        control: {
-          type: 'select',
-          options: [
-            { label: 'Informative', value: 'informative' },
-            { label: 'Detailed', value: 'detailed' },
-          ],
-        },
-        defaultValue: 'detailed',
-      },
+      choice('initialMode', 'Starting display mode', 'detailed', {
+        Informative: 'informative',
+        Detailed: 'detailed',
+      }),
     ],
     variants: [
-      ...SCRIPTED_TURNS.map(({ name, ...turn }) => ({ name, props: turn })),
-      { name: 'Informative', props: { ...SCRIPTED_TURNS[0], displayMode: 'informative' as const } },
-    ],
-    mockData: () => SCRIPTED_TURNS[0]!,
-  }),
-  entry({
-    id: 'turn-card-streaming-sim',
-    name: 'TurnCard (Streaming Sim)',
-    category: 'Turn Cards',
-    description: 'An answer that is being written',
-    component: StreamingTurnCard,
-    layout: 'top',
-    props: [
       {
-        name: 'speed',
-        description: 'Characters a second',
-        control: { type: 'number', min: 10, step: 50 },
-        defaultValue: 400,
+        name: '🚨 Incident Response',
+        description: 'Production incident: Sentry → Slack → GitHub → Fix → Deploy (12 steps)',
+        props: {
+          userMessage: "There's a spike in errors on the dashboard. Can you investigate and fix the issue?",
+          activities: incidentResponseActivities,
+          response: incidentResponseResponse,
+        },
+      },
+      {
+        name: '🚀 Full-Stack Deployment',
+        description: 'Feature development through CI/CD to production (16 steps)',
+        props: {
+          userMessage: 'Deploy the new user authentication feature to production with full CI/CD pipeline.',
+          activities: deploymentActivities,
+          response: deploymentResponse,
+        },
+      },
+      {
+        name: '💬 Customer Support',
+        description: 'Cross-platform support: Gmail → Stripe → ClickUp → Slack (10 steps)',
+        props: {
+          userMessage: 'I got an email from a customer about a billing issue. Can you help resolve it?',
+          activities: customerSupportActivities,
+          response: customerSupportResponse,
+        },
+      },
+      {
+        name: 'Simple: Native + MCP Mix',
+        description: 'Quick demo with native tools and MCP sources',
+        props: simpleMix('detailed'),
+      },
+      {
+        name: 'Informative Mode Preview',
+        description: 'Same mix starting in Informative mode',
+        props: simpleMix('informative'),
       },
     ],
-    variants: [{ name: 'Slow', props: { speed: 60 } }],
+    mockData: () => {
+      const [read, , git, , slack] = createSimpleMix()
+      return {
+        userMessage: 'Read the Button component, check git status, and post to Slack.',
+        activities: [read!, git!, slack!],
+        response: shortResponse,
+      }
+    },
   }),
 ]
