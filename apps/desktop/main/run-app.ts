@@ -6,6 +6,7 @@ import { classifyExternalUrl, DEEP_LINK_SCHEME } from '@lumet/shared/utils/exter
 import { setupI18n } from '@lumet/shared/i18n/setup'
 import type { Shell } from '../shell/shell-types'
 import { AppExit } from './app-exit'
+import { forgetInstalledUpdate } from './auto-update'
 import { answerPanePages } from './browser/answer-pane-pages'
 import { createBuiltInBrowser } from './browser/built-in-browser'
 import { handleDeepLink } from './deep-links/handle-deep-link'
@@ -83,6 +84,7 @@ export async function runApp(start: AppStart): Promise<void> {
   })
 
   await applyConfiguredProxySettings(shell)
+  forgetInstalledUpdate()
 
   // The window opens while the server starts; its page waits for the server itself.
   const isThinClient = chosenServer !== undefined

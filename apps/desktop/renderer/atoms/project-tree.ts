@@ -3,6 +3,12 @@ import { atom } from 'jotai'
 /** A session that shall be seen in the sidebar, wherever it stands there. Shown once; null afterwards. */
 export const revealedSessionAtom = atom<{ workspaceId: string; sessionId: string } | null>(null)
 
+/**
+ * A chat was begun in the sidebar's tree, which shows the sessions itself: their list leaves it the room until the user
+ * goes elsewhere.
+ */
+export const isListCollapsedForDraftAtom = atom(false)
+
 const createIdSetAtom = () => {
   const held = atom<ReadonlySet<string>>(new Set<string>())
   return atom(

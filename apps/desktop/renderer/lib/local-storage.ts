@@ -33,7 +33,7 @@ export const KEYS = {
 export type StorageKey = (typeof KEYS)[keyof typeof KEYS]
 
 /** The full name in the storage. A suffix, a workspace's id for instance, gives each its own value. */
-function getKeyString(key: StorageKey, suffix?: string): string {
+export function getKeyString(key: StorageKey, suffix?: string): string {
   return PREFIX + key + (suffix ? `:${suffix}` : '')
 }
 
@@ -54,6 +54,15 @@ export function set(key: StorageKey, value: unknown, suffix?: string): void {
   } catch (error) {
     console.warn(`[localStorage] Failed to set ${key}:`, error)
   }
+}
+
+/** The stored text as it stands. */
+export function getRaw(key: StorageKey, suffix?: string): string | null {
+  return localStorage.getItem(getKeyString(key, suffix))
+}
+
+export function setRaw(key: StorageKey, text: string, suffix?: string): void {
+  localStorage.setItem(getKeyString(key, suffix), text)
 }
 
 export function remove(key: StorageKey, suffix?: string): void {

@@ -1,12 +1,18 @@
 import type { ChatMatchInfo } from '@/atoms/shell-types'
 import * as storage from '@/lib/local-storage'
 import { createInitialState, singleSelect } from '@/lib/multi-select'
-import { serializeSessionFilter, type FilterEntry, type FilterMode } from './session-filter'
+import { serializeSessionFilter } from './session-filter'
 import type { ChatGroupingMode } from './session-groups'
 import { navigationStateAtom } from './current-view'
 import type { SessionFilter } from './navigation-types'
 import { focusedSessionIdAtom } from './panel-stack'
-import { isRecord } from '@lumet/core/is-record'
+import {
+  loadViewFiltersMap,
+  NO_FILTERS,
+  readViewFiltersMap,
+  type ViewFilters,
+  type ViewFiltersMap,
+} from './stored-view-filters'
 import { atom } from 'jotai'
 import { sessionSelection } from '@/atoms/entity-selection'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
@@ -49,40 +55,15 @@ export const chatGroupingModeAtom = atom(
   },
 )
 
-/** What narrows one place of the sessions, beside the place itself. */
-export interface ViewFilters {
-  statuses: FilterEntry
-  labels: FilterEntry
-}
-type ViewFiltersMap = Readonly<Record<string, ViewFilters>>
-
-const NO_FILTERS: ViewFilters = { statuses: {}, labels: {} }
 const heldViewFiltersAtom = atom<{ workspaceId: string; map: ViewFiltersMap } | null>(null)
 
 const viewFiltersMapAtom = atom((get): ViewFiltersMap => {
   const workspaceId = get(windowWorkspaceIdAtom)
-  if (!workspaceId) return {}
+  if (!workspaceId) return loadViewFiltersMap()
   const held = get(heldViewFiltersAtom)
   if (held?.workspaceId === workspaceId) return held.map
-  const stored = storage.get<unknown>(storage.KEYS.viewFilters, {}, workspaceId)
-  if (!isRecord(stored)) return {}
-  return Object.fromEntries(
-    Object.entries(stored).map(([place, filters]) => [place, readViewFilters(filters)]),
-  )
+  return readViewFiltersMap(workspaceId)
 })
-
-/** What has another shape counts as none. */
-function readViewFilters(stored: unknown): ViewFilters {
-  const read = (entry: unknown): FilterEntry =>
-    isRecord(entry)
-      ? Object.fromEntries(
-          Object.entries(entry).flatMap(([id, mode]) => (isFilterMode(mode) ? [[id, mode]] : [])),
-        )
-      : {}
-  return isRecord(stored) ? { statuses: read(stored.statuses), labels: read(stored.labels) } : NO_FILTERS
-}
-
-const isFilterMode = (mode: unknown): mode is FilterMode => mode === 'include' || mode === 'exclude'
 
 /** Where the window's list of sessions is; null while it shows another list. */
 export const sessionFilterAtom = atom((get): SessionFilter | null => {

@@ -9,6 +9,7 @@ import { skillsAtom, sourcesAtom } from '@/atoms/page-cells'
 import { updateSessionAtom } from '@/atoms/session-writes'
 import { sessionAtomFamily } from '@/atoms/sessions'
 import { windowWorkspaceAtom } from '@/atoms/window-state'
+import { findBadgeIcon } from '@/lib/entity-icon-cache'
 import { extractCommandBadges } from '@/lib/slash-command-badges'
 import { callOverCuts } from './call-over-cuts'
 import type { Root, Store } from './root'
@@ -198,9 +199,13 @@ function findBadges(
   skillSlugs: string[] | undefined,
   externalBadges: ContentBadge[],
 ): ContentBadge[] {
-  const slug = store.get(windowWorkspaceAtom)?.slug
+  const workspace = store.get(windowWorkspaceAtom)
   const skills = skillsForBadgeExtraction(store.get(skillsAtom), skillSlugs)
-  const mentions = slug ? extractBadges(text, skills, store.get(sourcesAtom), slug) : []
+  const mentions = workspace
+    ? extractBadges(text, skills, store.get(sourcesAtom), workspace.slug, (type, _workspace, slug) =>
+        findBadgeIcon(type, workspace.id, slug),
+      )
+    : []
   return [...extractCommandBadges(text), ...externalBadges, ...mentions, ...findPlanBadge(text)]
 }
 

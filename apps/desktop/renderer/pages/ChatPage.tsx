@@ -80,6 +80,7 @@ const SessionHeader = memo(function SessionHeader({ title, isFlagged, isBusy, me
               session={meta}
               onRename={() => setRenaming(true)}
               hideShareAction
+              hideMessagingAction
               hideStatusAction
               hideSendAction
             />

@@ -65,6 +65,7 @@ export const [getVoiceModel, setVoiceModel] = setting('voiceModel', () => 'orvan
 export const [isSetupDeferred, setSetupDeferred] = setting('setupDeferred', () => false)
 
 export const [getDismissedUpdateVersion, setDismissedUpdateVersion] = setting('dismissedUpdateVersion', none)
+export const clearDismissedUpdateVersion = (): void => void store('dismissedUpdateVersion', undefined)
 export const [getGitBashPath, setGitBashPath] = setting('gitBashPath', none)
 export const clearGitBashPath = (): void => void store('gitBashPath', undefined)
 

@@ -1,3 +1,4 @@
+import type { ProviderInfo } from '../config/connections/provider-metadata'
 import type { ErrorAction } from '../sessions/message-types'
 
 export interface AvailableSlashCommand {
@@ -26,6 +27,8 @@ export interface TypedError {
   retryDelayMs?: number
   details?: string[]
   originalError?: string
+  /** Whose service failed. */
+  providerInfo?: ProviderInfo
 }
 
 export interface TurnUsage {

@@ -18,6 +18,7 @@ import {
 import { Spinner } from '../controls/Spinner'
 import { cn } from '../lib/cn'
 import { getUsersEnd } from './describe-activity'
+import { InlineIcon } from './InlineIcon'
 import type { ActivityItem } from './turn-types'
 
 const ICONS: Record<string, LucideIcon> = {
@@ -47,9 +48,7 @@ export function ActivityIcon({ activity }: { activity: ActivityItem }) {
   if (status === 'running') return <Spinner className="size-3.5 text-muted-foreground" />
   if (status === 'pending') return <CircleDashed className={look} />
   if (type === 'intermediate') return <MessageSquare className={look} />
-  if (toolDisplayMeta?.iconDataUrl) {
-    return <img src={toolDisplayMeta.iconDataUrl} alt="" className="size-3.5 shrink-0 rounded-xs" />
-  }
+  if (toolDisplayMeta?.iconDataUrl) return <InlineIcon icon={toolDisplayMeta.iconDataUrl} />
   const Icon =
     ICONS[toolName] ??
     (toolName.startsWith('mcp__tavrel__') ? Database : toolName.startsWith('mcp__') ? Plug : Wrench)

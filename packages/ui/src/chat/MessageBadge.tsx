@@ -1,5 +1,6 @@
 import type { ContentBadge } from '@lumet/core/text-elements'
 import { Database, FileText, Folder, Info, Slash, Sparkles, type LucideIcon } from 'lucide-react'
+import { InlineIcon } from './InlineIcon'
 
 const ICONS: Record<ContentBadge['type'], LucideIcon> = {
   source: Database,
@@ -22,7 +23,7 @@ export function MessageBadge({ badge, onFileClick }: MessageBadgeProps) {
   const content = (
     <>
       {iconDataUrl ? (
-        <img src={iconDataUrl} alt="" className="size-3.5 rounded-xs" />
+        <InlineIcon icon={iconDataUrl} />
       ) : (
         <Icon className="size-3 shrink-0 text-muted-foreground" />
       )}

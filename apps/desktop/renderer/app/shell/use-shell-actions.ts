@@ -3,6 +3,7 @@ import { useStore } from 'jotai'
 import { useCallback, useEffect } from 'react'
 import { flushSync } from 'react-dom'
 import { workspaceSettingsAtom } from '@/atoms/page-cells'
+import { isListCollapsedForDraftAtom } from '@/atoms/project-tree'
 import { globalPermissionModeAtom, sessionOptionsAtom } from '@/atoms/window-state'
 import { useEscapeInterrupt } from '@/actions/escape-interrupt'
 import { useFocusOperations } from '@/actions/focus-zones'
@@ -40,6 +41,7 @@ export function useShellActions(context: AppShellContextType, shell: ShellOperat
       flushSync(() => {
         // The new chat shall be seen in the list.
         store.set(sessionSearchAtom, null)
+        store.set(isListCollapsedForDraftAtom, false)
         navigate(routes.action.newSession(), { newPanel })
         store.set(clearSessionSelectionAtom)
       })
@@ -53,13 +55,15 @@ export function useShellActions(context: AppShellContextType, shell: ShellOperat
   const showSessionList = () => {
     flushSync(() => {
       if (shell.isFocusMode) shell.toggleFocusMode()
+      store.set(isListCollapsedForDraftAtom, false)
       if (store.get(sessionFilterAtom) === null) navigate(routes.view.allSessions())
     })
     // The list does it, now that it is there.
     execute('app.search')
   }
   useAction('app.search', showSessionList, {
-    enabled: () => shell.isFocusMode || store.get(sessionFilterAtom) === null,
+    enabled: () =>
+      shell.isFocusMode || store.get(isListCollapsedForDraftAtom) || store.get(sessionFilterAtom) === null,
   })
   useAction('app.settings', onOpenSettings)
   useAction('app.toggleTheme', () => setMode(isDark ? 'light' : 'dark'))

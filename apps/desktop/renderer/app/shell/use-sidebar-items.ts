@@ -1,46 +1,58 @@
-import { useAtomValue } from 'jotai'
+import { useAtomValue, useSetAtom } from 'jotai'
 import { useTranslation } from 'react-i18next'
 import { skillsAtom } from '@/atoms/page-cells'
+import { isListCollapsedForDraftAtom } from '@/atoms/project-tree'
+import { windowWorkspaceIdAtom } from '@/atoms/window-state'
+import { useStoredSet } from '@/hooks/use-stored-set'
+import { KEYS } from '@/lib/local-storage'
 import type { ViewRoute } from '@/navigation/compound-route'
 import { navigate } from '@/navigation/navigate'
 import { useNavigationState } from '@/navigation/navigation-context'
 import { SIDEBAR_ENTRIES } from './sidebar-entries'
 import type { LinkItem } from './sidebar-items'
-import { useCollapsedItems } from './use-collapsed-items'
+import { useAutomationItems } from './use-automation-items'
 import { useEditPopover } from './use-edit-popover'
 import { useSessionItems } from './use-session-items'
 
 const SESSIONS_ID = 'nav:allSessions'
-const CLOSED_AT_FIRST = [SESSIONS_ID]
+const AUTOMATIONS_ID = 'nav:automations'
 
 /** The sidebar's entries as they stand now. */
 export function useSidebarItems(onViewChosen?: () => void): LinkItem[] {
   const { t } = useTranslation()
   const { navigator } = useNavigationState()
   const skillCount = useAtomValue(skillsAtom).length
-  const [closed, toggle] = useCollapsedItems(CLOSED_AT_FIRST)
+  const workspaceId = useAtomValue(windowWorkspaceIdAtom) ?? ''
+  // At first none is open: the workspaces get the room.
+  const [openIds, setOpenIds] = useStoredSet(KEYS.expandedFolders, workspaceId)
+  const showList = useSetAtom(isListCollapsedForDraftAtom)
   const editing = useEditPopover()
   const go = (route: ViewRoute) => {
+    showList(false)
     navigate(route)
     onViewChosen?.()
   }
-  const isOpen = !closed.includes(SESSIONS_ID)
+  const section = (id: string) => ({
+    expandable: true,
+    expanded: openIds.has(id),
+    onToggle: () => {
+      const next = new Set(openIds)
+      if (!next.delete(id)) next.add(id)
+      setOpenIds(next)
+    },
+  })
   const more: Record<string, Partial<LinkItem>> = {
     [SESSIONS_ID]: {
-      ...useSessionItems(SESSIONS_ID, isOpen, editing, go),
-      expandable: true,
-      expanded: isOpen,
-      onToggle: () => toggle(SESSIONS_ID),
+      ...useSessionItems(SESSIONS_ID, openIds.has(SESSIONS_ID), editing, go),
+      ...section(SESSIONS_ID),
     },
     'nav:skills': {
       label: skillCount || undefined,
       contextMenu: { type: 'skills', onAddSkill: editing.openFrom('nav:skills', 'add-skill') },
     },
-    'nav:automations': {
-      contextMenu: {
-        type: 'automations',
-        onAddAutomation: editing.openFrom('nav:automations', 'automation-config'),
-      },
+    [AUTOMATIONS_ID]: {
+      ...useAutomationItems(AUTOMATIONS_ID, openIds.has(AUTOMATIONS_ID), editing, go),
+      ...section(AUTOMATIONS_ID),
     },
     'nav:sources': {
       contextMenu: { type: 'sources', onAddSource: editing.openFrom('nav:sources', 'add-source') },

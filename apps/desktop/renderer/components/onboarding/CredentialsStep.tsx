@@ -5,13 +5,12 @@ import { ProviderConnectForm } from '@/components/provider-connect/ProviderConne
 import { StepFormLayout } from './StepFormLayout'
 
 interface CredentialsStepProps {
-  isValidating: boolean
   errorMessage?: string
   onSubmit: () => Promise<void>
   onBack: () => void
 }
 
-export function CredentialsStep({ isValidating, errorMessage, onSubmit, onBack }: CredentialsStepProps) {
+export function CredentialsStep({ errorMessage, onSubmit, onBack }: CredentialsStepProps) {
   const { t } = useTranslation()
   return (
     <StepFormLayout>
@@ -20,7 +19,7 @@ export function CredentialsStep({ isValidating, errorMessage, onSubmit, onBack }
           showHeader={false}
           onConnected={onSubmit}
           renderLeadingAction={() => (
-            <Button type="button" variant="ghost" disabled={isValidating} onClick={onBack}>
+            <Button type="button" variant="ghost" onClick={onBack}>
               {t('common.back')}
             </Button>
           )}

@@ -10,7 +10,8 @@ import { WelcomeStep } from './WelcomeStep'
 export function OnboardingWizard(options: OnboardingOptions) {
   const onboarding = useOnboarding(options)
   const { gitBash } = onboarding
-  const { step, isValidating, errorMessage } = onboarding.state
+  const { step, completionStatus, errorMessage } = onboarding.state
+  const isSaving = completionStatus === 'saving'
   return (
     <FirstScreen>
       {step === 'welcome' && (
@@ -39,14 +40,18 @@ export function OnboardingWizard(options: OnboardingOptions) {
         />
       )}
       {step === 'credentials' && (
-        <CredentialsStep
-          isValidating={isValidating}
-          errorMessage={errorMessage}
-          onSubmit={onboarding.handleSubmitCredential}
-          onBack={onboarding.handleBack}
-        />
+        // It is there again, with what was typed, when the setup fails.
+        <div hidden={isSaving}>
+          <CredentialsStep
+            errorMessage={errorMessage}
+            onSubmit={onboarding.handleSubmitCredential}
+            onBack={onboarding.handleBack}
+          />
+        </div>
       )}
-      {step === 'complete' && <CompletionStep onFinish={onboarding.handleFinish} />}
+      {(isSaving || step === 'complete') && (
+        <CompletionStep status={completionStatus} onFinish={onboarding.handleFinish} />
+      )}
     </FirstScreen>
   )
 }

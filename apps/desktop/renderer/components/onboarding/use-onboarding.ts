@@ -4,9 +4,12 @@ import { useGitBash } from './use-git-bash'
 
 export type OnboardingStep = 'welcome' | 'git-bash' | 'provider-select' | 'credentials' | 'complete'
 
+/** Whether the app is still storing what the user has set up. */
+export type CompletionStatus = 'saving' | 'complete'
+
 export interface OnboardingState {
   step: OnboardingStep
-  isValidating: boolean
+  completionStatus: CompletionStatus
   errorMessage?: string
 }
 
@@ -21,24 +24,28 @@ export interface OnboardingOptions {
 
 /** Leads a newcomer to a connected model. It never sees a key: the form that asks for it sends it to the server. */
 export function useOnboarding({ onComplete, initialStep = 'provider-select', onDismiss }: OnboardingOptions) {
-  const [state, setState] = useState<OnboardingState>({ step: initialStep, isValidating: false })
-  const chooseProvider = () => setState({ step: 'provider-select', isValidating: false })
+  const [state, setState] = useState<OnboardingState>({ step: initialStep, completionStatus: 'complete' })
+  const chooseProvider = () => setState({ step: 'provider-select', completionStatus: 'complete' })
   const gitBash = useGitBash({ onFound: chooseProvider })
 
   return {
     state,
     gitBash,
     handleContinue: chooseProvider,
-    handleSelectProvider: () => setState({ step: 'credentials', isValidating: false }),
+    handleSelectProvider: () => setState({ step: 'credentials', completionStatus: 'complete' }),
     handleBack: () => {
       if (onDismiss && (state.step === initialStep || state.step !== 'credentials')) onDismiss()
       else if (state.step === 'credentials') chooseProvider()
     },
     /** The engine has a provider; now the app must be able to work with the engine. */
     handleSubmitCredential: async () => {
-      setState({ step: 'credentials', isValidating: true })
+      setState({ step: 'credentials', completionStatus: 'saving' })
       const errorMessage = await setUpEngineConnection()
-      setState({ step: errorMessage ? 'credentials' : 'complete', isValidating: false, errorMessage })
+      setState({
+        step: errorMessage ? 'credentials' : 'complete',
+        completionStatus: 'complete',
+        errorMessage,
+      })
     },
     handleSkipSetup: async () => {
       await window.desktopApi.deferSetup().catch(() => {})

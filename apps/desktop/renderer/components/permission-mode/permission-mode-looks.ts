@@ -4,6 +4,8 @@ import { ClipboardList, Info, Repeat, SquarePen, type LucideIcon } from 'lucide-
 interface PermissionModeLook {
   icon: LucideIcon
   nameKey: string
+  /** For narrow windows. */
+  shortNameKey: string
   descriptionKey: string
   text: string
   background: string
@@ -13,6 +15,7 @@ export const PERMISSION_MODE_LOOKS: Record<PermissionMode, PermissionModeLook> =
   'allow-all': {
     icon: Repeat,
     nameKey: 'mode.allow-all',
+    shortNameKey: 'mode.allow-all',
     descriptionKey: 'mode.yoloDesc',
     text: 'text-accent-text',
     background: 'bg-accent/8',
@@ -20,6 +23,7 @@ export const PERMISSION_MODE_LOOKS: Record<PermissionMode, PermissionModeLook> =
   safe: {
     icon: ClipboardList,
     nameKey: 'mode.safe',
+    shortNameKey: 'mode.safe',
     descriptionKey: 'mode.safeDesc',
     text: 'text-muted-foreground',
     background: 'bg-foreground/5',
@@ -27,6 +31,7 @@ export const PERMISSION_MODE_LOOKS: Record<PermissionMode, PermissionModeLook> =
   ask: {
     icon: Info,
     nameKey: 'mode.ask',
+    shortNameKey: 'mode.askShort',
     descriptionKey: 'mode.askDesc',
     text: 'text-info-text',
     background: 'bg-info/10',
@@ -34,6 +39,7 @@ export const PERMISSION_MODE_LOOKS: Record<PermissionMode, PermissionModeLook> =
   'auto-edit': {
     icon: SquarePen,
     nameKey: 'mode.auto-edit',
+    shortNameKey: 'mode.autoEditShort',
     descriptionKey: 'mode.autoEditFullDesc',
     text: 'text-success-text',
     background: 'bg-success/10',

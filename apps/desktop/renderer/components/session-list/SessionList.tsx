@@ -13,6 +13,8 @@ import { EntityList, type EntityListGroup } from '@/components/entity-list/Entit
 import { EntityListEmptyScreen } from '@/components/entity-list/EntityListEmptyScreen'
 import { useEntityListInteractions } from '@/components/entity-list/use-entity-list-interactions'
 import { useAppShellContext } from '@/contexts/app-shell-context'
+import { useStoredSet } from '@/hooks/use-stored-set'
+import { KEYS } from '@/lib/local-storage'
 import { useShellSessionActions } from '@/hooks/use-shell-session-actions'
 import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
 import { isTouchDevice } from '@/lib/platform'
@@ -26,7 +28,6 @@ import { SessionItem } from './SessionItem'
 import { SessionListContext } from './session-list-context'
 import { SessionListEmptyState } from './SessionListEmptyState'
 import { SessionSearchHeader } from './SessionSearchHeader'
-import { useCollapsedGroups } from './use-collapsed-groups'
 import { useListedSessions, type ListedSessions } from './use-listed-sessions'
 import { useSessionBatch } from './use-session-batch'
 import { useSessionSearchField } from './use-session-search-field'
@@ -143,7 +144,10 @@ function useGroups({ listed, found, groupingMode, filter }: ListedSessions) {
   const { t, i18n } = useTranslation()
   const activeWorkspaceId = useAtomValue(windowWorkspaceIdAtom)
   const sessionStatuses = useAtomValue(sessionStatusesAtom)
-  const [collapsed, collapse] = useCollapsedGroups(getCollapseScope(activeWorkspaceId, filter, groupingMode))
+  const [collapsed, collapse] = useStoredSet(
+    KEYS.collapsedSessionGroups,
+    getCollapseScope(activeWorkspaceId, filter, groupingMode),
+  )
   const groups = useMemo((): EntityListGroup<SessionMeta>[] => {
     if (found) {
       const matching = { key: 'matching', items: found.matching }

@@ -50,7 +50,7 @@ export function getEventDisplayName(event: string): string {
   return getEventCategory(event) === 'other' ? event : i18n.t(`automations.event.${event}`)
 }
 
-type AutomationType = 'scheduled' | 'event' | 'agentic'
+export type AutomationType = 'scheduled' | 'event' | 'agentic'
 
 /** Those of the type, or all. What ran last stands first. */
 export function listAutomations(
@@ -60,6 +60,16 @@ export function listAutomations(
   return automations
     .filter(({ event }) => !type || getAutomationType(event) === type)
     .sort((a, b) => (b.lastExecutedAt ?? 0) - (a.lastExecutedAt ?? 0))
+}
+
+/** How many there are of each type. */
+export function countAutomationTypes(automations: AutomationListItem[]): Record<AutomationType, number> {
+  const counts = { scheduled: 0, event: 0, agentic: 0 }
+  for (const { event } of automations) {
+    const type = getAutomationType(event)
+    if (type) counts[type]++
+  }
+  return counts
 }
 
 /** The first one stands in for one that is gone, and while none is chosen. */

@@ -1,3 +1,4 @@
+import { getProviderMetadata } from '@lumet/shared/config/connections/provider-metadata'
 import { setupI18n } from '@lumet/shared/i18n/setup'
 import type { DadudBackendEvent, TypedError } from '@lumet/shared/dadud/backend-events'
 import type { EventOf, SessionEventBody } from '@lumet/shared/protocol/session-events'
@@ -62,8 +63,8 @@ function resultToStore(result: string | undefined): string {
 
 export function toErrorEvent(error: string | TypedError): EventOf<'error' | 'typed_error'> {
   if (typeof error === 'string') return { type: 'error', error, ...nameMessage() }
-  const { code, title, message, actions, canRetry, details, originalError } = error
-  const pushed = { code, title, message, actions, canRetry, details, originalError }
+  const { code, title, message, actions, canRetry, details, originalError, providerInfo } = error
+  const pushed = { code, title, message, actions, canRetry, details, originalError, providerInfo }
   return { type: 'typed_error', error: pushed, ...nameMessage() }
 }
 
@@ -98,6 +99,7 @@ export function errorOfRefusedRequest(apiMessage: string): TypedError {
           'Please start a new session to continue.',
         ]
       : [apiMessage],
+    providerInfo: getProviderMetadata('orvan'),
   }
 }
 

@@ -35,6 +35,11 @@ export function getModelDisplayName(modelId: string): string {
   return getModelById(modelId)?.name ?? humanizeModelId(modelId)
 }
 
+/** In tokens. */
+export function getModelContextWindow(modelId: string): number | undefined {
+  return getModelById(modelId)?.contextWindow
+}
+
 /** A readable name for a model that the registry doesn't know. */
 function humanizeModelId(modelId: string): string {
   const name = modelId.slice(modelId.lastIndexOf('/') + 1) || modelId

@@ -1,3 +1,4 @@
+import { getModelContextWindow } from '@lumet/shared/config/connections/model-registry'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { useAtomValue } from 'jotai'
 import { selectAtom } from 'jotai/utils'
@@ -40,11 +41,12 @@ export function useContextStatus(sessionId: string): ContextStatus | undefined {
     useMemo(() => selectAtom(sessionAtomFamily(sessionId), readContextStatus, holdSame), [sessionId]),
   )
   const { connection, model } = useChatModel(sessionId)
-  const ofModel = connection?.models?.find(({ id }) => id === model)?.contextWindow
+  const ofConnection = connection?.models?.find(({ id }) => id === model)?.contextWindow
+  const ofModel = typeof ofConnection === 'number' ? ofConnection : getModelContextWindow(model ?? '')
   return (
     status && {
       ...status,
-      totalTokens: status.totalTokens || (typeof ofModel === 'number' ? ofModel : undefined),
+      totalTokens: status.totalTokens || ofModel,
     }
   )
 }

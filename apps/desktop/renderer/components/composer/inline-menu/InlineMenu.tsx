@@ -16,6 +16,8 @@ export interface InlineMenuProps<Item> {
   maxWidth?: number
   /** Stands above the list and doesn't scroll. */
   header?: ReactNode
+  /** Stands below the list. */
+  footer?: ReactNode
   /** Shown in place of the list when it is empty. */
   emptyText?: string
   sections: InlineMenuSection<Item>[]
@@ -38,6 +40,7 @@ export function InlineMenu<Item extends { id: string }>({
   minWidth,
   maxWidth,
   header,
+  footer,
   emptyText,
   sections,
   isSearching = false,
@@ -131,6 +134,7 @@ export function InlineMenu<Item extends { id: string }>({
           </div>
         ))}
       </div>
+      {footer && <div className="border-t px-3 py-1.5 text-xs text-muted-foreground">{footer}</div>}
     </div>,
     document.body,
   )

@@ -7,6 +7,7 @@ import { getSelectedBadgeText } from './editable-content'
 import './rich-text.css'
 import type { RichTextInputHandle } from './rich-text-input-handle'
 import { RotatingPlaceholder } from './RotatingPlaceholder'
+import { useBadgeIcons } from './use-badge-icons'
 import { useEditableText } from './use-editable-text'
 import { useSelectedBadges } from './use-selected-badges'
 
@@ -55,6 +56,7 @@ export function RichTextInput({
   const known = { skills, sources, slashCommandNames, workspaceId }
   const field = useEditableText({ ref, value, known, onChange, onInput })
   useSelectedBadges(field.elementRef)
+  useBadgeIcons(field.elementRef, field.text, known)
   const hints = usePlaceholderTexts(placeholder)
 
   const handleKeyDown = (event: KeyboardEvent<HTMLDivElement>) => {
@@ -110,7 +112,7 @@ export function RichTextInput({
         }}
         {...attributes}
       />
-      {field.isEmpty && !field.isComposing && hints.length > 0 && (
+      {field.text === '' && !field.isComposing && hints.length > 0 && (
         <RotatingPlaceholder texts={hints} className={cn(className, 'overflow-hidden')} />
       )}
     </div>

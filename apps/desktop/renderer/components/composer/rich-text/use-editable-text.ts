@@ -151,7 +151,7 @@ export function useEditableText({ ref, value, known, onChange, onInput }: Editab
     /** The element's key. */
     generation,
     isComposing,
-    isEmpty: text === '',
+    text,
     hasBadges: badges.length > 0,
     handleInput: (event: InputEvent<HTMLDivElement>) => {
       if (!isComposing) readEdit(event.nativeEvent.inputType)

@@ -27,6 +27,7 @@ export function InlineSlashCommand({ menu, onPick }: InlineSlashCommandProps) {
         sections.flatMap(({ items }) => items),
         filter,
       )}
+      footer={t('commands.skillsHint')}
       onPick={onPick}
       close={close}
       renderItem={(item) => <SlashRow item={item} />}

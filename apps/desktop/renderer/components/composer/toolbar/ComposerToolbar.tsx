@@ -4,7 +4,7 @@ import { SquareTerminal } from 'lucide-react'
 import { useAtomValue } from 'jotai'
 import { memo } from 'react'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
-import { PermissionModeDropdown } from '@/components/permission-mode/PermissionModeDropdown'
+import { CompactPermissionModeSelector } from '@/components/permission-mode/CompactPermissionModeSelector'
 import { DataSourceIndicator } from '@/components/warehouse/DataSourceIndicator'
 import { useChat } from '@/contexts/chat-context'
 import { useSessionField } from '@/hooks/use-session-field'
@@ -42,7 +42,7 @@ export const ComposerToolbar = memo(function ComposerToolbar({
         !isCompact && 'border-t border-border/60',
       )}
     >
-      {isCompact && <PermissionModeDropdown />}
+      {isCompact && <CompactPermissionModeSelector />}
       <AttachButton count={attachmentCount} onFiles={onFiles} />
       <WorkingDirectoryBadge />
       <div className="flex-1" />

@@ -1,6 +1,7 @@
 import { useAtom, useAtomValue } from 'jotai'
 import type { FilterMode } from '@/navigation/session-filter'
-import { sessionFilterAtom, viewFiltersAtom, type ViewFilters } from '@/navigation/session-list'
+import { sessionFilterAtom, viewFiltersAtom } from '@/navigation/session-list'
+import type { ViewFilters } from '@/navigation/stored-view-filters'
 
 export type FilterKind = keyof ViewFilters
 

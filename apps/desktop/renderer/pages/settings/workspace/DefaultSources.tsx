@@ -1,6 +1,7 @@
 import { useAtomValue } from 'jotai'
 import { useTranslation } from 'react-i18next'
 import { sourcesAtom } from '@/atoms/page-cells'
+import { SourceAvatar } from '@/components/icons/SourceAvatar'
 import { SettingsCard } from '@/components/settings/SettingsCard'
 import { SettingsSection } from '@/components/settings/SettingsSection'
 import { SettingsToggle } from '@/components/settings/SettingsToggle'
@@ -25,17 +26,24 @@ export function DefaultSources({ enabledSlugs, onChange }: DefaultSourcesProps) 
       )}
       {sources.length > 0 && (
         <SettingsCard>
-          {sources.map(({ config: { slug, name, tagline } }) => (
-            <SettingsToggle
-              key={slug}
-              label={name}
-              description={tagline}
-              checked={enabledSlugs.includes(slug)}
-              onCheckedChange={(isOn) =>
-                onChange(isOn ? [...enabledSlugs, slug] : enabledSlugs.filter((other) => other !== slug))
-              }
-            />
-          ))}
+          {sources.map((source) => {
+            const { slug, name, tagline } = source.config
+            return (
+              <SettingsToggle
+                key={slug}
+                label={
+                  <span className="flex items-center gap-1.5">
+                    <SourceAvatar source={source} size="xs" /> {name}
+                  </span>
+                }
+                description={tagline}
+                checked={enabledSlugs.includes(slug)}
+                onCheckedChange={(isOn) =>
+                  onChange(isOn ? [...enabledSlugs, slug] : enabledSlugs.filter((other) => other !== slug))
+                }
+              />
+            )
+          })}
         </SettingsCard>
       )}
     </SettingsSection>
