@@ -102,3 +102,21 @@ test('workspaces keep the order into which they are moved, unless it can’t be 
   expect(orders[0]).toHaveLength(2)
   expect(orders[0]![1]).toBe(workspaceId)
 })
+
+test('automations have a place for each type, and a chat begun beside its workspace gets the list’s room', async () => {
+  const { page } = await openAppPage({ server, workspaceId })
+  const list = page.locator('[data-focus-zone="navigator"]')
+  const entry = page.getByRole('button', { name: 'Automations' })
+  await entry.hover()
+  await entry.locator('[data-chevron]').click()
+  await page.getByRole('button', { name: 'Event-based' }).click()
+  await list.getByRole('heading', { name: 'Event-based' }).waitFor()
+  await page.reload()
+  await page.getByRole('button', { name: 'Event-based' }).waitFor()
+
+  await page.locator('[data-workspace]', { hasText: 'Sales' }).hover()
+  await section(page, 'Sales').getByRole('button', { name: 'New chat' }).first().click()
+  await list.waitFor({ state: 'hidden' })
+  await page.getByRole('button', { name: 'All sessions' }).click()
+  await list.getByText('Revenue').waitFor()
+})

@@ -31,6 +31,12 @@ beforeAll(async () => {
   for (const name of ['Shop', 'Archive']) {
     await client.invoke('tavrel:dataSources:create', { ...source, name })
   }
+  const workspaces = (await client.invoke('workspaces:get')) as { id: string; rootPath: string }[]
+  const folder = join(workspaces.find(({ id }) => id === workspaceId)!.rootPath, 'sources/sums')
+  mkdirSync(folder, { recursive: true })
+  const local = { path: folder }
+  const sums = { id: 's', slug: 'sums', name: 'Sums', provider: 'sums', type: 'local', local, icon: '🧮' }
+  writeFileSync(join(folder, 'config.json'), JSON.stringify({ ...sums, enabled: true }))
   await client.invoke('sessions:create', workspaceId, { name: 'Orders', workingDirectory: makeLargeFolder() })
   ;({ page } = await openAppPage({ server, workspaceId }))
   await page.locator('[data-focus-zone="navigator"]').getByText('Orders').click()
@@ -150,4 +156,19 @@ test('one goes on writing after each menu and dialog of the composer', async () 
     await type(text)
   }
   expect((await field.textContent())?.trim()).toBe('A q s d')
+})
+
+test('a mention shows the own icon of its source, in the field and in the message', async () => {
+  await type('Use [source:sums]')
+  const badge = field.locator('.mention-badge')
+  await expect.poll(() => badge.evaluate((node) => getComputedStyle(node, '::before').content)).toBe('"🧮"')
+  await press('Enter')
+  await page.locator('[data-panel]').getByText('🧮').waitFor()
+})
+
+test('a narrow window offers the permission modes in a drawer', async () => {
+  await page.setViewportSize({ width: 600, height: 800 })
+  await page.getByRole('button', { name: /^Permission mode/ }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Plan' }).click()
+  await page.getByRole('button', { name: 'Permission mode: Plan' }).waitFor()
 })
