@@ -22,7 +22,7 @@ export async function clearSession(
   if (isShared && args.trim().toLowerCase() !== 'confirm')
     return 'This clears the shared session for everyone who shares it. Re-send with "confirm" (e.g. /clear confirm) to proceed.'
 
-  const sessionId = channel.router.removeSession(envelope)
+  const [sessionId] = channel.router.removeSession(envelope)
   clearPendingGroupHistory(channel, envelope)
   if (sessionId === undefined) return 'No active session to clear.'
   if (isShared)

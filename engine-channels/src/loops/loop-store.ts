@@ -43,6 +43,10 @@ export class ChannelLoopStore {
     return this.read().filter((loop) => isOf(loop, channelName, target))
   }
 
+  async create(input: ChannelLoopInput): Promise<ChannelLoop> {
+    return (await this.createForTarget(input, Infinity))!
+  }
+
   /** Gives none when the chat has that many enabled loops already. */
   async createForTarget(input: ChannelLoopInput, maxEnabledLoops: number): Promise<ChannelLoop | undefined> {
     const loops = this.read()

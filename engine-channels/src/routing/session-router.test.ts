@@ -123,3 +123,24 @@ test('a channel keeps a copy of its own routes, and puts back those that are mis
   expect(router.adoptRoutes(copy)).toBe(1)
   expect(await router.resolve(place('ann'))).toBe('session-1')
 })
+
+test('all saved sessions can be opened ahead, and all of a sender forgotten', async () => {
+  const first = makeRouter()
+  for (const [sender, chat] of [
+    ['ann', 'c'],
+    ['ann', 'd'],
+    ['bob', 'c'],
+  ] as const)
+    await first.resolve(place(sender, chat))
+
+  const router = makeRouter()
+  vi.spyOn(bridge, 'loadSession').mockRejectedValueOnce(new Error('gone'))
+  vi.spyOn(bridge, 'newSession').mockRejectedValueOnce(new Error('busy'))
+  expect(await router.restoreSessions()).toEqual({ restored: 2, failed: 1 })
+  const ann = { channelName: 'bot', senderId: 'ann' }
+  expect(router.hasSession(ann)).toBe(true)
+  expect(router.removeSession(ann)).toEqual(['session-1', 'session-2'])
+  expect([router.hasSession(ann), router.hasSession(place('bob'))]).toEqual([false, true])
+  router.setChannelScope('bot', 'single')
+  expect(router.removeSession({ channelName: 'bot', senderId: 'bob' })).toEqual([])
+})

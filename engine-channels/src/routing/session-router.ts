@@ -11,6 +11,9 @@ import { readRoutesFile, writeRoutesFile, type SavedRoutes } from './routes-file
 const CREATION_ATTEMPTS = 2
 const SURVIVED_FAILED_WAITS = 3
 
+/** Without a chat, all chats of the sender are meant. */
+type ChatOrSender = Omit<SessionTarget, 'chatId'> & { chatId?: string }
+
 interface RouteRequest {
   key: string
   target: SessionTarget
@@ -74,8 +77,12 @@ export class SessionRouter {
       ...(threadId !== undefined && { threadId }),
       ...(isGroup !== undefined && { isGroup }),
     }
-    const request: RouteRequest = { key, target, cwd: cwd || this.defaultCwd }
+    return this.resolveRequest({ key, target, cwd: cwd || this.defaultCwd })
+  }
 
+  private async resolveRequest(request: RouteRequest): Promise<string> {
+    const { key, target } = request
+    const { isGroup } = target
     for (let failedWaits = 0; ;) {
       const routed = this.routes.sessionOf(key)
       if (routed !== undefined && this.liveSessionIds.has(routed)) return this.handOut(routed, isGroup)
@@ -120,13 +127,30 @@ export class SessionRouter {
     return this.routes.entries()
   }
 
-  /** The chat begins anew. Gives the session that it had. */
-  removeSession(chat: SessionTarget): string | undefined {
-    const key = this.routingKey(chat)
-    this.invalidateKey(key)
-    const removed = this.dropRoute(key)
-    if (removed !== undefined) this.persist()
+  hasSession(chat: ChatOrSender): boolean {
+    if (hasChat(chat)) return this.getSession(chat) !== undefined
+    return this.keysOfSender(chat).some((key) => this.routes.sessionOf(key) !== undefined)
+  }
+
+  /** The chat begins anew. Gives the sessions that it had. */
+  removeSession(chat: ChatOrSender): string[] {
+    const keys = hasChat(chat) ? [this.routingKey(chat)] : this.keysOfSender(chat)
+    const removed = keys.flatMap((key) => {
+      this.invalidateKey(key)
+      return this.dropRoute(key) ?? []
+    })
+    if (removed.length > 0) this.persist()
     return removed
+  }
+
+  /** None where all senders share one session. */
+  private keysOfSender({ channelName, senderId }: ChatOrSender): string[] {
+    if (this.scopeOf(channelName) === 'single') return []
+    const opening = [...this.creatingSessions].map(([key, { target }]) => ({ key, target }))
+    const own = [...this.routes.entries(), ...opening].filter(
+      ({ target }) => target.channelName === channelName && target.senderId === senderId,
+    )
+    return [...new Set(own.map(({ key }) => key))]
   }
 
   removeSessionId(sessionId: string): void {
@@ -153,6 +177,18 @@ export class SessionRouter {
     for (const [key, route] of saved.routes) this.routes.set(key, route)
     if (saved.droppedKeys.length > 0) this.persist()
     return { restored: saved.routes.length, dropped: saved.droppedKeys.length }
+  }
+
+  /** Takes the saved routes over and loads their sessions at once, one after another. */
+  async restoreSessions(): Promise<{ restored: number; failed: number }> {
+    this.restoreRoutes()
+    const routes = this.getAll()
+    let failed = 0
+    for (const { key, sessionId, target } of routes) {
+      const { cwd } = this.routes.placeOf(sessionId) ?? { cwd: this.defaultCwd }
+      await this.resolveRequest({ key, target, cwd }).catch(() => failed++)
+    }
+    return { restored: routes.length - failed, failed }
   }
 
   /** One channel's routes, for a copy of its own. */
@@ -390,6 +426,10 @@ export class SessionRouter {
   private persist() {
     if (this.persistPath) writeRoutesFile(this.persistPath, this.routes.toSaved())
   }
+}
+
+function hasChat(chat: ChatOrSender): chat is SessionTarget {
+  return chat.chatId !== undefined
 }
 
 function isSessionId(value: unknown): value is string {

@@ -4,6 +4,7 @@ import { getEngineHome } from '@lumet/shared/utils/engine-home'
 import { safeJsonParse } from '@lumet/shared/utils/json-files'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { BRAND } from '@lumet/shared/config/branding'
 import { isLoopbackHost } from './endpoint-guard'
 
 export interface VoiceConfig {
@@ -12,6 +13,9 @@ export interface VoiceConfig {
   baseUrl: string
   apiKey: string
 }
+
+/** Where keys of the service go that name no address of their own. */
+export const DEFAULT_VANTREL_BASE_URL = BRAND.speechUrl
 
 export type VoiceCredentials = Omit<VoiceConfig, 'model'>
 
@@ -49,13 +53,13 @@ export async function resolveDesktopVoiceConfig(
   return { model: sources.getVoiceModel(), ...credentials }
 }
 
-/** The engine's sign-in. It counts only with the address that it is for. */
+/** The engine's sign-in. */
 async function fromOAuth({ readOrvanJson, now }: VoiceConfigSources): Promise<VoiceCredentials | undefined> {
   const stored = await readOrvanJson('oauth_creds.json')
   if (!isRecord(stored)) return undefined
   const { expiry_date: expiry } = stored
   if (typeof expiry === 'number' && expiry <= now() + MIN_TOKEN_LIFE_MS) return undefined
-  return toCredentials(stored.resource_url, stored.access_token)
+  return toCredentials(stored.resource_url || DEFAULT_VANTREL_BASE_URL, stored.access_token)
 }
 
 /** The first speech service with a key among the engine's model providers. */
@@ -77,7 +81,7 @@ async function fromOrvanSettings({
 }
 
 function fromEnv(env: NodeJS.ProcessEnv): VoiceCredentials | undefined {
-  const own = toCredentials(env.VANTREL_PROXY_BASE_URL, env.VANTREL_API_KEY)
+  const own = toCredentials(env.VANTREL_PROXY_BASE_URL || DEFAULT_VANTREL_BASE_URL, env.VANTREL_API_KEY)
   if (own) return own
   if (trimmed(env.OPENAI_API_KEY) && !trimmed(env.OPENAI_BASE_URL) && !trimmed(env.VANTREL_API_KEY)) {
     throw new Error('Set OPENAI_BASE_URL alongside OPENAI_API_KEY to use it for voice dictation.')

@@ -2,6 +2,7 @@ import { request } from 'node:http'
 import { afterEach, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { startSpeechService } from '../../../../tests/speech-service'
+import { defaultOpenStreamFor } from './streams/open-stream'
 import type { VoiceConfig } from './voice-config'
 import { startVoiceServer } from './voice-server'
 
@@ -76,6 +77,18 @@ test.each([
     expect([wav.length, wav.readUInt32LE(24), wav.readUInt32LE(40)]).toEqual([9644, 16_000, 9600])
   }
 })
+
+test.each(['tolmi-asr-realtime', 'orvan3-asr-flash-realtime'])(
+  '%s is told the language, if it is known',
+  async (model) => {
+    const config = { model, baseUrl: service.baseUrl, apiKey: KEY, language: 'hu', keytermsContext: 'Tavrel' }
+    const session = await defaultOpenStreamFor(config, { onInterim() {}, onError() {} })
+    session.abort()
+    expect(JSON.stringify(service.received)).toMatch(
+      model.startsWith('tolmi') ? '"language_hints":["hu"]' : '{"language":"hu","corpus_text":"Tavrel"}',
+    )
+  },
+)
 
 test('a dictation without a word has an empty text', async () => {
   for (model of ['orvan3-asr-flash', 'wendrax-realtime']) {

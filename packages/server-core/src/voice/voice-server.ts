@@ -12,9 +12,12 @@ export interface VoiceServerOptions extends VoiceConnectionDeps {
   allowedOrigins: string[]
   /** The user's switch. */
   isEnabled: () => boolean
+  /** On which to listen. Without one, only this machine reaches the server. */
+  host?: string
 }
 
 export interface VoiceServer {
+  port: number
   /** Without the token. */
   url: string
   close(): Promise<void>
@@ -32,7 +35,7 @@ const SOCKET_OPTIONS: ServerOptions & { closeTimeout: number } = {
 
 /** Takes the speech that this machine's windows record, and gives them its text. */
 export async function startVoiceServer(options: VoiceServerOptions): Promise<VoiceServer> {
-  const { logger, isEnabled } = options
+  const { logger, isEnabled, host = '127.0.0.1' } = options
   const sockets = new WebSocketServer(SOCKET_OPTIONS)
   const serve = createVoiceConnectionHandler(options)
   const server = createServer((_request, response) => {
@@ -46,7 +49,7 @@ export async function startVoiceServer(options: VoiceServerOptions): Promise<Voi
       refuse(socket, refusal.status)
     } else sockets.handleUpgrade(request, socket, head, serve)
   })
-  server.listen(0, '127.0.0.1')
+  server.listen(0, host)
   await once(server, 'listening')
   server.on('error', (error) => logger.warn('voice: server error after listen:', error))
 
@@ -72,10 +75,11 @@ export async function startVoiceServer(options: VoiceServerOptions): Promise<Voi
     await closed
     logger.info('voice: stream server shutdown complete')
   }
-  const url = `ws://127.0.0.1:${(server.address() as AddressInfo).port}${STREAM_PATH}`
+  const { port } = server.address() as AddressInfo
+  const url = `ws://${host}:${port}${STREAM_PATH}`
   logger.info(`voice: stream server listening on ${url}`)
   let closing: Promise<void> | undefined
-  return { url, close: () => (closing ??= stop()) }
+  return { port, url, close: () => (closing ??= stop()) }
 }
 
 function findRefusal(

@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -27,6 +27,7 @@ const start = (): AutomationSystem =>
   (system = new AutomationSystem({
     workspaceRootPath: root,
     workspaceId: 'w',
+    enableScheduler: true,
     onPromptsReady: (ready) => void prompts.push(...ready),
   }))
 const update = (metadata: SessionMetadataSnapshot) => system!.updateSessionMetadata('s', metadata)
@@ -48,7 +49,11 @@ test('a change of a session becomes events, which set prompts off and are writte
   start()
   system!.setInitialSessionMetadata('s', { labels: ['due::1'], sessionStatus: 'todo' })
   await update({ labels: ['due::1'], sessionName: 'New name' })
-  await update({ labels: ['due::2'], isFlagged: false, sessionStatus: 'done' })
+  expect(await update({ labels: ['due::2'], isFlagged: false, sessionStatus: 'done' })).toEqual([
+    'LabelAdd',
+    'LabelRemove',
+    'SessionStatusChange',
+  ])
   expect(prompts).toMatchObject([
     { matcherId: 'c', automationName: 'Done', permissionMode: 'ask' },
     { matcherId: 'a', automationName: 'crm: prompt', mentions: ['crm'], labels: ['from-due::2'] },
@@ -131,4 +136,18 @@ test('a workspace whose folder is away neither works nor comes back as an empty 
   system!.dispose()
   start()
   expect(existsSync(root)).toBe(false)
+})
+
+test('the owner of a system hears of webhooks and of lines that could not be written', async () => {
+  vi.stubGlobal('fetch', () => Promise.resolve(new Response('Fine')))
+  write({ FlagChange: [{ id: 'f', actions: [{ type: 'webhook', url: 'http://there.example' }] }] })
+  mkdirSync(join(root, 'events.jsonl'))
+  const [onWebhookResults, onEventLost] = [vi.fn(), vi.fn()]
+  const options = { workspaceRootPath: root, workspaceId: 'w', onWebhookResults, onEventLost }
+  system = new AutomationSystem(options)
+  await update({ isFlagged: true })
+  expect(onWebhookResults).toHaveBeenCalledExactlyOnceWith([expect.objectContaining({ statusCode: 200 })])
+  const line = expect.stringContaining('"FlagChange"') as string
+  await vi.waitFor(() => expect(onEventLost).toHaveBeenCalledExactlyOnceWith([line], expect.any(Error)))
+  vi.unstubAllGlobals()
 })

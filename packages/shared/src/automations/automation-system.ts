@@ -3,19 +3,22 @@ import { errorText } from '@lumet/core/error-text'
 import { existsSync } from 'node:fs'
 import { isContentHeldBack } from '../config/workspaces/brought-content'
 import type { PermissionMode } from '../dadud/permission-mode'
+import type { WebhookResult } from '../protocol/contracts/automations'
 import type { AppEvent, AutomationEventPayload, DadudEvent } from './automation-events'
 import { loadAutomations } from './automations-file'
 import type { AutomationMatcher, AutomationsConfig } from './automations-schema'
 import { WorkspaceEventBus } from './events/event-bus'
-import { AutomationEventLogger } from './events/event-log'
-import { collectPrompts, type PendingPrompt } from './events/pending-prompts'
-import { startScheduler } from './events/scheduler'
+import type { OnEventLost } from './events/event-log'
+import { EventLogHandler } from './events/event-log-handler'
+import type { PendingPrompt } from './events/pending-prompts'
+import { PromptHandler, type AutomationsConfigProvider } from './events/prompt-handler'
+import { SchedulerService, type SchedulerTickInfo } from './events/scheduler'
 import { compactAutomationHistory } from './history/history-store'
 import type { DadudEventInput } from './matching/dadud-event-input'
 import { matcherMatches, matcherMatchesSdk } from './matching/matcher-matches'
 import { EndpointRateLimiter } from './webhooks/endpoint-rate-limiter'
 import { startRetryScheduler } from './webhooks/retry-scheduler'
-import { callWebhooks } from './webhooks/webhook-handler'
+import { callWebhooks, isWebhook } from './webhooks/webhook-handler'
 
 const log = createLogger('automation-system')
 
@@ -32,8 +35,13 @@ export interface AutomationSystemOptions {
   workspaceRootPath: string
   /** By which clients know the workspace. */
   workspaceId: string
+  /** Without it, schedules rest. */
+  enableScheduler?: boolean
   /** Gets all prompts of an event at once. Runs them, and writes down how that went. */
-  onPromptsReady(prompts: PendingPrompt[]): void
+  onPromptsReady?(prompts: PendingPrompt[]): void
+  /** Gets how the webhooks of one event went, which is written down already. */
+  onWebhookResults?(results: WebhookResult[]): void
+  onEventLost?: OnEventLost
 }
 
 export interface AutomationsReloadResult {
@@ -47,18 +55,20 @@ export interface AutomationsReloadResult {
  * Runs a workspace's automations. Its owner tells it what became of sessions, labels and the automations' file; what
  * changed in that becomes events, and so does every minute.
  */
-export class AutomationSystem {
-  readonly #bus = new WorkspaceEventBus()
+export class AutomationSystem implements AutomationsConfigProvider {
+  readonly #bus: WorkspaceEventBus
   readonly #sessions = new Map<string, SessionMetadataSnapshot>()
-  readonly #eventLog: AutomationEventLogger
+  readonly #eventLog: EventLogHandler
+  readonly #scheduler = new SchedulerService((tick) => this.#tick(tick))
   readonly #rateLimiter = new EndpointRateLimiter()
-  readonly #stop: (() => void)[]
+  readonly #stopRetries: (() => void) | undefined
   #config: AutomationsConfig = { automations: {} }
   #isDisposed = false
 
   constructor(private readonly options: AutomationSystemOptions) {
-    const { workspaceRootPath } = options
-    this.#eventLog = new AutomationEventLogger(workspaceRootPath)
+    const { workspaceRootPath, workspaceId, enableScheduler } = options
+    this.#bus = new WorkspaceEventBus(workspaceId)
+    this.#eventLog = new EventLogHandler(options)
     const { errors } = this.reloadConfig()
     if (errors.length > 0) console.warn('[AutomationSystem] Invalid automations config:', errors)
     try {
@@ -66,10 +76,11 @@ export class AutomationSystem {
     } catch (error) {
       log.warn('[AutomationSystem] Failed to compact the history:', error)
     }
-    this.#bus.onAny((event, payload) => this.#act(event, payload))
-    this.#bus.onAny((event, payload) => this.#eventLog.log(event, payload))
-    this.#stop = [startScheduler((time) => this.#tick(time))]
-    if (!isContentHeldBack(workspaceRootPath)) this.#stop.push(startRetryScheduler(workspaceRootPath))
+    new PromptHandler(options, this).subscribe(this.#bus)
+    this.#bus.onAny((event, payload) => this.#callWebhooks(event, payload))
+    this.#eventLog.subscribe(this.#bus)
+    if (enableScheduler) this.startScheduler()
+    if (!isContentHeldBack(workspaceRootPath)) this.#stopRetries = startRetryScheduler(workspaceRootPath)
   }
 
   /** For an edit of the file. One that can't be read leaves the automations as they were. */
@@ -79,10 +90,7 @@ export class AutomationSystem {
     try {
       const { config, errors } = loadAutomations(workspaceRootPath)
       this.#config = config
-      const actions = Object.values(config.automations).flatMap((matchers) =>
-        matchers.flatMap((matcher) => matcher.actions),
-      )
-      return { success: errors.length === 0, automationCount: actions.length, errors }
+      return { success: errors.length === 0, automationCount: this.getActionCount(), errors }
     } catch (error) {
       const errors = [`Failed to parse JSON: ${errorText(error)}`]
       return { success: false, automationCount: 0, errors }
@@ -93,29 +101,46 @@ export class AutomationSystem {
     return this.#config
   }
 
-  #getMatchers(event: string): AutomationMatcher[] {
+  getMatchersForEvent(event: string): AutomationMatcher[] {
     return this.#config.automations[event] ?? []
   }
 
-  async #act(event: AppEvent, payload: AutomationEventPayload): Promise<void> {
-    const matchers = this.#getMatchers(event).filter((matcher) => matcherMatches(matcher, event, payload))
+  getActionCount(): number {
+    return Object.values(this.#config.automations)
+      .flat()
+      .reduce((count, { actions }) => count + actions.length, 0)
+  }
+
+  async #callWebhooks(event: AppEvent, payload: AutomationEventPayload): Promise<void> {
+    const matchers = this.getMatchersForEvent(event).filter(
+      (matcher) => matcher.actions.some(isWebhook) && matcherMatches(matcher, event, payload),
+    )
     if (matchers.length === 0) return
-    const prompts = collectPrompts(matchers, event, payload)
-    if (prompts.length > 0) this.options.onPromptsReady(prompts)
-    await callWebhooks(this.options.workspaceRootPath, this.#rateLimiter, matchers, event, payload)
+    const { workspaceRootPath } = this.options
+    const results = await callWebhooks(workspaceRootPath, this.#rateLimiter, matchers, event, payload)
+    this.options.onWebhookResults?.(results)
+  }
+
+  startScheduler(): void {
+    this.#scheduler.start()
+  }
+
+  stopScheduler(): void {
+    this.#scheduler.stop()
   }
 
   /** Waits for nothing: a webhook without an answer must not cost the next minute's automations. */
-  #tick(time: Date): void {
+  #tick({ timestamp, localTime }: SchedulerTickInfo): void {
     // A workspace whose folder is away has nowhere to work.
     if (!existsSync(this.options.workspaceRootPath)) return
-    const [hour, minute] = [time.getHours(), time.getMinutes()].map((part) => String(part).padStart(2, '0'))
-    void this.#bus.emit('SchedulerTick', {
-      workspaceId: this.options.workspaceId,
-      timestamp: time.getTime(),
-      localTime: `${hour}:${minute}`,
-      utcTime: time.toISOString(),
-    })
+    const { workspaceId } = this.options
+    const time = { timestamp: Date.parse(timestamp), localTime, utcTime: timestamp }
+    void this.emit('SchedulerTick', { workspaceId, ...time })
+  }
+
+  /** Settles when all that the event set off in here is done; prompts are run by the owner. */
+  emit(event: AppEvent, payload: AutomationEventPayload): Promise<void> {
+    return this.#bus.emit(event, payload)
   }
 
   /** A session's state that is no news: nothing happens. */
@@ -131,29 +156,29 @@ export class AutomationSystem {
     this.#sessions.delete(sessionId)
   }
 
-  /** Raises an event for each thing that changed since the last time. */
-  async updateSessionMetadata(sessionId: string, next: SessionMetadataSnapshot): Promise<void> {
+  /** Raises an event for each thing that changed since the last time, and gives their names. */
+  async updateSessionMetadata(sessionId: string, next: SessionMetadataSnapshot): Promise<AppEvent[]> {
     const before = this.#sessions.get(sessionId) ?? {}
     // Before the first event: another update may come while its webhooks are called.
     this.#sessions.set(sessionId, { ...next })
     const { sessionName, labels = [] } = next
     const { workspaceId } = this.options
     const session = { sessionId, sessionName, workspaceId, timestamp: Date.now(), labels }
-    for (const [event, change] of listChanges(before, next)) {
-      await this.#bus.emit(event, { ...session, ...change })
-    }
+    const changes = listChanges(before, next)
+    for (const [event, change] of changes) await this.emit(event, { ...session, ...change })
+    return changes.map(([event]) => event)
   }
 
   async emitLabelConfigChange(): Promise<void> {
     const { workspaceId } = this.options
-    await this.#bus.emit('LabelConfigChange', { workspaceId, timestamp: Date.now() })
+    await this.emit('LabelConfigChange', { workspaceId, timestamp: Date.now() })
   }
 
   /** An agent's event sets nothing off. Gives how many automations would match it. */
   async executeDadudEvent(event: string, input: Record<string, unknown>): Promise<number> {
     const matches = (matcher: AutomationMatcher): boolean =>
       matcherMatchesSdk(matcher, event as DadudEvent, input as unknown as DadudEventInput)
-    return this.#getMatchers(event).filter(matches).length
+    return this.getMatchersForEvent(event).filter(matches).length
   }
 
   isDisposed(): boolean {
@@ -163,9 +188,10 @@ export class AutomationSystem {
   dispose(): void {
     if (this.#isDisposed) return
     this.#isDisposed = true
-    for (const stop of this.#stop) stop()
+    this.stopScheduler()
+    this.#stopRetries?.()
     this.#bus.dispose()
-    this.#eventLog.close()
+    this.#eventLog.dispose()
     this.#sessions.clear()
   }
 }

@@ -44,6 +44,8 @@ export interface Brand {
   viewerUrl: string
   /** Where services that return to registered addresses only send people after a sign-in. Absent: there is no relay yet. */
   oauthRelayUrl?: string
+  /** The speech service for keys that come without an address. Absent: such keys are not used for dictation. */
+  speechUrl?: string
   /** Absent: the app never looks for updates. */
   updates?: BrandUpdateFeed
   /** What was typed into the built-in browser and is no address is put behind it. */

@@ -27,3 +27,27 @@ function providerSkillFromDetail(detail: AvailableSkillDetail): LoadedSkill {
     ...(level !== undefined && { providerLevel: level }),
   }
 }
+
+/** Adds the skills that the list lacks, by slug and by name. */
+export function mergeLoadedSkills(
+  skills: readonly LoadedSkill[],
+  additional: readonly LoadedSkill[],
+): LoadedSkill[] {
+  const merged = [...skills]
+  const known = new Set(skills.flatMap(identifiersOf))
+  for (const skill of additional) {
+    const identifiers = identifiersOf(skill)
+    if (identifiers.some((identifier) => known.has(identifier))) continue
+    merged.push(skill)
+    for (const identifier of identifiers) known.add(identifier)
+  }
+  return merged
+}
+
+const identifiersOf = ({ slug, metadata }: LoadedSkill): string[] =>
+  [slug, metadata.name].map((name) =>
+    name
+      .trim()
+      .toLowerCase()
+      .replace(/[\s_]+/g, '-'),
+  )

@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { getWorkspaceSkillsPath } from '../config/workspaces/workspace-paths'
+import { getWorkspaceSkillsPath, listSubdirNames } from '../config/workspaces/workspace-paths'
 import { downloadIcon, findIconFile } from '../icons/icon-files'
 import { needsIconDownload } from '../icons/icon-values'
 import { getEngineHome } from '../utils/engine-home'
@@ -13,13 +13,19 @@ const SKILLS_CACHE_TTL = 5 * 60_000
 
 const cachedLists = new Map<string, { skills: LoadedSkill[]; loadedAt: number }>()
 
+/** In front of the name of a skill that is not the workspace's own. */
+export const AGENTS_PLUGIN_NAME = '.agents'
+
+export const PROJECT_ORVAN_SKILLS_DIR = join('.orvan', 'skills')
+export const PROJECT_DADUD_SKILLS_DIR = join('.agents', 'skills')
+
 // Of each two places, the first one wins.
-function getGlobalSkillsDirs(): string[] {
-  return [join(getEngineHome(), 'skills'), join(homedir(), '.agents', 'skills')]
+export function getGlobalSkillsDirs(): string[] {
+  return [join(getEngineHome(), 'skills'), join(homedir(), PROJECT_DADUD_SKILLS_DIR)]
 }
 
 function getProjectSkillsDirs(projectRoot: string): string[] {
-  return [join(projectRoot, '.orvan', 'skills'), join(projectRoot, '.agents', 'skills')]
+  return [PROJECT_ORVAN_SKILLS_DIR, PROJECT_DADUD_SKILLS_DIR].map((folder) => join(projectRoot, folder))
 }
 
 /** Where a skill is looked for; the first place that has it wins. */
@@ -48,7 +54,7 @@ export function loadSkillFromDir(skillsDir: string, slug: string, source: SkillS
     if (!statSync(path).isDirectory()) return null
     const parsed = parseSkillFile(readRegularFileSync(join(path, 'SKILL.md')).toString())
     if (!parsed) return null
-    const iconPath = findIconFile(path)
+    const iconPath = getSkillIconPath(path)
     return {
       slug,
       metadata: parsed.metadata,
@@ -88,6 +94,34 @@ function loadWorkspaceSkills(workspaceRoot: string): LoadedSkill[] {
 
 export function loadSkill(workspaceRoot: string, slug: string): LoadedSkill | null {
   return loadSkillFromDir(getWorkspaceSkillsPath(workspaceRoot), slug, 'workspace')
+}
+
+/** From the first place that has it, read anew. */
+export function loadSkillBySlug(
+  workspaceRoot: string,
+  slug: string,
+  projectRoot?: string,
+): LoadedSkill | null {
+  for (const { dir, source } of listSkillsDirs(workspaceRoot, projectRoot)) {
+    const skill = loadSkillFromDir(dir, slug, source)
+    if (skill) return skill
+  }
+  return null
+}
+
+/** In the workspace's own folder, whether or not its file can be read. */
+export function skillExists(workspaceRoot: string, slug: string): boolean {
+  return isFolderName(slug) && existsSync(join(getWorkspaceSkillsPath(workspaceRoot), slug, 'SKILL.md'))
+}
+
+export function listSkillSlugs(workspaceRoot: string): string[] {
+  return listSubdirNames(getWorkspaceSkillsPath(workspaceRoot)).filter((slug) =>
+    skillExists(workspaceRoot, slug),
+  )
+}
+
+export function getSkillIconPath(skillPath: string): string | undefined {
+  return findIconFile(skillPath)
 }
 
 /** False when there is none. Fails when it could not be deleted. */

@@ -10,27 +10,19 @@ import {
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { SKILLS } from '@lumet/shared/protocol/contracts/skills'
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
-import {
-  providerSkillsFromAvailableCommands,
-  type AdvertisedSkills,
-} from '@lumet/shared/skills/provider-skills'
-import {
-  deleteSkill,
-  invalidateSkillsCache,
-  isFolderName,
-  loadAllSkills,
-  loadSkillFromDir,
-} from '@lumet/shared/skills/skill-folders'
+import type { AdvertisedSkills } from '@lumet/shared/skills/provider-skills'
+import { deleteSkill, isFolderName, loadAllSkills } from '@lumet/shared/skills/skill-folders'
 import {
   getSkillMarketplaceDefinition,
   SKILL_MARKETPLACE_DEFINITIONS,
 } from '@lumet/shared/skills/skill-market'
 import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
 import { existsSync } from 'node:fs'
-import { basename, dirname, join } from 'node:path'
+import { join } from 'node:path'
 import type { HandlerDeps } from '../handler-deps'
 import { registerHandlers } from '../register-handlers'
 import { requireOwnWindow } from '../require-own-window'
+import { pushSkills, toSkills } from './available-skills'
 import { scanSkillDirectory } from './skill-folder'
 
 /** The skills of a workspace: those of the agent engine, or of its folders where another connection answers. */
@@ -55,12 +47,8 @@ export function registerSkillsHandlers(server: RpcServer, deps: HandlerDeps): vo
     return []
   }
 
-  /** Windows load their lists anew, since the engine's depends on the session. */
-  const tellOfChange = ({ id }: Workspace, offer: Partial<AdvertisedSkills>): void => {
-    // The engine has changed the user's folders, too.
-    invalidateSkillsCache()
-    server.push(SKILLS.onSkillsChanged, { to: 'workspace', workspaceId: id }, id, toSkills(offer))
-  }
+  const tellOfChange = ({ id }: Workspace, offer: Partial<AdvertisedSkills>): void =>
+    pushSkills(server, id, toSkills(offer))
 
   const openLocal = (workspaceId: string, slug: string, action: string): string => {
     const { remoteServer, rootPath } = getWorkspaceOrThrow(workspaceId)
@@ -154,20 +142,6 @@ function isFromEngine({ rootPath }: Workspace, sessionId?: string): boolean {
   const slug = loadWorkspaceConfig(rootPath)?.defaults?.defaultLlmConnection ?? getDefaultLlmConnection()
   if (!slug) return false
   return slug === ORVAN_CODE_CONNECTION_SLUG || getLlmConnection(slug)?.providerType === 'orvan'
-}
-
-function toSkills({ availableCommands = [], ...offer }: Partial<AdvertisedSkills>): LoadedSkill[] {
-  return providerSkillsFromAvailableCommands({ availableCommands, ...offer }).map(withNameAndIcon)
-}
-
-/** The engine tells of skills by their folders' names. People know them by what stands in their files. */
-function withNameAndIcon(skill: LoadedSkill): LoadedSkill {
-  const { path, source, metadata } = skill
-  const inFolder = path ? loadSkillFromDir(dirname(path), basename(path), source) : null
-  if (!inFolder) return skill
-  const { name, icon } = inFolder.metadata
-  const { iconPath } = inFolder
-  return { ...skill, metadata: { ...metadata, name, ...(icon && { icon }) }, ...(iconPath && { iconPath }) }
 }
 
 function getSkillFolder(workspaceRoot: string, slug: string): string {

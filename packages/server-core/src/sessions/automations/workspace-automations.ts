@@ -12,6 +12,7 @@ export function startAutomations(context: SessionContext, rootPath: string, work
   const system = new AutomationSystem({
     workspaceRootPath: rootPath,
     workspaceId,
+    enableScheduler: true,
     onPromptsReady(prompts) {
       for (const prompt of prompts) void runPrompt(context, rootPath, workspaceId, prompt)
     },

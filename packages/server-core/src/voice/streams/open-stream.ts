@@ -1,9 +1,8 @@
 import { resolveVoiceTransport } from '@lumet/shared/voice/voice-transport'
 import { setTimeout as pause } from 'node:timers/promises'
 import { assertVoiceBaseUrlNetworkAllowed } from '../endpoint-guard'
-import type { VoiceConfig } from '../voice-config'
 import { openOrvanAsrRealtimeStream } from './realtime-stream'
-import type { VoiceStreamCallbacks, VoiceStreamSession } from './speech-stream'
+import type { VoiceStreamCallbacks, VoiceStreamConfig, VoiceStreamSession } from './speech-stream'
 import { openVoiceStream } from './task-stream'
 
 const RETRY_PAUSE_MS = 300
@@ -12,7 +11,7 @@ const PASSING_FAILURES = ['ECONNRESET', 'EPIPE', 'ETIMEDOUT', 'EAI_AGAIN']
 
 /** Opens the line that the model takes. */
 export async function defaultOpenStreamFor(
-  config: VoiceConfig,
+  config: VoiceStreamConfig,
   callbacks: VoiceStreamCallbacks,
 ): Promise<VoiceStreamSession> {
   await assertVoiceBaseUrlNetworkAllowed(config.baseUrl, config.model)

@@ -2,18 +2,18 @@ import { isRecord } from '@lumet/core/is-record'
 import { VOICE_SAMPLE_RATE } from '@lumet/shared/voice/voice-protocol'
 import { randomUUID } from 'node:crypto'
 import { sanitizeResponseDetails } from '../service-error-text'
-import type { VoiceConfig } from '../voice-config'
 import {
   openSpeechStream,
   type SpeechProtocol,
   type VoiceStreamCallbacks,
+  type VoiceStreamConfig,
   type VoiceStreamSession,
 } from './speech-stream'
 import { deriveWebSocketBase } from './web-socket-base'
 
 /** Recognition as a conversation of events, the audio among them. */
 export function openOrvanAsrRealtimeStream(
-  config: VoiceConfig,
+  config: VoiceStreamConfig,
   callbacks: VoiceStreamCallbacks,
 ): Promise<VoiceStreamSession> {
   return openSpeechStream(realtimeProtocol(config), config, callbacks)
@@ -21,7 +21,13 @@ export function openOrvanAsrRealtimeStream(
 
 const TRANSCRIPTION = 'conversation.item.input_audio_transcription'
 
-function realtimeProtocol({ baseUrl, apiKey, model }: VoiceConfig): SpeechProtocol {
+function realtimeProtocol({
+  baseUrl,
+  apiKey,
+  model,
+  language,
+  keytermsContext,
+}: VoiceStreamConfig): SpeechProtocol {
   const event = (type: string, fields: object = {}) => ({ event_id: randomUUID(), type, ...fields })
   const describe = (error: unknown, otherwise: string) => {
     const { message, code } = isRecord(error) ? error : {}
@@ -36,7 +42,10 @@ function realtimeProtocol({ baseUrl, apiKey, model }: VoiceConfig): SpeechProtoc
           const session = {
             input_audio_format: 'pcm',
             sample_rate: VOICE_SAMPLE_RATE,
-            input_audio_transcription: {},
+            input_audio_transcription: {
+              ...(language && { language }),
+              ...(keytermsContext && { corpus_text: keytermsContext }),
+            },
             // Speech ends when the user says so.
             turn_detection: null,
           }

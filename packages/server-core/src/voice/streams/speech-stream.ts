@@ -3,6 +3,13 @@ import { createLogger, type Logger } from '@lumet/core/scoped-logger'
 import { WebSocket } from 'ws'
 import type { VoiceConfig } from '../voice-config'
 
+export interface VoiceStreamConfig extends VoiceConfig {
+  /** Which is spoken, as the service names it. Without one, the service finds out. */
+  language?: string
+  /** Names and terms that may be said. */
+  keytermsContext?: string
+}
+
 export interface VoiceStreamCallbacks {
   /** Gets the whole transcript so far. */
   onInterim: (text: string) => void

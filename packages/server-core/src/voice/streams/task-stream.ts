@@ -2,24 +2,24 @@ import { isRecord } from '@lumet/core/is-record'
 import { VOICE_SAMPLE_RATE } from '@lumet/shared/voice/voice-protocol'
 import { randomUUID } from 'node:crypto'
 import { sanitizeResponseDetails } from '../service-error-text'
-import type { VoiceConfig } from '../voice-config'
 import {
   openSpeechStream,
   type SpeechProtocol,
   type VoiceStreamCallbacks,
+  type VoiceStreamConfig,
   type VoiceStreamSession,
 } from './speech-stream'
 import { deriveWebSocketBase } from './web-socket-base'
 
 /** Recognition as a task that the service runs while audio flows as it is. */
 export function openVoiceStream(
-  config: VoiceConfig,
+  config: VoiceStreamConfig,
   callbacks: VoiceStreamCallbacks,
 ): Promise<VoiceStreamSession> {
   return openSpeechStream(taskProtocol(config), config, callbacks)
 }
 
-function taskProtocol({ baseUrl, apiKey, model }: VoiceConfig): SpeechProtocol {
+function taskProtocol({ baseUrl, apiKey, model, language }: VoiceStreamConfig): SpeechProtocol {
   const taskId = randomUUID()
   const command = (action: string, payload: object) => ({
     header: { action, task_id: taskId, streaming: 'duplex' },
@@ -33,7 +33,11 @@ function taskProtocol({ baseUrl, apiKey, model }: VoiceConfig): SpeechProtocol {
         task: 'asr',
         function: 'recognition',
         model,
-        parameters: { format: 'pcm', sample_rate: VOICE_SAMPLE_RATE },
+        parameters: {
+          format: 'pcm',
+          sample_rate: VOICE_SAMPLE_RATE,
+          ...(language && { language_hints: [language] }),
+        },
       }),
     ],
     receive({ header, payload }, stream) {

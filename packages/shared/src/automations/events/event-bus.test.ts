@@ -20,3 +20,16 @@ test('the minute’s limit ends with the minute, and when the clock is put back'
   vi.setSystemTime(Date.now() - 3_600_000)
   expect(await emitMany()).toBe(10)
 })
+
+test('handlers of one event come first, until they are taken back', async () => {
+  const bus = new WorkspaceEventBus('w')
+  const heard: unknown[] = []
+  bus.onAny((event) => heard.push(event))
+  const stop = bus.on('FlagChange', ({ isFlagged }) => heard.push(isFlagged))
+  expect([bus.getHandlerCount(), bus.getHandlerCount('FlagChange')]).toEqual([2, 1])
+  const payload = { workspaceId: 'w', timestamp: 0, isFlagged: true }
+  await bus.emit('FlagChange', payload)
+  stop()
+  await bus.emit('FlagChange', payload)
+  expect(heard).toEqual([true, 'FlagChange', 'FlagChange'])
+})

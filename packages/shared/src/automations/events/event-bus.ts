@@ -7,6 +7,7 @@ const DEFAULT_RATE_LIMIT = 10
 const SCHEDULER_RATE_LIMIT = 60
 const RATE_WINDOW_MS = 60_000
 
+type PayloadHandler = (payload: AutomationEventPayload) => unknown
 export type EventHandler = (event: AppEvent, payload: AutomationEventPayload) => unknown
 
 /**
@@ -15,8 +16,33 @@ export type EventHandler = (event: AppEvent, payload: AutomationEventPayload) =>
  */
 export class WorkspaceEventBus {
   readonly #handlers = new Set<EventHandler>()
+  readonly #handlersOf = new Map<AppEvent, Set<PayloadHandler>>()
   readonly #windows = new Map<AppEvent, { count: number; start: number }>()
   #isDisposed = false
+
+  constructor(private readonly workspaceId = '') {}
+
+  getWorkspaceId(): string {
+    return this.workspaceId
+  }
+
+  isDisposed(): boolean {
+    return this.#isDisposed
+  }
+
+  /** For one event, ahead of those that take all. Gives back its undo. */
+  on(event: AppEvent, handler: PayloadHandler): () => void {
+    const handlers = this.#handlersOf.get(event) ?? new Set()
+    this.#handlersOf.set(event, handlers.add(handler))
+    return () => handlers.delete(handler)
+  }
+
+  /** Without an event, all are counted. */
+  getHandlerCount(event?: AppEvent): number {
+    if (event) return this.#handlersOf.get(event)?.size ?? 0
+    const sets = [this.#handlers, ...this.#handlersOf.values()]
+    return sets.reduce((count, { size }) => count + size, 0)
+  }
 
   /** Handlers get an event in the order in which they came. Gives back its undo. */
   onAny(handler: EventHandler): () => void {
@@ -31,10 +57,11 @@ export class WorkspaceEventBus {
       return
     }
     if (!this.#passes(event)) return
-    const calls = [...this.#handlers].map(async (handler) => handler(event, payload))
+    const own = [...(this.#handlersOf.get(event) ?? [])].map(async (handler) => handler(payload))
+    const calls = [...own, ...[...this.#handlers].map(async (handler) => handler(event, payload))]
     for (const outcome of await Promise.allSettled(calls)) {
       if (outcome.status === 'fulfilled') continue
-      log.error(`[EventBus] Any-handler error for ${event}:`, outcome.reason)
+      log.error(`[EventBus] Handler error for ${event}:`, outcome.reason)
     }
   }
 
@@ -59,6 +86,7 @@ export class WorkspaceEventBus {
   dispose(): void {
     this.#isDisposed = true
     this.#handlers.clear()
+    this.#handlersOf.clear()
     this.#windows.clear()
   }
 }

@@ -13,14 +13,24 @@ const FLUSH_DELAY_MS = 100
 /** After the first and the second attempt to write. */
 const RETRY_DELAYS_MS = [100, 200]
 
+/** Told of lines that could not be written, and why. */
+export type OnEventLost = (lines: string[], error: Error) => void
+
 /** Writes every event of a workspace down, for people and scripts; the app never reads it, and never cuts it. */
 export class AutomationEventLogger {
   readonly #path: string
   #buffer: string[] = []
   #flushing: Promise<void> | undefined
 
-  constructor(workspaceRoot: string) {
+  constructor(
+    workspaceRoot: string,
+    private readonly onEventLost?: OnEventLost,
+  ) {
     this.#path = join(workspaceRoot, 'events.jsonl')
+  }
+
+  getLogPath(): string {
+    return this.#path
   }
 
   log(type: AppEvent, payload: AutomationEventPayload): void {
@@ -41,8 +51,9 @@ export class AutomationEventLogger {
     this.#flushing ??= this.#flush().finally(() => (this.#flushing = undefined))
   }
 
-  /** Lines that can't be written wait for the next event. */
+  /** Lines that can't be written wait for the next event, unless somebody wants to have them. */
   async #flush(): Promise<void> {
+    let lastError: Error | undefined
     for (const delay of [FLUSH_DELAY_MS, ...RETRY_DELAYS_MS]) {
       await wait(delay)
       const lines = this.#buffer
@@ -50,12 +61,15 @@ export class AutomationEventLogger {
       this.#buffer = []
       try {
         await appendFile(this.#path, joinLines(lines))
+        lastError = undefined
         if (this.#buffer.length === 0) return
       } catch (error) {
         this.#buffer.unshift(...lines)
         log.error('[AutomationEventLogger] Write failed:', error)
+        lastError = error as Error
       }
     }
+    if (lastError) this.onEventLost?.(this.#buffer.splice(0), lastError)
   }
 
   /** Writes what still waits, at once, since the process may be about to end. */

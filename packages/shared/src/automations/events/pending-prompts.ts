@@ -24,10 +24,9 @@ export function collectPrompts(
   event: AppEvent,
   payload: AutomationEventPayload,
 ): PendingPrompt[] {
-  const withPrompts = matchers.filter(({ actions }) => actions.some(isPrompt))
-  if (withPrompts.length === 0) return []
+  if (matchers.length === 0) return []
   const env = buildEnvFromPayload(event, payload)
-  return withPrompts.flatMap((matcher) =>
+  return matchers.flatMap((matcher) =>
     matcher.actions.filter(isPrompt).map((action) => {
       const prompt = expandEnvVars(action.prompt, env)
       return {
@@ -44,6 +43,6 @@ export function collectPrompts(
   )
 }
 
-function isPrompt(action: { type: string }): action is PromptAction {
+export function isPrompt(action: { type: string }): action is PromptAction {
   return action.type === 'prompt'
 }

@@ -27,7 +27,7 @@ export function evaluateConditions(
   return conditions.every((condition) => evaluateCondition(condition, context, 0))
 }
 
-function evaluateCondition(
+export function evaluateCondition(
   condition: AutomationCondition,
   context: ConditionContext,
   depth: number,
@@ -40,7 +40,7 @@ function evaluateCondition(
   return condition.conditions.some(holds) === (condition.condition === 'or')
 }
 
-function evaluateTimeCondition(
+export function evaluateTimeCondition(
   { after, before, weekday = [], timezone }: TimeCondition,
   { matcherTimezone, now = new Date() }: ConditionContext,
 ): boolean {
@@ -54,14 +54,14 @@ function evaluateTimeCondition(
     : start <= time.minutes || time.minutes < end
 }
 
-function parseTimeToMinutes(time: string): number {
+export function parseTimeToMinutes(time: string): number {
   const [hours, minutes] = time.split(':').map(Number)
   return hours! * 60 + minutes!
 }
 
 type Weekday = (typeof VALID_WEEKDAYS)[number]
 
-function getTimeInTimezone(now: Date, timezone?: string): { minutes: number; weekday: Weekday } {
+export function getTimeInTimezone(now: Date, timezone?: string): { minutes: number; weekday: Weekday } {
   const parts = new Map(
     createClock(timezone)
       .formatToParts(now)
@@ -81,7 +81,7 @@ function createClock(timeZone?: string): Intl.DateTimeFormat {
   }
 }
 
-function evaluateStateCondition(condition: StateCondition, payload: object): boolean {
+export function evaluateStateCondition(condition: StateCondition, payload: object): boolean {
   const { field } = condition
   const transition = TRANSITION_FIELDS.get(field) ?? { to: field, from: field }
   const read = (name: string): unknown =>

@@ -1,4 +1,5 @@
-import type { AppEvent, AutomationEventPayload } from '../automation-events'
+import type { AppEvent, AutomationEventPayload, DadudEvent } from '../automation-events'
+import type { DadudEventInput } from './dadud-event-input'
 
 /** Set by the user for webhooks, which see no other variables of the process. They hold secrets. */
 export const WEBHOOK_VARIABLE_PREFIX = 'LUMET_WH_'
@@ -42,11 +43,7 @@ function listPayloadVariables(payload: AutomationEventPayload): [name: string, v
  * event's variables with their texts escaped, since people put them into commands.
  */
 export function buildEnvFromPayload(event: AppEvent, payload: AutomationEventPayload): Map<string, string> {
-  const own = Object.entries(process.env).filter(
-    (entry): entry is [string, string] =>
-      entry[1] !== undefined && !entry[0].startsWith(WEBHOOK_VARIABLE_PREFIX),
-  )
-  const env = new Map([...own, ...buildBaseEventEnv(event, payload)])
+  const env = new Map([...cleanEnv(), ...buildBaseEventEnv(event, payload)])
   if (payload.sessionName) env.set('LUMET_SESSION_NAME', sanitizeForShell(payload.sessionName))
   for (const [name, value] of listPayloadVariables(payload)) {
     if (typeof value === 'string') env.set(name, sanitizeForShell(value))
@@ -54,7 +51,41 @@ export function buildEnvFromPayload(event: AppEvent, payload: AutomationEventPay
   return env
 }
 
-function sanitizeForShell(text: string): string {
+/** What the process has, but for the webhooks' secrets. */
+export function cleanEnv(): Map<string, string> {
+  const entries = Object.entries(process.env).filter(
+    (entry): entry is [string, string] =>
+      entry[1] !== undefined && !entry[0].startsWith(WEBHOOK_VARIABLE_PREFIX),
+  )
+  return new Map(entries)
+}
+
+const TOOL_FIELDS = ['tool_name', 'tool_input', 'tool_response'] as const
+const DADUD_FIELDS = ['dadud_id', 'dadud_type'] as const
+const FIELDS_BY_DADUD_EVENT: Partial<Record<DadudEvent, readonly (keyof DadudEventInput)[]>> = {
+  PreToolUse: TOOL_FIELDS,
+  PostToolUse: TOOL_FIELDS,
+  PostToolUseFailure: ['tool_name', 'tool_input', 'error'],
+  UserPromptSubmit: ['prompt'],
+  SessionStart: ['source', 'model'],
+  SubagentStart: DADUD_FIELDS,
+  SubagentStop: DADUD_FIELDS,
+  Notification: ['message', 'title'],
+}
+
+/** The same for an event of an agent. */
+export function buildEnvFromSdkInput(event: DadudEvent, input: DadudEventInput): Map<string, string> {
+  const env = cleanEnv().set('LUMET_EVENT', event)
+  for (const field of FIELDS_BY_DADUD_EVENT[event] ?? []) {
+    const value = input[field]
+    if (!value) continue
+    const text = typeof value === 'string' ? value : JSON.stringify(value)
+    env.set(`LUMET_${field.toUpperCase()}`, sanitizeForShell(text))
+  }
+  return env
+}
+
+export function sanitizeForShell(text: string): string {
   return text
     .replace(/[\\`$"']/g, '\\$&')
     .replaceAll('\n', '\\n')

@@ -23,7 +23,7 @@ export function matcherMatchesSdk(
   return matcherMatchesWithContext(matcher, event, getMatchValueForSdkInput(event, input), input)
 }
 
-function matcherMatchesWithContext(
+export function matcherMatchesWithContext(
   matcher: AutomationMatcher,
   event: AutomationEvent,
   matchValue: string,
@@ -33,7 +33,7 @@ function matcherMatchesWithContext(
   return evaluateConditions(matcher.conditions ?? [], { payload, matcherTimezone: matcher.timezone })
 }
 
-function matchesBasePredicate(
+export function matchesBasePredicate(
   { enabled, cron, timezone, matcher: expression }: AutomationMatcher,
   event: AutomationEvent,
   matchValue: string,

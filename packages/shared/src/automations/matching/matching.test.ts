@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AppEvent, AutomationEventPayload } from '../automation-events'
 import type { AutomationCondition, AutomationMatcher } from '../automations-schema'
-import { buildEnvFromPayload } from './event-variables'
+import { buildEnvFromPayload, buildEnvFromSdkInput } from './event-variables'
 import { expandEnvVars } from './expand-variables'
 import { matcherMatches } from './matcher-matches'
 import { parsePromptReferences } from './prompt-references'
@@ -100,6 +100,12 @@ test('a prompt names variables of the event, escaped, and of the process, but no
   expect(expand('$LUMET_SESSION_NAME in $CITY$UNSET')).toBe('A \\"b\\" \\$CITY in Győr')
   expect(expand('$LUMET_IS_FLAGGED$LUMET_WH_TOKEN')).toBe('true')
   expect(JSON.parse(expand('$LUMET_EVENT_DATA'))).toEqual(payload)
+
+  const call = { hook_event_name: 'PreToolUse', tool_name: 'Bash', tool_input: { command: 'ls' } } as const
+  const ofAgent = buildEnvFromSdkInput('PreToolUse', call)
+  expect(expandEnvVars('$LUMET_TOOL_NAME $LUMET_TOOL_INPUT$LUMET_WH_TOKEN', ofAgent)).toBe(
+    'Bash {\\"command\\":\\"ls\\"}',
+  )
 })
 
 test('mentions begin a word, with a letter', () => {

@@ -20,23 +20,23 @@ export async function callWebhooks(
   matchers: readonly AutomationMatcher[],
   event: AppEvent,
   payload: AutomationEventPayload,
-): Promise<void> {
+): Promise<WebhookResult[]> {
   const calls = matchers.flatMap(({ id = 'unknown', actions }) =>
     actions.filter(isWebhook).map((action) => ({ id, action })),
   )
-  if (calls.length === 0) return
+  if (calls.length === 0) return []
   const variables = buildBaseEventEnv(event, payload)
-  await Promise.all(
+  return Promise.all(
     calls.map(async ({ id, action }) => {
       const isAllowed = rateLimiter.allow(fillIn(action.url, variables, encodeURIComponent))
       const result = isAllowed
         ? await executeWithRetry(action, variables)
         : refuse(describeUrl(action.url, variables))
       appendAutomationHistoryEntry(workspaceRoot, createWebhookHistoryEntry(id, action, result))
-      if (result.success) return
+      if (result.success) return result
       const { url, error: lastError } = result
       log.debug(`[WebhookHandler] ${redactUrl(url)} → ${lastError}`)
-      if (!isAllowed || !isTransientFailure(result)) return
+      if (!isAllowed || !isTransientFailure(result)) return result
       try {
         addToRetryQueue(workspaceRoot, {
           matcherId: id,
@@ -49,6 +49,7 @@ export async function callWebhooks(
       } catch (error) {
         log.error('[WebhookHandler] Failed to enqueue for deferred retry:', error)
       }
+      return result
     }),
   )
 }

@@ -1,6 +1,11 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { isFolderName, listSkillsDirs } from '../../skills/skill-folders'
+import {
+  AGENTS_PLUGIN_NAME,
+  isFolderName,
+  listSkillsDirs,
+  PROJECT_DADUD_SKILLS_DIR,
+} from '../../skills/skill-folders'
 import { expandPath } from '../../utils/paths'
 import type { ToolInput } from './plan-mode-gate'
 
@@ -53,9 +58,9 @@ export function resolveSkillPlugin(
   { workspaceSlug, workspaceRoot, workingDirectory }: SkillPlace,
 ): string {
   const found = listSkillsDirs(workspaceRoot, workingDirectory)
-    .filter(({ dir, source }) => source === 'workspace' || dir.endsWith(join('.agents', 'skills')))
+    .filter(({ dir, source }) => source === 'workspace' || dir.endsWith(PROJECT_DADUD_SKILLS_DIR))
     .find(({ dir }) => isFolderName(slug) && existsSync(join(dir, slug, 'SKILL.md')))
-  return `${found && found.source !== 'workspace' ? '.agents' : workspaceSlug}:${slug}`
+  return `${found && found.source !== 'workspace' ? AGENTS_PLUGIN_NAME : workspaceSlug}:${slug}`
 }
 
 function prepared(input: ToolInput, modified: boolean, changed: ToolInput): PreparedInput {
