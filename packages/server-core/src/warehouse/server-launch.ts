@@ -26,15 +26,15 @@ function findResource(...path: string[]): string {
   return places.find((place) => existsSync(place)) ?? ''
 }
 
-function mcpServerDirFromEnv(): string {
+export function mcpServerDirFromEnv(): string {
   return findResource('tavrel-mcp-server')
 }
 
-function officialSkillDirFromEnv(): string {
+export function officialSkillDirFromEnv(): string {
   return findResource('skills', 'tavrel-product-knowledge')
 }
 
-function buildMcpRuntimeEnv(serverDir: string): Record<string, string> {
+export function buildMcpRuntimeEnv(serverDir: string): Record<string, string> {
   const library = join(serverDir, isWindows() ? 'lib-win' : 'lib')
   if (!serverDir || !existsSync(library)) return {}
   const win32 = join(library, 'win32')
@@ -45,7 +45,7 @@ function buildMcpRuntimeEnv(serverDir: string): Record<string, string> {
 }
 
 /** The interpreter that ships, or is linked, in the server's folder. */
-function findBundledPython(serverDir: string): string | null {
+export function findBundledPython(serverDir: string): string | null {
   const runtime = join(serverDir, isWindows() ? 'python-runtime-win' : 'python-runtime')
   if (!existsSync(runtime) || !existsSync(join(serverDir, isWindows() ? 'lib-win' : 'lib'))) return null
   if (isWindows()) {

@@ -304,7 +304,7 @@ const PLAN_COUNT: PropertyDescriptor & ThisType<SessionMetadata> = {
 }
 
 /** The folder's name is the id: one that stands in the file could name any path. */
-function headerToMetadata(
+export function headerToMetadata(
   id: string,
   header: SessionHeader,
   workspaceRoot: string,

@@ -15,7 +15,7 @@ export function providerSkillsFromAvailableCommands(advertised: AdvertisedSkills
   return availableSkills.map((name) => providerSkillFromDetail({ name, description: descriptions.get(name) }))
 }
 
-function providerSkillFromDetail(detail: AvailableSkillDetail): LoadedSkill {
+export function providerSkillFromDetail(detail: AvailableSkillDetail): LoadedSkill {
   const { name, description, body = '', filePath = '', level, modelInvocable } = detail
   return {
     slug: name,

@@ -80,7 +80,7 @@ export function loadSkillsFromDir(skillsDir: string, source: SkillSource): Loade
 }
 
 /** The skills of one layer, where the earlier folder wins. */
-function loadSkillsFromDirs(skillsDirs: string[], source: SkillSource): LoadedSkill[] {
+export function loadSkillsFromDirs(skillsDirs: string[], source: SkillSource): LoadedSkill[] {
   const skills = new Map<string, LoadedSkill>()
   for (const skill of skillsDirs.flatMap((dir) => loadSkillsFromDir(dir, source))) {
     if (!skills.has(skill.slug)) skills.set(skill.slug, skill)
@@ -88,7 +88,7 @@ function loadSkillsFromDirs(skillsDirs: string[], source: SkillSource): LoadedSk
   return [...skills.values()]
 }
 
-function loadWorkspaceSkills(workspaceRoot: string): LoadedSkill[] {
+export function loadWorkspaceSkills(workspaceRoot: string): LoadedSkill[] {
   return loadSkillsFromDir(getWorkspaceSkillsPath(workspaceRoot), 'workspace')
 }
 

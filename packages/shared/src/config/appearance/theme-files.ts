@@ -116,7 +116,7 @@ function isPlainFileName(id: string): boolean {
 }
 
 /** Puts an image that lies beside the theme file into the theme itself, since pages can't read files. */
-function resolveThemeBackgroundImage<T extends ThemeOverrides>(theme: T, themePath: string): T {
+export function resolveThemeBackgroundImage<T extends ThemeOverrides>(theme: T, themePath: string): T {
   const { backgroundImage } = theme
   if (!backgroundImage || /^[a-z][a-z0-9+.-]*:/i.test(backgroundImage)) return theme
   const path = join(dirname(themePath), backgroundImage)

@@ -10,7 +10,7 @@ import type { Workspace } from './workspace-types'
 
 const DEFAULT_CONVERSATION_WORKSPACE_NAME = 'Tavrel-Data-Dadud'
 
-function getDefaultConversationWorkspacePath(): string {
+export function getDefaultConversationWorkspacePath(): string {
   const folder = process.env.ORVAN_DEFAULT_WORKSPACE_DIR
   if (folder) return expandPath(folder)
   return join(getDefaultWorkspacesDir(), generateSlug(DEFAULT_CONVERSATION_WORKSPACE_NAME))

@@ -39,7 +39,7 @@ const PROJECT_DIRECTORY_MARKERS = [
   '.vscode',
 ]
 
-function isExistingDirectory(path: string): boolean {
+export function isExistingDirectory(path: string): boolean {
   return statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false
 }
 
@@ -131,7 +131,7 @@ function createManagedFolder(entry: Workspace, projectFolder: string, reservedPa
 }
 
 /** A free folder for the workspace. One that exists is never taken, registered or not. */
-function allocateManagedWorkspacePath(
+export function allocateManagedWorkspacePath(
   entry: Pick<Workspace, 'name' | 'slug' | 'rootPath'>,
   reservedPaths: ReadonlySet<string>,
 ): string {

@@ -144,7 +144,7 @@ export interface LoadedWorkspace {
   sessionCount: number
 }
 
-function loadWorkspace(rootPath: string): LoadedWorkspace | null {
+export function loadWorkspace(rootPath: string): LoadedWorkspace | null {
   const config = loadWorkspaceConfig(rootPath)
   return (
     config && {

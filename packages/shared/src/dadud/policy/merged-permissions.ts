@@ -66,7 +66,7 @@ function compileSourcePattern(slug: string, pattern: string): RegExp[] {
   )
 }
 
-function compileBlockedCommandHint(hint: BlockedCommandHint): CompiledBlockedCommandHint[] {
+export function compileBlockedCommandHint(hint: BlockedCommandHint): CompiledBlockedCommandHint[] {
   const command = hint.command.trim().toLowerCase()
   if (!command) return []
   if (!hint.whenNotMatching) return [{ ...hint, command }]
@@ -74,7 +74,7 @@ function compileBlockedCommandHint(hint: BlockedCommandHint): CompiledBlockedCom
 }
 
 /** Patterns for the app's command-line tool count only where the agent is to use it. */
-function shouldCompileBashPattern(pattern: string): boolean {
+export function shouldCompileBashPattern(pattern: string): boolean {
   return FEATURE_FLAGS.rozavUvorarCli || !pattern.startsWith('^lumet-dadud')
 }
 

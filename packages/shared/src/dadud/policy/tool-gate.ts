@@ -192,7 +192,7 @@ export class ToolGate {
   }
 }
 
-function withPermissionModeContext(reason: string, sessionId: string): string {
+export function withPermissionModeContext(reason: string, sessionId: string): string {
   const { permissionMode, lastChangedBy, lastChangedAt, modeVersion } =
     getPermissionModeDiagnostics(sessionId)
   return `${reason}

@@ -12,7 +12,7 @@ import { buildQueryPrompt } from '../turns/prompt-content'
 import { extractUsage } from '../turns/token-usage'
 
 const LIST_TIMEOUT_MS = 60_000
-const LLM_QUERY_TIMEOUT_MS = 120_000
+export const LLM_QUERY_TIMEOUT_MS = 120_000
 const MODEL_TIMEOUT_MS = 10_000
 
 /** By engine session id: who takes the session's updates in place of the agent's turn. */
