@@ -1,12 +1,13 @@
 /** Controls, and marks that turn a line around or take no room. Joiners stay: they hold an emoji together. */
 const HIDDEN = /[^\P{Cc}\n\t]|[^\P{Cf}\u200D]|[\u2028\u2029\u034F\u115F\u1160\u2800\u3164\uFFA0]/gu
 
-const BLANK_LINES = /\n(?:[^\S\n]*\n){2,}/g
+/** Some marks look as empty as a blank. */
+const BLANK_LINES = /\n(?:(?:[^\S\n]|[\p{Cf}\u034F\u115F\u1160\u2800\u3164\uFFA0])*\n){2,}/gu
 
 /** A text that somebody is asked to agree to: nothing in it hides, changes places or pushes the rest out of sight. */
 export function showHidden(text: string): string {
   return text
     .replaceAll('\r\n', '\n')
-    .replace(HIDDEN, (mark) => `‹U+${mark.codePointAt(0)!.toString(16).toUpperCase().padStart(4, '0')}›`)
     .replace(BLANK_LINES, '\n⋮\n')
+    .replace(HIDDEN, (mark) => `‹U+${mark.codePointAt(0)!.toString(16).toUpperCase().padStart(4, '0')}›`)
 }
