@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, renameSync, rmdirSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -6,7 +6,7 @@ import { AutomationSystem } from '../../automations/automation-system'
 import { permissionsConfigCache } from '../../dadud/policy/permissions-config'
 import { getSourcesBySlugs } from '../../sources/source-lookup'
 import { ensureConfigDir } from '../config-defaults'
-import { createEmptyConfig, saveConfig } from '../global-config'
+import { createEmptyConfig, getConfigPath, saveConfig } from '../global-config'
 import { decideOnContent } from './brought-content'
 import { createWorkspaceAtPath } from './workspace-folder'
 import { addWorkspace } from './workspace-registry'
@@ -40,6 +40,13 @@ test('what a folder brings is off until the user agrees', () => {
   })
   const nothing = { sources: 0, automations: 0, isAllowed: false }
   expect(whatIsUsed()).toEqual(nothing)
+  // Another program may hold the file for a moment.
+  renameSync(getConfigPath(), `${getConfigPath()}.away`)
+  mkdirSync(getConfigPath())
+  permissionsConfigCache.invalidateDefaults()
+  expect(whatIsUsed()).toEqual(nothing)
+  rmdirSync(getConfigPath())
+  renameSync(`${getConfigPath()}.away`, getConfigPath())
   decideOnContent(id, false)
   expect(whatIsUsed()).toEqual(nothing)
   decideOnContent(id, true)

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { loadStoredConfig, updateStoredConfig } from '../global-config'
+import { getConfigPath, loadStoredConfig, updateStoredConfig } from '../global-config'
 import { countSubdirs, getWorkspaceSessionsPath, getWorkspaceSourcesPath } from './workspace-paths'
 
 /** Whether there is anything in the folder that could act by itself. */
@@ -16,9 +16,17 @@ export function bringsContent(rootPath: string): boolean {
  * agreed: they could run programs, or let an agent do so.
  */
 export function isContentHeldBack(rootPath: string): boolean {
-  const workspace = loadStoredConfig()?.workspaces.find((one) => one.rootPath === rootPath)
-  return workspace?.broughtContent !== undefined
+  const config = loadStoredConfig()
+  // A file that can't be read now doesn't say that the user agreed.
+  if (!config && existsSync(getConfigPath())) return heldBack.get(rootPath) ?? true
+  const workspace = config?.workspaces.find((one) => one.rootPath === rootPath)
+  const isHeldBack = workspace?.broughtContent !== undefined
+  heldBack.set(rootPath, isHeldBack)
+  return isHeldBack
 }
+
+/** As last read. */
+const heldBack = new Map<string, boolean>()
 
 export function decideOnContent(workspaceId: string, isUsed: boolean): void {
   updateStoredConfig(({ workspaces }) => {
