@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { GUIDE_BEGIN, GUIDE_END, placeGuideBlock } from '@lumet/shared/warehouse/guide-block'
@@ -26,4 +26,17 @@ test('a context file that is no text stays as it is, and the other one is writte
   writeGuideBlock([folder, join(folder, 'missing')], 'guide')
   expect(readFileSync(join(folder, 'AGENTS.md'))).toEqual(bytes)
   expect(readFileSync(join(folder, 'ORVAN.md'), 'utf8')).toBe(`${block('guide')}\n`)
+})
+
+test('a context file that is a link stays one, and brings nothing from elsewhere into the folder', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'guide-'))
+  const outside = join(mkdtempSync(join(tmpdir(), 'outside-')), 'keys')
+  writeFileSync(outside, 'secret')
+  symlinkSync(outside, join(folder, 'AGENTS.md'))
+  symlinkSync('notes.md', join(folder, 'ORVAN.md'))
+  writeFileSync(join(folder, 'notes.md'), '')
+  writeGuideBlock([folder], 'guide')
+  expect(readFileSync(outside, 'utf8')).toBe('secret')
+  expect(readFileSync(join(folder, 'AGENTS.md'), 'utf8')).toBe('secret')
+  expect(readFileSync(join(folder, 'notes.md'), 'utf8')).toBe(`${block('guide')}\n`)
 })
