@@ -8,7 +8,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import * as z from 'zod'
 import { createApiServer } from '../sources/rest/api-tool'
 import { createLocalMcpServer, localTool } from './local-server'
-import { McpClientPool } from './mcp-client-pool'
+import { McpClientPool, type McpClientPoolOptions } from './mcp-client-pool'
 import type { SourceMcpServerConfig } from './wanted-sources'
 
 const EVERYTHING: SourceMcpServerConfig = {
@@ -17,9 +17,9 @@ const EVERYTHING: SourceMcpServerConfig = {
   args: [createRequire(import.meta.url).resolve('@modelcontextprotocol/server-everything/dist/index.js')],
 }
 
-function openPool(patienceMs?: number, onWaiting?: (slugs: string[]) => void) {
+function openPool(patienceMs?: number, more: Partial<McpClientPoolOptions> = {}) {
   const sessionPath = mkdtempSync(join(homedir(), 'session-'))
-  const pool = new McpClientPool({ sessionPath, workspaceRootPath: homedir(), patienceMs, onWaiting })
+  const pool = new McpClientPool({ sessionPath, workspaceRootPath: homedir(), patienceMs, ...more })
   onTestFinished(() => pool.disconnectAll())
   return { pool, sessionPath }
 }
@@ -105,16 +105,19 @@ test('servers that refuse or never answer hold up neither the turn nor other sou
 
 test('a turn says for whom it waits, and the next one waits no more', async () => {
   const onWaiting = vi.fn()
-  const { pool } = openPool(5000, onWaiting)
+  const hanging = new Set<string>()
+  const { pool } = openPool(5000, { onWaiting, hanging })
   const silent: SourceMcpServerConfig = { type: 'http', url: await serve(() => {}) }
   const api = localServer('', () => 'here')
   expect(await pool.sync({ silent }, { api })).toEqual(['silent'])
   expect(onWaiting).toHaveBeenCalledExactlyOnceWith(['silent'])
   expect(pool.isProxyTool('mcp__api__say__it')).toBe(true)
   await pool.sync({})
-  const startedAt = Date.now()
-  expect(await pool.sync({ silent })).toEqual(['silent'])
-  expect(Date.now() - startedAt).toBeLessThan(4000)
+  for (const next of [pool, openPool(5000, { hanging }).pool]) {
+    const startedAt = Date.now()
+    expect(await next.sync({ silent })).toEqual(['silent'])
+    expect(Date.now() - startedAt).toBeLessThan(4000)
+  }
 })
 
 test('a request to an API ends when nobody waits for its answer', async () => {

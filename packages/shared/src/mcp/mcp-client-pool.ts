@@ -32,6 +32,8 @@ export interface McpClientPoolOptions {
   patienceMs?: number
   /** Told when a turn has been waiting for these for a moment. */
   onWaiting?: (slugs: string[]) => void
+  /** Shared by the pools of all sessions: the keys of sources that kept one of them waiting and never came. */
+  hanging?: Set<string>
 }
 
 const NOTICE_MS = 1000
@@ -78,21 +80,23 @@ export class McpClientPool implements ToolPool {
 
   /** Gives those that have no tools yet. */
   private async waitForSources(): Promise<string[]> {
-    const { patienceMs = 20_000, onWaiting } = this.options
+    const { patienceMs = 20_000, onWaiting, hanging } = this.options
     const unready = new Set(this.sources.keys())
     const notice = setTimeout(() => onWaiting?.([...unready]), NOTICE_MS)
     const wait = async ([slug, { key, startedAt, ready }]: [string, PooledSource]) => {
-      // Who kept one turn waiting for nothing keeps no other.
-      const patience = this.missed.get(slug) === key ? Math.min(patienceMs, NOTICE_MS) : patienceMs
+      // Who kept one turn waiting for nothing keeps no other. In another session it may be well again.
+      const inNewSession = hanging?.has(key) ? patienceMs / 4 : patienceMs
+      const patience = this.missed.get(slug) === key ? Math.min(patienceMs, NOTICE_MS) : inNewSession
       const timer = new AbortController()
       const isReady = await Promise.race([
         ready.then(
           () => true,
           () => false,
         ),
-        delay(Math.max(startedAt + patience - Date.now(), 0), false, timer),
+        delay(Math.max(startedAt + patience - Date.now(), 0), undefined, timer),
       ])
       timer.abort()
+      if (isReady === undefined) hanging?.add(key)
       if (!isReady) return void this.missed.set(slug, key)
       this.missed.delete(slug)
       unready.delete(slug)
@@ -116,11 +120,14 @@ export class McpClientPool implements ToolPool {
     }
     const source = { key, startedAt: Date.now(), tools } as PooledSource
     source.ready = open()
-    source.ready.catch((error: unknown) => {
-      this.debug(`Failed to connect source ${slug}: ${errorText(error)}`)
-      // The next sync tries again.
-      if (this.sources.get(slug) === source) void this.disconnect(slug)
-    })
+    source.ready.then(
+      () => this.options.hanging?.delete(key),
+      (error: unknown) => {
+        this.debug(`Failed to connect source ${slug}: ${errorText(error)}`)
+        // The next sync tries again.
+        if (this.sources.get(slug) === source) void this.disconnect(slug)
+      },
+    )
     this.sources.set(slug, source)
   }
 

@@ -14,9 +14,10 @@ import type { SourceRuntime } from './source-seams'
 /** Lets sessions use the sources of their workspaces. */
 export function createSourceRuntime(log: Logger): SourceRuntime {
   const debug = (text: string) => log.debug(text)
+  const hanging = new Set<string>()
   return {
     createTokenRefresh: () => new TokenRefreshManager(debug),
-    createPool: (options) => new McpClientPool({ ...options, debug }),
+    createPool: (options) => new McpClientPool({ ...options, debug, hanging }),
     async buildServers(sources, { sessionPath, summarize, tokenRefresh = new TokenRefreshManager(debug) }) {
       const withCredentials = await Promise.all(
         sources.map(async (source) => ({
