@@ -1,7 +1,7 @@
 import { getWorkspaceSkillsPath } from '@lumet/shared/config/workspaces/workspace-paths'
 import { isPathWithinDirectoryForCreation } from '@lumet/shared/utils/path-containment'
 import { mkdirSync, statSync } from 'node:fs'
-import { resolve } from 'node:path'
+import { dirname, resolve } from 'node:path'
 import * as z from 'zod'
 import { Refusal, sessionTool, successResponse } from '../session-tool'
 import { resolveInputFiles } from './input-files'
@@ -53,6 +53,7 @@ Use it for large data (20 rows or more), and for content that has to be decoded 
     if (!isPathWithinDirectoryForCreation(output, dataPath)) {
       throw new Refusal(`outputFile must be within the session data directory. Got: ${outputFile}`)
     }
+    mkdirSync(dirname(output), { recursive: true })
     const inputs = resolveInputFiles(inputFiles, {
       sessionPath,
       folders: [sessionPath, getWorkspaceSkillsPath(workspacePath)],
