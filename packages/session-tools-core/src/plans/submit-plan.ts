@@ -8,7 +8,7 @@ export const submitPlan = sessionTool({
   name: 'SubmitPlan',
   description: `Submit a plan for the user to review.
 
-Write the plan to a Markdown file in the session's plans folder first, with the Write tool. The user then sees it in a view of its own.
+Write the plan to a Markdown file in the session's plans folder first, with \`write_file\`. The user then sees it in a view of its own.
 
 **IMPORTANT:** Execution pauses automatically once this tool returns. No further text or tool call of this turn is processed; the conversation goes on when the user accepts, changes or rejects the plan. Let nothing follow this call.`,
   inputSchema: z.object({

@@ -30,7 +30,7 @@ export function describeTurn(managed: ManagedSession): string {
   const isFirstTurn = managed.messages.filter(({ role }) => role === 'user').length <= 1
   if (managed.triggeredBy && isFirstTurn)
     lines.push(
-      "An automation started this chat, and nobody may be there to answer. Don't ask back: choose what is sensible, and say what you chose. Hand over no plan: what the mode forbids, such as files in Plan mode, give in your answer, and name the `permissionMode` that the automation would need.",
+      "An automation started this chat, and nobody may be there to answer. Don't ask back: choose what is sensible, and say what you chose. Hand over no plan: what the mode forbids, such as files in Plan mode, give in your answer, and say that the automation needs the `permissionMode` `allow-all` for it.",
     )
   return lines.join('\n\n')
 }
