@@ -177,18 +177,33 @@ test('each chat goes on with its own model, whatever was chosen elsewhere, and a
     running.server = await running.restart()
     connect()
   }
-  const [first, second] = [await createChat('First'), await createChat('Second')]
+  const readSettings = () => readFileSync(join(homedir(), '.orvan/settings.json'), 'utf8')
+  const defaultModel = () => (JSON.parse(readSettings()) as { model?: { name: string } }).model?.name
+  const [first, second, silent] = [
+    await createChat('First'),
+    await createChat('Second'),
+    await createChat('Silent'),
+  ]
   expect(await answering(first, 'Secret of A', 'model-message-1')).toBe('scripted-model')
   await choose(second, 'other-model')
   expect(await answering(second, 'Public of B', 'model-message-2')).toBe('other-model')
 
+  await choose(silent, 'scripted-model')
+  const { messages } = (await client.invoke('sessions:getMessages', first)) as Session
+  const from = { branchFromSessionId: first, branchFromMessageId: messages.at(-1)!.id }
+  const { id: branch } = (await client.invoke('sessions:create', workspaceId, from)) as Session
+  // The one for all new chats.
+  await choose(second, 'other-model')
+  await vi.waitFor(() => expect(defaultModel()).toBe('other-model'))
+
   await restart()
+  expect(await answering(silent, 'First word', 'model-message-5')).toBe('scripted-model')
+  expect(await answering(branch, 'Branch of A', 'model-message-6')).toBe('scripted-model')
   expect(await client.invoke('sessions:getMessages', first)).toMatchObject({ model: 'scripted-model' })
   expect(await answering(first, 'More of A', 'model-message-3')).toBe('scripted-model')
   // Nobody has used this chat since the start.
   await choose(second, 'scripted-model')
-  const settings = () => readFileSync(join(homedir(), '.orvan/settings.json'), 'utf8')
-  await vi.waitFor(() => expect(JSON.parse(settings())).toMatchObject({ model: { name: 'scripted-model' } }))
+  await vi.waitFor(() => expect(defaultModel()).toBe('scripted-model'))
 
   await restart()
   expect(await answering(second, 'More of B', 'model-message-4')).toBe('scripted-model')

@@ -156,7 +156,7 @@ export function createManagedSession(
     messageCount,
     lastFinalMessageId,
     tokenUsage,
-    model,
+    model: model ?? (fields.sdkSessionId ? undefined : fields.firstModel),
     llmConnection,
     thinkingLevel: normalizeThinkingLevel(source.thinkingLevel),
     workspace,

@@ -36,6 +36,7 @@ export async function createSession(
   const { llmConnection, systemPromptPreset, extraSystemPrompt } = options
   const { warehouse } = branchPoint ?? {}
   const workingDirectory = chooseWorkingDirectory(options.workingDirectory, defaults)
+  const model = chooseModel({ ...options, model: options.model || branchPoint?.model }, defaults)
   const stored = await createStoredSession(rootPath, {
     name,
     slugHint,
@@ -53,7 +54,8 @@ export async function createSession(
     database: options.database ?? warehouse?.database,
     dataSourceId: options.dataSourceId ?? warehouse?.dataSourceId ?? getBoundDataSource(workspace.id),
     enabledSourceSlugs: options.enabledSourceSlugs ?? defaults.enabledSourceSlugs,
-    model: chooseModel(options, defaults),
+    model,
+    firstModel: model,
     thinkingLevel:
       normalizeThinkingLevel(options.thinkingLevel) ??
       normalizeThinkingLevel(defaults.thinkingLevel) ??

@@ -50,6 +50,7 @@ export const SESSION_PERSISTENT_FIELDS = [
   'transferredSessionSummaryApplied',
   'triggeredBy',
   'ownPermissionMode',
+  'firstModel',
 ] as const satisfies readonly (keyof PersistedSessionFields)[]
 
 export { EMPTY_TOKEN_USAGE } from './token-usage'
@@ -186,6 +187,7 @@ const HEADER_CHECKS: Record<Exclude<keyof SessionHeader, 'id'>, FieldCheck> = {
   transferredSessionSummaryApplied: isFlag,
   triggeredBy: isRecordOf({ automationName: orNone(isText) }),
   ownPermissionMode: isText,
+  firstModel: isText,
   tokenUsage: isRecordOf({ inputTokens: isNumber, outputTokens: isNumber, totalTokens: isNumber }),
   messageCount: isNumber,
   lastMessageRole: isText,

@@ -64,6 +64,8 @@ export interface PersistedSessionFields {
   triggeredBy?: { automationName?: string; timestamp: number }
   /** It was started in a mode of its own, which the app's mode leaves alone until the user picks one here. */
   ownPermissionMode?: PermissionMode
+  /** With which it begins. Once something was said, the engine knows the session's model. */
+  firstModel?: string
 }
 
 /** Line 1 of `session.jsonl`. */

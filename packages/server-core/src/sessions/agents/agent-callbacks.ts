@@ -22,6 +22,7 @@ import { followAgentPermissionMode } from '../requests/permission-mode'
 import type { SessionContext } from '../session-context'
 import { acknowledgeDrainedMessages } from '../turns/message-queue'
 import { setProcessing } from '../turns/processing-state'
+import { toOtherModelEvent } from '../turns/translate-agent-events'
 import { updateOrvanConnectionModels } from './connection-models'
 import { activateSource } from './session-sources'
 import { spawnSession } from './session-spawning'
@@ -78,8 +79,14 @@ export function buildAgentCallbacks(
     onAvailableModelsUpdate(models, currentModelId) {
       updateOrvanConnectionModels(context, managed.llmConnection ?? '', models, currentModelId)
       const model = managed.dadud?.getModel()
-      // Nobody chose one, so only the agent knows which answers.
-      if (model && !managed.model) pushEvents(context, managed, { type: 'session_model_changed', model })
+      const isChosen = models.some(({ id }) => id === managed.model)
+      if (!model || isChosen) return
+      if (managed.model) {
+        pushEvents(context, managed, toOtherModelEvent(managed.model, model))
+        managed.model = model
+      }
+      // Nobody chose it, so only the agent knows which answers.
+      pushEvents(context, managed, { type: 'session_model_changed', model })
     },
     getRecoveryMessages: () =>
       seededTurn === managed.processingGeneration

@@ -64,6 +64,17 @@ test('a model that is connected while a chat runs can be chosen in it', async ()
   expect(await say(id, 'And now?')).toBe('third')
 })
 
+test('a chat says so when its model was taken away and another one answers', async () => {
+  const { manager, workspace } = server
+  const { id } = await manager.createSession(workspace.id, { model: 'first' })
+  expect(await say(id, 'Hello')).toBe('first')
+  connect('second')
+  expect(await say(id, 'And now?')).toBe('second')
+  expect(await manager.getSession(id)).toMatchObject({ model: 'second' })
+  const message = expect.stringMatching(/first .* second/) as string
+  expect(server.events).toContainEqual(expect.objectContaining({ type: 'info', message }))
+})
+
 test('the model chosen for a new chat is that of the next one', async () => {
   const { manager, workspace } = server
   await manager.updateSessionModel('__new_session_draft__', workspace.id, 'first')

@@ -36,6 +36,7 @@ async function setModel(
   if (connectionSlug && !managed.connectionLocked) managed.llmConnection = connectionSlug
   const connection = resolveSessionConnection(managed.llmConnection, defaults?.defaultLlmConnection)
   managed.model = model === null ? undefined : model || connection.defaultModel
+  if (!managed.sdkSessionId) managed.firstModel = managed.model
   if (managed.model) updateOrvanConnectionDefault(context, connection.slug, managed.model)
   context.persist(managed)
   pushEvents(context, managed, { type: 'session_model_changed', model: managed.model ?? null })

@@ -25,7 +25,7 @@ export function applyEngineHistory(
   const snapshot = { availableCommands, availableSkills, availableSkillDetails }
   applyAvailableCommandsSnapshot(context, managed, snapshot, source)
   if (tokenUsage) managed.tokenUsage = tokenUsage
-  managed.model ??= history.model
+  managed.model ??= history.model ?? managed.firstModel
   for (const { id } of messages) managed.recordedMessageIds.add(id)
   if (messages.length === 0) return
   managed.messages = isEngineCanonical(managed) ? addOwnMessages(context, managed, messages) : messages

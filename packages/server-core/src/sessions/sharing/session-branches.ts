@@ -11,6 +11,8 @@ import { replaceFolder } from '../session-folder-paths'
 interface BranchPoint {
   /** The same question gets the same answer. */
   warehouse: Pick<ManagedSession, 'dataSourceId' | 'database'>
+  /** Nobody else shall read what was said to it. */
+  model: string | undefined
   parentFolder: string
   messages: Message[]
   branchFromMessageId: string
@@ -36,9 +38,10 @@ export async function findBranchPoint(
   await context.operations.ensureMessagesLoaded(parent)
   const index = parent.messages.findIndex(({ id }) => id === branchFromMessageId)
   if (index < 0) return refuse(`message ${branchFromMessageId} not found in source session`)
-  const { dataSourceId, database } = parent
+  const { dataSourceId, database, model, dadud } = parent
   return {
     warehouse: { dataSourceId, database },
+    model: model ?? (dadud?.getModel() || undefined),
     parentFolder: getSessionPath(parent.workspace.rootPath, parent.id),
     messages: parent.messages.slice(0, index + 1),
     branchFromMessageId,

@@ -112,6 +112,11 @@ export function toWaitingEvent(servers: string[]): SessionEventBody {
   return { type: 'status', message, statusType: 'waiting' }
 }
 
+/** The chosen model was taken out of the settings. */
+export function toOtherModelEvent(model: string, other: string): SessionEventBody {
+  return { ...toInfoEvent(setupI18n().t('chat.otherModelAnswers', { model, other })), level: 'warning' }
+}
+
 export function isCompactionNotice(message: string): boolean {
   return message.startsWith('Compacted')
 }

@@ -74,10 +74,10 @@ export class EngineSessionSettings {
     return this.models.get(model)?.contextWindow
   }
 
-  /** Never fails: a session that can't take the model keeps its own. */
-  async forwardModel(engineSessionId: string | undefined, persistDefault: boolean): Promise<void> {
+  /** Never fails: a session that can't take the model keeps its own, and then this gives false. */
+  async forwardModel(engineSessionId: string | undefined, persistDefault: boolean): Promise<boolean> {
     const model = this.owner.getModel()
-    if (engineSessionId === undefined || model === '' || !this.isKnownModel(model)) return
+    if (engineSessionId === undefined || model === '' || !this.isKnownModel(model)) return true
     const setOption = () => this.setOption(engineSessionId, 'model', model)
     try {
       if (persistDefault) {
@@ -85,10 +85,15 @@ export class EngineSessionSettings {
       } else {
         await setOption()
       }
+      return true
     } catch (error) {
       this.owner.debug(`Orvan session/set_model failed: ${(error as Error).message}`)
-      await setOption().catch((fallbackError: Error) =>
-        this.owner.debug(`Orvan model config fallback failed: ${fallbackError.message}`),
+      return setOption().then(
+        () => true,
+        (fallbackError: Error) => {
+          this.owner.debug(`Orvan model config fallback failed: ${fallbackError.message}`)
+          return false
+        },
       )
     }
   }
@@ -110,12 +115,13 @@ export class EngineSessionSettings {
     if (this.owner.getPermissionMode() === mode) this.isModePending = false
   }
 
-  /** Brings the agent's own choices to a session that was created, loaded or is used again. */
-  async apply(engineSessionId: string): Promise<void> {
-    await Promise.all([
-      this.hasOwnMode ? this.forwardMode(engineSessionId) : undefined,
+  /** Brings the agent's own choices to a session that was created, loaded or is used again. False without its model. */
+  async apply(engineSessionId: string): Promise<boolean> {
+    const [hasModel] = await Promise.all([
       this.forwardModel(engineSessionId, false),
+      this.hasOwnMode ? this.forwardMode(engineSessionId) : undefined,
     ])
+    return hasModel
   }
 
   /** Kept also while no engine session is live: the next one starts with it. */

@@ -69,8 +69,9 @@ export class EngineSession {
 
   private async reuse(id: string): Promise<string> {
     const { settings } = this.parts
-    await Promise.all([settings.repeatDataSource(id), settings.apply(id)])
-    return id
+    const [, hasModel] = await Promise.all([settings.repeatDataSource(id), settings.apply(id)])
+    // Taken out of the settings: loading tells which one answers in its place.
+    return hasModel ? id : this.open()
   }
 
   private async open(isAfresh = false): Promise<string> {
