@@ -115,6 +115,30 @@ test('a stop ends what the agent runs, and leaves what waits to the next server,
   await vi.waitFor(async () => expect((await read(id)).slice(-2)).toEqual(after))
 })
 
+test('what a locked session file can’t take is refused, and changes nothing', async () => {
+  const id = await createChat('Locked')
+  const file = join(homedir(), '.lumet-dadud/workspaces/sales/sessions', id, 'session.jsonl')
+  renameSync(file, `${file}.away`)
+  mkdirSync(file)
+  const flag = () => client.invoke('sessions:command', id, { type: 'flag' })
+  await Promise.all([
+    expect(flag()).rejects.toThrow('session.jsonl'),
+    expect(say(id, 'Count', 'locked-message')).rejects.toThrow('session.jsonl'),
+  ])
+  expect(await client.invoke('sessions:getMessages', id)).toMatchObject({ isFlagged: false, messages: [] })
+  rmdirSync(file)
+  renameSync(`${file}.away`, file)
+
+  await flag()
+  await say(id, 'Count', 'locked-message')
+  client.destroy()
+  await running.server.end('SIGKILL')
+  running.server = await running.restart()
+  connect()
+  await vi.waitFor(async () => expect(await read(id)).toEqual(['user: Count', 'assistant: An answer']))
+  expect(await client.invoke('sessions:getMessages', id)).toMatchObject({ isFlagged: true })
+})
+
 test('an approved plan outlives the server, and one that only a session file tells of is none', async () => {
   const id = await createChat('Plan')
   const command = { type: 'setPendingPlanExecution', planPath: '/plan.md', draftInputSnapshot: 'Slowly' }

@@ -43,7 +43,7 @@ import type { SessionContext } from './session-context'
 import { createSession } from './session-creation'
 import { deleteSession } from './session-deletion'
 import { getActiveSessionCount, getActiveSessionsInfo, getSessionPath, getSessions } from './session-lists'
-import { flushAllSessions, flushSession, persistSession } from './session-persistence'
+import { flushAllSessions, flushSession, persistSession, saveSession } from './session-persistence'
 import { initialize, waitForInit } from './session-startup'
 import { createSessionState } from './session-state'
 import * as sharing from './sharing/session-sharing'
@@ -76,6 +76,7 @@ export class SessionManager {
     this.context.eventSink = sink
   }
   flushSession = this.forward(flushSession)
+  saveSession = this.forward(saveSession)
   flushAllSessions = this.forward(flushAllSessions)
   cleanup = this.forward(cleanup)
 

@@ -5,8 +5,11 @@ import {
   pickSessionFields,
   SESSION_PERSISTENT_FIELDS,
 } from '@lumet/shared/sessions/session-header'
+import { requireSessionHeader } from '@lumet/shared/sessions/session-file'
+import { getSessionFilePath } from '@lumet/shared/sessions/session-folders'
 import { changeStoredSession } from '@lumet/shared/sessions/session-store'
 import type { StoredSession } from '@lumet/shared/sessions/session-types'
+import { setTimeout as wait } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
 import { selectOwnMessages } from './engine-sessions/own-messages'
 import { isEngineCanonical, type ManagedSession, type SessionFields } from './managed-session'
@@ -17,10 +20,50 @@ export function persistSession({ log }: SessionContext, managed: ManagedSession)
   if (managed.isDeleted) return
   try {
     if (managed.messagesLoaded) sessionPersistenceQueue.enqueue(toStoredSession(managed))
-    else writeChangedFields(log, managed)
+    else void writeChangedFields(log, managed)
   } catch (error) {
     log.error(`Failed to queue session ${managed.id} for persistence:`, error)
   }
+}
+
+/** A file is often locked for a moment only. */
+const PAUSES_BETWEEN_TRIES_MS = [100, 300, 600]
+
+/**
+ * Completes once the session is in its file. What can't be stored is no change: `undo` takes it out of the record again,
+ * and this raises.
+ */
+export async function saveSession(
+  context: SessionContext,
+  managed: ManagedSession,
+  undo: () => void,
+): Promise<void> {
+  for (const pause of [...PAUSES_BETWEEN_TRIES_MS, undefined]) {
+    try {
+      return await writeNow(context, managed)
+    } catch (error) {
+      if (pause !== undefined) {
+        await wait(pause)
+        continue
+      }
+      undo()
+      // The queue would try the record with the change again.
+      if (!managed.messagesLoaded) sessionPersistenceQueue.cancel(managed.workspace.rootPath, managed.id)
+      persistSession(context, managed)
+      throw error
+    }
+  }
+}
+
+async function writeNow({ log }: SessionContext, managed: ManagedSession): Promise<void> {
+  if (managed.isDeleted) return
+  if (!managed.messagesLoaded) {
+    // A file that can't be read now would count as none, and the change as made.
+    requireSessionHeader(getSessionFilePath(managed.workspace.rootPath, managed.id))
+    await writeChangedFields(log, managed)
+  }
+  await managed.fieldWrites
+  if (managed.messagesLoaded) await sessionPersistenceQueue.save(toStoredSession(managed))
 }
 
 function toStoredSession(managed: ManagedSession): StoredSession {
@@ -59,24 +102,26 @@ function listEngineFields(managed?: ManagedSession): (keyof SessionFields)[] {
 }
 
 /** The file has more than a session whose messages were never loaded, so only what changed since may reach it. */
-function writeChangedFields(log: SessionContext['log'], managed: ManagedSession): void {
+function writeChangedFields(log: SessionContext['log'], managed: ManagedSession): Promise<void> | undefined {
   const before = managed.writtenFields ?? { id: managed.id }
   const now = copyPersistedFields(managed)
   const notOurs = ['workspaceRootPath', ...(isEngineCanonical(managed) ? listEngineFields(managed) : [])]
   const changed = SESSION_PERSISTENT_FIELDS.filter(
     (field) => !notOurs.includes(field) && !isDeepStrictEqual(before[field as 'id'], now[field as 'id']),
   )
-  if (changed.length === 0) return
+  if (changed.length === 0) return undefined
   managed.writtenFields = now
   const changes = pickFields(now, changed)
   const write = changeStoredSession(managed.workspace.rootPath, managed.id, (session) => {
     if (!managed.isDeleted) Object.assign(session, changes)
-  }).catch((error: unknown) => {
+  })
+  const settled = write.catch((error: unknown) => {
     log.error(`Failed to write session ${managed.id}:`, error)
     // So that the next write takes them along.
     managed.writtenFields = { ...managed.writtenFields, ...pickFields(before, changed) } as SessionFields
   })
-  managed.fieldWrites = Promise.allSettled([managed.fieldWrites, write])
+  managed.fieldWrites = Promise.allSettled([managed.fieldWrites, settled])
+  return write
 }
 
 function pickFields(fields: SessionFields, names: string[]): Partial<SessionFields> {

@@ -3,6 +3,7 @@ import { SESSIONS } from '@lumet/shared/protocol/contracts/sessions'
 import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import type { SessionBundle } from '@lumet/shared/sessions/session-types'
 import { perf } from '@lumet/shared/utils/performance-tracing'
+import { MessageNotTaken } from '../../sessions/turns/turn-runner'
 import { getCallerWorkspaceId } from '../caller-workspace'
 import { tellFailedTurn } from '../failed-turn'
 import type { HandlerDeps } from '../handler-deps'
@@ -97,6 +98,7 @@ export function registerSessionsHandlers(server: RpcServer, deps: HandlerDeps): 
     sendMessage: async (ctx, sessionId, message, attachments, storedAttachments, options) => {
       // It would be stored, and break whatever reads the session.
       if (typeof message !== 'string') throw new Error('The message is no text')
+      let isAnswered = false
       const stored = sessions
         .deliverMessage(
           sessionId,
@@ -108,10 +110,12 @@ export function registerSessionsHandlers(server: RpcServer, deps: HandlerDeps): 
         )
         .catch((failure: unknown) => {
           logger.error('Error in sendMessage:', failure)
+          if (failure instanceof MessageNotTaken && !isAnswered) throw failure
           tellFailedTurn(server, ctx, sessionId, failure)
         })
       // From the answer on, the sender takes the message for safe. One that waits for a slow engine is answered before.
       await Promise.race([stored, wait(LONGEST_ACCEPTANCE_MS, undefined, { ref: false })])
+      isAnswered = true
       return { started: true }
     },
     cancelProcessing: (ctx, sessionId, silent) =>

@@ -4,6 +4,7 @@ import { composeCitationBlock, loadCitations } from '../../warehouse/citations'
 import { describeDataSource, learnVersion } from '../../warehouse/describe-data-source'
 import { buildAcpMcpServer } from '../../warehouse/server-launch'
 import { TAVREL_TOOL_GUIDE } from '../../warehouse/tool-guide'
+import { changeFields } from '../edits/session-metadata'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 
@@ -77,9 +78,7 @@ export async function setSessionDataSource(
 ): Promise<void> {
   const managed = context.sessions.get(sessionId)
   if (!managed) return
-  managed.dataSourceId = dataSourceId
-  context.persist(managed)
-  await context.operations.flushSession(managed.id)
+  await context.operations.saveSession(managed, changeFields(managed, { dataSourceId }))
   await managed.dadud?.setSessionDataSourceId?.(dataSourceId)
   context.log.info(`Session ${sessionId} data source switched to ${dataSourceId}`)
 }

@@ -138,6 +138,10 @@ async function annotate(
   if (!managed) return context.log.warn(`Cannot ${verb} annotation: session ${sessionId} not found`)
   const result = change(managed)
   if ('refusal' in result) return context.log.warn(result.refusal)
+  const { annotations } = managed.messages.find(({ id }) => id === result.messageId) ?? {}
+  const undo = (): void => {
+    managed.messages = foldEvent(managed.messages, { ...result, annotations: annotations ?? [] })
+  }
   managed.messages = foldEvent(managed.messages, result)
-  await saveAndTell(context, managed, result)
+  await saveAndTell(context, managed, undo, result)
 }

@@ -18,7 +18,7 @@ let managed: ManagedSession
 beforeEach(() => {
   steps.length = 0
   context = createTestContext({
-    flushSession: async () => void steps.push('written'),
+    saveSession: async () => void steps.push('written'),
     syncExternalBackendTitleIfSupported: async () => void steps.push('engine'),
     getUnreadSummary: () => ({ totalUnreadSessions: 0, byWorkspace: {}, hasUnreadByWorkspace: {} }),
   })

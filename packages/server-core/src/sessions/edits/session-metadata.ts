@@ -1,7 +1,7 @@
 import { truncateTitle } from '@lumet/shared/dadud/core/title-text'
 import type { SessionEventBody } from '@lumet/shared/protocol/session-events'
 import { pushEvents } from '../event-push'
-import type { ManagedSession } from '../managed-session'
+import { isEngineCanonical, type ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { pushUnreadSummary } from '../workspace-pushes'
 
@@ -19,8 +19,8 @@ export async function unflagSession(context: SessionContext, sessionId: string):
 async function setFlag(context: SessionContext, sessionId: string, isFlagged: boolean): Promise<void> {
   const managed = context.sessions.get(sessionId)
   if (!managed) return
-  managed.isFlagged = isFlagged
-  await saveAndTell(context, managed, { type: isFlagged ? 'session_flagged' : 'session_unflagged' })
+  const undo = changeFields(managed, { isFlagged })
+  await saveAndTell(context, managed, undo, { type: isFlagged ? 'session_flagged' : 'session_unflagged' })
   notifyWatcher(context, managed)
 }
 
@@ -36,8 +36,8 @@ async function setArchived(context: SessionContext, sessionId: string, archivedA
   const managed = context.sessions.get(sessionId)
   if (!managed) return
   const isArchived = archivedAt !== undefined
-  Object.assign(managed, { isArchived, archivedAt })
-  await saveAndTell(context, managed, { type: isArchived ? 'session_archived' : 'session_unarchived' })
+  const undo = changeFields(managed, { isArchived, archivedAt })
+  await saveAndTell(context, managed, undo, { type: isArchived ? 'session_archived' : 'session_unarchived' })
   pushUnreadSummary(context)
 }
 
@@ -48,9 +48,9 @@ export async function setSessionStatus(
 ): Promise<void> {
   const managed = context.sessions.get(sessionId)
   if (!managed) return
-  managed.sessionStatus = sessionStatus
+  const undo = changeFields(managed, { sessionStatus })
   managed._metadataWriteGuardUntil = Date.now() + WRITE_GUARD_MS
-  await saveAndTell(context, managed, { type: 'session_status_changed', sessionStatus })
+  await saveAndTell(context, managed, undo, { type: 'session_status_changed', sessionStatus })
   notifyWatcher(context, managed)
 }
 
@@ -61,9 +61,9 @@ export async function setSessionLabels(
 ): Promise<void> {
   const managed = context.sessions.get(sessionId)
   if (!managed) return
-  managed.labels = labels
+  const undo = changeFields(managed, { labels })
   managed._metadataWriteGuardUntil = Date.now() + WRITE_GUARD_MS
-  await saveAndTell(context, managed, { type: 'labels_changed', labels })
+  await saveAndTell(context, managed, undo, { type: 'labels_changed', labels })
   notifyWatcher(context, managed)
 }
 
@@ -73,19 +73,32 @@ export async function renameSession(context: SessionContext, sessionId: string, 
   const title = truncateTitle(name)
   // First the engine, or its next list of sessions would bring the old title back.
   await context.operations.syncExternalBackendTitleIfSupported(managed, title)
-  managed.name = title
-  await saveAndTell(context, managed, { type: 'title_generated', title })
+  const undo = changeFields(managed, { name: title })
+  if (isEngineCanonical(managed) && managed.externalBackendSyncedTitle === title) {
+    // The engine keeps the name, and our file none.
+    context.persist(managed)
+    pushEvents(context, managed, { type: 'title_generated', title })
+    return notifyWatcher(context, managed)
+  }
+  await saveAndTell(context, managed, undo, { type: 'title_generated', title })
   notifyWatcher(context, managed)
 }
 
-/** Whoever reads the session's file on the event finds the change there. */
+/** Gives the undo. */
+export function changeFields(managed: ManagedSession, changes: Partial<ManagedSession>): () => void {
+  const before = Object.fromEntries(Object.keys(changes).map((name) => [name, managed[name as 'id']]))
+  Object.assign(managed, changes)
+  return () => void Object.assign(managed, before)
+}
+
+/** Whoever reads the session's file on the event finds the change there. Raises when it can't be stored. */
 export async function saveAndTell(
   context: SessionContext,
   managed: ManagedSession,
+  undo: () => void,
   event: SessionEventBody,
 ): Promise<void> {
-  context.persist(managed)
-  await context.operations.flushSession(managed.id)
+  await context.operations.saveSession(managed, undo)
   pushEvents(context, managed, event)
 }
 

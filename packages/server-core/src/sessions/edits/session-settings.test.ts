@@ -7,7 +7,11 @@ import { setSessionConnection, updateWorkingDirectory } from './session-settings
 let context: TestContext
 
 beforeEach(() => {
-  context = createTestContext({ flushSession: async () => {}, ensureMessagesLoaded: async () => {} })
+  context = createTestContext({
+    flushSession: async () => {},
+    saveSession: async () => {},
+    ensureMessagesLoaded: async () => {},
+  })
 })
 
 test('the engine’s folder follows the working folder only before the first message', async () => {

@@ -8,7 +8,7 @@ import { connectSources } from '../agents/session-sources'
 import { pushEvents } from '../event-push'
 import type { SessionContext } from '../session-context'
 import { resolveSupportsBranching } from '../session-projection'
-import { saveAndTell } from './session-metadata'
+import { changeFields, saveAndTell } from './session-metadata'
 
 // What a session works with. A live agent takes each change up at once.
 
@@ -23,10 +23,10 @@ export async function setSessionConnection(
   await context.operations.ensureMessagesLoaded(managed)
   if (managed.messages.length > 0) throw new Error('Cannot change connection after session has started')
   if (!getLlmConnection(connectionSlug)) throw new Error(`LLM connection "${connectionSlug}" not found`)
-  managed.llmConnection = connectionSlug
+  const undo = changeFields(managed, { llmConnection: connectionSlug })
   context.log.info(`Set LLM connection for session ${sessionId} to ${connectionSlug}`)
   const supportsBranching = resolveSupportsBranching(managed)
-  await saveAndTell(context, managed, { type: 'connection_changed', connectionSlug, supportsBranching })
+  await saveAndTell(context, managed, undo, { type: 'connection_changed', connectionSlug, supportsBranching })
 }
 
 export async function setSessionSources(
@@ -37,19 +37,21 @@ export async function setSessionSources(
   const managed = context.sessions.get(sessionId)
   if (!managed) throw new Error(`Session not found: ${sessionId}`)
   context.log.info(`Setting sources for session ${sessionId}:`, sourceSlugs)
-  if (managed.isProcessing) {
-    const { enabledSourceSlugs = [], refusedSourceSlugs = [] } = managed
-    managed.refusedSourceSlugs = [...enabledSourceSlugs, ...refusedSourceSlugs].filter(
-      (slug) => !sourceSlugs.includes(slug),
-    )
-  }
-  managed.enabledSourceSlugs = sourceSlugs
+  const { enabledSourceSlugs = [], refusedSourceSlugs = [] } = managed
+  const undo = changeFields(managed, {
+    enabledSourceSlugs: sourceSlugs,
+    ...(managed.isProcessing && {
+      refusedSourceSlugs: [...enabledSourceSlugs, ...refusedSourceSlugs].filter(
+        (slug) => !sourceSlugs.includes(slug),
+      ),
+    }),
+  })
   const agent = managed.dadud
   if (agent) {
     agent.setAllSources(loadAllSources(managed.workspace.rootPath))
     await connectSources(context, managed, agent, 'source config change')
   }
-  await saveAndTell(context, managed, { type: 'sources_changed', enabledSourceSlugs: sourceSlugs })
+  await saveAndTell(context, managed, undo, { type: 'sources_changed', enabledSourceSlugs: sourceSlugs })
 }
 
 export async function updateWorkingDirectory(
@@ -65,16 +67,23 @@ export async function updateWorkingDirectory(
     return pushEvents(context, managed, { type: 'working_directory_error', error: check.reason })
   }
   const workingDirectory = path.trim()
-  managed.workingDirectory = workingDirectory
-  managed.isFolderNew = true
+  const { dadud, sdkSessionId, messages, messagesLoaded, messageCount = 0 } = managed
+  const before = managed.workingDirectory
+  const isNew = !dadud && !sdkSessionId && (messagesLoaded ? messages.length : messageCount) === 0
+  const undo = changeFields(managed, {
+    workingDirectory,
+    isFolderNew: true,
+    // Later the engine keeps the session's transcript under the folder in which it began.
+    ...(isNew && { sdkCwd: workingDirectory }),
+  })
   invalidateContextFileCache(workingDirectory)
   invalidateSkillsCache()
-  const { dadud, sdkSessionId, messages, messagesLoaded, messageCount = 0 } = managed
-  const isNew = !dadud && !sdkSessionId && (messagesLoaded ? messages.length : messageCount) === 0
-  // Later the engine keeps the session's transcript under the folder in which it began.
-  if (isNew) managed.sdkCwd = workingDirectory
   dadud?.updateWorkingDirectory(workingDirectory)
-  await saveAndTell(context, managed, { type: 'working_directory_changed', workingDirectory })
+  const undoAll = (): void => {
+    undo()
+    if (before) dadud?.updateWorkingDirectory(before)
+  }
+  await saveAndTell(context, managed, undoAll, { type: 'working_directory_changed', workingDirectory })
 }
 
 export async function setSessionThinkingLevel(
@@ -84,9 +93,8 @@ export async function setSessionThinkingLevel(
 ): Promise<void> {
   const managed = context.sessions.get(sessionId)
   if (!managed) return
-  managed.thinkingLevel = level
+  const undo = changeFields(managed, { thinkingLevel: level })
+  await context.operations.saveSession(managed, undo)
   managed.dadud?.setThinkingLevel(level)
   context.log.info(`Session ${sessionId}: thinking level set to ${level}`)
-  context.persist(managed)
-  await context.operations.flushSession(managed.id)
 }

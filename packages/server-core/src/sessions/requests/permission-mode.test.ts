@@ -21,7 +21,7 @@ import {
 let context: TestContext
 
 beforeEach(() => {
-  context = createTestContext({ flushSession: async () => {} })
+  context = createTestContext({ flushSession: async () => {}, saveSession: async () => {} })
   for (const id of ['one', 'two']) {
     cleanupModeState(id)
     const managed = context.addSession(id, { permissionMode: 'ask' })

@@ -27,16 +27,21 @@ export function getSentId({ optimisticMessageId }: QueuedMessageEntry): string |
   return /^[\w-]{8,100}$/.test(optimisticMessageId ?? '') ? optimisticMessageId : undefined
 }
 
-/** Before clients are told: whatever they see of a message stays true when the server dies at that moment. */
+/**
+ * Before clients are told: whatever they see of a message stays true when the server dies at that moment. Raises when
+ * it can't be stored.
+ */
 export async function writeAhead(
   context: SessionContext,
   managed: ManagedSession,
   messages: Message[],
 ): Promise<void> {
+  const forget = (): void => {
+    for (const message of messages) managed.messagesInTransit.delete(message)
+  }
   for (const message of messages) managed.messagesInTransit.add(message)
-  context.persist(managed)
-  await context.operations.flushSession(managed.id)
-  for (const message of messages) managed.messagesInTransit.delete(message)
+  await context.operations.saveSession(managed, forget)
+  forget()
 }
 
 /** The user's message as a part of the conversation. */

@@ -72,7 +72,9 @@ export async function cancelProcessing(
       const interrupted = describeInterruption(managed.messages, queue, options)
       managed.messages = foldEvent(managed.messages, interrupted)
       const returned = interrupted.withdrawn?.filter(({ isHidden }) => !isHidden) ?? []
-      await writeAhead(context, managed, returned)
+      await writeAhead(context, managed, returned).catch((error: unknown) =>
+        context.log.warn(`What session ${managed.id} gives back could not be stored:`, error),
+      )
       tellOfInterruption(context, managed, interrupted, clientId)
       context.persist(managed)
       resolve(context.operations.flushSession(managed.id))

@@ -1,3 +1,4 @@
+import { errorText } from '@lumet/core/error-text'
 import { addInterruptionReminder, markHiddenPrompt } from '@lumet/shared/dadud/core/prompt-blocks'
 import type { SendMessageOptions } from '@lumet/shared/protocol/session-requests'
 import type { Message, StoredAttachment } from '@lumet/shared/sessions/message-types'
@@ -102,6 +103,9 @@ async function takeMessage(
   return { managed, start: await accepted }
 }
 
+/** The message stands nowhere: the sender alone still has it. */
+export class MessageNotTaken extends Error {}
+
 interface TurnStart {
   turn: number
   entry: WaitingMessage
@@ -119,6 +123,11 @@ async function acceptMessage(
 ): Promise<TurnStart | undefined> {
   let isKnown: boolean
   let arriving: Message | undefined
+  const refuse = async (error: unknown): Promise<never> => {
+    managed.takenMessageIds.delete(getSentId(entry) ?? '')
+    if (claimed && isCurrentTurn(managed, claimed)) await onProcessingStopped(context, managed.id, 'error')
+    throw new MessageNotTaken(errorText(error), { cause: error })
+  }
   try {
     // Whoever accepts a plan may have the conversation compacted first; any other message drops the plan.
     if (!/^\s*\/compact(\s|$)/.test(entry.message)) {
@@ -136,13 +145,16 @@ async function acceptMessage(
     arriving = isKnown ? undefined : buildMessageOfEntry(entry, claimed === undefined)
     if (arriving && !arriving.isHidden) context.unfinished.note(managed, arriving.id)
   } catch (error) {
-    managed.takenMessageIds.delete(getSentId(entry) ?? '')
-    if (claimed && isCurrentTurn(managed, claimed)) await onProcessingStopped(context, managed.id, 'error')
-    throw error
+    return await refuse(error)
   } finally {
     if (claimed) managed.isTurnStarting = false
   }
-  if (arriving) await writeAhead(context, managed, [arriving])
+  try {
+    if (arriving) await writeAhead(context, managed, [arriving])
+  } catch (error) {
+    context.unfinished.remove([arriving!.id])
+    return refuse(error)
+  }
   const written: WaitingMessage = { ...entry, messageId: arriving?.id ?? entry.messageId! }
   const turn = claimed ?? (mayStartTurn(context, managed) ? claimTurn(context, managed) : undefined)
   if (turn === undefined || managed.messageQueue.length > 0) {
