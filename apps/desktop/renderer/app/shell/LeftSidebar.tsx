@@ -88,6 +88,7 @@ function SortableSection({ items, onReorder, getItemProps }: SortableSectionProp
     <nav aria-label={t('sidebar.subNavigation')}>
       <LazySortableList
         items={movable}
+        getName={({ title }) => title}
         onReorder={(sorted) => onReorder(sorted.map(({ id }) => id.slice(id.lastIndexOf(':') + 1)))}
         renderItem={draw}
         renderOverlay={(item) => <SidebarButton item={item} />}

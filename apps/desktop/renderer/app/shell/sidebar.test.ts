@@ -45,14 +45,15 @@ test('any chat of any workspace is one press away, and can be changed from afar'
 
 /** From the keyboard, once the code for that is there. */
 async function moveUp(page: Page, name: string) {
-  const item = page.locator('[aria-roledescription="draggable"]', { hasText: name })
+  const item = page.locator('[data-item]', { hasText: name })
+  const handle = item.getByRole('button', { name: `Move ${name}` })
   const place = () => item.evaluate((element) => [...element.parentElement!.children].indexOf(element))
   const start = await place()
   // A list that has just been drawn anew takes no key for a moment.
   await vi.waitFor(
     async () => {
-      await item.press('Space')
-      await expect.poll(() => item.getAttribute('aria-grabbed'), { timeout: 2000 }).toBe('true')
+      await handle.press('Space')
+      await expect.poll(() => handle.getAttribute('aria-grabbed'), { timeout: 2000 }).toBe('true')
     },
     { timeout: 20_000 },
   )

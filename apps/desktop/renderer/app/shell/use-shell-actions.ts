@@ -13,6 +13,7 @@ import { sessionMetaMapAtom } from '@/atoms/sessions'
 import type { AppShellContextType } from '@/contexts/app-shell-context'
 import { readSessionOptions } from '@/atoms/session-options'
 import { useTheme } from '@/contexts/theme/theme-context'
+import { focusConversation } from '@/lib/focus-conversation'
 import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
 import { hasOpenOverlay } from '@/lib/open-overlays'
 import { getNextPermissionMode } from '@/lib/permission-mode-cycle'
@@ -136,8 +137,13 @@ function useStopProcessing(): void {
     store.get(sessionMetaMapAtom).get(store.get(focusedSessionIdAtom) ?? '')?.isProcessing === true
   const stop = () => {
     const sessionId = store.get(focusedSessionIdAtom)
-    if (!sessionId || !handleEscapePress()) return
-    // The first press has left the text field.
+    if (!sessionId) return
+    if (!handleEscapePress()) {
+      // As it does while no agent is at work.
+      const field = document.activeElement
+      if (field instanceof HTMLElement && field.isContentEditable) focusConversation(field)
+      return
+    }
     dispatchFocusInputEvent({ sessionId })
     window.desktopApi.cancelProcessing(sessionId).catch((error: unknown) => {
       console.error(`[AppShell] Failed to stop session ${sessionId}:`, error)

@@ -12,6 +12,7 @@ import { useChatModel } from '@/hooks/use-chat-model'
 import { useHasSession, useSessionField } from '@/hooks/use-session-field'
 import { useSessionOptionsFor } from '@/hooks/use-session-options'
 import { capitaliseFirst } from '@/lib/capitalise-first'
+import { focusConversation } from '@/lib/focus-conversation'
 import { shouldHandleScopedInputEvent } from '@/lib/input-event-guards'
 import { hasOpenOverlay } from '@/lib/open-overlays'
 import { getNextPermissionMode } from '@/lib/permission-mode-cycle'
@@ -125,11 +126,8 @@ function Composer() {
     )
     if (!action) return
     if (action === 'blur') {
-      // To the conversation, which the keys then scroll: no other key leads there, since Shift+Tab is taken here.
-      const panel = event.currentTarget.closest<HTMLElement>('[data-focus-zone]')
-      const target = panel?.querySelector<HTMLElement>('[data-transcript]') ?? panel
-      if (target) target.focus({ preventScroll: true })
-      else fieldRef.current?.blur()
+      // No other key leads there, since Shift+Tab is taken here.
+      focusConversation(event.currentTarget)
       return
     }
     event.preventDefault()

@@ -94,6 +94,9 @@ test('Stop gives back what waits for its turn, with its pictures, and the next k
   await field.click()
   await page.keyboard.press('Enter')
   await page.getByRole('listitem').filter({ hasText: 'And this' }).waitFor()
+  // The first press leads into the conversation, and only a second one would stop the agent.
+  await page.keyboard.press('Escape')
+  await page.locator('[data-transcript]:focus').waitFor()
   await page.getByRole('button', { name: 'Stop response' }).click()
   await page.getByText('Response interrupted').waitFor()
   await page.keyboard.type('!')

@@ -7,6 +7,7 @@ import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { AskUserQuestionResponse } from '@/components/chat/input-zone/structured-input'
 import { keepBegunForm, readBegunForm } from '@/lib/begun-forms'
+import { pickByArrows } from '@/lib/radio-keys'
 import {
   answerForQuestion,
   collectAnswers,
@@ -117,7 +118,12 @@ interface QuestionProps {
 function Question({ question, entry, onChange }: QuestionProps) {
   const { t } = useTranslation()
   return (
-    <div className="mt-3" role="group" aria-label={question.question}>
+    <div
+      role={question.multiSelect ? 'group' : 'radiogroup'}
+      aria-label={question.question}
+      onKeyDown={pickByArrows}
+      className="mt-3"
+    >
       <p className="wrap-anywhere">{question.question}</p>
       {question.multiSelect && (
         <p className="mt-0.5 text-xs text-muted-foreground">{t('question.selectSeveral')}</p>

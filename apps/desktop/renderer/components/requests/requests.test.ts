@@ -99,7 +99,9 @@ test('the agent gets the answers to all its questions, also to those begun befor
   const [page] = windows as [Page]
   await composerOf(page).fill('')
   await ask(page, 'Ask me')
-  await page.getByRole('radio', { name: 'April' }).click()
+  await page.getByRole('radio').first().focus()
+  const april = page.getByRole('radio', { name: 'April' })
+  for (let i = 0; i < 9 && !(await april.isChecked()); i++) await page.keyboard.press('ArrowDown')
   const submit = page.getByRole('button', { name: 'Submit' })
   expect(await submit.count()).toBe(0)
   await page.getByRole('button', { name: 'New chat' }).first().click()

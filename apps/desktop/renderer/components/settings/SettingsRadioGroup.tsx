@@ -1,6 +1,7 @@
 import { cn } from '@lumet/ui/lib/cn'
 import { AnimatePresence, motion } from 'motion/react'
 import { createContext, use, type ReactNode } from 'react'
+import { pickByArrows } from '@/lib/radio-keys'
 import { DividedChildren, SETTINGS_CARD } from './SettingsCard'
 import { settingsUI } from './SettingsUIConstants'
 
@@ -34,7 +35,12 @@ export function SettingsRadioGroup<Value extends string>({
 }: SettingsRadioGroupProps<Value>) {
   return (
     <RadioGroupContext value={{ value, onValueChange: (picked) => onValueChange(picked as Value) }}>
-      <div role="radiogroup" aria-label={name} className={cn(SETTINGS_CARD, className)}>
+      <div
+        role="radiogroup"
+        aria-label={name}
+        onKeyDown={pickByArrows}
+        className={cn(SETTINGS_CARD, className)}
+      >
         <DividedChildren>{children}</DividedChildren>
       </div>
     </RadioGroupContext>

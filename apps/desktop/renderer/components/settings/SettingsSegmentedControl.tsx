@@ -1,5 +1,6 @@
 import { cn } from '@lumet/ui/lib/cn'
 import type { ReactNode } from 'react'
+import { pickByArrows } from '@/lib/radio-keys'
 import { RadioCircle } from './SettingsRadioGroup'
 
 export interface SettingsSegmentedOption<Value extends string> {
@@ -30,6 +31,7 @@ export function SettingsSegmentedControl<Value extends string>({
     <div
       role="radiogroup"
       aria-label={name}
+      onKeyDown={pickByArrows}
       className={cn('inline-flex flex-wrap gap-0.5 rounded-lg bg-foreground/5 p-0.5', className)}
     >
       {options.map((option) => (
@@ -74,7 +76,12 @@ export function SettingsSegmentedControlCard<Value extends string>({
   className,
 }: SettingsSegmentedControlCardProps<Value>) {
   return (
-    <div role="radiogroup" aria-label={name} className={cn('grid gap-2', COLUMNS[columns], className)}>
+    <div
+      role="radiogroup"
+      aria-label={name}
+      onKeyDown={pickByArrows}
+      className={cn('grid gap-2', COLUMNS[columns], className)}
+    >
       {options.map((option) => (
         <button
           key={option.value}

@@ -3,7 +3,9 @@ import { arrayMove } from '@dnd-kit/helpers'
 import { DragDropProvider, DragOverlay, KeyboardSensor, PointerSensor } from '@dnd-kit/react'
 import { isSortable, useSortable } from '@dnd-kit/react/sortable'
 import { cn } from '@lumet/ui/lib/cn'
+import { GripVertical } from 'lucide-react'
 import { useEffect, useRef, useState, type ReactNode } from 'react'
+import { useTranslation } from 'react-i18next'
 
 export interface SortableItemData {
   /** Unique in the list. */
@@ -12,6 +14,8 @@ export interface SortableItemData {
 
 export interface SortableListProps<T extends SortableItemData> {
   items: T[]
+  /** For its handle, which is there for the keyboard. */
+  getName: (item: T) => string
   /** Gets the whole list in its new order; the list itself shows what its caller gives it next. */
   onReorder: (items: T[]) => void
   renderItem: (item: T, isDragging: boolean, isSorting: boolean) => ReactNode
@@ -23,8 +27,9 @@ export interface SortableListProps<T extends SortableItemData> {
 
 const DROP_DURATION = 250
 
-/** The whole item is its handle, except for what lies in a `data-no-dnd="true"`. */
+/** The pointer drags the whole item, except for what lies in a `data-no-dnd="true"`. */
 const SmartPointerSensor = PointerSensor.configure({
+  activatorElements: ({ element }) => [element],
   activationConstraints: [new PointerActivationConstraints.Distance({ value: 5 })],
   preventActivation: ({ target }) => target instanceof Element && !!target.closest('[data-no-dnd="true"]'),
 })
@@ -32,7 +37,7 @@ const SENSORS = [SmartPointerSensor, KeyboardSensor]
 
 /** A list whose items can be dragged, or moved from the keyboard, to another place. */
 export function SortableList<T extends SortableItemData>(props: SortableListProps<T>) {
-  const { items, onReorder, renderItem, renderOverlay, showOverlay = true, className } = props
+  const { items, getName, onReorder, renderItem, renderOverlay, showOverlay = true, className } = props
   const [isSorting, setSorting] = useState(false)
   const list = useRef<HTMLDivElement>(null)
   const [round, setRound] = useState(0)
@@ -54,7 +59,13 @@ export function SortableList<T extends SortableItemData>(props: SortableListProp
     >
       <div ref={list} className={className}>
         {items.map((item, index) => (
-          <SortableItem key={item.id} id={item.id} index={index} isHiddenWhileDragged={showOverlay}>
+          <SortableItem
+            key={item.id}
+            id={item.id}
+            name={getName(item)}
+            index={index}
+            isHiddenWhileDragged={showOverlay}
+          >
             {(isDragging) => renderItem(item, isDragging, isSorting)}
           </SortableItem>
         ))}
@@ -82,22 +93,33 @@ function isDrawnInOrder(list: HTMLElement, items: SortableItemData[]): boolean {
 
 interface SortableItemProps {
   id: string
+  name: string
   index: number
   isHiddenWhileDragged: boolean
   children: (isDragging: boolean) => ReactNode
 }
 
-function SortableItem({ id, index, isHiddenWhileDragged, children }: SortableItemProps) {
-  const { ref, isDragging } = useSortable({ id, index })
+function SortableItem({ id, name, index, isHiddenWhileDragged, children }: SortableItemProps) {
+  const { t } = useTranslation()
+  const { ref, handleRef, isDragging } = useSortable({ id, index })
   return (
     <div
       ref={ref}
       data-item={id}
       className={cn(
+        'relative',
         isDragging ? 'cursor-grabbing' : 'cursor-grab',
         isDragging && isHiddenWhileDragged && 'opacity-0',
       )}
     >
+      {/* The list makes it a button. The item itself can't be one: it holds others. */}
+      <span
+        ref={handleRef}
+        aria-label={t('common.moveNamed', { name })}
+        className="pointer-events-none absolute top-1 left-0 z-local rounded-sm bg-background py-0.5 opacity-0 shadow-thin focus-visible:opacity-100"
+      >
+        <GripVertical className="size-4" />
+      </span>
       {children(isDragging)}
     </div>
   )

@@ -60,7 +60,7 @@ test('controls in an item work and drag nothing; Escape takes a drag back', asyn
 })
 
 test('an item is moved from the keyboard', async () => {
-  await list.locator('> div').first().focus()
+  await page.getByRole('button', { name: 'Move Backlog' }).focus()
   for (const key of ['Space', 'ArrowDown', 'ArrowDown', 'Space']) {
     await page.keyboard.press(key)
     await page.waitForTimeout(100)

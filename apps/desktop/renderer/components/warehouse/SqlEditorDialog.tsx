@@ -44,11 +44,12 @@ export function SqlEditorDialog({ open, onClose, ...target }: SqlEditorDialogPro
   const bound = useBoundDataSource(target.workspaceId)
   const sources = useDataSources()
   const source = target.dataSourceId ? sources?.find(({ id }) => id === target.dataSourceId) : bound
-  const wrong = runs.running ? undefined : runs.active?.errorPlace
   const close = () => {
     runs.stop()
     onClose()
   }
+  const finished = runs.running ? undefined : runs.active
+  const wrong = finished?.errorPlace
   const isIdle = !runs.running && text.trim() !== ''
 
   return (
@@ -67,7 +68,7 @@ export function SqlEditorDialog({ open, onClose, ...target }: SqlEditorDialogPro
           if (text === EXAMPLE) getSelection()?.selectAllChildren(field)
         }}
         onCloseAutoFocus={() => dispatchFocusInputEvent()}
-        className="h-[85vh] w-[92vw] max-w-6xl overflow-hidden p-4"
+        className="h-[85vh] w-[92vw] max-w-6xl p-4"
       >
         <header className="flex items-center gap-2">
           <Database className="size-4 text-muted-foreground" />
@@ -124,7 +125,10 @@ export function SqlEditorDialog({ open, onClose, ...target }: SqlEditorDialogPro
             onRemove={runs.removeTab}
           />
         )}
-        <div className="min-h-0 flex-1 overflow-auto">
+        <p role="status" className="sr-only">
+          {finished && !finished.error && t('datatable.rowCount', { count: finished.rows.length })}
+        </p>
+        <div className="min-h-60 flex-1 overflow-auto">
           <SqlResultArea tab={runs.active} runningSince={runs.running?.since} />
         </div>
       </DialogContent>

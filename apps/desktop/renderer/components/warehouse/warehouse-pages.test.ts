@@ -63,7 +63,7 @@ test('a user adds a database, looks into it and queries it', async () => {
   await page.keyboard.press('Escape')
   await page.keyboard.type('ders group by 1')
   await page.keyboard.press('Control+Enter')
-  await page.getByText('3 rows').waitFor()
+  await page.getByRole('status').getByText('3 rows').waitFor()
 
   // What is typed stays: a completion is taken only by choice.
   const write = async (text: string) => {

@@ -1,6 +1,6 @@
 import type { TavrelDataSourceRecord } from '@lumet/shared/warehouse/data-source-types'
 import { DatabaseZap, Hammer } from 'lucide-react'
-import { useEffect, useState, type ReactNode } from 'react'
+import { useEffect, useRef, useState, type ReactNode } from 'react'
 import { OntologyGenerateYamlModal } from '@/components/ontology/OntologyGenerateYamlModal'
 import { OntologyGraph } from '@/components/ontology/OntologyGraph'
 import { OntologySyncYamlPanel } from '@/components/ontology/OntologySyncYamlPanel'
@@ -29,7 +29,7 @@ function stepOf(state: OntologyState): number {
 
 function Step({ title, about, children }: { title: string; about: string; children: ReactNode }) {
   return (
-    <section className="flex min-h-0 flex-1 flex-col gap-3">
+    <section tabIndex={-1} data-step className="flex min-h-0 flex-1 flex-col gap-3">
       <div>
         <h2 className="text-sm font-semibold">{title}</h2>
         <p className="text-sm text-muted-foreground">{about}</p>
@@ -37,6 +37,16 @@ function Step({ title, about, children }: { title: string; about: string; childr
       <div className="min-h-0 flex-1">{children}</div>
     </section>
   )
+}
+
+/** The button that did one step is gone after it: the next step gets its focus. */
+function useNextStepFocus(step: number, hasChanged: boolean) {
+  const panel = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const isFocusFree = document.activeElement === document.body
+    if (hasChanged && isFocusFree) panel.current?.querySelector<HTMLElement>('[data-step]')?.focus()
+  }, [step, hasChanged])
+  return panel
 }
 
 export interface DatabaseOntologyProps {
@@ -68,11 +78,12 @@ export function DatabaseOntology({ workspaceId, source, database, refresh }: Dat
   }, [isComplete, graphKey, check])
 
   const step = stepOf(state)
+  const panel = useNextStepFocus(step, changes > 0 && state.state !== 'loading')
   const isBusy = building.isWorking || isPreparing
   const hasProgress = progress.rows.length > 0 || progress.log.length > 0 || progress.error
   const folder = { host: source?.modelFolder ?? '', database }
   return (
-    <div className="@container/panel flex min-h-0 flex-1 flex-col gap-4 px-4 pt-1 pb-4">
+    <div ref={panel} className="@container/panel flex min-h-0 flex-1 flex-col gap-4 px-4 pt-1 pb-4">
       <Stepper current={step} />
       {step === 1 && (
         <StepCard

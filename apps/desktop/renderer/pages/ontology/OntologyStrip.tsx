@@ -1,8 +1,14 @@
 import type { OntologyStats } from '@lumet/shared/protocol/contracts/ontology'
 import { Button } from '@lumet/ui/controls/Button'
 import { Spinner } from '@lumet/ui/controls/Spinner'
+import { SettingsSegmentedControl } from '@/components/settings/SettingsSegmentedControl'
 
 export type DisplayMode = 'graph' | 'yaml'
+
+const DISPLAY_MODES = [
+  { value: 'graph', label: 'Graph' },
+  { value: 'yaml', label: 'YAML' },
+] as const
 
 const ITEMS: [name: keyof OntologyStats, label: string, color: string][] = [
   ['concepts', 'Concepts', '#0969da'],
@@ -63,17 +69,13 @@ export function OntologyStrip(props: OntologyStripProps) {
             click any node to re-center
           </span>
         )}
-        {(['graph', 'yaml'] as const).map((offered) => (
-          <Button
-            key={offered}
-            variant={mode === offered ? 'secondary' : 'ghost'}
-            size="sm"
-            aria-pressed={mode === offered}
-            onClick={() => onModeChange(offered)}
-          >
-            {offered === 'graph' ? 'Graph' : 'YAML'}
-          </Button>
-        ))}
+        <SettingsSegmentedControl
+          size="sm"
+          aria-label="Display"
+          value={mode}
+          onValueChange={onModeChange}
+          options={DISPLAY_MODES}
+        />
       </span>
     </div>
   )

@@ -59,7 +59,7 @@ test('a user prepares a database, has an agent describe and build it, and explor
   await shoot('generate')
   await button('Generate (4)').click()
 
-  await page.getByText('Step 3: Sync YAML').waitFor()
+  await page.locator('section:focus').getByText('Step 3: Sync YAML').waitFor()
   await page.getByRole('tab', { name: 'Sales.yaml' }).click()
   await button('Sync to DB').click()
   await page.getByRole('dialog').getByRole('button', { name: 'Sync to DB' }).click()
@@ -104,15 +104,15 @@ test('a user prepares a database, has an agent describe and build it, and explor
   expect(names).not.toContain('Ontology build (remaining)')
 
   // An edit waits for the user's return.
-  await button('YAML').click()
+  await page.getByRole('radio', { name: 'YAML' }).click()
   await page.getByText('description: Orders and what they hold').click()
   await page.keyboard.press('End')
   await page.keyboard.type(', not saved')
   await page.getByRole('button', { name: 'New chat' }).first().click()
   await page.getByRole('button', { name: 'Semantic layer' }).click()
-  await button('YAML').click()
+  await page.getByRole('radio', { name: 'YAML' }).click()
   await page.getByText('what they hold, not saved').waitFor()
-  await button('Graph').click()
+  await page.keyboard.press('ArrowLeft')
 
   await page.locator('[data-focus-zone="navigator"]').getByRole('button', { name: 'Second shop' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Confirm' }).click()

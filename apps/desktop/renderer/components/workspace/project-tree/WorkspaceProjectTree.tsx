@@ -10,6 +10,7 @@ import { isOnWindowServer, windowWorkspaceAtom, workspacesAtom } from '@/atoms/w
 import { LazySortableList } from '@/components/ui/LazySortableList'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { useOpenProject } from '../use-open-project'
+import { getWorkspaceDisplayName } from '../workspace-name'
 import { useWorkspaceIcons } from '../use-workspace-icons'
 import { TreeDialogs, type TreeDialog } from './TreeDialogs'
 import { TreeMenu } from './TreeMenu'
@@ -93,6 +94,7 @@ export function WorkspaceProjectTree({ onChosen }: WorkspaceProjectTreeProps) {
                 <LazySortableList
                   key={group}
                   items={groups[group]}
+                  getName={(workspace) => getWorkspaceDisplayName(t, workspace)}
                   onReorder={(sorted) => void reorder(group, sorted)}
                   renderItem={(workspace, _isDragging, isSorting) => draw(workspace, isSorting)}
                   renderOverlay={(workspace) => (

@@ -115,6 +115,11 @@ export function PlannerBoard() {
             <SortableList
               key={projectId}
               items={order.map((id) => ({ id }))}
+              getName={({ id }) =>
+                headings.find((each) => headingKey(each) === id)?.title ??
+                tasks.find((each) => taskKey(each) === id)?.title ??
+                ''
+              }
               onReorder={(items) => reorder(items.map(({ id }) => id))}
               showOverlay={false}
               renderItem={({ id }, isDragging) => {

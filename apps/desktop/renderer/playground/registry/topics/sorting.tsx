@@ -11,6 +11,7 @@ function SortableListDemo({ showOverlay }: { showOverlay: boolean }) {
   return (
     <SortableList
       items={items}
+      getName={({ name }) => name}
       onReorder={setItems}
       showOverlay={showOverlay}
       className="flex w-64 flex-col gap-1"

@@ -1,0 +1,16 @@
+import type { KeyboardEvent } from 'react'
+
+const STEPS: Record<string, number> = { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 }
+
+/** For the `onKeyDown` of a group of radio buttons: the arrow keys pick the next one, and go around its ends. */
+export function pickByArrows(event: KeyboardEvent<HTMLElement>): void {
+  const step = STEPS[event.key]
+  const radios = [...event.currentTarget.querySelectorAll<HTMLElement>('[role=radio]:not(:disabled)')]
+  const place = radios.indexOf(event.target as HTMLElement)
+  if (!step || place < 0) return
+  event.preventDefault()
+  const next = radios[(place + step + radios.length) % radios.length]!
+  next.focus()
+  // Some can be taken back by another click.
+  if (next.ariaChecked !== 'true') next.click()
+}
