@@ -25,3 +25,16 @@ export const mockAdminApprovalRequest = (overrides: Partial<PermissionRequest> =
     rememberForMinutes: 10,
     ...overrides,
   })
+
+export interface PermissionRequestPlaygroundProps {
+  toolName: string
+  description: string
+  command: string
+  /** Hears that there was an answer, whichever it was. */
+  onAction?: () => void
+}
+
+export const toPermissionRequest = ({ toolName, description, command }: PermissionRequestPlaygroundProps) =>
+  mockPermissionRequest({ toolName, description, command })
+
+export const createNoOpHandler = (action?: () => void) => (_response: unknown) => action?.()

@@ -1,5 +1,6 @@
 import { PlatformProvider } from '@lumet/ui/lib/platform-actions'
 import type { ReactNode } from 'react'
+import { PaddedWrapper } from '../PaddedWrapper'
 
 /** A landscape of two colours. */
 function draw(sky: string, ground: string, width: number, height: number): string {
@@ -29,5 +30,7 @@ const actions = {
 }
 
 export const MarkdownImageBlockWrapper = ({ children }: { children: ReactNode }) => (
-  <PlatformProvider actions={actions}>{children}</PlatformProvider>
+  <PlatformProvider actions={actions}>
+    <PaddedWrapper>{children}</PaddedWrapper>
+  </PlatformProvider>
 )

@@ -4,6 +4,7 @@ import { BlockMath, InlineMath } from '@tiptap/extension-mathematics'
 import { TableKit } from '@tiptap/extension-table'
 import { Placeholder } from '@tiptap/extensions'
 import { Markdown } from '@tiptap/markdown'
+import { Node } from '@tiptap/react'
 import StarterKit from '@tiptap/starter-kit'
 
 const katexOptions = { throwOnError: false }
@@ -35,9 +36,26 @@ const BlockFormula = BlockMath.extend({
   },
 })
 
+/** A picture by itself stands in a paragraph, too. Outside of one, nothing could be written beside it. */
+const Kit = StarterKit.extend({
+  addExtensions() {
+    return (this.parent?.() ?? []).map((extension) => {
+      if (!(extension instanceof Node) || extension.name !== 'paragraph') return extension
+      return extension.extend({
+        parseMarkdown(token, helpers) {
+          const { tokens = [] } = token
+          return tokens.length === 1 && tokens[0]?.type === 'image'
+            ? helpers.createNode('paragraph', undefined, helpers.parseInline(tokens))
+            : (this.parent?.(token, helpers) ?? [])
+        },
+      })
+    })
+  },
+})
+
 /** All that notes may hold: an editor that doesn't know a thing takes it away at the first key. */
 export const createMarkdownExtensions = (placeholder?: string) => [
-  StarterKit.configure({ link: { openOnClick: false } }),
+  Kit.configure({ link: { openOnClick: false } }),
   Markdown,
   TableKit,
   TaskList,
