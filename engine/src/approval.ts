@@ -81,7 +81,9 @@ export function decideApproval(
     return { decision: 'allow' }
   if (rule) return rule === 'ask' ? askUser : { decision: rule }
   if (isSecret && mode !== 'yolo') return { decision: 'ask' }
-  if (isDesktop && tool.kind === 'edit' && target && isJudgedByApp(target, cwd)) return { decision: 'ask' }
+  // Without the app, the user is the one who judges.
+  const isJudged = isDesktop || mode !== 'yolo'
+  if (isJudged && tool.kind === 'edit' && target && isJudgedByApp(target, cwd)) return { decision: 'ask' }
   if (mode === 'yolo' || tool.isTrusted || consent === 'free') return { decision: 'allow' }
   if (tool.kind === 'edit' && (mode === 'auto-edit' || (isDesktop && isOwnNote(target, cwd))))
     return { decision: 'allow' }
