@@ -54,19 +54,13 @@ interface GitPlace extends SessionFolders {
   workingDirectory?: string
 }
 
-/**
- * Whether git only reads in the folders that a line of commands leads to. It runs programs that a repository's files
- * name: one may have come with them, and in the session's own folders the agent may write such files.
- */
-export async function mayRunGit(
+/** Each folder in which a line of commands may run git; nothing where only the shell knows. */
+function findFolders(
   commands: readonly string[][],
   directory: unknown,
-  place: GitPlace,
-): Promise<boolean> {
-  if (!commands.some(isGit)) return true
-  const visited = new Set([
-    expandPath(typeof directory === 'string' ? directory : '.', place.workingDirectory),
-  ])
+  { workingDirectory }: GitPlace,
+): Set<string> | undefined {
+  const visited = new Set([expandPath(typeof directory === 'string' ? directory : '.', workingDirectory)])
   for (const words of commands) {
     const [program = '', ...others] = words
     const named = isGit(words)
@@ -77,17 +71,48 @@ export async function mayRunGit(
       // `-P` follows links first, and `-` goes back; PowerShell's options say no more than what follows.
       const isPlain = process.platform === 'win32' || !others.some((word) => word.startsWith('-'))
       // Where a wildcard leads is not known here.
-      if (!isPlain || /[*?[]/.test(target)) return false
+      if (!isPlain || /[*?[]/.test(target)) return undefined
       named.push(target)
     }
     // A folder that can't be entered is not left either, so that each step may begin in any of them.
     for (const path of named) for (const folder of [...visited]) visited.add(expandPath(path, folder))
-    if (visited.size > MOST_FOLDERS) return false
+    if (visited.size > MOST_FOLDERS) return undefined
   }
-  for (const path of visited) {
+  return visited
+}
+
+/**
+ * Whether git only reads in the folders that a line of commands leads to. It runs programs that a repository's files
+ * name: one may have come with them, and in the session's own folders the agent may write such files.
+ */
+export async function mayRunGit(
+  commands: readonly string[][],
+  directory: unknown,
+  place: GitPlace,
+): Promise<boolean> {
+  if (!commands.some(isGit)) return true
+  const folders = findFolders(commands, directory, place)
+  if (!folders) return false
+  for (const path of folders) {
     if (isInSessionFolder(path, place)) return false
     // What can't be looked at may hold anything.
     if (existsSync(path) && (await startsPrograms(path).catch(() => true))) return false
   }
   return true
+}
+
+/** Whether a line of commands runs git in no other repository than that of the working folder. */
+export async function staysInRepository(
+  commands: readonly string[][],
+  directory: unknown,
+  place: GitPlace,
+): Promise<boolean> {
+  const folders = findFolders(commands, directory, place)
+  if (!folders || [...folders].some((path) => isInSessionFolder(path, place))) return false
+  const { workingDirectory = '.' } = place
+  const others = [...folders].filter((path) => path !== workingDirectory && existsSync(path))
+  if (others.length === 0) return true
+  const findTop = (folder: string) => askGit(folder, 'rev-parse', '--show-toplevel').catch(() => undefined)
+  const [own, ...tops] = await Promise.all([workingDirectory, ...others].map(findTop))
+  return own !== undefined && tops.every((top) => top === own)
 }

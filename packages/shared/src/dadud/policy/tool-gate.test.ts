@@ -149,6 +149,8 @@ test('"always allow" covers the same program, alone or beside others that only r
     'curl -o a https://a.example/y',
     "curl 'https://a.example\\@b.example/y'",
     './git commit',
+    `cd ${plans} && git commit`,
+    'cd ../sources && git commit',
   ]
   for (const command of allowed)
     expect([command, await judge('ask', 'Bash', { command })]).toEqual([command, 'allow'])

@@ -14,7 +14,7 @@ import { formatBashRejectionMessage, judgeShellCommand } from './command-rejecti
 import { validateConfigWrite } from './config-writes'
 import { getConfigCliRedirect } from './cli-domains'
 import { EXPORT_TOOL, isGuardedFile } from './guarded-files'
-import { isGit, mayRunGit } from './git-programs'
+import { isGit, mayRunGit, staysInRepository } from './git-programs'
 import { matchesAny, matchPatterns } from '../../utils/match-patterns'
 import { FILE_WRITE_TOOLS, type MergedPermissionsConfig } from './merged-permissions'
 import { PermissionManager } from './permission-manager'
@@ -129,14 +129,19 @@ export class ToolGate {
   /** Whether each command of the line is allowed or only reads, and nothing else happens in it. */
   private async isLineAllowed(line: string, directory: unknown, config: MergedPermissionsConfig) {
     const { rejection, commands } = await judgeShellCommand(line, config)
+    const { workingDirectory } = this.owner.getPlace()
+    const place = { ...this.getSessionFolders(), workingDirectory }
     const unknown = this.permissions.findUnknownCommands(line)
+    // What was allowed for git holds where the agent works: other repositories may start programs of their own.
+    const git = commands.filter(isGit)
+    if (unknown && git.length > 0 && !(await staysInRepository(commands, directory, place)))
+      unknown.push(...git)
     if (unknown?.length === 0) return true
     const patterns = config.readOnlyBashPatterns.map(({ regex }) => regex)
     const texts = (unknown ?? []).map((words) => words.join(' '))
     if (rejection && !(unknown && matchPatterns(patterns, texts).every(Boolean))) return false
     if (unknown && !unknown.some(isGit)) return true
-    const { workingDirectory } = this.owner.getPlace()
-    return mayRunGit(commands, directory, { ...this.getSessionFolders(), workingDirectory })
+    return mayRunGit(commands, directory, place)
   }
 
   /** Whether the session's mode allows the call. */
