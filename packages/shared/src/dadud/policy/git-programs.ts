@@ -2,8 +2,8 @@ import { execFile } from 'node:child_process'
 import { existsSync, realpathSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { promisify } from 'node:util'
-import { expandPath } from '../../utils/paths'
-import { isInSessionFolder, type SessionFolders } from './write-targets'
+import { findFolders, isGit, type CommandPlace } from './command-folders'
+import { isInSessionFolder } from './write-targets'
 
 /** Settings that name a program for a command that reads: to compare, convert or check, or to fetch what is missing. */
 const PROGRAMS =
@@ -11,8 +11,6 @@ const PROGRAMS =
 const FETCHING_PROGRAMS =
   /^(core\.(sshcommand|gitproxy|askpass)|remote\..+\.(uploadpack|vcs)|protocol\..+|credential\.(.+\.)?helper)$/i
 const MAY_FETCH = /^(remote\..+\.promisor|extensions\.partialclone)$/i
-
-export const isGit = ([program = '']: readonly string[]) => /(^|[\\/])git(\.exe)?$/i.test(program)
 
 async function askGit(folder: string, ...args: string[]): Promise<string> {
   const safe = ['-c', 'core.fsmonitor=false', '-c', 'safe.bareRepository=explicit']
@@ -47,40 +45,6 @@ async function startsPrograms(folder: string, seen = new Set<string>()): Promise
   return false
 }
 
-/** Nobody needs more in order to read; each step may double them. */
-const MOST_FOLDERS = 100
-
-interface GitPlace extends SessionFolders {
-  workingDirectory?: string
-}
-
-/** Each folder in which a line of commands may run git; nothing where only the shell knows. */
-function findFolders(
-  commands: readonly string[][],
-  directory: unknown,
-  { workingDirectory }: GitPlace,
-): Set<string> | undefined {
-  const visited = new Set([expandPath(typeof directory === 'string' ? directory : '.', workingDirectory)])
-  for (const words of commands) {
-    const [program = '', ...others] = words
-    const named = isGit(words)
-      ? others.flatMap((word, i) => (word === '-C' ? (others[i + 1] ?? []) : []))
-      : []
-    if (/^(cd|chdir|sl|pushd|set-location|push-location)$/i.test(program)) {
-      const target = others.find((word) => !word.startsWith('-')) ?? '~'
-      // `-P` follows links first, and `-` goes back; PowerShell's options say no more than what follows.
-      const isPlain = process.platform === 'win32' || !others.some((word) => word.startsWith('-'))
-      // Where a wildcard leads is not known here.
-      if (!isPlain || /[*?[]/.test(target)) return undefined
-      named.push(target)
-    }
-    // A folder that can't be entered is not left either, so that each step may begin in any of them.
-    for (const path of named) for (const folder of [...visited]) visited.add(expandPath(path, folder))
-    if (visited.size > MOST_FOLDERS) return undefined
-  }
-  return visited
-}
-
 /**
  * Whether git only reads in the folders that a line of commands leads to. It runs programs that a repository's files
  * name: one may have come with them, and in the session's own folders the agent may write such files.
@@ -88,7 +52,7 @@ function findFolders(
 export async function mayRunGit(
   commands: readonly string[][],
   directory: unknown,
-  place: GitPlace,
+  place: CommandPlace,
 ): Promise<boolean> {
   if (!commands.some(isGit)) return true
   const folders = findFolders(commands, directory, place)
@@ -105,7 +69,7 @@ export async function mayRunGit(
 export async function staysInRepository(
   commands: readonly string[][],
   directory: unknown,
-  place: GitPlace,
+  place: CommandPlace,
 ): Promise<boolean> {
   const folders = findFolders(commands, directory, place)
   if (!folders || [...folders].some((path) => isInSessionFolder(path, place))) return false

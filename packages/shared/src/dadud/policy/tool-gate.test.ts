@@ -150,6 +150,8 @@ test('"always allow" covers the same program, alone or beside others that only r
     "curl 'https://a.example\\@b.example/y'",
     './git commit',
     `cd ${plans} && git commit`,
+    `cd ${plans}; pytest a`,
+    `pytest --rootdir=${plans}`,
     'cd ../sources && git commit',
   ]
   for (const command of allowed)

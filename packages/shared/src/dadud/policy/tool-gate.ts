@@ -14,7 +14,8 @@ import { formatBashRejectionMessage, judgeShellCommand } from './command-rejecti
 import { validateConfigWrite } from './config-writes'
 import { getConfigCliRedirect } from './cli-domains'
 import { EXPORT_TOOL, isGuardedFile } from './guarded-files'
-import { isGit, mayRunGit, staysInRepository } from './git-programs'
+import { isGit, usesSessionFolders } from './command-folders'
+import { mayRunGit, staysInRepository } from './git-programs'
 import { matchesAny, matchPatterns } from '../../utils/match-patterns'
 import { FILE_WRITE_TOOLS, type MergedPermissionsConfig } from './merged-permissions'
 import { PermissionManager } from './permission-manager'
@@ -132,6 +133,7 @@ export class ToolGate {
     const { workingDirectory } = this.owner.getPlace()
     const place = { ...this.getSessionFolders(), workingDirectory }
     const unknown = this.permissions.findUnknownCommands(line)
+    if (unknown && usesSessionFolders(commands, directory, place)) unknown.push(...commands)
     // What was allowed for git holds where the agent works: other repositories may start programs of their own.
     const git = commands.filter(isGit)
     if (unknown && git.length > 0 && !(await staysInRepository(commands, directory, place)))

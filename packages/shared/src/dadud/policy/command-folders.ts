@@ -1,0 +1,57 @@
+import { expandPath } from '../../utils/paths'
+import { isInSessionFolder, type SessionFolders } from './write-targets'
+
+export const isGit = ([program = '']: readonly string[]) => /(^|[\\/])git(\.exe)?$/i.test(program)
+
+/** Nobody needs more in order to read; each step may double them. */
+const MOST_FOLDERS = 100
+
+export interface CommandPlace extends SessionFolders {
+  workingDirectory?: string
+}
+
+/** Each folder in which a line may run its commands; nothing where only the shell knows. */
+export function findFolders(
+  commands: readonly string[][],
+  directory: unknown,
+  { workingDirectory }: CommandPlace,
+): Set<string> | undefined {
+  const visited = new Set([expandPath(typeof directory === 'string' ? directory : '.', workingDirectory)])
+  for (const words of commands) {
+    const [program = '', ...others] = words
+    const named = isGit(words)
+      ? others.flatMap((word, i) => (word === '-C' ? (others[i + 1] ?? []) : []))
+      : []
+    if (/^(cd|chdir|sl|pushd|set-location|push-location)$/i.test(program)) {
+      const target = others.find((word) => !word.startsWith('-')) ?? '~'
+      // `-P` follows links first, and `-` goes back; PowerShell's options say no more than what follows.
+      const isPlain = process.platform === 'win32' || !others.some((word) => word.startsWith('-'))
+      // Where a wildcard leads is not known here.
+      if (!isPlain || /[*?[]/.test(target)) return undefined
+      named.push(target)
+    }
+    // A folder that can't be entered is not left either, so that each step may begin in any of them.
+    for (const path of named) for (const folder of [...visited]) visited.add(expandPath(path, folder))
+    if (visited.size > MOST_FOLDERS) return undefined
+  }
+  return visited
+}
+
+/**
+ * Whether a command of the line works in or on the session's own folders. There the agent writes without asking, also
+ * what a program would run.
+ */
+export function usesSessionFolders(
+  commands: readonly string[][],
+  directory: unknown,
+  place: CommandPlace,
+): boolean {
+  const folders = findFolders(commands, directory, place)
+  if (!folders) return true
+  const named = commands.flatMap(([, ...words]) =>
+    words.flatMap((word) => [word, word.replace(/^-[^=]*=/, '')]),
+  )
+  return [...folders].some((folder) =>
+    ['.', ...named].some((path) => isInSessionFolder(expandPath(path, folder), place)),
+  )
+}
