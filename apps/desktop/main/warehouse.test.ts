@@ -111,6 +111,10 @@ test('a user adds a database, binds it to a workspace, queries it, and so does t
 
   await call('tavrel:dataSources:delete', record.id)
   expect(await call('tavrel:dataSources:getBound', workspaceId)).toBeNull()
+  // Set up once more, it is another one, and the chat goes on with it.
+  const again = await call<TavrelDataSourceRecord>('tavrel:dataSources:create', created)
+  await call('tavrel:dataSources:bind', workspaceId, again.id)
+  expect(await call('tavrel:dataSources:getSessionDataSource', session.id)).toBe(again.id)
   client.destroy()
 })
 

@@ -1,6 +1,7 @@
 import { errorText } from '@lumet/core/error-text'
 import { getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { composeCitationBlock, loadCitations } from '../../warehouse/citations'
+import { loadDataSources } from '../../warehouse/data-source-store'
 import { describeDataSource, learnVersion } from '../../warehouse/describe-data-source'
 import { buildAcpMcpServer } from '../../warehouse/server-launch'
 import { TAVREL_TOOL_GUIDE } from '../../warehouse/tool-guide'
@@ -83,14 +84,15 @@ export async function setSessionDataSource(
   context.log.info(`Session ${sessionId} data source switched to ${dataSourceId}`)
 }
 
-/** Chats that began while the workspace had no data source go on with its first one. */
+/** Chats that have no data source, or none any more, go on with the one that the workspace gets. */
 export async function adoptDataSource(
   context: SessionContext,
   workspaceId: string,
   dataSourceId: string,
 ): Promise<void> {
+  const known = new Set(loadDataSources().map(({ id }) => id))
   for (const { id, workspace, dataSourceId: own } of context.sessions.values()) {
-    if (workspace.id !== workspaceId || own) continue
+    if (workspace.id !== workspaceId || (own && known.has(own))) continue
     await setSessionDataSource(context, id, dataSourceId).catch((error: unknown) =>
       context.log.warn(`Failed to give session ${id} its data source:`, error),
     )
