@@ -126,9 +126,10 @@ export function createAutomationActions({ api, store }: Root) {
       const show = (result: TestResult) =>
         store.set(automationTestsAtom, (results) => ({ ...results, [id]: result }))
       show({ state: 'running' })
-      const { actions, permissionMode, labels, name: automationName } = item
+      const { actions, permissionMode, labels, timezone, name: automationName } = item
       try {
-        const request = { workspaceId, automationId: id, automationName, actions, permissionMode, labels }
+        const run = { actions, permissionMode, labels, timezone }
+        const request = { workspaceId, automationId: id, automationName, ...run }
         show(toTestResult((await api.testAutomation(request)).actions))
       } catch (error) {
         show({ state: 'error', stderr: errorText(error) })

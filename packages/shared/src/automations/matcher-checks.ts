@@ -4,6 +4,7 @@ import { errorIssue, warningIssue } from '../config/validation/validation-result
 import type { ValidationIssue } from '../config/validation/validation-types'
 import { TRANSITION_EVENTS } from './automation-events'
 import type { AutomationCondition, AutomationMatcher, AutomationsConfig } from './automations-schema'
+import { isTimeZone } from '../utils/time-zone'
 
 /** A list of conditions nested this deep, or deeper, never holds. */
 export const MAX_CONDITION_DEPTH_EXCLUSIVE = 8
@@ -125,15 +126,6 @@ function checkExpression(expression: string, path: string, file: string): Valida
       'Avoid nested quantifiers like (a+)+, (.*)+, (.+)*, ([a-z]+)+, and repeated alternation like (a|a)+',
     ),
   ]
-}
-
-function isTimeZone(name: string): boolean {
-  try {
-    new Intl.DateTimeFormat('en', { timeZone: name })
-    return true
-  } catch {
-    return false
-  }
 }
 
 function checkConditions(

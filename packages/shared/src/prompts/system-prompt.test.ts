@@ -72,6 +72,11 @@ test('the system prompt ends with what was added from outside', () => {
 
 test('each turn is told its time, state and folder', () => {
   expect(getDateTimeContext()).toMatch(/TIME: \w+day, \w+ \d+, \d{4} at \d\d:\d\d [AP]M \S+\*\*/)
+  updatePreferences({ timezone: 'Asia/Tokyo' })
+  expect(getDateTimeContext()).toContain('GMT+9')
+  expect(getDateTimeContext('America/Sao_Paulo')).toContain('GMT-3')
+  updatePreferences({ timezone: 'where I live' })
+  expect(getDateTimeContext()).toContain('TIME: ')
 
   const own = new PromptBuilder({ workspace: { rootPath: folder }, session: { id: 's1' } })
   const parts = [...own.buildContextParts({}, '<sources></sources>'), ...own.buildPlaceParts()]

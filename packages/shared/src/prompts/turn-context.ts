@@ -1,3 +1,6 @@
+import { loadPreferencesIfReadable } from '../config/preferences/preferences'
+import { isTimeZone } from '../utils/time-zone'
+
 /** Tells the model where it works, and whether the user chose that folder. */
 export function getWorkingDirectoryContext(
   workingDirectory?: string,
@@ -23,8 +26,10 @@ You can access any files the user attaches here. If the user wants to work with 
   return `<working_directory_context>The user explicitly selected this as the working directory for this session.${note}</working_directory_context>`
 }
 
-export function getDateTimeContext(): string {
+/** The server may stand elsewhere than the user, for whom a new day begins at another time. */
+export function getDateTimeContext(timeZone = loadPreferencesIfReadable().timezone?.trim()): string {
   const now = new Date().toLocaleString('en-US', {
+    ...(timeZone && isTimeZone(timeZone) && { timeZone }),
     weekday: 'long',
     year: 'numeric',
     month: 'long',

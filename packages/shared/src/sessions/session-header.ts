@@ -185,7 +185,7 @@ const HEADER_CHECKS: Record<Exclude<keyof SessionHeader, 'id'>, FieldCheck> = {
   branchFromSdkTurnId: isText,
   transferredSessionSummary: isText,
   transferredSessionSummaryApplied: isFlag,
-  triggeredBy: isRecordOf({ automationName: orNone(isText) }),
+  triggeredBy: isRecordOf({ automationName: orNone(isText), timezone: orNone(isText) }),
   ownPermissionMode: isText,
   firstModel: isText,
   tokenUsage: isRecordOf({ inputTokens: isNumber, outputTokens: isNumber, totalTokens: isNumber }),

@@ -61,7 +61,7 @@ export interface PersistedSessionFields {
   branchFromSdkTurnId?: string
   transferredSessionSummary?: string
   transferredSessionSummaryApplied?: boolean
-  triggeredBy?: { automationName?: string; timestamp: number }
+  triggeredBy?: { automationName?: string; timestamp: number; timezone?: string }
   /** It was started in a mode of its own, which the app's mode leaves alone until the user picks one here. */
   ownPermissionMode?: PermissionMode
   /** With which it begins. Once something was said, the engine knows the session's model. */

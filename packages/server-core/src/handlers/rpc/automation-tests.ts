@@ -60,14 +60,14 @@ interface PromptOutcome {
 
 async function testPrompt(
   sessions: SessionOperations,
-  { workspaceId, automationName, permissionMode, labels }: AutomationTestRequest,
+  { workspaceId, automationName, permissionMode, labels, timezone }: AutomationTestRequest,
   { prompt, llmConnection, model }: PromptAction,
   deadline: number,
   onEnded: (outcome: PromptOutcome) => void,
 ): Promise<PromptOutcome> {
   try {
     const mentions = parsePromptReferences(prompt)
-    const options = { automationName, permissionMode, labels, llmConnection, model }
+    const options = { automationName, permissionMode, labels, timezone, llmConnection, model }
     const run = await sessions.executePromptAutomation(workspaceId, { prompt, mentions, ...options })
     const { sessionId } = run
     const ended = run.ended.then((outcome) => {

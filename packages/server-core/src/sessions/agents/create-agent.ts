@@ -134,6 +134,7 @@ function buildAgentConfig(
       createdAt: lastMessageAt,
       lastUsedAt: lastMessageAt,
       workingDirectory: managed.workingDirectory,
+      timeZone: managed.triggeredBy?.timezone,
       dataSourceId: managed.dataSourceId,
       database: managed.database,
       model: managed.model,

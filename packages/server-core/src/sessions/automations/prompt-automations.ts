@@ -26,7 +26,7 @@ export async function executePromptAutomation(
   automation: PromptAutomation,
 ): Promise<PromptAutomationRun> {
   const { operations, log } = context
-  const { prompt, labels, permissionMode = 'safe', mentions, llmConnection, model } = automation
+  const { prompt, labels, permissionMode = 'safe', mentions, llmConnection, model, timezone } = automation
   const workspace = getWorkspaceByNameOrId(workspaceNameOrId)
   if (!workspace) throw new Error(`Workspace ${workspaceNameOrId} not found`)
   const { id: workspaceId, rootPath } = workspace
@@ -45,7 +45,7 @@ export async function executePromptAutomation(
     model,
   })
   const managed = context.sessions.get(id)!
-  managed.triggeredBy = { automationName, timestamp: Date.now() }
+  managed.triggeredBy = { automationName, timestamp: Date.now(), timezone }
   context.persist(managed)
   context.sendEvent({ type: 'session_created', sessionId: id }, workspaceId)
   const options = { skillSlugs: mentioned?.skillSlugs }

@@ -16,6 +16,7 @@ export interface PendingPrompt {
   permissionMode?: PermissionMode
   llmConnection?: string
   model?: string
+  timezone?: string
 }
 
 /** The prompts of the automations that an event set off, with the event's variables filled in. */
@@ -38,6 +39,7 @@ export function collectPrompts(
         permissionMode: matcher.permissionMode,
         llmConnection: action.llmConnection,
         model: action.model,
+        timezone: matcher.timezone,
       }
     }),
   )

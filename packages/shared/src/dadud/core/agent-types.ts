@@ -93,6 +93,8 @@ export interface AgentSessionSettings {
   /** The engine session to resume. */
   sdkSessionId?: string
   sdkCwd?: string
+  /** By which days count, where it isn't the user's. */
+  timeZone?: string
   permissionMode?: PermissionMode
   previousPermissionMode?: PermissionMode
   dataSourceId?: string

@@ -9,7 +9,7 @@ import { buildRecoveryContext } from './context-blocks'
 
 export interface PromptBuilderConfig {
   workspace?: Pick<Workspace, 'rootPath'>
-  session?: Pick<AgentSessionSettings, 'id' | 'workingDirectory' | 'sdkCwd'>
+  session?: Pick<AgentSessionSettings, 'id' | 'workingDirectory' | 'sdkCwd' | 'timeZone'>
   debugMode?: AgentDebugMode
   systemPromptPreset?: SystemPromptPreset
   isHeadless?: boolean
@@ -49,7 +49,7 @@ export class PromptBuilder {
     const root = this.getWorkspaceRootPath()
     const sessionId = this.config.session?.id ?? `temp-${Date.now()}`
     return [
-      getDateTimeContext(),
+      getDateTimeContext(this.config.session?.timeZone),
       formatSessionState(sessionId, {
         plansFolderPath: options.plansFolderPath ?? getSessionPlansPath(root, sessionId),
         dataFolderPath: options.dataFolderPath ?? getSessionDataPath(root, sessionId),

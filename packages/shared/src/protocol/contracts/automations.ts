@@ -10,6 +10,7 @@ export interface AutomationTestRequest {
   actions: (PromptAction | WebhookAction)[]
   permissionMode?: PermissionMode
   labels?: string[]
+  timezone?: string
 }
 
 export interface WebhookResult {
