@@ -1,6 +1,7 @@
 import { Button } from '@lumet/ui/controls/Button'
+import { InlineCode } from '@lumet/ui/markdown/InlineCode'
 import { SquareSlash, X } from 'lucide-react'
-import { useState } from 'react'
+import { useState, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { FreeFormInput } from '@/components/composer/FreeFormInput'
 import { InlineSkillMention } from '@/playground/parts/composer/skill-menu/InlineSkillMention'
@@ -29,8 +30,15 @@ function SlashCommandDemo() {
   const menu = { commands: DEFAULT_SLASH_COMMANDS, activeCommands: active, onSelect: toggle }
   return (
     <div className="flex h-full flex-col gap-4 p-6 text-sm">
-      <div className="flex min-h-8 flex-wrap items-center gap-2">
-        {active.length > 0 && 'Active:'}
+      <header>
+        <h3 className="font-medium">Slash Command Menu Demo</h3>
+        <p className="text-muted-foreground">
+          Type <InlineCode>/</InlineCode> to trigger inline autocomplete in the real input component, or click
+          the button to open the standalone menu. Active commands in the standalone menu show a checkmark.
+        </p>
+      </header>
+      <div className="flex flex-wrap items-center gap-2 empty:hidden">
+        {active.length > 0 && 'Standalone menu active:'}
         {active.map((id) => {
           const { icon: Icon, labelKey } = DEFAULT_SLASH_COMMANDS.find((command) => command.id === id)!
           return (
@@ -42,6 +50,7 @@ function SlashCommandDemo() {
       </div>
       <div className="grid min-h-0 flex-1 grid-cols-2 items-start gap-6">
         <div className="relative">
+          <Caption>Button Menu (with filter input)</Caption>
           <Button size="sm" variant="outline" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
             <SquareSlash /> Commands
           </Button>
@@ -53,7 +62,10 @@ function SlashCommandDemo() {
             />
           )}
         </div>
-        <SlashCommandMenu {...menu} />
+        <div>
+          <Caption>Static Menu (no filter)</Caption>
+          <SlashCommandMenu {...menu} />
+        </div>
       </div>
       <ChatProvider
         sessionId={NEW_SESSION_DRAFT_ID}
@@ -61,13 +73,20 @@ function SlashCommandDemo() {
         followUps={noFollowUps}
         placeholder="Type / to see commands..."
       >
-        <div className="rounded-[16px] bg-input shadow-middle">
-          <FreeFormInput />
+        <div>
+          <Caption>Real FreeFormInput (type / in the input)</Caption>
+          <div className="rounded-[16px] bg-input shadow-middle">
+            <FreeFormInput />
+          </div>
         </div>
       </ChatProvider>
     </div>
   )
 }
+
+const Caption = ({ children }: { children: ReactNode }) => (
+  <h4 className="mb-2 text-xs text-muted-foreground">{children}</h4>
+)
 
 const noop = () => {}
 const noFollowUps = { items: [], show: noop }
