@@ -3,6 +3,7 @@ import { isProcessRunning } from '@lumet/shared/utils/process-running'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { execFileSync } from 'node:child_process'
 import {
+  appendFileSync,
   existsSync,
   mkdirSync,
   readFileSync,
@@ -137,6 +138,20 @@ test('what a locked session file can’t take is refused, and changes nothing', 
   connect()
   await vi.waitFor(async () => expect(await read(id)).toEqual(['user: Count', 'assistant: An answer']))
   expect(await client.invoke('sessions:getMessages', id)).toMatchObject({ isFlagged: true })
+})
+
+test('what waited under a server that kept no notes yet is answered after the update', async () => {
+  const id = await createChat('Old')
+  client.destroy()
+  await running.server.end('SIGTERM')
+  const home = join(homedir(), '.lumet-dadud')
+  const waiting = { id: 'old-message', type: 'user', content: 'Still here?', timestamp: 1, isQueued: true }
+  const file = join(home, 'workspaces/sales/sessions', id, 'session.jsonl')
+  appendFileSync(file, `${JSON.stringify(waiting)}\n`)
+  rmSync(join(home, 'unfinished-messages.json'))
+  running.server = await running.restart()
+  connect()
+  await vi.waitFor(async () => expect(await read(id)).toEqual(['user: Still here?', 'assistant: An answer']))
 })
 
 test('an approved plan outlives the server, and one that only a session file tells of is none', async () => {

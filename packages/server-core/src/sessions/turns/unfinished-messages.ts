@@ -1,7 +1,11 @@
 import { isRecord } from '@lumet/core/is-record'
 import { createLogger } from '@lumet/core/scoped-logger'
 import { getConfigDir } from '@lumet/shared/config/user-folder'
+import { isContentHeldBack } from '@lumet/shared/config/workspaces/brought-content'
+import { getSessionFilePath } from '@lumet/shared/sessions/session-folders'
+import { loadSession } from '@lumet/shared/sessions/session-store'
 import { HeldJson } from '@lumet/shared/utils/held-json'
+import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
@@ -26,8 +30,9 @@ type Notes = Record<string, UnfinishedMessage>
  * folders come from elsewhere, too.
  */
 export class UnfinishedMessages {
+  private readonly path = join(getConfigDir(), 'unfinished-messages.json')
   private readonly file = new HeldJson<Notes>({
-    path: join(getConfigDir(), 'unfinished-messages.json'),
+    path: this.path,
     isUsable: isRecord,
     parse: (stored) =>
       Object.fromEntries(
@@ -40,6 +45,23 @@ export class UnfinishedMessages {
   note({ id, workspace }: ManagedSession, messageId: string): void {
     const note = { workspaceRoot: workspace.rootPath, sessionId: id, tries: 0 }
     this.file.change((notes) => ({ ...notes, [messageId]: note }))
+  }
+
+  /**
+   * Servers of before there were such notes left their waiting messages in the sessions' files only. Called before
+   * anything is noted; later, the file is there.
+   */
+  takeOverWaiting(sessions: Iterable<ManagedSession>): void {
+    if (existsSync(this.path)) return
+    const found = [...sessions].flatMap(({ id, workspace: { rootPath: workspaceRoot } }) =>
+      isContentHeldBack(workspaceRoot)
+        ? []
+        : findWaiting(workspaceRoot, id).map((messageId) => [
+            messageId,
+            { workspaceRoot, sessionId: id, tries: 0 },
+          ]),
+    )
+    this.tryToChange((notes) => ({ ...(Object.fromEntries(found) as Notes), ...notes }))
   }
 
   /** Whether it may go on by itself after the server was killed. */
@@ -103,6 +125,21 @@ export class UnfinishedMessages {
   }
 }
 
+function findWaiting(workspaceRoot: string, sessionId: string): string[] {
+  try {
+    // Most files have none, and needn't be parsed.
+    if (!readFileSync(getSessionFilePath(workspaceRoot, sessionId), 'utf8').includes('"isQueued":true'))
+      return []
+    const { messages = [] } = loadSession(workspaceRoot, sessionId) ?? {}
+    return messages
+      .filter(({ type, isQueued, isHidden }) => type === 'user' && isQueued && !isHidden)
+      .map(({ id }) => id)
+  } catch (error) {
+    log.warn(`The waiting messages of session ${sessionId} are unknown:`, error)
+    return []
+  }
+}
+
 function isNote(value: unknown): boolean {
   return (
     isRecord(value) &&
@@ -114,6 +151,7 @@ function isNote(value: unknown): boolean {
 
 /** Called at the start: the messages that a killed server left without an answer get one, whether anybody looks or not. */
 export function resumeUnfinishedSessions({ unfinished, sessions, operations, log }: SessionContext): void {
+  unfinished.takeOverWaiting(sessions.values())
   for (const id of unfinished.listSessionIds()) {
     const managed = sessions.get(id)
     if (!managed) continue
