@@ -15,7 +15,7 @@ import { basename, join } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import { closeAgent } from './agents/close-agent'
 import { setupConfigWatcher, stopConfigWatcher } from './config-reactions'
-import { isBusy } from './engine-sessions/engine-id-adoption'
+import { isBusy, moveDrafts } from './engine-sessions/engine-id-adoption'
 import { closeEngineSessionAgents } from './engine-sessions/engine-session-agents'
 import {
   createManagedSession,
@@ -78,7 +78,9 @@ function loadSessionsOf(context: SessionContext, workspace: Workspace): number {
     const defaultFolder = getDefaultFolder(workspace)
     const listed = listSessions(rootPath)
     for (const metadata of listed) addListedSession(context, workspace, metadata, defaultFolder)
-    for (const ids of listFormerIds(rootPath)) context.sessions.addFormerId(...ids)
+    const formerIds = listFormerIds(rootPath)
+    for (const ids of formerIds) context.sessions.addFormerId(...ids)
+    if (formerIds.length > 0) moveDrafts(context, formerIds)
     const read = new Set(listed.map(({ id }) => id))
     for (const id of getExistingSessionIds(rootPath)) {
       if (!read.has(id) && !context.sessions.get(id)) context.missedSessions.add({ workspace, id })

@@ -154,6 +154,23 @@ test('what waited under a server that kept no notes yet is answered after the up
   await vi.waitFor(async () => expect(await read(id)).toEqual(['user: Still here?', 'assistant: An answer']))
 })
 
+test('a draft follows its chat to the id that the engine gave it, though no window is open', async () => {
+  const id = await createChat('Drafted')
+  await say(id, 'Begin here', 'drafted-1')
+  await vi.waitFor(async () => expect(await read(id)).toHaveLength(2))
+  await client.invoke('drafts:set', id, { text: 'Half a' })
+  client.destroy()
+  await running.server.end('SIGTERM')
+  running.server = await running.restart()
+  connect()
+  const findId = async () => {
+    const sessions = (await client.invoke('sessions:getForWorkspace', workspaceId)) as Session[]
+    return sessions.find(({ name }) => name === 'Drafted')!.id
+  }
+  await vi.waitFor(async () => expect(await findId()).not.toBe(id))
+  expect(await client.invoke('drafts:getAll')).toEqual({ [await findId()]: { text: 'Half a' } })
+})
+
 test('an approved plan outlives the server, and one that only a session file tells of is none', async () => {
   const id = await createChat('Plan')
   const command = { type: 'setPendingPlanExecution', planPath: '/plan.md', draftInputSnapshot: 'Slowly' }

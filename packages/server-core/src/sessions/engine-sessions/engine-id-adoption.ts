@@ -3,6 +3,7 @@ import {
   hydratePreviousPermissionMode,
   setPermissionMode,
 } from '@lumet/shared/dadud/permission-mode-state'
+import { moveSessionDrafts } from '@lumet/shared/config/drafts/session-drafts'
 import { sessionPersistenceQueue } from '@lumet/shared/sessions/persistence-queue'
 import { ensureSessionDir, getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { existsSync, renameSync, symlinkSync } from 'node:fs'
@@ -63,6 +64,7 @@ function moveState(context: SessionContext, managed: ManagedSession, oldId: stri
     for (const [key, sessionId] of named) if (sessionId === oldId) named.set(key, id)
   }
   context.unfinished.renameSession(oldId, managed)
+  moveDrafts(context, [[oldId, id]])
   moveEntry(adminApprovals, oldId, id)
   moveEntry(originClients, oldId, id)
   if (permissionMode) setPermissionMode(id, permissionMode, { changedBy: 'restore' })
@@ -74,6 +76,15 @@ function moveState(context: SessionContext, managed: ManagedSession, oldId: stri
   const automations = automationSystems.get(workspace.rootPath)
   automations?.removeSessionMetadata(oldId)
   automations?.setInitialSessionMetadata(id, getAutomationMetadata(managed))
+}
+
+/** Windows that are open do the same by themselves. */
+export function moveDrafts({ log }: SessionContext, ids: [formerId: string, id: string][]): void {
+  try {
+    moveSessionDrafts(ids)
+  } catch (error) {
+    log.warn('Drafts stay under the former ids of their sessions for now:', error)
+  }
 }
 
 function moveEntry<Value>(entries: Map<string, Value>, oldId: string, id: string): void {

@@ -58,6 +58,19 @@ export function setSessionDraft(sessionId: string, draft: SessionDraft): DraftAt
   return attachments
 }
 
+/** Sessions that got another id keep their drafts, unless there is one under the new id. */
+export function moveSessionDrafts(ids: [formerId: string, id: string][]): void {
+  const present = readDrafts()
+  if (!ids.some(([formerId]) => Object.hasOwn(present, formerId))) return
+  changeDrafts((drafts) => {
+    for (const [formerId, id] of ids) {
+      const draft = drafts.get(formerId)
+      if (draft && !drafts.has(id)) drafts.set(id, draft)
+      drafts.delete(formerId)
+    }
+  })
+}
+
 export function deleteSessionDraft(sessionId: string): void {
   changeDrafts((drafts) => drafts.delete(sessionId))
 }
