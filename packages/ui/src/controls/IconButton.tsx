@@ -7,11 +7,14 @@ export interface IconButtonProps extends Omit<ButtonProps, 'children' | 'asChild
   icon: LucideIcon
   /** Read out, and shown while the pointer rests on it. */
   label: string
+  /** What it acts on, where several stand in a list: only read out. */
+  of?: string
 }
 
 export function IconButton({
   icon: Icon,
   label,
+  of,
   variant = 'ghost',
   size = 'icon-sm',
   type = 'button',
@@ -25,7 +28,7 @@ export function IconButton({
           variant={variant}
           size={size}
           type={type}
-          aria-label={label}
+          aria-label={of ? `${label}: ${of}` : label}
           className={cn('text-muted-foreground hover:text-foreground', className)}
           {...props}
         >

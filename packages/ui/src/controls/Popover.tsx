@@ -1,13 +1,23 @@
 import { Popover as Primitive } from 'radix-ui'
-import type { ComponentProps } from 'react'
+import { createContext, use, useId, type ComponentProps } from 'react'
 import { cn } from '../lib/cn'
 import { useLayerStyle } from './floating-layer'
 import { FocusReturn, useFocusReturn } from './FocusReturn'
 
-export const Popover = Primitive.Root
+const TriggerIdContext = createContext<string | undefined>(undefined)
+
+/** Named after the button that opens it, unless its content has a label. */
+export function Popover(props: ComponentProps<typeof Primitive.Root>) {
+  return (
+    <TriggerIdContext value={useId()}>
+      <Primitive.Root {...props} />
+    </TriggerIdContext>
+  )
+}
+
 export const PopoverAnchor = Primitive.Anchor
 export function PopoverTrigger(props: ComponentProps<typeof Primitive.Trigger>) {
-  return <Primitive.Trigger data-slot="popover-trigger" {...props} />
+  return <Primitive.Trigger data-slot="popover-trigger" id={use(TriggerIdContext)} {...props} />
 }
 
 export function PopoverContent({
@@ -19,11 +29,13 @@ export function PopoverContent({
   ...props
 }: ComponentProps<typeof Primitive.Content>) {
   const layer = useLayerStyle('dropdown')
+  const triggerId = use(TriggerIdContext)
   const returnFocus = useFocusReturn(onCloseAutoFocus)
   return (
     <Primitive.Portal>
       <Primitive.Content
         data-slot="popover-content"
+        aria-labelledby={props['aria-label'] ? undefined : triggerId}
         sideOffset={sideOffset}
         collisionPadding={8}
         className={cn(

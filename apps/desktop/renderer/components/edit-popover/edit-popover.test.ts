@@ -37,7 +37,9 @@ test('an agent changes the file in the popover, and the page shows it', async ()
     query: { route: 'settings/preferences' },
   })
   await page.getByRole('button', { name: 'Edit', exact: true }).click()
-  const box = page.getByRole('dialog')
+  const box = page.getByRole('dialog', { name: 'Edit' })
+  // It grows as it appears.
+  await box.evaluate((element) => Promise.all(element.getAnimations().map(({ finished }) => finished)))
   const { x, y, width, height } = (await box.boundingBox())!
   await page.mouse.move(x + width, y + height)
   await page.mouse.down()

@@ -47,12 +47,18 @@ export function DocumentChunks({ documentId, isReadOnly, changes }: DocumentChun
           >
             <div className="flex items-center gap-2">
               <span className="text-muted-foreground tabular-nums">#{chunk.seq}</span>
-              <h3 className="min-w-0 flex-1 truncate font-medium">{chunk.heading_path || '(无标题)'}</h3>
+              <h2 className="min-w-0 flex-1 truncate font-medium">{chunk.heading_path || '(无标题)'}</h2>
               <EntityListBadge colorClass={isActive ? 'bg-success/10 text-success-text' : undefined}>
                 {isActive ? '生效' : '已停用'}
               </EntityListBadge>
               {!isReadOnly && (
-                <Button variant="ghost" size="sm" disabled={isBusy} onClick={() => toggle(chunk)}>
+                <Button
+                  variant="ghost"
+                  size="sm"
+                  aria-label={`${isActive ? '停用' : '启用'} #${chunk.seq}`}
+                  disabled={isBusy}
+                  onClick={() => toggle(chunk)}
+                >
                   {isActive ? '停用' : '启用'}
                 </Button>
               )}

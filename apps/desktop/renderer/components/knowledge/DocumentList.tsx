@@ -67,6 +67,7 @@ export function DocumentList({ documents, isReadOnly, changes }: DocumentListPro
                     <IconButton
                       icon={RefreshCw}
                       label="重新抓取来源 URL 并替换分段"
+                      of={document.title}
                       className="relative"
                       disabled={isBusy}
                       onClick={() => void refetch(document)}
@@ -78,6 +79,7 @@ export function DocumentList({ documents, isReadOnly, changes }: DocumentListPro
                 <IconButton
                   icon={Trash2}
                   label={t('common.delete')}
+                  of={document.title}
                   className="relative"
                   onClick={() => setDeleted(document)}
                 />

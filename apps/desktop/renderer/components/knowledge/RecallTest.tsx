@@ -68,9 +68,9 @@ function Hits({ mode, hits }: KbSearchResult) {
             <div className="flex flex-wrap items-center gap-1.5">
               <EntityListBadge colorClass="bg-accent/10 text-accent-text">score {hit.score}</EntityListBadge>
               <EntityListBadge>覆盖 {hit.coverage}</EntityListBadge>
-              <h3 className="min-w-0 font-medium wrap-anywhere">
+              <h2 className="min-w-0 font-medium wrap-anywhere">
                 {[hit.base_name, hit.title, hit.heading_path || '(无标题)'].join(' / ')}
-              </h3>
+              </h2>
               {hit.verified_at && <span className="text-muted-foreground">核对 {hit.verified_at}</span>}
             </div>
             <Passage text={hit.snippet} />

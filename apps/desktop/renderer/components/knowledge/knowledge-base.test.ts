@@ -81,7 +81,7 @@ test('a user keeps a knowledge base and tries what is found in it', async () => 
   await button('重新抓取来源 URL 并替换分段').click()
   await page.getByText('已重抓「Shipping」，2 个分段').waitFor()
 
-  await button('Users').click()
+  await page.getByRole('button', { name: 'Users', exact: true }).click()
   await page.getByText('Has no account.').waitFor()
   await shoot('documents')
   await button('停用').last().click()

@@ -57,7 +57,13 @@ export default function DateValueEditor(editor: ValueEditorProps) {
             />
           </div>
         </PopoverAnchor>
-        <PopoverContent side="top" align="end" sideOffset={8} className="w-[220px] p-2">
+        <PopoverContent
+          aria-label={t('labelValue.date')}
+          side="top"
+          align="end"
+          sideOffset={8}
+          className="w-[220px] p-2"
+        >
           <Calendar
             mode="single"
             captionLayout="dropdown"

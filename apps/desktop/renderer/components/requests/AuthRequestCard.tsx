@@ -198,7 +198,7 @@ function Header({ icon, title, lines }: HeaderProps) {
     <div className="flex gap-2">
       {icon && <span className="mt-0.5 shrink-0">{icon}</span>}
       <div className="min-w-0 wrap-anywhere">
-        <h3 className="font-medium">{title}</h3>
+        <h2 className="font-medium">{title}</h2>
         {lines.map(
           (line, i) =>
             line && (

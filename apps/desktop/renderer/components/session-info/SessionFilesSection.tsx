@@ -37,7 +37,7 @@ function SessionFiles({ sessionId, sessionFolderPath, hideHeader, className }: S
     <section aria-label={t('chat.sessionFiles')} className={cn('flex min-h-0 flex-col', className)}>
       {!hideHeader && (
         <header className="flex shrink-0 items-center justify-between gap-2 px-2 pb-1 text-xs">
-          <h3 className="font-medium text-muted-foreground">{t('chat.sessionFiles')}</h3>
+          <h2 className="font-medium text-muted-foreground">{t('chat.sessionFiles')}</h2>
           {sessionFolderPath && (
             <button
               type="button"

@@ -43,6 +43,7 @@ export function SessionStatusIcon({ session }: { session: SessionMeta }) {
         <Popover open onOpenChange={setOpen} modal>
           <PopoverAnchor virtualRef={ref} />
           <PopoverContent
+            aria-label={t('session.statusOf', { status: getStatusLabel(status) })}
             align="start"
             sideOffset={4}
             className="p-0"

@@ -1,5 +1,8 @@
 import { cn } from '@lumet/ui/lib/cn'
-import type { ReactNode } from 'react'
+import { createContext, use, type ReactNode } from 'react'
+
+/** A section's heading stands below that of its group. */
+const InGroupContext = createContext(false)
 
 export interface SettingsSectionProps {
   title: string
@@ -21,13 +24,14 @@ export function SettingsSection({
   action,
   className,
 }: SettingsSectionProps) {
+  const Heading = use(InGroupContext) ? 'h3' : 'h2'
   return (
     <section className={cn('flex flex-col gap-3', className)}>
       <header className="flex items-start justify-between gap-4 px-1">
         <div className="min-w-0">
-          <h3 className={cn('text-base font-semibold', variant === 'danger' && 'text-destructive-text')}>
+          <Heading className={cn('text-base font-semibold', variant === 'danger' && 'text-destructive-text')}>
             {title}
-          </h3>
+          </Heading>
           {description && <p className="text-sm text-muted-foreground">{description}</p>}
         </div>
         {action && <div className="shrink-0">{action}</div>}
@@ -52,7 +56,7 @@ export function SettingsGroup({
       <h2 className="border-b px-1 pb-2 text-xs font-medium tracking-wide text-muted-foreground uppercase">
         {title}
       </h2>
-      {children}
+      <InGroupContext value>{children}</InGroupContext>
     </div>
   )
 }

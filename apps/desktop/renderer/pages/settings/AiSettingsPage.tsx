@@ -73,6 +73,7 @@ export function AiSettingsPage() {
                 <IconButton
                   icon={Trash2}
                   label={t('common.remove')}
+                  of={group.label}
                   className="hover:text-destructive-text"
                   onClick={() => setRemoving(group)}
                 />

@@ -79,7 +79,7 @@ export function FolderMenu({ workspaceId, current, onChoose, onPick, onReset }: 
               {nameAndPath(path)}
               <button
                 type="button"
-                aria-label={t('common.remove')}
+                aria-label={`${t('common.remove')}: ${path}`}
                 onClick={(event) => {
                   event.stopPropagation()
                   setStored(removeRecentWorkingDir(path, workspaceId))

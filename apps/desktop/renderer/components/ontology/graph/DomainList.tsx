@@ -13,7 +13,7 @@ export function DomainList({ domains, onOpen }: DomainListProps) {
   )
   return (
     <div className="flex flex-col p-2">
-      <h3 className="px-2 py-1.5 text-xs font-semibold">Domains ({domains.length})</h3>
+      <h2 className="px-2 py-1.5 text-xs font-semibold">Domains ({domains.length})</h2>
       {sorted.map((domain) => (
         <button
           key={domain.id}

@@ -19,7 +19,7 @@ function Code({ name, text }: { name: string; text: string | undefined }) {
   if (!text) return null
   return (
     <section className="flex flex-col gap-1">
-      <h4 className={HEADING}>{name}</h4>
+      <h3 className={HEADING}>{name}</h3>
       <pre className="overflow-x-auto rounded-md bg-muted p-2 font-mono text-xs">{text}</pre>
     </section>
   )
@@ -44,7 +44,7 @@ export function NodeDetails({ graph, node, onSelect, onClear }: NodeDetailsProps
           <span className="size-2 rounded-full" style={{ background: nodeColor(node) }} />
           {typeTagLabel(node)}
         </span>
-        <h3 className="text-base font-bold break-words">{node.label}</h3>
+        <h2 className="text-base font-bold break-words">{node.label}</h2>
       </header>
       {node.description && <p className="rounded-md bg-muted p-2 text-xs">{node.description}</p>}
       <dl className="flex flex-col gap-1.5 empty:hidden">
@@ -62,18 +62,18 @@ export function NodeDetails({ graph, node, onSelect, onClear }: NodeDetailsProps
       <Code name="SQL Fragment" text={node.sqlFragment} />
       {node.aiHints && (
         <section className="flex flex-col gap-1">
-          <h4 className={HEADING}>AI Hints</h4>
+          <h3 className={HEADING}>AI Hints</h3>
           <p className="rounded-md bg-muted p-2 text-xs">{node.aiHints}</p>
         </section>
       )}
       {total > 0 && (
         <section className="flex flex-col gap-2">
-          <h4 className="text-[11px] font-medium text-muted-foreground uppercase">Related — {total}</h4>
+          <h3 className="text-[11px] font-medium text-muted-foreground uppercase">Related — {total}</h3>
           {groups.map(([tag, related]) => (
             <div key={tag}>
-              <h5 className="mb-0.5 text-[11px] text-muted-foreground">
+              <h4 className="mb-0.5 text-[11px] text-muted-foreground">
                 {tag} — {related.length}
-              </h5>
+              </h4>
               {related.map(({ node: other, edgeLabel }) => (
                 <button
                   key={other.id}

@@ -33,10 +33,17 @@ export function EntryCard({ title, scope, facts, children, isBusy, onEdit, onRem
         </div>
         {scope !== 'extension' && (
           <div className="flex shrink-0 gap-1">
-            <IconButton icon={Settings2} label={t('common.edit')} disabled={isBusy} onClick={onEdit} />
+            <IconButton
+              icon={Settings2}
+              label={t('common.edit')}
+              of={title}
+              disabled={isBusy}
+              onClick={onEdit}
+            />
             <IconButton
               icon={Trash2}
               label={t('common.remove')}
+              of={title}
               disabled={isBusy}
               onClick={onFirstClick(onRemove)}
               className="text-destructive-text hover:text-destructive-text"

@@ -23,13 +23,13 @@ export function EffectiveRules({ rules }: { rules: OrvanPermissionRules }) {
       <SettingsCard divided={false} className="grid gap-4 p-4 @min-[560px]/panel:grid-cols-3">
         {RULE_TYPES.map((type) => (
           <div key={type} className="min-w-0 text-sm">
-            <h4 className="flex items-center gap-1.5 font-medium">
+            <h3 className="flex items-center gap-1.5 font-medium">
               <Shield className="size-3.5 text-muted-foreground" />
               {t(`settings.permissions.ruleType.${type}`)}
               <span className="rounded-sm bg-foreground/6 px-1.5 text-xs text-muted-foreground">
                 {rules[type].length}
               </span>
-            </h4>
+            </h3>
             {rules[type].slice(0, MAX_SHOWN).map((rule) => (
               <p key={rule} title={rule} className="mt-1 truncate font-mono text-xs text-muted-foreground">
                 {rule}

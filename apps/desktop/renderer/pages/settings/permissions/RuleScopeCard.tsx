@@ -99,6 +99,7 @@ export function RuleScopeCard({
           <IconButton
             icon={Trash2}
             label={t('common.remove')}
+            of={rule}
             disabled={isSaving}
             onClick={onFirstClick(() => onRemove(rule))}
           />
