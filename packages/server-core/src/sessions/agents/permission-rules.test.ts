@@ -86,9 +86,8 @@ test('who asks before edits does not ask about reading; who asks for nothing sti
     wasAsked: false,
   })
   expect(await call('ask', 'run_shell_command', { command: 'touch a' })).toMatchObject({ wasAsked: true })
-  expect(await call('auto-edit', 'write_file', { path: rules, content: '{}' })).toMatchObject({
-    wasAsked: true,
-  })
+  for (const path of [rules, join(rootPath, 'automations-retry-queue.jsonl')])
+    expect(await call('auto-edit', 'write_file', { path, content: '{}' })).toMatchObject({ wasAsked: true })
   const broken = await call('allow-all', 'write_file', {
     path: rules,
     content: '{"allowedBashPatterns":["("]}',

@@ -7,7 +7,7 @@ import { permissionsConfigCache } from '../../dadud/policy/permissions-config'
 import { getSourcesBySlugs } from '../../sources/source-lookup'
 import { ensureConfigDir } from '../config-defaults'
 import { createEmptyConfig, getConfigPath, saveConfig } from '../global-config'
-import { decideOnContent } from './brought-content'
+import { decideOnContent, isContentHeldBack } from './brought-content'
 import { createWorkspaceAtPath } from './workspace-folder'
 import { addWorkspace } from './workspace-registry'
 
@@ -52,4 +52,12 @@ test('what a folder brings is off until the user agrees', () => {
   decideOnContent(id, true)
   expect(whatIsUsed()).toEqual({ sources: 1, automations: 1, isAllowed: true })
   automations.dispose()
+})
+
+test('requests that wait to be sent are content, too', () => {
+  const rootPath = join(mkdtempSync(join(tmpdir(), 'brought-')), 'repository')
+  createWorkspaceAtPath(rootPath, 'Queue')
+  writeFileSync(join(rootPath, 'automations-retry-queue.jsonl'), '')
+  addWorkspace({ name: 'Queue', rootPath })
+  expect(isContentHeldBack(rootPath)).toBe(true)
 })

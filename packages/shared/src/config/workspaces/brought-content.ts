@@ -3,10 +3,13 @@ import { join } from 'node:path'
 import { getConfigPath, loadStoredConfig, updateStoredConfig } from '../global-config'
 import { countSubdirs, getWorkspaceSessionsPath, getWorkspaceSourcesPath } from './workspace-paths'
 
+/** What waits in the last one is sent with the user's secrets. */
+const CONTENT_FILES = ['permissions.json', 'automations.json', 'automations-retry-queue.jsonl']
+
 /** Whether there is anything in the folder that could act by itself. */
 export function bringsContent(rootPath: string): boolean {
   return (
-    ['permissions.json', 'automations.json'].some((name) => existsSync(join(rootPath, name))) ||
+    CONTENT_FILES.some((name) => existsSync(join(rootPath, name))) ||
     [getWorkspaceSourcesPath, getWorkspaceSessionsPath].some((getPath) => countSubdirs(getPath(rootPath)) > 0)
   )
 }

@@ -5,7 +5,7 @@ import { followLinks, isPathWithinDirectoryForCreation } from '../../utils/path-
 import { isPathInsideOrEqual, normalizePath } from '../../utils/paths'
 
 const WORKSPACE_FILES =
-  /^(config|permissions|automations|sources\/[^/]+\/(config|permissions))\.json$|^sessions\/[^/]+\/session\.jsonl$/i
+  /^(config|permissions|automations|sources\/[^/]+\/(config|permissions))\.json$|^(sessions\/[^/]+\/session|automations-retry-queue)\.jsonl$/i
 const OTHER_FILES = /\/(\.git(\/.*)?|\.gitconfig|\.orvan\/settings[^/]*\.json)$/i
 
 /** The app's own tool that writes the rows of a query into a file. */
