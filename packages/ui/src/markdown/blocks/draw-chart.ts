@@ -76,6 +76,7 @@ const MAX_NAMES = 60
 /** What the numbers at the side take of the width. */
 const SIDE_WIDTH = 80
 const LEAST_NAME_WIDTH = 36
+const LETTER_WIDTH = 7
 const WRAPPED = { overflow: 'break', lineHeight: 15 }
 
 /**
@@ -86,8 +87,15 @@ function withAllNames(axis: unknown, width?: number): unknown {
   if (Array.isArray(axis)) return axis.map((each) => withAllNames(each, width))
   if (!isRecord(axis) || !Array.isArray(axis.data) || axis.data.length > MAX_NAMES) return axis
   const room = width === undefined ? 0 : (width - SIDE_WIDTH) / axis.data.length - 8
-  const lines = room >= LEAST_NAME_WIDTH ? { width: room, ...WRAPPED } : {}
+  const fits = room >= Math.max(LEAST_NAME_WIDTH, longestWord(axis.data) * LETTER_WIDTH)
+  const lines = fits ? { width: room, ...WRAPPED } : {}
   return { ...axis, axisLabel: under(axis.axisLabel ?? {}, { interval: 0, hideOverlap: true, ...lines }) }
+}
+
+/** In letters. A month such as 2026-01 is one word, and Chinese can break anywhere. */
+function longestWord(names: readonly unknown[]): number {
+  const words = names.flatMap((name) => (typeof name === 'string' ? (name.match(/[\x21-\x7e]+/g) ?? []) : []))
+  return Math.max(0, ...words.map(({ length }) => length))
 }
 
 function wrapPieNames(series: unknown): unknown {
