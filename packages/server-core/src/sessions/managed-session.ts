@@ -185,6 +185,11 @@ export function createManagedSession(
   return managed
 }
 
+/** Where nobody chose, the agent keeps to the model with which it began. */
+export function getAnsweringModel({ model, dadud }: ManagedSession): string | undefined {
+  return model ?? (dadud?.getModel() || undefined)
+}
+
 export function getActivityTime(session: {
   lastMessageAt?: number
   lastUsedAt?: number

@@ -8,7 +8,7 @@ import { endToolsOfLostProcess } from '@lumet/shared/sessions/tool-messages'
 import { loadEngineHistory, needsEngineHistory } from './engine-sessions/engine-history'
 import { isEngineHistoryId } from './engine-sessions/own-messages'
 import { flushDelta } from './event-push'
-import { isEngineCanonical, type ManagedSession } from './managed-session'
+import { getAnsweringModel, isEngineCanonical, type ManagedSession } from './managed-session'
 import type { SessionContext } from './session-context'
 import { copyPersistedFields, flushManagedSession } from './session-persistence'
 import { releaseRestingMessages } from './message-release'
@@ -28,11 +28,9 @@ export async function getSession(
   const messages = [...managed.messages, ...getStreamingMessage(managed)]
   // Says that nothing is missing, even if the session was given a name already, or somebody looked at its commands.
   const isUnstarted = messages.length === 0 && (!managed.sdkSessionId || isUntouched(managed))
-  const { model, llmConnection, dadud } = managed
   return managedToSession(managed, {
-    // Where nobody chose, the agent keeps to the model with which it began.
-    model: model ?? (dadud?.getModel() || undefined),
-    llmConnection,
+    model: getAnsweringModel(managed),
+    llmConnection: managed.llmConnection,
     ...(range ? takeRange(messages, range) : { messages }),
     ...(isUnstarted && { messageCount: 0 }),
   })

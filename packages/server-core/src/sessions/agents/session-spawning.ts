@@ -7,7 +7,7 @@ import { expandPath } from '@lumet/shared/utils/paths'
 import { readFileAttachment } from '@lumet/shared/utils/read-file-attachment'
 import { getWorkspaceAllowedDirs, validateFilePath } from '../../handlers/file-path-guard'
 import type { NamedFile } from '@lumet/session-tools-core/session-tool-callbacks'
-import type { ManagedSession } from '../managed-session'
+import { getAnsweringModel, type ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { listConnectionModels } from './spawn-choices'
 
@@ -36,7 +36,7 @@ export async function spawnSession(
     slugHint: name ?? prompt,
     workingDirectory,
     llmConnection: request.llmConnection ?? managed.llmConnection,
-    model: request.model ?? managed.model,
+    model: request.model ?? getAnsweringModel(managed),
     enabledSourceSlugs: request.enabledSourceSlugs ?? managed.enabledSourceSlugs,
     thinkingLevel: request.thinkingLevel ?? managed.thinkingLevel,
     labels: labels?.resolved ?? managed.labels,

@@ -4,7 +4,7 @@ import type { Message } from '@lumet/shared/sessions/message-types'
 import { getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { cp } from 'node:fs/promises'
 import { basename } from 'node:path'
-import type { ManagedSession } from '../managed-session'
+import { getAnsweringModel, type ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { replaceFolder } from '../session-folder-paths'
 
@@ -38,10 +38,10 @@ export async function findBranchPoint(
   await context.operations.ensureMessagesLoaded(parent)
   const index = parent.messages.findIndex(({ id }) => id === branchFromMessageId)
   if (index < 0) return refuse(`message ${branchFromMessageId} not found in source session`)
-  const { dataSourceId, database, model, dadud } = parent
+  const { dataSourceId, database } = parent
   return {
     warehouse: { dataSourceId, database },
-    model: model ?? (dadud?.getModel() || undefined),
+    model: getAnsweringModel(parent),
     parentFolder: getSessionPath(parent.workspace.rootPath, parent.id),
     messages: parent.messages.slice(0, index + 1),
     branchFromMessageId,

@@ -67,7 +67,7 @@ test('a copied session has the messages and files of the first, and hands over w
   expect(warnings).toEqual(['Sources not available in target workspace: gone'])
   expect(sessionId).not.toBe(bundle.session.header.id)
   const copy = (await manager.getSession(sessionId))!
-  expect(copy).toMatchObject({ name: 'Sales', workspaceId: other.id })
+  expect(copy).toMatchObject({ name: 'Sales', workspaceId: other.id, model: 'scripted-model' })
   expect(copy.sdkSessionId).toBeUndefined()
   expect(manager.context.sessions.get(sessionId)).toMatchObject({
     branchFromSdkSessionId: 'engine-1',

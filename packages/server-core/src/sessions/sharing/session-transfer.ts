@@ -16,7 +16,12 @@ import { dropOddFields, isText } from '@lumet/shared/utils/field-checks'
 import { existsSync } from 'node:fs'
 import { isValidWorkingDirectory } from '../../services/server-paths'
 import { getContextMessages } from '../agents/agent-callbacks'
-import { createManagedSession, type ManagedSession, type SessionSource } from '../managed-session'
+import {
+  createManagedSession,
+  getAnsweringModel,
+  type ManagedSession,
+  type SessionSource,
+} from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { registerSession } from '../session-creation'
 import { flushManagedSession } from '../session-persistence'
@@ -41,6 +46,7 @@ export async function exportSession(
     messages: messages.filter(({ role }) => role !== 'status').map(messageToStored),
   })
   if (!bundle) context.log.error(`Session ${id} can't be exported: it is unreadable or too large`)
+  else bundle.session.header.firstModel = getAnsweringModel(managed)
   return bundle
 }
 
@@ -115,11 +121,21 @@ export async function importSession(
 }
 
 function pickSharedFields(header: SessionHeader): Omit<SessionSource, 'id'> {
-  const { name, createdAt, lastMessageAt, isFlagged, sessionStatus, labels, hidden } = header
+  const { name, createdAt, lastMessageAt, isFlagged, sessionStatus, labels, hidden, firstModel } = header
   const { enabledSourceSlugs, transferredSessionSummary, transferredSessionSummaryApplied, tokenUsage } =
     header
   return {
-    ...{ name, createdAt, lastMessageAt, isFlagged, sessionStatus, labels, hidden, enabledSourceSlugs },
+    ...{
+      name,
+      createdAt,
+      lastMessageAt,
+      isFlagged,
+      sessionStatus,
+      labels,
+      hidden,
+      enabledSourceSlugs,
+      firstModel,
+    },
     ...{ transferredSessionSummary, transferredSessionSummaryApplied, tokenUsage },
   }
 }
