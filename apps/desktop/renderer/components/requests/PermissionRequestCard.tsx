@@ -50,7 +50,10 @@ export function PermissionRequestCard({ request, onResponse }: PermissionRequest
       }
     >
       <p className="mt-2">{t(wants)}</p>
-      {detail && <p className="mt-0.5 wrap-anywhere text-muted-foreground">{detail}</p>}
+      {/* The agent's own words, which must not push the command out of sight. */}
+      {detail && (
+        <p className="mt-0.5 line-clamp-3 wrap-anywhere text-muted-foreground">{showHidden(detail)}</p>
+      )}
       {directory && (
         <p className="mt-0.5 wrap-anywhere">{t('permission.inFolder', { folder: showHidden(directory) })}</p>
       )}

@@ -12,7 +12,12 @@ test('a shell command is shown with its reason and what it will change', () => {
     { type: 'content', content: {} },
     { type: 'content', content: { text: 'y'.repeat(600) } },
   ]
-  const rawInput = { command: 'rm a', directory: '/other', reason: 'clean up', metadata: { source: 'agent' } }
+  const rawInput = {
+    command: 'rm a',
+    directory: '/other/./.',
+    reason: 'clean up',
+    metadata: { source: 'agent' },
+  }
   const toolCall = { title: 'Remove a', kind: 'execute', rawInput, content, _meta: { toolName: 'shell' } }
   expect(toPermissionRequest('r1', { toolCall })).toEqual({
     requestId: 'r1',

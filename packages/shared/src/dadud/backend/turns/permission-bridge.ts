@@ -1,5 +1,6 @@
 import { isRecord } from '@lumet/core/is-record'
 import { randomBytes } from 'node:crypto'
+import { normalize } from 'node:path'
 import type { JsonRpcParams } from '../../../utils/json-rpc-peer'
 import type { PermissionMode } from '../../permission-mode'
 import type { PermissionRequest, PermissionRequestType, UserQuestion } from '../../permission-request'
@@ -70,9 +71,11 @@ export function toPermissionRequest(requestId: string, params: JsonRpcParams): P
   const questions = parseAskUserQuestions(input.questions)
   const type =
     questions || toolName === 'ask_user_question' ? 'ask_user_question' : permissionTypeForKind(kind)
+  const directory = type === 'bash' ? asText(input.directory) : undefined
   const optional = {
     command: asText(input.command) ?? asText(input.cmd),
-    directory: type === 'bash' ? asText(input.directory) : undefined,
+    // Thousands of `./` would push the command out of sight.
+    directory: directory && normalize(directory),
     reason: asText(input.reason),
     impact: permissionImpact(toolCall),
     questions,
