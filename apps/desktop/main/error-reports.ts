@@ -3,6 +3,7 @@ import { homedir, hostname } from 'node:os'
 import { getDefaultLlmConnection, getLlmConnection } from '@lumet/shared/config/connections/llm-connections'
 import { getWorkspaces } from '@lumet/shared/config/workspaces/workspace-registry'
 import { APP_VERSION } from '@lumet/shared/config/branding'
+import type { Breadcrumb } from '../transport/page-error'
 
 /** Builds put the address in its place; without one nothing is ever sent. */
 const getReportAddress = () => process.env.LUMET_ERROR_REPORTS_URL
@@ -14,6 +15,7 @@ export interface ErrorReport {
   environment: 'production' | 'development'
   release: string
   tags: Record<string, string>
+  breadcrumbs?: Breadcrumb[]
 }
 
 /** Tells reports of one user apart without telling who it is. */
@@ -22,10 +24,14 @@ function getMachineId(): string {
 }
 
 /** Takes whatever was thrown. */
-export function reportError(thrown: unknown, tags: Record<string, string | undefined> = {}): void {
+export function reportError(
+  thrown: unknown,
+  tags: Record<string, string | undefined> = {},
+  breadcrumbs?: Breadcrumb[],
+): void {
   const address = getReportAddress()
   if (!address) return
-  const body = JSON.stringify(buildErrorReport(thrown, tags))
+  const body = JSON.stringify({ ...buildErrorReport(thrown, tags), breadcrumbs })
   fetch(address, { method: 'POST', headers: { 'content-type': 'application/json' }, body }).catch(() => {
     // A report that gets lost is no reason for another one.
   })

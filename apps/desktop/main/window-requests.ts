@@ -73,8 +73,8 @@ export function answerWindowRequests(shell: Shell, host: WindowRequestHost): voi
     },
   }
   const notices: Answers<Pick<MainNotices, 'transport:status' | 'page:error'>> = {
-    'page:error': (_window, { message, stack }) =>
-      reportError(Object.assign(new Error(String(message)), { stack }), { where: 'page' }),
+    'page:error': (_window, { message, stack, breadcrumbs }) =>
+      reportError(Object.assign(new Error(String(message)), { stack }), { where: 'page' }, breadcrumbs),
     'transport:status': (_window, report) => {
       const { level, message, ...details } = report
       mainLog[level === 'error' || level === 'warn' ? level : 'info'](message, details)

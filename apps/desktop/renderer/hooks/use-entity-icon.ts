@@ -1,9 +1,9 @@
 import { useEffect, useEffectEvent, useSyncExternalStore } from 'react'
 import { getLoadedIcon, loadEntityIcon, subscribeToEntityIcons } from '@/lib/entity-icon-cache'
-import { readIconValue, type EntityIcon, type EntityIconRequest } from '@/lib/entity-icons'
+import { readIconValue, type ResolvedEntityIcon, type EntityIconRequest } from '@/lib/entity-icons'
 
 /** Nothing while it loads, and where there is none. */
-export function useEntityIcon(request: EntityIconRequest): EntityIcon | undefined {
+export function useEntityIcon(request: EntityIconRequest): ResolvedEntityIcon | undefined {
   const { type, workspaceId, slug } = request
   const loaded = useSyncExternalStore(subscribeToEntityIcons, () => getLoadedIcon(request))
   const load = useEffectEvent(() => void loadEntityIcon(request))

@@ -1,9 +1,9 @@
-import { findEntityIcon, type EntityIcon, type EntityIconRequest } from './entity-icons'
+import { findEntityIcon, type ResolvedEntityIcon, type EntityIconRequest } from './entity-icons'
 import { svgToImageUrl } from './svg-images'
 
 interface Entry {
   request: EntityIconRequest
-  icon?: EntityIcon
+  icon?: ResolvedEntityIcon
   loading?: Promise<void>
 }
 
@@ -19,7 +19,7 @@ export function subscribeToEntityIcons(listener: () => void): () => void {
   return () => void listeners.delete(listener)
 }
 
-export const getLoadedIcon = (id: EntityId): EntityIcon | undefined => entries.get(keyOf(id))?.icon
+export const getLoadedIcon = (id: EntityId): ResolvedEntityIcon | undefined => entries.get(keyOf(id))?.icon
 
 /** Reads an icon that is not known yet, or that is to be found elsewhere than before. */
 export async function loadEntityIcon(request: EntityIconRequest): Promise<void> {
@@ -37,7 +37,7 @@ export function reloadEntityIcons(type: EntityIconRequest['type']): void {
   }
 }
 
-function startLoading(request: EntityIconRequest, icon?: EntityIcon): void {
+function startLoading(request: EntityIconRequest, icon?: ResolvedEntityIcon): void {
   const key = keyOf(request)
   const entry: Entry = { request, icon }
   entries.set(key, entry)

@@ -3,7 +3,7 @@ import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
 import type { FolderSourceConfig, LoadedSource } from '@lumet/shared/sources/source-types'
 
 /** A drawing comes as its text, since it has the colour of what stands around it. */
-export type EntityIcon = { kind: 'emoji' | 'image' | 'drawing'; value: string }
+export type ResolvedEntityIcon = { kind: 'emoji' | 'image' | 'drawing'; value: string }
 
 export interface EntityIconRequest {
   /** The workspace's id; the one in a `LoadedSource` is a folder's name. */
@@ -40,7 +40,7 @@ export const skillIconRequest = (
 ): EntityIconRequest => ({ workspaceId, type: 'skill', slug, icon: metadata.icon, iconPath })
 
 /** An icon that needs no loading. */
-export function readIconValue(icon: unknown): EntityIcon | undefined {
+export function readIconValue(icon: unknown): ResolvedEntityIcon | undefined {
   if (typeof icon !== 'string') return undefined
   if (isEmoji(icon)) return { kind: 'emoji', value: icon }
   return isIconUrl(icon) ? { kind: 'image', value: icon } : undefined
@@ -52,7 +52,7 @@ export type IconReader = Pick<typeof window.desktopApi, 'readWorkspaceImage' | '
 export async function findEntityIcon(
   { workspaceId, icon, iconPath, service }: EntityIconRequest,
   api: IconReader,
-): Promise<EntityIcon | undefined> {
+): Promise<ResolvedEntityIcon | undefined> {
   const configured = readIconValue(icon)
   if (configured) return configured
   const path = iconPath && /(?:sources|skills)[\\/][^\\/]+[\\/][^\\/]+$/.exec(iconPath)?.[0]

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { describeConsoleError } from './error-reporter'
+import { describeConsoleError, toBreadcrumb } from './error-reporter'
 
 test('a report says what failed, but no secret, and leaves out notes to developers', () => {
   const error = new Error('No answer from {"apiKey":"s3cret","url":"/a"}')
@@ -10,4 +10,13 @@ test('a report says what failed, but no secret, and leaves out notes to develope
   const headers = 'Authorization: Bearer eyJhbGci.t0ken, then Bearer 0123456789abcdef'
   expect(describeConsoleError([headers])?.message).toBe('Authorization: [REDACTED], then Bearer [REDACTED]')
   expect(describeConsoleError(['Warning: theme name already registered'])).toBeUndefined()
+})
+
+test('what led to an error is told without the values of secrets', () => {
+  expect(
+    toBreadcrumb('warn', ['No answer', { apiKey: 's3cret', url: '/a', Authorization: [1] }]),
+  ).toMatchObject({
+    message: 'No answer',
+    data: { apiKey: '[REDACTED]', url: '/a', Authorization: '[REDACTED]' },
+  })
 })

@@ -7,6 +7,11 @@ export function queuePendingFocusForSession(sessionId?: string): void {
   if (sessionId) pendingFocusSessionId = sessionId
 }
 
+/** Takes back what was asked for this session, and for no other. */
+export function clearPendingFocusForSession(sessionId?: string): void {
+  consumePendingFocusForSession(sessionId)
+}
+
 /** Asks the composer of a session, or without one that of the focused panel, to take the focus. */
 export function dispatchFocusInputEvent(detail: { sessionId?: string } = {}): void {
   queuePendingFocusForSession(detail.sessionId)

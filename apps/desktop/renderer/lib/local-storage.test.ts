@@ -26,6 +26,9 @@ test('keeps values under the full key, apart by suffix', () => {
     ['lumet-recent-working-dirs:ws1', '["b"]'],
   ])
   expect(storage.get(KEYS.recentWorkingDirs, [], '')).toEqual(['a'])
+  expect(storage.getRaw(KEYS.recentWorkingDirs, 'ws1')).toBe('["b"]')
+  storage.setRaw(KEYS.recentWorkingDirs, '["c"]')
+  expect(storage.get(KEYS.recentWorkingDirs, [])).toEqual(['c'])
   storage.remove(KEYS.recentWorkingDirs)
   expect(storage.get(KEYS.recentWorkingDirs, null)).toBeNull()
 })

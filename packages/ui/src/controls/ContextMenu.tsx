@@ -1,9 +1,19 @@
-import { ChevronRight } from 'lucide-react'
+import { Check, ChevronRight, Circle } from 'lucide-react'
 import { ContextMenu as Primitive } from 'radix-ui'
 import { useState, type ComponentProps } from 'react'
 import { cn } from '../lib/cn'
 import { useLayerStyle } from './floating-layer'
-import { DESTRUCTIVE, ITEM, PANEL, SCROLLING_PANEL, withCutTexts, type ItemLook } from './menu-looks'
+import {
+  DESTRUCTIVE,
+  ITEM,
+  LABEL,
+  MARK,
+  MARKED_ITEM,
+  PANEL,
+  SCROLLING_PANEL,
+  withCutTexts,
+  type ItemLook,
+} from './menu-looks'
 import { MenuShortcutsContext, createMenuShortcuts, useMenuShortcut } from './menu-shortcuts'
 
 export const ContextMenu = Primitive.Root
@@ -13,6 +23,10 @@ export function ContextMenuTrigger(props: ComponentProps<typeof Primitive.Trigge
 }
 
 export const ContextMenuPortal = Primitive.Portal
+
+export function ContextMenuGroup(props: ComponentProps<typeof Primitive.Group>) {
+  return <Primitive.Group data-slot="context-menu-group" {...props} />
+}
 
 export function ContextMenuContent({
   className,
@@ -70,6 +84,67 @@ export function ContextMenuItem({
   )
 }
 
+export function ContextMenuCheckboxItem({
+  className,
+  children,
+  ...props
+}: ComponentProps<typeof Primitive.CheckboxItem>) {
+  return (
+    <Primitive.CheckboxItem
+      data-slot="context-menu-checkbox-item"
+      className={cn(MARKED_ITEM, className)}
+      {...props}
+    >
+      <span className={MARK}>
+        <Primitive.ItemIndicator>
+          <Check className="size-3.5" />
+        </Primitive.ItemIndicator>
+      </span>
+      {withCutTexts(children)}
+    </Primitive.CheckboxItem>
+  )
+}
+
+export function ContextMenuRadioGroup(props: ComponentProps<typeof Primitive.RadioGroup>) {
+  return <Primitive.RadioGroup data-slot="context-menu-radio-group" {...props} />
+}
+
+export function ContextMenuRadioItem({
+  className,
+  children,
+  ...props
+}: ComponentProps<typeof Primitive.RadioItem>) {
+  return (
+    <Primitive.RadioItem
+      data-slot="context-menu-radio-item"
+      className={cn(MARKED_ITEM, className)}
+      {...props}
+    >
+      <span className={MARK}>
+        <Primitive.ItemIndicator>
+          <Circle className="size-2 fill-current text-foreground" />
+        </Primitive.ItemIndicator>
+      </span>
+      {withCutTexts(children)}
+    </Primitive.RadioItem>
+  )
+}
+
+export function ContextMenuLabel({
+  inset,
+  className,
+  ...props
+}: ComponentProps<typeof Primitive.Label> & Pick<ItemLook, 'inset'>) {
+  return (
+    <Primitive.Label
+      data-slot="context-menu-label"
+      data-inset={inset || undefined}
+      className={cn(LABEL, 'text-foreground', className)}
+      {...props}
+    />
+  )
+}
+
 export function ContextMenuSeparator({ className, ...props }: ComponentProps<typeof Primitive.Separator>) {
   return (
     <Primitive.Separator
@@ -80,7 +155,7 @@ export function ContextMenuSeparator({ className, ...props }: ComponentProps<typ
   )
 }
 
-function ContextMenuShortcut({ className, ...props }: ComponentProps<'span'>) {
+export function ContextMenuShortcut({ className, ...props }: ComponentProps<'span'>) {
   return (
     <span
       data-slot="context-menu-shortcut"

@@ -53,6 +53,10 @@ export function DropdownMenuTrigger({
 
 export const DropdownMenuPortal = Primitive.Portal
 
+export function DropdownMenuGroup(props: ComponentProps<typeof Primitive.Group>) {
+  return <Primitive.Group data-slot="dropdown-menu-group" {...props} />
+}
+
 export function DropdownMenuContent({
   sideOffset = 4,
   className,

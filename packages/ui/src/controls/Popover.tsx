@@ -1,7 +1,7 @@
 import { Popover as Primitive } from 'radix-ui'
 import { createContext, use, useId, type ComponentProps } from 'react'
 import { cn } from '../lib/cn'
-import { useLayerStyle } from './floating-layer'
+import { PopoverLayer, useLayerStyle } from './floating-layer'
 import { FocusReturn, useFocusReturn } from './FocusReturn'
 
 const TriggerIdContext = createContext<string | undefined>(undefined)
@@ -46,7 +46,9 @@ export function PopoverContent({
         onCloseAutoFocus={returnFocus}
         {...props}
       >
-        <FocusReturn to={undefined}>{children}</FocusReturn>
+        <FocusReturn to={undefined}>
+          <PopoverLayer>{children}</PopoverLayer>
+        </FocusReturn>
       </Primitive.Content>
     </Primitive.Portal>
   )

@@ -1,5 +1,5 @@
 /** The highlighter's language for each file extension. */
-const LANGUAGE_MAP: Record<string, string> = {
+export const LANGUAGE_MAP: Record<string, string> = {
   ts: 'typescript',
   tsx: 'typescript',
   js: 'javascript',
@@ -39,6 +39,11 @@ function extensionOf(path: string): string {
 export function getLanguageFromPath(path: string, language?: string): string {
   const extension = extensionOf(path)
   return language || (Object.hasOwn(LANGUAGE_MAP, extension) ? LANGUAGE_MAP[extension]! : 'plaintext')
+}
+
+/** A path for people: what lies in a Mac's home folder begins with `~`. */
+export function formatFilePath(path: string): string {
+  return path.replace(/^\/Users\/[^/]+\/(?=.)/, '~/')
 }
 
 export type FilePreviewType = 'image' | 'pdf' | 'code' | 'markdown' | 'json' | 'text'

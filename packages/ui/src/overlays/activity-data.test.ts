@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ActivityItem } from '../chat/turn-types'
-import { extractOverlayCards, extractOverlayData } from './activity-data'
+import { extractOverlayCards, extractOverlayData, parseGlobResult, parseGrepResult } from './activity-data'
 
 const activity = (toolName: string, toolInput: Record<string, unknown>, rest: Partial<ActivityItem> = {}) =>
   ({ id: '1', type: 'tool', status: 'completed', timestamp: 0, toolName, toolInput, ...rest }) as ActivityItem
@@ -51,4 +51,13 @@ test('a running tool has only what it was given, without the notes for the app',
   expect(extractOverlayCards(item)).toMatchObject([
     { kind: 'input', data: { type: 'code', filePath: 'query.sql', content: 'select 1' } },
   ])
+})
+
+test('searches say what they have found', () => {
+  expect(parseGrepResult('a.ts:3:x: 1\nb/c.ts:12:y')).toMatchObject({ matchCount: 2 })
+  expect(parseGrepResult('Nothing found.')).toMatchObject({ matchCount: 0 })
+  expect(parseGlobResult('a.ts\n[... 900 characters left out ...]\nz.ts')).toMatchObject({
+    files: ['a.ts', 'z.ts'],
+  })
+  expect(parseGlobResult('No files found.')).toMatchObject({ files: [] })
 })

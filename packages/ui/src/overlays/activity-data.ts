@@ -48,7 +48,7 @@ export interface OverlayCard {
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 
 /** A result that says at its end which lines of the file it holds. */
-function parseReadResult(result: string, firstLine = 1) {
+export function parseReadResult(result: string, firstLine = 1) {
   const part = /\n\n\[Lines (\d+) to (\d+) of (\d+)\]\s*$/.exec(result)
   if (!part) return { content: result, startLine: firstLine }
   const [start, end, total] = part.slice(1).map(Number) as [number, number, number]
@@ -60,9 +60,22 @@ function parseReadResult(result: string, firstLine = 1) {
   }
 }
 
-function parseBashResult(result: string) {
+export function parseBashResult(result: string) {
   const end = /\n*Exit code: (\d+)\s*$/.exec(result)
   return end ? { output: result.slice(0, end.index), exitCode: Number(end[1]) } : { output: result }
+}
+
+/** The lines that a search has found, each with its file and number. */
+export function parseGrepResult(result: string) {
+  return { output: result, matchCount: result.split('\n').filter((line) => /^.+?:\d+:/.test(line)).length }
+}
+
+/** The files that a search has found. */
+export function parseGlobResult(result: string) {
+  const isEmpty = !result.trim() || result.startsWith('No files found')
+  // What was cut from a long list is told in brackets.
+  const files = isEmpty ? [] : result.split('\n').filter((line) => line && !line.startsWith('[... '))
+  return { output: result, files }
 }
 
 /** Nothing for a tool that has not given anything yet. */

@@ -21,6 +21,7 @@ import { useLoaded } from '@lumet/ui/lib/use-loaded'
 import { Bug, ExternalLink, LifeBuoy, LogOut, Settings, SquarePen } from 'lucide-react'
 import { useRef, useState, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
+import { ActionMenuItem } from '@/components/ui/ActionMenuItem'
 import type { ActionId } from '@/actions/actions'
 import { useActionRegistry } from '@/actions/use-action'
 import { RozavUvorarSymbol } from '@/components/icons/RozavUvorarSymbol'
@@ -87,8 +88,14 @@ export function LogoMenu() {
           />
         </DropdownMenuTrigger>
         <StyledDropdownMenuContent align="start" minWidth="min-w-52" onCloseAutoFocus={returnFocus}>
-          <ActionItem action="app.newChat" icon={<SquarePen />} label={t('menu.newChat')} />
-          <ActionItem action="app.newWindow" icon={drawIcon('AppWindow')} label={t('menu.newWindow')} />
+          <ActionMenuItem action="app.newChat">
+            <SquarePen />
+            {t('menu.newChat')}
+          </ActionMenuItem>
+          <ActionMenuItem action="app.newWindow">
+            {drawIcon('AppWindow')}
+            {t('menu.newWindow')}
+          </ActionMenuItem>
           <StyledDropdownMenuSeparator />
           {MENU_SECTIONS.map(({ id, labelKey, icon, items }) => (
             <Submenu key={id} icon={drawIcon(icon)} label={t(labelKey)}>
@@ -107,7 +114,7 @@ export function LogoMenu() {
           ))}
           <StyledDropdownMenuSeparator />
           <Submenu icon={<Settings />} label={t('sidebar.settings')}>
-            <ActionItem action="app.settings" label={t('menu.settings')} />
+            <ActionMenuItem action="app.settings">{t('menu.settings')}</ActionMenuItem>
             <StyledDropdownMenuSeparator />
             {getSettingsItems().map(({ id, labelKey }) => {
               const Icon = SETTINGS_ICONS[id]
@@ -128,7 +135,7 @@ export function LogoMenu() {
               </StyledDropdownMenuItem>
             ))}
             {BRAND.helpMenuLinks.length > 0 && <StyledDropdownMenuSeparator />}
-            <ActionItem action="app.keyboardShortcuts" label={t('menu.keyboardShortcuts')} />
+            <ActionMenuItem action="app.keyboardShortcuts">{t('menu.keyboardShortcuts')}</ActionMenuItem>
             <StyledDropdownMenuSeparator />
             <StyledDropdownMenuItem onSelect={() => setAboutOpen(true)}>
               {t('menu.aboutRozavUvorar', appName)}
@@ -143,7 +150,10 @@ export function LogoMenu() {
             </Submenu>
           )}
           <StyledDropdownMenuSeparator />
-          <ActionItem action="app.quit" icon={<LogOut />} label={t('menu.quitRozavUvorar', appName)} />
+          <ActionMenuItem action="app.quit">
+            <LogOut />
+            {t('menu.quitRozavUvorar', appName)}
+          </ActionMenuItem>
         </StyledDropdownMenuContent>
       </DropdownMenu>
       <AboutDialog open={isAboutOpen} onOpenChange={setAboutOpen} />
@@ -154,17 +164,6 @@ export function LogoMenu() {
 function drawIcon(name: string): ReactNode {
   const Icon = MENU_ICONS[name]
   return Icon && <Icon />
-}
-
-function ActionItem({ action, icon, label }: { action: ActionId; icon?: ReactNode; label: string }) {
-  const { execute, getHotkeyDisplay } = useActionRegistry()
-  return (
-    <StyledDropdownMenuItem onSelect={() => execute(action)}>
-      {icon}
-      {label}
-      <DropdownMenuShortcut>{getHotkeyDisplay(action)}</DropdownMenuShortcut>
-    </StyledDropdownMenuItem>
-  )
 }
 
 function Submenu({ icon, label, children }: { icon: ReactNode; label: string; children: ReactNode }) {

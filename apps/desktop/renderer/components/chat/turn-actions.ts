@@ -3,6 +3,13 @@ import type { AnnotationCallbacks } from '@lumet/ui/chat/annotations/AnnotationL
 import type { AppShellContextType } from '@/contexts/app-shell-context'
 import type { OverlayState } from './overlay-state'
 
+export interface BranchOptions {
+  newPanel?: boolean
+}
+
+/** A branch opens beside its chat, unless somebody wants it in the chat's place. */
+export const resolveBranchNewPanelOption = (options?: BranchOptions): boolean => options?.newPanel ?? true
+
 /** What one can do with the turns of a conversation. The functions stay the same: new ones would redraw every turn. */
 export interface TurnActions extends AnnotationCallbacks {
   onOpenFile: (path: string) => void
@@ -10,7 +17,7 @@ export interface TurnActions extends AnnotationCallbacks {
   onOpenOverlay: (overlay: OverlayState | undefined) => void
   onAcceptPlan: (isCompactedFirst: boolean) => void
   /** Only where a session can be branched. */
-  onBranch?: (messageId: string, options?: { newPanel?: boolean }) => void
+  onBranch?: (messageId: string, options?: BranchOptions) => void
   /** Fails when the message stays as it was. */
   onEditUserMessage: (messageId: string, text: string) => Promise<void>
   onRetry: (failure: Message) => void

@@ -10,7 +10,7 @@ import { dispatchPageEvent } from '@/lib/page-events'
 import { navigate, routes } from '@/navigation/navigate'
 import { findTextElements } from '@/operations/send-message'
 import { normalizeFollowUpsMarkdown } from './follow-up-section'
-import type { TurnActions } from './turn-actions'
+import { resolveBranchNewPanelOption, type BranchOptions, type TurnActions } from './turn-actions'
 
 const OTHER_BACKEND = /source and target providers must match|same provider\/backend/
 const BRANCH_HINT =
@@ -38,7 +38,7 @@ export function useTurnActions(session: Session, { onSendMessage, ...given }: Gi
     }
   }
 
-  const branch = async (messageId: string, newPanel = true) => {
+  const branch = async (messageId: string, options?: BranchOptions) => {
     const { name, llmConnection, model, workingDirectory, enabledSourceSlugs } = session
     try {
       const created = await onCreateSession!(session.workspaceId, {
@@ -51,7 +51,7 @@ export function useTurnActions(session: Session, { onSendMessage, ...given }: Gi
         workingDirectory,
         enabledSourceSlugs,
       })
-      navigate(routes.view.allSessions(created.id), { newPanel })
+      navigate(routes.view.allSessions(created.id), { newPanel: resolveBranchNewPanelOption(options) })
       dispatchFocusInputEvent({ sessionId: created.id })
     } catch (error) {
       const reason = (error instanceof Error && error.message) || 'Failed to create branch'
@@ -76,7 +76,7 @@ export function useTurnActions(session: Session, { onSendMessage, ...given }: Gi
     },
     onBranch:
       session.supportsBranching && onCreateSession
-        ? (messageId: string, options?: { newPanel?: boolean }) => void branch(messageId, options?.newPanel)
+        ? (messageId: string, options?: BranchOptions) => void branch(messageId, options)
         : undefined,
     onAddAnnotation: (messageId, annotation) =>
       command({ type: 'addAnnotation', messageId, annotation }, 'toast.couldNotSaveHighlight'),

@@ -4,14 +4,14 @@ import { Zap } from 'lucide-react'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { useEntityIcon } from '@/hooks/use-entity-icon'
 import { skillIconRequest } from '@/lib/entity-icons'
-import { EntityAvatar, type EntityAvatarProps } from './EntityAvatar'
+import { EntityIcon, type EntityIconProps } from './EntityIcon'
 
-export interface SkillAvatarProps extends Pick<EntityAvatarProps, 'size' | 'fluid' | 'className'> {
+export interface SkillAvatarProps extends Pick<EntityIconProps, 'size' | 'fluid' | 'className'> {
   skill: LoadedSkill
 }
 
 export function SkillAvatar({ skill, ...look }: SkillAvatarProps) {
   const workspaceId = useAtomValue(windowWorkspaceIdAtom) ?? ''
   const icon = useEntityIcon(skillIconRequest(skill, workspaceId))
-  return <EntityAvatar icon={icon} fallbackIcon={Zap} alt={skill.metadata.name} {...look} />
+  return <EntityIcon chromeless icon={icon} fallbackIcon={Zap} alt={skill.metadata.name} {...look} />
 }

@@ -6,7 +6,7 @@ import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { useEntityIcon } from '@/hooks/use-entity-icon'
 import { sourceIconRequest } from '@/lib/entity-icons'
 import { deriveConnectionStatus } from '@/lib/source-connection'
-import { EntityAvatar, type EntityAvatarProps } from './EntityAvatar'
+import { EntityIcon, type EntityIconProps } from './EntityIcon'
 import { McpIcon } from './line-icons'
 import { SourceStatusIndicator } from './SourceStatusIndicator'
 
@@ -20,7 +20,7 @@ const SOURCE_FALLBACKS = new Map<string, ComponentType<{ className?: string }>>(
 
 const STATUS_SIZES = { xs: 'xs', sm: 'xs', md: 'sm', lg: 'sm', xl: 'md' } as const
 
-export interface SourceAvatarProps extends Pick<EntityAvatarProps, 'size' | 'fluid' | 'className'> {
+export interface SourceAvatarProps extends Pick<EntityIconProps, 'size' | 'fluid' | 'className'> {
   source: LoadedSource
   /** Adds a dot that says whether the source is connected. */
   showStatus?: boolean
@@ -32,7 +32,7 @@ export function SourceAvatar({ source, showStatus, size = 'md', ...look }: Sourc
   const icon = useEntityIcon(sourceIconRequest(source, workspaceId))
   const fallbackIcon = SOURCE_FALLBACKS.get(config.type) ?? Plug
   const avatar = (
-    <EntityAvatar icon={icon} fallbackIcon={fallbackIcon} alt={config.name} size={size} {...look} />
+    <EntityIcon chromeless icon={icon} fallbackIcon={fallbackIcon} alt={config.name} size={size} {...look} />
   )
   if (!showStatus) return avatar
   return (

@@ -30,6 +30,15 @@ export function PanelLeftRounded(props: IconProps) {
   )
 }
 
+export function PanelRightRounded(props: IconProps) {
+  return (
+    <LineIcon strokeWidth={1.5} {...props}>
+      <rect x="3" y="3" width="18" height="18" rx="5" />
+      <path d="M15 3c-.5 6-.5 12 0 18" />
+    </LineIcon>
+  )
+}
+
 export function SquarePenRounded(props: IconProps) {
   return (
     <LineIcon {...props}>

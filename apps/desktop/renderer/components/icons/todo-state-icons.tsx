@@ -14,6 +14,16 @@ export function CircleDashed(props: IconProps) {
   )
 }
 
+export function CalendarClock(props: IconProps) {
+  return (
+    <LineIcon {...props}>
+      <path d="M10 21H6a2 2 0 0 1-2-2V6a2 2 0 0 1 2-2h12a2 2 0 0 1 2 2v4M4 9h16M8 2v4M16 2v4" />
+      <circle cx="17" cy="17" r="6" fill="currentColor" stroke="none" />
+      <path d="M17 14v3l2 1.5" stroke={CUT_OUT} strokeWidth={1.75} />
+    </LineIcon>
+  )
+}
+
 export function CircleEye(props: IconProps) {
   return (
     <LineIcon {...props}>

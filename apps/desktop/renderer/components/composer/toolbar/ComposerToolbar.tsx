@@ -5,7 +5,9 @@ import { useAtomValue } from 'jotai'
 import { memo } from 'react'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { CompactPermissionModeSelector } from '@/components/permission-mode/CompactPermissionModeSelector'
+import { PermissionModeDropdown } from '@/components/permission-mode/PermissionModeDropdown'
 import { DataSourceIndicator } from '@/components/warehouse/DataSourceIndicator'
+import { useOptionalAppShellContext } from '@/contexts/app-shell-context'
 import { useChat } from '@/contexts/chat-context'
 import { useSessionField } from '@/hooks/use-session-field'
 import { dispatchPageEvent } from '@/lib/page-events'
@@ -34,6 +36,8 @@ export const ComposerToolbar = memo(function ComposerToolbar({
   canSend,
 }: ComposerToolbarProps) {
   const { sessionId, isCompact } = useChat()
+  // A chat in a popover is compact, too, and its window may have room for a menu.
+  const isNarrowWindow = useOptionalAppShellContext()?.isCompactMode
   const isProcessing = useSessionField(sessionId, 'isProcessing')
   return (
     <div
@@ -42,7 +46,7 @@ export const ComposerToolbar = memo(function ComposerToolbar({
         !isCompact && 'border-t border-border/60',
       )}
     >
-      {isCompact && <CompactPermissionModeSelector />}
+      {isCompact && (isNarrowWindow ? <CompactPermissionModeSelector /> : <PermissionModeDropdown />)}
       <AttachButton count={attachmentCount} onFiles={onFiles} />
       <WorkingDirectoryBadge />
       <div className="flex-1" />

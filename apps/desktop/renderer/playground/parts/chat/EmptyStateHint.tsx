@@ -1,7 +1,7 @@
 import { cn } from '@lumet/ui/lib/cn'
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { HINT_TEMPLATE_KEYS, parseHintTemplate } from './hint-templates'
+import { getHintCount, parseAllHints } from './hint-templates'
 
 export interface EmptyStateHintProps {
   /** Any one without it, which then stays. */
@@ -12,8 +12,9 @@ export interface EmptyStateHintProps {
 /** An example of what one can ask for. */
 export function EmptyStateHint({ hintIndex, className }: EmptyStateHintProps) {
   const { t } = useTranslation()
-  const [drawn] = useState(() => Math.floor(Math.random() * HINT_TEMPLATE_KEYS.length))
-  const key = HINT_TEMPLATE_KEYS[(hintIndex ?? drawn) % HINT_TEMPLATE_KEYS.length]!
+  const [drawn] = useState(() => Math.floor(Math.random() * getHintCount()))
+  const hints = useMemo(() => parseAllHints(t), [t])
+  const { segments } = hints[(hintIndex ?? drawn) % getHintCount()]!
   return (
     <p
       className={cn(
@@ -21,7 +22,7 @@ export function EmptyStateHint({ hintIndex, className }: EmptyStateHintProps) {
         className,
       )}
     >
-      {parseHintTemplate(t(key)).map((segment, index) =>
+      {segments.map((segment, index) =>
         segment.type === 'text' ? (
           segment.content
         ) : (

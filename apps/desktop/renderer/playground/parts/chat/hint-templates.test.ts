@@ -1,9 +1,9 @@
 import { i18n, setupI18n } from '@lumet/shared/i18n/setup'
 import { expect, test } from 'vitest'
-import { HINT_TEMPLATE_KEYS, parseHintTemplate } from './hint-templates'
+import { getHintCount, getHintTemplate, parseAllHints, parseHintTemplate } from './hint-templates'
 
 test('a hint names the things that it involves', () => {
-  expect(parseHintTemplate('Sum up {source:Gmail}{file} {Folder} {skill:}')).toEqual([
+  expect(parseHintTemplate('Sum up {source:Gmail}{file} {Folder} {skill:}', 'a').segments).toEqual([
     { type: 'text', content: 'Sum up ' },
     { type: 'entity', entityType: 'source', label: 'Gmail', provider: 'gmail' },
     { type: 'entity', entityType: 'file', label: 'file' },
@@ -11,12 +11,15 @@ test('a hint names the things that it involves', () => {
   ])
 })
 
+test('hints are numbered, and begin again after the last', () => {
+  expect(getHintTemplate(getHintCount() + 1)).toBe('hints.screenshotToWebsite')
+})
+
 test('each language has things in its hints', () => {
   setupI18n()
   for (const lng of ['en', 'es', 'zh-Hans', 'ja', 'hu', 'de', 'pl']) {
-    for (const key of HINT_TEMPLATE_KEYS) {
-      const parts = parseHintTemplate(i18n.t(key, { lng })).filter(({ type }) => type === 'entity')
-      expect([lng, key, parts.length > 0]).toEqual([lng, key, true])
+    for (const { id, segments } of parseAllHints((key) => i18n.t(key, { lng }))) {
+      expect([lng, id, segments.some(({ type }) => type === 'entity')]).toEqual([lng, id, true])
     }
   }
 })

@@ -25,8 +25,23 @@ export type HintSegment =
 
 const TOKEN = /\{(source|file|folder|skill)(?::([^}]+))?\}/g
 
+export interface ParsedHint {
+  id: string
+  segments: HintSegment[]
+}
+
+export const getHintCount = (): number => HINT_TEMPLATE_KEYS.length
+
+/** The key of a hint's text. After the last one it begins again. */
+export const getHintTemplate = (index: number): string =>
+  HINT_TEMPLATE_KEYS[index % HINT_TEMPLATE_KEYS.length]!
+
+/** All hints, in the language of `t`. */
+export const parseAllHints = (t: (key: string) => string): ParsedHint[] =>
+  HINT_TEMPLATE_KEYS.map((key, index) => parseHintTemplate(t(key), `hint-${index}`))
+
 /** Texts name the things that they involve as `{source:Gmail}` or just `{folder}`. */
-export function parseHintTemplate(template: string): HintSegment[] {
+export function parseHintTemplate(template: string, id: string): ParsedHint {
   const segments: HintSegment[] = []
   let end = 0
   const addText = (until: number) => {
@@ -41,5 +56,5 @@ export function parseHintTemplate(template: string): HintSegment[] {
     segments.push({ type: 'entity', entityType, label: label ?? entityType, ...provider })
   }
   addText(template.length)
-  return segments
+  return { id, segments }
 }

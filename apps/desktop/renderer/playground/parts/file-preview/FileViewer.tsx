@@ -1,4 +1,5 @@
 import { Spinner } from '@lumet/ui/controls/Spinner'
+import { formatFilePath } from '@lumet/ui/lib/file-kinds'
 import { FileText } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
@@ -36,7 +37,7 @@ function OpenFile({ path }: { path: string }) {
       <header className="flex shrink-0 items-center gap-2 border-b px-3 py-2 text-xs">
         <FileText className="size-3.5 shrink-0 text-muted-foreground" />
         <span title={path} className="truncate font-mono select-all">
-          {path}
+          {formatFilePath(path)}
         </span>
       </header>
       <div className="min-h-0 flex-1 overflow-auto p-3 text-xs">

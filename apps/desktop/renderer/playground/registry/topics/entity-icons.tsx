@@ -1,10 +1,10 @@
 import type { LoadedSource } from '@lumet/shared/sources/source-types'
-import { EntityAvatar, type EntityAvatarProps, type IconSize } from '@/components/icons/EntityAvatar'
+import { EntityIcon, type EntityIconProps, type IconSize } from '@/components/icons/EntityIcon'
 import { LabelIcon } from '@/components/icons/LabelIcon'
 import { SourceAvatar } from '@/components/icons/SourceAvatar'
 import { SourceStatusIndicator } from '@/components/icons/SourceStatusIndicator'
 import { McpIcon } from '@/components/icons/line-icons'
-import type { EntityIcon } from '@/lib/entity-icons'
+import type { ResolvedEntityIcon } from '@/lib/entity-icons'
 import type { SourceConnectionStatus } from '@/lib/source-connection'
 import { mockSources } from '../../mock-records'
 import { MockShell } from '../../MockShell'
@@ -19,7 +19,7 @@ const choice = (values: string[]): PropDefinition['control'] => ({
 const drawing = (content: string, attributes = '') =>
   `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24" ${attributes}>${content}</svg>`
 
-const ICONS: Record<string, EntityIcon | undefined> = {
+const ICONS: Record<string, ResolvedEntityIcon | undefined> = {
   None: undefined,
   Emoji: { kind: 'emoji', value: '🧭' },
   'One colour': {
@@ -33,9 +33,9 @@ const ICONS: Record<string, EntityIcon | undefined> = {
   'Broken picture': { kind: 'image', value: 'data:image/png;base64,AA' },
 }
 
-const Coloured = (props: EntityAvatarProps) => (
+const Coloured = (props: EntityIconProps) => (
   <span className="text-accent-text">
-    <EntityAvatar {...props} />
+    <EntityIcon {...props} />
   </span>
 )
 
@@ -48,7 +48,7 @@ const STATUSES: SourceConnectionStatus[] = ['connected', 'needs_auth', 'failed',
 export const entityIconComponents = [
   entry({
     id: 'entity-avatar',
-    name: 'EntityAvatar',
+    name: 'EntityIcon',
     category: 'Avatars',
     description: 'The icon of a source or a skill, whichever kind it is',
     component: Coloured,
