@@ -16,7 +16,10 @@ export function AvatarGroup({ children, max = 3, className }: AvatarGroupProps) 
   return (
     <span className={cn('flex items-center -space-x-1.5', className)}>
       {avatars.slice(0, max).map((avatar, i) => (
-        <span key={i} className="relative flex overflow-hidden rounded-full bg-background ring-1 ring-background">
+        <span
+          key={i}
+          className="relative flex overflow-hidden rounded-full bg-background ring-1 ring-background"
+        >
           {avatar}
         </span>
       ))}
