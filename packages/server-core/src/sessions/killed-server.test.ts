@@ -265,6 +265,20 @@ test('each chat goes on with its own model, whatever was chosen elsewhere, and a
   expect(await answering(second, 'More of B', 'model-message-4')).toBe('scripted-model')
 })
 
+test('an agent that the app gave instructions goes on by them after a restart', async () => {
+  const options = { name: 'Job', extraSystemPrompt: 'Only the tables of 商店' }
+  const { id } = (await client.invoke('sessions:create', workspaceId, options)) as Session
+  await say(id, 'Describe them', 'instructed-1')
+  await vi.waitFor(async () => expect(await read(id)).toHaveLength(2))
+  client.destroy()
+  await running.server.end('SIGKILL')
+  running.server = await running.restart()
+  connect()
+  await say(id, 'And the rest', 'instructed-2')
+  await vi.waitFor(async () => expect(await read(id)).toHaveLength(4))
+  expect(JSON.stringify(running.model.requests.at(-1)!.messages)).toContain(options.extraSystemPrompt)
+})
+
 test('an engine that hangs at its start ends with the server', async () => {
   const pidFile = join(homedir(), 'hanging.pid')
   const engine = join(homedir(), 'hanging-engine.js')

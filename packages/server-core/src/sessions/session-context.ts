@@ -18,6 +18,7 @@ import type { ManagedSession } from './managed-session'
 import type { SessionMap } from './session-map'
 import type { SessionOperations } from './session-operations'
 import type { ApprovedPlans } from './turns/approved-plans'
+import type { KeptInstructions } from './agents/kept-instructions'
 import type { UnfinishedMessages } from './turns/unfinished-messages'
 
 /** A permission request that waits for an answer. */
@@ -76,6 +77,7 @@ export interface SessionContext {
   /** What was said and has no answer yet, over the end of the server. */
   unfinished: UnfinishedMessages
   approvedPlans: ApprovedPlans
+  instructions: KeptInstructions
   /** The session that a workspace's windows show. */
   viewedSessions: Map<string, string>
   /** Streamed text that waits for the next push, by session. */

@@ -51,6 +51,7 @@ export async function createSession(
     llmConnection,
     systemPromptPreset,
     extraSystemPrompt,
+    instructionsId: extraSystemPrompt && context.instructions.keep(extraSystemPrompt),
     database: options.database ?? warehouse?.database,
     dataSourceId: options.dataSourceId ?? warehouse?.dataSourceId ?? getBoundDataSource(workspace.id),
     enabledSourceSlugs: options.enabledSourceSlugs ?? defaults.enabledSourceSlugs,

@@ -5,6 +5,7 @@ import { InitGate } from './init-gate'
 import type { SessionContext } from './session-context'
 import { SessionMap } from './session-map'
 import { ApprovedPlans } from './turns/approved-plans'
+import { KeptInstructions } from './agents/kept-instructions'
 import { UnfinishedMessages } from './turns/unfinished-messages'
 
 /** What the rooms of the session manager share, as a server starts with it. */
@@ -30,6 +31,7 @@ export function createSessionState(
     originClients: new Map(),
     unfinished: new UnfinishedMessages(),
     approvedPlans: new ApprovedPlans(),
+    instructions: new KeptInstructions(),
     viewedSessions: new Map(),
     pendingDeltas: new Map(),
     deltaFlushTimers: new Map(),

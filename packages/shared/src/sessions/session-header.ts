@@ -51,6 +51,7 @@ export const SESSION_PERSISTENT_FIELDS = [
   'triggeredBy',
   'ownPermissionMode',
   'firstModel',
+  'instructionsId',
 ] as const satisfies readonly (keyof PersistedSessionFields)[]
 
 export { EMPTY_TOKEN_USAGE } from './token-usage'
@@ -188,6 +189,7 @@ const HEADER_CHECKS: Record<Exclude<keyof SessionHeader, 'id'>, FieldCheck> = {
   triggeredBy: isRecordOf({ automationName: orNone(isText), timezone: orNone(isText) }),
   ownPermissionMode: isText,
   firstModel: isText,
+  instructionsId: isText,
   tokenUsage: isRecordOf({ inputTokens: isNumber, outputTokens: isNumber, totalTokens: isNumber }),
   messageCount: isNumber,
   lastMessageRole: isText,

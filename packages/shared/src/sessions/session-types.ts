@@ -66,6 +66,8 @@ export interface PersistedSessionFields {
   ownPermissionMode?: PermissionMode
   /** With which it begins. Once something was said, the engine knows the session's model. */
   firstModel?: string
+  /** By which the server finds what it told the session's agent to do. */
+  instructionsId?: string
 }
 
 /** Line 1 of `session.jsonl`. */

@@ -30,6 +30,7 @@ export async function createAgent(context: SessionContext, managed: ManagedSessi
   if (managed.sdkSessionId) await context.operations.refreshExternalSessions(workspace.id, { isFirst: true })
   await context.operations.ensureMessagesLoaded(managed)
   managed.dataSourceId ??= getBoundDataSource(workspace.id)
+  managed.extraSystemPrompt ??= context.instructions.find(managed.instructionsId)
   const backend = resolveBackendContext({
     sessionConnectionSlug: managed.llmConnection,
     workspaceDefaultConnectionSlug: loadWorkspaceConfig(workspace.rootPath)?.defaults.defaultLlmConnection,
