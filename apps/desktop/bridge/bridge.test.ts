@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import {
   requestClientConfirmDialog,
   requestClientOpenExternal,
+  requestClientOpenPath,
 } from '@lumet/server-core/transport/client-requests'
 import { WsRpcServer } from '@lumet/server-core/transport/rpc-server'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -66,13 +67,15 @@ test('a page finds a desktopApi that it can use, but not change', async () => {
   expect(app.pageErrors).toEqual([])
 })
 
-test('a server can ask the user, and open what is harmless', async () => {
+test('a server elsewhere can ask the user, and open web pages, but nothing on this machine', async () => {
   const question = { message: 'Sure?', buttons: ['Yes', 'No'], defaultId: 1 }
   expect(await requestClientConfirmDialog(server, clientId, question)).toEqual({ response: 1 })
   expect(app.asked.at(-1)).toEqual({ name: 'dialog:confirm', args: [question] })
   expect(await requestClientOpenExternal(server, clientId, 'https://a.example/')).toEqual({ opened: true })
-  expect(await requestClientOpenExternal(server, clientId, 'file:///etc/passwd')).toMatchObject({
-    opened: false,
+  for (const url of ['file:///etc/passwd', 'vscode://file/etc/passwd'])
+    expect(await requestClientOpenExternal(server, clientId, url)).toMatchObject({ opened: false })
+  expect(await requestClientOpenPath(server, clientId, '/etc/passwd')).toEqual({
+    error: 'This lies on the machine of the server',
   })
   expect(app.outsideLinks).toEqual(['https://a.example/'])
 })

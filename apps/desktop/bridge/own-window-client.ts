@@ -32,7 +32,7 @@ export function withOwnWindow(client: TransportClient, main: MainProcess): Trans
       }
     },
     isChannelAvailable: (channel) => OWN_CHANNELS.has(channel) || client.isChannelAvailable(channel),
-    handleCapability: (channel, handler) => client.handleCapability(channel, handler),
+    handleCapability: (...capability) => client.handleCapability(...capability),
     getConnectionState: () => client.getConnectionState(),
     onConnectionStateChanged: (callback) => client.onConnectionStateChanged(callback),
     reconnectNow: () => client.reconnectNow(),
