@@ -1,5 +1,6 @@
-/** The app itself uses them: nothing that an agent, a source or a script starts needs any. */
-export const SECRETS_OF_APP: readonly string[] = [
+import { WEBHOOK_VARIABLE_PREFIX } from '../automations/matching/event-variables'
+
+const SECRETS_OF_APP: readonly string[] = [
   // With it, a program could answer the agent's own requests for permission.
   'LUMET_SERVER_TOKEN',
   'VANTREL_API_KEY',
@@ -7,8 +8,13 @@ export const SECRETS_OF_APP: readonly string[] = [
   'SLACK_OAUTH_CLIENT_SECRET',
 ]
 
+/** The app itself uses them: nothing that an agent, a source or a script starts needs any. */
+export function isSecretOfApp(name: string): boolean {
+  return SECRETS_OF_APP.includes(name) || name.startsWith(WEBHOOK_VARIABLE_PREFIX)
+}
+
 /** Secrets of the app's own surroundings, which no MCP server or script that it starts inherits. */
-export const BLOCKED_ENV_VARS: readonly string[] = [
+const BLOCKED_ENV_VARS: readonly string[] = [
   'LLM_API_KEY',
   'ORVAN_API_KEY',
   'AWS_ACCESS_KEY_ID',
@@ -19,13 +25,13 @@ export const BLOCKED_ENV_VARS: readonly string[] = [
   'GOOGLE_API_KEY',
   'STRIPE_SECRET_KEY',
   'NPM_TOKEN',
-  ...SECRETS_OF_APP,
 ]
 
 /** The environment of a program that a source or a script starts; what is given wins. */
 export function getChildEnv(given: Record<string, string> = {}): Record<string, string> {
   const inherited = Object.entries(process.env).filter(
-    (entry): entry is [string, string] => entry[1] !== undefined && !BLOCKED_ENV_VARS.includes(entry[0]),
+    (entry): entry is [string, string] =>
+      entry[1] !== undefined && !BLOCKED_ENV_VARS.includes(entry[0]) && !isSecretOfApp(entry[0]),
   )
   return { ...Object.fromEntries(inherited), ...given }
 }

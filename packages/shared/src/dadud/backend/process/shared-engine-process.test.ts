@@ -129,7 +129,7 @@ test('a failed start says what went wrong, to everyone who waits for it', async 
 })
 
 test("the engine never sees the app's secrets, nor another program's model settings", () => {
-  for (const name of ['LUMET_SERVER_TOKEN', 'VANTREL_API_KEY']) vi.stubEnv(name, 'secret')
+  for (const name of ['LUMET_SERVER_TOKEN', 'LUMET_WH_TOKEN', 'VANTREL_API_KEY']) vi.stubEnv(name, 'secret')
   const env = buildEngineEnv({ ORVAN_MODEL: 'm', LUMET_SESSION_DIR: '/s', LUMET_WORKSPACE_PATH: '/w' })
   expect(Object.keys(env).filter((name) => /^(ORVAN|LUMET|VANTREL)_/.test(name))).toEqual([
     'LUMET_WORKSPACE_PATH',

@@ -4,7 +4,7 @@ import { spawn, type ChildProcess } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { getProxyEnvVars } from '../../../config/proxy-env'
-import { SECRETS_OF_APP } from '../../../mcp/blocked-env'
+import { isSecretOfApp } from '../../../mcp/blocked-env'
 import {
   JsonRpcError,
   openJsonRpcPeer,
@@ -24,9 +24,8 @@ const STDERR_KEPT_CHARS = 8192
 const TERMINATE_AFTER_MS = 1000
 const KILL_AFTER_MS = 4000
 
+/** They would override what the engine's own settings say. */
 const VARIABLES_KEPT_FROM_ENGINE = [
-  ...SECRETS_OF_APP,
-  // The others would override what the engine's own settings say.
   'LUMET_SESSION_DIR',
   'OPENAI_API_KEY',
   'OPENAI_BASE_URL',
@@ -128,7 +127,8 @@ export async function acquireSharedOrvanAcpProcess(
 
 export function buildEngineEnv(envOverrides: Record<string, string> = {}): NodeJS.ProcessEnv {
   const env: NodeJS.ProcessEnv = { ...process.env, ...getProxyEnvVars(), ...envOverrides }
-  for (const name of VARIABLES_KEPT_FROM_ENGINE) delete env[name]
+  for (const name of [...VARIABLES_KEPT_FROM_ENGINE, ...Object.keys(env).filter(isSecretOfApp)])
+    delete env[name]
   return { ...env, ...configureGit(env) }
 }
 
