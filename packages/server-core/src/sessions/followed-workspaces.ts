@@ -81,7 +81,8 @@ function loadSessionsOf(context: SessionContext, workspace: Workspace): number {
     const formerIds = listFormerIds(rootPath)
     for (const ids of formerIds) context.sessions.addFormerId(...ids)
     if (formerIds.length > 0) moveDrafts(context, formerIds)
-    const read = new Set(listed.map(({ id }) => id))
+    // The links are no sessions of their own, though the one that they lead to can't be read now.
+    const read = new Set([...listed.map(({ id }) => id), ...formerIds.map(([formerId]) => formerId)])
     for (const id of getExistingSessionIds(rootPath)) {
       if (!read.has(id) && !context.sessions.get(id)) context.missedSessions.add({ workspace, id })
     }
@@ -98,7 +99,11 @@ function readMissedSessions(context: SessionContext): void {
   for (const missed of context.missedSessions) {
     const { workspace, id } = missed
     const metadata = readSessionMetadata(workspace.rootPath, id)
-    if (metadata) addListedSession(context, workspace, metadata, getDefaultFolder(workspace))
+    if (metadata) {
+      addListedSession(context, workspace, metadata, getDefaultFolder(workspace))
+      // Its name stands with the engine, and without one no list shows it.
+      context.engineMirror.syncedAt.delete(workspace.id)
+    }
     if (metadata || !existsSync(getSessionFilePath(workspace.rootPath, id))) {
       context.missedSessions.delete(missed)
     }

@@ -168,7 +168,24 @@ test('a draft follows its chat to the id that the engine gave it, though no wind
     return sessions.find(({ name }) => name === 'Drafted')!.id
   }
   await vi.waitFor(async () => expect(await findId()).not.toBe(id))
-  expect(await client.invoke('drafts:getAll')).toEqual({ [await findId()]: { text: 'Half a' } })
+  const newId = await findId()
+  expect(await client.invoke('drafts:getAll')).toEqual({ [newId]: { text: 'Half a' } })
+
+  // The link that stands under the first id is no chat of its own, also when the file was locked at the start.
+  const file = join(homedir(), '.lumet-dadud/workspaces/sales/sessions', newId, 'session.jsonl')
+  client.destroy()
+  await running.server.end('SIGTERM')
+  renameSync(file, `${file}.away`)
+  mkdirSync(file)
+  running.server = await running.restart()
+  connect()
+  await client.invoke('sessions:getForWorkspace', workspaceId)
+  rmdirSync(file)
+  renameSync(`${file}.away`, file)
+  const sessions = (await client.invoke('sessions:getForWorkspace', workspaceId)) as Session[]
+  expect(sessions.filter((one) => [id, newId].includes(one.id))).toMatchObject([
+    { id: newId, name: 'Drafted' },
+  ])
 })
 
 test('an approved plan outlives the server, and one that only a session file tells of is none', async () => {
