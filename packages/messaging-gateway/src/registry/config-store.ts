@@ -35,6 +35,10 @@ export class ConfigStore {
     return { ...config, platforms: { ...config.platforms } }
   }
 
+  isReadable(): boolean {
+    return this.file.isReadable()
+  }
+
   /** The entry of a platform is replaced as a whole. Raises when it can't be stored. */
   update(changes: Partial<MessagingConfig>): MessagingConfig {
     this.file.change(({ enabled, platforms }) => ({

@@ -1,6 +1,6 @@
 import { MESSAGING } from '@lumet/shared/protocol/contracts/messaging'
 import type { MessagingPlatformRuntimeInfo } from '@lumet/shared/protocol/messaging-types'
-import { existsSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, renameSync, rmdirSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -14,6 +14,7 @@ const WORKER = join(import.meta.dirname, '../whatsapp/fixtures/scripted-worker.m
 let telegram: TelegramServer
 let folder: string
 let secrets: Map<string, string>
+let areSecretsReadable: boolean
 let registry: MessagingRegistry
 let pushed: [channel: string, ...unknown[]][]
 
@@ -21,6 +22,7 @@ beforeEach(async () => {
   telegram = await startTelegramServer()
   folder = mkdtempSync(join(tmpdir(), 'registry-'))
   secrets = new Map()
+  areSecretsReadable = true
   registry = open()
 })
 afterEach(async () => {
@@ -36,11 +38,12 @@ function open(workerEntry = WORKER): MessagingRegistry {
     } as Partial<MessagingSessions> as MessagingSessions,
     credentials: {
       get: async ({ workspaceId }) => {
-        const value = secrets.get(workspaceId!)
+        const value = areSecretsReadable ? secrets.get(workspaceId!) : undefined
         return value === undefined ? undefined : { value }
       },
       set: async ({ workspaceId }, { value }) => void secrets.set(workspaceId!, value),
       delete: async ({ workspaceId }) => secrets.delete(workspaceId!),
+      isReadable: async () => areSecretsReadable,
     },
     getMessagingDir: (workspaceId) => join(folder, workspaceId),
     logger: SILENT_LOGGER,
@@ -96,6 +99,22 @@ test('a bot that could not be reached when the app started is connected once it 
   registry.initializeWorkspaces(['w'])
   await expect.poll(() => statusOf('telegram').state).toBe('error')
   telegram.intercept = () => false
+  await expect.poll(() => statusOf('telegram').state, { timeout: 20_000 }).toBe('connected')
+})
+
+test('a bot whose files are locked when the app starts is connected once they are free', async () => {
+  await registry.saveTelegramToken('w', '1:token')
+  await registry.stopAll()
+  const config = join(folder, 'w', 'config.json')
+  renameSync(config, `${config}.away`)
+  mkdirSync(config)
+  areSecretsReadable = false
+  registry = open()
+  registry.initializeWorkspaces(['w'])
+  rmdirSync(config)
+  renameSync(`${config}.away`, config)
+  await expect.poll(() => statusOf('telegram').state, { timeout: 20_000 }).toBe('error')
+  areSecretsReadable = true
   await expect.poll(() => statusOf('telegram').state, { timeout: 20_000 }).toBe('connected')
 })
 

@@ -17,7 +17,7 @@ import {
 
 export interface MessagingRegistryOptions {
   sessions: MessagingSessions
-  credentials: Pick<CredentialManager, 'get' | 'set' | 'delete'>
+  credentials: Pick<CredentialManager, 'get' | 'set' | 'delete' | 'isReadable'>
   getMessagingDir: (workspaceId: string) => string
   /** Where the files once stood. */
   getLegacyMessagingDir?: (workspaceId: string) => string | undefined

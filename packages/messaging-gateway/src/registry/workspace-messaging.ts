@@ -51,7 +51,7 @@ export interface WhatsAppWorkerOptions {
 export interface WorkspaceMessagingOptions {
   workspaceId: string
   sessions: MessagingSessions
-  credentials: Pick<CredentialManager, 'get' | 'set' | 'delete'>
+  credentials: Pick<CredentialManager, 'get' | 'set' | 'delete' | 'isReadable'>
   folder: string
   legacyFolder?: string
   log: MessagingLogger
@@ -102,8 +102,12 @@ export class WorkspaceMessaging {
   }
 
   /** Connects in the background what was connected when the app ended. */
-  resume(): void {
+  resume(pause = FIRST_PAUSE_MS): void {
     const { workspaceId, log } = this.options
+    if (!this.config.isReadable()) {
+      this.tryLater((longer) => this.resume(longer), pause)
+      return
+    }
     const config = this.config.get()
     if (!config.enabled) return
     this.gateway.start()
@@ -148,12 +152,17 @@ export class WorkspaceMessaging {
     } catch (error) {
       // The connect has logged and shown why it failed.
       if (REFUSED_TOKEN.test(errorText(error))) return
-      const wish = this.wishes.telegram
-      const again = () => {
-        if (wish === this.wishes.telegram) void this.resumeTelegram(Math.min(pause * 2, LONGEST_PAUSE_MS))
-      }
-      setTimeout(again, pause).unref()
+      this.tryLater((longer) => void this.resumeTelegram(longer), pause)
     }
+  }
+
+  /** Unless the user wants something else by then, or the app ends. */
+  private tryLater(work: (longerPause: number) => void, pause: number): void {
+    const wish = this.wishes.telegram
+    const again = () => {
+      if (wish === this.wishes.telegram) work(Math.min(pause * 2, LONGEST_PAUSE_MS))
+    }
+    setTimeout(again, pause).unref()
   }
 
   private async connectTelegram(): Promise<void> {
@@ -163,7 +172,13 @@ export class WorkspaceMessaging {
       this.setRuntime('telegram', { configured: true, connected: false, state: 'error', lastError })
     const stored = await credentials.get(this.tokenId).catch(() => null)
     if (wish !== this.wishes.telegram) return
-    if (!stored?.value) return fail('Telegram token is missing.')
+    if (!stored?.value) {
+      const isMissing = await credentials.isReadable()
+      if (wish !== this.wishes.telegram) return
+      fail(isMissing ? 'Telegram token is missing.' : "The stored token can't be read now.")
+      if (isMissing) return
+      throw new Error('The credentials are out of reach')
+    }
     // First, since two polls for one bot end each other.
     await this.gateway.unregisterAdapter('telegram')
     // Its library is large, and few have a bot.

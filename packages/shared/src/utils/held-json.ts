@@ -27,6 +27,16 @@ export class HeldJson<Value extends object> {
     }
   }
 
+  /** False while `get` gives nothing only for want of the file. */
+  isReadable(): boolean {
+    try {
+      this.read()
+      return true
+    } catch {
+      return false
+    }
+  }
+
   /** Raises, and changes nothing, when the file can't be read or written now. */
   change(next: (value: Value) => Value): Value {
     const { path, isUsable, mode } = this.parts
