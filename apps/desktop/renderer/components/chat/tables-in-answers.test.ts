@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { openGalleryPage } from '../../../../../tests/browser/app-page'
 
 test('a table keeps its order when it is copied or shown large', async () => {
-  const { page, pageErrors } = await openGalleryPage({ entry: 'markdown', variant: 'Data table' })
+  const { page, pageErrors } = await openGalleryPage({ entry: 'datatable-block' })
   const firstCell = () => page.getByRole('table').last().locator('tbody td').first().textContent()
   const first = await firstCell()
   await page.getByRole('button', { name: 'Revenue' }).click()
