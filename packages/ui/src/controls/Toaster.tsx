@@ -1,3 +1,4 @@
+import type { MouseEvent } from 'react'
 import { Toaster as Sonner } from 'sonner'
 
 /** Below the panels' headers, whose buttons are often what one needs next. */
@@ -9,33 +10,40 @@ const TOP = 56
  */
 export function Toaster({ top = TOP }: { top?: number }) {
   return (
-    <Sonner
-      position="top-right"
-      swipeDirections={['right']}
-      closeButton
-      offset={{ top, right: 16 }}
-      gap={10}
-      icons={{ success: null, info: null, warning: null, error: null, loading: null }}
-      className="pointer-events-auto z-splash-notice!"
-      toastOptions={{
-        unstyled: true,
-        classNames: {
-          toast:
-            'popover-styled flex w-(--width) items-start gap-3 rounded-lg p-3 pr-10 font-sans text-sm data-[type=error]:text-destructive-text',
-          content: 'flex min-w-0 flex-1 flex-col gap-0.5 wrap-anywhere',
-          title: 'font-medium',
-          description: 'text-muted-foreground',
-          icon: 'hidden',
-          closeButton:
-            'absolute top-2 right-2 grid size-6 place-items-center rounded-md text-muted-foreground transition-colors hover:bg-foreground/7 hover:text-foreground active:bg-foreground/12',
-          actionButton:
-            'h-6 shrink-0 rounded-md bg-foreground/8 px-2 text-xs font-medium text-foreground transition-colors hover:bg-foreground/13 active:bg-foreground/18',
-          cancelButton:
-            'h-6 shrink-0 rounded-md px-2 text-xs font-medium text-muted-foreground transition-colors hover:bg-foreground/7',
-        },
-      }}
-    />
+    <div className="contents" onMouseDown={keepFocus}>
+      <Sonner
+        position="top-right"
+        swipeDirections={['right']}
+        closeButton
+        offset={{ top, right: 16 }}
+        gap={10}
+        icons={{ success: null, info: null, warning: null, error: null, loading: null }}
+        className="pointer-events-auto z-splash-notice!"
+        toastOptions={{
+          unstyled: true,
+          classNames: {
+            toast:
+              'popover-styled flex w-(--width) items-start gap-3 rounded-lg p-3 pr-10 font-sans text-sm data-[type=error]:text-destructive-text',
+            content: 'flex min-w-0 flex-1 flex-col gap-0.5 wrap-anywhere',
+            title: 'font-medium',
+            description: 'text-muted-foreground',
+            icon: 'hidden',
+            closeButton:
+              'absolute top-2 right-2 grid size-6 place-items-center rounded-md text-muted-foreground transition-colors hover:bg-foreground/7 hover:text-foreground active:bg-foreground/12',
+            actionButton:
+              'h-6 shrink-0 rounded-md bg-foreground/8 px-2 text-xs font-medium text-foreground transition-colors hover:bg-foreground/13 active:bg-foreground/18',
+            cancelButton:
+              'h-6 shrink-0 rounded-md px-2 text-xs font-medium text-muted-foreground transition-colors hover:bg-foreground/7',
+          },
+        }}
+      />
+    </div>
   )
+}
+
+/** A button of a notice goes with it, and would later take the focus back from where the user is by then. */
+function keepFocus(event: MouseEvent) {
+  if (event.target instanceof Element && event.target.closest('button')) event.preventDefault()
 }
 
 /** A press on a notice is no press outside a dialog. */
