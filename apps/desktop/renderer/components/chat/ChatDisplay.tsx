@@ -3,7 +3,7 @@ import type { Session } from '@lumet/shared/sessions/session-projection'
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { cn } from '@lumet/ui/lib/cn'
 import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
-import { lazy, Suspense, useMemo, useState } from 'react'
+import { lazy, Suspense, useDeferredValue, useMemo, useState, type ReactNode } from 'react'
 import { useInputPreferences } from '@/components/composer/use-input-preferences'
 import { useAppShellContext, usePendingCredential, usePendingPermission } from '@/contexts/app-shell-context'
 import {
@@ -86,18 +86,20 @@ function Conversation({
         ) : isEmpty ? (
           <EmptyChat emptyStateTitle={emptyStateTitle} emptyStateLabel={emptyStateLabel} />
         ) : (
-          <Transcript
-            messages={messages}
-            isProcessing={isProcessing}
-            isAsked={isAsked}
-            statusMessage={currentStatus?.message}
-            sessionId={sessionId}
-            sessionFolderPath={session.sessionFolderPath}
-            compactMode={chat.isCompact}
-            sendMessageKey={sendKey}
-            actions={actions}
-            wantedAnswer={wantedAnswer}
-          />
+          <InPieces isOff={isProcessing}>
+            <Transcript
+              messages={messages}
+              isProcessing={isProcessing}
+              isAsked={isAsked}
+              statusMessage={currentStatus?.message}
+              sessionId={sessionId}
+              sessionFolderPath={session.sessionFolderPath}
+              compactMode={chat.isCompact}
+              sendMessageKey={sendKey}
+              actions={actions}
+              wantedAnswer={wantedAnswer}
+            />
+          </InPieces>
         )}
         <ChatInputZone />
         {overlay && (
@@ -113,6 +115,15 @@ function Conversation({
       </div>
     </ChatProvider>
   )
+}
+
+/**
+ * Long answers take a while to be drawn. Meanwhile the new chat's field already takes the keys, and the page the next
+ * click. What streams in would begin the drawing anew each time.
+ */
+function InPieces({ isOff, children }: { isOff: boolean; children: ReactNode }) {
+  const isReady = useDeferredValue(true, isOff)
+  return isReady ? children : <div className="min-h-0 flex-1" />
 }
 
 function wantAnswerOf(

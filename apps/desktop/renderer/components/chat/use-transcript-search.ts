@@ -73,6 +73,7 @@ export function useTranscriptSearch(options: TranscriptSearchOptions) {
     const element = findTurnElement(content.current, current.turnId)
     const place = element?.getBoundingClientRect()
     if (place && (place.top < EDGE || place.bottom > window.innerHeight - EDGE)) {
+      options.leaveEnd()
       element?.scrollIntoView({ block: 'center', behavior: 'instant' })
     }
   })
