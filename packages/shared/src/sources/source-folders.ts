@@ -24,7 +24,12 @@ export function loadSourceConfig(workspaceRoot: string, slug: string): FolderSou
   }
 }
 
-export function loadSource(workspaceRoot: string, slug: string): LoadedSource | null {
+/** Whoever loads many finds out once what the workspace goes by: that takes a look into the app's settings. */
+export function loadSource(
+  workspaceRoot: string,
+  slug: string,
+  workspaceId = findWorkspaceSlug(workspaceRoot),
+): LoadedSource | null {
   const config = loadSourceConfig(workspaceRoot, slug)
   if (!config) return null
   const folderPath = getSourcePath(workspaceRoot, slug)
@@ -34,7 +39,7 @@ export function loadSource(workspaceRoot: string, slug: string): LoadedSource | 
     guide: loadSourceGuide(workspaceRoot, slug),
     folderPath,
     workspaceRootPath: workspaceRoot,
-    workspaceId: findWorkspaceSlug(workspaceRoot),
+    workspaceId,
     ...(iconPath && { iconPath }),
   }
 }
@@ -43,10 +48,11 @@ export function loadWorkspaceSources(workspaceRoot: string): LoadedSource[] {
   ensureSourcesDir(workspaceRoot)
   const folder = getWorkspaceSourcesPath(workspaceRoot)
   if (!existsSync(folder)) return []
+  const workspaceId = findWorkspaceSlug(workspaceRoot)
   return readdirSync(folder, { withFileTypes: true })
     .filter((entry) => entry.isDirectory())
     .flatMap(({ name }) => {
-      const source = loadSource(workspaceRoot, name)
+      const source = loadSource(workspaceRoot, name, workspaceId)
       if (source) return source
       debug(`[loadWorkspaceSources] Skipping invalid or unreadable source directory: ${name}`)
       return []

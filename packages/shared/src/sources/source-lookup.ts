@@ -14,11 +14,13 @@ export function loadAllSources(workspaceRoot: string): LoadedSource[] {
 
 /** In the given order; a slug without a source gives none. */
 export function getSourcesBySlugs(workspaceRoot: string, slugs: readonly string[]): LoadedSource[] {
+  if (slugs.length === 0) return []
   const isHeldBack = isContentHeldBack(workspaceRoot)
+  const workspaceId = findWorkspaceSlug(workspaceRoot)
   return slugs.flatMap((slug) =>
     isBuiltinSource(slug)
-      ? getDocsSource(findWorkspaceSlug(workspaceRoot), workspaceRoot)
-      : (!isHeldBack && loadSource(workspaceRoot, slug)) || [],
+      ? getDocsSource(workspaceId, workspaceRoot)
+      : (!isHeldBack && loadSource(workspaceRoot, slug, workspaceId)) || [],
   )
 }
 
