@@ -1,3 +1,4 @@
+import { isCompactCommand } from '@lumet/shared/dadud/compact-command'
 import { getRecordedModel, SESSION_NOT_FOUND } from '@lumet/shared/dadud/engine-transcript'
 import { JsonRpcError, type JsonRpcHandler, type JsonRpcParams } from '@lumet/shared/utils/json-rpc-peer'
 import type { ClientRequests } from './client-requests'
@@ -114,9 +115,7 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
     const messageId = optionalText(asRecord(params._meta).messageId)
     const stopReason = await enqueuePrompt(session, (signal) => {
       const turn = beginTurn(session, client, signal)
-      return /^\/compact(\s|$)/.test(text)
-        ? compactSession(turn, text, messageId)
-        : runTurn(turn, blocks, messageId)
+      return isCompactCommand(text) ? compactSession(turn, text, messageId) : runTurn(turn, blocks, messageId)
     })
     return { stopReason }
   }

@@ -372,7 +372,7 @@ test('a chat that is too long for the model goes on after /compact', async () =>
       ? { status: 400, text: 'The maximum context length is 100000' }
       : { text: 'Counted.' }
   await expect(say(engine, sessionId, 'Count')).rejects.toThrow('/compact')
-  await say(engine, sessionId, '/compact')
+  await say(engine, sessionId, ' /compact')
   await say(engine, sessionId, 'And now?')
   expect(model.requests.at(-1)!.messages[1]!.content).toMatch(/^Summary .*Counted\.$/s)
 })

@@ -1,3 +1,4 @@
+import { isCompactCommand } from '@lumet/shared/dadud/compact-command'
 import type { SendMessageKey } from '@lumet/shared/config/config-types'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { OpenAnnotationRequest } from '@lumet/ui/chat/annotations/AnnotationLayer'
@@ -243,5 +244,4 @@ function useWantedAnswer(wanted: WantedAnswer | undefined, show: (wanted: Wanted
   })
 }
 
-const isRequest = (turn: Turn): boolean =>
-  turn.type === 'user' && !/^\s*\/compact(\s|$)/.test(turn.message.content)
+const isRequest = (turn: Turn): boolean => turn.type === 'user' && !isCompactCommand(turn.message.content)

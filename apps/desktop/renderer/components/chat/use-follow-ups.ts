@@ -1,3 +1,4 @@
+import { isCompactCommand } from '@lumet/shared/dadud/compact-command'
 import type { AnnotationV1 } from '@lumet/shared/sessions/annotation-types'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
@@ -41,7 +42,7 @@ export function useFollowUps({ id: sessionId, messages, isProcessing }: Session)
   /** The text to send, with the notes in it. */
   const takeAlong = (message: string, added?: AnnotationV1): string => {
     // They would be read as what to keep in mind while summarizing, and be gone.
-    if (/^\s*\/compact\b/.test(message)) return message
+    if (isCompactCommand(message)) return message
     const waiting = annotations.filter(({ id }) => id !== added?.id && items.some((item) => item.id === id))
     const taken = added ? [...waiting, added] : waiting
     const text = joinFollowUps(

@@ -1,4 +1,5 @@
 import { errorText } from '@lumet/core/error-text'
+import { isCompactCommand } from '@lumet/shared/dadud/compact-command'
 import { addInterruptionReminder, markHiddenPrompt } from '@lumet/shared/dadud/core/prompt-blocks'
 import type { SendMessageOptions } from '@lumet/shared/protocol/session-requests'
 import type { Message, StoredAttachment } from '@lumet/shared/sessions/message-types'
@@ -130,7 +131,7 @@ async function acceptMessage(
   }
   try {
     // Whoever accepts a plan may have the conversation compacted first; any other message drops the plan.
-    if (!/^\s*\/compact(\s|$)/.test(entry.message)) {
+    if (!isCompactCommand(entry.message)) {
       await clearPendingPlanExecution(managed.workspace.rootPath, managed.id, managed)
     }
     await context.operations.ensureMessagesLoaded(managed)

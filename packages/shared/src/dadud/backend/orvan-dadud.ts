@@ -15,6 +15,7 @@ import type {
   PendingSourceRestart,
   PromptAttachment,
 } from '../core/agent-types'
+import { isCompactCommand } from '../compact-command'
 import { buildRecoveryContext } from '../core/context-blocks'
 import { toPolicyInput, type ToolCall, type ToolVerdict } from '../policy/tool-gate'
 import { EngineAgent } from './engine-agent'
@@ -31,7 +32,7 @@ import {
 } from './turns/prompt-content'
 import { MID_TURN_QUEUE_DRAIN_METHOD } from './process/shared-engine-process'
 import { persistOrvanTranscriptTextElements } from './history/transcript-text-elements'
-import { isCompactCommand, TurnLoop, type ToolResultEvent } from './turns/turn-loop'
+import { TurnLoop, type ToolResultEvent } from './turns/turn-loop'
 
 const ABORT_WAIT_MS = 5000
 

@@ -1,4 +1,5 @@
 import { JsonRpcError } from '../../../utils/json-rpc-peer'
+import { isCompactCommand } from '../../compact-command'
 import { SESSION_NOT_FOUND } from '../../engine-transcript'
 import type { DadudBackendEvent } from '../../backend-events'
 import type { AbortReason, ChatOptions, PendingSourceRestart, PromptAttachment } from '../../core/agent-types'
@@ -45,9 +46,6 @@ export interface TurnLoopParts {
   stop(reason: AbortReason): void
   debug(text: string): void
 }
-
-/** Has the engine put a summary in place of the conversation. */
-export const isCompactCommand = (message: string): boolean => /^\s*\/compact(?:\s|$)/.test(message)
 
 /** Runs an agent's turns, one at a time: prompt out, events in, until the engine is done or somebody stops it. */
 export class TurnLoop {
