@@ -1,3 +1,4 @@
+import { failAfter } from '@lumet/core/time-limit'
 import type { Shell } from '../shell/shell-types'
 import { mainLog } from './main-log'
 
@@ -35,18 +36,11 @@ export class AppExit {
   async #runSteps(): Promise<void> {
     for (const { name, run } of this.#steps) {
       try {
-        await withinLimit(run)
+        const late = () => new Error(`It took longer than ${STEP_LIMIT_MS} ms`)
+        await failAfter(Promise.resolve(run()), STEP_LIMIT_MS, late)
       } catch (error) {
         mainLog.error(`Failed to ${name}:`, error)
       }
     }
   }
-}
-
-function withinLimit(run: () => unknown): Promise<unknown> {
-  const limit = new Promise((_resolve, reject) => {
-    const fail = () => reject(new Error(`It took longer than ${STEP_LIMIT_MS} ms`))
-    setTimeout(fail, STEP_LIMIT_MS).unref()
-  })
-  return Promise.race([run(), limit])
 }

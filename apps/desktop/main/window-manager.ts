@@ -1,10 +1,10 @@
+import { waitAtMost } from '@lumet/core/time-limit'
 import type { Push } from '@lumet/shared/protocol/contract'
 import { SYSTEM } from '@lumet/shared/protocol/contracts/system'
 import { SYSTEM_GUI } from '@lumet/shared/protocol/contracts/system-gui'
 import { WORKSPACE_GUI } from '@lumet/shared/protocol/contracts/workspace-gui'
-import type { EventSink } from '@lumet/shared/protocol/rpc-contracts'
+import type { EventSink, RequestContext } from '@lumet/shared/protocol/rpc-contracts'
 import type { Bounds, Shell, Win } from '../shell/shell-types'
-import type { RequestContext } from '@lumet/shared/protocol/rpc-contracts'
 import { parseDeepLink, type DeepLinkTarget } from '@lumet/shared/protocol/deep-link'
 import { windowLog } from './main-log'
 import { WindowClients } from './window-clients'
@@ -254,7 +254,6 @@ export class WindowManager {
 
 /** A browser that hangs must not hold up the app's end. */
 async function boundsWithin(window: Win, limitMs: number): Promise<Bounds> {
-  const unknown: Bounds = { x: 0, y: 0, ...WINDOW_SIZE }
-  const limit = new Promise<Bounds>((resolve) => setTimeout(() => resolve(unknown), limitMs).unref())
-  return Promise.race([window.bounds().catch(() => unknown), limit])
+  const bounds = await waitAtMost(window.bounds(), limitMs).catch(() => undefined)
+  return bounds ?? { x: 0, y: 0, ...WINDOW_SIZE }
 }

@@ -1,7 +1,7 @@
 import type { TaskLifecycleEvent } from '../base/task-lifecycle'
 import { errorLine } from '../text/channel-log'
 import { cutText, wholeCharacters } from '@lumet/core/cut-text'
-import { waitAtMost } from '../turns/wait-at-most'
+import { waitAtMost } from '@lumet/core/time-limit'
 import type { CardMessages } from './card-messages'
 import { endsInCode, FENCE, stripTables } from './card-text'
 import {

@@ -4,7 +4,7 @@ import { errorLine, logChannel, logId } from '../text/channel-log'
 import { dropCollectBuffer } from './collect-buffer'
 import type { PromptState } from './prompt-state'
 import { emitTaskCancellation } from './task-events'
-import { waitAtMost } from './wait-at-most'
+import { waitAtMost } from '@lumet/core/time-limit'
 
 export const CLEAR_CANCEL_TIMEOUT_MS = 3000
 

@@ -1,7 +1,7 @@
 import type { ChannelBase } from '../base/channel-base'
 import { errorLine, logChannel } from '../text/channel-log'
 import { abandonTurn } from './cancel-turn'
-import { waitAtMost } from './wait-at-most'
+import { waitAtMost } from '@lumet/core/time-limit'
 
 const LONGEST_WAIT_MS = 3000
 const ENDED =

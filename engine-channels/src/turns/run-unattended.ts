@@ -8,7 +8,7 @@ import { runTurn } from './run-turn'
 import { ChannelLoopSkippedError, LoopTimedOutError } from './skipped-error'
 import { emitTaskCancellation } from './task-events'
 import { generationOf, queueTurn } from './turn-queue'
-import { waitAtMost } from './wait-at-most'
+import { waitAtMost } from '@lumet/core/time-limit'
 
 const LOOP_CANCEL_GRACE_MS = 5000
 

@@ -1,6 +1,6 @@
 import type { ChannelBase } from '@lumet/engine-channels/base/channel-base'
 import { errorLine, logChannel } from '@lumet/engine-channels/text/channel-log'
-import { waitAtMost } from '@lumet/engine-channels/turns/wait-at-most'
+import { waitAtMost } from '@lumet/core/time-limit'
 
 const FIRST_PAUSE_MS = 5000
 const LONGEST_PAUSE_MS = 300_000

@@ -1,7 +1,7 @@
+import { waitAtMost } from '@lumet/core/time-limit'
 import type { MessagingPlatform } from '@lumet/shared/protocol/messaging-types'
 import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import { rm } from 'node:fs/promises'
-import { setTimeout as sleep } from 'node:timers/promises'
 import { BindingStore, type StoredBinding } from './bindings/binding-store'
 import { Commands } from './commands/commands'
 import type { ButtonPress, IncomingMessage, MessagingAdapter } from './messaging-adapter'
@@ -114,7 +114,7 @@ export class MessagingGateway {
     this.started = false
     const adapters = [...this.adapters.values()]
     this.adapters.clear()
-    await Promise.race([this.sayGoodbye(adapters), sleep(GOODBYE_MS, undefined, { ref: false })])
+    await waitAtMost(this.sayGoodbye(adapters), GOODBYE_MS)
     for (const adapter of adapters) {
       const { platform } = adapter
       try {

@@ -1,3 +1,4 @@
+import { waitAtMost } from '@lumet/core/time-limit'
 import type { SetupNeeds } from '@lumet/shared/protocol/app-requests'
 import { initializeSessionsAtom } from '@/atoms/session-writes'
 import {
@@ -32,7 +33,7 @@ export async function checkStart(root: Root): Promise<void> {
       api.getWindowWorkspace(),
       api.getSetupNeeds(),
       // Shown from the first moment on, unless the engine that knows it hangs.
-      Promise.race([readPermissionMode(root), new Promise((resolve) => setTimeout(resolve, PATIENCE_MS))]),
+      waitAtMost(readPermissionMode(root), PATIENCE_MS),
     ])
     store.set(windowWorkspaceIdAtom, workspaceId ?? null)
     store.set(setupNeedsAtom, setupNeeds)

@@ -1,10 +1,10 @@
 import { run, sequentialize, type RunnerHandle } from '@grammyjs/runner'
 import { errorText } from '@lumet/core/error-text'
+import { failAfter } from '@lumet/core/time-limit'
 import { hideSecrets } from '@lumet/shared/utils/hide-secrets'
 import { sendPatiently } from '@lumet/shared/utils/telegram-sending'
 import { Bot, InputFile, type Api, type Context } from 'grammy'
 import type { CallbackQuery, Message } from 'grammy/types'
-import { setTimeout as sleep } from 'node:timers/promises'
 import type {
   AdapterCapabilities,
   ButtonPress,
@@ -71,14 +71,14 @@ export class TelegramAdapter implements MessagingAdapter {
     this.log.info('[telegram] initializing')
     try {
       // Long polling is refused while a webhook stands.
-      await within(bot.api.deleteWebhook({ drop_pending_updates: false }), 'deleteWebhook')
+      await startStep('deleteWebhook', bot.api.deleteWebhook({ drop_pending_updates: false }))
       this.log.info('[telegram] deleteWebhook ok')
     } catch (error) {
       this.log.warn('[telegram] deleteWebhook failed (non-fatal):', this.describe(error))
     }
     try {
       // The client's own `init` would try for ever.
-      bot.botInfo = await within(bot.api.getMe(), 'bot.init')
+      bot.botInfo = await startStep('bot.init', bot.api.getMe())
     } catch (error) {
       this.log.error('[telegram] bot.init failed:', this.describe(error))
       throw new Error(this.hide(errorText(error)))
@@ -257,15 +257,6 @@ export class TelegramAdapter implements MessagingAdapter {
   }
 }
 
-async function within<T>(call: Promise<T>, step: string): Promise<T> {
-  const abort = new AbortController()
-  const tooLate = sleep(START_TIMEOUT_MS, undefined, { signal: abort.signal }).then(() => {
-    throw new Error(`${step} timed out after ${START_TIMEOUT_MS}ms`)
-  })
-  try {
-    return await Promise.race([call, tooLate])
-  } finally {
-    tooLate.catch(() => {})
-    abort.abort()
-  }
+function startStep<T>(name: string, call: Promise<T>): Promise<T> {
+  return failAfter(call, START_TIMEOUT_MS, () => new Error(`${name} timed out after ${START_TIMEOUT_MS}ms`))
 }

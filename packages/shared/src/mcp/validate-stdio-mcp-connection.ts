@@ -1,3 +1,4 @@
+import { failAfter } from '@lumet/core/time-limit'
 import { debug } from '@lumet/core/scoped-logger'
 import { errorText } from '@lumet/core/error-text'
 import { LumetMcpClient } from './mcp-client'
@@ -23,19 +24,14 @@ export async function validateStdioMcpConnection(settings: StdioMcpSettings): Pr
   const client = new LumetMcpClient({ transport: 'stdio', command, args, env }, (text) => {
     stderr = (stderr + text).slice(-MAX_STDERR_LENGTH)
   })
-  let timer: NodeJS.Timeout | undefined
-  const timedOut = new Promise<never>((_resolve, reject) => {
-    const text = `Timeout: Process did not respond within ${timeout}ms`
-    timer = setTimeout(() => reject(new Error(text)), timeout)
-  })
+  const late = () => new Error(`Timeout: Process did not respond within ${timeout}ms`)
   try {
-    const result = checkTools(await Promise.race([client.listTools(), timedOut]))
+    const result = checkTools(await failAfter(client.listTools(), timeout, late))
     return result.success ? { ...result, serverInfo: { name: command, version: args.join(' ') } } : result
   } catch (error) {
     debug(`[stdio-validation] Error: ${errorText(error)}`)
     return { success: false, errorType: 'failed', error: describeFailure(error, command, stderr.trim()) }
   } finally {
-    clearTimeout(timer)
     await client.close().catch(() => {})
   }
 }

@@ -1,6 +1,7 @@
 import { errorText } from '@lumet/core/error-text'
+import { failAfter } from '@lumet/core/time-limit'
 import type { Pane } from '../../../shell/shell-types'
-import { freeFromScript, LIMIT_MS, within } from './time-limit'
+import { freeFromScript, LIMIT_MS } from './page-limits'
 
 export interface HistoryEntry {
   id: number
@@ -26,7 +27,8 @@ export async function readHistory(pane: Pane): Promise<PageHistory> {
 export async function goTo(pane: Pane, url: string): Promise<{ url: string; title: string }> {
   await freeFromScript(pane)
   const seconds = LIMIT_MS / 1000
-  return within(LIMIT_MS, load(pane, url), () => `Navigation to "${url}" timed out after ${seconds} s`)
+  const explain = () => new Error(`Navigation to "${url}" timed out after ${seconds} s`)
+  return failAfter(load(pane, url), LIMIT_MS, explain)
 }
 
 async function load(pane: Pane, url: string): Promise<{ url: string; title: string }> {

@@ -1,3 +1,4 @@
+import { failAfter } from '@lumet/core/time-limit'
 import type { BrowserPageOperations, PageDownload } from '@lumet/shared/protocol/browser-page'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Pane } from '../../../shell/shell-types'
@@ -12,7 +13,7 @@ import { clickAt, dragBetween, scroll } from './pointer'
 import { capture, captureRegion } from './screenshots'
 import { findSecurityCheck } from './security-check'
 import { readElements } from './snapshot'
-import { freeFromScript, LIMIT_MS, within } from './time-limit'
+import { freeFromScript, LIMIT_MS } from './page-limits'
 
 const DOWNLOAD_LIMIT_MS = 5 * 60_000
 const LOOK_MS = 100
@@ -50,7 +51,7 @@ export function createPageOperations(
       void freeFromScript(pane)
       return `The page did not answer within ${limitMs / 1000} s.`
     }
-    return within(limitMs, begin().then(work), explain)
+    return failAfter(begin().then(work), limitMs, () => new Error(explain()))
   }
   const untilText = async (pane: Pane, text: string, limitMs: number) => {
     const end = Date.now() + limitMs

@@ -1,4 +1,4 @@
-import { setTimeout as wait } from 'node:timers/promises'
+import { waitAtMost } from '@lumet/core/time-limit'
 import { SESSIONS } from '@lumet/shared/protocol/contracts/sessions'
 import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import type { SessionBundle } from '@lumet/shared/sessions/session-types'
@@ -114,7 +114,7 @@ export function registerSessionsHandlers(server: RpcServer, deps: HandlerDeps): 
           tellFailedTurn(server, ctx, sessionId, failure)
         })
       // From the answer on, the sender takes the message for safe. One that waits for a slow engine is answered before.
-      await Promise.race([stored, wait(LONGEST_ACCEPTANCE_MS, undefined, { ref: false })])
+      await waitAtMost(stored, LONGEST_ACCEPTANCE_MS)
       isAnswered = true
       return { started: true }
     },

@@ -1,3 +1,4 @@
+import { waitAtMost } from '@lumet/core/time-limit'
 import { mapPermissionModeToOrvan } from '@lumet/shared/dadud/backend/settings/engine-modes'
 import { orvanSettingsViaAcp } from '@lumet/shared/dadud/backend/settings/engine-settings-client'
 import { PERMISSION_MODE_ORDER, type PermissionMode } from '@lumet/shared/dadud/permission-mode'
@@ -8,7 +9,6 @@ import {
 } from '@lumet/shared/dadud/permission-mode-state'
 import type { PermissionModeChangedBy } from '@lumet/shared/protocol/session-events'
 import type { PermissionModeState } from '@lumet/shared/protocol/session-requests'
-import { setTimeout as wait } from 'node:timers/promises'
 import { canManage } from '../agents/engine-capabilities'
 import { pushEvents } from '../event-push'
 import { buildBackendHostRuntimeContext } from '../host-hooks'
@@ -71,7 +71,7 @@ export async function setSessionPermissionMode(
     await context.operations.flushSession(managed.id)
   }
   await setGlobalPermissionMode(context, mode, { preferredSessionId: sessionId })
-  await Promise.race([context.approvalModeWrites, wait(LONGEST_WRITE_MS, undefined, { ref: false })])
+  await waitAtMost(context.approvalModeWrites, LONGEST_WRITE_MS)
 }
 
 /** A mode for this session alone, until the user picks one in it. */

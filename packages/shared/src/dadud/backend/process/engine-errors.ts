@@ -1,4 +1,5 @@
 import { isRecord } from '@lumet/core/is-record'
+import { failAfter } from '@lumet/core/time-limit'
 
 export const DEFAULT_REQUEST_TIMEOUT_MS = 30_000
 
@@ -48,14 +49,5 @@ export async function orvanAcpWithTimeout<Result>(
   method: string,
   limitMs: number,
 ): Promise<Result> {
-  if (limitMs <= 0) return operation
-  let timer: NodeJS.Timeout | undefined
-  const timeout = new Promise<never>((_resolve, reject) => {
-    timer = setTimeout(() => reject(new AcpTimeoutError(method)), limitMs)
-  })
-  try {
-    return await Promise.race([operation, timeout])
-  } finally {
-    clearTimeout(timer)
-  }
+  return limitMs > 0 ? failAfter(operation, limitMs, () => new AcpTimeoutError(method)) : operation
 }

@@ -1,3 +1,4 @@
+import { waitAtMost } from '@lumet/core/time-limit'
 import { JsonRpcError } from '../../../utils/json-rpc-peer'
 import { isCompactCommand } from '../../compact-command'
 import { SESSION_NOT_FOUND } from '../../engine-transcript'
@@ -168,10 +169,7 @@ export class TurnLoop {
   }
 
   private async waitForStoppedPrompt(): Promise<void> {
-    let timer: NodeJS.Timeout | undefined
-    const timeout = new Promise((resolve) => (timer = setTimeout(resolve, STOPPED_PROMPT_WAIT_MS)))
-    await Promise.race([this.lastPrompt, timeout])
-    clearTimeout(timer)
+    await waitAtMost(this.lastPrompt, STOPPED_PROMPT_WAIT_MS)
     if (this.isPromptOpen) {
       throw new Error('The agent engine is still busy with the turn that was stopped. Try again in a moment.')
     }
