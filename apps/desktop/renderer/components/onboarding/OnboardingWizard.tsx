@@ -41,7 +41,7 @@ export function OnboardingWizard(options: OnboardingOptions) {
       )}
       {step === 'credentials' && (
         // It is there again, with what was typed, when the setup fails.
-        <div hidden={isSaving}>
+        <div className={isSaving ? 'hidden' : 'contents'}>
           <CredentialsStep
             errorMessage={errorMessage}
             onSubmit={onboarding.handleSubmitCredential}
