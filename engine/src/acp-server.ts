@@ -104,6 +104,9 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
       transcript.append(placeRecord(session.cwd, transcript.records.at(-1)?.timestamp))
     }
     session.modelId ??= getRecordedModel(transcript.records)
+    // The model has loaded these once, and takes them for there.
+    const parts = transcript.records.flatMap(({ message }) => message?.parts ?? [])
+    for (const { functionCall } of parts) if (functionCall) session.loadedTools.add(functionCall.name)
     for (const update of buildHistoryUpdates(transcript.records)) client.sendUpdate(id, update)
     return beginSession(session, 'resume')
   }

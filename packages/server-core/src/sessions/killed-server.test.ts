@@ -282,18 +282,24 @@ test('each chat goes on with its own model, whatever was chosen elsewhere, and a
   expect(await answering(second, 'More of B', 'model-message-4')).toBe('scripted-model')
 })
 
-test('an agent that the app gave instructions goes on by them after a restart', async () => {
+test('after a restart, an agent has the instructions that the app gave it, and the tools that it used', async () => {
   const options = { name: 'Job', extraSystemPrompt: 'Only the tables of 商店' }
   const { id } = (await client.invoke('sessions:create', workspaceId, options)) as Session
+  const tool = 'mcp__session__get_session_info'
+  running.model.answers = [{ toolCalls: [{ name: tool, arguments: {} }] }]
   await say(id, 'Describe them', 'instructed-1')
-  await vi.waitFor(async () => expect(await read(id)).toHaveLength(2))
+  await vi.waitFor(async () => expect((await read(id)).at(-1)).toBe('assistant: An answer'))
   client.destroy()
   await running.server.end('SIGKILL')
   running.server = await running.restart()
   connect()
   await say(id, 'And the rest', 'instructed-2')
-  await vi.waitFor(async () => expect(await read(id)).toHaveLength(4))
-  expect(JSON.stringify(running.model.requests.at(-1)!.messages)).toContain(options.extraSystemPrompt)
+  await vi.waitFor(async () =>
+    expect((await read(id)).slice(-2)).toEqual(['user: And the rest', 'assistant: An answer']),
+  )
+  const { messages, tools } = running.model.requests.at(-1)!
+  expect(JSON.stringify(messages)).toContain(options.extraSystemPrompt)
+  expect(tools!.map((each) => each.function.name)).toContain(tool)
 })
 
 test('an engine that hangs at its start ends with the server', async () => {
