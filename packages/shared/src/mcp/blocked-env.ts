@@ -14,7 +14,7 @@ export function isSecretOfApp(name: string): boolean {
 }
 
 /** Secrets of the app's own surroundings, which no MCP server or script that it starts inherits. */
-const BLOCKED_ENV_VARS: readonly string[] = [
+export const BLOCKED_ENV_VARS: readonly string[] = [
   'LLM_API_KEY',
   'ORVAN_API_KEY',
   'AWS_ACCESS_KEY_ID',
