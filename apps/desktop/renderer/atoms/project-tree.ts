@@ -7,7 +7,7 @@ export const revealedSessionAtom = atom<{ workspaceId: string; sessionId: string
  * A chat was begun in the sidebar's tree, which shows the sessions itself: their list leaves it the room until the user
  * goes elsewhere.
  */
-export const isListCollapsedForDraftAtom = atom(false)
+export const collapseSessionNavigatorForProjectDraftAtom = atom(false)
 
 const createIdSetAtom = () => {
   const held = atom<ReadonlySet<string>>(new Set<string>())

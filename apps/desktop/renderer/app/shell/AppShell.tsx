@@ -5,7 +5,7 @@ import { lazy, Suspense, useEffect, useMemo, useRef, useState } from 'react'
 import { dockedBrowserAtom } from '@/atoms/browser-instances'
 import { messagingDialogAtom } from '@/atoms/messaging'
 import { ensureSessionMessagesLoadedAtom } from '@/atoms/session-messages'
-import { isListCollapsedForDraftAtom } from '@/atoms/project-tree'
+import { collapseSessionNavigatorForProjectDraftAtom } from '@/atoms/project-tree'
 import { DeleteAutomationsDialog } from '@/components/automations/DeleteAutomationsDialog'
 import { BrowserDockPanel } from '@/components/browser/BrowserDockPanel'
 import { PetWindow } from '@/components/pet/PetWindow'
@@ -64,7 +64,7 @@ export function AppShell({ contextValue, isFocusedMode = false, isRightSidebarVi
   const { List, ListActions } = VIEWS[state.navigator]
   const isHidden = layout.isFocusMode || isFocusedMode
   const isListCollapsed =
-    useAtomValue(isListCollapsedForDraftAtom) && state.navigator === 'sessions' && !isCompact
+    useAtomValue(collapseSessionNavigatorForProjectDraftAtom) && state.navigator === 'sessions' && !isCompact
   const navigatorWidth = isHidden || isListCollapsed || !List ? 0 : layout.sessionListWidth
   // Where it would push the content out of the window, the sidebar lies over it.
   const besideSidebar = (navigatorWidth && navigatorWidth + PANEL_GAP) + PANEL_MIN_WIDTH + 2 * PANEL_GAP

@@ -3,7 +3,7 @@ import { useStore } from 'jotai'
 import { useCallback, useEffect } from 'react'
 import { flushSync } from 'react-dom'
 import { workspaceSettingsAtom } from '@/atoms/page-cells'
-import { isListCollapsedForDraftAtom } from '@/atoms/project-tree'
+import { collapseSessionNavigatorForProjectDraftAtom } from '@/atoms/project-tree'
 import { globalPermissionModeAtom, sessionOptionsAtom } from '@/atoms/window-state'
 import { useEscapeInterrupt } from '@/actions/escape-interrupt'
 import { useFocusOperations } from '@/actions/focus-zones'
@@ -42,7 +42,7 @@ export function useShellActions(context: AppShellContextType, shell: ShellOperat
       flushSync(() => {
         // The new chat shall be seen in the list.
         store.set(sessionSearchAtom, null)
-        store.set(isListCollapsedForDraftAtom, false)
+        store.set(collapseSessionNavigatorForProjectDraftAtom, false)
         navigate(routes.action.newSession(), { newPanel })
         store.set(clearSessionSelectionAtom)
       })
@@ -56,7 +56,7 @@ export function useShellActions(context: AppShellContextType, shell: ShellOperat
   const showSessionList = () => {
     flushSync(() => {
       if (shell.isFocusMode) shell.toggleFocusMode()
-      store.set(isListCollapsedForDraftAtom, false)
+      store.set(collapseSessionNavigatorForProjectDraftAtom, false)
       if (store.get(sessionFilterAtom) === null) navigate(routes.view.allSessions())
     })
     // The list does it, now that it is there.
@@ -64,7 +64,9 @@ export function useShellActions(context: AppShellContextType, shell: ShellOperat
   }
   useAction('app.search', showSessionList, {
     enabled: () =>
-      shell.isFocusMode || store.get(isListCollapsedForDraftAtom) || store.get(sessionFilterAtom) === null,
+      shell.isFocusMode ||
+      store.get(collapseSessionNavigatorForProjectDraftAtom) ||
+      store.get(sessionFilterAtom) === null,
   })
   useAction('app.settings', onOpenSettings)
   useAction('app.toggleTheme', () => setMode(isDark ? 'light' : 'dark'))

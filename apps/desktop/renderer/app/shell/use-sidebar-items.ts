@@ -1,7 +1,7 @@
 import { useAtomValue, useSetAtom } from 'jotai'
 import { useTranslation } from 'react-i18next'
 import { skillsAtom } from '@/atoms/page-cells'
-import { isListCollapsedForDraftAtom } from '@/atoms/project-tree'
+import { collapseSessionNavigatorForProjectDraftAtom } from '@/atoms/project-tree'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { useStoredSet } from '@/hooks/use-stored-set'
 import { KEYS } from '@/lib/local-storage'
@@ -25,7 +25,7 @@ export function useSidebarItems(onViewChosen?: () => void): LinkItem[] {
   const workspaceId = useAtomValue(windowWorkspaceIdAtom) ?? ''
   // At first none is open: the workspaces get the room.
   const [openIds, setOpenIds] = useStoredSet(KEYS.expandedFolders, workspaceId)
-  const showList = useSetAtom(isListCollapsedForDraftAtom)
+  const showList = useSetAtom(collapseSessionNavigatorForProjectDraftAtom)
   const editing = useEditPopover()
   const go = (route: ViewRoute) => {
     showList(false)

@@ -1,7 +1,7 @@
 import type { SettingsSubpage } from '@lumet/shared/config/menus/settings-pages'
 import { useStore } from 'jotai'
 import { useMemo } from 'react'
-import { isListCollapsedForDraftAtom } from '@/atoms/project-tree'
+import { collapseSessionNavigatorForProjectDraftAtom } from '@/atoms/project-tree'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
@@ -16,7 +16,7 @@ export function useOpenProject() {
     const isShown = (workspaceId: string) => store.get(windowWorkspaceIdAtom) === workspaceId
     const open = async (workspaceId: string, route: ViewRoute, options: object = {}): Promise<void> => {
       const isHere = isShown(workspaceId)
-      store.set(isListCollapsedForDraftAtom, false)
+      store.set(collapseSessionNavigatorForProjectDraftAtom, false)
       if (isHere) navigate(route)
       // Also when it is shown: the window may be on its way elsewhere, and the latest click counts.
       await onSelectWorkspace(workspaceId, false, isHere ? options : { route, ...options })
@@ -32,7 +32,7 @@ export function useOpenProject() {
       startSession: async (workspaceId: string): Promise<void> => {
         await onSelectWorkspace(workspaceId)
         if (!isShown(workspaceId)) return
-        store.set(isListCollapsedForDraftAtom, true)
+        store.set(collapseSessionNavigatorForProjectDraftAtom, true)
         navigate(routes.action.newSession())
         requestAnimationFrame(() => dispatchFocusInputEvent())
       },
