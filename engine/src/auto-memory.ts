@@ -1,3 +1,4 @@
+import { isMissingFileError } from '@lumet/shared/utils/stored-json'
 import { existsSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { errorText } from '@lumet/core/error-text'
@@ -29,8 +30,7 @@ export function readNote(path: string, folder?: string): string {
       throw new Error(`${path} leads out of its folder`)
     return readRegularFileSync(path).toString().trim()
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'ENOENT')
-      console.error(`A note is left out: ${errorText(error)}`)
+    if (!isMissingFileError(error)) console.error(`A note is left out: ${errorText(error)}`)
     return ''
   }
 }

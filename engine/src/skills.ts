@@ -1,3 +1,4 @@
+import { escapePattern } from '@lumet/core/escape-pattern'
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { invalidateSkillsCache, loadAllSkills, loadSkillsFromDir } from '@lumet/shared/skills/skill-folders'
@@ -44,7 +45,7 @@ export function listSkills(cwd: string): (LoadedSkill & { enabled: boolean })[] 
  */
 export function findMentionedSkills(text: string, skills: LoadedSkill[]): LoadedSkill[] {
   return skills.filter(({ slug }) => {
-    const name = slug.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&')
+    const name = escapePattern(slug)
     const atSign = `(?<![\\w@])@(?:[\\w .\\-]+:)?${name}(?!\\.?[\\p{L}\\p{N}_\\-])`
     return new RegExp(`${atSign}|(?<!\\S)/${name}(?!\\S)`, 'u').test(text)
   })

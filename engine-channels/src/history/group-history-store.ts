@@ -1,5 +1,6 @@
+import { readTextIfPresent } from '@lumet/shared/utils/stored-json'
 import { isRecord } from '@lumet/core/is-record'
-import { appendFileSync, readFileSync } from 'node:fs'
+import { appendFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { makePrivateFolder, writePrivateFile } from '../files/private-files'
 
@@ -113,14 +114,8 @@ export class GroupHistoryStore {
   }
 
   private readLines(): string[] {
-    try {
-      return readFileSync(this.path, 'utf8')
-        .split('\n')
-        .filter((line) => line.trim() !== '')
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code === 'ENOENT') return []
-      throw error
-    }
+    const text = readTextIfPresent(this.path) ?? ''
+    return text.split('\n').filter((line) => line.trim() !== '')
   }
 
   /** Keeps the chats in the order in which they last spoke. True when one had to go. */

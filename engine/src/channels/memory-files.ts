@@ -2,18 +2,14 @@ import { isRecord } from '@lumet/core/is-record'
 import { getChannelFile } from '@lumet/engine-channels/files/channel-files'
 import { writePrivateFile } from '@lumet/engine-channels/files/private-files'
 import type { ChannelMemoryStore, MemoryTarget } from '@lumet/engine-channels/memory/channel-memory'
-import { existsSync, readFileSync } from 'node:fs'
+import { readStoredJson } from '@lumet/shared/utils/stored-json'
 
 const fileOf = ({ channelName }: MemoryTarget) => getChannelFile(channelName, '-memory.json')
 const keyOf = ({ chatId, threadId }: MemoryTarget) => JSON.stringify(threadId ? [chatId, threadId] : [chatId])
 
 /** The facts of a channel's chats. A damaged file fails: written over, it would be lost. */
 function readFacts(target: MemoryTarget): Record<string, string[]> {
-  const path = fileOf(target)
-  if (!existsSync(path)) return {}
-  const value: unknown = JSON.parse(readFileSync(path, 'utf8'))
-  if (!isRecord(value)) throw new Error(`${path} holds no facts`)
-  return value as Record<string, string[]>
+  return readStoredJson<Record<string, string[]>>(fileOf(target), isRecord) ?? {}
 }
 
 function replaceFacts(target: MemoryTarget, facts: Record<string, string[]>) {

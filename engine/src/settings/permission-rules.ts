@@ -1,3 +1,4 @@
+import { escapePattern } from '@lumet/core/escape-pattern'
 import { join } from 'node:path'
 import type {
   OrvanPermissionRules,
@@ -67,13 +68,11 @@ export interface RuleSubject {
   cwd: string
 }
 
-const escape = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
-
 function matchesTarget(pattern: string, target: string, wildcard: string): boolean {
   // "git *" and "git:*" stand for the bare command as well.
   const bare = /^(.*?)(?: |:)\*$/.exec(pattern)?.[1]
   if (bare !== undefined && target.trim() === bare) return true
-  const expression = pattern.replace(/:\*$/, ' *').split('*').map(escape).join(wildcard)
+  const expression = pattern.replace(/:\*$/, ' *').split('*').map(escapePattern).join(wildcard)
   return new RegExp(`^${expression}$`, 's').test(target.trim())
 }
 

@@ -1,3 +1,4 @@
+import { escapePattern } from '@lumet/core/escape-pattern'
 import { isRecord } from '@lumet/core/is-record'
 import { getMessageId, type TranscriptRecord } from '@lumet/shared/dadud/engine-transcript'
 
@@ -22,13 +23,9 @@ export function parseRipgrepLine(text: string): RipgrepMatch | undefined {
 
 /** Matches the text itself, as it stands within JSON, in a line of the user's or the assistant's. */
 export function buildSearchPattern(query: string): string {
-  const text = escapeRegex(JSON.stringify(query).slice(1, -1))
+  const text = escapePattern(JSON.stringify(query).slice(1, -1))
   const role = '"type":"(user|assistant)"'
   return `${role}.*${text}|${text}.*${role}`
-}
-
-export function escapeRegex(text: string): string {
-  return text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
 }
 
 /** The session's own file keeps some messages that the engine's transcript has too: both give the same id. */

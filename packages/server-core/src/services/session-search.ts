@@ -1,16 +1,11 @@
+import { escapePattern } from '@lumet/core/escape-pattern'
 import { spawn, type ChildProcess } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { basename, dirname } from 'node:path'
 import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
 import type { SessionSearchResult } from '@lumet/shared/protocol/session-requests'
 import type { PlatformLogger } from '../runtime/platform-services'
-import {
-  buildSearchPattern,
-  escapeRegex,
-  extractSnippet,
-  parseRipgrepLine,
-  readMessage,
-} from './search-matches'
+import { buildSearchPattern, extractSnippet, parseRipgrepLine, readMessage } from './search-matches'
 
 export interface SessionSearchOptions {
   /** Where the sessions' own files lie. */
@@ -105,7 +100,7 @@ export async function searchSessions(
 
 function collectHits(query: string, options: SessionSearchOptions) {
   const { engineSessions, maxMatchesPerSession = 3, maxSessions = 50, ignoreCase = true } = options
-  const wanted = new RegExp(escapeRegex(query), ignoreCase ? 'i' : '')
+  const wanted = new RegExp(escapePattern(query), ignoreCase ? 'i' : '')
   const results = new Map<string, SessionSearchResult>()
   const counted = new Set<string>()
 

@@ -1,7 +1,8 @@
+import { escapePattern } from '@lumet/core/escape-pattern'
+
 export const insideJson = (text: string): string => JSON.stringify(text).slice(1, -1)
 
 /** Finds a folder's path in JSON text, but not in that of a folder whose name only begins like this one's. */
 export function folderInJson(folder: string): RegExp {
-  const path = insideJson(folder).replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
-  return new RegExp(`${path}(?![\\p{L}\\p{M}\\p{N}_-])`, 'gu')
+  return new RegExp(`${escapePattern(insideJson(folder))}(?![\\p{L}\\p{M}\\p{N}_-])`, 'gu')
 }

@@ -1,3 +1,4 @@
+import { isMissingFileError } from './stored-json'
 import { lstatSync, realpathSync } from 'node:fs'
 import { basename, dirname, join, resolve } from 'node:path'
 import { isPathInsideOrEqual } from './paths'
@@ -41,8 +42,7 @@ function isPresent(path: string): boolean {
     lstatSync(path)
     return true
   } catch (error) {
-    const { code } = error as NodeJS.ErrnoException
-    return code !== 'ENOENT' && code !== 'ENOTDIR'
+    return !isMissingFileError(error)
   }
 }
 

@@ -1,3 +1,4 @@
+import { isMissingFileError } from '@lumet/shared/utils/stored-json'
 import { decodeText } from '@lumet/core/decode-text'
 import { errorText } from '@lumet/core/error-text'
 import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
@@ -70,8 +71,7 @@ export function registerFilesHandlers(server: RpcServer, deps: HandlerDeps): voi
         await checkRegularFile(allowed)
         return await read(allowed, ...args)
       } catch (error) {
-        const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT'
-        logger[isMissing ? 'debug' : 'error'](`Failed to read ${what}:`, path, error)
+        logger[isMissingFileError(error) ? 'debug' : 'error'](`Failed to read ${what}:`, path, error)
         throw new Error(`Failed to read ${what}: ${errorText(error)}`)
       }
     }

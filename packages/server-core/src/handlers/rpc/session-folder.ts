@@ -1,3 +1,4 @@
+import { isMissingFileError } from '@lumet/shared/utils/stored-json'
 import { readRegularFile } from '@lumet/shared/utils/regular-files'
 import { mkdirSync } from 'node:fs'
 import { readdir, stat } from 'node:fs/promises'
@@ -36,7 +37,7 @@ export async function readSessionNotes(folder: string): Promise<string> {
   try {
     return (await readRegularFile(join(folder, 'notes.md'))).toString()
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return ''
+    if (isMissingFileError(error)) return ''
     throw error
   }
 }

@@ -30,7 +30,7 @@ import { describeSpawnChoices, listConnectionModels } from './spawn-choices'
 import { mergeSessionScopedToolCallbacks } from '@lumet/session-tools-core/session-tool-callbacks'
 import { resizeImageFile } from './resize-image-file'
 import { createSessionToolFunctions } from './session-tool-functions'
-import { describeTurn } from './warehouse-context'
+import { describeTurn } from './describe-turn'
 
 const RECOVERY_MESSAGES = 6
 

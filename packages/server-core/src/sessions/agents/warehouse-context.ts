@@ -1,8 +1,7 @@
-import { errorText } from '@lumet/core/error-text'
 import { getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { composeCitationBlock, loadCitations } from '../../warehouse/citations'
 import { loadDataSources } from '../../warehouse/data-source-store'
-import { describeDataSource, learnVersion } from '../../warehouse/describe-data-source'
+import { learnVersion } from '../../warehouse/describe-data-source'
 import { buildAcpMcpServer } from '../../warehouse/server-launch'
 import { TAVREL_TOOL_GUIDE } from '../../warehouse/tool-guide'
 import { changeFields } from '../edits/session-metadata'
@@ -15,27 +14,11 @@ export function composeExtraSystemPrompt({ id, workspace, extraSystemPrompt }: M
   return [TAVREL_TOOL_GUIDE, block, extraSystemPrompt].filter(Boolean).join('\n\n')
 }
 
-const dataSourceOf = ({ workspace, dataSourceId, database }: ManagedSession) => ({
+export const dataSourceOf = ({ workspace, dataSourceId, database }: ManagedSession) => ({
   workspaceId: workspace.id,
   dataSourceId,
   database,
 })
-
-/** A file that can't be read now must not keep the agent from answering. */
-export function describeTurn(managed: ManagedSession): string {
-  const lines: string[] = []
-  try {
-    lines.push(describeDataSource(dataSourceOf(managed)))
-  } catch (error) {
-    lines.push(`<data_source>Not known: ${errorText(error)}</data_source>`)
-  }
-  const isFirstTurn = managed.messages.filter(({ role }) => role === 'user').length <= 1
-  if (managed.triggeredBy && isFirstTurn)
-    lines.push(
-      "An automation started this chat, and nobody may be there to answer. Don't ask back: choose what is sensible, and say what you chose. Hand over no plan: what the mode forbids, such as files in Plan mode, give in your answer, and say that the automation needs the `permissionMode` `allow-all` for it.",
-    )
-  return lines.join('\n\n')
-}
 
 /**
  * Gives a new agent the warehouse's server, also before a data source is bound: the agent then knows its tools, which

@@ -1,3 +1,4 @@
+import { isPathInsideOrEqual } from '@lumet/shared/utils/paths'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import type { Agent, EngineSessionInfo, SessionHistory } from '@lumet/shared/dadud/core/agent-types'
 import { setPermissionMode } from '@lumet/shared/dadud/permission-mode-state'
@@ -7,7 +8,7 @@ import { EMPTY_TOKEN_USAGE, extractPreview, pickSessionFields } from '@lumet/sha
 import { loadSession, readSessionMetadata, saveSession } from '@lumet/shared/sessions/session-store'
 import type { StoredSession } from '@lumet/shared/sessions/session-types'
 import { existsSync, readdirSync } from 'node:fs'
-import { isAbsolute, join, relative } from 'node:path'
+import { join, relative } from 'node:path'
 import { addListedSession } from '../followed-workspaces'
 import {
   createManagedSession,
@@ -214,9 +215,7 @@ function takeOverListing(managed: ManagedSession, listed: ListedSession, title: 
 
 /** Of a workspace that was moved, with all that lies in it. */
 function findFolder({ rootPath }: Workspace, { cwd, workspacePath = rootPath }: EngineSessionInfo): string {
-  const path = relative(workspacePath, cwd)
-  const isInside = !path.startsWith('..') && !isAbsolute(path)
-  return isInside ? join(rootPath, path) : cwd
+  return isPathInsideOrEqual(workspacePath, cwd) ? join(rootPath, relative(workspacePath, cwd)) : cwd
 }
 
 function parseTime(text: string | null | undefined): number | undefined {

@@ -155,8 +155,10 @@ export interface DadudBackendConfig {
   connectionSlug?: string
   runtime?: BackendRuntime
 
-  /** Told whenever an engine session has been created or loaded, and in which folder. */
-  /** The agent says nothing in the session before this has completed. */
+  /**
+   * Told whenever an engine session has been created or loaded, and in which folder. The agent says nothing in the session
+   * before this has completed.
+   */
   onSdkSessionIdUpdate?: (engineSessionId: string, folder: string) => Promise<void> | void
   /** Told whenever the agent forgets its engine session. */
   onSdkSessionIdCleared?: () => void

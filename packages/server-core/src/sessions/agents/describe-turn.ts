@@ -1,0 +1,21 @@
+import { errorText } from '@lumet/core/error-text'
+import { describeDataSource } from '../../warehouse/describe-data-source'
+import type { ManagedSession } from '../managed-session'
+import { dataSourceOf } from './warehouse-context'
+
+/** What the model is told of one turn only: it may be otherwise in the next. */
+export function describeTurn(managed: ManagedSession): string {
+  const lines: string[] = []
+  try {
+    lines.push(describeDataSource(dataSourceOf(managed)))
+  } catch (error) {
+    // Also without the data source's name, the agent can answer.
+    lines.push(`<data_source>Not known: ${errorText(error)}</data_source>`)
+  }
+  const isFirstTurn = managed.messages.filter(({ role }) => role === 'user').length <= 1
+  if (managed.triggeredBy && isFirstTurn)
+    lines.push(
+      "An automation started this chat, and nobody may be there to answer. Don't ask back: choose what is sensible, and say what you chose. Hand over no plan: what the mode forbids, such as files in Plan mode, give in your answer, and say that the automation needs the `permissionMode` `allow-all` for it.",
+    )
+  return lines.join('\n\n')
+}
