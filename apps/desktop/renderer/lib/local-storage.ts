@@ -19,6 +19,7 @@ export const KEYS = {
   lastSelectedSessionId: 'last-selected-session-id',
   lastSettingsSubpage: 'last-settings-subpage',
   workspaceUrl: 'workspace-url',
+  windowDrafts: 'window-drafts',
 
   // Reserved, so that no other key takes their texts.
   sidebarMode: 'sidebar-mode',

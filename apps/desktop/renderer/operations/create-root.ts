@@ -17,13 +17,17 @@ import { startNotifications } from './notifications'
 import { dataSourceRefreshAtom } from '@/atoms/data-sources'
 import { kbReloadTickAtom } from '@/atoms/knowledge-base'
 import { refreshingWorkspacesAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
+import { createWindowDrafts } from '@/lib/window-drafts'
 
 export function createRoot(store: Store, api: DesktopApi, view: WindowView): Root {
   const root: Root = {
     store,
     api,
     view,
-    drafts: new SessionDrafts(api),
+    drafts: new SessionDrafts(
+      api,
+      createWindowDrafts(() => store.get(windowWorkspaceIdAtom)),
+    ),
     listRequest: 0,
     workspaceSwitch: { count: 0, last: Promise.resolve() },
     goneSessionIds: new Set(),

@@ -4,6 +4,7 @@ import { isUnsentChat } from '@/atoms/page-cells'
 import { attachmentFromContentRef, toDraftRef } from '@/lib/drafts'
 import { coerceInputText } from '@/lib/input-text'
 import { dispatchPageEvent } from '@/lib/page-events'
+import type { WindowDrafts } from '@/lib/window-drafts'
 import type { DesktopApi } from '../../transport/desktop-api'
 
 const DRAFT_SAVE_DEBOUNCE_MS = 500
@@ -28,7 +29,11 @@ export class SessionDrafts {
   private readonly newIds = new Map<string, string>()
   private isPageLeaving = false
 
-  constructor(private readonly api: Pick<DesktopApi, 'getAllDrafts' | 'readUserAttachment' | 'setDraft'>) {}
+  constructor(
+    private readonly api: Pick<DesktopApi, 'getAllDrafts' | 'readUserAttachment' | 'setDraft'>,
+    /** Those of the chats that have no session yet, which the server does not keep. */
+    private readonly ofWindow?: WindowDrafts,
+  ) {}
 
   getText = (sessionId: string): string => coerceInputText(this.drafts.get(sessionId)?.text)
 
@@ -90,7 +95,12 @@ export class SessionDrafts {
 
   /** Takes over what the server keeps, but for what it does not know yet. */
   async load(): Promise<void> {
-    const stored = Object.entries(await this.api.getAllDrafts())
+    const [ofServer, ofWindow] = await Promise.all([
+      this.api.getAllDrafts(),
+      // Without the browser's storage, those of the server are still there.
+      this.ofWindow?.load().catch(() => ({})),
+    ])
+    const stored = Object.entries({ ...ofServer, ...ofWindow })
     const own = [...this.drafts].filter(([sessionId]) => this.unsaved.has(sessionId))
     this.drafts = new Map([...stored.filter(([sessionId]) => !this.unsaved.has(sessionId)), ...own])
     for (const sessionId of this.drafts.keys()) {
@@ -133,7 +143,9 @@ export class SessionDrafts {
   /** For a window that moved to another workspace, whose server may be another one too. */
   async replace(): Promise<void> {
     for (const sessionId of [...this.drafts.keys(), ...this.files.keys()]) {
-      // The unsent chat comes along. Beside a message on its way, the server's copy has that, too.
+      // The unsent chat comes along.
+      if (isUnsentChat(sessionId)) this.saveLater(sessionId)
+      // Beside a message on its way, the server's copy has that, too.
       if (isUnsentChat(sessionId) || this.leaving.has(sessionId)) continue
       // What was typed during the move must not be saved as nothing.
       clearTimeout(this.saveTimers.get(sessionId))
@@ -173,9 +185,8 @@ export class SessionDrafts {
   private async save(sessionId: string): Promise<void> {
     clearTimeout(this.saveTimers.get(sessionId))
     this.saveTimers.delete(sessionId)
-    // It has no session yet, and is kept in the page.
-    if (isUnsentChat(sessionId)) return
     const draft = this.drafts.get(sessionId)
+    if (isUnsentChat(sessionId)) return this.ofWindow?.save(sessionId, draft)
     const leaving = this.leaving.get(sessionId)
     const stored = joinDrafts([...(leaving ?? []), ...(draft ? [draft] : [])])
     const attachments = await this.api.setDraft(sessionId, stored)

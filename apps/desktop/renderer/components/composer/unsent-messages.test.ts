@@ -79,6 +79,14 @@ test('what could not be sent or saved while the server was away is still there',
   await open('Orders')
   await page.getByAltText('dot.png').waitFor()
   expect(await field.textContent()).toBe('Look at this')
+
+  await page.getByRole('button', { name: 'New chat' }).first().click()
+  await expect.poll(() => field.textContent()).toBe('Something new')
+  // Another window of the workspace goes on with it once this one is closed.
+  await page.evaluate(() => sessionStorage.clear())
+  await page.reload()
+  await field.filter({ hasText: 'Something new' }).waitFor()
+  await open('Orders')
 })
 
 test('Stop gives back what waits for its turn, with its pictures, and the next key types behind it', async () => {
