@@ -19,7 +19,7 @@ import type { TurnActions } from './turn-actions'
 import { getTurnKey, holdsMessage } from './turn-keys'
 import { TurnRow } from './TurnRow'
 import { useGroupedTurns } from './use-grouped-turns'
-import { useShownTurns } from './use-shown-turns'
+import { isInGap, useShownTurns } from './use-shown-turns'
 import { findTurnElement, useTranscriptSearch } from './use-transcript-search'
 import { useTurnCardExpansion } from './use-turn-card-expansion'
 
@@ -62,7 +62,8 @@ export const Transcript = memo(function Transcript({
   // One that was begun just now stands there already.
   const [fadesIn] = useState(messages.length > 1)
   const turns = useGroupedTurns(messages)
-  const { start, ...shown } = useShownTurns(turns)
+  const shown = useShownTurns(turns)
+  const { start, gap } = shown
   const expansion = useTurnCardExpansion(sessionId)
 
   const stable = useStableCallbacks({
@@ -74,6 +75,7 @@ export const Transcript = memo(function Transcript({
       if (viewport.current!.scrollTop === 0) viewport.current!.scrollTop = 1
       shown.showMore()
     },
+    onNearGap: shown.fillGap,
     onExpandedChange: (turn: AssistantTurn, isExpanded: boolean) =>
       expansion.toggleTurn(getAssistantTurnUiKey(turn), isExpanded),
   })
@@ -98,7 +100,7 @@ export const Transcript = memo(function Transcript({
     const index = turns.findIndex((turn) => holdsMessage(turn, messageId))
     if (index < 0) return true
     follower.current!.leaveEnd()
-    shown.showFrom(index - 5)
+    shown.showAround(index)
     const element = findTurnElement(viewport.current, getTurnKey(turns[index]!))
     if (!request) element?.scrollIntoView({ block: 'center', behavior: 'instant' })
     return element !== null
@@ -107,8 +109,7 @@ export const Transcript = memo(function Transcript({
   const search = useTranscriptSearch({
     sessionId,
     turns,
-    start,
-    showFrom: shown.showFrom,
+    shown,
     content: viewport,
     leaveEnd: () => follower.current!.leaveEnd(),
   })
@@ -143,6 +144,13 @@ export const Transcript = memo(function Transcript({
             {turns.slice(start).map((turn, i) => {
               const key = getTurnKey(turn)
               const index = start + i
+              if (isInGap(gap, index)) {
+                return (
+                  index === gap?.from && (
+                    <TurnGap key="gap" size={gap.to - gap.from} onNear={stable.onNearGap} />
+                  )
+                )
+              }
               return (
                 <TurnRow
                   key={key}
@@ -205,6 +213,31 @@ function EarlierTurns({ count, sessionId }: { count: number; sessionId: string }
   return (
     <p className="flex h-7 items-center justify-center text-xs text-faint-foreground select-none [overflow-anchor:none]">
       {count > 0 ? `↑ ${t('chat.scrollUpForEarlier', { count })}` : <Spinner className="size-3.5" />}
+    </p>
+  )
+}
+
+/** So far away, in pixels, the turns of a gap are drawn before one sees it. */
+const GAP_AHEAD = 600
+
+/** Stands for the turns between what was jumped to and the end. */
+function TurnGap({ size, onNear }: { size: number; onNear: (isFromAbove: boolean) => void }) {
+  const line = useRef<HTMLParagraphElement>(null)
+  useEffect(() => {
+    const root = line.current!.closest('[data-transcript]')
+    const near = ([entry]: IntersectionObserverEntry[]) => {
+      if (!entry?.isIntersecting || !entry.rootBounds) return
+      const { boundingClientRect: place, rootBounds: view } = entry
+      onNear(place.top > (view.top + view.bottom) / 2)
+    }
+    // Each size has an observer of its own, which says at once whether the gap is still near.
+    const observer = new IntersectionObserver(near, { root, rootMargin: `${GAP_AHEAD}px 0px` })
+    observer.observe(line.current!)
+    return () => observer.disconnect()
+  }, [size, onNear])
+  return (
+    <p ref={line} className="flex h-7 items-center justify-center [overflow-anchor:none]">
+      <Spinner className="size-3.5" />
     </p>
   )
 }

@@ -184,6 +184,26 @@ test('a search marks its text, and goes to places that were not drawn yet', asyn
   expect(
     await page.getByText('Question 4896').evaluate((element) => element.getBoundingClientRect().top),
   ).toBeGreaterThan(0)
+
+  // Far up, only what one sees is drawn, and more as one goes on from there.
+  await page.evaluate(() => longChat.search.current!.goToNextMatch())
+  await vi.waitFor(async () => expect((await state()).current).toContain('Question 4898'))
+  await page.evaluate(() => longChat.search.current!.goToNextMatch())
+  await vi.waitFor(async () => expect((await state()).current).toMatch(/^Question 48(\d?\d:|$)/))
+  expect(await page.locator('[data-turn]').count()).toBeLessThan(50)
+  const goTo = (text: string, step: number) =>
+    vi.waitFor(
+      async () => {
+        await wheel(step)
+        await page.getByText(text, { exact: true }).waitFor({ state: 'attached', timeout: 300 })
+      },
+      { timeout: 30_000 },
+    )
+  await goTo('Question 84', 1000)
+  // Also on the way back up from the end.
+  await page.getByText('Answer 4999', { exact: true }).scrollIntoViewIfNeeded()
+  await goTo('Question 4970', -1000)
+  expect(await page.locator('[data-turn]').count()).toBeLessThan(250)
 })
 
 test('what an answer draws reaches no other machine, and what it nests too deep ends no window', async () => {

@@ -14,26 +14,25 @@ import {
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { chatMatchInfoAtom, sessionSearchAtom } from '@/navigation/session-list'
 import { findSearchMatches } from './search-matches'
+import { isInGap, type ShownTurns } from './use-shown-turns'
 import './search-highlight.css'
 
 const MAX_HIGHLIGHT_RANGES = 2000
 /** A match this close to an edge of the window is brought to its middle. */
 const EDGE = 128
-/** Turns that are drawn before the one that is searched for. */
-const TURNS_BEFORE = 5
 
 export interface TranscriptSearchOptions {
   sessionId: string
   turns: readonly Turn[]
-  start: number
-  showFrom: (index: number) => void
+  shown: Pick<ShownTurns, 'start' | 'gap' | 'showAround'>
   content: RefObject<HTMLElement | null>
   leaveEnd: () => void
 }
 
 /** Marks the searched text in the shown turns, and goes from one place to the next. */
 export function useTranscriptSearch(options: TranscriptSearchOptions) {
-  const { sessionId, turns, start, showFrom, content } = options
+  const { sessionId, turns, content } = options
+  const { start, gap, showAround } = options.shown
   const { isActive, query: typed } = useAtomValue(sessionSearchAtom)
   // Typing does not wait for the chats that mark what is searched.
   const query = useDeferredValue(isActive ? typed : '')
@@ -65,9 +64,9 @@ export function useTranscriptSearch(options: TranscriptSearchOptions) {
   const target = current && `${query} ${current.matchId}`
   useEffect(() => {
     if (!target || target === shownMatch.current) return
-    if (current.turnIndex < start) {
+    if (current.turnIndex < start || isInGap(gap, current.turnIndex)) {
       options.leaveEnd()
-      return showFrom(current.turnIndex - TURNS_BEFORE)
+      return showAround(current.turnIndex)
     }
     shownMatch.current = target
     const element = findTurnElement(content.current, current.turnId)
@@ -97,7 +96,7 @@ export function useTranscriptSearch(options: TranscriptSearchOptions) {
       cancelAnimationFrame(frame)
       stopPainting()
     }
-  }, [turnIds, query, start, content, currentTurnId, matchIndexInTurn])
+  }, [turnIds, query, start, gap?.from, gap?.to, content, currentTurnId, matchIndexInTurn])
 
   return { matchingTurnIds: turnIds, currentTurnId }
 }
