@@ -32,7 +32,7 @@ export const WorkspaceSection = memo(function WorkspaceSection(props: WorkspaceS
   const { t } = useTranslation()
   const [isCollapsed, setCollapsed] = useIsIn(collapsedWorkspacesAtom, id)
   const [isLong, setLong] = useIsIn(longWorkspacesAtom, id)
-  const { sessions, isAwaited, error } = useVisibleSessions(id)
+  const { sessions, hasArchived, isAwaited, error } = useVisibleSessions(id)
   // Redraws the sections of the old and the new session only.
   const selectedId = useAtomValue(
     useMemo(() => atom((get) => (isActive ? get(focusedSessionIdAtom) : null)), [isActive]),
@@ -87,20 +87,29 @@ export const WorkspaceSection = memo(function WorkspaceSection(props: WorkspaceS
               {t(isLong ? 'sidebar.collapseDisplay' : 'sidebar.expandDisplay')}
             </button>
           )}
-          {sessions.length === 0 && <EmptyNote isAwaited={isAwaited} isOutOfReach={isOutOfReach} />}
+          {sessions.length === 0 && (
+            <EmptyNote isAwaited={isAwaited} isOutOfReach={isOutOfReach} hasArchived={hasArchived} />
+          )}
         </div>
       )}
     </section>
   )
 })
 
+interface EmptyNoteProps {
+  isAwaited: boolean
+  isOutOfReach: boolean
+  hasArchived: boolean
+}
+
 /** Stands in place of the sessions. */
-function EmptyNote({ isAwaited, isOutOfReach }: { isAwaited: boolean; isOutOfReach: boolean }) {
+function EmptyNote({ isAwaited, isOutOfReach, hasArchived }: EmptyNoteProps) {
   const { t } = useTranslation()
+  const none = hasArchived ? 'session.allArchived' : 'session.noSessionsYet'
   return (
     <p className="flex min-h-6 items-center gap-1.5 pl-7 text-xs text-muted-foreground select-none">
       {isAwaited && <Spinner className="size-3" />}
-      {t(isAwaited ? 'common.loading' : isOutOfReach ? 'session.serverOutOfReach' : 'session.noSessionsYet')}
+      {t(isAwaited ? 'common.loading' : isOutOfReach ? 'session.serverOutOfReach' : none)}
     </p>
   )
 }

@@ -7,6 +7,7 @@ import { getWorkspaceSessionMetas } from '@/atoms/workspace-sessions'
 
 interface VisibleSessions {
   sessions: SessionMeta[]
+  hasArchived: boolean
   isAwaited: boolean
   error?: string
 }
@@ -21,7 +22,8 @@ export function useVisibleSessions(workspaceId: string): VisibleSessions {
   )
   return useMemo(() => {
     const listed = state ? getWorkspaceSessionMetas(new Map([[workspaceId, state]]), workspaceId) : []
-    const sessions = listed.filter(({ hidden, isArchived }) => !hidden && !isArchived)
-    return { sessions, isAwaited, error: state?.error }
+    const shown = listed.filter(({ hidden }) => !hidden)
+    const sessions = shown.filter(({ isArchived }) => !isArchived)
+    return { sessions, hasArchived: sessions.length < shown.length, isAwaited, error: state?.error }
   }, [state, workspaceId, isAwaited])
 }
