@@ -69,7 +69,10 @@ const MESSAGE_CHECKS: Record<Exclude<keyof StoredMessage, 'id' | 'type' | 'conte
   toolDuration: isNumber,
   toolIntent: isText,
   toolDisplayName: isText,
-  toolDisplayMeta: isRecordOf({ displayName: isText }),
+  toolDisplayMeta: isRecordOf({
+    displayName: isText,
+    text: orNone(isRecordOf({ key: isText, name: orNone(isText) })),
+  }),
   isError: isFlag,
   taskId: isText,
   shellId: isText,

@@ -10,6 +10,8 @@ export type ToolStatus = 'executing' | 'completed' | 'error' | 'backgrounded'
 
 export interface ToolDisplayMeta {
   displayName: string
+  /** Gives the same name in the language of a window. `name` is what stands in the text. */
+  text?: { key: string; name?: string }
   /** A data URL, so that a stored session shows its icons without the workspace's icon files. */
   iconDataUrl?: string
   description?: string

@@ -1,3 +1,5 @@
+import type { ToolDisplayMeta } from '@lumet/shared/sessions/message-types'
+import { getI18n } from 'react-i18next'
 import type { ActivityItem } from './turn-types'
 
 /** "informative" hides how the tools of sources are called; "detailed" shows every name and argument. */
@@ -17,18 +19,24 @@ export function describeActivity(activity: ActivityItem, mode: DisplayMode): Act
   const isOfSource = meta?.category === 'source' || (!meta && toolName.startsWith('mcp__'))
   if (!isOfSource) {
     return {
-      title: meta?.displayName ?? displayName ?? asWords(toolName),
+      title: nameOf(meta) ?? displayName ?? asWords(toolName),
       detail: pathOf(toolInput) ?? describeUse(toolInput, intent ?? mainArgument(toolInput) ?? ''),
     }
   }
   const [, source = toolName, ownName = toolName] = toolName.split('__')
-  const title = meta?.displayName ?? source
+  const title = nameOf(meta) ?? source
   if (mode === 'informative') {
     return { title, detail: plainLine(intent ?? displayName ?? asWords(ownName)) }
   }
   const args = Object.entries(toolInput).filter(([name]) => !name.startsWith('_'))
   const call = `${ownName}(${args.map(([name, value]) => `${name}: ${JSON.stringify(value)}`).join(', ')})`
   return { title, detail: [intent ?? displayName, call].filter(Boolean).join(' · ') }
+}
+
+/** The server's own name for it stands in the language that the server had then. */
+function nameOf(meta: ToolDisplayMeta | undefined): string | undefined {
+  const i18n = getI18n()
+  return meta?.text && i18n?.exists(meta.text.key) ? i18n.t(meta.text.key, meta.text) : meta?.displayName
 }
 
 /** How the step ended by the user's own will, which is no failure: the part of a text's key that says so. */

@@ -3,7 +3,7 @@ import { loadDataSources } from '../../warehouse/data-source-store'
 import { getSessionDataSource } from '../agents/warehouse-context'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
-import { describeQuery, resolveToolDisplayMeta } from './tool-display'
+import { describeEngineTool, describeQuery, resolveToolDisplayMeta } from './tool-display'
 
 /** How a call of a session's agent is shown; a query by the data source that it asks. */
 export async function describeCall(
@@ -19,8 +19,8 @@ export async function describeCall(
 }
 
 /**
- * The engine's history knows the tools of servers by their technical names only. Its own tools go by names that people
- * know, and pictures for each of their commands would make long histories slow.
+ * The engine's history knows tools by their technical names only. Pictures for each command of its own tools would make
+ * long histories slow.
  */
 export async function describeServerCalls(
   context: SessionContext,
@@ -30,7 +30,11 @@ export async function describeServerCalls(
   const known = new Map<string, ToolDisplayMeta | undefined>()
   for (const message of messages) {
     const { toolName, toolInput = {} } = message
-    if (!toolName?.startsWith('mcp__') || message.toolDisplayMeta) continue
+    if (!toolName || message.toolDisplayMeta) continue
+    if (!toolName.startsWith('mcp__')) {
+      message.toolDisplayMeta = describeEngineTool(toolName)
+      continue
+    }
     if (!known.has(toolName)) known.set(toolName, await describeCall(context, managed, toolName, toolInput))
     message.toolDisplayMeta = known.get(toolName)
   }

@@ -45,7 +45,8 @@ test.each([
   ['Bash', { command: 'nothing-known' }, { displayName: 'Terminal', category: 'native' }],
   ['unheard_of', {}, undefined],
 ])('%s %j is shown by its name', async (name, input, meta) => {
-  expect(await resolveToolDisplayMeta(name, input, root)).toEqual(meta)
+  const found = await resolveToolDisplayMeta(name, input, root)
+  expect(found && { ...found, text: undefined }).toEqual(meta)
 })
 
 test.each([
@@ -70,6 +71,6 @@ test('calls of servers go by their names also in the history that the engine kep
   expect(messages.map(({ toolDisplayMeta }) => toolDisplayMeta?.displayName)).toEqual([
     'Queried the data',
     'CRM',
-    undefined,
+    'Terminal',
   ])
 })

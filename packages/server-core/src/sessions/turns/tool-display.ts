@@ -13,49 +13,49 @@ import { isBrowserTool } from '../browser/browser-control'
 
 /** The tools of the app's own MCP servers. */
 const OWN_TOOLS = new Map([
-  ['session__SubmitPlan', 'Submit Plan'],
-  ['session__call_llm', 'LLM Query'],
-  ['session__config_validate', 'Validate Config'],
-  ['session__skill_validate', 'Validate Skill'],
-  ['session__mermaid_validate', 'Validate Mermaid'],
-  ['session__source_test', 'Test Source'],
-  ['session__source_oauth_trigger', 'OAuth'],
-  ['session__source_google_oauth_trigger', 'Google Auth'],
-  ['session__source_slack_oauth_trigger', 'Slack Auth'],
-  ['session__source_microsoft_oauth_trigger', 'Microsoft Auth'],
-  ['session__source_credential_prompt', 'Enter Credentials'],
-  ['session__transform_data', 'Transform Data'],
-  ['session__script_sandbox', 'Run Script'],
-  ['session__render_template', 'Render Template'],
-  ['session__update_user_preferences', 'Update Preferences'],
-  ['session__send_developer_feedback', 'Send Feedback'],
-  ['session__browser_tool', 'Browser'],
-  ['session__spawn_session', 'Start Session'],
-  ['session__set_session_labels', 'Set Labels'],
-  ['session__set_session_status', 'Set Status'],
-  ['session__get_session_info', 'Session Info'],
-  ['session__list_sessions', 'List Sessions'],
-  ['session__send_dadud_message', 'Message Session'],
-  ['session__list_messaging_channels', 'Messaging Channels'],
-  ['session__unbind_messaging_channel', 'Unbind Channel'],
-  ['lumet-agents-docs__SearchRozavUvorar', 'Search Docs'],
+  ['session__SubmitPlan', 'toolNames.submitPlan'],
+  ['session__call_llm', 'toolNames.llmQuery'],
+  ['session__config_validate', 'toolNames.configValidate'],
+  ['session__skill_validate', 'toolNames.skillValidate'],
+  ['session__mermaid_validate', 'toolNames.mermaidValidate'],
+  ['session__source_test', 'toolNames.sourceTest'],
+  ['session__source_oauth_trigger', 'toolNames.oauth'],
+  ['session__source_google_oauth_trigger', 'toolNames.googleAuth'],
+  ['session__source_slack_oauth_trigger', 'toolNames.slackAuth'],
+  ['session__source_microsoft_oauth_trigger', 'toolNames.microsoftAuth'],
+  ['session__source_credential_prompt', 'toolNames.credentials'],
+  ['session__transform_data', 'toolNames.transformData'],
+  ['session__script_sandbox', 'toolNames.script'],
+  ['session__render_template', 'toolNames.template'],
+  ['session__update_user_preferences', 'toolNames.preferences'],
+  ['session__send_developer_feedback', 'toolNames.feedback'],
+  ['session__browser_tool', 'toolNames.browser'],
+  ['session__spawn_session', 'toolNames.sessionStart'],
+  ['session__set_session_labels', 'toolNames.sessionLabels'],
+  ['session__set_session_status', 'toolNames.sessionStatus'],
+  ['session__get_session_info', 'toolNames.sessionInfo'],
+  ['session__list_sessions', 'toolNames.sessionList'],
+  ['session__send_dadud_message', 'toolNames.messageSession'],
+  ['session__list_messaging_channels', 'toolNames.messagingChannels'],
+  ['session__unbind_messaging_channel', 'toolNames.unbindChannel'],
+  ['lumet-agents-docs__SearchRozavUvorar', 'toolNames.docsSearch'],
 ])
 
 const ENGINE_TOOLS = new Map([
-  ['Read', 'Read'],
-  ['Write', 'Write'],
-  ['Edit', 'Edit'],
-  ['Bash', 'Terminal'],
-  ['Grep', 'Search'],
-  ['Glob', 'Find Files'],
-  ['Task', 'Dadud'],
-  ['Dadud', 'Dadud'],
-  ['WebFetch', 'Fetch URL'],
-  ['WebSearch', 'Web Search'],
-  ['TodoWrite', 'Update Todos'],
-  ['NotebookEdit', 'Edit Notebook'],
-  ['KillShell', 'Kill Shell'],
-  ['TaskOutput', 'Task Output'],
+  ['Read', 'toolNames.read'],
+  ['Write', 'toolNames.write'],
+  ['Edit', 'toolNames.edit'],
+  ['Bash', 'toolNames.terminal'],
+  ['Grep', 'toolNames.search'],
+  ['Glob', 'toolNames.findFiles'],
+  ['Task', 'toolNames.dadud'],
+  ['Dadud', 'toolNames.dadud'],
+  ['WebFetch', 'toolNames.fetchUrl'],
+  ['WebSearch', 'toolNames.webSearch'],
+  ['TodoWrite', 'toolNames.todos'],
+  ['NotebookEdit', 'toolNames.editNotebook'],
+  ['KillShell', 'toolNames.killShell'],
+  ['TaskOutput', 'toolNames.taskOutput'],
 ])
 
 /** How a tool call is shown: by a name and a picture that people know. Nothing for a tool that nobody here knows. */
@@ -72,9 +72,15 @@ export async function resolveToolDisplayMeta(
     const tool = resolveToolIcon(input.command, getToolIconsDir())
     if (tool) return { displayName: tool.displayName, iconDataUrl: tool.iconDataUrl, category: 'native' }
   }
-  if (isBrowserTool(name)) return native('Browser Tool', await getBrowserToolIconDataUrl())
-  const displayName = ENGINE_TOOLS.get(name)
-  return displayName === undefined ? undefined : native(displayName)
+  if (isBrowserTool(name))
+    return native('toolNames.browserTool', undefined, await getBrowserToolIconDataUrl())
+  return describeEngineTool(name)
+}
+
+/** By its kind alone, whatever it was given. */
+export function describeEngineTool(name: string): ToolDisplayMeta | undefined {
+  const key = ENGINE_TOOLS.get(name)
+  return key === undefined ? undefined : native(key)
 }
 
 const QUERY_TOOL = /^mcp__(lumet_sources__)?tavrel__(execute_select_sql|query_to_csv)$/
@@ -82,17 +88,19 @@ const QUERY_TOOL = /^mcp__(lumet_sources__)?tavrel__(execute_select_sql|query_to
 /** A query by the data source that it asks; the SQL stands beside it. */
 export function describeQuery(toolName: string, dataSource: string | undefined): ToolDisplayMeta | undefined {
   if (!QUERY_TOOL.test(toolName)) return undefined
-  const { t } = setupI18n()
-  return native(dataSource ? t('chat.queried', { name: dataSource }) : t('chat.queriedData'))
+  return dataSource ? native('chat.queried', dataSource) : native('chat.queriedData')
 }
 
-function native(displayName: string, iconDataUrl?: string): ToolDisplayMeta {
-  return { displayName, ...(iconDataUrl && { iconDataUrl }), category: 'native' }
+function native(key: string, name?: string, iconDataUrl?: string): ToolDisplayMeta {
+  const text = { key, ...(name && { name }) }
+  const displayName = setupI18n().t(key, text)
+  return { displayName, text, ...(iconDataUrl && { iconDataUrl }), category: 'native' }
 }
 
 async function describeMcpTool(name: string, workspaceRoot: string): Promise<ToolDisplayMeta | undefined> {
   const ownName = OWN_TOOLS.get(name)
-  if (ownName) return native(ownName, isBrowserTool(name) ? await getBrowserToolIconDataUrl() : undefined)
+  if (ownName)
+    return native(ownName, undefined, isBrowserTool(name) ? await getBrowserToolIconDataUrl() : undefined)
   const [server, ...tool] = name.split('__')
   if (tool.length === 0) return undefined
   const apiSlug = server === 'api-bridge' ? /^api_(.+)/.exec(tool.join('__'))?.[1] : undefined
