@@ -72,7 +72,7 @@ function hold(key: string, ifAvailable = false): Promise<boolean> {
 
 function read(key: string): StoredDrafts | undefined {
   try {
-    return JSON.parse(localStorage.getItem(key) ?? 'null') ?? undefined
+    return (JSON.parse(localStorage.getItem(key) ?? 'null') as StoredDrafts | null) ?? undefined
   } catch {
     return undefined
   }
