@@ -6,6 +6,7 @@ import {
   parsePermissionMode,
   PERMISSION_MODE_ORDER,
 } from '../dadud/permission-mode'
+import { getEngineHome } from '../utils/engine-home'
 import { getBundledAssetsDir } from '../utils/shipped-resources'
 import { atomicWriteFileSync, readJsonFileSync } from '../utils/json-files'
 import type { ConfigDefaults } from './config-types'
@@ -47,6 +48,11 @@ const syncedFolders = new Set<string>()
 export function ensureConfigDir(): void {
   mkdirSync(getConfigDir(), { recursive: true, mode: 0o700 })
   closeToOthers(getHomeConfigDir())
+  // There the engine notes what the user works on. One that the user chose may be shared on purpose.
+  if (!process.env.ORVAN_HOME) {
+    mkdirSync(getEngineHome(), { recursive: true, mode: 0o700 })
+    closeToOthers(getEngineHome())
+  }
   syncConfigDefaults()
 }
 

@@ -13,6 +13,7 @@ import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import { ensureConfigDir, getConfigDefaultsPath, loadConfigDefaults } from './config-defaults'
 import type { StoredConfig } from './config-types'
+import { getEngineHome } from '../utils/engine-home'
 import { getHomeConfigDir } from './user-folder'
 import { getConfigPath, loadStoredConfig, saveConfig, updateStoredConfig } from './global-config'
 
@@ -131,12 +132,14 @@ test('the defaults come with the app, and older names of permission modes still 
 })
 
 test.skipIf(process.platform === 'win32')(
-  'the folder of secrets is closed to others, whoever made it',
+  'the folders of secrets are closed to others, whoever made them',
   () => {
-    const own = getHomeConfigDir()
-    mkdirSync(own, { recursive: true })
-    chmodSync(own, 0o755)
+    const folders = [getHomeConfigDir(), getEngineHome()]
+    for (const folder of folders) {
+      mkdirSync(folder, { recursive: true })
+      chmodSync(folder, 0o755)
+    }
     ensureConfigDir()
-    expect(statSync(own).mode & 0o777).toBe(0o700)
+    for (const folder of folders) expect(statSync(folder).mode & 0o777).toBe(0o700)
   },
 )
