@@ -1,5 +1,6 @@
 import type { AnnotationV1 } from '@lumet/shared/sessions/annotation-types'
 import { useEffect, useRef, useState, type ReactNode } from 'react'
+import { useTranslation } from 'react-i18next'
 import { Popover, PopoverAnchor, PopoverContent } from '../../controls/Popover'
 import { offsetsOf, rangeOf, readElementText } from './element-text'
 import { createAnnotation, quoteOf, withNote, type AnnotationPatch } from './follow-ups'
@@ -60,6 +61,7 @@ export function AnnotationLayer({
   onRemoveAnnotation,
   onSaveAndSendFollowUp,
 }: AnnotationLayerProps) {
+  const { t } = useTranslation()
   const root = useRef<HTMLDivElement>(null)
   const ranges = useAnnotationRanges(root, annotations)
   const [open, setOpen] = useState<Open>()
@@ -141,6 +143,7 @@ export function AnnotationLayer({
         <PopoverAnchor virtualRef={anchor} />
         {/* One panel for all three: another one would close the first, and itself with it. */}
         <PopoverContent
+          aria-label={t('chat.followUp')}
           side={open?.mode === 'selection' ? 'top' : 'bottom'}
           className={open?.mode === 'selection' ? 'p-1' : 'w-80'}
           onOpenAutoFocus={(event) => event.preventDefault()}
