@@ -1,10 +1,19 @@
 import { Button } from '@lumet/ui/controls/Button'
-import { Dialog, DialogContent, DialogFooter, DialogTitle } from '@lumet/ui/controls/Dialog'
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogTitle,
+} from '@lumet/ui/controls/Dialog'
+import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 
 interface ConfirmDialogProps {
   open: boolean
   question: string
+  /** Stands below the question. */
+  description?: ReactNode
   /** Names what happens. */
   action: string
   /** Nothing is lost by it. */
@@ -15,12 +24,13 @@ interface ConfirmDialogProps {
 
 /** Asks before something is lost, or reaches others. */
 export function ConfirmDialog(props: ConfirmDialogProps) {
-  const { open, question, action, isHarmless, onConfirm, onCancel } = props
+  const { open, question, description, action, isHarmless, onConfirm, onCancel } = props
   const { t } = useTranslation()
   return (
     <Dialog open={open} onOpenChange={(isOpen) => !isOpen && onCancel()}>
-      <DialogContent aria-describedby={undefined} showCloseButton={false}>
+      <DialogContent {...(!description && { 'aria-describedby': undefined })} showCloseButton={false}>
         <DialogTitle className="text-base">{question}</DialogTitle>
+        {description && <DialogDescription className="wrap-anywhere">{description}</DialogDescription>}
         <DialogFooter>
           <Button variant="secondary" onClick={onCancel}>
             {t('common.cancel')}
