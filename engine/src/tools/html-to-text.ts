@@ -7,7 +7,7 @@ const ENDS_LINE = /^(\/(p|div|li|tr|h[1-6]|section|article|pre)|br)$/
 export function htmlToText(html: string): string {
   let href: string | undefined
   return dropUnseen(html)
-    .replace(/<(\/?[a-z][a-z0-9]*)([^<>]*)>/gi, (_tag, written: string, attributes: string) => {
+    .replace(/<(\/?[a-z][a-z0-9]*)(?![a-z0-9])([^<>]*)>/gi, (_tag, written: string, attributes: string) => {
       const name = written.toLowerCase()
       if (name === 'a') href = /\bhref="(https?:[^"]*)"/i.exec(attributes)?.[1]
       if (name !== '/a') return ENDS_LINE.test(name) ? '\n' : ''

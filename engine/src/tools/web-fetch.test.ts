@@ -33,11 +33,11 @@ test('of a page, the text is left, with the addresses of its links', () => {
   expect(htmlToText(page)).toBe('Shop\nPrices\n\nSee the list (https://example.com/a?b=1&c) & more!\n\nEnd')
 })
 
-test.each(['<script ', '<a href="https:', '<!--', '</a', '<', '\r', ' \n\t', '&'])(
+test.each(['<script ', '<a href="https:', '<!--', '</a', '<', 'a', '\r', ' \n\t', '&'])(
   'a page of nothing but %j is soon read',
   (piece) => {
     const start = performance.now()
-    htmlToText(piece.repeat(1_000_000))
+    htmlToText(`<${piece.repeat(1_000_000)}`)
     expect(performance.now() - start).toBeLessThan(3000)
   },
 )

@@ -9,7 +9,7 @@ test('waits for the browser at the first free port, and hands over what it bring
   )
   first.close()
 
-  expect((await fetch(`${second.url}/favicon.ico`)).status).toBe(404)
+  for (const path of ['/favicon.ico', '//']) expect((await fetch(second.url + path)).status).toBe(404)
   second.expectState('2')
   // Any web page can send the browser here.
   for (const query of ['code=1&state=3', 'error=no'])

@@ -40,7 +40,7 @@ export async function createCallbackServer(options: CallbackServerOptions = {}):
     }, timeoutMs)
     server.on('close', () => clearTimeout(timer))
     server.on('request', (request, response) => {
-      const { pathname, searchParams } = new URL(request.url ?? '/', 'http://localhost')
+      const { pathname, searchParams } = new URL(`http://localhost${request.url}`)
       if (!callbackPaths.includes(pathname)) return response.writeHead(404, HTML).end('Not found')
       const query = Object.fromEntries(searchParams)
       if (expected === undefined || query.state !== expected) {

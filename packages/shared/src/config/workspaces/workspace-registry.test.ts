@@ -106,6 +106,7 @@ test("no folder gets the keys of another one's sources by having its name", () =
   expect(new Set(before).size).toBe(3)
   reorderWorkspaces([theirs!.id, mine!.id])
   addWorkspace({ name: 'Other', rootPath: join(managed, 'other') })
+  addWorkspace({ name: 'Opened again', rootPath: theirs!.rootPath })
   expect(keyNames()).toEqual(before)
 })
 

@@ -132,12 +132,13 @@ function updateRegistered(
 ): Workspace | undefined {
   const entry = workspaces.find((workspace) => workspace.rootPath === rootPath)
   if (!entry) return undefined
-  const { id, createdAt } = entry
+  const { id, createdAt, slug } = entry
   return Object.assign(entry, input, {
     id,
     createdAt,
     rootPath,
-    slug: extractWorkspaceSlugFromPath(rootPath, ''),
+    // The keys of its sources are stored under it.
+    slug,
     ...(entry.broughtContent && { broughtContent: 'unasked' }),
   })
 }
