@@ -1,8 +1,8 @@
 import { readRegularFileSync } from '../utils/regular-files'
-import { cutText } from '@lumet/core/cut-text'
 import { existsSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { atomicWriteFileSync } from '../utils/json-files'
+import { freeSlug, slugFromTitle } from '../utils/name-slug'
 import { formatPlanAsMarkdown, parsePlanFromMarkdown, type Plan } from './plan-markdown'
 import { ensurePlansDir, getSessionPlansPath } from './session-folders'
 
@@ -17,15 +17,8 @@ export interface PlanFileInfo {
 /** A free name in the folder, without its ending. */
 export function generatePlanFileName(plan: Pick<Plan, 'title' | 'context'>, plansFolder: string): string {
   const source = plan.title || plan.context.slice(0, 50) || 'untitled'
-  const words = source
-    .toLowerCase()
-    .replace(/[^\p{L}\p{N}]+/gu, '-')
-    .replace(/^-/, '')
-  const slug = cutText(words, SLUG_LENGTH).replace(/-$/, '')
-  const base = `${new Date().toISOString().slice(0, 10)}-${slug || 'untitled'}`
-  let name = base
-  for (let i = 2; existsSync(join(plansFolder, `${name}.md`)); i++) name = `${base}-${i}`
-  return name
+  const base = `${new Date().toISOString().slice(0, 10)}-${slugFromTitle(source, SLUG_LENGTH) || 'untitled'}`
+  return freeSlug(base, (name) => existsSync(join(plansFolder, `${name}.md`)))
 }
 
 export function savePlanToFile(

@@ -1,7 +1,7 @@
-import { cutText } from '@lumet/core/cut-text'
 import { randomInt } from 'node:crypto'
 import { basename } from 'node:path'
 import { format } from 'date-fns'
+import { slugFromTitle } from '../utils/name-slug'
 import { ADJECTIVES, NOUNS } from './session-id-words'
 
 const SLUG_LENGTH = 48
@@ -18,15 +18,9 @@ function pick(words: readonly string[]): string {
   return words[randomInt(words.length)] as string
 }
 
-/** Letters and digits of every script stay, so that a Chinese title gives a Chinese slug. */
 export function generateSlugFromHint(hint?: string): string | undefined {
-  const words = (hint ?? '')
-    .normalize('NFKC')
-    .toLowerCase()
-    .replace(/<[^<>]+>/g, ' ')
-    .replace(/[^\p{L}\p{N}]+/gu, '-')
-    .replace(/^-/, '')
-  return cutText(words, SLUG_LENGTH).replace(/-$/, '') || undefined
+  const text = (hint ?? '').normalize('NFKC').replace(/<[^<>]+>/g, ' ')
+  return slugFromTitle(text, SLUG_LENGTH) || undefined
 }
 
 export function generateUniqueSessionId(

@@ -1,3 +1,5 @@
+import { cutText } from '@lumet/core/cut-text'
+
 const MAX_LENGTH = 30
 
 /** An id made of a name's ASCII letters and digits; empty when it has none. */
@@ -8,6 +10,15 @@ export function slugFromName(name: string): string {
     .replace(/^-|-$/g, '')
     .slice(0, MAX_LENGTH)
     .replace(/-$/, '')
+}
+
+/** Letters and digits of every script stay, so that a Chinese title gives a Chinese slug. Empty when it has none. */
+export function slugFromTitle(title: string, maxLength: number): string {
+  const words = title
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]+/gu, '-')
+    .replace(/^-/, '')
+  return cutText(words, maxLength).replace(/-$/, '')
 }
 
 /** The slug itself, or with the first free number behind it. */
