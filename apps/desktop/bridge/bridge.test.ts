@@ -7,6 +7,7 @@ import {
   requestClientOpenPath,
 } from '@lumet/server-core/transport/client-requests'
 import { WsRpcServer } from '@lumet/server-core/transport/rpc-server'
+import { DEEP_LINK_SCHEME } from '@lumet/shared/utils/external-url'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openAppPage, type AppPage } from '../../../tests/browser/app-page'
 
@@ -78,6 +79,10 @@ test('a server elsewhere can ask the user, and open web pages, but nothing on th
     error: 'This lies on the machine of the server',
   })
   expect(app.outsideLinks).toEqual(['https://a.example/'])
+  // The user's own click opens a window.
+  const newWindow = `${DEEP_LINK_SCHEME}://allSessions?window=full`
+  await app.page.evaluate((url) => window.desktopApi.openUrl(url), newWindow)
+  expect(app.outsideLinks.at(-1)).toBe(newWindow)
 })
 
 test('a picked file has its path', async () => {

@@ -1,7 +1,9 @@
+import { SYSTEM } from '@lumet/shared/protocol/contracts/system'
 import { SYSTEM_GUI } from '@lumet/shared/protocol/contracts/system-gui'
 import { WINDOW_DRAG } from '@lumet/shared/protocol/contracts/window-drag'
 import { WORKSPACE_GUI } from '@lumet/shared/protocol/contracts/workspace-gui'
 import { WORKSPACES } from '@lumet/shared/protocol/contracts/workspaces'
+import { parseDeepLink } from '@lumet/shared/protocol/deep-link'
 import type { TransportClient } from '../transport/transport-client'
 import type { MainProcess } from './main-process'
 
@@ -18,6 +20,9 @@ export function withOwnWindow(client: TransportClient, main: MainProcess): Trans
   return {
     async invoke(channel, ...args) {
       if (OWN_CHANNELS.has(channel)) return main.call('window:invoke', channel, ...args)
+      // The server elsewhere may not open windows here.
+      if (channel === SYSTEM.openUrl.channel && opensWindow(String(args[0])))
+        return main.call('shell:openExternal', String(args[0]))
       const result = await client.invoke(channel, ...args)
       if (channel === WORKSPACES.switchWorkspace.channel) main.tell('window:showsWorkspace', String(args[0]))
       return result
@@ -38,3 +43,5 @@ export function withOwnWindow(client: TransportClient, main: MainProcess): Trans
     reconnectNow: () => client.reconnectNow(),
   }
 }
+
+const opensWindow = (url: string) => parseDeepLink(url)?.windowMode !== undefined
