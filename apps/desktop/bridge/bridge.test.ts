@@ -17,6 +17,8 @@ let clientId = ''
 /** What the browser comes back with from a sign-in. */
 let signIn: Record<string, string> = {}
 const oauthCalls: unknown[] = []
+/** The next answer to a sign-in doesn't reach the page. */
+let isLineCut = false
 
 beforeAll(async () => {
   server.handle('file:readBinary', (ctx) => {
@@ -27,8 +29,10 @@ beforeAll(async () => {
     oauthCalls.push(request)
     return { authUrl: 'https://sign.in/', state: 's', flowId: 'f' }
   })
-  server.handle('oauth:complete', (_ctx, request) => {
+  server.handle('oauth:complete', async (_ctx, request) => {
     oauthCalls.push(request)
+    if (isLineCut) await app.page.evaluate(() => window.desktopApi.reconnectTransport())
+    isLineCut = false
     return { success: true, email: 'ana@example.com' }
   })
   server.handle('oauth:cancel', (_ctx, request) => void oauthCalls.push(request))
@@ -123,4 +127,13 @@ test.each([
     result.success ? { ...flow, code: 'k' } : flow,
   ])
   expect(app.asked.at(-1)).toEqual({ name: 'oauth:closeCallback', args: ['c'] })
+})
+
+test('a sign-in outlives a line that is cut while it ends', async () => {
+  signIn = { code: 'k', state: 's' }
+  oauthCalls.length = 0
+  isLineCut = true
+  const signedIn = await app.page.evaluate(() => window.desktopApi.performOAuth({ sourceSlug: 'mail' }))
+  expect(signedIn).toMatchObject({ success: true })
+  expect(oauthCalls.slice(1)).toEqual(Array(2).fill({ flowId: 'f', state: 's', code: 'k' }))
 })

@@ -1,7 +1,8 @@
 import { invoke } from '@lumet/shared/protocol/contract'
 import { OAUTH, type OAuthFlow } from '@lumet/shared/protocol/contracts/oauth'
-import type { RpcClient } from '@lumet/shared/protocol/rpc-contracts'
+import { callOverCuts } from '../transport/call-over-cuts'
 import type { OAuthRequest, OAuthResult } from '../transport/desktop-api'
+import type { TransportClient } from '../transport/transport-client'
 import { openPage } from './answer-servers'
 import type { MainProcess } from './main-process'
 
@@ -11,7 +12,7 @@ import type { MainProcess } from './main-process'
  */
 export async function performOAuth(
   { sourceSlug, sessionId, authRequestId }: OAuthRequest,
-  client: Pick<RpcClient, 'invoke'>,
+  client: Pick<TransportClient, 'invoke' | 'onConnectionStateChanged'>,
   main: MainProcess,
 ): Promise<OAuthResult> {
   let callbackId: string | undefined
@@ -39,10 +40,12 @@ export async function performOAuth(
       await invoke(client, OAUTH.cancelOAuth, flow)
       return { success: false, error: refusal }
     }
-    const { success, error, email } = await invoke(client, OAUTH.completeOAuth, {
-      ...flow,
-      code: answer.code!,
-    })
+    const completion = { ...flow, code: answer.code! }
+    // The browser has said already that all went well.
+    const line = { onTransportConnectionStateChanged: client.onConnectionStateChanged.bind(client) }
+    const { success, error, email } = await callOverCuts(line, () =>
+      invoke(client, OAUTH.completeOAuth, completion),
+    )
     return { success, error, email }
   } catch (error) {
     if (flow) invoke(client, OAUTH.cancelOAuth, flow).catch(() => {})

@@ -67,8 +67,9 @@ let push: (event: SessionEvent) => void
 let tellOfWorkspaces: () => void
 let tellOfMode: (mode: PermissionMode) => void
 const connectionListeners = new Set<(state: { status: string }) => void>()
+let lineStatus = 'connected'
 const tellOfConnection = (...states: string[]) => {
-  for (const status of states) for (const listener of [...connectionListeners]) listener({ status })
+  for (lineStatus of states) for (const listener of [...connectionListeners]) listener({ status: lineStatus })
 }
 let stop: () => void
 let selected: string | null
@@ -121,6 +122,7 @@ function playServer() {
     },
     onTransportConnectionStateChanged: (callback: (state: { status: string }) => void) => {
       connectionListeners.add(callback)
+      callback({ status: lineStatus })
       return () => connectionListeners.delete(callback)
     },
     getMessagingBindings: vi.fn(async () => []),
@@ -261,14 +263,17 @@ test('a message shows at once, waits behind a running turn, and comes back when 
   expect(root.drafts.getText('s')).toBe('Next')
 
   root.drafts.setText('s', '')
-  api.getTransportConnectionState.mockResolvedValueOnce({ mode: 'local', status: 'reconnecting' })
-  api.sendMessage.mockRejectedValueOnce(new CodedError(CONNECTION_LOST, 'Connection lost'))
+  tellOfConnection('reconnecting')
+  const lost = new CodedError(CONNECTION_LOST, 'Connection lost')
+  // The second time, the line is back before anybody has asked for its state.
+  api.sendMessage.mockRejectedValueOnce(lost).mockRejectedValueOnce(lost)
   const cutOff = sendMessage(root, 's', 'Cut off')
   await vi.waitFor(() => expect(connectionListeners.size).toBeGreaterThan(listeners))
   tellOfConnection('failed', 'connected')
   await cutOff
-  const [before, again] = api.sendMessage.mock.calls.slice(-2)
-  expect(again).toEqual(before)
+  const [before, ...again] = api.sendMessage.mock.calls.slice(-3)
+  expect(again).toEqual([before, before])
+  expect(connectionListeners.size).toBe(listeners)
   expect(root.drafts.getText('s')).toBe('')
   root.drafts.setText('s', 'Next')
 

@@ -11,7 +11,7 @@ import { sessionAtomFamily } from '@/atoms/sessions'
 import { windowWorkspaceAtom } from '@/atoms/window-state'
 import { findBadgeIcon } from '@/lib/entity-icon-cache'
 import { extractCommandBadges } from '@/lib/slash-command-badges'
-import { callOverCuts } from './call-over-cuts'
+import { callOverCuts } from '../../transport/call-over-cuts'
 import type { Root, Store } from './root'
 
 /**

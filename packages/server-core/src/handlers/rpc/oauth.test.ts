@@ -57,7 +57,10 @@ test('a user signs in to an MCP server, stays signed in, and signs out', async (
   // Meanwhile the window looks at another workspace.
   const elsewhere = { workspaceId: 'other' }
   expect(await callAs(elsewhere, 'oauth:complete', completion)).toMatchObject({ success: true })
-  await expect(callHere('oauth:complete', completion)).rejects.toThrow('Unknown or expired OAuth flow')
+  // The line may have been cut before the answer arrived.
+  expect(await callHere('oauth:complete', completion)).toMatchObject({ success: true })
+  await expect(callHere('oauth:complete', { ...completion, code: 'x' })).rejects.toThrow('Unknown or expired')
+  expect(completeAuthRequest).toHaveBeenCalledOnce()
   expect(completeAuthRequest).toHaveBeenCalledWith(
     's1',
     expect.objectContaining({ requestId: 'r1', success: true }),

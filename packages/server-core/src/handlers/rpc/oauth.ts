@@ -9,7 +9,7 @@ import { SOURCES } from '@lumet/shared/protocol/contracts/sources'
 import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import { toPageSource } from '@lumet/shared/sources/page-source'
 import { markSourceNeedsReauth } from '@lumet/shared/sources/save-source'
-import { completeSourceOAuth, prepareSourceOAuth } from '@lumet/shared/sources/sign-in'
+import { completeSourceOAuth, prepareSourceOAuth, type SourceAuthResult } from '@lumet/shared/sources/sign-in'
 import { deleteSourceCredential } from '@lumet/shared/sources/source-credentials'
 import { loadSource, loadWorkspaceSources } from '@lumet/shared/sources/source-folders'
 import type { LoadedSource } from '@lumet/shared/sources/source-types'
@@ -27,6 +27,8 @@ interface PendingFlow {
   /** The session's request that the sign-in answers. */
   sessionId?: string
   authRequestId?: string
+  /** A code works once, but the line may be cut before the client has heard what it brought. */
+  completion?: { code: string; result: Promise<SourceAuthResult> }
 }
 
 /**
@@ -56,6 +58,18 @@ export function registerOAuthHandlers(server: RpcServer, deps: HandlerDeps): voi
     )
   }
 
+  const complete = async (flow: PendingFlow, code: string): Promise<SourceAuthResult> => {
+    const { workspaceId, source, prepared, sessionId, authRequestId } = flow
+    const result = await completeSourceOAuth(source, prepared, code)
+    const sourceSlug = source.config.slug
+    if (sessionId && authRequestId) {
+      await sessionManager.completeAuthRequest(sessionId, { requestId: authRequestId, sourceSlug, ...result })
+    }
+    pushSources(workspaceId)
+    logger.info(`[OAuth] Flow complete for ${sourceSlug} (success=${result.success})`)
+    return result
+  }
+
   registerHandlers(server, OAUTH, {
     startOAuth: async (ctx, { sourceSlug, sessionId, authRequestId, ...callback }) => {
       const { workspaceId, source } = findSource(ctx, sourceSlug)
@@ -72,21 +86,9 @@ export function registerOAuthHandlers(server: RpcServer, deps: HandlerDeps): voi
       if (!flow) throw new Error('Unknown or expired OAuth flow')
       if (flow.flowId !== flowId) throw new Error('Flow ID mismatch')
       if (flow.ownerClientId !== ctx.clientId) throw new Error('OAuth flow owned by different client')
-      const { workspaceId, source, prepared, sessionId, authRequestId } = flow
-      // A code works once.
-      flows.remove(state)
-      const result = await completeSourceOAuth(source, prepared, code)
-      const sourceSlug = source.config.slug
-      if (sessionId && authRequestId) {
-        await sessionManager.completeAuthRequest(sessionId, {
-          requestId: authRequestId,
-          sourceSlug,
-          ...result,
-        })
-      }
-      pushSources(workspaceId)
-      logger.info(`[OAuth] Flow complete for ${sourceSlug} (success=${result.success})`)
-      return result
+      flow.completion ??= { code, result: complete(flow, code) }
+      if (flow.completion.code !== code) throw new Error('Unknown or expired OAuth flow')
+      return flow.completion.result
     },
     cancelOAuth: (ctx, { flowId, state }) => {
       const flow = flows.get(state)

@@ -1,37 +1,34 @@
 import { isConnectionLoss } from '@lumet/shared/protocol/connection-state'
-import type { DesktopApi } from '../../transport/desktop-api'
+import type { DesktopApi } from './desktop-api'
 
 /** A line that is away for longer gives back what was to go over it. */
 const PATIENCE_MS = 60_000
 
-type Connection = Pick<DesktopApi, 'getTransportConnectionState' | 'onTransportConnectionStateChanged'>
+type Connection = Pick<DesktopApi, 'onTransportConnectionStateChanged'>
 
 /** Makes a call again once a line that was cut is back. Only for calls that the server takes once, however often it gets them. */
-export async function callOverCuts<Result>(api: Connection, call: () => Promise<Result>): Promise<Result> {
+export async function callOverCuts<Result>(line: Connection, call: () => Promise<Result>): Promise<Result> {
   const end = Date.now() + PATIENCE_MS
   for (;;) {
     try {
       return await call()
     } catch (error) {
-      if (!isConnectionLoss(error) || !(await isBackBefore(api, end))) throw error
+      if (!isConnectionLoss(error) || Date.now() >= end || !(await isBackBefore(line, end))) throw error
     }
   }
 }
 
-function isBackBefore(api: Connection, end: number): Promise<boolean> {
+function isBackBefore(line: Connection, end: number): Promise<boolean> {
   return new Promise((resolve) => {
     const finish = (isBack: boolean) => {
       clearTimeout(timer)
-      stop()
+      // A line that is back already says so at once, before there is anything to stop.
+      queueMicrotask(() => stop())
       resolve(isBack)
     }
     const timer = setTimeout(() => finish(false), end - Date.now())
-    const stop = api.onTransportConnectionStateChanged(({ status }) => {
+    const stop = line.onTransportConnectionStateChanged(({ status }) => {
       if (status === 'connected') finish(true)
     })
-    api.getTransportConnectionState().then(
-      ({ status }) => status === 'connected' && finish(true),
-      () => {},
-    )
   })
 }
