@@ -103,6 +103,7 @@ test('fields, lists and buttons work, also far down and in a frame of another si
   const paper = join(homedir(), 'paper.txt')
   writeFileSync(paper, '')
   await page.uploadFile(await refOf('Paper'), [paper])
+  await expect(page.uploadFile(await refOf('Paper'), [homedir()])).rejects.toThrow('not a regular file')
   expect(await title()).toBe('paper.txt')
 })
 

@@ -1,5 +1,6 @@
 import { failAfter } from '@lumet/core/time-limit'
 import type { BrowserPageOperations, PageDownload } from '@lumet/shared/protocol/browser-page'
+import { checkRegularFile } from '@lumet/shared/utils/regular-files'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Pane } from '../../../shell/shell-types'
 import { ElementRefs } from './element-refs'
@@ -107,6 +108,8 @@ export function createPageOperations(
     },
     uploadFile: async (ref, paths) => {
       const files = await Promise.all(paths.map(host.checkFile))
+      // Of a folder, some fields take all that lies in it, keys too.
+      await Promise.all(files.map(checkRegularFile))
       await inPage((pane) => upload(pane, refs.find(ref), files))
     },
     scroll: (direction, pixels) => inPage((pane) => scroll(pane, direction, pixels)),
