@@ -6,8 +6,10 @@ import { sanitizeQuotedText } from '../text/sanitize-text'
 
 type Request = PermissionRequestEvent['request']
 
+const MAX_TITLE_LENGTH = 160
+
 export function permissionTitle({ toolCall }: Request): string {
-  return sanitizeQuotedText(toolCall?.title || 'Tool use', 160)
+  return sanitizeQuotedText(toolCall?.title || 'Tool use', MAX_TITLE_LENGTH)
 }
 
 /**
@@ -16,7 +18,7 @@ export function permissionTitle({ toolCall }: Request): string {
  */
 function describeCall(request: Request): string[] {
   const title = permissionTitle(request).replaceAll('`', "'")
-  const input = request.toolCall?.rawInput
+  const { rawInput: input, title: givenTitle = '' } = request.toolCall ?? {}
   const { command, directory } = isRecord(input) ? input : {}
   const subject =
     typeof command === 'string' && command.trim() !== ''
@@ -24,7 +26,10 @@ function describeCall(request: Request): string[] {
       : // A file or an address stands in the title; of a server's tool, only its name does.
         isRecord(input) && request.toolCall?.kind === 'other'
         ? formatToolInput(input)
-        : ''
+        : // The end of a long path says where it leads.
+          givenTitle.length > MAX_TITLE_LENGTH
+          ? givenTitle
+          : ''
   if (!subject) return ['Command:', title]
   const code = showHidden(subject).replaceAll('``', '`\u200B`')
   return [

@@ -82,6 +82,12 @@ test.each([
   expect(shown).toContain('Folder: /home/other')
 })
 
+test('of a long path, the end is shown too', () => {
+  const title = `${'./'.repeat(200)}../.bashrc`
+  const toolCall = { kind: 'edit', title, rawInput: { path: title } }
+  expect(formatPermissionRequest({ request: { toolCall, options } })).toContain(title)
+})
+
 test('a tool of a server is shown with all that it is given', () => {
   const toolCall = { kind: 'other', title: 'mcp__shop__query', rawInput: { sql: 'DROP TABLE orders' } }
   expect(formatPermissionRequest({ request: { toolCall, options } })).toContain(

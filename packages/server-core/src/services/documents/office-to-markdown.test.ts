@@ -55,6 +55,12 @@ test.each<BookType>(['xlsx', 'biff8'])('a workbook (%s) becomes a table for each
   )
 })
 
+test('a text that many cells share is not written out without end', async () => {
+  const sheet = utils.aoa_to_sheet(Array.from({ length: 2500 }, () => ['x'.repeat(30_000)]))
+  const bytes = write(utils.book_new(sheet, 'Notes'), { type: 'buffer', bookType: 'xlsx', bookSST: true })
+  await expect(officeToMarkdown(bytes as Buffer)).rejects.toThrow('too large')
+})
+
 test('a presentation gives its slides in order, with titles, texts, tables and notes', async () => {
   const text = (line: string) => `<a:p><a:r><a:t>${line}</a:t></a:r></a:p>`
   const shape = (lines: string, kind = '') =>

@@ -4,8 +4,8 @@ import { presentationToMarkdown } from './presentation-to-markdown'
 import { oldWordToText, wordToMarkdown } from './word-to-markdown'
 import { workbookToMarkdown } from './workbook-to-markdown'
 
-/** A small file can hold gigabytes of the same byte. */
-const MAX_UNPACKED_BYTES = 256 * 1024 * 1024
+/** A small file can hold gigabytes of the same byte. Only workbooks are large by nature. */
+const MAX_UNPACKED_BYTES = { workbook: 256 * 1024 * 1024, other: 64 * 1024 * 1024 }
 
 const ZIP = Buffer.from('PK\x03\x04', 'latin1')
 const COMPOUND_FILE = Buffer.from('d0cf11e0a1b11ae1', 'hex')
@@ -30,12 +30,13 @@ function readPackage(bytes: Buffer): Promise<string> | string {
 
 /** Gives no part more room than the document says that it takes. Pictures are not read. */
 function unpack(bytes: Buffer): Record<string, Uint8Array> {
-  let unpackedSize = 0
+  const unpackedBytes = { workbook: 0, other: 0 }
   return unzipSync(bytes, {
     filter({ name, originalSize }) {
       if (/(^|\/)media\//.test(name)) return false
-      unpackedSize += originalSize
-      if (unpackedSize > MAX_UNPACKED_BYTES) throw new Error('The document is too large')
+      const kind = name.startsWith('xl/') ? 'workbook' : 'other'
+      unpackedBytes[kind] += originalSize
+      if (unpackedBytes[kind] > MAX_UNPACKED_BYTES[kind]) throw new Error('The document is too large')
       return true
     },
   })
