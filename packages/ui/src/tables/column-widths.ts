@@ -12,6 +12,18 @@ const ARROW = 18
 /** The font's size in a table, and that of the page by which it is given. */
 const [TEXT_SIZE, PAGE_SIZE] = [13, 15]
 
+/** A table's digits are all alike wide. A canvas can't draw them so: its own may be narrower. */
+function measureDigit(): number {
+  const probe = document.createElement('span')
+  probe.className = 'invisible absolute tabular-nums'
+  probe.style.fontSize = `${TEXT_SIZE}px`
+  probe.textContent = '0'.repeat(100)
+  document.body.append(probe)
+  const { width } = probe.getBoundingClientRect()
+  probe.remove()
+  return width / 100
+}
+
 let pen: CanvasRenderingContext2D | null | undefined
 
 /** The widths in which the columns show their texts, as lengths of CSS. A long text is cut. */
@@ -22,8 +34,12 @@ export function measureColumns(columns: TableColumn[], rows: TableRow[], languag
   const write = (weight: number) => {
     if (pen) pen.font = `${weight} ${TEXT_SIZE}px ${fontFamily}`
   }
-  // All digits of a table are as wide as a zero.
-  const measure = (text: string) => pen?.measureText(text.slice(0, 100).replace(/\d/g, '0')).width ?? 0
+  const digit = measureDigit()
+  const measure = (text: string) => {
+    const start = text.slice(0, 100)
+    const others = start.replace(/\d/g, '')
+    return (pen?.measureText(others).width ?? 0) + (start.length - others.length) * digit
+  }
   write(600)
   const labels = columns.map(({ label }) => measure(label) + ARROW)
   write(400)

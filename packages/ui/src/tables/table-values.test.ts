@@ -33,12 +33,13 @@ const rows = [
   { id: null, name: 'x "y"' },
   { id: '9007199254740993', name: 'Ä' },
   { id: '9', name: 'a2' },
+  { id: '9007199254740992.5', name: 'c' },
 ]
 
 it('orders by size and leaves empty cells at the end', () => {
   const ids = (isDescending: boolean) => sortRows(rows, { key: 'id', isDescending }, 'en').map(({ id }) => id)
-  expect(ids(false)).toEqual(['9', '10', '9007199254740993', null])
-  expect(ids(true)).toEqual(['9007199254740993', '10', '9', null])
+  expect(ids(false)).toEqual(['9', '10', '9007199254740992.5', '9007199254740993', null])
+  expect(ids(true)).toEqual(['9007199254740993', '9007199254740992.5', '10', '9', null])
   expect(columns.map((column) => isNumeric(column, rows))).toEqual([true, false])
 })
 

@@ -51,12 +51,29 @@ export function isNumeric({ type, key }: TableColumn, rows: readonly TableRow[])
   return values.length > 0 && values.every((value) => asNumber(value) !== undefined)
 }
 
+const PLAIN_NUMBER = /^-?\d+(\.\d+)?$/
+
 /** Databases give numbers that are too long for a page as text. */
 function asNumber(value: unknown): number | undefined {
   if (typeof value === 'number') return value
   if (value instanceof ExactNumber) return Number(value.text)
-  const isNumber = typeof value === 'string' && /^-?\d+(\.\d+)?$/.test(value)
+  const isNumber = typeof value === 'string' && PLAIN_NUMBER.test(value)
   return isNumber ? Number(value) : undefined
+}
+
+/** By all of their digits: long ids differ where the program's own numbers don't. */
+function compareNumbers(a: unknown, b: unknown): number | undefined {
+  const [x, y] = [asNumber(a), asNumber(b)]
+  if (x === undefined || y === undefined) return undefined
+  if (x !== y) return x - y
+  const [one, other] = [asText(a), asText(b)]
+  if (one === other || !PLAIN_NUMBER.test(one) || !PLAIN_NUMBER.test(other)) return 0
+  const decimals = Math.max(...[one, other].map((text) => text.split('.')[1]?.length ?? 0))
+  const [first, second] = [one, other].map((text) => {
+    const [whole = '', part = ''] = text.split('.')
+    return BigInt(whole + part.padEnd(decimals, '0'))
+  })
+  return Number(first! - second!)
 }
 
 export interface TableOrder {
@@ -71,8 +88,7 @@ export function sortRows(rows: TableRow[], { key, isDescending }: TableOrder, la
   return rows.toSorted((one, other) => {
     const [a, b] = [one[key], other[key]]
     if (isEmpty(a) || isEmpty(b)) return Number(isEmpty(a)) - Number(isEmpty(b))
-    const [x, y] = [asNumber(a), asNumber(b)]
-    const order = x !== undefined && y !== undefined ? x - y : compare(asText(a), asText(b))
+    const order = compareNumbers(a, b) ?? compare(asText(a), asText(b))
     return isDescending ? -order : order
   })
 }

@@ -70,6 +70,11 @@ test('a user adds a database, looks into it and queries it', async () => {
     await page.keyboard.press('Control+a')
     await page.keyboard.type(text, { delay: 20 })
   }
+  const ids = Array.from({ length: 12 }, (_, i) => `1234567890123456789 as id${i}`)
+  await write(`select ${ids.join()}`)
+  await page.keyboard.press('Control+Enter')
+  const id = page.getByRole('cell', { name: '1234567890123456789' }).first()
+  expect(await id.evaluate((cell) => cell.scrollWidth - cell.clientWidth)).toBe(0)
   await write('select n as done')
   await page.waitForTimeout(200)
   await page.keyboard.press('Enter')
