@@ -1,7 +1,7 @@
 import { useAtom, useAtomValue } from 'jotai'
 import { useEffect, useState } from 'react'
 import { toast } from 'sonner'
-import { dataSourceRefreshAtom } from '@/atoms/data-sources'
+import { dataSourceRefreshAtom, sessionDataSourceAtomFamily } from '@/atoms/data-sources'
 import { isUnsentChat, NEW_SESSION_DRAFT_ID, unsentChatAtomFamily } from '@/atoms/page-cells'
 import { useBoundDataSource } from '@/hooks/use-bound-data-source'
 
@@ -27,7 +27,7 @@ export function useSessionDataSource({
   const isDraft = !sessionId || isUnsentChat(sessionId)
   const bound = useBoundDataSource(workspaceId)
   const boundId = bound?.id
-  const [recorded, setRecorded] = useState<{ sessionId: string; id?: string }>()
+  const [recorded, setRecorded] = useAtom(sessionDataSourceAtomFamily(sessionId ?? NEW_SESSION_DRAFT_ID))
   const [asked, setAsked] = useState(0)
 
   useEffect(() => {
@@ -37,18 +37,17 @@ export function useSessionDataSource({
       .getSessionDataSource(sessionId)
       .then((id) => {
         if (!isCurrent) return
-        setRecorded({ sessionId, id: id ?? undefined })
+        setRecorded({ id: id ?? undefined })
         if (id) sessionStorage.setItem(storageKey(sessionId), id)
       })
       .catch(() => {})
     return () => {
       isCurrent = false
     }
-  }, [sessionId, isDraft, refresh, asked])
+  }, [sessionId, isDraft, refresh, asked, setRecorded])
 
-  const known = recorded?.sessionId === sessionId ? recorded : undefined
   const bridged = isDraft ? undefined : (sessionStorage.getItem(storageKey(sessionId)) ?? sessionDataSourceId)
-  const chosenId = isDraft ? draft.createOptions.dataSourceId : known ? known.id : bridged
+  const chosenId = isDraft ? draft.createOptions.dataSourceId : recorded ? recorded.id : bridged
   const effectiveId = chosenId ?? boundId
 
   async function choose(id: string): Promise<void> {
@@ -57,7 +56,7 @@ export function useSessionDataSource({
       return
     }
     sessionStorage.setItem(storageKey(sessionId), id)
-    setRecorded({ sessionId, id })
+    setRecorded({ id })
     try {
       await window.desktopApi.setSessionDataSource(workspaceId, sessionId, id)
     } catch (error) {

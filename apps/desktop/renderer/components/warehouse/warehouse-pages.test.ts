@@ -1,3 +1,4 @@
+import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
 import { beforeAll, expect, test } from 'vitest'
 import { openAppPage } from '../../../../../tests/browser/app-page'
 import { createWorkspace, startServer } from '../../../../../tests/running-server'
@@ -107,4 +108,36 @@ test('a user adds a database, looks into it and queries it', async () => {
   await page.keyboard.press('Tab')
   await page.getByRole('button', { name: 'Format' }).and(page.locator(':focus')).waitFor()
   expect(pageErrors).toEqual([])
+})
+
+test('a chat’s console and its other windows go with it to another data source', async () => {
+  const client = createNodeRpcClient(server.url, { token: server.token, workspaceId })
+  const add = async (name: string) => {
+    const address = {
+      host: '127.0.0.1',
+      port: shop.port,
+      user: 'postgres',
+      password: '',
+      database: 'postgres',
+    }
+    return ((await client.invoke('tavrel:dataSources:create', { name, ...address })) as { id: string }).id
+  }
+  const [north, south] = [await add('North'), await add('South')]
+  const options = { name: 'Stock talk', dataSourceId: north }
+  const session = (await client.invoke('sessions:create', workspaceId, options)) as { id: string }
+  const { page } = await openAppPage({ server, workspaceId })
+  await page.getByText('Stock talk').first().click()
+  const openConsole = async (source: string) => {
+    await page.getByRole('button', { name: 'SQL Editor' }).click()
+    await page.getByRole('dialog').getByText(source).waitFor()
+    await page.getByRole('dialog').getByRole('button', { name: 'Close' }).click()
+  }
+  await openConsole('North')
+  await page.getByRole('button', { name: 'North' }).click()
+  await page.getByRole('menuitem', { name: 'South' }).click()
+  await openConsole('South')
+  expect(await client.invoke('tavrel:dataSources:getSessionDataSource', session.id)).toBe(south)
+  await client.invoke('tavrel:dataSources:setSessionDataSource', workspaceId, session.id, north)
+  await page.getByRole('button', { name: 'North' }).waitFor()
+  client.destroy()
 })

@@ -115,11 +115,13 @@ export function registerTavrelDataSourcesHandlers(server: RpcServer, deps: Handl
     logger.info(`Tavrel data source deleted: ${id}, unbound from ${bound.length} workspace(s)`)
   }
 
-  /** The caller knows of its own changes. */
+  /** The caller knows of its own changes. One that failed may be stored all the same. */
   async function change<T>({ clientId }: RequestContext, run: () => Promise<T> | T): Promise<T> {
-    const result = await run()
-    server.push(DATA_SOURCES.onTavrelDataSourcesChanged, { to: 'all', exclude: clientId })
-    return result
+    try {
+      return await run()
+    } finally {
+      server.push(DATA_SOURCES.onTavrelDataSourcesChanged, { to: 'all', exclude: clientId })
+    }
   }
 
   registerHandlers(server, DATA_SOURCES, {
@@ -146,11 +148,12 @@ export function registerTavrelDataSourcesHandlers(server: RpcServer, deps: Handl
       change(ctx, () => bind(workspaceId, dataSourceId)),
     unbindTavrelDataSource: (ctx, workspaceId) => change(ctx, () => unbind(workspaceId)),
     getBoundTavrelDataSource: (_ctx, workspaceId) => findShownDataSource(workspaceId),
-    setSessionDataSource: async (_ctx, workspaceId, sessionId, dataSourceId) => {
-      refreshTavrelGuideContext(workspaceId)
-      await sessions.setSessionDataSource(sessionId, dataSourceId)
-      return { success: true }
-    },
+    setSessionDataSource: (ctx, workspaceId, sessionId, dataSourceId) =>
+      change(ctx, async () => {
+        refreshTavrelGuideContext(workspaceId)
+        await sessions.setSessionDataSource(sessionId, dataSourceId)
+        return { success: true }
+      }),
     getSessionDataSource: (_ctx, sessionId) => sessions.getSessionDataSource(sessionId),
     executeTavrelSql: ({ clientId }, workspaceId, sql, database, dataSourceId) =>
       runStoppable(clientId, workspaceId, (signal) =>
