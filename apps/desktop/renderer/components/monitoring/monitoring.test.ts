@@ -96,9 +96,10 @@ test('a user watches an instance, and sees it go and come back', async () => {
   await shoot('gone')
 
   shop = await startShopDatabase({ graph: false, port: shop.port })
-  await button('刷新').last().click()
+  await button('刷新实例列表').click()
   await button(/^Shop.*Running/).waitFor()
   await page.getByText('1 (健康 1)').waitFor()
+  await button('刷新').last().click()
   await chart('存储使用量').locator('canvas').waitFor()
   expect(pageErrors).toEqual([])
 })

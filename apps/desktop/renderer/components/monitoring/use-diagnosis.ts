@@ -16,9 +16,10 @@ export interface DiagnosisSummary {
 
 /**
  * The health of an instance's nodes. The last one known stays when there is no new one. What the instance tells of itself
- * goes into the list beside, which may have been read long ago.
+ * goes into the list beside, which may have been read long ago; and when the list says that it stopped or runs again, its
+ * nodes are asked, too.
  */
-export function useDiagnosis(instanceId: string) {
+export function useDiagnosis(instanceId: string, status: string | undefined) {
   const [summary, setSummary] = useState<DiagnosisSummary>()
   const [refreshes, setRefreshes] = useState(0)
   const [lastRead, setLastRead] = useState<number>()
@@ -41,7 +42,7 @@ export function useDiagnosis(instanceId: string) {
     return () => {
       isWanted = false
     }
-  }, [instanceId, refreshes, setInstances, setSelected])
+  }, [instanceId, status, refreshes, setInstances, setSelected])
   return {
     summary,
     isLoading: lastRead !== refreshes,

@@ -40,7 +40,7 @@ export function InstanceMonitoring({ instance, view, onChangeView }: InstanceMon
   const change = (changes: Partial<MonitoringView>) => onChangeView({ ...view, ...changes })
   const id = instance.DBInstanceId
   const metrics = useInstanceMetrics(id, tab, range)
-  const diagnosis = useDiagnosis(id)
+  const diagnosis = useDiagnosis(id, instance.DBInstanceStatus)
   const refresh = () => {
     metrics.refresh()
     diagnosis.refresh()
