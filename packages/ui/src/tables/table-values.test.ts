@@ -6,6 +6,7 @@ import { formatCell, isNumeric, searchRows, sortRows, toCsv } from './table-valu
 it.each([
   [1250000, 'currency', '1,250,000'],
   [12.5, 'currency', '12.50'],
+  [new ExactNumber('10.00'), 'currency', '10.00'],
   [new ExactNumber('1234567890123456789'), 'number', '1,234,567,890,123,456,789'],
   [new ExactNumber('10.00'), 'number', '10.00'],
   [new ExactNumber('10.00'), 'value', '10.00'],

@@ -18,6 +18,7 @@ function getFormatter({ type, currency }: Figures, decimals: number, language: s
   const options: Intl.NumberFormatOptions = { ...FORMATS[type] }
   // Zeros that were written tell how exact a number is.
   if (options.maximumFractionDigits === 4) options.minimumFractionDigits = Math.min(decimals, 4)
+  if (decimals > 0) delete options.trailingZeroDisplay
   let formatter = new Intl.NumberFormat(language, options)
   if (type === 'currency' && currency) {
     try {
