@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import { homedir, hostname } from 'node:os'
+import { redactSecrets } from '@lumet/core/redact-secrets'
 import { getDefaultLlmConnection, getLlmConnection } from '@lumet/shared/config/connections/llm-connections'
 import { getWorkspaces } from '@lumet/shared/config/workspaces/workspace-registry'
 import { APP_VERSION } from '@lumet/shared/config/branding'
@@ -41,8 +42,8 @@ function buildErrorReport(thrown: unknown, tags: Record<string, string | undefin
   const error = thrown instanceof Error ? thrown : new Error(String(thrown))
   const given = Object.entries(tags).filter((tag): tag is [string, string] => tag[1] !== undefined)
   return {
-    message: error.message,
-    stack: error.stack,
+    message: redactSecrets(error.message),
+    stack: error.stack && redactSecrets(error.stack),
     userId: getMachineId(),
     environment: process.env.LUMET_IS_PACKAGED === 'true' ? 'production' : 'development',
     release: APP_VERSION,

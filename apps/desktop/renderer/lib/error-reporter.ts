@@ -1,5 +1,6 @@
 import { isRecord } from '@lumet/core/is-record'
 import { cutText } from '@lumet/core/cut-text'
+import { redactSecrets } from '@lumet/core/redact-secrets'
 import type { Breadcrumb, PageError } from '../../transport/page-error'
 
 /** Notes of libraries to developers, which are no errors of the app. */
@@ -9,19 +10,12 @@ const IGNORED_CONSOLE_PATTERNS = [
   'theme name already registered',
 ]
 
-/** After the name of something secret, up to the end of its value. */
-const SECRET =
-  /((?:token|key|secret|password|credential|auth)[\w-]*["']?\s*[:=]\s*)("[^"]*"|'[^']*'|(?:(?:Bearer|Basic|Token)\s+)?[^\s,;&}]+)/gi
-
-/** Wherever it stands. */
-const BEARER = /\b(Bearer\s+)[\w.~+/=-]{8,}/gi
-
 /** What a console error tells others: nothing for a mere note, and never a secret. */
 export function describeConsoleError(values: readonly unknown[]): PageError | undefined {
   const error = values.find((value) => value instanceof Error)
   const message = joinTexts(values)
   if (!message || IGNORED_CONSOLE_PATTERNS.some((pattern) => message.includes(pattern))) return undefined
-  return { message: redact(message), stack: error?.stack && redact(error.stack) }
+  return { message: redactSecrets(message), stack: error?.stack && redactSecrets(error.stack) }
 }
 
 const joinTexts = (values: readonly unknown[]) =>
@@ -30,15 +24,13 @@ const joinTexts = (values: readonly unknown[]) =>
     .filter(Boolean)
     .join(' ')
 
-const redact = (text: string) => text.replace(SECRET, '$1[REDACTED]').replace(BEARER, '$1[REDACTED]')
-
 const SECRET_NAME = /token|key|secret|password|credential|auth/i
 const MAX_BREADCRUMBS = 30
 const MAX_BREADCRUMB_LENGTH = 300
 
 /** A line of the console as a note of what led to an error: short, and without secrets. */
 export function toBreadcrumb(level: Breadcrumb['level'], values: readonly unknown[]): Breadcrumb {
-  const shorten = (text: string) => cutText(redact(text), MAX_BREADCRUMB_LENGTH)
+  const shorten = (text: string) => cutText(redactSecrets(text), MAX_BREADCRUMB_LENGTH)
   const fields = values.flatMap((value) =>
     isRecord(value) && !(value instanceof Error) ? Object.entries(value) : [],
   )
