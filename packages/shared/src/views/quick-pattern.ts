@@ -1,41 +1,37 @@
-/** With more of them, even a short text can be divided among them in too many ways. */
-const MAX_REPEATS = 3
-const MAX_VARIANTS = 10
+/** Of the texts that are searched. */
+const LENGTH = 200
+/** In how many ways a text may be divided among the pattern's parts: those of three parts that come any number of times. */
+const MAX_WAYS = 12 * LENGTH ** 3
 
 /** An escaped character, a class of characters, a bracket or any other character, and how often it comes. */
 const PIECE = /(\\.|\[(?:\\.|[^\]\\])*\]|\(\?(?:[:=!]|<[=!]|<\w+>)|[^])([*+?]|\{\d+(?:,\d*)?\})?\??/gy
 
-interface Group {
-  /** Something in it comes any number of times, or in several ways. */
-  repeats: boolean
-  varies: boolean
-}
-
 /**
- * Whether a pattern is soon done with any short text: nothing can stop a page in the middle of a match. Refuses what
- * repeats within a repeated group, where the time doubles with each character.
+ * Whether a pattern is soon done with any short text: nothing can stop a page in the middle of a match. What could match
+ * in several ways multiplies with each repetition, and with whatever else does.
  */
 export function isQuickPattern(source: string): boolean {
-  const groups: Group[] = [{ repeats: false, varies: false }]
-  let [repeats, variants] = [0, 0]
+  const groups = [{ ways: 1, waysBefore: 0 }]
   for (const [, piece = '', times = ''] of source.matchAll(PIECE)) {
-    const isOpening = piece.startsWith('(')
-    if (isOpening) {
-      groups.push({ repeats: false, varies: false })
+    if (piece.startsWith('(')) {
+      groups.push({ ways: 1, waysBefore: 0 })
       continue
     }
-    const inner = piece === ')' && groups.length > 1 ? groups.pop()! : { repeats: false, varies: false }
+    const inner = piece === ')' && groups.length > 1 ? groups.pop()! : { ways: 1, waysBefore: 0 }
     const outer = groups.at(-1)!
-    const [least = '', most = least] = /^\{(\d+)(?:,(\d*))?\}$/.exec(times)?.slice(1) ?? []
-    const spread = times.startsWith('{') ? (most === '' ? Infinity : Number(most) - Number(least)) : 0
-    const isRepeated = times === '*' || times === '+' || spread > MAX_VARIANTS
-    if (isRepeated ? inner.repeats || inner.varies : inner.repeats && times.startsWith('{')) return false
-    if (inner.varies && Number(most || 0) > MAX_VARIANTS) return false
-    const isVaried = piece === '|' || times === '?' || spread > 0
-    if (isRepeated) repeats++
-    else if (isVaried) variants++
-    outer.repeats ||= isRepeated || inner.repeats
-    outer.varies ||= isVaried || inner.varies
+    if (piece === '|') {
+      outer.waysBefore += outer.ways
+      outer.ways = 1
+    } else outer.ways *= countWays(inner.ways + inner.waysBefore, times)
   }
-  return repeats <= MAX_REPEATS && variants <= MAX_VARIANTS
+  return groups.reduce((sum, { ways, waysBefore }) => sum + ways + waysBefore, 0) <= MAX_WAYS
+}
+
+function countWays(once: number, times: string): number {
+  if (times === '') return once
+  if (times === '?') return once + 1
+  const [least = 0, most = least] = times.startsWith('{') ? times.slice(1, -1).split(',').map(Number) : [0, 0]
+  const isEndless = !times.startsWith('{') || times.endsWith(',}')
+  if (isEndless) return once > 1 ? Infinity : LENGTH
+  return once ** most * (Math.min(most, LENGTH) - Math.min(least, LENGTH) + 1)
 }

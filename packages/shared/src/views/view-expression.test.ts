@@ -39,6 +39,8 @@ test.each([
   ['(a+){9}b', false],
   ['a*a*a*a*a*b', false],
   ['(a?){40}b', false],
+  ['(a{0,10}){10}b', false],
+  ['(a|a){10}(a|a){10}(a|a){10}b', false],
   [`${'a?'.repeat(30)}${'a'.repeat(30)}`, false],
 ])('the pattern %s is quick: %s', (pattern, expected) => {
   expect(isQuickPattern(pattern)).toBe(expected)
