@@ -6,6 +6,14 @@ import { Button } from '../controls/Button'
 import { cn } from '../lib/cn'
 import { explainError } from '../lib/explain-error'
 
+/** Errors name their ways out in English, whatever language the chat is read in. */
+const ACTION_TEXTS = {
+  Retry: 'common.retry',
+  'Update API key': 'chat.updateApiKey',
+  'Update credentials': 'chat.updateCredentials',
+  'Change model': 'chat.changeModel',
+} as const
+
 export interface ErrorMessageProps {
   message: Message
   /** Without it the buttons that open an address are left out. */
@@ -37,7 +45,9 @@ export function ErrorMessage({ message, canOpenUrl = true, onAction }: ErrorMess
               size="sm"
               onClick={() => onAction(action)}
             >
-              {action.label}
+              {action.label in ACTION_TEXTS
+                ? t(ACTION_TEXTS[action.label as keyof typeof ACTION_TEXTS])
+                : action.label}
               {action.action === 'open_url' && ' ↗'}
             </Button>
           ))}

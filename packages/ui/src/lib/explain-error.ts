@@ -1,14 +1,8 @@
+import { MODEL_FAILURES } from '@lumet/shared/dadud/errors/model-failures'
+
 /** What failures of models and databases mean, the first that fits. Their own texts are English and for experts. */
 const KNOWN_ERRORS = [
-  [/^No model is set up yet/, 'noModel'],
-  [/^The model endpoint .* can't be reached/, 'modelAway'],
-  [/^The model's answer broke off/, 'modelBrokeOff'],
-  [/^The model endpoint answered[^]*\/compact/, 'chatTooLong'],
-  [/^The model endpoint answered (402|[^]*(insufficient|balance|quota|欠费|余额))/i, 'modelCredit'],
-  [/^The model endpoint answered (401|403)/, 'modelKey'],
-  [/^The model endpoint answered 429/, 'modelBusy'],
-  [/^The model endpoint (failed|answered 5)/, 'modelFailed'],
-  [/^The model endpoint answered/, 'modelRefused'],
+  ...MODEL_FAILURES,
   [/(password|authentication) (authentication )?failed|role .* does not exist/, 'databasePassword'],
   [/database .* does not exist/, 'databaseMissing'],
   [/^Database connection error/, 'databaseAway'],

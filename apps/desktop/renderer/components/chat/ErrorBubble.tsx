@@ -14,7 +14,7 @@ export interface ErrorBubbleProps {
   sessionId?: string
   onOpenUrl: (url: string) => void
   onRetry?: () => void
-  /** An error that names no way out offers to send the user's message again, or first to connect a model. */
+  /** The last error offers to send the user's message again, or first to connect a model. */
   canRetry?: boolean
 }
 
@@ -29,18 +29,21 @@ export function ErrorBubble({ message, sessionId, onOpenUrl, onRetry, canRetry }
       ? { label: t('common.retry'), action: 'retry' }
       : { label: t('providerConnect.title'), action: 'settings' }),
   }
-  const { errorActions = [], errorCanRetry = true } = message
-  const isOffered = canRetry && errorCanRetry && errorActions.length === 0
+  const { errorCanRetry = true, errorActions = [] } = message
+  const others = errorActions.filter(({ action }) => action !== 'retry')
+  // What can be mended in the settings may go well the next time.
+  const isOffered = canRetry && (errorCanRetry || others.some(({ action }) => action === 'settings'))
   const [isConnecting, setIsConnecting] = useState(false)
   return (
     <>
       <ErrorMessage
-        message={isOffered ? { ...message, errorActions: [wayOut] } : message}
+        message={{ ...message, errorActions: isOffered ? [...others, wayOut] : others }}
         onAction={(action) =>
           handleErrorMessageAction(action, {
             sessionId,
             onOpenUrl,
-            onOpenSettings: () => (isOffered ? setIsConnecting(true) : navigate(routes.view.settings('ai'))),
+            onOpenSettings: () =>
+              action === wayOut ? setIsConnecting(true) : navigate(routes.view.settings('ai')),
             onRetry,
           })
         }

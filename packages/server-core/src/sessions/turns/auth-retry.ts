@@ -14,6 +14,10 @@ export function requestAuthRetry(
   error: string | TypedError,
 ): boolean {
   if (!isAuthenticationError(error) || managed.authRetryAttempted || managed.stopRequested) return false
+  // The turn would do again what it has done.
+  const sinceStart = managed.messages.slice(managed.turnStartMessageCount)
+  if (managed.streamingText || sinceStart.some(({ role }) => role === 'assistant' || role === 'tool'))
+    return false
   context.log.info(`Auth error detected, attempting token refresh and retry for session ${managed.id}`)
   managed.authRetryAttempted = true
   managed.authRetryInProgress = true

@@ -1,6 +1,7 @@
 import { getProviderMetadata } from '@lumet/shared/config/connections/provider-metadata'
 import { setupI18n } from '@lumet/shared/i18n/setup'
 import type { DadudBackendEvent, TypedError } from '@lumet/shared/dadud/backend-events'
+import { parseModelFailure } from '@lumet/shared/dadud/errors/parse-error'
 import type { EventOf, SessionEventBody } from '@lumet/shared/protocol/session-events'
 import { generateMessageId } from '@lumet/shared/sessions/message-ids'
 import type { ToolDisplayMeta } from '@lumet/shared/sessions/message-types'
@@ -62,7 +63,10 @@ function resultToStore(result: string | undefined): string {
 }
 
 export function toErrorEvent(error: string | TypedError): EventOf<'error' | 'typed_error'> {
-  if (typeof error === 'string') return { type: 'error', error, ...nameMessage() }
+  if (typeof error === 'string') {
+    const failure = parseModelFailure(error)
+    return failure ? toErrorEvent(failure) : { type: 'error', error, ...nameMessage() }
+  }
   const { code, title, message, actions, canRetry, details, originalError, providerInfo } = error
   const pushed = { code, title, message, actions, canRetry, details, originalError, providerInfo }
   return { type: 'typed_error', error: pushed, ...nameMessage() }

@@ -147,6 +147,17 @@ test.each([
   expect(tell('user_message')).toHaveLength(1)
 })
 
+test('a key that is refused after a tool has run does not make it run again', async () => {
+  const managed = await open()
+  const command = { command: 'echo once', description: 'Write' }
+  answers.push({ toolCalls: [{ name: 'run_shell_command', arguments: command }] })
+  answers.push({ status: 401, text: 'Authentication failed' })
+  await server.manager.sendMessage(managed.id, 'Hello')
+  await isOver()
+  expect(managed.messages.map(({ role }) => role)).toEqual(['user', 'tool', 'error'])
+  expect(tell('typed_error')).toMatchObject([{ error: { code: 'invalid_api_key' } }])
+})
+
 test('a turn without a word is explained by what the API refused', async () => {
   const managed = await open()
   const folder = server.manager.getSessionPath(managed.id)!

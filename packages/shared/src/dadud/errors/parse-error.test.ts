@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { canAutoRetry, isBillingError } from './error-definitions'
-import { isSDKErrorText, parseError, parseSDKErrorText } from './parse-error'
+import { isSDKErrorText, parseError, parseModelFailure, parseSDKErrorText } from './parse-error'
 
 const page = '<!doctype html><title>502 Bad Gateway</title>'
 
@@ -18,6 +18,26 @@ test.each([
   [{ odd: 1 }, 'unknown_error'],
 ])('%s is %s', (error, code) => {
   expect(parseError(error).code).toBe(code)
+})
+
+test.each([
+  ['401: Invalid token', 'invalid_api_key', 'settings'],
+  ['402: Payment Required', 'billing_error', 'settings'],
+  ['429: You exceeded your current quota', 'billing_error', 'settings'],
+  ['429: Slow down', 'rate_limited', 'retry'],
+  ['404: The model `mini-x` does not exist', 'invalid_model', 'settings'],
+  ['400: Model mini-x does not support tools', 'model_no_tool_support', 'settings'],
+  ['400: Bad role', 'invalid_request', 'retry'],
+])('an endpoint that answers %s shows %s', (answer, code, action) => {
+  const message = `The model endpoint answered ${answer}`
+  expect(parseModelFailure(message)).toMatchObject({ code, message, actions: [{ action }] })
+})
+
+test('a lost network is told from failures that no model has part in', () => {
+  const lost = "The model endpoint http://a can't be reached: ENOTFOUND"
+  expect(parseModelFailure(lost)).toMatchObject({ code: 'network_error', providerInfo: {} })
+  const others = ['Session 401 not found', 'The model endpoint answered 400: Long\nSend /compact to go on']
+  expect(others.map(parseModelFailure)).toEqual([undefined, undefined])
 })
 
 test('messages name the model, and never show a page of a proxy', () => {

@@ -1,7 +1,9 @@
 import { errorText } from '@lumet/core/error-text'
+import { getProviderMetadata } from '../../config/connections/provider-metadata'
 import type { TypedError } from '../backend-events'
 import { ERROR_DEFINITIONS, type ErrorCode } from './error-definitions'
 import { describeProxyError, isLikelyProxyInterception } from './html-error-page'
+import { MODEL_FAILURES, type ModelFailure } from './model-failures'
 
 const NO_TOOLS =
   /no endpoints found that support tool use|does not support tool|doesn't support tool|tool_use is not supported|function calling not available|tools are not supported|tool use is not supported/
@@ -50,7 +52,10 @@ function hasProcessEnded(text: string): boolean {
 }
 
 /** Says of any failure between the app and a model what it is and what the user can do. Never fails itself. */
-export function parseError(error: unknown): TypedError {
+export function parseError(
+  error: unknown,
+  provider?: { providerType?: string },
+): TypedError & { code: ErrorCode } {
   const originalError = errorText(error)
   const fullText = collectTexts(error)
   const lowered = fullText.toLowerCase()
@@ -62,7 +67,32 @@ export function parseError(error: unknown): TypedError {
   if (model) {
     message = `Model "${model}" does not support tool/function calling, which is required for Orvan Code. Please choose a different model with tool support in Settings.`
   }
-  return { code, ...definition, message, originalError }
+  const providerInfo = provider && getProviderMetadata(provider.providerType ?? 'orvan')
+  return { code, ...definition, message, originalError, ...(providerInfo && { providerInfo }) }
+}
+
+const CODES: Partial<Record<ModelFailure, ErrorCode>> = {
+  modelAway: 'network_error',
+  modelBrokeOff: 'network_error',
+  modelCredit: 'billing_error',
+  modelKey: 'invalid_api_key',
+  modelGone: 'invalid_model',
+  modelBusy: 'rate_limited',
+  modelFailed: 'service_error',
+}
+
+/**
+ * For a turn that ended in the engine's words for a failed request to a model; nothing for any other text. Those words
+ * stay the message, as they hold the endpoint's reason, and pages say above them what they mean.
+ */
+export function parseModelFailure(text: string): TypedError | undefined {
+  const failure = MODEL_FAILURES.find(([pattern]) => pattern.test(text))?.[1]
+  // The first is mended by connecting a model, the other by a command: no row of the table says so.
+  if (!failure || failure === 'noModel' || failure === 'chatTooLong') return undefined
+  const parsed = parseError(text, {})
+  const code = CODES[failure] ?? (parsed.code === 'unknown_error' ? 'invalid_request' : parsed.code)
+  const { providerInfo } = parsed
+  return { code, ...ERROR_DEFINITIONS[code], title: '', message: text, providerInfo }
 }
 
 /** With those of its causes, and what a program printed before it ended. */

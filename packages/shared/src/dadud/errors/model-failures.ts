@@ -1,0 +1,22 @@
+/**
+ * What the engine's words for a failed request to a model mean, the first that fits. They begin with how it failed, and
+ * go on with the endpoint's own reason, of which the wording differs from service to service.
+ */
+export const MODEL_FAILURES = [
+  [/^No model is set up yet/, 'noModel'],
+  [/^The model endpoint .* can't be reached/, 'modelAway'],
+  [/^The model's answer broke off/, 'modelBrokeOff'],
+  [/^The model endpoint answered[^]*\/compact/, 'chatTooLong'],
+  [/^The model endpoint answered (402|[^]*(insufficient|balance|quota|欠费|余额))/i, 'modelCredit'],
+  [/^The model endpoint answered (401|403)/, 'modelKey'],
+  [
+    /^The model endpoint answered 4(00|04|10|22)[^]*model[^]*(not exist|not found|not a valid|no longer|不存在)/i,
+    'modelGone',
+  ],
+  [/^The model endpoint answered 4(00|04|22)[^]*(invalid|unknown|no such) model/i, 'modelGone'],
+  [/^The model endpoint answered 429/, 'modelBusy'],
+  [/^The model endpoint (failed|answered 5)/, 'modelFailed'],
+  [/^The model endpoint answered/, 'modelRefused'],
+] as const
+
+export type ModelFailure = (typeof MODEL_FAILURES)[number][1]
