@@ -39,6 +39,10 @@ export class OpenBubbles {
     this.save()
   }
 
+  hasOld(channelId: string): boolean {
+    return [...this.old].some((bubble) => bubble.channelId === channelId)
+  }
+
   /** Never fails: a chat may be gone by now. */
   async endOld(adapter: MessagingAdapter): Promise<void> {
     for (const bubble of this.old) {

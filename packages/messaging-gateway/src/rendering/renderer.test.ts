@@ -93,6 +93,15 @@ test('an answer that ends without its whole text, or whose edit fails, is still 
   expect(chat).toEqual(['Cut short', 'One', 'One two'])
 })
 
+test('a chat hears of an answer that was cut short, also by the death of the server before', async () => {
+  play({}, [{ type: 'complete', wasCutShort: true }])
+  await vi.advanceTimersByTimeAsync(100)
+  expect(chat).toEqual([])
+  play({}, [{ type: 'complete', wasCutShort: true, wasKilled: true }])
+  await vi.advanceTimersByTimeAsync(100)
+  expect(chat.join(' ')).toBe('⚠️ Response interrupted')
+})
+
 test('edits become rarer while the platform refuses them', async () => {
   fail = (_text, isEdit) => (isEdit ? '429: Too Many Requests' : undefined)
   const editsWithin = async (ms: number) => {

@@ -57,6 +57,8 @@ export class Renderer {
           outbox.add(() => sendText(chat, `❌ ${extractErrorMessage(event.error)}`)),
         )
       case 'complete':
+        // Where a bubble of that turn stands, it says so already.
+        if (event.wasKilled && !openBubbles?.hasOld(binding.channelId)) chat.state.isWaiting = true
         return endRun(chat, event.wasCutShort)
       case 'session_deleted':
         return endRun(chat, true)

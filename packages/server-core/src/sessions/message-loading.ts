@@ -1,4 +1,5 @@
 import type { MessageRange } from '@lumet/shared/protocol/session-requests'
+import { ORVAN_RESPONSE_INTERRUPTED_MESSAGE } from '@lumet/shared/sessions/interruption-note'
 import { generateMessageId } from '@lumet/shared/sessions/message-ids'
 import { storedToMessage } from '@lumet/shared/sessions/message-mapping'
 import type { Message } from '@lumet/shared/sessions/message-types'
@@ -7,7 +8,7 @@ import { loadSession } from '@lumet/shared/sessions/session-store'
 import { endToolsOfLostProcess } from '@lumet/shared/sessions/tool-messages'
 import { loadEngineHistory, needsEngineHistory } from './engine-sessions/engine-history'
 import { isEngineHistoryId } from './engine-sessions/own-messages'
-import { flushDelta } from './event-push'
+import { flushDelta, pushEvents } from './event-push'
 import { getAnsweringModel, isEngineCanonical, type ManagedSession } from './managed-session'
 import type { SessionContext } from './session-context'
 import { copyPersistedFields, flushManagedSession } from './session-persistence'
@@ -139,6 +140,7 @@ function recoverQueue(context: SessionContext, managed: ManagedSession): void {
     .filter(isWaiting)
     .sort((a, b) => Number(a.isQueued === true) - Number(b.isQueued === true))
   const ids = new Set(waiting.map(({ id }) => id))
+  tellOfKilledTurn(context, managed, ids)
   const firstIndex = managed.messages.findIndex(({ id }) => ids.has(id))
   managed.messages = managed.messages
     // The engine noted that it was interrupted when the server was gone; now the turn goes on.
@@ -160,6 +162,24 @@ function recoverQueue(context: SessionContext, managed: ManagedSession): void {
     })),
   )
   setImmediate(() => context.operations.processNextQueuedMessage(managed.id))
+}
+
+/** Whoever asked from elsewhere doesn't see the session say that it was interrupted, and would wait for ever. */
+function tellOfKilledTurn(
+  context: SessionContext,
+  managed: ManagedSession,
+  waiting: ReadonlySet<string>,
+): void {
+  const isOver = ({ id }: Message): boolean => !waiting.has(id) && context.unfinished.isNoted(managed, id)
+  const said = managed.messages.filter(isOver).map(({ id }) => id)
+  if (said.length === 0) return
+  const start = managed.messages.findIndex(({ id }) => id === said.at(-1))
+  const next = managed.messages.findIndex(({ role }, index) => index > start && role === 'user')
+  const turn = managed.messages.slice(start, next < 0 ? undefined : next)
+  context.unfinished.remove(said)
+  if (turn.some(({ role, content }) => role === 'info' && content === ORVAN_RESPONSE_INTERRUPTED_MESSAGE)) {
+    pushEvents(context, managed, { type: 'complete', wasCutShort: true, wasKilled: true })
+  }
 }
 
 /** The message that a client wants to edit. Ids of the engine's history change whenever it is loaded again. */

@@ -80,8 +80,14 @@ export type SessionEventBody =
       parentToolUseId?: string
       timestamp?: number
     }
-  /** The turn has ended; cut short, when it didn't end by itself. */
-  | { type: 'complete'; tokenUsage?: TokenUsage; hasUnread?: boolean; wasCutShort?: boolean }
+  /** The turn has ended; cut short, when it didn't end by itself. Of one that a killed server ran, the next server tells. */
+  | {
+      type: 'complete'
+      tokenUsage?: TokenUsage
+      hasUnread?: boolean
+      wasCutShort?: boolean
+      wasKilled?: boolean
+    }
   | { type: 'error'; error: string; messageId?: string; timestamp?: number }
   | { type: 'typed_error'; error: TypedError; messageId?: string; timestamp?: number }
   | { type: 'permission_request'; request: PermissionRequest }
