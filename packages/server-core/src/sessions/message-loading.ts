@@ -170,8 +170,9 @@ function tellOfKilledTurn(
   managed: ManagedSession,
   waiting: ReadonlySet<string>,
 ): void {
-  const isOver = ({ id }: Message): boolean => !waiting.has(id) && context.unfinished.isNoted(managed, id)
-  const said = managed.messages.filter(isOver).map(({ id }) => id)
+  const said = context.unfinished
+    .listSaid(managed)
+    .filter((id) => !waiting.has(id) && managed.messages.some((message) => message.id === id))
   if (said.length === 0) return
   const start = managed.messages.findIndex(({ id }) => id === said.at(-1))
   const next = managed.messages.findIndex(({ role }, index) => index > start && role === 'user')
