@@ -93,7 +93,7 @@ export async function startCoreServer(options: CoreServerOptions = {}): Promise<
       const own = getWorkspaces().filter(({ remoteServer }) => !remoteServer)
       messaging.initializeWorkspaces(own.map(({ id }) => id))
     },
-    beginStop: ({ context }) => void (context.isStopping = true),
+    beginStop: (sessionManager) => sessionManager.beginStop(),
     cleanupSessionManager: async (sessionManager) => {
       // First, since a host waits only so long, and a messenger may not answer.
       await sessionManager.flushAllSessions()

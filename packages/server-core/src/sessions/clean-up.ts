@@ -1,6 +1,18 @@
 import { unregisterSessionScopedToolCallbacks } from '@lumet/session-tools-core/session-tool-callbacks'
 import type { SessionContext } from './session-context'
 
+/** No turn begins from here on. */
+export function beginStop(context: SessionContext): void {
+  context.isStopping = true
+  for (const managed of context.sessions.values()) {
+    if (!managed.isProcessing) continue
+    // Whoever ends the app in the middle of a turn doesn't want it to go on by itself. What the engine hasn't heard yet
+    // still waits: a signal may have ended the engine first, and begun the turn of the next message.
+    const begun = context.unfinished.listSaid(managed).filter((id) => managed.recordedMessageIds.has(id))
+    context.unfinished.remove(begun)
+  }
+}
+
 /** For the end of the process. The host has all sessions written before. */
 export function cleanup(context: SessionContext): void {
   const { configWatchers, automationSystems, engineMirror, deltaFlushTimers, log } = context
@@ -14,9 +26,6 @@ export function cleanup(context: SessionContext): void {
   for (const timer of deltaFlushTimers.values()) clearTimeout(timer)
   for (const [key, agent] of engineMirror.agents) attempt(`engine agent ${key}`, () => agent.dispose())
   for (const id of context.sessions.keys()) unregisterSessionScopedToolCallbacks(id)
-  // Whoever ends the app in the middle of a turn doesn't want it to go on by itself.
-  for (const managed of context.sessions.values())
-    if (managed.isProcessing) context.unfinished.endTurn(managed)
   const { pendingDeltas, pendingPermissions, adminApprovals } = context
   const emptied = [configWatchers, automationSystems, deltaFlushTimers, pendingDeltas, pendingPermissions]
   for (const map of [...emptied, adminApprovals, engineMirror.agents]) map.clear()

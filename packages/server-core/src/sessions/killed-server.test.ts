@@ -106,6 +106,10 @@ test('a stop ends what the agent runs, and leaves what waits to the next server,
   // As a terminal and systemd do it.
   for (const pid of String(children).trim().split('\n')) process.kill(Number(pid), 'SIGTERM')
   const requests = running.model.requests.length
+  // The server takes the dead engine for the end of the turn, and begins the next one before it hears of the stop.
+  await vi.waitFor(() => expect(running.server.output()).toContain('Processing queued message'), {
+    interval: 5,
+  })
   expect(await running.server.end('SIGTERM')).toBe(0)
   expect(running.model.requests).toHaveLength(requests)
   await vi.waitFor(() => expect(isProcessRunning(Number(readFileSync(pidFile, 'utf8')))).toBe(false))

@@ -16,7 +16,7 @@ import {
 import { setWorkspaceExtraMcpServers, setWorkspaceExtraSystemPrompt } from './agents/workspace-agent-extras'
 import { getWorkspaceAutomationSummary } from './automations/automation-summary'
 import { executePromptAutomation } from './automations/prompt-automations'
-import { cleanup } from './clean-up'
+import { beginStop, cleanup } from './clean-up'
 import { notifyConfigFileChange, setupConfigWatcher } from './config-reactions'
 import * as edits from './edits/message-edits'
 import { applyExternalSessionMetadata } from './edits/outside-metadata'
@@ -78,6 +78,7 @@ export class SessionManager {
   flushSession = this.forward(flushSession)
   saveSession = this.forward(saveSession)
   flushAllSessions = this.forward(flushAllSessions)
+  beginStop = this.forward(beginStop)
   cleanup = this.forward(cleanup)
 
   setupConfigWatcher = this.forward(setupConfigWatcher)

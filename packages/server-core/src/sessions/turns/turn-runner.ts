@@ -245,7 +245,8 @@ async function playTurn(
   { turn, entry, isNew, isAuthRetry }: TurnStart,
   span: PerfSpan,
 ): Promise<ProcessingStopReason> {
-  const isStopped = () => managed.stopRequested === true || !isCurrentTurn(managed, turn)
+  const isStopped = () =>
+    managed.stopRequested === true || context.isStopping || !isCurrentTurn(managed, turn)
   if (!isAuthRetry) managed.authRetryAttempted = false
   noteTurnStart(managed)
   // A server that is killed from here on still knows what the user said.
