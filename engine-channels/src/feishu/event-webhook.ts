@@ -1,6 +1,6 @@
+import { isSameSecret } from '@lumet/shared/utils/same-secret'
 import { AESCipher, type EventDispatcher } from '@larksuiteoapi/node-sdk'
 import { isRecord } from '@lumet/core/is-record'
-import { createHash, timingSafeEqual } from 'node:crypto'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import { errorLine } from '../text/channel-log'
 import { textOf } from '../text/read-fields'
@@ -59,7 +59,8 @@ async function answer(options: WebhookOptions, request: IncomingMessage, respons
   }
   const challenge = readChallenge(body, options.encryptKey)
   if (challenge) {
-    if (!isSame(textOf(challenge.token), options.verificationToken)) return reply(response, 403, 'Forbidden')
+    if (!isSameSecret(textOf(challenge.token), options.verificationToken))
+      return reply(response, 403, 'Forbidden')
     return replyJson(response, { challenge: challenge.challenge })
   }
   try {
@@ -85,9 +86,4 @@ function readChallenge(
       return undefined
     }
   return isRecord(plain) && plain.type === 'url_verification' ? plain : undefined
-}
-
-function isSame(given: string, expected: string): boolean {
-  const digest = (text: string) => createHash('sha256').update(text).digest()
-  return timingSafeEqual(digest(given), digest(expected))
 }

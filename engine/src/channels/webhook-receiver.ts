@@ -1,7 +1,7 @@
+import { isSameSecret } from '@lumet/shared/utils/same-secret'
 import type { ChannelBase } from '@lumet/engine-channels/base/channel-base'
 import { errorLine, logChannel } from '@lumet/engine-channels/text/channel-log'
 import { resolveChannelWebhookTarget, type WebhookTask } from '@lumet/engine-channels/webhooks/webhook-task'
-import { createHash, timingSafeEqual } from 'node:crypto'
 import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { optionalText } from '../params'
@@ -17,11 +17,6 @@ class Refusal extends Error {
   ) {
     super(message)
   }
-}
-
-function isSame(a: string, b: string): boolean {
-  const hash = (text: string) => createHash('sha256').update(text).digest()
-  return timingSafeEqual(hash(a), hash(b))
 }
 
 async function readBody(request: IncomingMessage): Promise<unknown> {
@@ -69,7 +64,7 @@ export async function startWebhookReceiver(
     const secret = Object.hasOwn(sources, source) ? sources[source]!.secret : undefined
     const given = /^Bearer (.+)$/.exec(request.headers.authorization ?? '')?.[1]
     // Whoever has no secret doesn't learn which sources there are.
-    if (!channel || !secret || !given || !isSame(secret, given))
+    if (!channel || !secret || !given || !isSameSecret(secret, given))
       throw new Refusal(401, 'Unknown source or secret.')
     if (request.method !== 'POST') throw new Refusal(405, 'Events are posted.')
     try {

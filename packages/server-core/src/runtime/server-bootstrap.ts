@@ -1,3 +1,4 @@
+import { isSameSecret } from '@lumet/shared/utils/same-secret'
 import type { RequestListener } from 'node:http'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { SERVER_INFO } from '@lumet/shared/protocol/contracts/server-info'
@@ -108,7 +109,7 @@ export async function bootstrapServer<Manager>(
     host,
     port,
     requireAuth: true,
-    validateToken: (given) => Promise.resolve(given === token),
+    validateToken: (given) => Promise.resolve(isSameSecret(given, token)),
     validateSessionCookie: options.validateSessionCookie,
     serverId,
     serverVersion: options.serverVersion,

@@ -1,4 +1,4 @@
-import { createHash, timingSafeEqual } from 'node:crypto'
+import { isSameSecret } from '@lumet/shared/utils/same-secret'
 import { once } from 'node:events'
 import { createServer, STATUS_CODES, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -88,17 +88,12 @@ function findRefusal(
 ): { status: number; reason: string } | undefined {
   const [path, query] = url.split('?')
   if (path !== STREAM_PATH) return { status: 404, reason: `for path: ${path}` }
-  if (!tokenMatches(new URLSearchParams(query).get('token') ?? '', token)) {
+  if (!isSameSecret(new URLSearchParams(query).get('token') ?? '', token)) {
     return { status: 401, reason: 'with invalid token' }
   }
   if (!isEnabled()) return { status: 403, reason: 'while disabled' }
   const { origin = '' } = headers
   return allowedOrigins.includes(origin) ? undefined : { status: 403, reason: `with origin: ${origin}` }
-}
-
-function tokenMatches(given: string, expected: string): boolean {
-  const digest = (text: string) => createHash('sha256').update(text).digest()
-  return timingSafeEqual(digest(given), digest(expected))
 }
 
 function refuse(socket: Duplex, status: number): void {

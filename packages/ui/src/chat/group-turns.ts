@@ -114,7 +114,7 @@ export function updateGroupedTurnsForStreamingMessage(
   return previousTurns.with(index, changedTurn)
 }
 
-function holdsMessage(turn: AssistantTurn, id: string): boolean {
+export function holdsMessage(turn: AssistantTurn, id: string): boolean {
   return turn.response?.messageId === id || turn.activities.some((activity) => activity.id === id)
 }
 

@@ -12,7 +12,7 @@ import { PanelHeaderCenterButton } from '@/components/ui/PanelHeaderCenterButton
 import { RADIUS_EDGE } from '@/components/ui/panel-layout'
 import { routes } from '@/navigation/navigate'
 import { AgentAtWork } from './AgentAtWork'
-import { EmptyPage } from './EmptyPage'
+import { EmptyPane } from './EmptyPane'
 import { PanePicture } from './PanePicture'
 import { useBrowserInstances } from './use-browser-instances'
 import { DOCK_NATIVE_LEFT_INSET, useDockArea } from './use-dock-area'
@@ -123,7 +123,7 @@ function DockedPage({ instance }: { instance: BrowserInstanceInfo }) {
       <div ref={area} className="relative min-h-0 flex-1">
         <div className="absolute inset-y-0 right-0" style={{ left: DOCK_NATIVE_LEFT_INSET }}>
           {isEmpty && !isLoading ? (
-            <EmptyPage
+            <EmptyPane
               onPrompt={(input) =>
                 void orSay(browserPane.emptyStateLaunch(routes.action.newSession({ input, send: true })))
               }

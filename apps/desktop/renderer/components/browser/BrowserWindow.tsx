@@ -4,7 +4,7 @@ import { toast } from 'sonner'
 import type { BrowserToolbarApi, ToolbarState } from '../../../transport/pane-view'
 import { AgentAtWork } from './AgentAtWork'
 import { BrowserWindowMenu } from './BrowserWindowMenu'
-import { EmptyPage } from './EmptyPage'
+import { EmptyPane } from './EmptyPane'
 import { PanePicture } from './PanePicture'
 
 /** A web page in a window of its own, under its toolbar. */
@@ -46,7 +46,7 @@ export function BrowserWindow({ toolbar }: { toolbar: BrowserToolbarApi }) {
       />
       <div ref={area} className="relative min-h-0 flex-1">
         {isEmpty && !isLoading ? (
-          state && <EmptyPage />
+          state && <EmptyPane />
         ) : (
           <PanePicture view={toolbar} paneId={instanceId} title={title} />
         )}

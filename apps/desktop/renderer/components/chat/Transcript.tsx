@@ -16,7 +16,7 @@ import { useAppShellContext } from '@/contexts/app-shell-context'
 import { followEnd, type EndFollower } from './follow-end'
 import { ProcessingIndicator } from './ProcessingIndicator'
 import type { TurnActions } from './turn-actions'
-import { getTurnKey, holdsMessage } from './turn-keys'
+import { getTurnKey, isAnswerWith } from './turn-keys'
 import { TurnRow } from './TurnRow'
 import { useGroupedTurns } from './use-grouped-turns'
 import { isInGap, useShownTurns } from './use-shown-turns'
@@ -97,7 +97,7 @@ export const Transcript = memo(function Transcript({
   }, [isOwnMessageNew, lastMessage?.id])
 
   useWantedAnswer(wantedAnswer, ({ messageId, request }) => {
-    const index = turns.findIndex((turn) => holdsMessage(turn, messageId))
+    const index = turns.findIndex((turn) => isAnswerWith(turn, messageId))
     if (index < 0) return true
     follower.current!.leaveEnd()
     shown.showAround(index)
@@ -173,7 +173,7 @@ export const Transcript = memo(function Transcript({
                   expandedActivityGroups={expansion.expandedActivityGroups}
                   onExpandedActivityGroupsChange={expansion.setExpandedActivityGroups}
                   openAnnotationRequest={
-                    wantedAnswer?.request && holdsMessage(turn, wantedAnswer.messageId)
+                    wantedAnswer?.request && isAnswerWith(turn, wantedAnswer.messageId)
                       ? wantedAnswer.request
                       : undefined
                   }

@@ -1,4 +1,4 @@
-import { getAssistantTurnUiKey } from '@lumet/ui/chat/group-turns'
+import { getAssistantTurnUiKey, holdsMessage } from '@lumet/ui/chat/group-turns'
 import type { AssistantTurn, Turn } from '@lumet/ui/chat/turn-types'
 
 const PREFIXES = { user: 'user', system: 'system', 'auth-request': 'auth' } as const
@@ -9,9 +9,6 @@ export function getTurnKey(turn: Turn): string {
     : `${PREFIXES[turn.type]}-${turn.message.id}`
 }
 
-export function holdsMessage(turn: Turn, messageId: string): turn is AssistantTurn {
-  if (turn.type !== 'assistant') return false
-  return (
-    turn.response?.messageId === messageId || turn.activities.some((activity) => activity.id === messageId)
-  )
+export function isAnswerWith(turn: Turn, messageId: string): turn is AssistantTurn {
+  return turn.type === 'assistant' && holdsMessage(turn, messageId)
 }

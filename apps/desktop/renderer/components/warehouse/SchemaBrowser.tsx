@@ -1,3 +1,4 @@
+import type { DbTable } from '@lumet/shared/protocol/contracts/ontology'
 import { useTranslation } from 'react-i18next'
 import { Button } from '@lumet/ui/controls/Button'
 import { Input } from '@lumet/ui/controls/Input'
@@ -6,7 +7,8 @@ import { cn } from '@lumet/ui/lib/cn'
 import { ChevronRight, Columns3, Database, RefreshCw, Table, type LucideIcon } from 'lucide-react'
 import { useDeferredValue, useState, type ReactNode } from 'react'
 import { ListChunk } from '@/components/entity-list/ListChunk'
-import { tableKey, useSchemaTables, type ColumnInfo, type TableInfo } from './use-schema-tables'
+import { groupBySchema, tableKey } from '@/lib/db-tables'
+import { useSchemaTables, type ColumnInfo } from './use-schema-tables'
 
 interface SchemaBrowserProps {
   dataSourceId: string
@@ -14,21 +16,11 @@ interface SchemaBrowserProps {
   database?: string
 }
 
-function groupBySchema(tables: TableInfo[]): [schema: string, tables: TableInfo[]][] {
-  const groups = new Map<string, TableInfo[]>()
-  for (const table of tables) {
-    const group = groups.get(table.schemaname)
-    if (group) group.push(table)
-    else groups.set(table.schemaname, [table])
-  }
-  return [...groups]
-}
-
 const CHUNK_SIZE = 50
 const ROW_HEIGHT = 28
 
 /** A schema may hold thousands of tables; only the pieces near the view are drawn. */
-function toChunks(tables: TableInfo[]): TableInfo[][] {
+function toChunks(tables: DbTable[]): DbTable[][] {
   const count = Math.ceil(tables.length / CHUNK_SIZE)
   return Array.from({ length: count }, (_, place) =>
     tables.slice(place * CHUNK_SIZE, (place + 1) * CHUNK_SIZE),
@@ -88,16 +80,16 @@ export function SchemaBrowser({ dataSourceId, database }: SchemaBrowserProps) {
   const wanted = useDeferredValue(search).toLowerCase()
   const matches = (name: string) => name.toLowerCase().includes(wanted)
   const groups = groupBySchema(schema.tables ?? []).filter(
-    ([name, tables]) => matches(name) || tables.some(({ tablename }) => matches(tablename)),
+    ({ name, tables }) => matches(name) || tables.some(({ tablename }) => matches(tablename)),
   )
 
-  function toggleTable(table: TableInfo): void {
+  function toggleTable(table: DbTable): void {
     const key = tableKey(table)
     setOpenTable(openTable === key ? undefined : key)
     if (openTable !== key) void schema.loadColumns(table)
   }
 
-  const renderTable = (table: TableInfo) => (
+  const renderTable = (table: DbTable) => (
     <Branch
       key={table.tablename}
       icon={Table}
@@ -150,7 +142,7 @@ export function SchemaBrowser({ dataSourceId, database }: SchemaBrowserProps) {
           <p className="grid h-20 place-items-center text-sm text-muted-foreground">No tables found</p>
         ) : (
           <ul>
-            {groups.map(([name, tables]) => (
+            {groups.map(({ name, tables }) => (
               <Branch
                 key={name}
                 icon={Database}

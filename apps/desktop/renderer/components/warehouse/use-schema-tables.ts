@@ -1,10 +1,7 @@
+import type { DbTable } from '@lumet/shared/protocol/contracts/ontology'
 import { useEffect, useEffectEvent, useState } from 'react'
+import { tableKey } from '@/lib/db-tables'
 import { parseSqlResult } from '@/lib/sql-result'
-
-export interface TableInfo {
-  schemaname: string
-  tablename: string
-}
 
 export interface ColumnInfo {
   column_name: string
@@ -19,8 +16,6 @@ ORDER BY schemaname IN ('pg_catalog', 'information_schema'), schemaname <> 'publ
 
 const literal = (text: string) => `'${text.replaceAll("'", "''")}'`
 
-export const tableKey = ({ schemaname, tablename }: TableInfo) => JSON.stringify([schemaname, tablename])
-
 async function query<Row>(dataSourceId: string, sql: string, database?: string): Promise<Row[]> {
   const answer = await window.desktopApi.executeTavrelSqlByDataSource(dataSourceId, sql, database)
   if (!answer.success) throw new Error(answer.error || 'Failed to load tables')
@@ -31,7 +26,7 @@ async function query<Row>(dataSourceId: string, sql: string, database?: string):
 
 /** The tables of a database, the user's own first, and the columns of those that were opened. */
 export function useSchemaTables(dataSourceId: string, database?: string) {
-  const [tables, setTables] = useState<TableInfo[]>()
+  const [tables, setTables] = useState<DbTable[]>()
   const [isLoading, setIsLoading] = useState(false)
   const [error, setError] = useState<string>()
   const [columns, setColumns] = useState<ReadonlyMap<string, ColumnInfo[]>>(new Map())
@@ -42,7 +37,7 @@ export function useSchemaTables(dataSourceId: string, database?: string) {
     setIsLoading(true)
     setError(undefined)
     try {
-      setTables(await query<TableInfo>(dataSourceId, TABLES, database))
+      setTables(await query<DbTable>(dataSourceId, TABLES, database))
     } catch (failure) {
       setError((failure as Error).message)
       setTables((known) => known ?? [])
@@ -56,7 +51,7 @@ export function useSchemaTables(dataSourceId: string, database?: string) {
     loadFirst()
   }, [])
 
-  async function loadColumns(table: TableInfo): Promise<void> {
+  async function loadColumns(table: DbTable): Promise<void> {
     const key = tableKey(table)
     if (!dataSourceId || columns.has(key)) return
     setLoadingTable(key)

@@ -1,3 +1,4 @@
+import { escapeHtml } from '@lumet/core/escape-html'
 import type { ContentBadge } from '@lumet/core/text-elements'
 
 // The content of the text field: texts, line breaks, and badges that hold the raw text that they stand for.
@@ -196,6 +197,3 @@ function badgeToHtml({ type, label, rawText }: ContentBadge): string {
   const attributes = `data-type="${type}" data-text="${escapeHtml(rawText)}"`
   return `<span class="mention-badge" contenteditable="false" ${attributes}>${escapeHtml(label)}</span>`
 }
-
-const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
-const escapeHtml = (text: string) => text.replace(/[&<>"]/g, (character) => ENTITIES[character]!)

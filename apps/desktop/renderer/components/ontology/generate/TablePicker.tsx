@@ -1,15 +1,8 @@
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { ChevronRight } from 'lucide-react'
 import { useState } from 'react'
-import {
-  groupBySchema,
-  isSchemaListed,
-  isTableListed,
-  tableKey,
-  toggleSchema,
-  toggleTable,
-  type SchemaTables,
-} from './table-selection'
+import { groupBySchema, tableKey, type SchemaTables } from '@/lib/db-tables'
+import { isSchemaListed, isTableListed, toggleSchema, toggleTable } from './table-selection'
 import type { DbTables } from './use-db-tables'
 
 const ROW = 'flex items-center gap-2 rounded-md px-2 py-1 text-sm hover:bg-foreground/4'

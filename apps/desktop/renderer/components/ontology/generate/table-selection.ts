@@ -1,18 +1,5 @@
 import type { DbTable } from '@lumet/shared/protocol/contracts/ontology'
-
-export interface SchemaTables {
-  name: string
-  tables: DbTable[]
-}
-
-export const tableKey = ({ schemaname, tablename }: DbTable) => JSON.stringify([schemaname, tablename])
-
-/** The schemas in the order of their first tables. */
-export function groupBySchema(tables: DbTable[]): SchemaTables[] {
-  const schemas = new Map<string, DbTable[]>()
-  for (const table of tables) schemas.set(table.schemaname, [...(schemas.get(table.schemaname) ?? []), table])
-  return [...schemas].map(([name, own]) => ({ name, tables: own }))
-}
+import { tableKey, type SchemaTables } from '@/lib/db-tables'
 
 const holds = (text: string, part: string) => text.toLowerCase().includes(part.toLowerCase())
 

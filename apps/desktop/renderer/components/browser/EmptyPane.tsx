@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { EMPTY_STATE_PROMPT_SAMPLES, type BrowserPromptSample } from './prompt-samples'
 
 /** What a pane shows before its first page. */
-export function EmptyPage({ onPrompt }: { onPrompt?: (prompt: string) => void }) {
+export function EmptyPane({ onPrompt }: { onPrompt?: (prompt: string) => void }) {
   const { t } = useTranslation()
   return (
     <div className="absolute inset-0 flex overflow-auto bg-background">
