@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { mkdirSync, mkdtempSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
@@ -60,4 +61,15 @@ test('a search gives nothing of files that the user keeps from the agent, whatev
     expect(
       decideApproval(tool, { pattern: '', path: join(folder, 'open/link.txt') }, session, true).decision,
     ).toBe('refuse')
+})
+
+test.each(['pipe', 'device'])('a %s in place of an ignore file holds up no search', async (kind) => {
+  const folder = mkdtempSync(join(cwd, 'endless-'))
+  mkdirSync(join(folder, 'sub', '.git'), { recursive: true })
+  writeFileSync(join(folder, 'sub', 'a.txt'), 'word')
+  const endless = join(folder, 'sub', '.gitignore')
+  if (kind === 'pipe') execFileSync('mkfifo', [endless])
+  else symlinkSync('/dev/zero', endless)
+  expect(await search(grepTool, { pattern: 'word', path: folder })).toEqual([`${folder}/sub/a.txt:1:word`])
+  await expect(search(grepTool, { pattern: 'word', path: endless })).rejects.toThrow('not a regular file')
 })

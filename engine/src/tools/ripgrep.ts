@@ -1,8 +1,9 @@
-import { readRegularFileSync } from '@lumet/shared/utils/regular-files'
-import { existsSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { checkRegularFile, readRegularFileSync } from '@lumet/shared/utils/regular-files'
+import { existsSync, statSync } from 'node:fs'
+import { dirname, join, resolve } from 'node:path'
 import { asRecord, readMergedSettings } from '../settings/settings-file'
-import { runProgram } from './run-program'
+import { meetsEndlessIgnoreFile } from './endless-ignore-files'
+import { runProgram, type ProgramResult, type ProgramRun } from './run-program'
 
 const PROGRAM = process.platform === 'win32' ? 'rg.exe' : 'rg'
 
@@ -30,6 +31,26 @@ function ignoreOptions(cwd: string): string[] {
     : patterns.map((pattern) => `--glob=!${pattern}`)
 }
 
+/** Most searches have ended before. */
+const LOOK_AFTER_MS = 200
+
+/** Without the ignore files when one of them has no end. */
+async function runWithIgnoreFiles(run: ProgramRun, folder: string): Promise<ProgramResult> {
+  const [endless, done] = [new AbortController(), new AbortController()]
+  const timer = setTimeout(() => {
+    void meetsEndlessIgnoreFile(folder, done.signal).then((isMet) => isMet && endless.abort())
+  }, LOOK_AFTER_MS)
+  try {
+    return await runProgram({ ...run, signal: AbortSignal.any([run.signal, endless.signal]) })
+  } catch (error) {
+    if (!endless.signal.aborted || run.signal.aborted) throw error
+    return await runProgram({ ...run, args: ['--no-ignore', ...run.args] })
+  } finally {
+    clearTimeout(timer)
+    done.abort()
+  }
+}
+
 interface Search {
   options: string[]
   paths?: string[]
@@ -48,13 +69,17 @@ export async function runRipgrep({ options, paths = [], cwd, signal }: Search): 
     '--no-messages',
     ...(respectGitIgnore === false ? ['--no-ignore'] : []),
   ]
-  const result = await runProgram({
+  const target = resolve(cwd, paths.at(-1) ?? '')
+  const stats = statSync(target, { throwIfNoEntry: false })
+  if (stats && !stats.isDirectory()) await checkRegularFile(target)
+  const run = {
     command: findRipgrep(),
     args: [...common, ...options, ...(respectOrvanIgnore === false ? [] : ignoreOptions(cwd)), ...paths],
     cwd,
     signal,
     timeoutMs: 60_000,
-  }).catch((error: NodeJS.ErrnoException) => {
+  }
+  const result = await runWithIgnoreFiles(run, target).catch((error: NodeJS.ErrnoException) => {
     throw error.code === 'ENOENT' ? new Error(`ripgrep or the folder ${cwd} is missing`) : error
   })
   if (result.isTimedOut) throw new Error('The search took more than a minute. Narrow it down.')
