@@ -114,6 +114,7 @@ test('a session keeps its messages over restarts, another folder and a branch', 
   expect(id).not.toBe(firstId)
   expect(await read(server, firstId)).toEqual(firstTurn)
 
+  await server.setSessionDataSource(id, 'stock')
   await server.setSessionDataSource(id, 'shop')
   await say(server, id, 'Second question')
   await server.renameSession(id, 'My name')
@@ -125,7 +126,10 @@ test('a session keeps its messages over restarts, another folder and a branch', 
   await say(server, id, 'Third question')
   server = await startAgain(server)
   await say(server, id, 'Fourth question')
-  expect(server.context.sessions.get(id)!.workingDirectory).toBe(otherFolder)
+  expect(server.context.sessions.get(id)).toMatchObject({
+    workingDirectory: otherFolder,
+    formerDataSources: [{ id: 'stock' }],
+  })
   const allTurns = [
     ...firstTurn,
     ...['user: Second question', 'assistant: Answer 2'],

@@ -47,6 +47,8 @@ export interface PersistedSessionFields {
   enabledSourceSlugs?: string[]
   workingDirectory?: string
   dataSourceId?: string
+  /** Those that the session asked before, oldest first. */
+  formerDataSources?: { id: string; until: number }[]
   database?: string
   thinkingLevel?: ThinkingLevel
   sharedUrl?: string

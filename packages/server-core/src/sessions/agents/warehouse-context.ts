@@ -62,7 +62,10 @@ export async function setSessionDataSource(
 ): Promise<void> {
   const managed = context.sessions.get(sessionId)
   if (!managed) return
-  await context.operations.saveSession(managed, changeFields(managed, { dataSourceId }))
+  const { dataSourceId: former, formerDataSources = [] } = managed
+  const isSwitch = former !== undefined && former !== dataSourceId
+  const change = isSwitch && { formerDataSources: [...formerDataSources, { id: former, until: Date.now() }] }
+  await context.operations.saveSession(managed, changeFields(managed, { dataSourceId, ...change }))
   await managed.dadud?.setSessionDataSourceId?.(dataSourceId)
   context.log.info(`Session ${sessionId} data source switched to ${dataSourceId}`)
 }

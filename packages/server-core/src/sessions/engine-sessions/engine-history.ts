@@ -46,7 +46,7 @@ async function tryLoad(context: SessionContext, managed: ManagedSession): Promis
       context.log.debug(`No engine offers the history of session ${id} (engine session ${sdkSessionId})`)
       return 'unavailable'
     }
-    await describeServerCalls(context, managed, history.messages)
+    await describeServerCalls(managed, history.messages)
     applyEngineHistory(context, managed, history, 'provider-native message load')
     const count = history.messages.length
     context.log.info(`Loaded ${count} provider-native message(s) for session ${id}`)

@@ -118,7 +118,7 @@ export async function mirrorListedSession(context: SessionContext, listed: Liste
   const { name } = managed
   if (name) void syncExternalBackendTitleIfSupported(context, managed, name)
   if (history) {
-    await describeServerCalls(context, managed, history.messages)
+    await describeServerCalls(managed, history.messages)
     applyEngineHistory(context, managed, history, 'provider-native session inspection')
     markEngineHistoryCurrent(managed)
   }

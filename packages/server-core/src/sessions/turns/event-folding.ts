@@ -111,7 +111,7 @@ async function foldToolStart(
 ): Promise<void> {
   const input = prepareToolInput(event.toolName, event.input)
   const hasInput = Object.keys(input).length > 0
-  const displayMeta = hasInput ? await describeCall(context, managed, event.toolName, input) : undefined
+  const displayMeta = hasInput ? await describeCall(managed, event.toolName, input) : undefined
   applyToolEvent(context, managed, toToolStartEvent(event, input, displayMeta))
   showBrowserControl(context, managed, event, displayMeta)
 }

@@ -5,8 +5,8 @@ import { setupI18n } from '@lumet/shared/i18n/setup'
 import { expect, test } from 'vitest'
 import { shouldActivateBrowserOverlay } from '../browser/browser-control'
 import type { Message } from '@lumet/shared/sessions/message-types'
+import { createDataSource } from '../../warehouse/data-source-store'
 import type { ManagedSession } from '../managed-session'
-import type { SessionContext } from '../session-context'
 import { describeServerCalls } from './describe-calls'
 import { resolveToolDisplayMeta } from './tool-display'
 
@@ -63,14 +63,23 @@ test.each([
 })
 
 test('calls of servers go by their names also in the history that the engine kept', async () => {
-  const managed = { id: 's', workspace: { rootPath: root } } as ManagedSession
-  const messages = ['mcp__tavrel__execute_select_sql', 'mcp__crm__find', 'Bash'].map(
-    (toolName) => ({ role: 'tool', toolName }) as Message,
+  const connection = { host: 'db', port: 5432, user: 'ana', database: 'd', password: 'p' }
+  const shop = await createDataSource({ ...connection, name: 'Shop' })
+  const stock = await createDataSource({ ...connection, name: 'Stock' })
+  const managed = {
+    workspace: { rootPath: root },
+    dataSourceId: stock.id,
+    formerDataSources: [{ id: shop.id, until: 100 }],
+  } as ManagedSession
+  const query = 'mcp__tavrel__execute_select_sql'
+  const messages = [query, 'mcp__crm__find', 'Bash', query].map(
+    (toolName, index) => ({ role: 'tool', toolName, timestamp: index * 50 }) as Message,
   )
-  await describeServerCalls({ sessions: new Map() } as SessionContext, managed, messages)
+  await describeServerCalls(managed, messages)
   expect(messages.map(({ toolDisplayMeta }) => toolDisplayMeta?.displayName)).toEqual([
-    'Queried the data',
+    'Queried Shop',
     'CRM',
     'Terminal',
+    'Queried Stock',
   ])
 })
