@@ -12,3 +12,18 @@ test('a workspace is left with the last window that shows it', async () => {
   for (const window of windows) window.destroy()
   expect(left).toEqual(['a'])
 })
+
+test('a client of another machine has no window here, whatever id its own has', async () => {
+  const { shell } = createFakeShell()
+  const manager = new WindowManager(shell)
+  const { id } = await manager.createWindow({ workspaceId: 'a' })
+  manager.clients.connected(id, 'here')
+  manager.clients.connected(id + 1, 'elsewhere')
+  const isOwn = (clientId: string, webContentsId: number) =>
+    manager.isOwnWindow({ clientId, webContentsId, workspaceId: 'a' })
+  expect([isOwn('here', id), isOwn('elsewhere', id + 1), isOwn('elsewhere', id)]).toEqual([
+    true,
+    false,
+    false,
+  ])
+})

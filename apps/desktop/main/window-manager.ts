@@ -126,7 +126,8 @@ export class WindowManager {
 
   /** Clients of other machines send window ids, too. */
   isOwnWindow({ webContentsId, clientId }: RequestContext): boolean {
-    return webContentsId !== null && this.clients.find(webContentsId) === clientId
+    if (webContentsId === null || !this.#find(webContentsId)) return false
+    return this.clients.find(webContentsId) === clientId
   }
 
   getWindowByWorkspace(workspaceId: string): Win | null {
