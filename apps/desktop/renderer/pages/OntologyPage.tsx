@@ -28,7 +28,7 @@ export function OntologyPage() {
   return (
     <div className="flex h-full flex-col">
       <PanelHeader
-        title="Ontology"
+        title={t('ontology.title')}
         badge={source && <TitleDetail>{source.name}</TitleDetail>}
         actions={
           <>

@@ -117,7 +117,7 @@ export function OntologyGenerateYamlModal({ host, database, onDone }: OntologyGe
         {tab === 'tables' && (
           <Input
             value={filter}
-            placeholder="Filter…"
+            placeholder={t('ontology.filter')}
             aria-label={t('ontology.filterTables')}
             onChange={(event) => setFilter(event.target.value)}
             className="ml-auto h-7 w-48"
@@ -149,7 +149,7 @@ export function OntologyGenerateYamlModal({ host, database, onDone }: OntologyGe
           {hasSucceeded && (
             <p role="status" className="flex items-center gap-1.5 text-success-text">
               <CircleCheck className="size-3.5 shrink-0" />
-              YAML generated, not yet synced
+              {t('ontology.generated')}
             </p>
           )}
           <div className="font-mono whitespace-pre-wrap">{log.join('\n')}</div>
@@ -157,11 +157,12 @@ export function OntologyGenerateYamlModal({ host, database, onDone }: OntologyGe
       )}
       <div className="flex items-center justify-between gap-3 border-t border-border px-3 py-2">
         <span className="text-xs text-muted-foreground">
-          {chosen.length} tables selected{knowledge.isGiven && ' · 业务知识已提供'}
+          {t('ontology.tablesSelected', { total: chosen.length })}
+          {knowledge.isGiven && ' · 业务知识已提供'}
         </span>
         <Button size="sm" disabled={isRunning || chosen.length === 0} onClick={() => void generate()}>
           {isRunning && <Spinner />}
-          {isRunning ? 'Generating...' : `Generate (${chosen.length})`}
+          {isRunning ? t('ontology.generating') : t('ontology.generate', { total: chosen.length })}
         </Button>
       </div>
     </div>

@@ -1,3 +1,4 @@
+import { useTranslation } from 'react-i18next'
 import type {
   OntologyGraph as OntologyGraphData,
   OntologyGraphNode,
@@ -38,15 +39,19 @@ function Notice({ children }: { children: ReactNode }) {
   )
 }
 
-const LOADING = (
-  <Notice>
-    <Spinner />
-    Loading graph...
-  </Notice>
-)
+function Loading() {
+  const { t } = useTranslation()
+  return (
+    <Notice>
+      <Spinner />
+      {t('ontology.loadingGraph')}
+    </Notice>
+  )
+}
 
 /** The ontology of a database, to walk through: its domains, or what one of them holds. */
 export function OntologyGraph(props: OntologyGraphProps) {
+  const { t } = useTranslation()
   const { graphKey, domain, database } = props
   const { graph, error } = useOntologyGraph(graphKey, domain ?? '', database)
   const [kind, setKind] = useState<FilterKind>()
@@ -58,8 +63,8 @@ export function OntologyGraph(props: OntologyGraphProps) {
       </Notice>
     )
   }
-  if (!graph) return LOADING
-  if (graph.nodes.length === 0) return <Notice>No graph data. Run Build to populate the Ontology.</Notice>
+  if (!graph) return <Loading />
+  if (graph.nodes.length === 0) return <Notice>{t('ontology.noGraph')}</Notice>
   return (
     <ReactFlowProvider key={JSON.stringify([graphKey, database, domain])}>
       <GraphInner {...props} graph={graph} kind={kind} onKindChange={setKind} />
@@ -74,6 +79,7 @@ interface GraphInnerProps extends OntologyGraphProps {
 }
 
 function GraphInner({ graph, domain, kind: chosenKind, onKindChange, onRecenter, onBack }: GraphInnerProps) {
+  const { t } = useTranslation()
   const isOverview = !domain
   const whole = useMemo(() => chooseShownGraph(graph, isOverview), [graph, isOverview])
   const [selectedId, setSelectedId] = useState(() => (isOverview ? undefined : findHub(whole.edges)))
@@ -112,7 +118,11 @@ function GraphInner({ graph, domain, kind: chosenKind, onKindChange, onRecenter,
     <div className="@container h-full min-h-0">
       <div className="flex h-full flex-col @2xl:flex-row">
         <div className="relative min-h-0 min-w-0 flex-1">
-          {!layout && <div className="absolute inset-0">{LOADING}</div>}
+          {!layout && (
+            <div className="absolute inset-0">
+              <Loading />
+            </div>
+          )}
           <ReactFlow
             nodes={nodes}
             edges={edges}
@@ -134,7 +144,7 @@ function GraphInner({ graph, domain, kind: chosenKind, onKindChange, onRecenter,
               <Panel position="top-left" className="flex flex-wrap items-center gap-2">
                 {onBack && (
                   <Button variant="outline" size="sm" onClick={onBack}>
-                    ← Back to overview
+                    {t('ontology.back')}
                   </Button>
                 )}
                 <KindFilter nodes={whole.nodes} kind={kind} onChange={onKindChange} />
@@ -151,7 +161,7 @@ function GraphInner({ graph, domain, kind: chosenKind, onKindChange, onRecenter,
           ) : selected ? (
             <NodeDetails graph={whole} node={selected} onSelect={select} onClear={() => select(undefined)} />
           ) : (
-            <Notice>Select any node to inspect it</Notice>
+            <Notice>{t('ontology.selectNode')}</Notice>
           )}
         </aside>
       </div>

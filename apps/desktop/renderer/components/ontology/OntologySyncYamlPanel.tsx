@@ -1,4 +1,4 @@
-import { useTranslation } from 'react-i18next'
+import { Trans, useTranslation } from 'react-i18next'
 import { Button } from '@lumet/ui/controls/Button'
 import { IconButton } from '@lumet/ui/controls/IconButton'
 import { cn } from '@lumet/ui/lib/cn'
@@ -10,12 +10,12 @@ import { useYamlFiles, type SyncDirection, type YamlFolder } from './use-yaml-fi
 
 const QUESTIONS = {
   pull: {
-    action: 'Pull from DB',
-    question: 'Pull semantic views from DB into local YAML files? Local YAML files will be overwritten.',
+    action: 'ontology.pull',
+    question: 'ontology.pullQuestion',
   },
   push: {
-    action: 'Sync to DB',
-    question: 'Sync YAML files from disk into semantic.views?',
+    action: 'ontology.push',
+    question: 'ontology.pushQuestion',
     isHarmless: true,
   },
 }
@@ -41,7 +41,7 @@ export function OntologySyncYamlPanel({ host, database, onDone }: OntologySyncYa
       <div className="flex items-center gap-2 py-2">
         <IconButton
           icon={RefreshCw}
-          label="Reload from disk"
+          label={t('ontology.reload')}
           disabled={busy !== undefined}
           className={cn('-ml-1.5', isLoading && '[&_svg]:animate-spin')}
           onClick={() => void yaml.load()}
@@ -49,11 +49,11 @@ export function OntologySyncYamlPanel({ host, database, onDone }: OntologySyncYa
         <Button
           variant="outline"
           size="sm"
-          title="Pull semantic views from DB into local YAML files"
+          title={t('ontology.pullAbout')}
           disabled={busy !== undefined}
           onClick={() => setAsked('pull')}
         >
-          Pull from DB
+          {t('ontology.pull')}
         </Button>
         <Button
           // Then the next step is what matters.
@@ -62,15 +62,15 @@ export function OntologySyncYamlPanel({ host, database, onDone }: OntologySyncYa
           disabled={busy !== undefined || files.length === 0}
           onClick={() => setAsked('push')}
         >
-          {isSyncing ? 'Syncing...' : 'Sync to DB'}
+          {isSyncing ? t('ontology.syncing') : t('ontology.push')}
         </Button>
         {yaml.isSynced && (
           <span className="flex items-center gap-1 text-xs text-success-text">
             <CircleCheck className="size-3.5" />
-            Synced
+            {t('ontology.synced')}
           </span>
         )}
-        {isLoading && <span className="text-xs text-muted-foreground">Loading...</span>}
+        {isLoading && <span className="text-xs text-muted-foreground">{t('ontology.loading')}</span>}
         <span className="flex-1" />
         {yaml.isSynced && yaml.canSave && (
           <Button
@@ -79,12 +79,12 @@ export function OntologySyncYamlPanel({ host, database, onDone }: OntologySyncYa
             disabled={busy !== undefined}
             onClick={() => void yaml.save()}
           >
-            {busy === 'saving' ? 'Saving...' : 'Save'}
+            {busy === 'saving' ? t('ontology.saving') : t('ontology.save')}
           </Button>
         )}
         {yaml.isSynced && (
           <Button size="sm" onClick={onDone}>
-            Done
+            {t('ontology.done')}
           </Button>
         )}
       </div>
@@ -127,8 +127,7 @@ export function OntologySyncYamlPanel({ host, database, onDone }: OntologySyncYa
         ) : (
           !isLoading && (
             <p className="mx-auto max-w-md px-6 py-16 text-center text-sm text-muted-foreground">
-              No local YAML files for this database yet. Click <b>Pull from DB</b> to fetch them from
-              semantic.views, or complete Step 2 (Generate) first.
+              <Trans i18nKey="ontology.noFiles" components={{ b: <b /> }} />
             </p>
           )
         )}
@@ -148,6 +147,8 @@ export function OntologySyncYamlPanel({ host, database, onDone }: OntologySyncYa
         <ConfirmDialog
           open
           {...QUESTIONS[asked]}
+          action={t(QUESTIONS[asked].action)}
+          question={t(QUESTIONS[asked].question)}
           onCancel={() => setAsked(undefined)}
           onConfirm={() => {
             setAsked(undefined)

@@ -1,3 +1,4 @@
+import { useTranslation } from 'react-i18next'
 import type { TavrelDataSourceRecord } from '@lumet/shared/warehouse/data-source-types'
 import { DatabaseZap, Hammer } from 'lucide-react'
 import { useEffect, useRef, useState, type ReactNode } from 'react'
@@ -59,6 +60,7 @@ export interface DatabaseOntologyProps {
 
 /** One database on its way from an empty schema to a graph, and then the graph. Made anew for another database. */
 export function DatabaseOntology({ workspaceId, source, database, refresh }: DatabaseOntologyProps) {
+  const { t } = useTranslation()
   const dataSourceId = source?.id ?? ''
   const [changes, setChanges] = useState(0)
   const onChange = () => setChanges((count) => count + 1)
@@ -88,9 +90,9 @@ export function DatabaseOntology({ workspaceId, source, database, refresh }: Dat
       {step === 1 && (
         <StepCard
           icon={DatabaseZap}
-          title="Step 1: Initialize"
-          description="Create the semantic schema, views, and functions (DDL). Required before anything else."
-          action="Init"
+          title={t('ontology.initTitle')}
+          description={t('ontology.initAbout')}
+          action={t('ontology.step.init')}
           isRunning={isPreparing}
           // Preparing a database again would empty its profiles.
           isDisabled={isBusy || !source || state.state === 'loading'}
@@ -100,9 +102,9 @@ export function DatabaseOntology({ workspaceId, source, database, refresh }: Dat
       {step === 4 && (
         <StepCard
           icon={Hammer}
-          title="Step 4: Build"
-          description="Workflow: scan ALL DB tables → per-batch LLM extract concepts → write Concept/Table/Metric/Join nodes → recalc OntoRank."
-          action="Build"
+          title={t('ontology.buildTitle')}
+          description={t('ontology.buildAbout')}
+          action={t('ontology.step.build')}
           isRunning={building.isWorking}
           isDisabled={isBusy}
           onAction={() => void building.build()}
@@ -110,7 +112,7 @@ export function DatabaseOntology({ workspaceId, source, database, refresh }: Dat
       )}
       {state.state === 'error' && (
         <p role="alert" className="text-sm break-words text-destructive-text">
-          {state.message || 'Error'}
+          {source ? state.message || 'Error' : t('dataSources.notBound')}
         </p>
       )}
       {state.state === 'ok' && (
@@ -125,18 +127,12 @@ export function DatabaseOntology({ workspaceId, source, database, refresh }: Dat
       )}
       {hasProgress && <ProgressPanel {...progress} isBusy={isBusy} />}
       {step === 2 && (
-        <Step
-          title="Step 2: Generate Semantic"
-          about="Pick tables → LLM reads columns/comments, classifies business_domain/ap_layer, writes semantic-model YAML files."
-        >
+        <Step title={t('ontology.generateTitle')} about={t('ontology.generateAbout')}>
           <OntologyGenerateYamlModal {...folder} onDone={onChange} />
         </Step>
       )}
       {step === 3 && (
-        <Step
-          title="Step 3: Sync YAML"
-          about="Sync YAML files into semantic.views, then review and edit before building."
-        >
+        <Step title={t('ontology.syncTitle')} about={t('ontology.syncAbout')}>
           <OntologySyncYamlPanel {...folder} onDone={onChange} />
         </Step>
       )}

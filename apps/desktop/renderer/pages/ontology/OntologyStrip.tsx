@@ -1,3 +1,4 @@
+import { useTranslation } from 'react-i18next'
 import type { OntologyStats } from '@lumet/shared/protocol/contracts/ontology'
 import { Button } from '@lumet/ui/controls/Button'
 import { Spinner } from '@lumet/ui/controls/Spinner'
@@ -10,13 +11,13 @@ const DISPLAY_MODES = [
   { value: 'yaml', label: 'YAML' },
 ] as const
 
-const ITEMS: [name: keyof OntologyStats, label: string, color: string][] = [
-  ['concepts', 'Concepts', '#0969da'],
-  ['tables', 'Tables', '#dd6810'],
-  ['domains', 'Domains', '#1f883d'],
-  ['metrics', 'Metrics', '#bf8700'],
-  ['business_logic', 'Business Logic', '#8250df'],
-  ['join_hints', 'Join Hints', '#6366f1'],
+const ITEMS: [name: keyof OntologyStats, text: string, color: string][] = [
+  ['concepts', 'concepts', '#0969da'],
+  ['tables', 'tables', '#dd6810'],
+  ['domains', 'domains', '#1f883d'],
+  ['metrics', 'metrics', '#bf8700'],
+  ['business_logic', 'businessLogic', '#8250df'],
+  ['join_hints', 'joinHints', '#6366f1'],
 ]
 
 function OverviewItem({ value, label, color }: { value: number; label: string; color: string }) {
@@ -40,12 +41,13 @@ interface OntologyStripProps {
 
 /** What the ontology holds, and how it is shown. */
 export function OntologyStrip(props: OntologyStripProps) {
+  const { t } = useTranslation()
   const { stats, completeness, isBuilding, onBuildRemaining, mode, onModeChange } = props
   const isIncomplete = completeness && completeness.done < completeness.total
   return (
     <div className="flex flex-wrap items-center gap-x-4 gap-y-2 text-xs">
-      {ITEMS.map(([name, label, color]) => (
-        <OverviewItem key={name} value={stats[name]} label={label} color={color} />
+      {ITEMS.map(([name, text, color]) => (
+        <OverviewItem key={name} value={stats[name]} label={t(`ontology.stat.${text}`)} color={color} />
       ))}
       {completeness && (
         <span className="text-muted-foreground">
@@ -60,13 +62,13 @@ export function OntologyStrip(props: OntologyStripProps) {
       {isBuilding && (
         <span className="flex items-center gap-1.5 text-muted-foreground">
           <Spinner />
-          Building...
+          {t('ontology.building')}
         </span>
       )}
       <span className="ml-auto flex items-center gap-0.5">
         {mode === 'graph' && (
           <span className="mr-3 hidden text-muted-foreground @5xl/panel:inline">
-            click any node to re-center
+            {t('ontology.clickNode')}
           </span>
         )}
         <SettingsSegmentedControl

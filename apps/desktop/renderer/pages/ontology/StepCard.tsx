@@ -1,3 +1,4 @@
+import { useTranslation } from 'react-i18next'
 import { Button } from '@lumet/ui/controls/Button'
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import type { LucideIcon } from 'lucide-react'
@@ -15,6 +16,7 @@ interface StepCardProps {
 
 /** A step that is done with one button. */
 export function StepCard(props: StepCardProps) {
+  const { t } = useTranslation()
   const { icon: Icon, title, description, action, isRunning, isDisabled, onAction } = props
   return (
     <section tabIndex={-1} data-step className="flex items-center gap-4 rounded-lg border border-border p-4">
@@ -27,7 +29,7 @@ export function StepCard(props: StepCardProps) {
       </div>
       <Button disabled={isDisabled} onClick={onAction}>
         {isRunning && <Spinner />}
-        {isRunning ? 'Working...' : action}
+        {isRunning ? t('ontology.working') : action}
       </Button>
     </section>
   )

@@ -1,10 +1,12 @@
+import { useTranslation } from 'react-i18next'
 import { cn } from '@lumet/ui/lib/cn'
 import { Fragment } from 'react'
 
-const STEPS = ['Init', 'Generate Semantic', 'Sync YAML', 'Build', 'Display']
+const STEPS = ['init', 'generate', 'sync', 'build', 'display']
 
 /** Where the database stands on the way to its ontology. */
 export function Stepper({ current }: { current: number }) {
+  const { t } = useTranslation()
   return (
     <ol className="flex flex-wrap items-center gap-2 text-xs">
       {STEPS.map((name, place) => {
@@ -28,7 +30,7 @@ export function Stepper({ current }: { current: number }) {
                   isCurrent && 'bg-accent',
                 )}
               />
-              {name}
+              {t(`ontology.step.${name}`)}
             </li>
           </Fragment>
         )

@@ -22,7 +22,10 @@ const LABELS: Record<string, string> = {
 
 const labelKeyOf = ({ id }: ActionDefinition) => `shortcuts.action.${LABELS[id] ?? id.split('.')[1]}`
 
-/** What parts of the window do by themselves: the title of the section, then keys and what they do. */
+/**
+ * What parts of the window do by themselves: the title of the section, then keys and what they do. What is done with the
+ * mouse stands by its text.
+ */
 const listSections = (sendKey: SendMessageKey): [string, [string[], string][]][] => {
   const mod = isMac ? '⌘' : 'Ctrl'
   return [
@@ -38,8 +41,8 @@ const listSections = (sendKey: SendMessageKey): [string, [string[], string][]][]
       'shortcuts.sessionList',
       [
         [['Enter'], 'shortcuts.focusChatInput'],
-        [['Right-click'], 'shortcuts.openContextMenu'],
-        [[isMac ? '⌥' : 'Alt', 'Click'], 'shortcuts.addFilterExcluded'],
+        [['shortcuts.key.rightClick'], 'shortcuts.openContextMenu'],
+        [[isMac ? '⌥' : 'Alt', 'shortcuts.key.click'], 'shortcuts.addFilterExcluded'],
       ],
     ],
     [
@@ -88,10 +91,11 @@ export function ShortcutsPage() {
 }
 
 function ShortcutRow({ label, keys }: { label: string; keys: string[] }) {
+  const { t } = useTranslation()
   return (
     <SettingsRow label={label} className="py-2.5">
       {keys.map((key) => (
-        <Kbd key={key}>{key}</Kbd>
+        <Kbd key={key}>{key.startsWith('shortcuts.') ? t(key) : key}</Kbd>
       ))}
     </SettingsRow>
   )

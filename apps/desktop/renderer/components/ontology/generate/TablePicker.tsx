@@ -1,3 +1,4 @@
+import { useTranslation } from 'react-i18next'
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { ChevronRight } from 'lucide-react'
 import { useState } from 'react'
@@ -76,6 +77,7 @@ interface TablePickerProps extends Pick<SchemaRowsProps, 'filter' | 'selection' 
 
 /** The tables of a database, schema by schema, to choose from. */
 export function TablePicker({ list, filter, ...choice }: TablePickerProps) {
+  const { t } = useTranslation()
   const { tables, isLoading, error } = list
   const schemas = groupBySchema(tables)
   // The first one, until the user opens or closes another.
@@ -85,13 +87,14 @@ export function TablePicker({ list, filter, ...choice }: TablePickerProps) {
     return (
       <p className="flex items-center gap-2 p-4 text-sm text-muted-foreground">
         <Spinner />
-        Loading tables…
+        {t('ontology.loadingTables')}
       </p>
     )
   }
   if (error && tables.length === 0) return <p className="p-4 text-sm text-destructive-text">{error}</p>
   const listed = schemas.filter((schema) => isSchemaListed(schema, filter))
-  if (listed.length === 0) return <p className="p-4 text-sm text-muted-foreground">No tables found</p>
+  if (listed.length === 0)
+    return <p className="p-4 text-sm text-muted-foreground">{t('ontology.noTables')}</p>
   return (
     <ul className="p-2">
       {listed.map((schema) => (
