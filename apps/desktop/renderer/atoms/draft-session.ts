@@ -10,12 +10,16 @@ import { llmConnectionsAtom, windowWorkspaceAtom } from './window-state'
 /** What the sessions have in common in whose list the new one shall stand. */
 export const draftPlaceAtom = atom<CreateSessionOptions>({})
 
+/** The one that is chosen over the diagnosis. */
+export const diagnosisDatabaseAtom = atom<string>()
+
 /** A diagnosis is about the selected data source, and may use all that the workspace knows. */
 const diagnosisPlaceAtom = atom((get): CreateSessionOptions => {
   const selection = get(dataSourceSelectionAtom)
   const enabled = get(sourcesAtom).filter(({ config }) => config.enabled)
   return {
     dataSourceId: 'id' in selection ? selection.id : undefined,
+    database: get(diagnosisDatabaseAtom),
     ...(enabled.length > 0 && { enabledSourceSlugs: enabled.map(({ config }) => config.slug) }),
   }
 })

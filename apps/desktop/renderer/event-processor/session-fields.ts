@@ -63,6 +63,8 @@ export function getChangedFields(session: Session, event: DadudEvent): Partial<S
       return { enabledSourceSlugs: event.enabledSourceSlugs }
     case 'working_directory_changed':
       return { workingDirectory: event.workingDirectory }
+    case 'data_source_changed':
+      return { dataSourceId: event.dataSourceId, database: event.database }
     case 'session_model_changed':
       return { model: event.model ?? undefined }
     case 'connection_changed':

@@ -120,6 +120,7 @@ export type SessionEventBody =
   | { type: 'title_regenerating'; isRegenerating: boolean }
   | { type: 'async_operation'; isOngoing: boolean }
   | { type: 'working_directory_changed'; workingDirectory: string }
+  | { type: 'data_source_changed'; dataSourceId: string; database?: string }
   | { type: 'working_directory_error'; error: string }
   | {
       type: 'permission_mode_changed'

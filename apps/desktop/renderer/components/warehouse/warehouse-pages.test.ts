@@ -132,12 +132,22 @@ test('a chat’s console and its other windows go with it to another data source
     await page.getByRole('dialog').getByText(source).waitFor()
     await page.getByRole('dialog').getByRole('button', { name: 'Close' }).click()
   }
-  await openConsole('North')
-  await page.getByRole('button', { name: 'North' }).click()
-  await page.getByRole('menuitem', { name: 'South' }).click()
-  await openConsole('South')
-  expect(await client.invoke('tavrel:dataSources:getSessionDataSource', session.id)).toBe(south)
-  await client.invoke('tavrel:dataSources:setSessionDataSource', workspaceId, session.id, north)
+  const choose = async (from: string, to: string) => {
+    await page.getByRole('button', { name: from }).click()
+    await page.getByRole('menuitem', { name: to }).click()
+  }
+  await openConsole('North / postgres')
+  await choose('North', 'South')
+  await openConsole('South / postgres')
+  const getSource = () => client.invoke('tavrel:dataSources:getSessionDataSource', session.id)
+  expect(await getSource()).toBe(south)
+
+  const setSource = 'tavrel:dataSources:setSessionDataSource'
+  await client.invoke(setSource, workspaceId, session.id, north, 'sales')
   await page.getByRole('button', { name: 'North' }).waitFor()
+  await openConsole('North / sales')
+  // The other one may have no such database.
+  await choose('North', 'South')
+  await openConsole('South / postgres')
   client.destroy()
 })

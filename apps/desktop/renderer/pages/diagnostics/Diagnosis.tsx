@@ -37,7 +37,11 @@ export function Diagnosis({ workspaceId, dataSourceId, refresh }: DiagnosisProps
   const { isCompactMode, onInputChange, onAttachmentsChange } = useAppShellContext()
   const usual = useDataSources()?.find(({ id }) => id === dataSourceId)?.database
   const databases = useDatabases({ id: dataSourceId, database: usual }, refresh)
-  const { sessionId, send, forget } = useDiagnosisSession(workspaceId, dataSourceId)
+  const { sessionId, send, forget } = useDiagnosisSession(
+    workspaceId,
+    dataSourceId,
+    databases.selected || undefined,
+  )
   const isSending = useSessionField(DBA_DRAFT_ID, 'isProcessing')
   const isBegun = sessionId !== undefined || isSending
   const [isGridOpen, setIsGridOpen] = useState(false)

@@ -1,6 +1,7 @@
 import { useAtomValue, useSetAtom, useStore } from 'jotai'
 import { useEffect, useEffectEvent } from 'react'
 import { diagnosisKey, diagnosisSessionsAtom, keepDiagnosisAtom } from '@/atoms/diagnosis-sessions'
+import { diagnosisDatabaseAtom } from '@/atoms/draft-session'
 import { DBA_DRAFT_ID } from '@/atoms/page-cells'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import type { SendMessage } from '@/contexts/chat-context'
@@ -8,8 +9,11 @@ import { useShownSession } from '@/hooks/use-shown-session'
 import { navigationStateAtom } from '@/navigation/current-view'
 import { useFirstSend } from '../chat/use-first-send'
 
-/** The session in which a data source is diagnosed. It begins with the first message, and stays while the window does. */
-export function useDiagnosisSession(workspaceId: string, dataSourceId: string) {
+/**
+ * The session in which a data source is diagnosed. It begins with the first message, and stays while the window does. Its
+ * agent asks the chosen database.
+ */
+export function useDiagnosisSession(workspaceId: string, dataSourceId: string, database: string | undefined) {
   const key = diagnosisKey(workspaceId, dataSourceId)
   const store = useStore()
   const { onSendMessage } = useAppShellContext()
@@ -22,9 +26,13 @@ export function useDiagnosisSession(workspaceId: string, dataSourceId: string) {
   const pointToSource = useEffectEvent(() => {
     if (!sessionId) return
     // Its chat may have been given another one in the list of sessions.
-    window.desktopApi.setSessionDataSource(workspaceId, sessionId, dataSourceId).catch(() => {})
+    window.desktopApi.setSessionDataSource(workspaceId, sessionId, dataSourceId, database).catch(() => {})
   })
-  useEffect(() => pointToSource(), [])
+  const setDatabase = useSetAtom(diagnosisDatabaseAtom)
+  useEffect(() => {
+    setDatabase(database)
+    pointToSource()
+  }, [database, setDatabase])
 
   const begin = useFirstSend({
     draftId: DBA_DRAFT_ID,

@@ -148,10 +148,10 @@ export function registerTavrelDataSourcesHandlers(server: RpcServer, deps: Handl
       change(ctx, () => bind(workspaceId, dataSourceId)),
     unbindTavrelDataSource: (ctx, workspaceId) => change(ctx, () => unbind(workspaceId)),
     getBoundTavrelDataSource: (_ctx, workspaceId) => findShownDataSource(workspaceId),
-    setSessionDataSource: (ctx, workspaceId, sessionId, dataSourceId) =>
+    setSessionDataSource: (ctx, workspaceId, sessionId, dataSourceId, database) =>
       change(ctx, async () => {
         refreshTavrelGuideContext(workspaceId)
-        await sessions.setSessionDataSource(sessionId, dataSourceId)
+        await sessions.setSessionDataSource(sessionId, dataSourceId, database)
         return { success: true }
       }),
     getSessionDataSource: (_ctx, sessionId) => sessions.getSessionDataSource(sessionId),

@@ -4,7 +4,7 @@ import { loadDataSources } from '../../warehouse/data-source-store'
 import { learnVersion } from '../../warehouse/describe-data-source'
 import { buildAcpMcpServer } from '../../warehouse/server-launch'
 import { TAVREL_TOOL_GUIDE } from '../../warehouse/tool-guide'
-import { changeFields } from '../edits/session-metadata'
+import { changeFields, saveAndTell } from '../edits/session-metadata'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 
@@ -55,18 +55,25 @@ export function applyWorkspaceTavrelContext(context: SessionContext, workspaceId
   }
 }
 
+/** Without a database, a session on another data source asks that one's own. */
 export async function setSessionDataSource(
   context: SessionContext,
   sessionId: string,
   dataSourceId: string,
+  chosenDatabase?: string,
 ): Promise<void> {
   const managed = context.sessions.get(sessionId)
   if (!managed) return
   const { dataSourceId: former, formerDataSources = [] } = managed
   const isSwitch = former !== undefined && former !== dataSourceId
+  const database = chosenDatabase ?? (isSwitch ? undefined : managed.database)
   const change = isSwitch && { formerDataSources: [...formerDataSources, { id: former, until: Date.now() }] }
-  await context.operations.saveSession(managed, changeFields(managed, { dataSourceId, ...change }))
-  await managed.dadud?.setSessionDataSourceId?.(dataSourceId)
+  const undo = changeFields(managed, { dataSourceId, database, ...change })
+  await saveAndTell(context, managed, undo, { type: 'data_source_changed', dataSourceId, database })
+  await Promise.all([
+    managed.dadud?.setSessionDataSourceId?.(dataSourceId),
+    managed.dadud?.setSessionDatabase?.(database ?? ''),
+  ])
   context.log.info(`Session ${sessionId} data source switched to ${dataSourceId}`)
 }
 

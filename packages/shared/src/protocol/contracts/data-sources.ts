@@ -27,7 +27,12 @@ export const DATA_SOURCES = {
     'tavrel:dataSources:getBound',
   ),
   setSessionDataSource: call<
-    (workspaceId: string, sessionId: string, dataSourceId: string) => Promise<SuccessResult>
+    (
+      workspaceId: string,
+      sessionId: string,
+      dataSourceId: string,
+      database?: string,
+    ) => Promise<SuccessResult>
   >('tavrel:dataSources:setSessionDataSource'),
   getSessionDataSource: call<(sessionId: string) => Promise<string | null>>(
     'tavrel:dataSources:getSessionDataSource',

@@ -130,6 +130,7 @@ export class EngineSessionSettings {
     if (engineSessionId !== undefined) await this.setOption(engineSessionId, 'data_source_id', dataSourceId)
   }
 
+  /** An empty one stands for the data source's own. */
   async setDatabase(database: string, engineSessionId: string | undefined): Promise<void> {
     this.database = database
     if (engineSessionId !== undefined) await this.setOption(engineSessionId, 'database', database)
@@ -137,10 +138,13 @@ export class EngineSessionSettings {
 
   /** A switch that the live session could not take at once. */
   async repeatDataSource(engineSessionId: string): Promise<void> {
-    if (this.dataSourceId === undefined) return
-    await this.setOption(engineSessionId, 'data_source_id', this.dataSourceId).catch((error: Error) =>
-      this.owner.debug(`Orvan data source switch failed: ${error.message}`),
-    )
+    const options = { data_source_id: this.dataSourceId, database: this.database }
+    for (const [name, value] of Object.entries(options)) {
+      if (value === undefined) continue
+      await this.setOption(engineSessionId, name, value).catch((error: Error) =>
+        this.owner.debug(`Orvan data source switch failed: ${error.message}`),
+      )
+    }
   }
 
   /** What a new or loaded engine session is told of the warehouse. */
