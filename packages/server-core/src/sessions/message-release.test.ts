@@ -1,3 +1,4 @@
+import type { AnnotationV1 } from '@lumet/shared/sessions/annotation-types'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { startSessionServer, type SessionServer } from './fixtures/session-server'
 import { createManagedSession } from './managed-session'
@@ -23,6 +24,7 @@ test('a chat that nobody has needed for a while leaves the memory, and goes on a
   await manager.flushAllSessions()
   const read = async () => (await manager.getSession(managed.id))!.messages.map(({ content }) => content)
   const before = await read()
+  const { id: messageId } = managed.messages.at(-1)!
   const listed = manager.getSessions(workspace.id).find((session) => session.id === managed.id)
   for (let n = 0; n < 20; n++) {
     const messages = [{ id: `m${n}`, role: 'user' as const, content: 'Hi', timestamp: Date.now() }]
@@ -39,6 +41,11 @@ test('a chat that nobody has needed for a while leaves the memory, and goes on a
     ...listed,
     lastMessageAt: 1,
   })
+
+  // A window that shows it still.
+  const annotation = { id: 'a', target: { source: { messageId }, selectors: [{ type: 'text-position' }] } }
+  await manager.addMessageAnnotation(managed.id, messageId, annotation as AnnotationV1)
+  expect((await manager.getSession(managed.id))!.messages.at(-1)!.annotations).toHaveLength(1)
 
   await say('Second')
   expect(await read()).toEqual([...before, 'Second', 'An answer'])

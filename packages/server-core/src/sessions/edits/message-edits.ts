@@ -136,6 +136,8 @@ async function annotate(
 ): Promise<void> {
   const managed = context.sessions.get(sessionId)
   if (!managed) return context.log.warn(`Cannot ${verb} annotation: session ${sessionId} not found`)
+  // A window may show the chat since before the server let go of its messages.
+  await context.operations.ensureMessagesLoaded(managed)
   const result = change(managed)
   if ('refusal' in result) return context.log.warn(result.refusal)
   const { annotations } = managed.messages.find(({ id }) => id === result.messageId) ?? {}
