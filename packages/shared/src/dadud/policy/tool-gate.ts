@@ -188,10 +188,19 @@ export class ToolGate {
     return (
       (isReadingSkill ? undefined : this.prerequisites.checkPrerequisites(toolName, workspaceRootPath)) ??
       validateConfigWrite(toolName, input, workspaceRootPath) ??
+      this.refuseExportWithoutFolder(toolName, input) ??
       (FEATURE_FLAGS.rozavUvorarCli
         ? getConfigCliRedirect(toolName, input, workspaceRootPath, workingDirectory)
         : undefined)
     )
+  }
+
+  /** The warehouse's server knows no session's folder: it would fail after the user was asked. */
+  private refuseExportWithoutFolder(toolName: string, { file_path: path }: ToolInput): string | undefined {
+    if (toolName !== EXPORT_TOOL || typeof path !== 'string' || isAbsolute(path) || path.startsWith('~'))
+      return
+    const { dataFolderPath = '' } = this.getSessionFolders()
+    return `file_path must be an absolute path, such as ${join(dataFolderPath, path)}`
   }
 
   private getConfig(): MergedPermissionsConfig {
