@@ -1,3 +1,4 @@
+import { i18n } from '@lumet/shared/i18n/setup'
 import type { HandlerDeps } from '@lumet/server-core/handlers/handler-deps'
 import { registerHandlers } from '@lumet/server-core/handlers/register-handlers'
 import {
@@ -50,10 +51,9 @@ export function registerSystemGuiHandlers(
     setNotificationsEnabled: (_ctx, enabled) => {
       setNotificationsEnabled(enabled)
       if (!enabled) return
-      const body = 'You will be notified when tasks complete.'
       showNotification(shell, windows, {
-        title: 'Notifications enabled',
-        body,
+        title: i18n.t('notification.enabled'),
+        body: i18n.t('notification.enabledBody'),
         workspaceId: '',
         sessionId: '',
       })

@@ -1,3 +1,4 @@
+import { i18n } from '@lumet/shared/i18n/setup'
 import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import type { StoredAttachment } from '@lumet/shared/sessions/message-types'
 import { nameTool } from '@lumet/ui/chat/describe-activity'
@@ -54,8 +55,8 @@ async function giveBack(
 }
 
 function describeRequest({ type, toolName, appName }: PermissionRequest): string {
-  if (type === 'ask_user_question') return 'The agent has a question for you'
+  if (type === 'ask_user_question') return i18n.t('notification.question')
   return type === 'admin_approval'
-    ? `Admin approval required: ${appName ?? toolName}`
-    : `Permission required: ${nameTool(toolName)}`
+    ? i18n.t('notification.adminApproval', { name: appName ?? toolName })
+    : i18n.t('notification.permission', { name: nameTool(toolName) })
 }

@@ -1,3 +1,4 @@
+import { setupI18n } from '@lumet/shared/i18n/setup'
 import type { Message, MessageRole } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { createStore } from 'jotai'
@@ -5,6 +6,8 @@ import { expect, test, vi } from 'vitest'
 import { notificationsEnabledAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { notifyOfAnswer, startNotifications } from './notifications'
 import type { Root } from './root'
+
+setupI18n()
 
 const say = (role: MessageRole, content: string): Message => ({ id: content, role, content, timestamp: 1 })
 const before = [say('user', 'Count'), say('assistant', 'Seven')]

@@ -1,3 +1,4 @@
+import { i18n } from '@lumet/shared/i18n/setup'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { findLastFinalMessage } from '@/atoms/session-meta'
 import { notificationsEnabledAtom, windowWorkspaceIdAtom, workspacesAtom } from '@/atoms/window-state'
@@ -33,9 +34,11 @@ export function showSessionNotification({ api, store }: Root, session: Session, 
   const isKnown = store.get(workspacesAtom).some(({ id }) => id === session.workspaceId)
   const workspaceId = isKnown ? session.workspaceId : store.get(windowWorkspaceIdAtom)
   if (!store.get(notificationsEnabledAtom) || isWindowFocused || !workspaceId || !canNotify(api)) return
-  const body = preview || 'Orvan Code has a new message for you'
+  const body = preview || i18n.t('notification.newMessageBody')
   const shortBody = body.length > MAX_BODY_CHARS ? `${body.slice(0, MAX_BODY_CHARS - 3)}...` : body
-  api.showNotification(session.name || 'New message', shortBody, workspaceId, session.id).catch(() => {})
+  api
+    .showNotification(session.name || i18n.t('notification.newMessage'), shortBody, workspaceId, session.id)
+    .catch(() => {})
 }
 
 export function notifyOfAnswer(root: Root, session: Session): void {
