@@ -6,10 +6,10 @@ export function beginStop(context: SessionContext): void {
   context.isStopping = true
   for (const managed of context.sessions.values()) {
     if (!managed.isProcessing) continue
-    // Whoever ends the app in the middle of a turn doesn't want it to go on by itself. What the engine hasn't heard yet
-    // still waits: a signal may have ended the engine first, and begun the turn of the next message.
-    const begun = context.unfinished.listSaid(managed).filter((id) => managed.recordedMessageIds.has(id))
-    context.unfinished.remove(begun)
+    // Whoever ends the app in the middle of a turn doesn't want it to go on by itself. But a signal may have ended the
+    // engine first, and so begun the turn of the next message: that one still waits.
+    const { unheardMessageId } = managed
+    context.unfinished.remove(context.unfinished.listSaid(managed).filter((id) => id !== unheardMessageId))
   }
 }
 

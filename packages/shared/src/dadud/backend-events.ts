@@ -116,4 +116,4 @@ export type DadudBackendEvent =
       turnId?: string
     }
   | { type: 'steer_undelivered'; message: string }
-  | { type: 'complete'; usage?: TurnUsage }
+  | { type: 'complete'; usage?: TurnUsage; wasCancelled?: boolean }

@@ -1,7 +1,7 @@
 import { truncateTitle } from '@lumet/shared/dadud/core/title-text'
 import type { SessionEventBody } from '@lumet/shared/protocol/session-events'
 import { pushEvents } from '../event-push'
-import { isEngineCanonical, type ManagedSession } from '../managed-session'
+import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { pushUnreadSummary } from '../workspace-pushes'
 
@@ -74,12 +74,6 @@ export async function renameSession(context: SessionContext, sessionId: string, 
   // First the engine, or its next list of sessions would bring the old title back.
   await context.operations.syncExternalBackendTitleIfSupported(managed, title)
   const undo = changeFields(managed, { name: title })
-  if (isEngineCanonical(managed) && managed.externalBackendSyncedTitle === title) {
-    // The engine keeps the name, and our file none.
-    context.persist(managed)
-    pushEvents(context, managed, { type: 'title_generated', title })
-    return notifyWatcher(context, managed)
-  }
   await saveAndTell(context, managed, undo, { type: 'title_generated', title })
   notifyWatcher(context, managed)
 }

@@ -47,8 +47,8 @@ export async function onProcessingStopped(
   markEngineHistoryCurrent(managed)
   context.persist(managed)
   // Not before its end is stored: a server that is killed in between would leave a question without a word.
-  // And a stop has settled already what goes on after it.
-  const said = context.isStopping && !hasNewAnswer ? [] : context.unfinished.listSaid(managed)
+  const kept = context.isStopping ? managed.unheardMessageId : undefined
+  const said = context.unfinished.listSaid(managed).filter((id) => id !== kept)
   void context.operations.flushSession(managed.id).then(() => context.unfinished.remove(said))
   // The engine may have refused the title while it had nothing of the session yet.
   if (managed.name) void context.operations.syncExternalBackendTitleIfSupported(managed, managed.name)

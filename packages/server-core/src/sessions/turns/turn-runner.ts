@@ -178,6 +178,7 @@ export function processNextQueuedMessage(context: SessionContext, sessionId: str
 function startNextTurn(context: SessionContext, managed: ManagedSession, turn: number): void {
   const entry = takeNextMessage(context, managed)
   if (!entry) return
+  managed.unheardMessageId = entry.messageId
   if (entry.isRecovered) context.unfinished.noteTry(entry.messageId)
   if (entry.eventClientId) context.originClients.set(managed.id, entry.eventClientId)
   void runTurn(context, managed, { turn, entry })
@@ -271,6 +272,7 @@ async function playTurn(
   const options = { messageId: entry.messageId, textElements: entry.options?.textElements }
   for await (const event of agent.chat(prompt, attachments, options)) {
     const isCurrent = isCurrentTurn(managed, turn)
+    if (isCurrent && !context.isStopping) managed.unheardMessageId = undefined
     // What a turn that was given up still says is kept, but its failure would look like that of a newer one.
     const mayFail = isCurrent && !context.isStopping
     if (mayFail || !['error', 'typed_error'].includes(event.type)) {
@@ -280,6 +282,8 @@ async function playTurn(
       askAgainWithSource(context, managed, entry, event.sourceSlug)
     }
     if (event.type !== 'complete') continue
+    // By nobody here: a signal to all processes ends the engine first.
+    if (event.wasCancelled) return 'interrupted'
     if (isCurrent && !managed.authRetryInProgress) explainMissingAnswer(context, managed)
     return 'complete'
   }

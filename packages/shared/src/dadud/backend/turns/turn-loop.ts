@@ -152,7 +152,7 @@ export class TurnLoop {
     const isCompacted = isCompactCommand(message) && stopReason !== 'cancelled'
     // A plan that was accepted together with compaction waits for this word.
     if (isCompacted) this.finish(turn, { type: 'info', message: 'Compacted' }, { type: 'complete' })
-    else this.finish(turn, { type: 'complete' })
+    else this.finish(turn, { type: 'complete', ...(stopReason === 'cancelled' && { wasCancelled: true }) })
   }
 
   private async openSession(): Promise<string> {
