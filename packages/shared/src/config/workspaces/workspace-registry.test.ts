@@ -108,6 +108,10 @@ test("no folder gets the keys of another one's sources by having its name", () =
   addWorkspace({ name: 'Other', rootPath: join(managed, 'other') })
   addWorkspace({ name: 'Opened again', rootPath: theirs!.rootPath })
   expect(keyNames()).toEqual(before)
+
+  writeFileSync(getConfigPath(), '{ broken')
+  expect(keyNames()).toEqual(before)
+  expect(findWorkspaceSlug(join(home, 'new', 'shop'))).not.toBe('shop')
 })
 
 test('the protected workspace is made once, stays first and cannot be removed', async () => {
