@@ -33,7 +33,6 @@ export function Button({ variant = 'default', size = 'default', asChild, classNa
   const Element = asChild ? Slot.Root : 'button'
   return (
     <Element
-      data-slot="button"
       className={cn(
         'inline-flex shrink-0 items-center justify-center font-medium whitespace-nowrap transition-colors select-none',
         'disabled:pointer-events-none disabled:opacity-40 [&_svg]:shrink-0',
@@ -42,6 +41,8 @@ export function Button({ variant = 'default', size = 'default', asChild, classNa
         className,
       )}
       {...props}
+      // Also where it opens a menu or has a tooltip, which name it after themselves.
+      data-slot="button"
     />
   )
 }
