@@ -1,3 +1,4 @@
+import { createBoundedFetch } from '@lumet/shared/mcp/bounded-fetch'
 import { makeSafeName } from '@lumet/shared/utils/safe-name'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { SSEClientTransport } from '@modelcontextprotocol/sdk/client/sse.js'
@@ -80,7 +81,10 @@ function createTransport(server: McpServer): Transport & { pid?: number | null }
     })
   }
   const url = new URL(server.url ?? '')
-  const options = { requestInit: { headers: server.headers }, fetch: fetchUrl }
+  const options = {
+    requestInit: { headers: server.headers },
+    fetch: createBoundedFetch(LONGEST_MESSAGE, fetchUrl),
+  }
   return server.transport === 'sse'
     ? new SSEClientTransport(url, options)
     : new StreamableHTTPClientTransport(url, options)

@@ -1,3 +1,4 @@
+import { fetchFollowing } from '@lumet/shared/utils/fetch-following'
 import { withTimeLimit } from '@lumet/core/time-limit'
 import type { DadudEventInput } from '@lumet/shared/automations/matching/dadud-event-input'
 import type { OrvanHookCommand } from '@lumet/shared/dadud/core/engine-settings-types'
@@ -34,7 +35,7 @@ async function callAddress({ hook, event, signal }: HookRun): Promise<void> {
   const { url = '', headers, allowedEnvVars = [] } = hook
   const valueOf = variableReader()
   await withTimeLimit(timeoutOf(hook), signal, async (limited) => {
-    const response = await fetchUrl(url, {
+    const request = {
       method: 'POST',
       headers: {
         'content-type': 'application/json',
@@ -43,7 +44,8 @@ async function callAddress({ hook, event, signal }: HookRun): Promise<void> {
       },
       body: JSON.stringify(event),
       signal: limited,
-    })
+    }
+    const response = await fetchFollowing(url, request, (name) => name === 'content-type', fetchUrl)
     const answer = await response.text()
     if (!response.ok) throw new Error(answer.trim() || `The hook answered ${response.status}.`)
   })

@@ -1,5 +1,5 @@
 import type { FetchLike } from '@modelcontextprotocol/sdk/shared/transport.js'
-import { fetchFollowing } from '../utils/fetch-following'
+import { fetchFollowing, type Send } from '../utils/fetch-following'
 
 /** Those of the protocol; all others are the user's. */
 const OWN_HEADERS = /^(accept|content-type|last-event-id|mcp-.*)$/
@@ -7,9 +7,9 @@ const OWN_HEADERS = /^(accept|content-type|last-event-id|mcp-.*)$/
 const MAX_MESSAGE_SIZE = 100 * 1024 * 1024
 
 /** Ends an answer that grows without end: the client would keep all of it in memory. */
-export function createBoundedFetch(maxSize = MAX_MESSAGE_SIZE): FetchLike {
+export function createBoundedFetch(maxSize = MAX_MESSAGE_SIZE, send?: Send): FetchLike {
   return async (url, init) => {
-    const response = await fetchFollowing(url, init ?? {}, (name) => OWN_HEADERS.test(name))
+    const response = await fetchFollowing(url, init ?? {}, (name) => OWN_HEADERS.test(name), send)
     if (!response.body) return response
     const isEventStream = response.headers.get('content-type')?.startsWith('text/event-stream')
     let size = 0
