@@ -7,6 +7,7 @@ import {
   getModeState,
   getPermissionModeDiagnostics,
   initializeModeState,
+  registerCallbacks,
   setPermissionMode,
   subscribe,
 } from './permission-mode-state'
@@ -29,7 +30,8 @@ test('whoever listens hears of each change, until it is taken back or the sessio
   const heard: string[] = []
   const onStateChange = ({ permissionMode, modeVersion }: ReturnType<typeof getModeState>) =>
     heard.push(`${permissionMode} ${modeVersion}`)
-  initializeModeState('l', 'safe', { onStateChange })
+  initializeModeState('l', 'safe', { onStateChange: () => heard.push('first owner') })
+  registerCallbacks('l', { onStateChange })
   const stop = subscribe('l', () => heard.push('too'))
   setPermissionMode('l', 'ask')
   setPermissionMode('l', 'ask')
@@ -37,7 +39,7 @@ test('whoever listens hears of each change, until it is taken back or the sessio
   setPermissionMode('l', 'safe')
   cleanupModeState('l')
   setPermissionMode('l', 'auto-edit')
-  expect(heard).toEqual(['safe 1', 'ask 2', 'too', 'safe 3'])
+  expect(heard).toEqual(['first owner', 'ask 2', 'too', 'safe 3'])
 })
 
 test.each([

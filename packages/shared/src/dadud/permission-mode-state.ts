@@ -32,6 +32,12 @@ const states = new Map<string, ModeState>()
 type ModeListener = (state: ModeState) => void
 const listeners = new Map<string, Set<ModeListener>>()
 
+export interface ModeCallbacks {
+  onStateChange?: ModeListener
+}
+/** Of whoever owns the session. It hears of a change before all other listeners. */
+const callbacks = new Map<string, ModeCallbacks>()
+
 export function getModeState(sessionId: string): ModeState {
   const state = states.get(sessionId) ?? {
     permissionMode: 'ask',
@@ -66,6 +72,7 @@ export function setPermissionMode(sessionId: string, mode: PermissionMode, chang
     const origin = `changedBy=${changedBy}, modeVersion=${modeVersion}`
     debug(`[Mode] Set permission mode to ${mode} for session ${sessionId} (${origin})`)
   }
+  callbacks.get(sessionId)?.onStateChange?.(getModeState(sessionId))
   for (const listener of listeners.get(sessionId) ?? []) listener(getModeState(sessionId))
   return true
 }
@@ -77,13 +84,22 @@ export function subscribe(sessionId: string, onStateChange: ModeListener): () =>
   return () => void known.delete(onStateChange)
 }
 
+/** In place of those that the session had. */
+export function registerCallbacks(sessionId: string, owner: ModeCallbacks): void {
+  callbacks.set(sessionId, owner)
+}
+
+export function unregisterCallbacks(sessionId: string): void {
+  callbacks.delete(sessionId)
+}
+
 /** The mode with which a session begins is no change by anybody. */
 export function initializeModeState(
   sessionId: string,
   permissionMode: PermissionMode = 'ask',
-  callbacks: { onStateChange?: ModeListener } = {},
+  owner?: ModeCallbacks,
 ): void {
-  if (callbacks.onStateChange) subscribe(sessionId, callbacks.onStateChange)
+  if (owner) registerCallbacks(sessionId, owner)
   setPermissionMode(sessionId, permissionMode, { changedBy: 'restore' })
 }
 
@@ -105,7 +121,14 @@ export function cyclePermissionMode(
 
 export function cleanupModeState(sessionId: string): void {
   states.delete(sessionId)
+  callbacks.delete(sessionId)
   listeners.delete(sessionId)
+}
+
+/** The agent has been told of the user's last change. */
+export function consumeUserModeSignal(sessionId: string): void {
+  const state = getModeState(sessionId)
+  if (state.lastChangedBy === 'user') states.set(sessionId, { ...state, toldModeVersion: state.modeVersion })
 }
 
 export function getPermissionModeDiagnostics(sessionId: string): PermissionModeDiagnostics {
@@ -133,9 +156,7 @@ export function formatSessionState(sessionId: string, options: SessionStateOptio
   const { lastChangedBy: who, lastChangedAt: when, modeVersion, transitionDisplay } = mode
   const { canonical, display } = PERMISSION_MODE_NAMES[mode.permissionMode]
   const transition = transitionDisplay ?? `Unknown -> ${display}`
-  if (mode.userModeSignalPending && options.consumeModeChangeUserSignal) {
-    states.set(sessionId, { ...getModeState(sessionId), toldModeVersion: modeVersion })
-  }
+  if (options.consumeModeChangeUserSignal) consumeUserModeSignal(sessionId)
   return [
     '<session_state>',
     `sessionId: ${sessionId}`,
