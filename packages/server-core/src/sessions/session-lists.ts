@@ -10,11 +10,12 @@ import { compareByActivity, managedToSession } from './session-projection'
 export function getSessions(context: SessionContext, workspaceId?: string): Session[] {
   followWorkspaces(context)
   const { unreachable } = context.engineMirror
+  const asking = new Set([...context.pendingPermissions.values()].map(({ sessionId }) => sessionId))
   return [...context.sessions.values()]
     .filter(({ workspace }) => !workspaceId || workspace.id === workspaceId)
     .filter((managed) => unreachable.has(managed.workspace.id) || !isUnresolvedMirror(managed))
     .sort(compareByActivity)
-    .map((managed) => managedToSession(managed))
+    .map((managed) => managedToSession(managed, asking.has(managed.id) ? { isAsking: true } : {}))
 }
 
 export function getSessionPath({ sessions }: SessionContext, sessionId: string): string | null {

@@ -18,6 +18,8 @@ export interface Session extends PersistedSessionFields {
   /** Of an answer that holds only a part: how many messages stand before it. */
   olderMessageCount?: number
   isProcessing: boolean
+  /** In lists: its agent waited for the user's answer when the list was made. */
+  isAsking?: boolean
   sessionFolderPath?: string
   supportsBranching?: boolean
   availableCommands?: AvailableSlashCommand[]

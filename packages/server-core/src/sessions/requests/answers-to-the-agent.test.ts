@@ -43,7 +43,9 @@ async function askFor(managed: Managed): Promise<string> {
 test('a permission that two windows answer is used once, and the turn goes on', async () => {
   const { manager } = server
   const managed = await open()
+  const isAsking = () => manager.getSessions().find(({ id }) => id === managed.id)?.isAsking
   const requestId = await askFor(managed)
+  expect(isAsking()).toBe(true)
   expect(manager.respondToPermission(managed.id, requestId, true, false)).toBe(true)
   manager.respondToPermission(managed.id, requestId, false, false)
   await isIdle(managed)
@@ -52,6 +54,7 @@ test('a permission that two windows answer is used once, and the turn goes on', 
     toolResult: expect.stringContaining('it ran'),
   })
   expect(manager.context.pendingPermissions.size).toBe(0)
+  expect(isAsking()).toBeUndefined()
 })
 
 test.each([

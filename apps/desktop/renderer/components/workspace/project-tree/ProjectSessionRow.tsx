@@ -13,17 +13,19 @@ interface ProjectSessionRowProps {
   workspaceId: string
   session: SessionMeta
   isSelected: boolean
+  /** The window shows its workspace, and hears at once what its agent asks. */
+  isInWindow: boolean
   onSelect: (workspaceId: string, sessionId: string) => void
 }
 
 /** One session under its workspace. */
 export const ProjectSessionRow = memo(function ProjectSessionRow(props: ProjectSessionRowProps) {
-  const { workspaceId, session, isSelected, onSelect } = props
-  const { id, isFlagged, isProcessing, hasUnread, lastMessageAt } = session
+  const { workspaceId, session, isSelected, isInWindow, onSelect } = props
+  const { id, isFlagged, isProcessing, isAsking, hasUnread, lastMessageAt } = session
   const title = getSessionTitle(session)
   const permission = usePendingPermission(id)
   const credential = usePendingCredential(id)
-  const isWaiting = !!(permission ?? credential)
+  const isWaiting = isInWindow ? !!(permission ?? credential) : isProcessing && isAsking
   return (
     <button
       type="button"

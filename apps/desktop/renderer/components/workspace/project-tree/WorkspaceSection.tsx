@@ -74,6 +74,7 @@ export const WorkspaceSection = memo(function WorkspaceSection(props: WorkspaceS
               workspaceId={id}
               session={session}
               isSelected={session.id === selectedId}
+              isInWindow={isActive}
               onSelect={props.onSelectSession}
             />
           ))}
