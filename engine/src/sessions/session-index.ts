@@ -1,3 +1,4 @@
+import { cutText } from '@lumet/core/cut-text'
 import { errorText } from '@lumet/core/error-text'
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
@@ -53,14 +54,14 @@ function summarizeSession(sessionId: string, records: EngineRecord[]): SessionSu
     const { text, isHidden } = readRecordedPrompt(textOfRecord(turn))
     return isHidden ? '' : text.trim() || ((turn.systemPayload?.rawCommand as string | undefined) ?? '')
   })
-  const preview = (texts.find((text) => text !== '') ?? '').slice(0, 200)
+  const preview = cutText(texts.find((text) => text !== '') ?? '', 200)
   const given = payloadOf('session_title').title as string | undefined
   const place = payloadOf('session_place') as { cwd?: string; workspacePath?: string }
   return {
     sessionId,
     cwd: place.cwd ?? '',
     workspacePath: place.workspacePath,
-    title: given ?? (preview.replace(/\s+/g, ' ').slice(0, MAX_TITLE_LENGTH).trim() || 'Conversation'),
+    title: given ?? (cutText(preview.replace(/\s+/g, ' '), MAX_TITLE_LENGTH).trim() || 'Conversation'),
     titleSource: given ? 'manual' : 'auto',
     createdAt: records[0]!.timestamp,
     updatedAt: records.at(-1)!.timestamp,

@@ -106,6 +106,14 @@ test('a session whose name is too long for a button is offered as a command', as
   expect(telegram.sent.at(-1)!.reply_markup!.inline_keyboard).toHaveLength(1)
 })
 
+test('a name is cut for its button without half a character, which the platform refuses', async () => {
+  bind()
+  const name = `${'a'.repeat(29)}📈 of the year`
+  vi.spyOn(sessions, 'listSessions').mockResolvedValueOnce([{ ...SESSIONS[0]!, name }])
+  await answerTo('/bind')
+  expect(telegram.sent.at(-1)!.reply_markup!.inline_keyboard).toMatchObject([[{ text: 'a'.repeat(29) }]])
+})
+
 test('a sender who guesses codes is stopped', async () => {
   for (let i = 0; i < 5; i++) expect(await answerTo('/pair 000000')).toBe('Invalid or expired pairing code.')
   const { code } = pairing.generate(WORKSPACE, 'orders', 'telegram')

@@ -1,3 +1,4 @@
+import { cutText } from '@lumet/core/cut-text'
 import { truncateTitle } from '@lumet/shared/dadud/core/title-text'
 import { i18n } from '@lumet/shared/i18n/setup'
 import type { Session } from '@lumet/shared/sessions/session-projection'
@@ -25,7 +26,7 @@ export function getSessionPreviewText(
   const text = clean(session.preview || findQuestion(session))
   const title = clean(getSessionTitle(session).replace(/…$/, ''))
   if (!text || title.toLowerCase() === text.toLowerCase()) return undefined
-  return text.length > maxLength ? `${text.slice(0, maxLength).trimEnd()}…` : text
+  return text.length > maxLength ? `${cutText(text, maxLength).trimEnd()}…` : text
 }
 
 const findQuestion = ({ messages }: Described) =>

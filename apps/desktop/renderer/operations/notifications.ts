@@ -1,3 +1,4 @@
+import { cutText } from '@lumet/core/cut-text'
 import { i18n } from '@lumet/shared/i18n/setup'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { findLastFinalMessage } from '@/atoms/session-meta'
@@ -35,7 +36,7 @@ export function showSessionNotification({ api, store }: Root, session: Session, 
   const workspaceId = isKnown ? session.workspaceId : store.get(windowWorkspaceIdAtom)
   if (!store.get(notificationsEnabledAtom) || isWindowFocused || !workspaceId || !canNotify(api)) return
   const body = preview || i18n.t('notification.newMessageBody')
-  const shortBody = body.length > MAX_BODY_CHARS ? `${body.slice(0, MAX_BODY_CHARS - 3)}...` : body
+  const shortBody = body.length > MAX_BODY_CHARS ? `${cutText(body, MAX_BODY_CHARS - 3)}...` : body
   api
     .showNotification(session.name || i18n.t('notification.newMessage'), shortBody, workspaceId, session.id)
     .catch(() => {})
@@ -48,8 +49,8 @@ export function notifyOfAnswer(root: Root, session: Session): void {
   const asked = messages.findLastIndex(({ role, isQueued }) => role === 'user' && !isQueued)
   const turn = messages.slice(asked + 1)
   const failure = turn.at(-1)?.role === 'error' ? turn.at(-1) : undefined
-  const answer = (failure ?? findLastFinalMessage(turn))?.content.slice(0, 200) ?? ''
-  showSessionNotification(root, session, stripMarkdown(answer).slice(0, MAX_BODY_CHARS))
+  const answer = cutText((failure ?? findLastFinalMessage(turn))?.content ?? '', 200)
+  showSessionNotification(root, session, cutText(stripMarkdown(answer), MAX_BODY_CHARS))
 }
 
 function stripMarkdown(text: string): string {

@@ -1,3 +1,4 @@
+import { cutText } from '@lumet/core/cut-text'
 import { errorText } from '@lumet/core/error-text'
 import type { BindingStore } from '../bindings/binding-store'
 import type { IncomingMessage, MessagingAdapter } from '../messaging-adapter'
@@ -115,7 +116,7 @@ export class Commands {
     } else if (inlineButtons) {
       const buttons = recent.slice(0, maxButtons).map(({ id, name }) => ({
         id: `bind:${id}`,
-        label: (name || shorten(id)).slice(0, MAX_LABEL_LENGTH),
+        label: cutText(name || shorten(id), MAX_LABEL_LENGTH),
       }))
       // The platform would refuse them all for one.
       const fitting = buttons.filter(({ id }) => Buffer.byteLength(id) <= MAX_BUTTON_ID_BYTES)

@@ -1,3 +1,4 @@
+import { cutText } from '@lumet/core/cut-text'
 import { errorText } from '@lumet/core/error-text'
 import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import type { EventOf } from '@lumet/shared/protocol/session-events'
@@ -81,6 +82,6 @@ export async function withdrawPlan({ adapter, binding }: Chat, tokens: PlanToken
 const NO_CONTENT = 'Open the desktop app to see the plan, or use the buttons below to accept.'
 
 function previewPlan(content: string): string {
-  const preview = firstLines(content, PLAN_PREVIEW_LINES).slice(0, PLAN_INLINE_LIMIT)
+  const preview = cutText(firstLines(content, PLAN_PREVIEW_LINES), PLAN_INLINE_LIMIT)
   return `${preview}\n\n…full plan attached below.`
 }

@@ -13,6 +13,7 @@ import { toPortablePath } from '../utils/paths'
 import { getListedRole } from './listed-role'
 import type { MessageRole, StoredMessage } from './message-types'
 import type { PersistedSessionFields, SessionHeader, StoredSession } from './session-types'
+import { cutText } from '@lumet/core/cut-text'
 
 /** In the order in which the header holds them. */
 export const SESSION_PERSISTENT_FIELDS = [
@@ -116,7 +117,7 @@ export function extractPreview(messages: readonly StoredMessage[]): string | und
   text = removeSpans(text, '<', '>')
   text = text.replace(/\[skill:(?:[\w-]+:)?[\w-]+\]|\[source:[\w-]+\]/g, '')
   text = removeSpans(removeSpans(text, '[file:', ']'), '[folder:', ']')
-  return text.replace(/\s+/g, ' ').trim().slice(0, PREVIEW_LENGTH) || undefined
+  return cutText(text.replace(/\s+/g, ' ').trim(), PREVIEW_LENGTH) || undefined
 }
 
 /** By hand, since a pattern would take forever on a long pasted text full of unclosed brackets. */

@@ -1,4 +1,3 @@
-import { cutText } from '@lumet/core/cut-text'
 import { normalizeFollowUpText } from '@lumet/ui/chat/annotations/follow-ups'
 
 /** A note on a passage of an answer that the agent has not been told yet. */
@@ -55,9 +54,4 @@ export function joinFollowUps(message: string, followUps: readonly Item[]): stri
   const hasText = message.trim() !== ''
   const section = formatFollowUpSection(followUps, { includeTopSeparator: hasText })
   return normalizeFollowUpsMarkdown(hasText && section ? `${message}\n\n${section}` : section || message)
-}
-
-export function truncateForChipTooltip(text: string, limit: number): string {
-  const line = normalizeFollowUpText(text)
-  return line.length > limit ? `${cutText(line, limit - 1).trimEnd()}…` : line
 }

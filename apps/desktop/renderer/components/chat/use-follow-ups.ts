@@ -2,11 +2,11 @@ import { isCompactCommand } from '@lumet/shared/dadud/compact-command'
 import type { AnnotationV1 } from '@lumet/shared/sessions/annotation-types'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
-import { isPendingFollowUp, noteOf, quoteOf } from '@lumet/ui/chat/annotations/follow-ups'
+import { isPendingFollowUp, noteOf, quoteOf, shortenForChip } from '@lumet/ui/chat/annotations/follow-ups'
 import { useEffect, useMemo, useState } from 'react'
 import type { FollowUpInputItem } from '@/contexts/chat-context'
 import { useSteady } from '@/hooks/use-steady'
-import { joinFollowUps, truncateForChipTooltip } from './follow-up-section'
+import { joinFollowUps } from './follow-up-section'
 
 const TOOLTIP_LENGTH = 300
 
@@ -75,7 +75,7 @@ function toInputItem(annotation: AnnotationV1): FollowUpInputItem {
   return {
     id,
     noteLabel: noteOf(annotation),
-    selectedText: truncateForChipTooltip(quoteOf(annotation), TOOLTIP_LENGTH),
+    selectedText: shortenForChip(quoteOf(annotation), TOOLTIP_LENGTH),
     color: style?.color,
   }
 }

@@ -1,8 +1,11 @@
+import { shortenForChip } from '@lumet/ui/chat/annotations/follow-ups'
 import { Tooltip, TooltipContent, TooltipTrigger } from '@lumet/ui/controls/Tooltip'
 import { AnimatePresence, motion } from 'motion/react'
 import { memo, type KeyboardEvent, type MouseEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useChat, type ChatFollowUps, type FollowUpInputItem } from '@/contexts/chat-context'
+
+const CHIP_LENGTH = 50
 
 /** The user's notes on passages of answers, which go along with the next message. */
 export const FollowUpChips = memo(function FollowUpChips() {
@@ -70,15 +73,12 @@ function FollowUpChip({
         </TooltipContent>
       </Tooltip>
       <button type="button" onClick={open} className="h-full min-w-0 truncate pr-2">
-        <em className="text-muted-foreground">{formatFollowUpChipText(item.selectedText, selectedText)}</em>
+        <em className="text-muted-foreground">
+          {shortenForChip(item.selectedText.trim() || selectedText, CHIP_LENGTH)}
+        </em>
         {' · '}
-        {formatFollowUpChipText(item.noteLabel, t('chat.followUp'))}
+        {shortenForChip(item.noteLabel.trim() || t('chat.followUp'), CHIP_LENGTH)}
       </button>
     </span>
   )
-}
-
-function formatFollowUpChipText(text: string, fallback: string, maximum = 50): string {
-  const line = text.replace(/\s+/g, ' ').trim() || fallback
-  return line.length > maximum ? `${line.slice(0, maximum - 1).trimEnd()}…` : line
 }

@@ -1,3 +1,4 @@
+import { cutText } from '@lumet/core/cut-text'
 import { errorText } from '@lumet/core/error-text'
 import type { PendingPrompt } from '@lumet/shared/automations/events/pending-prompts'
 import { getLlmConnection } from '@lumet/shared/config/connections/llm-connections'
@@ -36,7 +37,7 @@ export async function executePromptAutomation(
   const mentioned = resolveAutomationMentions(context, rootPath, mentions)
   const automationName = automation.automationName || undefined
   const { id } = await operations.createSession(workspaceId, {
-    name: automationName ?? `Automation: ${prompt.slice(0, 50)}${prompt.length > 50 ? '...' : ''}`,
+    name: automationName ?? `Automation: ${cutText(prompt, 50)}${prompt.length > 50 ? '...' : ''}`,
     slugHint: automationName ?? prompt,
     labels: labels?.length ? ensureLabelsExist(rootPath, labels) : labels,
     ownPermissionMode: permissionMode,

@@ -1,3 +1,4 @@
+import { cutText } from '@lumet/core/cut-text'
 import { getProviderMetadata } from '@lumet/shared/config/connections/provider-metadata'
 import { setupI18n } from '@lumet/shared/i18n/setup'
 import type { DadudBackendEvent, TypedError } from '@lumet/shared/dadud/backend-events'
@@ -58,7 +59,7 @@ export function toToolResultEvent(
 function resultToStore(result: string | undefined): string {
   const text = formatPathsToRelative(result ?? '')
   if (text.length <= MAX_PERSISTED_RESULT_CHARS) return text
-  const kept = text.slice(0, MAX_PERSISTED_RESULT_CHARS)
+  const kept = cutText(text, MAX_PERSISTED_RESULT_CHARS)
   return `${kept}\n\n[Truncated for storage: ${text.length.toLocaleString()} chars total]`
 }
 

@@ -1,3 +1,4 @@
+import { cutText } from '@lumet/core/cut-text'
 import type { AnnotationV1 } from '@lumet/shared/sessions/annotation-types'
 import { describePassage, type Passage } from './annotation-anchors'
 
@@ -44,4 +45,9 @@ export function quoteOf({ target }: AnnotationV1): string {
 /** A quoted passage on one line, however long. */
 export function normalizeFollowUpText(text: string): string {
   return text.replace(/\s+/g, ' ').trim()
+}
+
+export function shortenForChip(text: string, limit: number): string {
+  const line = normalizeFollowUpText(text)
+  return line.length > limit ? `${cutText(line, limit - 1).trimEnd()}…` : line
 }

@@ -1,3 +1,4 @@
+import { cutText } from '@lumet/core/cut-text'
 import { isRecord } from '@lumet/core/is-record'
 import { randomBytes } from 'node:crypto'
 import { normalize } from 'node:path'
@@ -49,7 +50,7 @@ function permissionImpact(toolCall: LooseRecord): string | undefined {
   for (const item of asRecords(toolCall.content)) {
     if (item.type === 'diff') return `Will modify ${asText(item.path) ?? 'a file'}`
     const text = item.type === 'content' ? asText(asRecord(item.content).text) : undefined
-    if (text !== undefined) return text.slice(0, MAX_IMPACT_CHARS)
+    if (text !== undefined) return cutText(text, MAX_IMPACT_CHARS)
   }
   return undefined
 }
