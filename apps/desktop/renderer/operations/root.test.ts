@@ -91,6 +91,7 @@ function playServer() {
     getSessionPermissionModeState: vi.fn(async () => null),
     getTransportConnectionState: vi.fn(async () => ({ mode: 'local', status: 'connected' })),
     getAllDrafts: vi.fn(async () => ({})),
+    getDraft: vi.fn(async (_id: string): Promise<SessionDraft | null> => null),
     setDraft: vi.fn(
       async (_id: string, _draft: SessionDraft): Promise<DraftAttachmentRef[] | undefined> => undefined,
     ),
@@ -420,6 +421,18 @@ test('what was pasted into a draft is sent once, and not again with each change 
   const [first, second] = api.setDraft.mock.calls.map(([, { attachments }]) => attachments)
   expect([first?.[0]?.content, second]).toEqual([content, stored])
   expect(root.drafts.getAttachments('s')).toMatchObject([content])
+
+  // The next window reads it when it opens the chat.
+  api.getAllDrafts.mockResolvedValueOnce({ other: { text: '', attachments: stored } })
+  await root.drafts.load()
+  api.getDraft.mockRejectedValueOnce(new Error('Offline'))
+  vi.spyOn(console, 'warn').mockImplementationOnce(() => {})
+  await root.drafts.loadAttachments('other')
+  expect(root.drafts.getAttachments('other')).toEqual([])
+  const whole = { text: '', attachments: [{ path: 'shot.png', name: 'shot.png', content }] }
+  api.getDraft.mockResolvedValueOnce(whole)
+  await root.drafts.loadAttachments('other')
+  expect(root.drafts.getAttachments('other')).toMatchObject([content])
 })
 
 test('the last of several switches counts, and a failed one leaves page and server together', async () => {

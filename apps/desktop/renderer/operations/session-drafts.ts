@@ -30,7 +30,7 @@ export class SessionDrafts {
   private isPageLeaving = false
 
   constructor(
-    private readonly api: Pick<DesktopApi, 'getAllDrafts' | 'readUserAttachment' | 'setDraft'>,
+    private readonly api: Pick<DesktopApi, 'getAllDrafts' | 'getDraft' | 'readUserAttachment' | 'setDraft'>,
     /** Those of the chats that have no session yet, which the server does not keep. */
     private readonly ofWindow?: WindowDrafts,
   ) {}
@@ -83,7 +83,14 @@ export class SessionDrafts {
     this.wanted.add(sessionId)
     const refs = this.drafts.get(sessionId)?.attachments ?? []
     if (this.files.has(sessionId) || refs.length === 0) return
-    const read = await Promise.all(refs.map((ref) => this.hydrate(ref)))
+    let read: (FileAttachment | null)[]
+    try {
+      const whole = await this.readStoredRefs(sessionId, refs)
+      read = await Promise.all(whole.map((ref) => this.hydrate(ref)))
+    } catch (error) {
+      // The draft keeps them, for when the chat is opened again.
+      return console.warn('[drafts] Failed to read the attachments of', sessionId, error)
+    }
     // Something else was attached meanwhile, or the message sent.
     if (this.files.has(sessionId)) return
     this.files.set(
@@ -96,7 +103,7 @@ export class SessionDrafts {
   /** Takes over what the server keeps, but for what it does not know yet. */
   async load(): Promise<void> {
     const [ofServer, ofWindow] = await Promise.all([
-      this.api.getAllDrafts(),
+      this.api.getAllDrafts({ withContents: false }),
       // Without the browser's storage, those of the server are still there.
       this.ofWindow?.load().catch(() => ({})),
     ])
@@ -196,6 +203,14 @@ export class SessionDrafts {
     // What was pasted travels once, also when the user typed on meanwhile: its place on the server is enough.
     const hasSameFiles = this.files.has(sessionId) && present?.attachments === draft?.attachments
     if (present && attachments && hasSameFiles) this.drafts.set(sessionId, { ...present, attachments })
+  }
+
+  /** With what was pasted, which the list of all drafts lacks. */
+  private async readStoredRefs(sessionId: string, refs: DraftAttachmentRef[]): Promise<DraftAttachmentRef[]> {
+    if (isUnsentChat(sessionId) || refs.every(({ content }) => content)) return refs
+    // The server may know the session by a former id still.
+    if (this.unsaved.has(sessionId)) await this.save(sessionId)
+    return (await this.api.getDraft(sessionId))?.attachments ?? []
   }
 
   private async hydrate(ref: DraftAttachmentRef): Promise<FileAttachment | null> {

@@ -81,6 +81,7 @@ export function MockShell({
 function createOperations(store: Store) {
   const drafts = new SessionDrafts({
     getAllDrafts: async () => ({}),
+    getDraft: async () => null,
     readUserAttachment: async () => null,
     setDraft: async () => {},
   })

@@ -2,6 +2,7 @@ import {
   deleteSessionDraft,
   getAllSessionDrafts,
   getSessionDraft,
+  readDrafts,
   setSessionDraft,
 } from '@lumet/shared/config/drafts/session-drafts'
 import { DRAFTS } from '@lumet/shared/protocol/contracts/drafts'
@@ -14,6 +15,6 @@ export function registerDraftsHandlers(server: RpcServer): void {
     getDraft: (_ctx, sessionId) => getSessionDraft(sessionId),
     setDraft: (_ctx, sessionId, draft) => setSessionDraft(sessionId, draft),
     deleteDraft: (_ctx, sessionId) => deleteSessionDraft(sessionId),
-    getAllDrafts: () => getAllSessionDrafts(),
+    getAllDrafts: (_ctx, options) => (options?.withContents === false ? readDrafts() : getAllSessionDrafts()),
   })
 }

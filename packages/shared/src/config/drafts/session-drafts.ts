@@ -19,15 +19,17 @@ const StoredDraftSchema = z.object({
 /** What the user has typed into the composers of all sessions and not sent, by session id. Raises as any reading does. */
 export function getAllSessionDrafts(): Record<string, SessionDraft> {
   return Object.fromEntries(
-    Object.entries(readDrafts()).map(([sessionId, { text, attachments }]) => {
-      const whole = attachments?.flatMap(bringContentBack) ?? []
-      return [sessionId, { text, ...(whole.length > 0 && { attachments: whole }) }]
-    }),
+    Object.entries(readDrafts()).map(([sessionId, draft]) => [sessionId, makeWhole(draft)]),
   )
 }
 
-/** As the file has them. */
-function readDrafts(): Record<string, SessionDraft> {
+function makeWhole({ text, attachments }: SessionDraft): SessionDraft {
+  const whole = attachments?.flatMap(bringContentBack) ?? []
+  return { text, ...(whole.length > 0 && { attachments: whole }) }
+}
+
+/** As the file has them: without what was pasted, which takes seconds to read once it is much. */
+export function readDrafts(): Record<string, SessionDraft> {
   const { drafts = {} } = loadStoredJson(getDraftsPath(), isDraftsFile) ?? {}
   return Object.fromEntries(
     Object.entries(drafts).flatMap(([sessionId, value]) => {
@@ -38,8 +40,8 @@ function readDrafts(): Record<string, SessionDraft> {
 }
 
 export function getSessionDraft(sessionId: string): SessionDraft | null {
-  const drafts = getAllSessionDrafts()
-  return (Object.hasOwn(drafts, sessionId) && drafts[sessionId]) || null
+  const drafts = readDrafts()
+  return Object.hasOwn(drafts, sessionId) ? makeWhole(drafts[sessionId]!) : null
 }
 
 /**

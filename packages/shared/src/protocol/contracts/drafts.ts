@@ -7,5 +7,7 @@ export const DRAFTS = {
   setDraft:
     call<(sessionId: string, draft: SessionDraft) => Promise<DraftAttachmentRef[] | undefined>>('drafts:set'),
   deleteDraft: call<(sessionId: string) => Promise<void>>('drafts:delete'),
-  getAllDrafts: call<() => Promise<Record<string, SessionDraft>>>('drafts:getAll'),
+  /** Whoever wants no contents gets what was pasted from `getDraft`, when it is needed. */
+  getAllDrafts:
+    call<(options?: { withContents: boolean }) => Promise<Record<string, SessionDraft>>>('drafts:getAll'),
 }
