@@ -310,6 +310,8 @@ test('a web page becomes a document, and only http and https are fetched, after 
     response.setHeader('content-type', 'text/html')
     // 退货 in the encoding of older Chinese pages.
     if (request.url === '/old') return response.end(Buffer.from('cdcbbbf5', 'hex'))
+    // Each of them could end anywhere.
+    if (request.url === '/made') return response.end(`<p>Prices</p>${'<!--'.repeat(500_000)}`)
     response.write('<meta charset="utf-8">')
     response.end(
       `<title>退货</title><form><nav>menu<h3>no</h3></nav><header>by Ann<h1>退货</h1></header><h2>期限</h2>
@@ -327,6 +329,8 @@ test('a web page becomes a document, and only http and https are fetched, after 
   await call('kb_set_chunk_status', { chunk_id: chunks[0].id, status: 'disabled' })
   await call('kb_refetch_document', { document_id })
   expect(await call('kb_list_chunks', { document_id })).toMatchObject([{ content, status: 'disabled' }])
+  const made = await call('kb_add_document_from_url', { base_id, url: `${address}/made` })
+  expect(await call('kb_list_chunks', made)).toMatchObject([{ content: 'Prices' }])
   const old = await call('kb_add_document_from_url', { base_id, url: `${address}/old` })
   expect(await call('kb_list_chunks', { document_id: old.document_id as string })).toMatchObject([
     { content: '退货' },

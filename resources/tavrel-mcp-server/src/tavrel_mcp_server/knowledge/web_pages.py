@@ -16,6 +16,7 @@ CONTROLS = {"button", "select", "textarea"}
 SKIPPED = {"script", "style", "noscript", "template", "svg", "nav", "header", "footer", "aside", "iframe"} | CONTROLS
 HEADINGS = {f"h{level}" for level in range(1, 7)}
 BLOCKS = {"p", "div", "section", "article", "li", "ul", "ol", "table", "tr", "blockquote", "br", "dt", "dd", "main"}
+UNSEEN = re.compile(r"<!--|<!|<(script|style)\b", re.IGNORECASE)
 
 
 class _OnlyWeb(urllib.request.HTTPRedirectHandler):
@@ -45,7 +46,9 @@ class _Text(HTMLParser):
 
     def handle_starttag(self, tag, attributes):
         if tag in SKIPPED:
-            self._skipped.append(tag)
+            # The end of the first one ends all within it.
+            if tag not in self._skipped:
+                self._skipped.append(tag)
         elif tag == "title":
             self._in_title = True
         elif tag in HEADINGS:
@@ -90,12 +93,29 @@ class _Text(HTMLParser):
             self.parts.append(text if self._in_code else re.sub(r"\s+", " ", text))
 
 
+def _drop_unseen(html: str) -> str:
+    """Without comments and scripts. What is never closed reaches to the end: the parser would look for each one's end anew."""
+    seen = []
+    at = 0
+    while start := UNSEEN.search(html, at):
+        seen.append(html[at : start.start()])
+        name = start[1]
+        end_mark = rf"</{name}\s*>" if name else "-->" if start[0] == "<!--" else ">"
+        end = re.compile(end_mark, re.IGNORECASE).search(html, start.end())
+        if not end:
+            return "".join(seen)
+        at = end.end()
+    rest = html[at:]
+    tail = rest.rfind(">") + 1
+    return "".join([*seen, rest[:tail], rest[tail:].replace("<", "&lt;")])
+
+
 def html_to_text(html: str) -> tuple[str, str]:
-    """The page's title and its text."""
+    """The page's title and its text. Takes no longer for a page that is made to."""
     reader = _Text()
-    reader.feed(html)
+    reader.feed(_drop_unseen(html))
     reader.close()
-    text = re.sub(r"[ \t]+\n", "\n", "".join(reader.parts))
+    text = "\n".join(line.rstrip(" \t") for line in "".join(reader.parts).split("\n"))
     return " ".join(reader.title.split()), re.sub(r"\n{3,}", "\n\n", text).strip()
 
 
