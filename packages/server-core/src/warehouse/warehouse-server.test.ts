@@ -213,10 +213,12 @@ test('semantic models travel between files and the database', async () => {
   const text = 'name: 销售\nsynonyms: [a"b, "c,d"]\ntables:\n  - name: 订单\n    since: 2026-01-01\n'
   writeFileSync(join(folder, 'sales.yaml'), text)
   writeFileSync(join(folder, 'broken.yaml'), 'a: [')
+  writeFileSync(join(folder, 'deep.yaml'), '['.repeat(3000))
   writeFileSync(join(folder, 'spec.yaml'), 'name: not a model')
   const { synced } = await call('sync_semantic_models', { direction: 'push' })
   expect(synced).toMatchObject([
     { view: 'broken', action: 'error' },
+    { view: 'deep', action: 'error' },
     { view: '销售', action: 'created' },
   ])
 
@@ -330,7 +332,9 @@ test('a web page becomes a document, and only http and https are fetched, after 
   await call('kb_refetch_document', { document_id })
   expect(await call('kb_list_chunks', { document_id })).toMatchObject([{ content, status: 'disabled' }])
   const made = await call('kb_add_document_from_url', { base_id, url: `${address}/made` })
-  expect(await call('kb_list_chunks', made)).toMatchObject([{ content: 'Prices' }])
+  expect(await call('kb_list_chunks', { document_id: made.document_id as string })).toMatchObject([
+    { content: 'Prices' },
+  ])
   const old = await call('kb_add_document_from_url', { base_id, url: `${address}/old` })
   expect(await call('kb_list_chunks', { document_id: old.document_id as string })).toMatchObject([
     { content: '退货' },

@@ -53,7 +53,10 @@ _Loader.yaml_implicit_resolvers = {
 
 
 def read_model(text: str) -> dict[str, Any]:
-    model = yaml.load(text, _Loader)
+    try:
+        model = yaml.load(text, _Loader)
+    except RecursionError:
+        raise ToolError("The semantic model is nested too deeply.") from None
     if not isinstance(model, dict):
         raise ToolError("The text holds no semantic model.")
     return model
