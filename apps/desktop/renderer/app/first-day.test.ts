@@ -98,6 +98,15 @@ test('a newcomer connects a model and has work done, and finds all of it again a
   await page.keyboard.press('Escape')
   await page.getByText('Response interrupted').waitFor()
 
+  model.answers.push({ status: 402, text: 'Pay first' })
+  await composer.click()
+  await type('Once more')
+  await page.getByText('has no credit left').waitFor()
+  await page.reload()
+  await page.getByRole('button', { name: 'Retry' }).waitFor()
+  await press(page, 'Update credentials')
+  await page.getByText('Model providers').waitFor()
+
   const stored = readFileSync(join(homedir(), '.lumet-dadud', 'config.json'), 'utf8')
   expect(stored).not.toContain('right-key')
   expect(pageErrors).toEqual([])
