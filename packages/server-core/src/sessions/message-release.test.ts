@@ -50,4 +50,12 @@ test('a chat that nobody has needed for a while leaves the memory, and goes on a
   await say('Second')
   expect(await read()).toEqual([...before, 'Second', 'An answer'])
   expect(JSON.stringify(model.requests.findLast(({ tools }) => tools)!.messages)).toContain('First')
+
+  await say('/compact')
+  const whole = await read()
+  expect(whole.at(-1)).toBe('Compacted')
+  Object.assign(managed, { messagesUsedAt: 1, lastMessageAt: 1 })
+  await releaseRestingMessages(context)
+  expect(managed.messages).toEqual([])
+  expect(await read()).toEqual(whole)
 })

@@ -13,6 +13,8 @@ export function selectOwnMessages(managed: ManagedSession): Message[] {
     (message) =>
       isOlderThanEngineSession(managed, message) ||
       hasLocalState(message) ||
+      // The engine tells of it only when it happens.
+      message.statusType === 'compaction_complete' ||
       (!isEngineHistoryId(message.id, managed.sdkSessionId) &&
         (!ENGINE_ROLES.includes(message.role) || !isRecorded(managed, message))),
   )
