@@ -1,3 +1,4 @@
+import { relative } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { publishEnvironment } from './published-environment'
 
@@ -7,7 +8,9 @@ test('a program that the user names for Python is used, unless it is gone', () =
     publishEnvironment({ isPackaged: false, appPath: '/nowhere', version: '1' }, '/nowhere')
     return process.env.LUMET_UV
   }
-  expect([process.execPath, 'my-uv', '/gone/uv', ''].map(publish)).toEqual([
+  const fromHere = relative(process.cwd(), process.execPath)
+  expect([process.execPath, fromHere, 'my-uv', '/gone/uv', ''].map(publish)).toEqual([
+    process.execPath,
     process.execPath,
     'my-uv',
     'uv',

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { delimiter, isAbsolute, join } from 'node:path'
+import { delimiter, join, resolve } from 'node:path'
 import type { Shell } from '../shell/shell-types'
 import { isDebugMode } from './debug-mode'
 import { mainLog } from './main-log'
@@ -21,9 +21,12 @@ export function publishEnvironment(
   const uv = join(platformTools, exe('uv'))
   const bun = join(resourceBase, 'vendor', 'bun', exe('bun'))
   const hasUv = existsSync(uv)
-  // A path that is gone comes from an older version of the app, which started this one.
   const { LUMET_UV: named = '' } = process.env
-  const ownUv = !isAbsolute(named) || existsSync(named) ? named : ''
+  const isPath = /[/\\]/.test(named)
+  // Scripts run in other folders.
+  const namedUv = isPath ? resolve(named) : named
+  // A path that is gone comes from an older version of the app, which started this one.
+  const ownUv = !isPath || existsSync(namedUv) ? namedUv : ''
   const commandsGuide = join(resourceBase, 'resources', 'docs', 'lumet-cli.md')
   Object.assign(process.env, {
     LUMET_IS_PACKAGED: String(isPackaged),
