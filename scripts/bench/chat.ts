@@ -1,8 +1,4 @@
-import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
-import { getDefaultWorkspacesDir } from '@lumet/shared/config/workspaces/workspace-paths'
 import type { StoredMessage } from '@lumet/shared/sessions/message-types'
-import { EMPTY_TOKEN_USAGE } from '@lumet/shared/sessions/session-header'
-import { saveSession } from '@lumet/shared/sessions/session-store'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -12,6 +8,7 @@ import { startModelEndpoint } from '../../tests/model-endpoint/model-endpoint'
 import { prepareAppPage, startBuiltServer } from '../app-in-browser'
 import { typeKeys, watchKeys } from '../key-times'
 import { median } from '../median'
+import { createWorkspaceOfChats } from '../saved-chats'
 
 const ROUNDS = 7
 const LENGTHS = { short: 50, long: 5000 }
@@ -27,7 +24,13 @@ export async function bench(): Promise<{ name: string; ratio: number; limit: num
       tools ? { text: [`Answer ${++answers}.`, ...words], pieceDelay: 20 } : { text: 'A title' },
   })
   writeEngineSettings(model.url)
-  const workspaceId = await prepareWorkspace()
+  const chats = new Map<string, StoredMessage[]>()
+  for (const [name, length] of Object.entries(LENGTHS))
+    chats.set(
+      name,
+      Array.from({ length }, (_, i) => messageOf(name, i, i === length - 1)),
+    )
+  const workspaceId = await createWorkspaceOfChats(chats)
   const server = await startBuiltServer()
   const { page, origin, close } = await prepareAppPage(home, server, workspaceId)
   try {
@@ -45,28 +48,6 @@ export async function bench(): Promise<{ name: string; ratio: number; limit: num
     await model.close()
     rmSync(home, { recursive: true, force: true, maxRetries: 3 })
   }
-}
-
-/** The sessions are written while no server runs, which would know nothing of them. */
-async function prepareWorkspace(): Promise<string> {
-  const server = await startBuiltServer()
-  const client = createNodeRpcClient(server.url, { token: server.token })
-  await client.invoke('onboarding:deferSetup')
-  const { id } = (await client.invoke('server:createWorkspace', 'Bench')) as { id: string }
-  client.destroy()
-  await server.end('SIGTERM')
-  for (const [name, length] of Object.entries(LENGTHS)) {
-    const messages = Array.from({ length }, (_, i) => messageOf(name, i, i === length - 1))
-    await saveSession({
-      id: name,
-      workspaceRootPath: join(getDefaultWorkspacesDir(), 'bench'),
-      name: `Chat ${name}`,
-      createdAt: 1,
-      messages,
-      tokenUsage: { ...EMPTY_TOKEN_USAGE },
-    })
-  }
-  return id
 }
 
 function messageOf(session: string, index: number, isLast: boolean): StoredMessage {

@@ -1,8 +1,4 @@
-import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
-import { getDefaultWorkspacesDir } from '@lumet/shared/config/workspaces/workspace-paths'
 import type { StoredMessage } from '@lumet/shared/sessions/message-types'
-import { EMPTY_TOKEN_USAGE } from '@lumet/shared/sessions/session-header'
-import { saveSession } from '@lumet/shared/sessions/session-store'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -10,6 +6,7 @@ import type { Page } from 'playwright-core'
 import { writeEngineSettings } from '../../tests/engine-program'
 import { startModelEndpoint } from '../../tests/model-endpoint/model-endpoint'
 import { prepareAppPage, startBuiltServer } from '../app-in-browser'
+import { createWorkspaceOfChats } from '../saved-chats'
 
 const CHATS = 5
 /**
@@ -29,7 +26,13 @@ export async function bench(): Promise<{ name: string; ratio: number; limit: num
       tools ? { text: [...table, '\nThat is all.'], pieceDelay: 10 } : { text: 'A title' },
   })
   writeEngineSettings(model.url)
-  const workspaceId = await prepareWorkspace()
+  const chats = new Map<string, StoredMessage[]>()
+  for (let chat = 0; chat < CHATS; chat++)
+    chats.set(
+      `${chat}`,
+      Array.from({ length: 40 }, (_, i) => messageOf(chat, i, i === 39)),
+    )
+  const workspaceId = await createWorkspaceOfChats(chats)
   const server = await startBuiltServer()
   const { page, origin, close } = await prepareAppPage(home, server, workspaceId)
   try {
@@ -113,27 +116,6 @@ async function trace(page: Page, play: () => Promise<void>): Promise<{ tasks: nu
       .map(({ tdur = 0 }) => tdur / 1000),
     styles: drawing.reduce((sum, { args }) => sum + (args.elementCount ?? 0), 0),
   }
-}
-
-/** The sessions are written while no server runs, which would know nothing of them. */
-async function prepareWorkspace(): Promise<string> {
-  const server = await startBuiltServer()
-  const client = createNodeRpcClient(server.url, { token: server.token })
-  await client.invoke('onboarding:deferSetup')
-  const { id } = (await client.invoke('server:createWorkspace', 'Bench')) as { id: string }
-  client.destroy()
-  await server.end('SIGTERM')
-  for (let chat = 0; chat < CHATS; chat++) {
-    await saveSession({
-      id: `chat-${chat}`,
-      workspaceRootPath: join(getDefaultWorkspacesDir(), 'bench'),
-      name: `Chat ${chat}`,
-      createdAt: 1,
-      messages: Array.from({ length: 40 }, (_, i) => messageOf(chat, i, i === 39)),
-      tokenUsage: { ...EMPTY_TOKEN_USAGE },
-    })
-  }
-  return id
 }
 
 function messageOf(chat: number, index: number, isLast: boolean): StoredMessage {
