@@ -70,19 +70,20 @@ test('a program that nobody asks for a while is ended, and started again for the
   expect(await echo(client)).toEqual(ECHOED)
 })
 
-test('a program may give a long answer', async () => {
+test('a program may give a long answer, and one that is far too long is named so', async () => {
   const program = `require('readline').createInterface({ input: process.stdin }).on('line', (line) => {
-    const { id, method } = JSON.parse(line)
+    const { id, method, params } = JSON.parse(line)
     const results = {
       initialize: { protocolVersion: '2025-03-26', capabilities: {}, serverInfo: { name: 'x', version: '1' } },
       'tools/list': { tools: [] },
-      'tools/call': { content: [{ type: 'text', text: 'x'.repeat(12_000_000) }] },
+      'tools/call': { content: [{ type: 'text', text: 'x'.repeat(params?.arguments?.length) }] },
     }
     if (id !== undefined) console.log(JSON.stringify({ jsonrpc: '2.0', id, result: results[method] }))
   })`
   const client = connectTo({ transport: 'stdio', command: process.execPath, args: ['-e', program] })
-  const { content } = await client.callTool('export', {})
+  const { content } = await client.callTool('export', { length: 12_000_000 })
   expect(content).toMatchObject([{ text: expect.toSatisfy((text: string) => text.length === 12_000_000) }])
+  await expect(client.callTool('export', { length: 110_000_000 })).rejects.toThrow('too large')
 })
 
 test('a server that was started anew is greeted again, and tells the agent no token', async () => {

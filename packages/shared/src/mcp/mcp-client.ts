@@ -10,7 +10,7 @@ import { hideKeys, hideSecrets } from '../utils/hide-secrets'
 import { getChildEnv } from './blocked-env'
 import { createBoundedFetch } from './bounded-fetch'
 import { callTool, listTools, type McpTool, type McpToolResult } from './mcp-requests'
-import { createStdioTransport } from './stdio-transport'
+import { AnswerTooLargeError, createStdioTransport } from './stdio-transport'
 
 export type McpClientConfig =
   | { transport: 'stdio'; command: string; args?: string[]; env?: Record<string, string> }
@@ -35,6 +35,8 @@ export class LumetMcpClient {
   private connection: Promise<Client> | undefined
   /** Also while it still connects, so that a server that never answers can be left. */
   private client: Client | undefined
+  /** Whose program was ended since it said too much at once. */
+  private overflown: Client | undefined
   private isClosed = false
   private openRequests = 0
   private idleTimer: NodeJS.Timeout | undefined
@@ -126,6 +128,8 @@ export class LumetMcpClient {
     try {
       return await send(client)
     } catch (error) {
+      // Else the agent would only hear that the connection was closed, and ask for as much again.
+      if (client === this.overflown) throw new AnswerTooLargeError()
       // A server that was started anew has forgotten its sessions. It has done nothing of what was asked.
       const isRefused = [400, 404].includes(httpStatusOf(error) ?? 0)
       if (!isRefused || client.transport?.sessionId === undefined) throw error
@@ -176,6 +180,9 @@ export class LumetMcpClient {
     if (this.isClosed) throw new Error('Connection closed')
     const client = new Client({ name: 'lumet-agent', version: '1.0.0' })
     this.client = client
+    client.onerror = (error) => {
+      if (error instanceof AnswerTooLargeError) this.overflown = client
+    }
     try {
       await client.connect(transport)
       await checkHealth(client)

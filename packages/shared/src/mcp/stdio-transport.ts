@@ -4,6 +4,11 @@ import { deserializeMessage, type ReadBuffer } from '@modelcontextprotocol/sdk/s
 /** A program that says more at once is ended: all of it would be kept in memory. */
 const LONGEST_MESSAGE = 100 * 1024 * 1024
 
+export class AnswerTooLargeError extends Error {
+  override name = 'AnswerTooLargeError'
+  override message = 'The answer of the MCP server is too large'
+}
+
 /** The library's own copies all that it has with each further piece, which takes seconds for long answers. */
 class LineBuffer implements Pick<ReadBuffer, 'append' | 'readMessage' | 'clear'> {
   private pieces: Buffer[] = []
@@ -21,7 +26,7 @@ class LineBuffer implements Pick<ReadBuffer, 'append' | 'readMessage' | 'clear'>
     this.size += chunk.length - start
     if (this.size <= LONGEST_MESSAGE) return
     this.clear()
-    throw new Error('The answer of the MCP server is too large')
+    throw new AnswerTooLargeError()
   }
 
   readMessage(): ReturnType<ReadBuffer['readMessage']> {
