@@ -5,9 +5,9 @@ import { dirname, join } from 'node:path'
 
 /**
  * Keeps the browser from offering to save what is typed into the app's forms: passwords and keys belong into the app's
- * own encrypted store alone. Only works while no browser runs on the profile.
+ * own encrypted store alone. Nor does it offer to translate the app. Only works while no browser runs on the profile.
  */
-export function turnOffFormMemory(profile: string): void {
+export function turnOffOffers(profile: string): void {
   const file = join(profile, 'Default', 'Preferences')
   const preferences = readPreferences(file)
   const autofill = isRecord(preferences.autofill) ? preferences.autofill : {}
@@ -17,6 +17,7 @@ export function turnOffFormMemory(profile: string): void {
     JSON.stringify({
       ...preferences,
       credentials_enable_service: false,
+      translate: { enabled: false },
       autofill: { ...autofill, profile_enabled: false, credit_card_enabled: false },
     }),
     { mode: 0o600 },

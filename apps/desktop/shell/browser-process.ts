@@ -4,7 +4,7 @@ import { hostname } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Readable, Writable } from 'node:stream'
-import { turnOffFormMemory } from './browser-preferences'
+import { turnOffOffers } from './browser-preferences'
 import { DebuggerPipe } from './debugger-pipe'
 import { ShellError } from './shell-types'
 
@@ -56,16 +56,29 @@ export async function endBrowser({ debugger: pipe, ended, kill }: BrowserProcess
 }
 
 /**
+ * On Linux the browser's own languages are often packages apart. Without them it would tell its pages, and so the app at
+ * its first start, that the user reads English.
+ */
+function languageFlags(): string[] {
+  const { locale } = Intl.DateTimeFormat().resolvedOptions()
+  return process.platform !== 'linux' || locale.startsWith('en') ? [] : [`--accept-lang=${locale}`]
+}
+
+/**
  * Starts a browser on a profile folder. When one runs on that folder already, it takes over the command
  * and this process ends at once. Either way no browser outlives the app: each ends when its pipe does.
  */
 export function startBrowser({ program, profile, flags }: BrowserCommand): BrowserProcess {
-  const child = spawn(program, [`--user-data-dir=${profile}`, ...FLAGS, ...rootFlags(), ...flags], {
-    stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
-    // Ctrl+C in the terminal is for the app alone: it closes its windows after it has saved.
-    detached: process.platform !== 'win32',
-    windowsHide: true,
-  })
+  const child = spawn(
+    program,
+    [`--user-data-dir=${profile}`, ...FLAGS, ...languageFlags(), ...rootFlags(), ...flags],
+    {
+      stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+      // Ctrl+C in the terminal is for the app alone: it closes its windows after it has saved.
+      detached: process.platform !== 'win32',
+      windowsHide: true,
+    },
+  )
   let errorText = ''
   child.stderr!.on('data', (chunk: Buffer) => {
     errorText = (errorText + chunk.toString()).slice(-ERROR_TEXT_LIMIT)
@@ -89,7 +102,7 @@ export async function startOnlyBrowser(
   prepare: (browser: BrowserProcess) => Promise<unknown>,
 ): Promise<BrowserProcess> {
   unlockProfile(command.profile)
-  turnOffFormMemory(command.profile)
+  turnOffOffers(command.profile)
   for (let attempt = 0; attempt < TAKE_OVER_ATTEMPTS; attempt++) {
     const browser = startBrowser(command)
     const isReady = await prepare(browser).then(
