@@ -10,7 +10,7 @@ import type {
 import type { Pane, PaneHost, Shell, Win } from '../../shell/shell-types'
 import { windowLog } from '../main-log'
 import type { WindowManager } from '../window-manager'
-import { answerDialog, createDialogLimit, type PageDialog } from './page-dialogs'
+import { answerDialog, createDialogLimit, createSilencer, type PageDialog } from './page-dialogs'
 import { followPage } from './follow-page'
 import { ElementRefs } from './page/element-refs'
 import { PageJournal } from './page/journal'
@@ -220,15 +220,18 @@ export class BrowserInstances {
       },
     })
     const mayAsk = createDialogLimit()
+    const silence = createSilencer(pane)
     pane.onProtocolEvent((method, params) => {
       instance.journal.onEvent(method, params)
       if (method === 'pointerChanged') {
         for (const listener of this.#listeners) listener.pointed?.(instance, params.pointer as string)
       }
       if (method !== 'Page.javascriptDialogOpening') return
+      const isShown = mayAsk(pane.acts)
+      if (!isShown) silence()
       void answerDialog(pane, params as unknown as PageDialog, {
         journal: instance.journal,
-        ask: async (question) => (mayAsk(pane.acts) ? this.#ask(instance, question) : undefined),
+        ask: async (question) => (isShown ? this.#ask(instance, question) : undefined),
       })
     })
   }

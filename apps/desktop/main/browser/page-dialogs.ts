@@ -28,6 +28,23 @@ export function createDialogLimit(): (acts: number) => boolean {
   }
 }
 
+/** The answers are those that nobody's would be. Once the user does something in the page, it may ask again. */
+const ANSWER_ITSELF = `for (const [name, answer] of [['alert'], ['confirm', false], ['prompt', null]]) {
+  const ask = window[name]
+  window[name] = (...texts) => (navigator.userActivation.isActive ? ask.call(window, ...texts) : answer)
+}`
+
+/** For a page that asks without end: no other page could take its place, since it always waits for an answer. */
+export function createSilencer(pane: Pane): () => void {
+  let isUnderWay = false
+  return () => {
+    if (isUnderWay) return
+    isUnderWay = true
+    const done = () => (isUnderWay = false)
+    pane.protocol('Runtime.evaluate', { expression: ANSWER_ITSELF }).then(done, done)
+  }
+}
+
 /** A page stands still until its question is answered. */
 export async function answerDialog(
   pane: Pane,
