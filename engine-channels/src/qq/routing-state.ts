@@ -1,5 +1,5 @@
 import { isRecord } from '@lumet/core/is-record'
-import { existsSync, readFileSync } from 'node:fs'
+import { readTextIfPresent } from '@lumet/shared/utils/stored-json'
 import { writePrivateFile } from '../files/private-files'
 import { errorLine } from '../text/channel-log'
 import type { ChatType } from './qq-config'
@@ -37,8 +37,8 @@ export class RoutingState {
   /** Takes over what was saved, and saves from now on. */
   open(): void {
     if (this.isOpen) return
-    this.isOpen = true
     this.restore()
+    this.isOpen = true
     process.on('beforeExit', this.flush)
     this.sweepTimer = setInterval(() => this.sweep(), SWEEP_MS)
     this.sweepTimer.unref()
@@ -103,10 +103,12 @@ export class RoutingState {
   }
 
   private restore() {
-    if (!existsSync(this.path)) return
+    // Fails when it can't be read now: the next save would write over it.
+    const text = readTextIfPresent(this.path)
+    if (text === undefined) return
     let saved: unknown
     try {
-      saved = JSON.parse(readFileSync(this.path, 'utf8'))
+      saved = JSON.parse(text)
     } catch (error) {
       return this.log(`Failed to restore QQ state: ${errorLine(error, 200)}`)
     }

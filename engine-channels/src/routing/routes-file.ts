@@ -1,6 +1,7 @@
 import { errorText } from '@lumet/core/error-text'
 import { isRecord } from '@lumet/core/is-record'
-import { existsSync, readFileSync, renameSync } from 'node:fs'
+import { readTextIfPresent } from '@lumet/shared/utils/stored-json'
+import { renameSync } from 'node:fs'
 import { isSessionTarget, type SessionTarget } from '../envelope'
 import { writePrivateFile } from '../files/private-files'
 import { sanitizeLogText } from '../text/sanitize-text'
@@ -20,14 +21,18 @@ function isSavedRoute(value: unknown): value is SavedRoute {
   return [sessionId, cwd].every((text) => typeof text === 'string' && text !== '') && isSessionTarget(target)
 }
 
-/** Gives nothing when there is no file to read; a damaged one is moved aside. */
+/**
+ * Gives nothing when there is no file; a damaged one is moved aside. Raises when it can't be read now: the next change would
+ * write over it, and every chat would lose its session.
+ */
 export function readRoutesFile(
   path: string | undefined,
 ): { routes: [key: string, SavedRoute][]; droppedKeys: string[] } | undefined {
-  if (!path || !existsSync(path)) return undefined
+  const text = path && readTextIfPresent(path)
+  if (!path || text === undefined) return undefined
   let value: unknown
   try {
-    value = JSON.parse(readFileSync(path, 'utf8'))
+    value = JSON.parse(text)
   } catch (error) {
     moveAside(path)
     log(`Corrupted persist file at ${sanitizeLogText(path, 1024)}: ${sanitizeLogText(errorText(error), 512)}`)
