@@ -5,7 +5,7 @@ import { debug } from '@lumet/core/scoped-logger'
 import { atomicWriteFileSync, safeJsonParse } from '../utils/json-files'
 import { isText } from '../utils/field-checks'
 import { folderInJson, insideJson } from '../utils/folder-in-json'
-import { openRegularFileSync } from '../utils/regular-files'
+import { assertRegularSync, openWithoutWaitingSync } from '../utils/regular-files'
 import { expandPath, normalizePath } from '../utils/paths'
 import { isMissingFileError, readTextIfPresent, setDamagedAside } from '../utils/stored-json'
 import type { StoredMessage } from './message-types'
@@ -67,7 +67,7 @@ const LINE_BREAK = 0x0a
 const firstBytes = Buffer.allocUnsafe(8192)
 
 export function readFirstLine(path: string): string {
-  const file = openRegularFileSync(path)
+  const file = openWithoutWaitingSync(path)
   try {
     let bytes = firstBytes
     let length = 0
@@ -75,10 +75,16 @@ export function readFirstLine(path: string): string {
       const read = readSync(file, bytes, length, bytes.length - length, length)
       const end = bytes.subarray(length, length + read).indexOf(LINE_BREAK)
       if (end >= 0) return bytes.toString('utf8', 0, length + end)
+      // Hardly any header is so long, but a device never ends.
+      assertRegularSync(file, path)
       length += read
       if (read === 0) return bytes.toString('utf8', 0, length)
       if (length === bytes.length) bytes = Buffer.concat([bytes], bytes.length * 4)
     }
+  } catch (error) {
+    // Says which file it is, when that is why.
+    assertRegularSync(file, path)
+    throw error
   } finally {
     closeSync(file)
   }

@@ -14,8 +14,16 @@ const scan = new Script(`
   }`)
 let scanContext: Context | undefined
 
+/** Without a repeat, or with a single one outside of any group, there is nothing to try again and again. */
+function isQuick({ source }: RegExp): boolean {
+  const repeats = source.match(/[*+?{]/g)?.length ?? 0
+  return repeats === 0 || (repeats === 1 && !source.includes('('))
+}
+
 /** For each text whether a pattern is found in it. What takes too long is not found. */
 export function matchPatterns(patterns: readonly RegExp[], texts: readonly string[]): boolean[] {
+  // The time limit costs more than most matches.
+  if (patterns.every(isQuick)) return texts.map((text) => patterns.some((pattern) => pattern.test(text)))
   const state = { patterns: [...patterns], texts, at: 0, found: [] as boolean[] }
   scanContext ??= createContext({})
   const deadline = performance.now() + TIME_LIMIT_MS

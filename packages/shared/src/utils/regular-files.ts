@@ -27,14 +27,23 @@ export function readRegularFileSync(path: string): Buffer {
 
 /** For reading; whoever opens it closes it. */
 export function openRegularFileSync(path: string): number {
-  const file = openSync(path, READ)
+  const file = openWithoutWaitingSync(path)
   try {
-    assertRegular(fstatSync(file), path)
+    assertRegularSync(file, path)
     return file
   } catch (error) {
     closeSync(file)
     throw error
   }
+}
+
+/** For a reader of many files, which looks closer only at those that are not as expected. */
+export function openWithoutWaitingSync(path: string): number {
+  return openSync(path, READ)
+}
+
+export function assertRegularSync(file: number, path: string): void {
+  assertRegular(fstatSync(file), path)
 }
 
 /** For readers that take a path. */

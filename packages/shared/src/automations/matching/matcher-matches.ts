@@ -33,6 +33,20 @@ export function matcherMatchesWithContext(
   return evaluateConditions(matcher.conditions ?? [], { payload, matcherTimezone: matcher.timezone })
 }
 
+const MAX_COMPILED = 1000
+/** Each event is held against all of them. */
+const compiled = new Map<string, RegExp>()
+
+/** Raises for what is no pattern. */
+function compile(expression: string): RegExp {
+  const known = compiled.get(expression)
+  if (known) return known
+  if (compiled.size >= MAX_COMPILED) compiled.clear()
+  const pattern = new RegExp(expression)
+  compiled.set(expression, pattern)
+  return pattern
+}
+
 export function matchesBasePredicate(
   { enabled, cron, timezone, matcher: expression }: AutomationMatcher,
   event: AutomationEvent,
@@ -42,7 +56,7 @@ export function matchesBasePredicate(
   if (event === 'SchedulerTick') return Boolean(cron) && matchesCron(cron!, timezone)
   if (!expression) return true
   try {
-    return matchesAny([new RegExp(expression)], matchValue)
+    return matchesAny([compile(expression)], matchValue)
   } catch {
     return false
   }
