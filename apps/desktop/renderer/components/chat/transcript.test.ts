@@ -206,6 +206,14 @@ test('a search marks its text, and goes to places that were not drawn yet', asyn
   expect(await page.locator('[data-turn]').count()).toBeLessThan(250)
 })
 
+test('a flowchart shows its conditions in full', async () => {
+  const steps = ['A{金额>100？} -->|x > 1<br>y| B["a[0]>3"]', 'A -- 余额 >= 5 --> C>是]', 'B-->C']
+  await say(`\`\`\`mermaid\nflowchart TD\n${steps.join('\n')}\n\`\`\``)
+  const texts = page.locator('.markdown-diagram').last().locator('text')
+  await texts.first().waitFor()
+  expect(await texts.allTextContents()).toEqual(['x > 1y', '余额 >= 5', '', '金额>100？', 'a[0]>3', '是'])
+})
+
 test('what an answer draws reaches no other machine, and what it nests too deep ends no window', async () => {
   const asked: string[] = []
   await page.route('https://*/**', (route) => {

@@ -1,6 +1,7 @@
 import mermaid from 'mermaid'
 import { readPageColors } from '../../lib/page-colors'
 import { loadsPictures } from './diagram-loads'
+import { keepGreaterSigns } from './greater-signs'
 
 const ALWAYS_SECURE = [
   'secure',
@@ -54,7 +55,7 @@ async function draw(code: string, isDark: boolean): Promise<SVGElement> {
   room.style.cssText = 'position: fixed; left: -9999px; width: 900px; visibility: hidden'
   document.body.append(room)
   try {
-    const { svg } = await mermaid.render(`diagram-${++lastNumber}`, code, room)
+    const { svg } = await mermaid.render(`diagram-${++lastNumber}`, keepGreaterSigns(code), room)
     return readDrawing(svg)
   } finally {
     room.remove()
