@@ -1,3 +1,4 @@
+import { createOutputDecoder } from '@lumet/core/decode-text'
 import { endGroup, spawnGroup } from '../process-groups'
 import { createOutputCollector } from '../shorten-text'
 
@@ -34,11 +35,12 @@ export function runProgram(run: ProgramRun): Promise<ProgramResult> {
     const collector = createOutputCollector()
     let isDone = false
     let isTimedOut = false
-    for (const stream of [child.stdout, child.stderr]) {
-      stream?.setEncoding('utf8')
+    const outputs = [child.stdout, child.stderr].map((stream) => {
+      const decoder = createOutputDecoder()
       // Read on to the end, or a program in the background would stop at its next line.
-      stream?.on('data', (text: string) => isDone || collector.add(text))
-    }
+      stream?.on('data', (bytes: Buffer) => isDone || collector.add(decoder.read(bytes)))
+      return decoder
+    })
     const end = () => child.pid !== undefined && endGroup(child.pid)
     signal.addEventListener('abort', end)
     const timer = timeoutMs
@@ -51,6 +53,7 @@ export function runProgram(run: ProgramRun): Promise<ProgramResult> {
     function finish(exitCode: number | null, error?: Error) {
       if (isDone) return
       isDone = true
+      for (const decoder of outputs) collector.add(decoder.end())
       clearTimeout(timer)
       signal.removeEventListener('abort', end)
       if (signal.aborted) reject(signal.reason as Error)

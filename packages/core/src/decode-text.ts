@@ -32,3 +32,44 @@ export function decodeText(bytes: Uint8Array, { charset, isCut = false }: TextSo
   }
   return new TextDecoder().decode(bytes, { stream: isCut })
 }
+
+/** Longer lines are read piece by piece. */
+const MAX_OPEN_LINE = 64 * 1024
+
+/** Reads what a program prints line by line, since it may repeat files of several encodings. */
+export function createOutputDecoder(): { read: (bytes: Uint8Array) => string; end: () => string } {
+  let open: Uint8Array = new Uint8Array()
+  return {
+    read(bytes) {
+      const all = new Uint8Array(open.length + bytes.length)
+      all.set(open)
+      all.set(bytes, open.length)
+      const lastLine = all.lastIndexOf(10) + 1
+      const rest = all.subarray(lastLine)
+      const isReadable = rest.length > MAX_OPEN_LINE || rest.every((byte) => byte < 0x80)
+      const end = isReadable ? all.length : lastLine
+      open = all.subarray(end)
+      return decodeLines(all.subarray(0, end))
+    },
+    end: () => decodeLines(open),
+  }
+}
+
+/** Programs such as `cut` count bytes, and leave a part of a character at either end of a line. */
+const CUT_AT_ENDS = /^\uFFFD*[^\uFFFD]*[\u0800-\uFFFC][^\uFFFD]*\uFFFD*\s*$/
+
+const decodeLossy = (bytes: Uint8Array) => new TextDecoder('utf-8', { ignoreBOM: true }).decode(bytes)
+
+function decodeLines(bytes: Uint8Array): string {
+  const whole = decodeLossy(bytes)
+  if (!whole.includes('\uFFFD')) return whole
+  let text = ''
+  for (let start = 0; start < bytes.length;) {
+    const end = bytes.indexOf(10, start) + 1 || bytes.length
+    const bytesOfLine = bytes.subarray(start, end)
+    const line = decodeLossy(bytesOfLine)
+    text += !line.includes('\uFFFD') || CUT_AT_ENDS.test(line) ? line : decodeText(bytesOfLine)
+    start = end
+  }
+  return text
+}
