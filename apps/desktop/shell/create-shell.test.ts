@@ -235,6 +235,8 @@ test('pages know the paths of dropped and picked files', async () => {
 test('questions, notices and permissions', async () => {
   const [window] = shell.windows()
   const question = { message: 'Delete it?', buttons: ['Cancel', 'Delete'], defaultId: 1, cancelId: 0 }
+  // As the app's own shortcuts do, which would act on what lies below.
+  await evaluate(window!, `addEventListener('keydown', (event) => event.preventDefault(), true)`)
   for (const [key, response] of [
     ['Return', 1],
     ['Escape', 0],

@@ -7,27 +7,33 @@ export function isTextField(target: EventTarget | null): boolean {
   return target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'))
 }
 
-/** Keeps the browser's shortcuts from the user, in a window's page and in each frame inside it. */
-export function guardBrowserKeys(onCloseKey: () => void): void {
+/**
+ * Keeps the browser's shortcuts from the user, in a window's page and in each frame inside it. While a dialog of ours
+ * asks something, it also keeps the page's own from acting on what lies below.
+ */
+export function guardBrowserKeys(onCloseKey: () => void, isAsking: () => boolean): void {
   const isCommand = (event: KeyboardEvent) => (isMac ? event.metaKey : event.ctrlKey)
-  addEventListener(
-    'keydown',
-    (event) => {
-      if (!event.isTrusted || !isCommand(event) || event.key.toLowerCase() !== 'w') return
-      event.preventDefault()
-      // Of a web page that is shown beside the app's own things.
-      const hasOwnKeys = event.target instanceof Element && event.target.matches('[data-own-keys=all]')
-      if (!hasOwnKeys) onCloseKey()
-    },
-    true,
-  )
-  // After the page's own handlers, some of which skip an event that is already prevented.
-  addEventListener('keydown', (event) => {
+  const keepFromBrowser = (event: KeyboardEvent) => {
     // It would mark the whole window.
     const marksAll = event.key.toLowerCase() === 'a' && window === window.top && !isTextField(event.target)
     if (isCommand(event) && marksAll) event.preventDefault()
     const opensDevTools = event.shiftKey && event.key.toLowerCase() === 'j'
     if (isCommand(event) && !opensDevTools && BROWSER_KEYS.has(event.key.toLowerCase()))
       event.preventDefault()
-  })
+  }
+  const takeFirst = (event: KeyboardEvent) => {
+    const isCloseKey = event.isTrusted && isCommand(event) && event.key.toLowerCase() === 'w'
+    if (isCloseKey) event.preventDefault()
+    if (isAsking()) {
+      keepFromBrowser(event)
+      event.stopImmediatePropagation()
+      return
+    }
+    // Of a web page that is shown beside the app's own things.
+    const hasOwnKeys = event.target instanceof Element && event.target.matches('[data-own-keys=all]')
+    if (isCloseKey && !hasOwnKeys) onCloseKey()
+  }
+  addEventListener('keydown', takeFirst, true)
+  // After the page's own handlers, some of which skip an event that is already prevented.
+  addEventListener('keydown', keepFromBrowser)
 }

@@ -20,6 +20,11 @@ const STYLE = `
   button:focus-visible { outline: 2px solid var(--ring, #4c8dff); outline-offset: 2px; }
 `
 
+let openDialogs = 0
+
+/** Until the user answers, keys are for the dialog alone. */
+export const isAsking = (): boolean => openDialogs > 0
+
 /** Asks the user in a dialog over the page, out of reach of the page's styles; gives the button's index. */
 export function confirm(spec: ConfirmDialogSpec): Promise<number> {
   const buttons = spec.buttons?.length ? spec.buttons : ['OK']
@@ -49,6 +54,7 @@ export function confirm(spec: ConfirmDialogSpec): Promise<number> {
       // Gives the focus back; taking the dialog away would lose it.
       dialog.close()
       host.remove()
+      openDialogs--
       resolve(index)
     }
     const row = buttons.map((label, index) =>
@@ -60,13 +66,12 @@ export function confirm(spec: ConfirmDialogSpec): Promise<number> {
       }),
     )
     dialog.append(element('footer', {}, row))
-    // The page's own shortcuts must not act on what lies below.
-    dialog.addEventListener('keydown', (event) => event.stopPropagation())
     dialog.addEventListener('cancel', (event) => {
       event.preventDefault()
       if (cancelId !== undefined) choose(cancelId)
     })
     dialog.showModal()
+    openDialogs++
   })
 }
 

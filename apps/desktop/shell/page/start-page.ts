@@ -1,5 +1,5 @@
 import { guardBrowserKeys, isTextField } from './browser-keys'
-import { confirm } from './confirm-dialog'
+import { confirm, isAsking } from './confirm-dialog'
 import { connectToMain } from './main-link'
 import { catchOutsideLinks } from './outside-links'
 import type { PageLink } from './page-link'
@@ -29,7 +29,7 @@ export function startPage(publish: (link: PageLink) => Record<string, unknown>):
   const send = (message: PageMessage) => binding(JSON.stringify(message))
 
   const boot = shellBoot
-  guardBrowserKeys(() => send({ kind: 'closeKey' }))
+  guardBrowserKeys(() => send({ kind: 'closeKey' }), isAsking)
   if (window !== window.top) {
     for (const event of ['focus', 'blur']) addEventListener(event, () => send({ kind: 'frameFocus' }))
     return

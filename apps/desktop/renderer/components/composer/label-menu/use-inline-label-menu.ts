@@ -1,3 +1,4 @@
+import { FULL_WIDTH_MARKS } from '@lumet/core/bare-address'
 import { FEATURE_FLAGS } from '@lumet/shared/config/feature-flags'
 import { extractLabelId } from '@lumet/shared/labels/label-entry'
 import type { StatusConfig } from '@lumet/shared/statuses/status-types'
@@ -28,9 +29,11 @@ export interface InlineLabelMenuState extends InlineMenuState {
   pick: () => string
 }
 
-/** Names are of any script, and some of several words. */
+/** Names are of any script, and some of several words. Chinese has no space after its marks. */
+const TRIGGER = new RegExp(`(?<=^|[\\s${FULL_WIDTH_MARKS}])#(?!\\s)([\\p{L}\\p{M}\\p{N}_\\-/ ]{0,100})$`, 'u')
+
 export function findLabelTrigger(text: string, cursor: number): InlineTrigger | undefined {
-  const match = /(?<=^|\s)#(?!\s)([\p{L}\p{M}\p{N}_\-/ ]{0,100})$/u.exec(text.slice(0, cursor))
+  const match = TRIGGER.exec(text.slice(0, cursor))
   return match ? { start: match.index, filter: match[1]! } : undefined
 }
 

@@ -1,3 +1,4 @@
+import { FULL_WIDTH_MARKS } from '@lumet/core/bare-address'
 import { AGENTS_PLUGIN_NAME } from '@lumet/shared/mentions/bracket-mentions'
 import type { FileSearchResult } from '@lumet/shared/protocol/file-requests'
 import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
@@ -35,11 +36,14 @@ const fileItem = (file: FileSearchResult): MentionItem => ({
   file,
 })
 
+/** Chinese has no space after its marks. */
+const TRIGGER = new RegExp(`(?<=^|[\\s("'${FULL_WIDTH_MARKS}])@(?!\\s)([\\p{L}\\p{M}\\p{N}_\\-/.\\s]*)$`, 'u')
+
 /** An "@" at the start of a word, and what follows it up to the caret, which may be several words of a name. */
 export function findMentionTrigger(text: string, cursor: number): InlineTrigger | undefined {
   // A name, its "@" and what stands before that.
   const from = Math.max(0, cursor - MAX_TYPED - 2)
-  const match = /(?<=^|[\s("'])@(?!\s)([\p{L}\p{M}\p{N}_\-/.\s]*)$/u.exec(text.slice(from, cursor))
+  const match = TRIGGER.exec(text.slice(from, cursor))
   if (!match || match[1]!.length > MAX_TYPED) return undefined
   return { start: from + match.index, filter: match[1]! }
 }
