@@ -98,9 +98,12 @@ function longestWord(names: readonly unknown[]): number {
   return Math.max(0, ...words.map(({ length }) => length))
 }
 
+/** Short lines leave room for the names, which are otherwise broken within a word where two chats share the window. */
+const PIE_NAMES = { label: { ...WRAPPED, bleedMargin: 2 }, labelLine: { length: 8, length2: 8 } }
+
 function wrapPieNames(series: unknown): unknown {
   if (Array.isArray(series)) return series.map(wrapPieNames)
-  return isRecord(series) && series.type === 'pie' ? under(series, { label: WRAPPED }) : series
+  return isRecord(series) && series.type === 'pie' ? under(series, PIE_NAMES) : series
 }
 
 /** What the option says holds over the look below it, at every depth; an option may have several of a part. */
