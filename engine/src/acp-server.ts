@@ -29,13 +29,14 @@ import { beginTurn } from './turn'
 import { runTurn } from './turn-loop'
 
 function readPlace(params: JsonRpcParams): SessionPlace {
-  const { data_source_id, database } = asRecord(params._meta)
+  const { data_source_id, database, data_folder } = asRecord(params._meta)
   const servers: unknown[] = Array.isArray(params.mcpServers) ? params.mcpServers : []
   return {
     cwd: requireText(params, 'cwd'),
     mcpServers: servers.map((server) => toMcpServer(optionalText(asRecord(server).name) ?? 'server', server)),
     dataSourceId: optionalText(data_source_id),
     database: optionalText(database),
+    dataFolder: optionalText(data_folder),
   }
 }
 

@@ -111,7 +111,7 @@ export async function runTool(
       throw new Error(`There is no tool ${name}.${meant ? ` Its full name is ${meant.name}.` : ''}`)
     }
     if (!args) throw new Error('The arguments are not a JSON object.')
-    const call: Call = { id, tool, args }
+    const call: Call = { id, tool, args: tool.complete?.(args, session) ?? args }
     const askUser = questionsAbout(turn, call)
     const permitted = await requireConsent(turn, call, askUser)
     isHandedOver = tool.isFromApp === true && isHandoverTool(tool.name)

@@ -97,6 +97,14 @@ test('a user adds a database, binds it to a workspace, queries it, and so does t
   const result = events.find((event) => event.type === 'tool_result')
   expect(result).toMatchObject({ result: expect.stringContaining('"orders": 2000') })
 
+  const exported = { query: sql, file_path: '订单.csv' }
+  answers.push({ toolCalls: [{ name: 'mcp__tavrel__query_to_csv', arguments: exported }] }, { text: 'Done.' })
+  // Files of the chat's own need no question either.
+  await call('sessions:command', session.id, { type: 'setPermissionMode', mode: 'auto-edit' })
+  await ask('Export it to 订单.csv')
+  const folder = join(homedir(), '.lumet-dadud/workspaces/shop/sessions', session.id, 'data')
+  expect(readFileSync(join(folder, '订单.csv'), 'utf8')).toBe('\uFEFForders\r\n2000\r\n')
+
   // Its password stays as it is, and nothing keeps to the old connection.
   await call('tavrel:dataSources:update', record.id, { name: 'Closed shop', port: 1 })
   expect(await call('tavrel:dataSources:getBound', workspaceId)).toMatchObject({

@@ -18,6 +18,8 @@ export interface EngineSession {
   /** Of the warehouse; given along to its tools. */
   dataSourceId?: string
   database?: string
+  /** Where exports go that name no folder; without one, they go to the working folder. */
+  dataFolder?: string
   /** Titles and drafts: no tools, and nothing of it is kept. */
   scratch?: Transcript
   /** Calls that the user allowed for the whole session. */
@@ -43,6 +45,7 @@ export interface SessionPlace {
   mcpServers: McpServer[]
   dataSourceId?: string
   database?: string
+  dataFolder?: string
 }
 
 export function createSession(

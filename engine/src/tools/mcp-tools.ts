@@ -1,6 +1,7 @@
 import { withTimeLimit } from '@lumet/core/time-limit'
 import { EXPORT_TOOL } from '@lumet/shared/dadud/policy/guarded-files'
 import { isReservedSourceSlug } from '@lumet/shared/sources/source-slug'
+import { expandPath } from '@lumet/shared/utils/paths'
 import type { Tool as McpToolDefinition } from '@modelcontextprotocol/sdk/types.js'
 import {
   APP_SERVER_NAME,
@@ -86,6 +87,13 @@ function withDataSource(
   return { ...args, ...Object.fromEntries(added) }
 }
 
+/** The warehouse's server knows no session's folder. */
+function withWholePath(args: ToolArguments, { dataFolder, cwd }: EngineSession): ToolArguments {
+  const { file_path: path } = args
+  if (typeof path !== 'string' || path === '') return args
+  return { ...args, file_path: expandPath(path, dataFolder ?? cwd) }
+}
+
 /** Such a tool can do all that its service offers, so that only method and path tell what a call is about. */
 function describeRestCall(args: ToolArguments): string {
   const method = typeof args.method === 'string' && args.method ? args.method.toUpperCase() : 'GET'
@@ -110,6 +118,7 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
       // Which file it writes is decided anew each time.
       return trueName === EXPORT_TOOL ? String(args.file_path) : undefined
     },
+    ...(trueName === EXPORT_TOOL && { complete: withWholePath }),
     isFromApp,
     isTrusted: server.trust,
     isReadOnly: definition.annotations?.readOnlyHint ?? READING.test(definition.name),

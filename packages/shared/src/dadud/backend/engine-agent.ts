@@ -12,6 +12,7 @@ import type {
   SessionHistory,
   SourceMcpServer,
 } from '../core/agent-types'
+import { getSessionDataPath } from '../../sessions/session-folders'
 import { BaseDadud } from '../core/base-dadud'
 import type {
   OrvanSkillDeleteRequest,
@@ -65,6 +66,7 @@ export abstract class EngineAgent
     settings: this.settings,
     commands: this.commands,
     getCwd: () => this.getCwd(),
+    getDataFolder: () => getSessionDataPath(this.config.workspace.rootPath, this.ownSessionId),
     isPrompting: () => this.isPrompting(),
     getMcpServers: () => this.getMcpServers(),
   })

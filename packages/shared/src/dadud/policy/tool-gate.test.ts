@@ -112,12 +112,6 @@ test.each<[string, Record<string, unknown>, string, string]>([
   expect(await judge('allow-all', toolName, input)).toBe('allow')
 })
 
-test('an export without a folder is told the chat’s own before the user is asked', async () => {
-  expect(await judge('ask', EXPORT_TOOL, { file_path: '订单.csv' })).toMatch(
-    /absolute path, such as .*订单\.csv$/,
-  )
-})
-
 test('"always allow" covers the same program, alone or beside others that only read', async () => {
   for (const command of [
     'pytest a',

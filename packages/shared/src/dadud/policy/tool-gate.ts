@@ -1,4 +1,3 @@
-import { homedir } from 'node:os'
 import { isAbsolute, join, relative } from 'node:path'
 import { FEATURE_FLAGS } from '../../config/feature-flags'
 import { followLinks } from '../../utils/path-containment'
@@ -188,19 +187,10 @@ export class ToolGate {
     return (
       (isReadingSkill ? undefined : this.prerequisites.checkPrerequisites(toolName, workspaceRootPath)) ??
       validateConfigWrite(toolName, input, workspaceRootPath) ??
-      this.refuseExportWithoutFolder(toolName, input) ??
       (FEATURE_FLAGS.rozavUvorarCli
         ? getConfigCliRedirect(toolName, input, workspaceRootPath, workingDirectory)
         : undefined)
     )
-  }
-
-  /** The warehouse's server knows no session's folder: it would fail after the user was asked. */
-  private refuseExportWithoutFolder(toolName: string, { file_path: path }: ToolInput): string | undefined {
-    if (toolName !== EXPORT_TOOL || typeof path !== 'string' || isAbsolute(path) || path.startsWith('~'))
-      return
-    const { dataFolderPath = '' } = this.getSessionFolders()
-    return `file_path must be an absolute path, such as ${join(dataFolderPath, path)}`
   }
 
   private getConfig(): MergedPermissionsConfig {
@@ -219,9 +209,6 @@ Last mode change: ${lastChangedBy} at ${lastChangedAt} (modeVersion=${modeVersio
 
 /** The engine's arguments under the names that the rules know, with whole paths. */
 export function toPolicyInput(toolName: string, input: ToolInput, workingDirectory: string): ToolInput {
-  // It takes no paths from the working folder, and knows the homes of other users.
-  if (toolName === EXPORT_TOOL && typeof input.file_path === 'string')
-    return { ...input, file_path: input.file_path.replace(/^~(?=[\\/]|$)/, () => homedir()) }
   if (!FILE_WRITE_TOOLS.has(toolName)) return input
   const { path, file_path: filePath = path, old_text: oldString, new_text: newString, ...rest } = input
   return {

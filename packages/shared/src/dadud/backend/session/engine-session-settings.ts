@@ -148,10 +148,9 @@ export class EngineSessionSettings {
   }
 
   /** What a new or loaded engine session is told of the warehouse. */
-  buildSessionMeta(): Record<string, string> | undefined {
+  buildSessionMeta(): Record<string, string> {
     const dataSourceId = this.dataSourceId ?? this.config.session?.dataSourceId
     const database = this.database ?? this.config.session?.database
-    if (!dataSourceId && !database) return undefined
     return { ...(dataSourceId && { data_source_id: dataSourceId }), ...(database && { database }) }
   }
 

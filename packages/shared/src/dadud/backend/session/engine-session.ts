@@ -12,6 +12,8 @@ export interface EngineSessionParts {
   settings: EngineSessionSettings
   commands: AvailableCommandsState
   getCwd(): string
+  /** Where results go that name no folder. */
+  getDataFolder(): string
   getMcpServers(): AcpMcpServer[]
   /** Whether the engine works on a prompt of this agent. */
   isPrompting(): boolean
@@ -78,12 +80,12 @@ export class EngineSession {
     const { version } = this
     const storedId = isAfresh ? undefined : this.storedId
     const cwd = this.parts.getCwd()
-    const _meta = this.parts.settings.buildSessionMeta()
+    const _meta = { ...this.parts.settings.buildSessionMeta(), data_folder: this.parts.getDataFolder() }
     const result = await this.send(storedId === undefined ? 'session/new' : 'session/load', {
       ...(storedId !== undefined && { sessionId: storedId }),
       cwd,
       mcpServers: this.parts.getMcpServers(),
-      ...(_meta && { _meta }),
+      _meta,
     })
     if (version !== this.version) return this.open(isAfresh)
     const id = storedId ?? asText(result.sessionId)
