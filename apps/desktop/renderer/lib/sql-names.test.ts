@@ -2,18 +2,22 @@ import { expect, test } from 'vitest'
 import { findSqlNames, quoteSqlName } from './sql-names'
 
 const SCHEMAS = {
+  archive: { orders: ['old_id'] },
   public: { orders: ['id', 'status'], 订单: ['编号', '金额'] },
   sales: { 'Order items': ['quantity'] },
 }
+const DATABASE = { schemas: SCHEMAS, searchPath: ['public', 'sales'] }
 
 /** The place is marked by a bar. */
 function namesAt(marked: string): string[] {
   const place = marked.indexOf('|')
-  return findSqlNames(marked.replace('|', ''), place, SCHEMAS).names.map(({ name }) => name)
+  return findSqlNames(marked.replace('|', ''), place, DATABASE).names.map(({ name }) => name)
 }
 
 test.each([
-  ['select |', ['public', 'sales']],
+  ['select |', ['archive', 'public', 'sales']],
+  ['select * from ord|', ['orders', '订单', 'Order items', 'archive', 'public', 'sales']],
+  ['select * from 订单 d, "|', ['d', 'orders', '订单', 'Order items', 'archive', 'public', 'sales']],
   ['select * from public.or|', ['orders', '订单']],
   ['select * from public.订|', ['orders', '订单']],
   ['select public.订单.|', ['编号', '金额']],
@@ -27,7 +31,7 @@ test.each([
   ['select x.| from (select 1 from public.orders x) y', []],
   ['select a.| from public.订单 a where exists (select 1 from public.orders a)', ['编号', '金额']],
   ['select 1 from public.订单 a where exists (select a.| from public.orders a)', ['id', 'status']],
-  ['select | from public.orders o, public.订单 d', ['o', 'd', 'public', 'sales']],
+  ['select | from public.orders o, public.订单 d', ['o', 'd', 'archive', 'public', 'sales']],
   ['select 1 from public.orders o; select o.|', []],
 ])('%s', (marked, names) => expect(namesAt(marked)).toEqual(names))
 

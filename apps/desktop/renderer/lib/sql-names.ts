@@ -16,6 +16,7 @@ const USED_TABLE = new RegExp(
   String.raw`(?:\b(?:from|join)\b|,)\s*(${PATH})(?:\s+(?:as\s+)?(${NAME}))?`,
   'giu',
 )
+const TABLE_PLACE = /(?:\b(?:from|join)|,)\s*$/i
 const NO_ALIAS =
   /^(on|using|where|group|order|having|limit|offset|fetch|join|left|right|full|inner|cross|natural|union|intersect|except|window|for|lateral|tablesample|set)$/i
 
@@ -52,14 +53,15 @@ function findUsedTables(text: string, place: number): Map<string, string[]> {
   return new Map(found.sort((a, b) => b.width - a.width).map(({ alias, path }) => [alias, path]))
 }
 
-function findColumns(schemas: SchemaNamespace, path: string[]): string[] | undefined {
+function findColumns({ schemas, searchPath }: SchemaNamespace, path: string[]): string[] | undefined {
   const [table = '', schema] = path.toReversed()
-  if (schema !== undefined) return schemas[schema]?.[table]
-  return Object.values(schemas).find((tables) => tables[table])?.[table]
+  const places = schema === undefined ? [...searchPath, ...Object.keys(schemas)] : [schema]
+  return places.map((name) => schemas[name]?.[table]).find(Boolean)
 }
 
 /** What can stand at a place of a query: schemas, their tables, the tables' columns, and the names given to tables. */
-export function findSqlNames(text: string, place: number, schemas: SchemaNamespace): SqlNames {
+export function findSqlNames(text: string, place: number, database: SchemaNamespace): SqlNames {
+  const { schemas, searchPath } = database
   const textBefore = text.slice(0, place)
   const isQuoteOpen = textBefore.split('"').length % 2 === 0
   const [, before = '', part = ''] = (isQuoteOpen ? TYPED_IN_QUOTES : TYPED).exec(textBefore)!
@@ -70,11 +72,21 @@ export function findSqlNames(text: string, place: number, schemas: SchemaNamespa
     (names ?? []).map((name) => ({ name, kind }))
 
   if (parents.length === 0) {
-    const aliases = [...used].filter(([, path]) => findColumns(schemas, path)).map(([alias]) => alias)
-    return { ...result, names: [...named(aliases, 'alias'), ...named(Object.keys(schemas), 'schema')] }
+    const aliases = [...used].filter(([, path]) => findColumns(database, path)).map(([alias]) => alias)
+    const places = TABLE_PLACE.test(text.slice(0, result.from)) ? searchPath : []
+    const tables = new Set(places.flatMap((name) => Object.keys(schemas[name] ?? {})))
+    for (const alias of aliases) tables.delete(alias)
+    return {
+      ...result,
+      names: [
+        ...named(aliases, 'alias'),
+        ...named([...tables], 'table'),
+        ...named(Object.keys(schemas), 'schema'),
+      ],
+    }
   }
   const [first = ''] = parents
-  const columns = findColumns(schemas, parents.length === 1 ? (used.get(first) ?? []) : parents)
+  const columns = findColumns(database, parents.length === 1 ? (used.get(first) ?? []) : parents)
   const tables = parents.length === 1 ? schemas[first] : undefined
   return { ...result, names: [...named(columns, 'column'), ...named(tables && Object.keys(tables), 'table')] }
 }

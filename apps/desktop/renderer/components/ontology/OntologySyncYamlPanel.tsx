@@ -25,11 +25,13 @@ function scrollSideways(event: WheelEvent<HTMLDivElement>): void {
 }
 
 export interface OntologySyncYamlPanelProps extends YamlFolder {
+  /** The data source as its user calls it. */
+  sourceName: string
   onDone: () => void
 }
 
 /** The semantic models of a database: to read, to edit, and to carry between files and the database. */
-export function OntologySyncYamlPanel({ host, database, onDone }: OntologySyncYamlPanelProps) {
+export function OntologySyncYamlPanel({ host, database, sourceName, onDone }: OntologySyncYamlPanelProps) {
   const { t } = useTranslation()
   const yaml = useYamlFiles({ host, database })
   const { files, selected, busy, error, message } = yaml
@@ -148,7 +150,7 @@ export function OntologySyncYamlPanel({ host, database, onDone }: OntologySyncYa
           open
           {...QUESTIONS[asked]}
           action={t(QUESTIONS[asked].action)}
-          question={t(QUESTIONS[asked].question)}
+          question={t(QUESTIONS[asked].question, { place: `${sourceName} / ${database}` })}
           onCancel={() => setAsked(undefined)}
           onConfirm={() => {
             setAsked(undefined)

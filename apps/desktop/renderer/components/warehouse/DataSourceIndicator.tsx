@@ -33,7 +33,7 @@ function DataSourceName({ name }: { name: string | undefined }) {
 function SessionDataSource(options: SessionDataSourceOptions) {
   const { t } = useTranslation()
   const records = useDataSources()
-  const { chosenId, effectiveId, usual, choose } = useSessionDataSource(options)
+  const { effectiveId, usual, choose } = useSessionDataSource(options)
   const add = useAddDataSource()
   const name = records?.find(({ id }) => id === effectiveId)?.name
   if (records?.length === 0) {
@@ -61,7 +61,7 @@ function SessionDataSource(options: SessionDataSourceOptions) {
         {records?.map((record) => (
           <StyledDropdownMenuItem key={record.id} onClick={() => void choose(record.id)}>
             {record.name}
-            {record.id === chosenId && <span className="ml-auto pl-4">✓</span>}
+            {record.id === effectiveId && <span className="ml-auto pl-4">✓</span>}
           </StyledDropdownMenuItem>
         ))}
       </StyledDropdownMenuContent>

@@ -13,7 +13,7 @@ import { PanelHeader } from '@/components/ui/PanelHeader'
 import type { ViewRoute } from '@/navigation/compound-route'
 import { navigate, routes } from '@/navigation/navigate'
 import { CLOUD_CREDENTIALS_TITLE, CloudCredentialsDialog } from './CloudCredentialsDialog'
-import { shortHost } from './short-host'
+import { shortPlace } from './short-place'
 
 export interface DataSourcesListPanelProps {
   /** Undefined while they load. */
@@ -84,7 +84,7 @@ export function DataSourcesListPanel({
         </EmptyPage>
       )}
       <ul className="min-h-0 flex-1 overflow-y-auto pb-2">
-        {dataSources?.map(({ id, name, host }) => (
+        {dataSources?.map(({ id, name, ...source }) => (
           <li key={id}>
             <button
               type="button"
@@ -97,7 +97,9 @@ export function DataSourcesListPanel({
               </span>
               <span className="min-w-0">
                 <span className="block truncate text-sm font-medium">{name}</span>
-                <span className="block truncate text-xs text-muted-foreground">{shortHost(host)}</span>
+                <span className="block truncate text-xs text-muted-foreground">
+                  {shortPlace(source, dataSources)}
+                </span>
               </span>
             </button>
           </li>

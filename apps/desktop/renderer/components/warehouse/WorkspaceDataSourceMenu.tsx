@@ -16,7 +16,7 @@ import { toast } from 'sonner'
 import { dataSourceRefreshAtom } from '@/atoms/data-sources'
 import { useBoundDataSource } from '@/hooks/use-bound-data-source'
 import { useDataSources } from '@/hooks/use-data-sources'
-import { shortHost } from './short-host'
+import { shortPlace } from './short-place'
 import { SwitchDataSourceDialog } from './SwitchDataSourceDialog'
 import { useAddDataSource } from './use-add-data-source'
 
@@ -108,7 +108,7 @@ function DataSourceItems({ bound, onChoose }: DataSourceItemsProps) {
       <Database />
       <span className="min-w-0">
         <span className="block truncate">{record.name}</span>
-        <span className="block truncate text-xs text-muted-foreground">{shortHost(record.host)}</span>
+        <span className="block truncate text-xs text-muted-foreground">{shortPlace(record, records)}</span>
       </span>
       {record.id === bound?.id && <span className="ml-auto pl-4">✓</span>}
     </StyledDropdownMenuItem>

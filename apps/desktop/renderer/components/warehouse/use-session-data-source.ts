@@ -68,7 +68,6 @@ export function useSessionDataSource({
   }
 
   return {
-    chosenId,
     effectiveId,
     /** The workspace's, when the session has another one. */
     usual: bound && effectiveId && bound.id !== effectiveId ? bound : undefined,

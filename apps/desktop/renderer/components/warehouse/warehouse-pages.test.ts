@@ -58,7 +58,7 @@ test('a user adds a database, looks into it and queries it', async () => {
   await page.getByRole('button', { name: 'SQL Editor' }).click()
   await page.getByText('4 tables loaded').waitFor()
   await page.keyboard.press('Control+a')
-  await page.keyboard.type('select status, count(*) from public.or')
+  await page.keyboard.type('select status, count(*) from or')
   await page.getByRole('option', { name: 'order_items' }).waitFor()
   // It closes the list, not the console.
   await page.keyboard.press('Escape')

@@ -133,7 +133,7 @@ export function DatabaseOntology({ workspaceId, source, database, refresh }: Dat
       )}
       {step === 3 && (
         <Step title={t('ontology.syncTitle')} about={t('ontology.syncAbout')}>
-          <OntologySyncYamlPanel {...folder} onDone={onChange} />
+          <OntologySyncYamlPanel {...folder} sourceName={source?.name ?? ''} onDone={onChange} />
         </Step>
       )}
       {isComplete && (
@@ -147,7 +147,11 @@ export function DatabaseOntology({ workspaceId, source, database, refresh }: Dat
               onBack={() => setDomain(null)}
             />
           ) : (
-            <OntologySyncYamlPanel {...folder} onDone={() => setMode('graph')} />
+            <OntologySyncYamlPanel
+              {...folder}
+              sourceName={source?.name ?? ''}
+              onDone={() => setMode('graph')}
+            />
           )}
         </div>
       )}

@@ -46,7 +46,7 @@ export default function SemanticModels() {
   return (
     <div className="grid h-screen grid-cols-2 gap-4 bg-background p-4">
       <OntologyGenerateYamlModal {...FOLDER} onDone={() => log('onDone')} />
-      <OntologySyncYamlPanel {...FOLDER} onDone={() => log('onDone')} />
+      <OntologySyncYamlPanel {...FOLDER} sourceName="Shop" onDone={() => log('onDone')} />
     </div>
   )
 }

@@ -11,6 +11,7 @@ const COLUMNS = Object.keys(ORDERS[0]!).map((name) => ({
   table_schema: 'public',
   table_name: 'orders',
   column_name: name,
+  place: 1,
 }))
 
 async function answer(_workspaceId: string, sql: string) {
