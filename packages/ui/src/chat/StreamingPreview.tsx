@@ -25,7 +25,7 @@ export function StreamingPreview({ isStreaming, children }: { isStreaming: boole
   return (
     <div className="relative">
       <div
-        className={cn(isCut && 'flex flex-col justify-end overflow-hidden')}
+        className={cn('flex flex-col justify-end', isCut && 'overflow-hidden')}
         style={isCut ? { height: HEIGHT } : undefined}
       >
         <div ref={content} className="shrink-0">

@@ -1,5 +1,5 @@
 import { useAtomValue } from 'jotai'
-import { useEffect, useLayoutEffect, useRef, useState, type ReactNode, type RefObject } from 'react'
+import { useEffect, useRef, useState, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { focusedPanelIndexAtom, panelStackAtom } from '@/navigation/panel-stack'
 import { isCompactListShownAtom } from '@/components/ui/compact-list'
@@ -46,13 +46,11 @@ export function PanelStackContainer(props: PanelStackContainerProps) {
   const isNavigatorShown = isCompact ? isOnlyList : navigatorWidth > 0
   const panels = isOnlyList ? [] : isCompact ? stack.slice(focusedIndex, focusedIndex + 1) : stack
   const focused = stack[focusedIndex]
-  const row = useRef<HTMLDivElement>(null)
-  const isStill = useIsNewView(props.view, row) || isResizing || isCompact
+  const isStill = useIsNewView(props.view) || isResizing || isCompact
   const bottomLeft = isSidebarShown ? RADIUS_INNER : RADIUS_EDGE
 
   return (
     <div
-      ref={row}
       className="flex min-w-0 flex-1"
       style={{
         gap: PANEL_GAP,
@@ -111,14 +109,16 @@ export function PanelStackContainer(props: PanelStackContainerProps) {
   )
 }
 
-/** True for the one drawing that brings another view. */
-function useIsNewView(view: string, row: RefObject<HTMLElement | null>): boolean {
+/** True while another view comes. */
+function useIsNewView(view: string): boolean {
   const [shown, setShown] = useState(view)
-  useLayoutEffect(() => {
-    // With its sizes read, the browser has taken them over before they may slide again.
-    row.current!.getBoundingClientRect()
-    setShown(view)
-  }, [view, row])
+  useEffect(() => {
+    // The first frame still has to take over the new sizes; only then may they slide again.
+    let frame = requestAnimationFrame(() => {
+      frame = requestAnimationFrame(() => setShown(view))
+    })
+    return () => cancelAnimationFrame(frame)
+  }, [view])
   return view !== shown
 }
 

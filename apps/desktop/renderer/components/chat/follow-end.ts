@@ -69,6 +69,13 @@ export function followEnd(
     landmark = turn && { turn, place: placeOf(turn) }
   }
 
+  /** On the way to the end, one only passes by the top. */
+  const checkTop = () => {
+    const { scrollTop, scrollHeight, clientHeight } = viewport
+    const isOnWay = isFollowing && scrollHeight - clientHeight > 2 * NEAR_TOP
+    if (scrollTop < NEAR_TOP && !isOnWay) onNearTop()
+  }
+
   const scrolled = () => {
     const { scrollTop, scrollHeight, clientHeight } = viewport
     const descent = landmark?.turn.isConnected ? placeOf(landmark.turn) - landmark.place : 0
@@ -80,7 +87,7 @@ export function followEnd(
     // Turns above the view went, or others came below.
     else if (descent > -1 || !isSameSize) glideSoon()
     remember()
-    if (scrollTop < NEAR_TOP) onNearTop()
+    checkTop()
   }
 
   /** The last steps of a glide would undo what the reader does. */
@@ -104,7 +111,7 @@ export function followEnd(
     }
     width = viewport.clientWidth
     remember()
-    if (viewport.scrollTop < NEAR_TOP) onNearTop()
+    checkTop()
   }
 
   jump()

@@ -142,6 +142,27 @@ test('who turns the wheel in the moment in which an answer grows or ends goes up
   expect(await distanceFromEnd()).toBeGreaterThan(300)
 })
 
+test('the turns that a long answer pushes out when it ends do not come back on the way down', async () => {
+  await say('Begun')
+  await say('\n\nLong line'.repeat(900))
+  await isShown('Begun')
+  await page.waitForTimeout(500)
+  const added = page.evaluate(
+    () =>
+      new Promise<number>((resolve) => {
+        const list = document.querySelector('[data-turn]')!.parentElement!
+        let count = 0
+        new MutationObserver((changes) => {
+          for (const { addedNodes } of changes) count += addedNodes.length
+        }).observe(list, { childList: true })
+        longChat.change((messages) => messages.with(-1, { ...messages.at(-1)!, isStreaming: false }))
+        setTimeout(() => resolve(count), 1500)
+      }),
+  )
+  expect(await added).toBe(0)
+  await vi.waitFor(async () => expect(await distanceFromEnd()).toBeLessThan(5), 5000)
+})
+
 test('neither typing nor a streamed piece draws another message again', async () => {
   await page.getByText(/4980 earlier/).waitFor()
   await say('Begun')
