@@ -311,7 +311,7 @@ test('a web page becomes a document, and only http and https are fetched, after 
     if (request.url === '/away') return response.writeHead(302, { location: 'file:///etc/passwd' }).end()
     response.setHeader('content-type', 'text/html')
     // 退货 in the encoding of older Chinese pages.
-    if (request.url === '/old') return response.end(Buffer.from('cdcbbbf5', 'hex'))
+    if (decodeURI(request.url!) === '/旧 页面?版=1') return response.end(Buffer.from('cdcbbbf5', 'hex'))
     // Each of them could end anywhere.
     if (request.url === '/made') return response.end(`<p>Prices</p>${'<!--'.repeat(500_000)}`)
     response.write('<meta charset="utf-8">')
@@ -335,7 +335,7 @@ test('a web page becomes a document, and only http and https are fetched, after 
   expect(await call('kb_list_chunks', { document_id: made.document_id as string })).toMatchObject([
     { content: 'Prices' },
   ])
-  const old = await call('kb_add_document_from_url', { base_id, url: `${address}/old` })
+  const old = await call('kb_add_document_from_url', { base_id, url: `${address}/旧 页面?版=1` })
   expect(await call('kb_list_chunks', { document_id: old.document_id as string })).toMatchObject([
     { content: '退货' },
   ])

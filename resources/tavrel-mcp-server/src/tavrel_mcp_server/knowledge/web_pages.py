@@ -1,8 +1,10 @@
 """Fetches a web page as plain text with its headings."""
 
 import re
+import string
 import time
 import urllib.error
+import urllib.parse
 import urllib.request
 from html.parser import HTMLParser
 
@@ -28,6 +30,14 @@ class _OnlyWeb(urllib.request.HTTPRedirectHandler):
 def _check_address(address: str) -> None:
     if not re.match(r"https?://[^/\s]", address, re.IGNORECASE):
         raise ToolError("Only http and https addresses can be fetched.")
+
+
+def _write_in_ascii(address: str) -> str:
+    """As browsers send it: people copy addresses with Chinese names and words in them."""
+    host = re.match(r"https?://([^/?#:]*)", address, re.IGNORECASE)
+    if host and not host[1].isascii():
+        address = address.replace(host[1], host[1].encode("idna").decode(), 1)
+    return urllib.parse.quote(address, safe=string.punctuation)
 
 
 class _Text(HTMLParser):
@@ -121,10 +131,11 @@ def html_to_text(html: str) -> tuple[str, str]:
 
 def fetch_page(address: str) -> tuple[str, str]:
     _check_address(address)
-    request = urllib.request.Request(address, headers={"User-Agent": "tavrel-mcp-server", "Accept": "text/html,text/*;q=0.9"})
+    headers = {"User-Agent": "tavrel-mcp-server", "Accept": "text/html,text/*;q=0.9"}
     started = time.monotonic()
     content = b""
     try:
+        request = urllib.request.Request(_write_in_ascii(address), headers=headers)
         with urllib.request.build_opener(_OnlyWeb()).open(request, timeout=SECONDS) as answer:
             kind = answer.headers.get_content_type()
             if not (kind.startswith("text/") or kind in ("application/json", "application/xhtml+xml")):
