@@ -9,7 +9,10 @@ test.each([
   ['last friday', '2026-01-23'],
   ['January 30, 2026', '2026-01-30'],
   ['2026-03-05', '2026-03-05'],
+  ['２０２６年3月5日', '2026-03-05'],
+  ['明天', '2026-01-29'],
   ['soon or so', undefined],
+  ['月底', undefined],
   ['  ', undefined],
 ])('%j', (phrase, day) => {
   const date = readDatePhrase(phrase, now)

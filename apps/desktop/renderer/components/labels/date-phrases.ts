@@ -1,4 +1,5 @@
 import { parseDate } from 'chrono-node/en'
+import { hans } from 'chrono-node/zh'
 
 const pad = (number: number) => String(number).padStart(2, '0')
 
@@ -12,9 +13,11 @@ export function fromStoredDay(text: string): Date | undefined {
   return year ? new Date(Number(year), Number(month) - 1, Number(day)) : undefined
 }
 
-/** Reads English, "next friday" for instance; undefined when it names no date. */
-export const readDatePhrase = (text: string, now = new Date()): Date | undefined =>
-  (text.trim() && parseDate(text.trim(), now)) || undefined
+/** Reads English and Chinese, "next friday" or "1月30日"; undefined when it names no date. */
+export function readDatePhrase(text: string, now = new Date()): Date | undefined {
+  const phrase = text.normalize('NFKC').trim()
+  return parseDate(phrase, now) ?? hans.parseDate(phrase, now) ?? undefined
+}
 
 const LONG = new Intl.DateTimeFormat('en-US', { month: 'long', day: 'numeric', year: 'numeric' })
 const SHORT = new Intl.DateTimeFormat('en-US', {

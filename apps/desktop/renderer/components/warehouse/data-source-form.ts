@@ -25,11 +25,14 @@ export const EMPTY_FORM: DataSourceFormData = {
 }
 
 export function toForm({ name, host, port, user, database }: TavrelDataSourceRecord): DataSourceFormData {
-  return { name, host, port: String(port), user, password: '', database }
+  return { name, host: toHalfWidth(host), port: String(port), user, password: '', database }
 }
 
+/** Chinese input methods write full-width digits and stops. */
+const toHalfWidth = (text: string) => text.normalize('NFKC').replaceAll('。', '.')
+
 export function readPort(text: string): number {
-  return Number.parseInt(text, 10) || DEFAULT_PORT
+  return Number.parseInt(toHalfWidth(text), 10) || DEFAULT_PORT
 }
 
 /** Blanks around a pasted text are no part of any name; a password may hold them. */
@@ -37,5 +40,5 @@ export function toConfig({ port, password, ...texts }: DataSourceFormData): Tavr
   const [name, host, user, database] = [texts.name, texts.host, texts.user, texts.database].map((text) =>
     text.trim(),
   ) as [string, string, string, string]
-  return { name, host, port: readPort(port), user, password, database, enableWrite: false }
+  return { name, host: toHalfWidth(host), port: readPort(port), user, password, database, enableWrite: false }
 }
