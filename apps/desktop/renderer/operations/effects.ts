@@ -54,9 +54,9 @@ async function giveBack(
   drafts.add(sessionId, '', read.flat())
 }
 
-function describeRequest({ type, toolName, appName }: PermissionRequest): string {
+function describeRequest({ type, toolName, sourceName, appName }: PermissionRequest): string {
   if (type === 'ask_user_question') return i18n.t('notification.question')
   return type === 'admin_approval'
     ? i18n.t('notification.adminApproval', { name: appName ?? toolName })
-    : i18n.t('notification.permission', { name: nameTool(toolName) })
+    : i18n.t('notification.permission', { name: nameTool(toolName, sourceName) })
 }

@@ -12,6 +12,8 @@ export interface UserQuestion {
 export interface PermissionRequest {
   requestId: string
   toolName: string
+  /** Of the source that the tool comes from. */
+  sourceName?: string
   command?: string
   /** Where the command runs, if not in the session's working folder. */
   directory?: string

@@ -62,6 +62,22 @@ test('the tools of a real server are called by name, and its pictures are kept a
   })
 })
 
+test('models get names in ASCII, people those of the source', async () => {
+  const { pool } = openPool()
+  const given: unknown[] = []
+  const tool = localTool('查询库存', 'Looks into the stock', { 产品: z.string() }, async (args) => {
+    given.push(args)
+    return { content: [] }
+  })
+  const server = createLocalMcpServer({ name: 'stock', version: '1.0.0', tools: [tool] })
+  await pool.sync({}, { stock: { key: '', server } })
+  const { name, inputSchema } = pool.getProxyToolDefs()[0]!
+  const [argument = ''] = Object.keys(inputSchema.properties!)
+  expect(argument).toMatch(/^\w+$/)
+  await pool.callTool(name, { [argument]: '杯' })
+  expect([...given, pool.nameArguments(name, { [argument]: '杯' })]).toEqual([{ 产品: '杯' }, { 产品: '杯' }])
+})
+
 test('a source is connected anew when anything of its connection changed', async () => {
   const { pool } = openPool()
   const say = async () => (await pool.callTool('mcp__api__say__it', {})).content

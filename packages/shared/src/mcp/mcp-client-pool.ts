@@ -162,18 +162,19 @@ export class McpClientPool implements ToolPool {
     return undefined
   }
 
+  /** A call's arguments under the names that the source gives them, for people to read. */
+  nameArguments(name: string, args: Record<string, unknown>): Record<string, unknown> {
+    return (this.findTool(name)?.restore?.(args) ?? args) as typeof args
+  }
+
   /** Never fails. The name is looked up, not taken apart: a tool's own name may hold `__`, too. */
   async callTool(name: string, args: Record<string, unknown>, signal?: AbortSignal): Promise<PoolToolResult> {
     const tool = this.findTool(name)
     if (!tool) return { content: `Unknown MCP proxy tool: ${name}`, isError: true }
-    const { slug, client, originalName, restore } = tool
+    const { slug, client, originalName } = tool
     try {
       const { sessionPath } = this.options
-      const result = await client.callTool(
-        originalName,
-        restore ? (restore(args) as typeof args) : args,
-        signal,
-      )
+      const result = await client.callTool(originalName, this.nameArguments(name, args), signal)
       const { text, images } = readToolResult(result, name, sessionPath)
       if (result.isError) return { content: text.slice(0, MAX_ERROR_LENGTH), isError: true }
       const { summarize } = this

@@ -56,10 +56,10 @@ export function nameActivity(activity: ActivityItem): string {
 }
 
 /** For people: tools of servers come as `mcp__server__their_own_name`. */
-export function nameTool(toolName: string): string {
+export function nameTool(toolName: string, sourceName?: string): string {
   const [prefix, source, ownName] = toolName.split('__')
   if (prefix !== 'mcp' || !ownName) return asWords(toolName)
-  return source === 'session' ? asWords(ownName) : `${source} · ${asWords(ownName)}`
+  return source === 'session' ? asWords(ownName) : `${sourceName ?? source} · ${asWords(ownName)}`
 }
 
 /** `execute_select_sql` as one would write it. */

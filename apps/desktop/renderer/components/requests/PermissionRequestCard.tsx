@@ -29,7 +29,8 @@ export function PermissionRequestCard({ request, onResponse }: PermissionRequest
       title={t('chat.permissionRequired')}
       aside={
         <>
-          <span className="font-medium">{t('permission.tool')}</span> {nameTool(request.toolName)}
+          <span className="font-medium">{t('permission.tool')}</span>{' '}
+          {nameTool(request.toolName, request.sourceName)}
         </>
       }
       sessionId={request.sessionId}

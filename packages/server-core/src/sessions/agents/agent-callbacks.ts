@@ -9,6 +9,7 @@ import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import type { AuthRequest } from '@lumet/shared/protocol/session-events'
 import { generatePlanMessageId } from '@lumet/shared/sessions/message-ids'
 import type { Message } from '@lumet/shared/sessions/message-types'
+import { loadSource } from '@lumet/shared/sources/source-folders'
 import { releaseBrowserPanes } from '../browser/browser-control'
 import { createBrowserPaneFns } from '../browser/browser-pane-functions'
 import { isOlderThanEngineSession } from '../engine-sessions/own-messages'
@@ -172,7 +173,7 @@ function askPermission(
   const sessionId = managed.id
   const { requestId, command, type } = request
   log.info(`Permission request for session ${sessionId}:`, command)
-  const shown: PermissionRequest = { ...request, sessionId }
+  const shown: PermissionRequest = { ...request, ...nameSourceCall(managed, request), sessionId }
   if (type === 'admin_approval' && command) {
     const { commandHash, approvalTtlSeconds } = privilegedBroker.createRequest({
       ...request,
@@ -192,6 +193,20 @@ function askPermission(
   }
   pendingPermissions.set(requestId, { sessionId, request: shown })
   pushEvents(context, managed, { type: 'permission_request', request: shown })
+}
+
+/** Whoever is asked knows the source's own names, and not those that models need. */
+function nameSourceCall(
+  { mcpPool, workspace }: ManagedSession,
+  { toolName, toolInput }: PermissionRequest,
+): Partial<PermissionRequest> {
+  const slug = /^mcp__(.+?)__./.exec(toolName)?.[1]
+  const source = slug && loadSource(workspace.rootPath, slug)
+  if (!source) return {}
+  return {
+    sourceName: source.config.name,
+    ...(toolInput && { toolInput: mcpPool?.nameArguments?.(toolName, toolInput) ?? toolInput }),
+  }
 }
 
 /** The turn ends here, and the user has the word. Messages that wait stay where they are. */

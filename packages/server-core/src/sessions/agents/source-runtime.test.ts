@@ -104,7 +104,10 @@ test('a source that the model calls before the chat uses it is switched on, and 
   // Nobody looks: no window could send it.
   await vi.waitFor(() => {
     const request = events.find((event) => event.type === 'permission_request')
-    if (request) manager.respondToPermission(id, request.request.requestId, true, false)
+    if (request) {
+      expect(request.request).toMatchObject({ sourceName: 'Demo', toolInput: { message: 'hello' } })
+      manager.respondToPermission(id, request.request.requestId, true, false)
+    }
     expect(managed.messages.at(-1)).toMatchObject({ role: 'assistant' })
     expect(managed.isProcessing).toBe(false)
   })

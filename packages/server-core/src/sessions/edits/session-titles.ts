@@ -44,9 +44,10 @@ export async function setInitialTitle(
 ): Promise<void> {
   const visible = managed.messages.filter(({ role, isHidden }) => role === 'user' && !isHidden)
   if (visible.length !== 1 || managed.name || managed.triggeredBy || entry.options?.hidden) return
-  const title = truncateTitle(sanitizeForTitle(nameMentions(entry)))
+  const message = nameMentions(entry)
+  const title = truncateTitle(sanitizeForTitle(message))
   await storeTitle(context, managed, title)
-  void generateTitle(context, managed, removeEditRequest(entry.message), title)
+  void generateTitle(context, managed, removeEditRequest(message), title)
 }
 
 async function generateTitle(

@@ -37,6 +37,12 @@ test('the model is told once of each source, and always of those that run', () =
   )
 })
 
+test('the model learns names that a slug does not tell', () => {
+  const manager = new SourceManager(() => {})
+  manager.setAllSources([source('source', { name: '仓库' }), source('crm', { name: 'CRM' })])
+  expect(manager.formatSourceState()).toMatch('- source: 仓库, Acme\n- crm: Acme\n')
+})
+
 test('a source in trouble names the tool that mends it', () => {
   const manager = new SourceManager(() => {})
   const api = { baseUrl: 'https://x.example', authType: 'oauth' as const }

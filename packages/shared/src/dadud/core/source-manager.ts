@@ -114,8 +114,10 @@ function hasGuide({ config, guide }: LoadedSource): boolean {
 }
 
 function introduce(source: LoadedSource): string[] {
-  const { slug, tagline, provider } = source.config
-  const line = `- ${slug}: ${tagline || provider}`
+  const { slug, name, tagline, provider } = source.config
+  // Slugs are in ASCII, and say nothing of a Chinese name.
+  const ownName = /[^\0-\x7F]/.test(name) ? `${name}, ` : ''
+  const line = `- ${slug}: ${ownName}${tagline || provider}`
   return hasGuide(source) ? [line, `  Guide: ${join(source.folderPath, 'guide.md')}`] : [line]
 }
 
