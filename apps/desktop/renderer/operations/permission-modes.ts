@@ -32,10 +32,20 @@ export async function reconcilePermissionModeState(root: Root, sessionId: string
   if (state) applyPermissionModeState(root, sessionId, state)
 }
 
-/** Of a list, only the sessions with a mode of their own have something to tell. */
+/** Of a list, only the sessions have something to tell that have a mode of their own, or had one when last heard of. */
 export async function reconcileOwnPermissionModes(root: Root, sessions: Session[]): Promise<void> {
-  const own = sessions.filter(({ ownPermissionMode }) => ownPermissionMode)
+  const options = root.store.get(sessionOptionsAtom)
+  const own = sessions.filter(
+    ({ id, ownPermissionMode }) => ownPermissionMode || options.get(id)?.hasOwnPermissionMode,
+  )
   await Promise.all(own.map(({ id }) => reconcilePermissionModeState(root, id)))
+}
+
+/** A server that was started again counts from the beginning: what it says would seem older than what is known. */
+export function forgetModeVersions({ store }: Root): void {
+  const forget = ({ permissionModeVersion: _, ...options }: SessionOptions) => options
+  const known = [...store.get(sessionOptionsAtom)]
+  store.set(sessionOptionsAtom, new Map(known.map(([id, options]) => [id, forget(options)])))
 }
 
 /** The thinking level is the session's; its record is newer than what the page noted. */

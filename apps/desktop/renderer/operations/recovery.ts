@@ -4,6 +4,7 @@ import { pendingPermissionsAtom, windowWorkspaceIdAtom } from '@/atoms/window-st
 import { loadedSessionsAtom, sessionMetaMapAtom } from '@/atoms/sessions'
 import { holdSession } from './hold-session'
 import {
+  forgetModeVersions,
   reconcileOwnPermissionModes,
   showStoredPermissionMode,
   syncSessionOptionsFromSession,
@@ -20,6 +21,7 @@ const RETRY_DELAYS_MS = [2000, 4000]
 export async function recoverAfterReconnect(root: Root, isStale: boolean): Promise<void> {
   void showStoredPermissionMode(root)
   if (!isStale) return
+  forgetModeVersions(root)
   const { store, view } = root
   console.warn('[App] Reconnected without replay: refreshing sessions')
   const metas = (await refreshSessionListMetadata(root)) ?? store.get(sessionMetaMapAtom)

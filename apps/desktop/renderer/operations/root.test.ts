@@ -2,6 +2,7 @@ import type { DraftAttachmentRef, SessionDraft } from '@lumet/shared/config/draf
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import type { DadudEvent, SessionEvent } from '@lumet/shared/protocol/session-events'
+import type { PermissionModeState } from '@lumet/shared/protocol/session-requests'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
@@ -27,6 +28,7 @@ import {
   workspacesAtom,
 } from '@/atoms/window-state'
 import { readSessionOptions } from '@/atoms/session-options'
+import { addSessionAtom } from '@/atoms/session-writes'
 import type { DesktopApi } from '../../transport/desktop-api'
 import { NEW_SESSION_DRAFT_ID } from '@/atoms/page-cells'
 import { changeChatSettings } from './chat-settings'
@@ -88,7 +90,7 @@ function playServer() {
     getSetupNeeds: vi.fn(async () => ({ isFullyConfigured: true })),
     getGlobalPermissionMode: vi.fn(async () => 'safe'),
     setGlobalPermissionMode: vi.fn(async () => ({ success: true })),
-    getSessionPermissionModeState: vi.fn(async () => null),
+    getSessionPermissionModeState: vi.fn(async (): Promise<PermissionModeState | null> => null),
     getTransportConnectionState: vi.fn(async () => ({ mode: 'local', status: 'connected' })),
     getAllDrafts: vi.fn(async () => ({})),
     getDraft: vi.fn(async (_id: string): Promise<SessionDraft | null> => null),
@@ -356,7 +358,7 @@ test('a window asks for all anew once a server is there that was out of reach wh
   await vi.waitFor(() => expect(store.get(appStateAtom)).toBe('ready'))
 })
 
-test('one mode for the whole app, but for what an automation started', () => {
+test('one mode for the whole app, but for what an automation started', async () => {
   const modeOf = (id: string) =>
     readSessionOptions(root.store.get(sessionOptionsAtom).get(id), root.store.get(globalPermissionModeAtom))
       .permissionMode
@@ -375,6 +377,26 @@ test('one mode for the whole app, but for what an automation started', () => {
   expect([modeOf('auto'), modeOf('t')]).toEqual(['allow-all', 'safe'])
   changeSessionOptions(root, 'auto', { permissionMode: 'ask' })
   expect([modeOf('auto'), modeOf('t')]).toEqual(['ask', 'ask'])
+
+  // The server was started again, and another window has chosen a mode in that chat.
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  tell('auto', 'ask', 7, { changedBy: 'automation' })
+  api.getSessions.mockResolvedValue([session('auto')])
+  api.getGlobalPermissionMode.mockResolvedValue('allow-all')
+  const chosen = { permissionMode: 'allow-all', modeVersion: 1, changedBy: 'user' } as const
+  api.getSessionPermissionModeState.mockResolvedValue(chosen)
+  await recoverAfterReconnect(root, true)
+  expect(modeOf('auto')).toBe('allow-all')
+})
+
+test('a chat that another window begins has its name, and is listed only if it is to be seen', async () => {
+  const isShown = (id: string) => isListed(id) && !root.store.get(sessionMetaMapAtom).get(id)?.hidden
+  const records = { branch: { name: 'Sales (2)' }, edit: { hidden: true } }
+  api.getSessionMessages.mockImplementation(async (id) => session(id, records[id as keyof typeof records]))
+  for (const sessionId of ['branch', 'edit']) push({ type: 'text_delta', delta: 'a', sessionId })
+  expect([isShown('branch'), isShown('edit')]).toEqual([false, false])
+  await vi.waitFor(() => expect(isShown('branch')).toBe(true))
+  expect([held('branch')?.name, isShown('edit')]).toEqual(['Sales (2)', false])
 })
 
 test('drafts are saved once a pause, and at once when the window leaves their server or closes', async () => {
@@ -531,6 +553,7 @@ test('a session that is silent for two minutes of work is read anew', async () =
   vi.useFakeTimers()
   stop = startRoot(root)
   vi.spyOn(console, 'warn').mockImplementation(() => {})
+  root.store.set(addSessionAtom, session('s', { isProcessing: true }))
   push({ type: 'text_delta', delta: 'a', sessionId: 's' })
   api.getSessionMessages.mockResolvedValue(session('s', { messages: [user('m'), user('n')] }))
   await vi.advanceTimersByTimeAsync(90_000)

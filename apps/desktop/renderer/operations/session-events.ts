@@ -53,21 +53,23 @@ function foldEvent(root: Root, event: Exclude<SessionEvent, { type: 'session_cre
   notifyOfAnswer(root, session)
 }
 
-/** It is known by its list record only, or that is still on the way. */
-function createUnknownSession({ store }: Root, { sessionId, workspaceId }: SessionEvent): Session {
+/** It is known by its list record only; or another window began it, and its name and whether it is shown are yet to come. */
+function createUnknownSession(root: Root, { sessionId, workspaceId }: SessionEvent): Session {
+  const { store } = root
   const listed = findListedSession(store, sessionId)
-  return listed ?? createEmptySession(sessionId, workspaceId ?? store.get(windowWorkspaceIdAtom) ?? '')
+  if (listed) return listed
+  void takeInNewSession(root, sessionId)
+  const shown = store.get(windowWorkspaceIdAtom) ?? ''
+  return { ...createEmptySession(sessionId, workspaceId ?? shown), hidden: true }
 }
 
 async function takeInNewSession(root: Root, sessionId: string): Promise<void> {
-  const { api } = root
-  try {
-    const session = await api.getSessionMessages(sessionId)
-    if (!session) return await loadSessionsFromServer(root)
-    if (!root.goneSessionIds.has(sessionId)) holdSession(root, session)
-  } catch (error) {
-    console.error('Failed to handle session_created event:', error)
-  }
+  const session = await root.api.getSessionMessages(sessionId).catch((error: unknown) => {
+    console.error(`Failed to read the new session ${sessionId}:`, error)
+    return null
+  })
+  if (!session) await loadSessionsFromServer(root)
+  else if (!root.goneSessionIds.has(sessionId)) holdSession(root, session)
 }
 
 export function forgetSession(root: Root, sessionId: string): void {
