@@ -35,6 +35,7 @@ function createShellOperations(root: Root) {
     getDraft: drafts.getText,
     getDraftAttachments: drafts.getAttachments,
     loadDraftAttachments: drafts.loadAttachments,
+    keepWhileLeaving: drafts.keepWhileLeaving,
     onInputChange: drafts.setText,
     onAttachmentsChange: drafts.setAttachments,
     onSendMessage: (...message) => void sendMessage(root, ...message),

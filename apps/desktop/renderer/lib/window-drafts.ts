@@ -6,7 +6,10 @@ interface StoredDrafts {
   drafts: Record<string, SessionDraft>
 }
 
-/** Keeps what is typed into the chats of a window that have no session yet, over reloads and restarts. */
+/**
+ * Keeps over reloads and restarts what no server has: the drafts of chats that have no session yet, and for a moment
+ * those of all others.
+ */
 export interface WindowDrafts {
   /** What this window had before its reload, or what a closed window of the workspace has left. */
   load: () => Promise<Record<string, SessionDraft>>
@@ -40,6 +43,7 @@ export function createWindowDrafts(getWorkspaceId: () => string | null): WindowD
       return drafts
     },
     save(draftId, draft) {
+      if (!draft && !drafts[draftId]) return
       const { [draftId]: _previous, ...others } = drafts
       drafts = draft ? { ...others, [draftId]: draft } : others
       key ??= sessionStorage.getItem(PREFIX)

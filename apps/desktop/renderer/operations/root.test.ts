@@ -40,6 +40,7 @@ import { recoverAfterReconnect } from './recovery'
 import type { Root, WindowView } from './root'
 import { sendMessage } from './send-message'
 import { createSessionActions } from './session-actions'
+import { SessionDrafts } from './session-drafts'
 import { loadSessionsFromServer } from './session-list'
 import { checkStart } from './start-up'
 import { consumePendingWorkspaceSwitchRoute, selectWorkspace } from './switch-workspace'
@@ -325,6 +326,30 @@ test('a message whose picture is still being stored keeps its place, and outlive
   expect(api.sendMessage.mock.calls.map(([, text]) => text)).toEqual(['First', 'Second'])
   expect(held('s')?.messages[0]?.attachments).toEqual([record])
   expect(api.setDraft).toHaveBeenLastCalledWith('s', { text: 'Typed' })
+})
+
+test('what the server could not take before the page went, the next page gives to it', async () => {
+  vi.useFakeTimers()
+  const kept: Record<string, SessionDraft> = {}
+  const ofWindow = {
+    load: async () => ({ ...kept }),
+    save: (id: string, draft?: SessionDraft) => void (draft ? (kept[id] = draft) : delete kept[id]),
+  }
+  api.setDraft.mockReturnValue(new Promise(() => {}))
+  const server = { ...api, readUserAttachment: async () => null }
+  const before = new SessionDrafts(server, ofWindow)
+  before.keepWhileLeaving('s', 'On its way')
+  before.keepWhileLeaving(NEW_SESSION_DRAFT_ID, 'The first')
+  before.setText('s', 'Typed')
+  before.leavePage()
+
+  api.setDraft.mockReset()
+  const after = new SessionDrafts(server, ofWindow)
+  await after.load()
+  expect(['s', NEW_SESSION_DRAFT_ID].map(after.getText)).toEqual(['On its way\n\nTyped', 'The first'])
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(api.setDraft.mock.calls).toEqual([['s', { text: 'On its way\n\nTyped' }]])
+  expect(Object.keys(kept)).toEqual([NEW_SESSION_DRAFT_ID])
 })
 
 test('a window waits for a server that is out of reach, and takes it for none that is new', async () => {

@@ -53,7 +53,7 @@ export class SessionDrafts {
   getCurrentId = (id: string): string => this.newIds.get(id) ?? id
 
   /** Keeps a message with the draft until the server has it. Gives back the end of that. */
-  keepWhileLeaving(id: string, text: string, attachments: FileAttachment[]): () => void {
+  keepWhileLeaving = (id: string, text: string, attachments: FileAttachment[] = NO_FILES): (() => void) => {
     const message = toDraft(text, attachments)
     this.setLeaving(id, [...(this.leaving.get(id) ?? []), message])
     return () => {
@@ -107,6 +107,7 @@ export class SessionDrafts {
       // Without the browser's storage, those of the server are still there.
       this.ofWindow?.load().catch(() => ({})),
     ])
+    const late = Object.keys(ofWindow ?? {}).filter((id) => !isUnsentChat(id) && !this.unsaved.has(id))
     const stored = Object.entries({ ...ofServer, ...ofWindow })
     const own = [...this.drafts].filter(([sessionId]) => this.unsaved.has(sessionId))
     this.drafts = new Map([...stored.filter(([sessionId]) => !this.unsaved.has(sessionId)), ...own])
@@ -114,6 +115,8 @@ export class SessionDrafts {
       this.tell(sessionId)
       if (this.wanted.has(sessionId)) void this.loadAttachments(sessionId)
     }
+    // The page before this one went before the server had them.
+    for (const sessionId of late) this.saveLater(sessionId)
   }
 
   /** A session that got another id keeps its draft, unless there is one under the new id. */
@@ -133,6 +136,7 @@ export class SessionDrafts {
     const leaving = this.leaving.get(previousId)
     if (!leaving) return
     this.leaving.delete(previousId)
+    this.saveInWindow(previousId, undefined)
     this.setLeaving(id, [...(this.leaving.get(id) ?? []), ...leaving])
   }
 
@@ -193,16 +197,27 @@ export class SessionDrafts {
     clearTimeout(this.saveTimers.get(sessionId))
     this.saveTimers.delete(sessionId)
     const draft = this.drafts.get(sessionId)
-    if (isUnsentChat(sessionId)) return this.ofWindow?.save(sessionId, draft)
     const leaving = this.leaving.get(sessionId)
     const stored = joinDrafts([...(leaving ?? []), ...(draft ? [draft] : [])])
+    // The line may be cut, or busy with large files, when the page goes.
+    this.saveInWindow(sessionId, draft || leaving ? stored : undefined)
+    if (isUnsentChat(sessionId)) return
     const attachments = await this.api.setDraft(sessionId, stored)
     if (leaving || this.leaving.has(sessionId)) return
+    this.saveInWindow(sessionId, undefined)
     const present = this.drafts.get(sessionId)
     if (present === draft) this.unsaved.delete(sessionId)
     // What was pasted travels once, also when the user typed on meanwhile: its place on the server is enough.
     const hasSameFiles = this.files.has(sessionId) && present?.attachments === draft?.attachments
     if (present && attachments && hasSameFiles) this.drafts.set(sessionId, { ...present, attachments })
+  }
+
+  private saveInWindow(sessionId: string, draft: SessionDraft | undefined): void {
+    try {
+      this.ofWindow?.save(sessionId, draft)
+    } catch (error) {
+      console.warn('[drafts] The window could not keep the draft of', sessionId, error)
+    }
   }
 
   /** With what was pasted, which the list of all drafts lacks. */

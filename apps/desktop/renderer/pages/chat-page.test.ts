@@ -140,3 +140,15 @@ test('a branch opens in sight, ready to type in, beside as many panels as there 
     await branch.getByRole('textbox').getByText(`Panel ${count}`).waitFor()
   }
 })
+
+test('a first message outlives a reload that comes before its session', async () => {
+  await page.getByRole('button', { name: 'New chat' }).first().click()
+  await page.getByText('What can I do for you?').waitFor()
+  await field.click()
+  await page.keyboard.type('Not lost')
+  await page.evaluate(() => {
+    document.querySelector<HTMLElement>('[aria-label="Send message"]')!.click()
+    location.reload()
+  })
+  await expect.poll(() => field.textContent()).toContain('Not lost')
+})

@@ -89,6 +89,7 @@ function createOperations(store: Store) {
     getDraft: drafts.getText,
     getDraftAttachments: drafts.getAttachments,
     loadDraftAttachments: drafts.loadAttachments,
+    keepWhileLeaving: drafts.keepWhileLeaving,
     onInputChange(sessionId, text) {
       mockInputCallbacks.onInputChange(text)
       drafts.setText(sessionId, text)

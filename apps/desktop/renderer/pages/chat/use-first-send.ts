@@ -63,6 +63,7 @@ export function useFirstSend({ draftId, show, isShown }: UnsentChat): SendMessag
     const textElements = badges && contentBadgesToTextElements(text, badges)
     const shown = { id: generateMessageId(), role: 'user', content: text, timestamp: Date.now() } as const
     setMessage({ ...shown, textElements, isPending: true })
+    const endKeeping = shell.keepWhileLeaving(draftId, text, attachments)
     try {
       const options = store.get(draftOptionsAtomFamily(draftId))
       const slugHint = options.name || text.trim() || attachments?.[0]?.name
@@ -78,6 +79,7 @@ export function useFirstSend({ draftId, show, isShown }: UnsentChat): SendMessag
       setMessage(undefined)
       putBeforeDraft(text, attachments)
     }
+    endKeeping()
   }
   return (...message) => void send(...message)
 }
