@@ -8,9 +8,11 @@ import { createRoot } from 'react-dom/client'
 import { initReactI18next } from 'react-i18next'
 import { BrowserWindow } from '@/components/browser/BrowserWindow'
 import { ThemeProvider } from '@/contexts/theme/ThemeProvider'
+import { followLanguage } from '@/lib/follow-language'
 import { CrashBoundary } from './CrashBoundary'
 
 setupI18n([new LanguageDetector(), initReactI18next])
+followLanguage()
 
 createRoot(document.getElementById('root')!).render(
   <StrictMode>

@@ -6,6 +6,7 @@ import { Provider } from 'jotai'
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { initReactI18next } from 'react-i18next'
+import { followLanguage } from '@/lib/follow-language'
 import { reportLanguage } from '@/lib/report-language'
 import { reportConsoleErrors } from '@/lib/error-reporter'
 import { CrashBoundary } from './CrashBoundary'
@@ -13,6 +14,7 @@ import { Page } from './Page'
 
 setupI18n([new LanguageDetector(), initReactI18next])
 reportLanguage()
+followLanguage()
 document.title = BRAND.appName
 reportConsoleErrors()
 

@@ -5,6 +5,9 @@ import { isLanguageCode, LOCALE_REGISTRY, SUPPORTED_LANGUAGE_CODES } from './lan
 /** The one instance of this process or page: it holds the current language. */
 export const i18n: I18n = createInstance()
 
+/** Under this name a page keeps its language; all windows share it. */
+export const STORED_LANGUAGE = 'i18nextLng'
+
 /**
  * Makes texts available; complete when it returns. The main process passes no plugins and speaks English until a window
  * sets a language. A page passes a language detector and the binding of its components. Later calls change nothing.
@@ -27,10 +30,10 @@ export function setupI18n(plugins: Module[] = []): I18n {
       defaultVariables: { appName: BRAND.appName, selfReferName: BRAND.selfReferName },
     },
     initAsync: false,
-    // Only for the detector of a page. All windows share the stored language.
+    // Only for the detector of a page.
     detection: {
       order: ['localStorage', 'navigator'],
-      lookupLocalStorage: 'i18nextLng',
+      lookupLocalStorage: STORED_LANGUAGE,
       caches: ['localStorage'],
     },
   })

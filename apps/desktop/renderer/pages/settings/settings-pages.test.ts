@@ -196,6 +196,16 @@ test('a chosen theme colours the window at once, and again after a reload', asyn
   await expect.poll(background).toBe(chosen)
 })
 
+test('a language chosen in another window is taken at once', async () => {
+  const { page } = await openSettings('appearance')
+  await page.getByRole('heading', { name: 'Appearance' }).waitFor()
+  await page.evaluate(() => {
+    const other = document.body.appendChild(document.createElement('iframe'))
+    other.contentWindow!.localStorage.setItem('i18nextLng', 'de')
+  })
+  await page.getByRole('heading', { name: 'Darstellung' }).waitFor()
+})
+
 test('of a theme from elsewhere, colours alone reach the page', async () => {
   const escape = 'red; } body { display: none } x {'
   const theme = { name: 'Found', background: '#123456', accent: escape, info: 'rgb(1, 2', success: 'red /*' }
