@@ -1,10 +1,11 @@
 import { MODEL_FAILURES } from '@lumet/shared/dadud/errors/model-failures'
 
-/** What failures of models and databases mean, the first that fits. Their own texts are English and for experts. */
+/** What failures of models, databases and files mean, the first that fits. Their own texts are English and for experts. */
 const KNOWN_ERRORS = [
   ...MODEL_FAILURES,
   [/(password|authentication) (authentication )?failed|role .* does not exist/, 'databasePassword'],
   [/database .* does not exist/, 'databaseMissing'],
+  [/settings\.json is not valid JSON/, 'settingsDamaged'],
   [/^Database connection error/, 'databaseAway'],
   [/relation .* does not exist/, 'tableMissing'],
   [/column .* does not exist/, 'columnMissing'],

@@ -1,5 +1,6 @@
 import type { ErrorAction, Message } from '@lumet/shared/sessions/message-types'
 import { ErrorMessage } from '@lumet/ui/chat/ErrorMessage'
+import { explainError } from '@lumet/ui/lib/explain-error'
 import { useAtomValue } from 'jotai'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
@@ -22,10 +23,12 @@ export function ErrorBubble({ message, sessionId, onOpenUrl, onRetry, canRetry }
   const { t } = useTranslation()
   const { refreshLlmConnections } = useAppShellContext()
   const hasModel = useAtomValue(llmConnectionsAtom).some(({ models }) => models?.length)
+  // Damaged settings show no models; once they are mended, they do.
+  const canSendAgain = hasModel || explainError(message.content) === 'knownErrors.settingsDamaged'
   // One button under both names: it keeps the focus when a model is there.
   const wayOut: ErrorAction = {
     key: 'way-out',
-    ...(hasModel
+    ...(canSendAgain
       ? { label: t('common.retry'), action: 'retry' }
       : { label: t('providerConnect.title'), action: 'settings' }),
   }
