@@ -10,7 +10,7 @@ export type Effect =
   | { type: 'credential_request'; request: CredentialRequest }
   | ({ type: 'permission_mode_changed'; sessionId: string } & PermissionModeState)
   | { type: 'restore_input'; text: string; attachments: StoredAttachment[] }
-  | { type: 'toast_error'; message: string }
+  | { type: 'folder_refused'; reason: string }
 
 export function getEffects(event: DadudEvent): Effect[] {
   switch (event.type) {
@@ -25,7 +25,7 @@ export function getEffects(event: DadudEvent): Effect[] {
       return [effect]
     }
     case 'working_directory_error':
-      return [{ type: 'toast_error', message: event.error }]
+      return [{ type: 'folder_refused', reason: event.error }]
     case 'interrupted': {
       const { queuedMessages = [], withdrawn = [] } = event
       if (queuedMessages.length === 0) return []

@@ -27,7 +27,7 @@ async function checkFolder({ api, store }: Root, draftId: string, folder: string
   try {
     await api.listServerDirectory(folder)
   } catch (error) {
-    sayWhyNot(error, 'toast.settingNotSaved')
+    sayWhyNot(error, 'toast.folderRefused')
     store.set(draftAtom, (draft) =>
       draft.createOptions?.workingDirectory === folder
         ? { ...draft, createOptions: { ...draft.createOptions, workingDirectory: before } }

@@ -31,8 +31,8 @@ export function runEffect(root: Root, sessionId: string, effect: Effect): void {
       return
     case 'restore_input':
       return void giveBack(root, sessionId, effect.text, effect.attachments)
-    case 'toast_error':
-      toast.error(effect.message, { duration: 5000 })
+    case 'folder_refused':
+      toast.error(i18n.t('toast.folderRefused'), { description: effect.reason })
   }
 }
 

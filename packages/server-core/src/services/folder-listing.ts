@@ -2,7 +2,7 @@ import { readdir, stat } from 'node:fs/promises'
 import { dirname, join, parse, relative, resolve, sep } from 'node:path'
 import type { DirectoryListingResult } from '@lumet/shared/protocol/file-requests'
 import { expandPath } from '@lumet/shared/utils/paths'
-import { validatePathFormat } from './server-paths'
+import { isValidWorkingDirectory } from './server-paths'
 
 const MAX_ENTRIES = 500
 
@@ -11,7 +11,7 @@ const nameOrder = new Intl.Collator(undefined, { sensitivity: 'base' })
 /** The folders inside a folder of the server, for a client that chooses one. */
 export async function listDirectory(folder: string): Promise<DirectoryListingResult> {
   const given = /^~(\/|$)/.test(folder) ? expandPath(folder) : folder
-  const check = validatePathFormat(given)
+  const check = isValidWorkingDirectory(given)
   if (!check.valid) throw new Error(check.reason)
   const currentPath = resolve(given.trim())
 

@@ -141,6 +141,7 @@ test('files are found by name, and folders listed for a choice', async () => {
   const top = await call<DirectoryListingResult>('fs:listDirectory', '/')
   expect(top).toMatchObject({ parentPath: null, breadcrumbs: [{ name: '/', path: '/' }] })
   await expect(call('fs:listDirectory', 'C:\\Users')).rejects.toThrow('Windows drive path')
+  await expect(call('fs:listDirectory', '/gone')).rejects.toThrow('Directory not found: /gone')
 })
 
 test.skipIf(process.platform === 'win32')('pipes are refused, and the next file is read', async () => {
