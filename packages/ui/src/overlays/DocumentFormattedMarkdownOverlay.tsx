@@ -1,6 +1,7 @@
 import { ListChecks } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { usePlatform } from '../lib/platform-actions'
+import { resolveBlockPath } from '../markdown/blocks/block-file'
 import { Markdown } from '../markdown/Markdown'
 import { PreviewFrame, type PreviewProps } from './PreviewFrame'
 import { PreviewHeaderBadge, type PreviewHeaderBadgeProps } from './PreviewHeader'
@@ -31,6 +32,9 @@ export function DocumentFormattedMarkdownOverlay({
 }: DocumentFormattedMarkdownOverlayProps) {
   const { t } = useTranslation()
   const platform = usePlatform()
+  const openFile = onOpenFile ?? platform.onOpenFile
+  // What a file names lies beside it.
+  const folder = filePath?.replace(/[/\\][^/\\]*$/, '')
   return (
     <PreviewFrame
       {...frame}
@@ -53,7 +57,8 @@ export function DocumentFormattedMarkdownOverlay({
           mode="full"
           isLazy
           onUrlClick={onOpenUrl ?? platform.onOpenUrl}
-          onFileClick={onOpenFile ?? platform.onOpenFile}
+          onFileClick={openFile && ((path) => openFile(resolveBlockPath(path, folder)))}
+          folder={folder}
         >
           {content}
         </Markdown>

@@ -2,10 +2,14 @@ import { use, useCallback } from 'react'
 import { useLoaded } from '../../lib/use-loaded'
 import { MarkdownContext } from '../markdown-context'
 
-/** Files that a block names without a folder lie in the session's own. */
-function resolveBlockPath(path: string, folder?: string): string {
+/** Files that a text names without a whole path lie in its folder: for an answer, the session's own. */
+export function resolveBlockPath(path: string, folder?: string): string {
   const isWhole = /^([/\\~]|[a-z]:|[a-z][a-z0-9+.-]+:)/i.test(path)
-  return isWhole || !folder ? path : `${folder.replace(/[/\\]+$/, '')}/${path.replace(/^\.[/\\]/, '')}`
+  if (isWhole || !folder) return path
+  const [steps = ''] = /^(\.\.?[/\\])*/.exec(path) ?? []
+  const up = steps.split('..').length - 1
+  const parts = folder.replace(/[/\\]+$/, '').split(/(?=[/\\])/)
+  return `${parts.slice(0, parts.length - up).join('')}/${path.slice(steps.length)}`
 }
 
 export function useBlockPath(): (path: string) => string {
