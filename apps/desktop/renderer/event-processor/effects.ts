@@ -32,7 +32,7 @@ export function getEffects(event: DadudEvent): Effect[] {
       const attachments = withdrawn.flatMap((message) =>
         message.isHidden ? [] : (message.attachments ?? []),
       )
-      return [{ type: 'restore_input', text: queuedMessages.join('\n\n'), attachments }]
+      return [{ type: 'restore_input', text: queuedMessages.filter(Boolean).join('\n\n'), attachments }]
     }
     default:
       return []

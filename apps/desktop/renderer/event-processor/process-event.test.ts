@@ -81,7 +81,7 @@ test('a stop keeps what was said, and gives back what waited', () => {
     [
       { type: 'text_delta', delta: 'Half' },
       { type: 'status', message: 'Busy' },
-      { type: 'interrupted', queuedMessages: ['a', 'b'], withdrawn: [waiting] },
+      { type: 'interrupted', queuedMessages: ['', 'a', 'b'], withdrawn: [waiting] },
     ],
     [waiting],
   )

@@ -105,8 +105,10 @@ export function followEnd(
     if (!isPanelFocused() && !viewport.matches(':hover')) jump()
     else if (isFollowing) {
       const isSettling = performance.now() - openedAt < SETTLING_MS
+      // What draws the answers may still be loading: then the whole chat comes at once.
+      const isFirst = last.height <= last.visible
       const isNewWidth = viewport.clientWidth !== width
-      if (isSettling || isNewWidth || (wasAtEnd && growth < SMALL_GROWTH)) jump()
+      if (isSettling || isFirst || isNewWidth || (wasAtEnd && growth < SMALL_GROWTH)) jump()
       else glideSoon()
     }
     width = viewport.clientWidth

@@ -101,6 +101,25 @@ test('a long chat opens at its end, and the line that is read stays while earlie
   expect(Number(/\d+/.exec(top)![0])).toBeLessThan(4940)
 })
 
+test('answers that are drawn late are shown from their end at once', async () => {
+  const places = await page.evaluate(async () => {
+    const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+    const view = document.querySelector('[data-transcript]')!
+    const late = document.head.appendChild(document.createElement('style'))
+    late.textContent = '[data-turn] { display: none }'
+    await wait(700)
+    late.remove()
+    const seen = new Set<number>()
+    for (let i = 0; i < 50; i++) {
+      await wait(16)
+      seen.add(view.scrollTop)
+    }
+    return seen.size
+  })
+  expect(places).toBeLessThanOrEqual(2)
+  expect(await distanceFromEnd()).toBe(0)
+})
+
 test('of long messages fewer are drawn at once', async () => {
   await page.getByText(/4980 earlier/).waitFor()
   await page.evaluate(() =>
