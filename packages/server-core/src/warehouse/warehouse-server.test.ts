@@ -265,6 +265,9 @@ test('knowledge is found by its words, within what the data source may see', asy
   const refused = await call('kb_add_document', { base_id, title: 'x', content: 'password: hunter2secret' })
   expect(refused.error).toContain('a password')
   expect(refused.error).not.toContain('hunter2')
+  const path = join(homedir(), 'letters only.pdf')
+  writeFileSync(path, '%PDF-1.4\nstream\nGasc]95OEV*J~>\nendstream')
+  expect((await call('kb_add_document_from_file', { base_id, path })).error).toContain('只支持文本文件')
   const columns =
     '# 用户表\n\n密码：长度须在8到20位之间\n\npassword: varchar(64), token: varchar(255)\n\n# 待补充'
   expect(await call('kb_add_document', { base_id, title: '表', content: columns })).toMatchObject({

@@ -13,6 +13,8 @@ from .searching import search
 from .web_pages import fetch_page, html_to_text
 
 LARGEST_FILE = 10 * 1024 * 1024
+# Also where all their bytes are letters, only their programs can read them.
+DOCUMENT_MARKS = (b"%PDF-", b"{\\rtf")
 DONE = {"success": True}
 # Set by the app for its own pages, which also search without a data source; an agent sees what its session may.
 SEES_ALL = "TAVREL_KB_SEES_ALL"
@@ -99,9 +101,9 @@ def _read_file(path: Path) -> str:
         content = path.read_bytes()
     except OSError as error:
         raise ToolError(f"文件无法读取：{error.strerror}") from None
-    text = decode(content)
+    text = None if content.startswith(DOCUMENT_MARKS) else decode(content)
     if text is None:
-        raise ToolError("只支持文本文件（Markdown、TXT、HTML、CSV 等）")
+        raise ToolError("只支持文本文件（Markdown、TXT、HTML、CSV 等）；PDF、Word、Excel 文件请先另存为其中一种")
     return html_to_text(text)[1] if path.suffix.lower() in (".html", ".htm") else text
 
 
