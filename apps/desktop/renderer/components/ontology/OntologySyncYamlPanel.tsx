@@ -72,6 +72,11 @@ export function OntologySyncYamlPanel({ host, database, sourceName, onDone }: On
             {t('ontology.synced')}
           </span>
         )}
+        {yaml.isSynced && yaml.edited.length > 0 && (
+          <span className="min-w-0 truncate text-xs text-warning-text">
+            {t('ontology.unsaved', { files: yaml.edited.join(', ') })}
+          </span>
+        )}
         {isLoading && <span className="text-xs text-muted-foreground">{t('ontology.loading')}</span>}
         <span className="flex-1" />
         {yaml.isSynced && yaml.canSave && (
@@ -106,7 +111,7 @@ export function OntologySyncYamlPanel({ host, database, sourceName, onDone }: On
               className="flex shrink-0 items-center gap-1.5 border-b-2 border-transparent px-3 py-1.5 text-xs text-muted-foreground hover:text-foreground aria-selected:border-accent aria-selected:text-foreground"
             >
               {file.filename}
-              {yaml.isDirty(file) && (
+              {yaml.edited.includes(file.filename) && (
                 <span
                   className="size-1.5 rounded-full bg-accent"
                   role="img"

@@ -88,7 +88,8 @@ export function useYamlFiles({ host, database }: YamlFolder) {
   }
 
   const isDirty = ({ filename, content: text }: YamlFile) => (edits.get(filename) ?? text) !== text
-  const hasEdits = files.some(isDirty)
+  const edited = files.filter(isDirty).map(({ filename }) => filename)
+  const hasEdits = edited.length > 0
   useEffect(() => {
     if (hasEdits) keepBegunForm(form, { files, selected, edits, isSynced } satisfies Begun)
     else forgetBegunForm(form)
@@ -148,7 +149,7 @@ export function useYamlFiles({ host, database }: YamlFolder) {
     select: setSelected,
     content,
     edit: (text: string) => selected && setEdits((known) => new Map(known).set(selected, text)),
-    isDirty,
+    edited,
     canSave: loaded !== undefined && isDirty(loaded),
     isSynced,
     busy,

@@ -67,6 +67,7 @@ test('a user prepares a database, has an agent describe and build it, and explor
   await page.getByText('description: Orders and what they hold').click()
   await page.keyboard.press('End')
   await page.keyboard.type(" '$$' \\")
+  await page.getByText('Without your edits of Sales.yaml').waitFor()
   await button('Save').click()
   await page.getByText('Sales.yaml saved').waitFor()
   await shoot('sync')
