@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process'
+import { readdirSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
@@ -101,12 +102,14 @@ test('a run that its client stops ends in the database too, or never gets there'
   await expect(tooLate).rejects.toThrow('stopped')
 })
 
-test('a call that is cancelled ends its query, and the server goes on', async () => {
+test('a call that is cancelled ends its query, and the server goes on; what ends the server leaves nothing either', async () => {
   const client = new Client({ name: 'test', version: '1' })
   const env = await buildTavrelMcpEnv()
-  await client.connect(
-    new StdioClientTransport({ ...buildTavrelMcpCommand(), env: { HOME: homedir(), ...env } }),
-  )
+  const transport = new StdioClientTransport({
+    ...buildTavrelMcpCommand(),
+    env: { HOME: homedir(), ...env },
+  })
+  await client.connect(transport)
   const select = (query: string, options = {}) =>
     client.callTool(
       { name: 'execute_select_sql', arguments: { data_source_id: sourceId, query } },
@@ -120,6 +123,14 @@ test('a call that is cancelled ends its query, and the server goes on', async ()
   await expect(slow).rejects.toThrow()
   await vi.waitFor(() => expect(countQueries()).toBe('0'))
   expect(textOfResult(await select('SELECT 1 AS one')).text).toBe('[{"one": 1}]')
+
+  const args = { data_source_id: sourceId, query: 'SELECT pg_sleep(60)', file_path: join(homedir(), 'a.csv') }
+  client.callTool({ name: 'query_to_csv', arguments: args }).catch(() => {})
+  await vi.waitFor(() => expect(countQueries()).toBe('1'))
+  const listParts = () => readdirSync(homedir()).filter((name) => name.endsWith('.part'))
+  expect(listParts()).toHaveLength(1)
+  process.kill(transport.pid!)
+  await vi.waitFor(() => expect([...listParts(), countQueries()]).toEqual(['0']))
   await client.close()
 })
 

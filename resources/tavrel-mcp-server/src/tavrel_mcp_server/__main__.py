@@ -2,6 +2,7 @@
 
 import io
 import os
+import signal
 import sys
 
 from .config_file import ConfigFile
@@ -19,9 +20,14 @@ def main() -> None:
     # What a library prints must not stand among the messages.
     sys.stdout = sys.stderr
     server = StdioServer(ConfigFile(os.environ.get("TAVREL_CONFIG_FILE")), source, sink)
+
+    def end(*_: object) -> None:
+        server.cancel_calls()
+        os._exit(0)
+
+    signal.signal(signal.SIGTERM, end)
     server.serve()
-    server.cancel_calls()
-    os._exit(0)
+    end()
 
 
 if __name__ == "__main__":

@@ -4,6 +4,7 @@ import json
 import os
 import sys
 import threading
+import time
 import traceback
 from typing import Any, TextIO
 
@@ -38,11 +39,14 @@ class StdioServer:
 
     def cancel_calls(self) -> None:
         """Nobody waits for them any more; what the database does for them must end too."""
-        threads = [threading.Thread(target=cancel_query, args=(call.ident,), daemon=True) for call in list(self._threads.values())]
+        calls = list(self._threads.values())
+        threads = [threading.Thread(target=cancel_query, args=(call.ident,), daemon=True) for call in calls]
         for thread in threads:
             thread.start()
-        for thread in threads:
-            thread.join(CANCEL_SECONDS)
+        # The calls themselves still remove what they wrote in part.
+        deadline = time.monotonic() + CANCEL_SECONDS
+        for thread in (*threads, *calls):
+            thread.join(max(0, deadline - time.monotonic()))
 
     def _take(self, message: dict[str, Any]) -> None:
         method, params = message.get("method"), message.get("params") or {}
