@@ -1,8 +1,9 @@
 import type { OrvanMcpServerEntry } from '@lumet/shared/dadud/core/engine-settings-types'
 import { EntriesSection } from './EntriesSection'
 import { EntryCard } from './EntryCard'
-import { createEmptyMcpDraft, draftToServer, serverToDraft, type McpDraft } from './mcp-draft'
+import { createEmptyMcpDraft, serverToDraft, type McpDraft } from './mcp-draft'
 import { McpServerEditor } from './McpServerEditor'
+import { saveServer } from './save-server'
 import type { EngineSettings } from './use-engine-settings'
 import { useEntryEditor } from './use-entry-editor'
 
@@ -16,8 +17,7 @@ export function McpServersTab({ settings: { snapshot, isBusy, run } }: { setting
     ...merged.mcpServers.filter(({ scope }) => scope === 'extension'),
   ]
   const save = async (draft: McpDraft) => {
-    const server = draftToServer(draft, editing?.entry)
-    if (await run((api) => api.setOrvanMcpServer(draft.scope, draft.name.trim(), server))) close()
+    if (await run((api) => saveServer(api, draft, editing?.entry))) close()
   }
   /** Whether saving would take the place of another server, its keys included. */
   const isTaken = (draft: McpDraft) =>

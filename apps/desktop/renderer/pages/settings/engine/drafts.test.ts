@@ -1,8 +1,9 @@
 import type { OrvanHookEntry, OrvanMcpServerEntry } from '@lumet/shared/dadud/core/engine-settings-types'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { findAddressError, findPairsError, findTimeoutError, parseKeyValueLines } from './draft-texts'
 import { createEmptyHookDraft, draftToHook, hookToDraft, validateHookDraft } from './hook-draft'
 import { createEmptyMcpDraft, draftToServer, serverToDraft } from './mcp-draft'
+import { saveServer } from './save-server'
 
 test('lines of keys and values', () => {
   expect(parseKeyValueLines(' A = 1=2 \n\nB=\nA=3')).toEqual({ A: '3', B: '' })
@@ -51,6 +52,16 @@ test('saving an edited server changes only what the user touched', () => {
     ...server.server,
     env: { KEY: 'c' },
   })
+})
+
+test('saving an edited server keeps the key that it was given elsewhere meanwhile', async () => {
+  const renewed = { ...server, server: { ...server.server, env: { KEY: 'new' } } }
+  const setOrvanMcpServer = vi.fn()
+  const getOrvanCoreSettings = async () => ({ workspace: { mcpServers: [renewed] } }) as never
+  const draft = { ...serverToDraft(server), timeout: '15000' }
+  await saveServer({ getOrvanCoreSettings, setOrvanMcpServer }, draft, server)
+  const saved = { ...renewed.server, timeout: 15000 }
+  expect(setOrvanMcpServer).toHaveBeenCalledWith('workspace', 'shop', saved)
 })
 
 test('a server that is reached another way loses what belongs to the first', () => {

@@ -80,9 +80,14 @@ function readDraft(draft: McpDraft): OrvanMcpServerConfig {
   }
 }
 
-export function draftToServer(draft: McpDraft, edited?: OrvanMcpServerEntry): OrvanMcpServerConfig {
+/** `stored` is what the edited server has become since its form was opened. */
+export function draftToServer(
+  draft: McpDraft,
+  edited?: OrvanMcpServerEntry,
+  stored = edited?.server,
+): OrvanMcpServerConfig {
   const server = readDraft(draft)
-  return edited ? applyEdits(edited.server, readDraft(serverToDraft(edited)), server) : server
+  return edited && stored ? applyEdits(stored, readDraft(serverToDraft(edited)), server) : server
 }
 
 /** The keys of what is wrong, by field. */
