@@ -6,6 +6,7 @@ import { useTranslation } from 'react-i18next'
 import { viewFiltersAtom } from '@/navigation/session-list'
 import { sessionListLoadingAtom, sessionsLoadedAtom } from '@/atoms/window-state'
 import { EntityListEmptyScreen } from '@/components/entity-list/EntityListEmptyScreen'
+import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
 import { navigate, routes } from '@/navigation/navigate'
 import type { SessionFilter } from '@/navigation/navigation-types'
 
@@ -55,12 +56,18 @@ export function SessionListEmptyState({ filter, hasArchived }: SessionListEmptyS
       description={isWhole ? t('session.noSessionsYetDesc') : undefined}
     >
       {isStart && (
-        <Button size="sm" onClick={() => navigate(routes.action.newSession(getStartParams(filter)))}>
+        <Button size="sm" onClick={() => startSession(filter)}>
           {t('session.newSession')}
         </Button>
       )}
     </EntityListEmptyScreen>
   )
+}
+
+function startSession(filter: SessionFilter): void {
+  navigate(routes.action.newSession(getStartParams(filter)))
+  // It may be shown already: then only the caret says that something was done.
+  requestAnimationFrame(() => dispatchFocusInputEvent())
 }
 
 /** A session that is begun here belongs here. */
