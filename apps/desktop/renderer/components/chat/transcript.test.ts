@@ -254,6 +254,24 @@ test('a flowchart shows its conditions in full', async () => {
   expect(await texts.allTextContents()).toEqual(['x > 1y', '余额 >= 5', '', '金额>100？', 'a[0]>3', '是'])
 })
 
+test('a search leads to the word itself, also in an answer longer than the window', async () => {
+  await page.goto(page.url().replace(/&search=.*|$/, '&search=needle'))
+  await isShown('Answer 4999')
+  const lines = Array.from({ length: 120 }, (_, i) => (i % 100 === 5 ? `Needle ${i}` : `Line ${i}`))
+  await say(lines.join('\n\n'))
+  await page.evaluate(() =>
+    longChat.change((messages) => messages.with(-1, { ...messages.at(-1)!, isStreaming: false })),
+  )
+  await isShown('Needle 105')
+  for (const text of ['Needle 5', 'Needle 105']) {
+    await page.evaluate(() => longChat.search.current!.goToPrevMatch())
+    await vi.waitFor(async () => {
+      const { y } = (await page.getByText(text, { exact: true }).boundingBox())!
+      expect(y > 50 && y < 700).toBe(true)
+    })
+  }
+})
+
 test('what an answer draws reaches no other machine, and what it nests too deep ends no window', async () => {
   const asked: string[] = []
   await page.route('https://*/**', (route) => {

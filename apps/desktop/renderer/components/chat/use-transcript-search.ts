@@ -61,6 +61,7 @@ export function useTranscriptSearch(options: TranscriptSearchOptions) {
   }, [setMatchInfo, sessionId, count, index, isHighlighting])
 
   const shownMatch = useRef<string>(undefined)
+  const isToBeSeen = useRef(false)
   const target = current && `${query} ${current.matchId}`
   useEffect(() => {
     if (!target || target === shownMatch.current) return
@@ -69,6 +70,7 @@ export function useTranscriptSearch(options: TranscriptSearchOptions) {
       return showAround(current.turnIndex)
     }
     shownMatch.current = target
+    isToBeSeen.current = true
     const element = findTurnElement(content.current, current.turnId)
     const place = element?.getBoundingClientRect()
     if (place && (place.top < EDGE || place.bottom > window.innerHeight - EDGE)) {
@@ -86,6 +88,8 @@ export function useTranscriptSearch(options: TranscriptSearchOptions) {
       const ranges = findRanges(content.current!, turnIds, query)
       const inTurn = ranges.get(currentTurnId ?? '') ?? []
       const active = inTurn.slice(matchIndexInTurn).slice(0, 1)
+      if (isToBeSeen.current && active[0]) showRange(content.current!, active[0])
+      isToBeSeen.current = false
       const stops = [
         paintRanges('search-passive', [...ranges.values()].flat()),
         paintRanges('search-active', active),
@@ -103,6 +107,18 @@ export function useTranscriptSearch(options: TranscriptSearchOptions) {
 
 export function findTurnElement(content: HTMLElement | null, key: string): HTMLElement | null {
   return content?.querySelector<HTMLElement>(`[data-turn="${CSS.escape(key)}"]`) ?? null
+}
+
+/** An answer may be far longer than the window: its middle says nothing of the place that was found. */
+function showRange(viewport: HTMLElement, range: Range): void {
+  const view = viewport.getBoundingClientRect()
+  const place = range.getBoundingClientRect()
+  const element = range.startContainer.parentElement!
+  if (place.top > view.top + EDGE / 2 && place.bottom < view.bottom - EDGE / 2) return
+  element.scrollIntoView({ block: 'center', behavior: 'instant' })
+  // A long block of code is one element.
+  if (element.offsetHeight < view.height) return
+  viewport.scrollTop += range.getBoundingClientRect().top - (view.top + view.bottom) / 2
 }
 
 function findRanges(content: HTMLElement, turnIds: ReadonlySet<string>, query: string): Map<string, Range[]> {
