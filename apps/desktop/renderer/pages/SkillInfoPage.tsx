@@ -3,7 +3,7 @@ import { useAtomValue } from 'jotai'
 import { Check, Minus, X, type LucideIcon } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { skillSelection } from '@/atoms/entity-selection'
-import { skillsAtom } from '@/atoms/page-cells'
+import { areSkillsLoadingAtom, skillsAtom } from '@/atoms/page-cells'
 import { windowWorkspaceAtom } from '@/atoms/window-state'
 import { SectionEdit } from '@/components/edit-popover/SectionEdit'
 import { revealPath } from '@/components/entity-list/EntityMenu'
@@ -26,9 +26,16 @@ export function SkillsPage({ state: { details } }: { state: SkillsNavigationStat
   const isMultiSelectActive = skillSelection.useIsMultiSelectActive()
   // The list may come after the page.
   const first = useAtomValue(skillsAtom)[0]?.slug
+  const isLoading = useAtomValue(areSkillsLoadingAtom)
   if (isMultiSelectActive) return <ResourceMultiSelectPanel kind="skill" selection={skillSelection} />
   const slug = details?.skillSlug ?? first
-  if (!slug) return <Info_Page empty={t('skillsList.noSkillsConfigured')}>{null}</Info_Page>
+  if (!slug) {
+    return (
+      <Info_Page loading={isLoading} empty={t('skillsList.noSkillsConfigured')}>
+        {null}
+      </Info_Page>
+    )
+  }
   return <SkillInfoPage workspaceId={workspaceId} skillSlug={slug} />
 }
 

@@ -3,7 +3,7 @@ import { Button } from '@lumet/ui/controls/Button'
 import { Textarea } from '@lumet/ui/controls/Textarea'
 import { cn } from '@lumet/ui/lib/cn'
 import { ArrowRight, Check, CircleQuestionMark } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState, type Ref } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { AskUserQuestionResponse } from '@/components/chat/input-zone/structured-input'
 import { keepBegunForm, readBegunForm } from '@/lib/begun-forms'
@@ -29,6 +29,7 @@ export function AskUserQuestionRequest({ request, onResponse }: AskUserQuestionR
   const { t } = useTranslation()
   const { isSending, answer } = useAnswer(onResponse)
   const [active, setActive] = useState(0)
+  const shown = useRef<HTMLDivElement>(null)
   const { questions = [], description, requestId } = request
   const [entries, setEntries] = useState(() => readBegunForm<QuestionEntry[]>(requestId) ?? [])
   const question = questions[active]
@@ -58,7 +59,16 @@ export function AskUserQuestionRequest({ request, onResponse }: AskUserQuestionR
       actions={
         <>
           {next !== undefined && (
-            <Button type="button" size="sm" disabled={isOpen(active)} onClick={() => setActive(next)}>
+            <Button
+              type="button"
+              size="sm"
+              disabled={isOpen(active)}
+              onClick={() => {
+                setActive(next)
+                // This button can't be pressed before the next answer, and would lose the focus.
+                shown.current?.focus()
+              }}
+            >
               <ArrowRight />
               {t('question.next')}
             </Button>
@@ -104,21 +114,26 @@ export function AskUserQuestionRequest({ request, onResponse }: AskUserQuestionR
           ))}
         </div>
       )}
-      {question && <Question question={question} entry={entries[active] ?? EMPTY_ENTRY} onChange={change} />}
+      {question && (
+        <Question ref={shown} question={question} entry={entries[active] ?? EMPTY_ENTRY} onChange={change} />
+      )}
     </RequestCard>
   )
 }
 
 interface QuestionProps {
+  ref: Ref<HTMLDivElement>
   question: UserQuestion
   entry: QuestionEntry
   onChange: (entry: QuestionEntry) => void
 }
 
-function Question({ question, entry, onChange }: QuestionProps) {
+function Question({ ref, question, entry, onChange }: QuestionProps) {
   const { t } = useTranslation()
   return (
     <div
+      ref={ref}
+      tabIndex={-1}
       role={question.multiSelect ? 'group' : 'radiogroup'}
       aria-label={question.question}
       onKeyDown={pickByArrows}

@@ -67,6 +67,12 @@ test('a command runs once the user agrees, which the keys of a typist never do',
   await cardOf(other).getByText(command).waitFor()
   expect(existsSync(file)).toBe(false)
 
+  // Who comes back to the chat by a click is at the card, and not in the list, where keys rename and delete.
+  await page.getByRole('button', { name: 'New chat' }).first().click()
+  await page.locator('[data-focus-zone="navigator"]').getByText('Orders').click()
+  await cardOf(page).and(page.locator(':focus')).waitFor()
+
+  await page.waitForTimeout(700)
   await page.keyboard.press('Tab')
   await page.keyboard.press('Enter')
   await page.getByText('All done.').waitFor()

@@ -1,9 +1,11 @@
 import { useIsPresent } from 'motion/react'
 import { useLayoutEffect, useRef, type FocusEvent, type RefObject } from 'react'
-import { queuePendingFocusForSession } from '@/lib/focus-input-events'
+import { usePageEvent } from '@/hooks/use-page-event'
+import { consumePendingFocusForSession, queuePendingFocusForSession } from '@/lib/focus-input-events'
 
 /**
- * The focus of the composer goes to the card that takes its place, and back. It stops at the card itself, where no key
+ * The focus of the composer goes to the card that takes its place, and back, also when the chat is opened: what is typed
+ * then must not act on the list of chats. It stops at the card itself, where no key
  * answers anything: one may be in the middle of typing.
  */
 export function useRequestFocus(card: RefObject<HTMLElement | null>, sessionId: string | undefined) {
@@ -12,8 +14,13 @@ export function useRequestFocus(card: RefObject<HTMLElement | null>, sessionId: 
   useLayoutEffect(() => {
     const { activeElement } = document
     const isLost = activeElement?.matches('body, [data-focus-zone]') || activeElement?.closest('[inert]')
-    if (isLost) card.current!.focus({ preventScroll: true })
-  }, [card])
+    if (consumePendingFocusForSession(sessionId) || isLost) card.current!.focus({ preventScroll: true })
+  }, [card, sessionId])
+  usePageEvent('lumet:focus-input', (detail) => {
+    if (!sessionId || detail.sessionId !== sessionId) return
+    consumePendingFocusForSession(sessionId)
+    card.current?.focus({ preventScroll: true })
+  })
   useLayoutEffect(() => {
     if (!isPresent && isHeld.current) queuePendingFocusForSession(sessionId)
   }, [isPresent, sessionId])
