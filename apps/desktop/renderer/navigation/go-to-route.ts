@@ -1,11 +1,14 @@
 import { FEATURE_FLAGS } from '@lumet/shared/config/feature-flags'
+import { sessionMetaMapAtom } from '@/atoms/sessions'
+import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import type { Root } from '@/operations/root'
+import { selectWorkspace } from '@/operations/switch-workspace'
 import { runActionRoute } from './action-routes'
 import { rememberLastSession, resolveAutoSelection } from './auto-selection'
 import type { NavigateOptions, Route } from './navigate'
 import { buildRouteFromNavigationState, parseRouteToNavigationState } from './navigation-state'
 import type { NavigationState } from './navigation-types'
-import { pushPanelAtom, updateFocusedPanelRouteAtom } from './panel-stack'
+import { parseSessionIdFromRoute, pushPanelAtom, updateFocusedPanelRouteAtom } from './panel-stack'
 import { parseRoute } from './parse-route'
 import { chooseSettingsSubpage } from './settings-memory'
 import type { ViewRoute } from './compound-route'
@@ -19,14 +22,29 @@ export async function goToRoute(root: Root, route: Route, options: NavigateOptio
   const show = (view: ViewRoute) =>
     newPanel ? store.set(pushPanelAtom, { route: view }) : store.set(updateFocusedPanelRouteAtom, view)
 
-  if (parsed.type === 'action') return runActionRoute(root, parsed, show)
+  if (parsed.type === 'action') {
+    return runActionRoute(root, parsed, (view) => {
+      outrunSwitch(root, view)
+      show(view)
+    })
+  }
   // A new panel shows just what it was opened for.
   if (newPanel) return show(route as ViewRoute)
   const state = parseRouteToNavigationState(route)
   if (!state) return
+  outrunSwitch(root, route as ViewRoute)
   const shown = resolveAutoSelection(store, applySwitches(route, state), options)
   rememberLastSession(store, shown)
   show(buildRouteFromNavigationState(shown))
+}
+
+/** While the window is on its way to another workspace, the latest click counts: it says what shows there, or ends the way. */
+function outrunSwitch(root: Root, route: ViewRoute): void {
+  const { store, workspaceSwitch } = root
+  const [shown, target] = [store.get(windowWorkspaceIdAtom), workspaceSwitch.target]
+  if (!shown || !target) return
+  const isOfShown = store.get(sessionMetaMapAtom).has(parseSessionIdFromRoute(route) ?? '')
+  void selectWorkspace(root, isOfShown ? shown : target, false, isOfShown ? {} : { route })
 }
 
 function applySwitches(route: Route, state: NavigationState): NavigationState {

@@ -4,6 +4,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { sessionMetaMapAtom } from '@/atoms/sessions'
 import { windowWorkspaceIdAtom, workspacesAtom } from '@/atoms/window-state'
 import type { Root } from '@/operations/root'
+import { selectWorkspace } from '@/operations/switch-workspace'
+import type { ViewRoute } from './compound-route'
+import { goToRoute } from './go-to-route'
 import {
   panelStackAtom,
   pushPanelAtom,
@@ -140,4 +143,18 @@ test('a new chat is a place like others, for Back and for a reload', async () =>
   store.set(updateFocusedPanelRouteAtom, A)
   page.history.go(-1)
   expect([shown(), page.entries.length]).toEqual([['allSessions'], 2])
+})
+
+test('while the window is on its way to another workspace, the latest click counts', async () => {
+  open(`?route=${A}`)
+  store.set(sessionMetaMapAtom, new Map([['a', { id: 'a', workspaceId: 'one', workspaceRootPath: '' }]]))
+  await vi.runAllTimersAsync()
+  const clickOnTheWay = async (route: ViewRoute) => {
+    void selectWorkspace(root, 'two', false, { route: B })
+    void goToRoute(root, route)
+    await vi.runAllTimersAsync()
+    return [store.get(windowWorkspaceIdAtom), shown()]
+  }
+  expect(await clickOnTheWay(A)).toEqual(['one', [A]])
+  expect(await clickOnTheWay('settings/ai')).toEqual(['two', ['settings/ai']])
 })
