@@ -300,6 +300,20 @@ test('a message shows at once, waits behind a running turn, and comes back when 
   expect(root.drafts.getText('last')).toBe('Too late')
 })
 
+test('a message that waits for a line is not sent to another server, to which its window has gone', async () => {
+  const remoteServer = { url: 'wss://far', token: 't', remoteWorkspaceId: 'far' }
+  root.store.set(workspacesAtom, [workspace('w', { remoteServer }), workspace('v')])
+  tellOfConnection('reconnecting')
+  api.sendMessage.mockRejectedValue(new CodedError(CONNECTION_LOST, 'Connection lost'))
+  const sent = sendMessage(root, 's', 'For the far one')
+  await vi.waitFor(() => expect(api.sendMessage).toHaveBeenCalledOnce())
+  await selectWorkspace(root, 'v')
+  tellOfConnection('connected')
+  await sent
+  expect(api.sendMessage).toHaveBeenCalledOnce()
+  expect(root.drafts.getText(NEW_SESSION_DRAFT_ID)).toBe('For the far one')
+})
+
 test('a message whose picture is still being stored keeps its place, and outlives the page', async () => {
   await createSessionActions(
     Object.assign(root, { api: { ...api, createSession: async () => session('s') } }),

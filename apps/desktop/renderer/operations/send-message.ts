@@ -1,14 +1,22 @@
 import { contentBadgesToTextElements, type ContentBadge } from '@lumet/core/text-elements'
 import { extractBadges } from '@lumet/shared/mentions/mention-badges'
+import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
+import { i18n } from '@lumet/shared/i18n/setup'
 import { generateMessageId } from '@lumet/shared/sessions/message-ids'
 import type { Message, MessageRole, StoredAttachment } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
-import { skillsAtom, sourcesAtom } from '@/atoms/page-cells'
+import { toast } from 'sonner'
+import { NEW_SESSION_DRAFT_ID, skillsAtom, sourcesAtom } from '@/atoms/page-cells'
 import { updateSessionAtom } from '@/atoms/session-writes'
 import { sessionAtomFamily } from '@/atoms/sessions'
-import { windowWorkspaceAtom } from '@/atoms/window-state'
+import {
+  isOnWindowServer,
+  windowWorkspaceAtom,
+  windowWorkspaceIdAtom,
+  workspacesAtom,
+} from '@/atoms/window-state'
 import { findBadgeIcon } from '@/lib/entity-icon-cache'
 import { extractCommandBadges } from '@/lib/slash-command-badges'
 import { callOverCuts } from '../../transport/call-over-cuts'
@@ -48,12 +56,17 @@ export async function sendMessage(
     messages: [...messages, { ...message, isPending: true, ...(isQueued && { isQueued }) }],
   }))
 
+  const home = store.get(windowWorkspaceAtom)
   const endKeeping = drafts.keepWhileLeaving(sessionId, text, attachments)
   const stored = storeAttachments(root, sessionId, message, attachments)
   // In the order in which they were written, however long their files take.
   const earlier = sending.get(sessionId)
-  const sent = deliver(root, sessionId, message, { attachments, stored, earlier, skillSlugs }).catch(
+  const sent = deliver(root, sessionId, message, { home, attachments, stored, earlier, skillSlugs }).catch(
     (error: unknown) => {
+      if (hasLeftServer(root, home)) {
+        toast.error(i18n.t('toast.messageNotSent'), { description: i18n.t('toast.messageNotSentWhere') })
+        return drafts.add(NEW_SESSION_DRAFT_ID, text, attachments)
+      }
       const currentId = drafts.getCurrentId(sessionId)
       // In the transcript it would be gone with the next refreshing. Its draft is kept.
       changeSession(store, currentId, ({ messages }) => ({
@@ -76,7 +89,15 @@ export async function sendMessage(
   for (const [key, last] of sending) if (last === sent) sending.delete(key)
 }
 
+/** Another server doesn't know the chat, or knows another one by its id. */
+function hasLeftServer({ store, workspaceSwitch }: Root, home: Workspace | null): boolean {
+  const present = workspaceSwitch.target ?? store.get(windowWorkspaceIdAtom)
+  const workspace = store.get(workspacesAtom).find(({ id }) => id === present)
+  return !!home && !!workspace && !isOnWindowServer(home, workspace)
+}
+
 interface Delivery {
+  home: Workspace | null
   attachments: FileAttachment[]
   stored: Promise<SentAttachment[]>
   earlier?: Promise<void>
@@ -87,11 +108,12 @@ interface Delivery {
 class NothingStored extends Error {}
 
 async function deliver(
-  { api, drafts, store }: Root,
+  root: Root,
   sessionId: string,
   message: Message,
-  { attachments, stored, earlier, skillSlugs }: Delivery,
+  { home, attachments, stored, earlier, skillSlugs }: Delivery,
 ): Promise<void> {
+  const { api, drafts, store } = root
   const files = await stored
   if (attachments.length > 0 && files.length === 0) throw new NothingStored()
   const records = files.map(({ record }) => record)
@@ -103,9 +125,10 @@ async function deliver(
   await earlier
   const { id: optimisticMessageId, textElements } = message
   const options = { skillSlugs, textElements, optimisticMessageId }
-  await callOverCuts(api, () =>
-    api.sendMessage(sessionId, message.content, files.map(toProcessedAttachment), records, options),
-  )
+  await callOverCuts(api, async () => {
+    if (hasLeftServer(root, home)) throw new Error('The window has left the server of this chat')
+    return api.sendMessage(sessionId, message.content, files.map(toProcessedAttachment), records, options)
+  })
 }
 
 /** What shows of a file while it is on its way to the server. */

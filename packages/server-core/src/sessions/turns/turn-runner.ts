@@ -85,7 +85,7 @@ async function takeMessage(
   entry: QueuedMessageEntry,
 ): Promise<{ managed: ManagedSession; start?: TurnStart }> {
   const managed = context.sessions.get(sessionId)
-  if (!managed) throw new Error(`Session ${sessionId} not found`)
+  if (!managed) throw new MessageNotTaken(`Session ${sessionId} not found`)
   // Sent again by a client that never heard whether it got through.
   const sentId = getSentId(entry)
   if (sentId && managed.takenMessageIds.has(sentId)) {
