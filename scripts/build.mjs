@@ -15,6 +15,7 @@ import {
 } from 'node:fs'
 import { basename, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { lockBuild } from './build-lock.mjs'
 import { retireParts } from './retire-parts.mjs'
 import { ROOT } from './setup.mjs'
 import { SetupError } from './system-tools.mjs'
@@ -34,16 +35,14 @@ function keepParts(from, to) {
 async function buildPages(name, mode) {
   const { build } = await import('vite')
   const pages = join(ROOT, 'build', name)
-  const next = `${pages}-${process.pid}`
-  try {
-    const configFile = join(ROOT, 'apps/desktop/vite.config.ts')
-    await build({ configFile, mode, logLevel: 'warn', build: { outDir: next } })
-    keepParts(join(pages, 'assets'), join(next, 'assets'))
-    rmSync(pages, { recursive: true, force: true })
-    renameSync(next, pages)
-  } finally {
-    rmSync(next, { recursive: true, force: true })
-  }
+  const next = `${pages}-next`
+  // What a build has left that was stopped.
+  rmSync(next, { recursive: true, force: true })
+  const configFile = join(ROOT, 'apps/desktop/vite.config.ts')
+  await build({ configFile, mode, logLevel: 'warn', build: { outDir: next } })
+  keepParts(join(pages, 'assets'), join(next, 'assets'))
+  rmSync(pages, { recursive: true, force: true })
+  renameSync(next, pages)
 }
 
 const TARGETS = [
@@ -152,8 +151,11 @@ function isOutdated(target) {
 
 async function buildTarget(target) {
   const stamp = sourcesStamp(target)
+  const stampFile = join(STAMPS, target.name)
+  // A build that is stopped leaves half of its files.
+  rmSync(stampFile, { force: true })
   await target.run()
-  writeFileSync(join(STAMPS, target.name), stamp)
+  writeFileSync(stampFile, stamp)
 }
 
 /** Builds the app, or only the named parts of it; for the tests, also what only they and developers look at. */
@@ -172,5 +174,12 @@ export async function buildChanged({ forTests = false, only } = {}) {
 }
 
 if (process.argv[1] === THIS_FILE) {
-  await Promise.all(TARGETS.filter(({ name }) => process.argv.includes(name)).map(buildTarget))
+  const unlock = await lockBuild(join(ROOT, 'build', 'lock'))
+  try {
+    const wanted = TARGETS.filter(({ name }) => process.argv.includes(name))
+    // The build before this one may have made them meanwhile.
+    await Promise.all(wanted.filter(isOutdated).map(buildTarget))
+  } finally {
+    unlock()
+  }
 }

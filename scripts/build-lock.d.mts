@@ -1,0 +1,1 @@
+export function lockBuild(file: string): Promise<() => void>
