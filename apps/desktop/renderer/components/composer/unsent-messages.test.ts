@@ -15,6 +15,7 @@ beforeAll(async () => {
   running = await startServerWithEngine({ fallback: ({ tools }) => ({ text: tools ? 'Seen.' : 'A title' }) })
   const workspaceId = await createWorkspace(running.server, 'Sales', ['Orders', 'Returns'])
   ;({ page } = await openAppPage({ server: running.server, workspaceId }))
+  await page.clock.install()
   field = page.locator('[data-tutorial="chat-input"]')
   return running.end
 })
@@ -38,6 +39,15 @@ async function write(text: string): Promise<void> {
   await page.keyboard.type(text)
 }
 
+/** The page waits a minute for a server that is away. */
+async function giveUpWaiting(notice: string): Promise<void> {
+  const isShown = async () => {
+    await page.clock.fastForward(60_000)
+    return page.getByText(notice).isVisible()
+  }
+  await expect.poll(isShown).toBe(true)
+}
+
 async function attachPicture(): Promise<void> {
   const buffer = Buffer.from(
     'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
@@ -54,7 +64,7 @@ test('what could not be sent or saved while the server was away is still there',
   await server.end('SIGKILL')
   await write('Look at this')
   await page.keyboard.press('Enter')
-  await page.getByText('Failed to send message').waitFor()
+  await giveUpWaiting('Failed to send message')
   await attachPicture()
   await page.keyboard.press('Enter')
   await page.getByText('could not be stored').waitFor()
