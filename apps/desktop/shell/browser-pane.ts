@@ -19,6 +19,8 @@ const PICTURE = { format: 'jpeg', quality: 75 }
 const RETRY_DELAY_MS = 50
 /** Longer than a field's caret is hidden when it blinks. */
 const REST_MS = 700
+/** After the last of many changes of size, as when the user drags the pane's edge. */
+const SETTLE_MS = 100
 /**
  * Between two pictures of a page that moves: while the user works in it, and while they may be writing beside it, which
  * must not suffer. The first picture after a rest never waits.
@@ -43,7 +45,7 @@ export interface WindowWish {
 
 interface ScreencastFrame {
   data: string
-  metadata: { deviceWidth: number }
+  metadata: { deviceWidth: number; deviceHeight: number }
   sessionId: number
 }
 
@@ -78,6 +80,7 @@ export class BrowserPane implements Pane {
   /** How many pixels the screen has for each. */
   #density = 1
   #rest: NodeJS.Timeout | undefined
+  #settling: NodeJS.Timeout | undefined
   #sharpening: Promise<void> | undefined
   #drag: { data: object; hasEntered: boolean } | undefined
   #lastInput = 0
@@ -120,6 +123,7 @@ export class BrowserPane implements Pane {
     this.#innerFrames.clear()
     this.#wishes.length = 0
     this.#drag = undefined
+    this.#picture = undefined
     this.#workIn(target)
     this.#isMoving = false
     await this.prepare(this.#size)
@@ -159,7 +163,18 @@ export class BrowserPane implements Pane {
   protocol<Result = unknown>(method: string, params?: object, frameId?: string): Promise<Result> {
     if (method.startsWith('Page.navigate')) this.noteAct()
     const [session] = [...this.#frames].find(([, id]) => id === frameId) ?? [this.target.session]
-    return this.target.pipe.send<Result>(method, params, session)
+    const answer = this.target.pipe.send<Result>(method, params, session)
+    return method === 'Page.captureScreenshot' ? this.#keepSize(answer) : answer
+  }
+
+  /** After a picture the browser gives the page back the size from before it, though it may have another one since. */
+  async #keepSize<Result>(picture: Promise<Result>): Promise<Result> {
+    const size = this.#size
+    try {
+      return await picture
+    } finally {
+      if (size !== this.#size) this.resize(this.#size.width, this.#size.height)
+    }
   }
 
   get frameIds(): string[] {
@@ -182,6 +197,9 @@ export class BrowserPane implements Pane {
   resize(width: number, height: number): void {
     this.#size = { width, height }
     this.#try('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 1, mobile: false })
+    clearTimeout(this.#settling)
+    // When the size changes twice in a moment, the browser sends no picture of the second one.
+    if (this.#viewers.size > 0) this.#settling = setTimeout(() => void this.#startPictures(), SETTLE_MS)
   }
 
   async input(event: PaneInput): Promise<void> {
@@ -228,7 +246,7 @@ export class BrowserPane implements Pane {
     viewer.once('close', () => {
       this.#viewers.delete(viewer)
       if (this.#viewers.size > 0) return
-      clearTimeout(this.#rest)
+      this.#stopTimers()
       this.#try('Page.stopScreencast')
       this.#picture = undefined
     })
@@ -238,10 +256,11 @@ export class BrowserPane implements Pane {
 
   async #startPictures(): Promise<void> {
     try {
+      // Where they run already, they can't be started.
+      await this.protocol('Page.stopScreencast')
       await this.protocol('Page.startScreencast', PICTURE)
       // A page at rest gives no picture until something in it changes.
-      const { data } = await this.protocol<{ data: string }>('Page.captureScreenshot', PICTURE)
-      if (!this.#picture) await this.#showPicture(data)
+      await this.#takePicture()
       this.#sharpenAtRest()
     } catch {
       // While one page takes another's place, there is none to show.
@@ -250,11 +269,20 @@ export class BrowserPane implements Pane {
     }
   }
 
+  /** For what the browser doesn't send by itself. */
+  async #takePicture(clip?: object): Promise<void> {
+    const frame = this.#frame
+    const { data } = await this.protocol<{ data: string }>('Page.captureScreenshot', { ...PICTURE, clip })
+    if (frame === this.#frame) await this.#showPicture(data)
+  }
+
   /** The browser waits with the next picture until this one is through. */
   async #onPicture({ data, metadata, sessionId }: ScreencastFrame): Promise<void> {
     // A sharp picture makes the page larger for a moment, and then as it was.
-    if (this.#density > 1 && (data === this.#frame || metadata.deviceWidth !== this.#size.width))
+    const isOfSize = metadata.deviceWidth === this.#size.width && metadata.deviceHeight === this.#size.height
+    if (!isOfSize || (this.#density > 1 && data === this.#frame)) {
       return this.#try('Page.screencastFrameAck', { sessionId })
+    }
     this.#frame = data
     this.#sharpenAtRest()
     const interval = Date.now() - this.#lastInput < IN_USE_MS ? INTERVAL_MS.inUse : INTERVAL_MS.beside
@@ -274,13 +302,11 @@ export class BrowserPane implements Pane {
   }
 
   async #sharpen(): Promise<void> {
-    const frame = this.#frame
     const { cssVisualViewport: view } = await this.protocol<{
       cssVisualViewport: { pageX: number; pageY: number }
     }>('Page.getLayoutMetrics')
     const clip = { x: view.pageX, y: view.pageY, ...this.#size, scale: this.#density }
-    const { data } = await this.protocol<{ data: string }>('Page.captureScreenshot', { ...PICTURE, clip })
-    if (frame === this.#frame) await this.#showPicture(data)
+    await this.#takePicture(clip)
   }
 
   async #showPicture(data: string): Promise<void> {
@@ -393,11 +419,16 @@ export class BrowserPane implements Pane {
   #closed(): void {
     if (!this.#isOpen) return
     this.#isOpen = false
-    clearTimeout(this.#rest)
+    this.#stopTimers()
     this.#stopListening()
     for (const viewer of this.#viewers) viewer.end()
     this.#viewers.clear()
     for (const listener of this.#closeListeners) listener()
+  }
+
+  #stopTimers(): void {
+    clearTimeout(this.#rest)
+    clearTimeout(this.#settling)
   }
 
   /** For what can only fail because the pane has closed meanwhile. */

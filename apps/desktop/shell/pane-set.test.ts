@@ -3,6 +3,7 @@ import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { findBrowser } from './find-browser'
@@ -32,9 +33,11 @@ let panes: PaneSet
 /** In the protocol's sum of modifiers. */
 const CONTROL = 2
 const popups: Pane[] = []
+const asked: string[] = []
 
 beforeAll(async () => {
   server = createServer(({ url = '' }, response) => {
+    asked.push(url)
     const location = { '/away': 'mailto:a@b.example', '/nowhere': 'http://no host/' }[url]
     if (location) return void response.writeHead(302, { location }).end()
     response.writeHead(200, { 'content-type': 'text/html' }).end(PAGES[url])
@@ -88,31 +91,55 @@ async function click(pane: Pane, id: string, modifiers = 0): Promise<void> {
 
 const title = (pane: Pane) => read(pane, 'document.title')
 
-test('on a fine screen, a page at rest is shown once more with all its pixels', async () => {
-  const pane = await openPane(`${origin}/start`)
-  pane.resize(300, 200)
+/** The heights and widths of the pane's pictures, as they come. */
+async function watchPictures(pane: Pane, density: number) {
   const key = pane.pictureUrl.split('/').at(-1)!
   const viewer = createServer((request, response) => void panes.pictureRoute(request, response, key))
   await new Promise<void>((resolve) => viewer.listen(0, '127.0.0.1', resolve))
   const { port } = viewer.address() as AddressInfo
-  const { body } = await fetch(`http://127.0.0.1:${port}/?density=2`)
-  let pictures = ''
-  let sizes: number[][] = []
-  for await (const piece of body!) {
-    pictures += Buffer.from(piece).toString('latin1')
-    // Height and width stand behind the mark that begins a frame.
-    sizes = [...pictures.matchAll(/\xff\xc0..\x08(..)(..)/gs)].map(([, ...texts]) =>
-      texts.map((text) => Buffer.from(text, 'latin1').readUInt16BE()),
-    )
-    // The live picture has no end.
-    if (sizes.at(-1)?.[0] === 400) break
+  const { body } = await fetch(`http://127.0.0.1:${port}/?density=${density}`)
+  const sizes: number[][] = []
+  const reading = (async () => {
+    let pictures = ''
+    for await (const piece of body!) {
+      pictures += Buffer.from(piece).toString('latin1')
+      // They stand behind the mark that begins a frame.
+      const found = [...pictures.matchAll(/\xff\xc0..\x08(..)(..)/gs)].slice(sizes.length)
+      for (const [, ...texts] of found) {
+        sizes.push(texts.map((text) => Buffer.from(text, 'latin1').readUInt16BE()))
+      }
+    }
+  })()
+  const close = async () => {
+    pane.close()
+    await reading
+    viewer.close()
   }
-  expect(sizes.slice(-2)).toEqual([
-    [200, 300],
-    [400, 600],
-  ])
-  viewer.close()
-  pane.close()
+  return { sizes, close }
+}
+
+test('on a fine screen, a page at rest is shown once more with all its pixels', async () => {
+  const pane = await openPane(`${origin}/start`)
+  pane.resize(300, 200)
+  const { sizes, close } = await watchPictures(pane, 2)
+  await vi.waitFor(() => expect(sizes.at(-1)).toEqual([400, 600]))
+  expect(sizes.at(-2)).toEqual([200, 300])
+  await close()
+})
+
+test('a page that is resized again and again, also while its picture is taken, is shown in its last size', async () => {
+  const pane = await openPane(`${origin}/start`)
+  const { sizes, close } = await watchPictures(pane, 1)
+  for (const width of [300, 400, 500, 600]) {
+    const picture = pane.protocol('Page.captureScreenshot', {})
+    pane.resize(width + 50, 200)
+    await sleep(10)
+    pane.resize(width, 200)
+    await picture
+    await vi.waitFor(() => expect(sizes.at(-1)).toEqual([200, width]), { timeout: 5000 })
+    expect(await read(pane, 'innerWidth')).toBe(width)
+  }
+  await close()
 })
 
 test('links stay in the pane, and only a window with a size of its own becomes another one', async () => {
@@ -132,6 +159,7 @@ test('links stay in the pane, and only a window with a size of its own becomes a
   await vi.waitFor(async () => expect(popups).toHaveLength(2))
   expect(await title(popups[1]!)).toBe('Filled')
   for (const popup of popups.splice(0)) popup.close()
+  asked.length = 0
   for (const [id, modifiers] of [['tab'], ['tab', CONTROL], ['named'], ['opened']] as const) {
     await click(pane, id, modifiers)
     await vi.waitFor(async () => expect(await title(pane)).toBe('Next'), 5000)
@@ -139,6 +167,7 @@ test('links stay in the pane, and only a window with a size of its own becomes a
     await vi.waitFor(async () => expect(await title(pane)).toBe('Start'))
   }
   expect(popups).toEqual([])
+  expect(asked.filter((url) => url === '/next')).toHaveLength(4)
   pane.close()
 })
 

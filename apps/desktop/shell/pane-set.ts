@@ -144,10 +144,7 @@ export class PaneSet {
       this.#count++
       return opener.host.onPopup(await this.#add(target, opener.host), wish.size)
     }
-    const { pipe, targetId, session } = target
-    pipe.send('Target.closeTarget', { targetId }).catch(() => {})
-    // It shares the opener's process, which would wait with it.
-    pipe.send('Runtime.runIfWaitingForDebugger', {}, session).catch(() => {})
+    void closeUnseen(target)
     // Not by the pane, which would take it for an act of the user's.
     const { pipe: own, session: page } = opener.target
     if (wish?.url && isAllowed) own.send('Page.navigate', { url: wish.url }, page).catch(() => {})
@@ -216,4 +213,12 @@ async function findWish(opener: BrowserPane): Promise<WindowWish | undefined> {
     await sleep(WISH_DELAY_MS)
   }
   return undefined
+}
+
+/** Closes a page that waits with its scripts. What it asks for meanwhile is held back, and so not loaded twice. */
+async function closeUnseen({ pipe, targetId, session }: PaneTarget): Promise<void> {
+  const steps = ['Fetch.enable', 'Runtime.runIfWaitingForDebugger']
+  // It shares the opener's process, which would wait with it for ever if it closed without having begun.
+  await Promise.allSettled(steps.map((method) => pipe.send(method, {}, session)))
+  await pipe.send('Target.closeTarget', { targetId }).catch(() => {})
 }
