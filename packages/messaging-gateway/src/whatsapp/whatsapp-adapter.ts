@@ -1,6 +1,7 @@
 import { errorText } from '@lumet/core/error-text'
 import { getProxyEnvVars } from '@lumet/shared/config/proxy-env'
 import type { WhatsAppUiEvent } from '@lumet/shared/protocol/messaging-types'
+import { endWithApp } from '@lumet/shared/utils/end-with-app'
 import { spawn, type ChildProcessWithoutNullStreams } from 'node:child_process'
 import { once } from 'node:events'
 import { createInterface } from 'node:readline'
@@ -85,6 +86,7 @@ export class WhatsAppAdapter implements MessagingAdapter {
     const env = { ...process.env, ...getProxyEnvVars() }
     const worker = spawn(nodeBin ?? process.execPath, [workerEntry], { env })
     this.worker = worker
+    endWithApp(worker)
     // A worker that has just ended takes no more commands; its exit says so.
     worker.stdin.on('error', () => {})
     const read = createFrameReader<WhatsAppWorkerEvent>((event) => this.takeEvent(event), MAX_EVENT_LENGTH)

@@ -306,7 +306,7 @@ test('after a restart, an agent has the instructions that the app gave it, and t
   expect(tools!.map((each) => each.function.name)).toContain(tool)
 })
 
-test('an engine that hangs at its start ends with the server', async () => {
+test('an engine that hangs at its start keeps no list back, and ends with a killed server', async () => {
   const pidFile = join(homedir(), 'hanging.pid')
   const engine = join(homedir(), 'hanging-engine.js')
   writeFileSync(
@@ -317,7 +317,10 @@ test('an engine that hangs at its start ends with the server', async () => {
   await running.server.end('SIGTERM')
   running.server = await running.restart({ ORVAN_CODE_CLI: engine })
   await vi.waitFor(() => expect(existsSync(pidFile) && readFileSync(pidFile, 'utf8')).toMatch(/\d/), 10_000)
-  await running.server.end('SIGTERM')
+  connect()
+  expect(await client.invoke('sessions:getForWorkspace', workspaceId)).not.toEqual([])
+  client.destroy()
+  await running.server.end('SIGKILL')
   const pid = Number(readFileSync(pidFile, 'utf8'))
   await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow('ESRCH'))
 })

@@ -1,4 +1,5 @@
 import { isRecord } from '@lumet/core/is-record'
+import { endWithApp } from '@lumet/shared/utils/end-with-app'
 import { spawn, type ChildProcess } from 'node:child_process'
 import { createInterface } from 'node:readline'
 import { buildTavrelMcpCommand } from './server-launch'
@@ -34,6 +35,7 @@ export async function runOneShot<T>(
   if (signal?.aborted) throw stopped
   const { command, args } = buildTavrelMcpCommand()
   const child = spawn(command, args, { env: { ...process.env, ...options.env }, windowsHide: true })
+  endWithApp(child)
   const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>()
   let complaints = ''
   child.stderr.setEncoding('utf8').on('data', (text: string) => {

@@ -1,3 +1,4 @@
+import { endWithApp } from '@lumet/shared/utils/end-with-app'
 import {
   spawn,
   type ChildProcess,
@@ -43,6 +44,7 @@ export async function runIsolated(
   const stdio: StdioOptions = ['pipe', 'pipe', 'pipe', filter ? 'pipe' : 'ignore']
   const options = { cwd, env, detached: true, stdio }
   const child = spawn(command, args, options) as ChildProcessWithoutNullStreams
+  endWithApp(child)
   const filterStream = child.stdio[3] as Writable | null
   filterStream?.on('error', () => {}).end(filter)
   const stdout = capture(child.stdout, maxOutputChars)

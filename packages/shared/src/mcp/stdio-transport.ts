@@ -1,5 +1,7 @@
 import { StdioClientTransport, type StdioServerParameters } from '@modelcontextprotocol/sdk/client/stdio.js'
 import { deserializeMessage, type ReadBuffer } from '@modelcontextprotocol/sdk/shared/stdio.js'
+import type { ChildProcess } from 'node:child_process'
+import { endWithApp } from '../utils/end-with-app'
 
 /** A program that says more at once is ended: all of it would be kept in memory. */
 const LONGEST_MESSAGE = 100 * 1024 * 1024
@@ -40,6 +42,14 @@ class LineBuffer implements Pick<ReadBuffer, 'append' | 'readMessage' | 'clear'>
   }
 }
 
+class ProgramTransport extends StdioClientTransport {
+  override async start(): Promise<void> {
+    await super.start()
+    const { _process: program } = this as unknown as { _process?: ChildProcess }
+    if (program) endWithApp(program)
+  }
+}
+
 export function createStdioTransport(program: StdioServerParameters): StdioClientTransport {
-  return Object.assign(new StdioClientTransport(program), { _readBuffer: new LineBuffer() })
+  return Object.assign(new ProgramTransport(program), { _readBuffer: new LineBuffer() })
 }

@@ -1,8 +1,9 @@
 import type { PlatformLogger } from '../../runtime/platform-services'
 
-const SESSION_LIST_EXTERNAL_REFRESH_WAIT_MS = 90_000
+/** An engine that runs takes a moment only. Whoever asked hears of what a slow one brings later. */
+const SESSION_LIST_EXTERNAL_REFRESH_WAIT_MS = 5000
 
-/** Waits until the engine's own session list is mirrored, but no list request waits for ever. Never fails. */
+/** Waits until the engine's own session list is mirrored, but not for one that hangs. Never fails. */
 export async function waitForSessionListExternalRefresh(
   refresh: Promise<void> | void,
   options: { log: Pick<PlatformLogger, 'warn'>; workspaceId?: string; timeoutMs?: number },

@@ -58,9 +58,9 @@ test.each([
 test('a list waits for the engine, but neither for ever nor in vain', async () => {
   vi.useFakeTimers()
   const waiting = waitForSessionListExternalRefresh(new Promise(() => {}), { log })
-  await vi.advanceTimersByTimeAsync(90_000)
+  await vi.advanceTimersByTimeAsync(5000)
   await waiting
-  expect(log.warn.mock.lastCall![0]).toContain('(all) is still running after 90000ms')
+  expect(log.warn.mock.lastCall![0]).toContain('(all) is still running after 5000ms')
   await waitForSessionListExternalRefresh(Promise.reject(new Error('engine gone')), { log })
   expect(log.warn.mock.lastCall![0]).toBe('Session list external refresh failed:')
   expect(vi.getTimerCount()).toBe(0)

@@ -5,6 +5,7 @@ import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { getProxyEnvVars } from '../../../config/proxy-env'
 import { isSecretOfApp } from '../../../mcp/blocked-env'
+import { endWithApp } from '../../../utils/end-with-app'
 import {
   JsonRpcError,
   openJsonRpcPeer,
@@ -175,6 +176,7 @@ class SharedEngineProcess {
     const env = { ...buildEngineEnv(options.envOverrides), [ENGINE_RUN_VARIABLE]: engineRun }
     const child = spawn(command, args, { cwd, env, stdio: 'pipe', windowsHide: true })
     this.child = child
+    endWithApp(child)
     child.stderr.setEncoding('utf8').on('data', (chunk: string) => this.recordStderr(chunk))
     this.ended = new Promise((resolve) => {
       child.on('error', (error) => {
@@ -198,10 +200,6 @@ class SharedEngineProcess {
       handleOther: (method, params) => this.answerExtMethod(method, params),
       onProblem: (text) => this.debug(`Orvan ACP connection: ${text}`),
     })
-    // One that hangs before it listens would not notice that its input is closed.
-    const killUnstarted = () => this.hasStarted || child.kill('SIGKILL')
-    process.once('exit', killUnstarted)
-    void this.ended.then(() => process.removeListener('exit', killUnstarted))
     // Without its connection the engine is of no use, even if it still runs.
     void this.connection.closed.then(() => this.stop())
     void this.ended.then((text) => this.handleEnd(text))
