@@ -34,7 +34,7 @@ test('what one says ends up in the composer', async () => {
     await press('Dictate')
     await vi.waitFor(() => app.evaluate(window, `document.querySelector('[role=status]').textContent`))
     await new Promise((resolve) => setTimeout(resolve, 1000))
-    await press('Insert text')
+    app.press('Return')
     await app.until(window, `document.body.innerText.includes('${text}')`)
   }
 
@@ -43,6 +43,7 @@ test('what one says ends up in the composer', async () => {
   await app.until(window, `document.body.innerText.includes('word 2 word 4')`)
   await press('Discard dictation')
   await app.until(window, `!document.body.innerText.includes('word 2')`)
+  await app.until(window, `document.activeElement.matches('[data-tutorial=chat-input]')`)
 
   // Who goes elsewhere finds what was said until then.
   const open = (name: string) =>

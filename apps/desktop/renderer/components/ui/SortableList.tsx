@@ -6,6 +6,7 @@ import { cn } from '@lumet/ui/lib/cn'
 import { GripVertical } from 'lucide-react'
 import { useEffect, useRef, useState, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
+import { useSpokenMoves, type MovedItem } from './use-spoken-moves'
 
 export interface SortableItemData {
   /** Unique in the list. */
@@ -38,6 +39,8 @@ const SENSORS = [SmartPointerSensor, KeyboardSensor]
 /** A list whose items can be dragged, or moved from the keyboard, to another place. */
 export function SortableList<T extends SortableItemData>(props: SortableListProps<T>) {
   const { items, getName, onReorder, renderItem, renderOverlay, showOverlay = true, className } = props
+  const { i18n } = useTranslation()
+  const plugins = useSpokenMoves()
   const [isSorting, setSorting] = useState(false)
   const list = useRef<HTMLDivElement>(null)
   const [round, setRound] = useState(0)
@@ -48,8 +51,9 @@ export function SortableList<T extends SortableItemData>(props: SortableListProp
   const drawOverlay = renderOverlay ?? ((item: T) => renderItem(item, false, true))
   return (
     <DragDropProvider
-      key={round}
+      key={`${i18n.language} ${round}`}
       sensors={SENSORS}
+      plugins={plugins}
       onDragStart={() => setSorting(true)}
       onDragEnd={({ operation: { source }, canceled }) => {
         setSorting(false)
@@ -64,6 +68,7 @@ export function SortableList<T extends SortableItemData>(props: SortableListProp
             id={item.id}
             name={getName(item)}
             index={index}
+            total={items.length}
             isHiddenWhileDragged={showOverlay}
           >
             {(isDragging) => renderItem(item, isDragging, isSorting)}
@@ -95,13 +100,14 @@ interface SortableItemProps {
   id: string
   name: string
   index: number
+  total: number
   isHiddenWhileDragged: boolean
   children: (isDragging: boolean) => ReactNode
 }
 
-function SortableItem({ id, name, index, isHiddenWhileDragged, children }: SortableItemProps) {
+function SortableItem({ id, name, index, total, isHiddenWhileDragged, children }: SortableItemProps) {
   const { t } = useTranslation()
-  const { ref, handleRef, isDragging } = useSortable({ id, index })
+  const { ref, handleRef, isDragging } = useSortable<MovedItem>({ id, index, data: { name, total } })
   return (
     <div
       ref={ref}
@@ -116,6 +122,8 @@ function SortableItem({ id, name, index, isHiddenWhileDragged, children }: Sorta
       <span
         ref={handleRef}
         aria-label={t('common.moveNamed', { name })}
+        // Else it is called "draggable", in English.
+        aria-roledescription=""
         className="pointer-events-none absolute top-1 left-0 z-local rounded-sm bg-background py-0.5 opacity-0 shadow-thin focus-visible:opacity-100"
       >
         <GripVertical className="size-4" />

@@ -59,11 +59,12 @@ test('controls in an item work and drag nothing; Escape takes a drag back', asyn
   await expect.poll(() => names(list)).toEqual(START)
 })
 
-test('an item is moved from the keyboard', async () => {
+test('an item is moved from the keyboard, by ear too', async () => {
   await page.getByRole('button', { name: 'Move Backlog' }).focus()
   for (const key of ['Space', 'ArrowDown', 'ArrowDown', 'Space']) {
     await page.keyboard.press(key)
     await page.waitForTimeout(100)
   }
+  await page.getByRole('status').getByText('Backlog: place 3 of 4').waitFor({ state: 'attached' })
   await expect.poll(() => names(list)).toEqual(['In progress', 'In review', 'Backlog', 'Done'])
 })

@@ -16,6 +16,7 @@ export function DictationButton() {
   const [state, setState] = useState<'off' | 'recording' | 'finishing'>('off')
   const [interim, setInterim] = useState('')
   const running = useRef<Dictation>(undefined)
+  const bar = useRef<HTMLDivElement>(null)
   const chat = useRef({ sessionId, draft, isShown: true })
   useEffect(() => {
     chat.current = { sessionId, draft, isShown: true }
@@ -52,9 +53,16 @@ export function DictationButton() {
       toast.error(isRefused ? t('voice.noMicrophone') : t('voice.failed'), { description: errorText(error) })
     }
     running.current = undefined
+    goOnInText()
     setState('off')
   }
+  // The buttons of a dictation go with it, and would leave the focus nowhere.
+  const goOnInText = () => {
+    const { sessionId } = chat.current
+    if (bar.current?.contains(document.activeElement)) dispatchPageEvent('lumet:focus-input', { sessionId })
+  }
   const stop = () => {
+    goOnInText()
     setState('finishing')
     running.current?.stop()
   }
@@ -66,7 +74,10 @@ export function DictationButton() {
     )
   }
   return (
-    <div className="absolute inset-y-0 right-12 left-0 z-10 flex items-center gap-2 rounded-bl-[inherit] bg-(--input) pr-1 pl-4 text-sm">
+    <div
+      ref={bar}
+      className="absolute inset-y-0 right-12 left-0 z-10 flex items-center gap-2 rounded-bl-[inherit] bg-(--input) pr-1 pl-4 text-sm"
+    >
       {state === 'recording' && (
         <span className="size-2 shrink-0 animate-pulse rounded-full bg-destructive" />
       )}
@@ -78,7 +89,7 @@ export function DictationButton() {
       </div>
       <IconButton icon={X} label={t('voice.discard')} onClick={() => running.current?.discard()} />
       {state === 'recording' ? (
-        <IconButton icon={Check} label={t('voice.stop')} onClick={stop} />
+        <IconButton icon={Check} label={t('voice.stop')} onClick={stop} autoFocus />
       ) : (
         <LoaderCircle className="mx-2 size-4 animate-spin text-foreground/60" />
       )}
