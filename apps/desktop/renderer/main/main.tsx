@@ -7,6 +7,7 @@ import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { initReactI18next } from 'react-i18next'
 import { followLanguage } from '@/lib/follow-language'
+import { followLostFocus } from '@/lib/lost-focus'
 import { reportLanguage } from '@/lib/report-language'
 import { reportConsoleErrors } from '@/lib/error-reporter'
 import { CrashBoundary } from './CrashBoundary'
@@ -17,6 +18,7 @@ reportLanguage()
 followLanguage()
 document.title = BRAND.appName
 reportConsoleErrors()
+followLostFocus()
 
 const root = document.getElementById('root')
 if (root) {

@@ -2,13 +2,18 @@ import { useEffect, useState } from 'react'
 
 /** Stands in what covers others for a while: most dialogs are opened by no trigger, and would leave the focus nowhere. */
 export function ReturnFocus() {
-  const [before] = useState(() => leaveMenus(document.activeElement))
+  const [before] = useState(() => {
+    const control = leaveMenus(document.activeElement)
+    // What the dialog begins may disable the control or take it along: the panel around it remains.
+    return [control, control?.parentElement?.closest('[tabindex]')]
+  })
   useEffect(
     () => () => {
       // A dialog's own end comes first; whoever has taken the focus by then keeps it.
       setTimeout(() => {
         const isFree = !document.activeElement || document.activeElement === document.body
-        if (isFree && before instanceof HTMLElement) before.focus({ preventScroll: true })
+        const place = before.find((each) => each?.isConnected && !each.matches(':disabled'))
+        if (isFree && place instanceof HTMLElement) place.focus({ preventScroll: true })
       })
     },
     [before],

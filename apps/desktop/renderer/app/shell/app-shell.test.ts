@@ -87,6 +87,18 @@ test('the keyboard alone reaches everything', async () => {
   await page.keyboard.type('churn')
   await page.getByText('1 result').waitFor()
 
+  await page.keyboard.press('Control+t')
+  await page.keyboard.press('Control+,')
+  await page.locator('[data-panel="focused"]').getByRole('heading', { name: 'Answers' }).waitFor()
+  await page.keyboard.press('Control+2')
+  // The list leads to its own panel, though another stands before it.
+  await expect
+    .poll(async () => {
+      await page.keyboard.press('Tab')
+      return page.evaluate(() => document.activeElement?.closest('[data-panel]')?.textContent)
+    })
+    .toContain('Answers')
+
   await page.keyboard.press('Control+b')
   await sidebar.waitFor({ state: 'hidden' })
   await page.reload()

@@ -14,6 +14,7 @@ import type { AppShellContextType } from '@/contexts/app-shell-context'
 import { readSessionOptions } from '@/atoms/session-options'
 import { useTheme } from '@/contexts/theme/theme-context'
 import { focusConversation } from '@/lib/focus-conversation'
+import { isFocusLost } from '@/lib/lost-focus'
 import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
 import { hasOpenOverlay } from '@/lib/open-overlays'
 import { getNextPermissionMode } from '@/lib/permission-mode-cycle'
@@ -128,7 +129,17 @@ const LIST_STOPS = '[data-focus-zone="sidebar"] nav button, [data-focus-zone="na
 /** A list is a single stop, from which Tab goes on to the next area. Elsewhere it leads from control to control. */
 function isAtListStop(): boolean {
   const { activeElement, body } = document
-  return activeElement === body || activeElement?.matches(LIST_STOPS) === true
+  if (activeElement === body) return !isFocusLost()
+  return activeElement?.matches(LIST_STOPS) === true || isAtListEnd()
+}
+
+/** What follows in the page is the first panel, which may not be the one that the list belongs to. */
+function isAtListEnd(): boolean {
+  const controls = document.querySelectorAll<HTMLElement>(
+    '[data-focus-zone="navigator"] :is(a, button, input, [tabindex]):not(:disabled)',
+  )
+  const stops = [...controls].filter((each) => each.tabIndex >= 0 && each.checkVisibility())
+  return stops.length > 0 && stops.at(-1) === document.activeElement
 }
 
 /** Escape, pressed twice, stops the agent of the focused panel. */

@@ -88,6 +88,15 @@ test('a user keeps a knowledge base and tries what is found in it', async () => 
   await page.getByText('分段已停用').waitFor()
   await page.getByText('Has no account.').waitFor({ state: 'detached' })
 
+  await button('Delete: Shipping').click()
+  await dialog.getByRole('button', { name: 'Delete' }).press('Enter')
+  await button('Delete: Shipping').waitFor({ state: 'detached' })
+  await dialog.waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: 'Users', exact: true }).waitFor()
+  // The keyboard goes on in the panel.
+  await page.keyboard.press('Tab')
+  expect(await page.evaluate(() => document.activeElement?.closest('[data-panel]') !== null)).toBe(true)
+
   await page.getByRole('radio', { name: '召回测试' }).click()
   await page.getByRole('checkbox').check()
   const ask = async (question: string) => {

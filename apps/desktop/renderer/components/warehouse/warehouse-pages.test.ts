@@ -33,8 +33,10 @@ test('a user adds a database, looks into it and queries it', async () => {
   await page.getByLabel('User').fill('postgres')
   await page.getByLabel('Password').fill('hidden-pass')
   await page.getByLabel('Default database').fill('postgres')
-  await page.getByRole('button', { name: 'Test connection' }).click()
+  await page.getByRole('button', { name: 'Test connection' }).press('Enter')
   await page.getByRole('status').filter({ hasText: 'Connected' }).waitFor()
+  // It was disabled meanwhile, and the keyboard goes on from there.
+  await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe('Test connection')
   await page.getByRole('button', { name: 'Save' }).click()
 
   await page.getByRole('button', { name: /^public/ }).click()

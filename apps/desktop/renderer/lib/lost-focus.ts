@@ -1,0 +1,31 @@
+let isLost = false
+
+/** The focused control has gone, or works and is disabled meanwhile. The browser still knows where Tab goes on. */
+export const isFocusLost = () => isLost
+
+/** Gives the focus back to a control that has done its work, unless the user has gone elsewhere by then. */
+export function followLostFocus(): void {
+  let busy: HTMLElement | undefined
+  const changes = new MutationObserver(() => {
+    if (!busy?.matches(':disabled')) busy?.focus({ preventScroll: true })
+  })
+  const settle = () => {
+    isLost = false
+    changes.disconnect()
+  }
+  document.addEventListener('focusin', settle)
+  document.addEventListener('pointerdown', settle, true)
+  document.addEventListener('focusout', ({ target, relatedTarget }) => {
+    if (relatedTarget || !(target instanceof HTMLElement)) return
+    if (target.matches(':disabled')) {
+      isLost = true
+      busy = target
+      changes.observe(document, { subtree: true, attributeFilter: ['disabled'] })
+    }
+    // What is taken out of the page says so while it is still there. After dialogs and menus, Tab would begin anew.
+    const isOnPage = target.closest('[data-focus-zone]') !== null
+    queueMicrotask(() => {
+      if (isOnPage && !target.isConnected) isLost = true
+    })
+  })
+}
