@@ -113,7 +113,11 @@ test('the agent gets the answers to all its questions, also to those begun befor
   await page.getByRole('button', { name: 'New chat' }).first().click()
   await page.locator('[data-focus-zone="navigator"]').getByRole('option').first().click()
   await page.getByRole('button', { name: 'Next question' }).click()
-  await page.getByRole('checkbox', { name: 'South' }).click()
+  // Where the keyboard goes on: the second answer of the second question.
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Space')
+  expect(await page.getByRole('checkbox', { name: 'South' }).isChecked()).toBe(true)
   await page.getByRole('textbox', { name: 'Other' }).fill('the islands ')
   await submit.click()
   await expect

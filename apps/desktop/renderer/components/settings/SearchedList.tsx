@@ -1,4 +1,5 @@
-import { useState, type ReactNode } from 'react'
+import { useState, type KeyboardEvent, type ReactNode } from 'react'
+import { focusByArrows } from '@/lib/arrow-focus'
 
 export interface SearchedListProps<Item> {
   items: readonly Item[]
@@ -22,7 +23,7 @@ export function SearchedList<Item>({
   const wanted = query.trim() ? query.toLowerCase() : ''
   const shown = items.filter((item) => textsOf(item).some((text) => text?.toLowerCase().includes(wanted)))
   return (
-    <>
+    <div onKeyDown={goThroughOptions}>
       {searchPlaceholder && (
         <input
           autoFocus
@@ -39,6 +40,11 @@ export function SearchedList<Item>({
           <p className="px-3 py-4 text-center text-sm text-muted-foreground">{emptyText}</p>
         )}
       </div>
-    </>
+    </div>
   )
+}
+
+function goThroughOptions(event: KeyboardEvent<HTMLElement>): void {
+  const isInText = event.target instanceof HTMLInputElement && !event.key.startsWith('Arrow')
+  if (!isInText) focusByArrows(event, [...event.currentTarget.querySelectorAll<HTMLElement>('input, button')])
 }
