@@ -3,6 +3,7 @@ import { syntaxHighlighting } from '@codemirror/language'
 import { Compartment, EditorState, type Extension } from '@codemirror/state'
 import { EditorView, keymap, placeholder as placeholderText } from '@codemirror/view'
 import { useEffect, useEffectEvent, useRef, type ComponentProps } from 'react'
+import { useTranslation } from 'react-i18next'
 import { editorLooks, highlightStyle } from './editor-looks'
 
 export interface CodeEditorProps extends Omit<ComponentProps<'div'>, 'onChange' | 'children' | 'ref'> {
@@ -42,6 +43,8 @@ export function CodeEditor({
     shown.current = text
     onChange?.(text)
   })
+  const { t } = useTranslation()
+  const names = { 'aria-label': label, ...(!readOnly && { 'aria-description': t('codeEditor.tabHint') }) }
   const create = useEffectEvent(() => {
     shown.current = value
     return new EditorView({
@@ -55,7 +58,7 @@ export function CodeEditor({
         changing.current.access.of(access),
         syntaxHighlighting(highlightStyle),
         EditorView.lineWrapping,
-        EditorView.contentAttributes.of({ 'aria-label': label }),
+        EditorView.contentAttributes.of(names),
         placeholderText(placeholder),
         editorLooks,
         EditorView.updateListener.of((update) => {

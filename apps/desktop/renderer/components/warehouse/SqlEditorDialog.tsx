@@ -102,7 +102,7 @@ export function SqlEditorDialog({ open, onClose, ...target }: SqlEditorDialogPro
           }}
         >
           <span className="mr-auto text-xs text-muted-foreground">
-            {formatHotkey('mod+enter')} to execute
+            {formatHotkey('mod+enter')} to execute · {t('codeEditor.tabHint')}
           </span>
           <Button variant="ghost" size="sm" disabled={!isIdle} onClick={() => setText(formatSql(text))}>
             <WandSparkles />
