@@ -1,4 +1,5 @@
 import type { MouseEvent } from 'react'
+import { useTranslation } from 'react-i18next'
 import { Toaster as Sonner } from 'sonner'
 
 /** Below the panels' headers, whose buttons are often what one needs next. */
@@ -9,17 +10,20 @@ const TOP = 56
  * theme by themselves.
  */
 export function Toaster({ top = TOP }: { top?: number }) {
+  const { t } = useTranslation()
   return (
     <div className="contents" onMouseDown={keepFocus}>
       <Sonner
         position="top-right"
         swipeDirections={['right']}
         closeButton
+        containerAriaLabel={t('settings.notifications.title')}
         offset={{ top, right: 16 }}
         gap={10}
         icons={{ success: null, info: null, warning: null, error: null, loading: null }}
         className="pointer-events-auto z-splash-notice!"
         toastOptions={{
+          closeButtonAriaLabel: t('common.close'),
           unstyled: true,
           classNames: {
             toast:

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { useId, type ReactNode } from 'react'
 
 export interface Info_SectionProps {
   title: string
@@ -9,11 +9,15 @@ export interface Info_SectionProps {
 }
 
 export function Info_Section({ title, description, actions, children }: Info_SectionProps) {
+  const id = useId()
   return (
-    <section className="flex flex-col gap-2.5">
+    // Several have a button of the same name.
+    <section role="group" aria-labelledby={id} className="flex flex-col gap-2.5">
       <header className="flex items-end justify-between gap-4 px-1">
         <div className="min-w-0">
-          <h3 className="text-base font-semibold">{title}</h3>
+          <h3 id={id} className="text-base font-semibold">
+            {title}
+          </h3>
           {description && <p className="text-sm text-muted-foreground">{description}</p>}
         </div>
         {actions && <div className="flex shrink-0 items-center gap-2">{actions}</div>}

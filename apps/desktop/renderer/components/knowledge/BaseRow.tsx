@@ -53,8 +53,8 @@ export function BaseRow({ base, isSelected, sourceNames, onSelect, onBind, onDel
       </button>
       {!isBuiltIn && (
         <span className="absolute top-1.5 right-3 flex opacity-0 transition-opacity group-focus-within:opacity-100 group-hover:opacity-100">
-          <IconButton icon={Link2} label="绑定数据源" onClick={onBind} />
-          <IconButton icon={Trash2} label="删除知识库" onClick={onDelete} />
+          <IconButton icon={Link2} label="绑定数据源" of={base.name} onClick={onBind} />
+          <IconButton icon={Trash2} label="删除知识库" of={base.name} onClick={onDelete} />
         </span>
       )}
     </li>

@@ -1,5 +1,5 @@
 import { cn } from '@lumet/ui/lib/cn'
-import { createContext, use, type ReactNode } from 'react'
+import { createContext, use, useId, type ReactNode } from 'react'
 
 /** A section's heading stands below that of its group. */
 const InGroupContext = createContext(false)
@@ -25,11 +25,16 @@ export function SettingsSection({
   className,
 }: SettingsSectionProps) {
   const Heading = use(InGroupContext) ? 'h3' : 'h2'
+  const id = useId()
   return (
-    <section className={cn('flex flex-col gap-3', className)}>
+    // Several have a button of the same name.
+    <section role="group" aria-labelledby={id} className={cn('flex flex-col gap-3', className)}>
       <header className="flex items-start justify-between gap-4 px-1">
         <div className="min-w-0">
-          <Heading className={cn('text-base font-semibold', variant === 'danger' && 'text-destructive-text')}>
+          <Heading
+            id={id}
+            className={cn('text-base font-semibold', variant === 'danger' && 'text-destructive-text')}
+          >
             {title}
           </Heading>
           {description && <p className="text-sm text-muted-foreground">{description}</p>}

@@ -86,7 +86,7 @@ export function SqlResultArea({ tab, runningSince }: SqlResultAreaProps) {
         key={tab.id}
         rows={rows}
         columns={columns}
-        toolName="sql-editor"
+        toolName={t('sqlConsole.results')}
         className="min-h-0 flex-1 rounded-lg border border-border"
       />
     </div>

@@ -1,0 +1,83 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
+import { SETTINGS_PAGES } from '@lumet/shared/config/menus/settings-pages'
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
+import { openAppPage } from '../../../../tests/browser/app-page'
+import { createWorkspace, startServerWithEngine } from '../../../../tests/running-server'
+import type { RunningServer } from '../../../../tests/server-program'
+
+let server: RunningServer
+let workspaceId: string
+
+beforeAll(async () => {
+  const running = await startServerWithEngine()
+  server = running.server
+  workspaceId = await createWorkspace(server, 'Shop', ['Revenue'])
+  const client = createNodeRpcClient(server.url, { token: server.token })
+  const [{ rootPath }] = (await client.invoke('workspaces:get')) as [{ rootPath: string }]
+  client.destroy()
+  const put = (path: string, content: string) => {
+    mkdirSync(dirname(join(rootPath, path)), { recursive: true })
+    writeFileSync(join(rootPath, path), content)
+  }
+  const morning = {
+    id: 'aaaaaa',
+    name: 'Morning',
+    cron: '0 9 * * *',
+    actions: [{ type: 'prompt', prompt: 'Count' }],
+  }
+  put('automations.json', JSON.stringify({ automations: { SchedulerTick: [morning] } }))
+  put(
+    'sources/wiki/config.json',
+    JSON.stringify({
+      id: 'w',
+      slug: 'wiki',
+      name: 'Wiki',
+      provider: 'wiki',
+      type: 'api',
+      api: { baseUrl: 'http://127.0.0.1:9', authType: 'none' },
+      enabled: true,
+      createdAt: 1,
+      updatedAt: 1,
+    }),
+  )
+  return running.end
+})
+
+const NAMED =
+  'button|checkbox|combobox|dialog|heading|img|link|listbox|menuitem|navigation|option|radio|region|searchbox|slider|switch|tab|textbox'
+
+/** What a screen reader would call by its role alone, and headings that leave out a level. */
+async function findGaps(page: Page): Promise<string[]> {
+  const lines = (await page.locator('body').ariaSnapshot()).split('\n').map((line) => line.trim())
+  const unnamed = lines.filter((line) => new RegExp(`^- (${NAMED})\\b(?! "\\S)`).test(line))
+  const headings = await page
+    .locator('[data-panel] :is(h1, h2, h3, h4)')
+    .evaluateAll((all) => all.map((each) => each.outerHTML))
+  const levelOf = (heading = '<h0') => Number(heading[2])
+  const skipping = headings.filter((heading, i) => levelOf(heading) > levelOf(headings[i - 1]) + 1)
+  return headings.length > 0 ? [...unnamed, ...skipping] : ['a page without a heading']
+}
+
+test('each page is headed by its name, and all that one can press or fill in has one', async () => {
+  const { page } = await openAppPage({ server, workspaceId })
+  const places = page.getByRole('navigation', { name: 'Main navigation' }).getByRole('button')
+  await places.first().waitFor()
+  const readTitle = () => page.locator('[data-panel] h1').first().innerText()
+  let title = ''
+  for (const place of await places.all()) {
+    await place.click()
+    await expect.poll(readTitle).not.toBe(title)
+    title = await readTitle()
+    await expect.poll(() => findGaps(page), { message: title }).toEqual([])
+  }
+  for (const { id } of SETTINGS_PAGES) {
+    const url = new URL(page.url())
+    url.searchParams.set('route', `settings/${id}`)
+    await page.goto(url.href)
+    await page.locator('[data-panel] h2').first().waitFor()
+    expect(await findGaps(page), id).toEqual([])
+  }
+})
