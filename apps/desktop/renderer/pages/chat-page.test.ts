@@ -65,6 +65,12 @@ test('a first message makes a session, and what is typed meanwhile stands in its
   await page.reload()
   await page.locator('[data-turn^=user]', { hasText: 'And next' }).waitFor()
   await expect.poll(() => page.locator('[data-turn]').count()).toBe(4)
+
+  // The page may have been away when the session took its id.
+  const readRoute = () => new URL(page.url()).searchParams.get('route')
+  const route = readRoute()
+  await page.goto(before)
+  await expect.poll(readRoute).toBe(route)
 })
 
 test('whoever has gone on to another chat is not taken away by the new one', async () => {

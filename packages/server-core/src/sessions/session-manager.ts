@@ -24,6 +24,7 @@ import * as readState from './edits/read-state'
 import * as metadata from './edits/session-metadata'
 import * as settings from './edits/session-settings'
 import { refreshTitle } from './edits/session-titles'
+import { pushNewId } from './engine-sessions/engine-id-adoption'
 import { syncExternalBackendTitleIfSupported } from './engine-sessions/engine-session-changes'
 import { refreshExternalSessions } from './engine-sessions/engine-session-mirror'
 import { sendEvent } from './event-push'
@@ -107,6 +108,7 @@ export class SessionManager {
   respondToPermission = this.forward(respondToPermission)
   respondToCredential = this.forward(respondToCredential)
   pushOpenPermissionRequests = this.forward(pushOpenPermissionRequests)
+  pushNewId = this.forward(pushNewId)
   completeAuthRequest = this.forward(completeAuthRequest)
   killShell = this.forward(killShell)
   getTaskOutput = this.forward(getTaskOutput)

@@ -88,6 +88,7 @@ export function registerSessionsHandlers(server: RpcServer, deps: HandlerDeps): 
       }),
     deleteSession: (_ctx, sessionId) => sessions.deleteSession(sessionId),
     getSessionMessages: async ({ clientId }, sessionId, range) => {
+      sessions.pushNewId(sessionId, clientId)
       const session = await perf.measure('rpc.getSessionMessages', () =>
         sessions.getSession(sessionId, range ?? undefined),
       )

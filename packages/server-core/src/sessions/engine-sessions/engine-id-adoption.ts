@@ -3,6 +3,8 @@ import {
   hydratePreviousPermissionMode,
   setPermissionMode,
 } from '@lumet/shared/dadud/permission-mode-state'
+import { SESSIONS } from '@lumet/shared/protocol/contracts/sessions'
+import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import { moveSessionDrafts } from '@lumet/shared/config/drafts/session-drafts'
 import { sessionPersistenceQueue } from '@lumet/shared/sessions/persistence-queue'
 import { ensureSessionDir, getSessionPath } from '@lumet/shared/sessions/session-folders'
@@ -41,6 +43,23 @@ export async function adoptEngineId(context: SessionContext, managed: ManagedSes
   context.persist(managed)
   await flushManagedSession(managed)
   context.log.info(`Canonicalized Orvan session id ${oldId} -> ${newId}`)
+}
+
+/** Whoever asks by a former id was away when the session took its new one: all further events name that alone. */
+export function pushNewId(
+  { sessions, eventSink }: SessionContext,
+  sessionId: string,
+  clientId: string,
+): void {
+  const managed = sessions.get(sessionId)
+  if (!managed || managed.id === sessionId) return
+  const event: SessionEvent = {
+    type: 'session_id_changed',
+    previousId: sessionId,
+    sessionId: managed.id,
+    workspaceId: managed.workspace.id,
+  }
+  eventSink?.(SESSIONS.onSessionEvent, { to: 'client', clientId }, event)
 }
 
 export function isBusy({ isProcessing, messageLoad, dadudCreatePromise }: ManagedSession): boolean {
