@@ -75,7 +75,7 @@ function pathOf({ file_path, path, pattern }: Record<string, unknown>): string |
 }
 
 function mainArgument(input: Record<string, unknown>): string | undefined {
-  const names = ['description', 'command', 'pattern', 'query', 'sql', 'url', 'prompt']
+  const names = ['description', 'command', 'pattern', 'query', 'sql', 'url', 'prompt', 'table_name', 'domain']
   const name = names.find((each) => typeof input[each] === 'string' && input[each] !== '')
   return name && (input[name] as string)
 }
