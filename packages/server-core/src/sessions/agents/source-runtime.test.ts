@@ -85,6 +85,11 @@ test('a chat uses an MCP server that the workspace added', async () => {
   expect(await say()).toBe('It said: Echo: hello')
 
   const { manager } = server
+  await callTool(slug, 'mcp__demo__get-env', {})
+  const { messages } = [...manager.context.sessions.values()].at(-1)!
+  const step = messages.findLast(({ role }) => role === 'tool')
+  expect(step?.toolDisplayMeta?.displayName).toBe('Demo')
+
   const { id } = [...manager.context.sessions.values()][0]!
   await manager.setSessionPermissionMode(id, 'safe')
   expect(await say()).toContain('MCP write operations are blocked in Plan mode')

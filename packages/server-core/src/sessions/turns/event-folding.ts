@@ -12,7 +12,7 @@ import type { SessionContext } from '../session-context'
 import { requestAuthRetry } from './auth-retry'
 import { maybeEnqueueMidTurnChartRepair } from './chart-repair'
 import { describeCall } from './describe-calls'
-import { resolveToolDisplayMeta } from './tool-display'
+import { isNamedWithoutInput, resolveToolDisplayMeta } from './tool-display'
 import { prepareToolInput } from './tool-input'
 import {
   isCompactionNotice,
@@ -110,8 +110,8 @@ async function foldToolStart(
   event: AgentEvent<'tool_start'>,
 ): Promise<void> {
   const input = prepareToolInput(event.toolName, event.input)
-  const hasInput = Object.keys(input).length > 0
-  const displayMeta = hasInput ? await describeCall(managed, event.toolName, input) : undefined
+  const isNamed = Object.keys(input).length > 0 || isNamedWithoutInput(event.toolName)
+  const displayMeta = isNamed ? await describeCall(managed, event.toolName, input) : undefined
   applyToolEvent(context, managed, toToolStartEvent(event, input, displayMeta))
   showBrowserControl(context, managed, event, displayMeta)
 }

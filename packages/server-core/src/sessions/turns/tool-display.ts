@@ -110,6 +110,10 @@ export function describeQuery(toolName: string, dataSource: string | undefined):
   return dataSource ? native('chat.queried', dataSource) : native('chat.queriedData')
 }
 
+/** Of others the command, the skill or the data source says more, and the input may come later than the call. */
+export const isNamedWithoutInput = (toolName: string): boolean =>
+  toolName.startsWith('mcp__') && !QUERY_TOOL.test(toolName)
+
 function native(key: string, name?: string, iconDataUrl?: string): ToolDisplayMeta {
   const text = { key, ...(name && { name }) }
   const displayName = setupI18n().t(key, text)
