@@ -271,7 +271,8 @@ test('an edit takes back its own turn only, whatever happened to the turns befor
 
   const { messages } = server.context.sessions.get(id)!
   const third = messages.findLast(({ role }) => role === 'user')!
-  await server.updateMessageContent(id, third.id, 'Drei')
+  const badge = { type: 'source' as const, placeholder: 'Drei', byte_range: { start: 0, end: 4 } }
+  await server.updateMessageContent(id, third.id, 'Drei', [badge])
   await vi.waitFor(() => expect(server.context.sessions.get(id)!.isProcessing).toBe(false))
   const kept = shown!.slice(0, shown!.indexOf('user: Three'))
   expect((await read(server, id))!.slice(0, kept.length + 1)).toEqual([...kept, 'user: Drei'])
@@ -285,6 +286,7 @@ test('an edit takes back its own turn only, whatever happened to the turns befor
   const said = (await read(server, id))!.filter(isSaid)
   expect(said).toEqual([...kept.filter(isSaid), 'user: Drei', expect.stringMatching(/^assistant: Answer/)])
   expect(said.filter((text) => text === 'user: One')).toHaveLength(1)
+  expect(session.messages.findLast(({ role }) => role === 'user')!.textElements).toMatchObject([badge])
   const lastId = session.messages.at(-1)!.id
   expect(ids).toContain(lastId)
 })

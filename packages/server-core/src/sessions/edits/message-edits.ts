@@ -43,8 +43,9 @@ export async function updateMessageContent(
     const attachments = rehydrateStoredAttachments(storedAttachments)
     await rewindEngine(context, managed, id)
     if (!isCurrentTurn(managed, turn)) throw new Error('The edit was stopped')
-    const message = replaceMessage(context, managed, id, { content, textElements })
-    const entry = { messageId: id, message, attachments, storedAttachments }
+    const edited = replaceMessage(context, managed, id, { content, textElements })
+    const options = { textElements: edited.textElements }
+    const entry = { messageId: id, message: edited.content, attachments, storedAttachments, options }
     void runTurn(context, managed, { turn, entry })
   } catch (error) {
     context.log.warn(`Cannot update message ${id} in session ${managed.id}:`, error)
@@ -64,13 +65,13 @@ async function rewindEngine(
   if (managed.sdkSessionId) await agent.rewindToUserTurn(messageId)
 }
 
-/** Gives the new text. */
+/** Gives the new one. */
 function replaceMessage(
   context: SessionContext,
   managed: ManagedSession,
   messageId: string,
   text: Pick<Message, 'content' | 'textElements'>,
-): string {
+): Message {
   const isWaiting = ({ id }: Message): boolean => managed.messageQueue.some((entry) => entry.messageId === id)
   const waiting = managed.messages.filter(isWaiting)
   const timestamp = monotonic()
@@ -91,7 +92,7 @@ function replaceMessage(
   context.persist(managed)
   void clearPendingPlanExecution(context, managed.id)
   context.log.info(`Updated message ${messageId} in session ${managed.id}; dropped ${dropped} stale messages`)
-  return edited.message.content
+  return edited.message
 }
 
 export function addMessageAnnotation(
