@@ -28,11 +28,11 @@ it.each([
   [
     tool({
       toolName: 'tool_search',
-      toolInput: { query: 'select:mcp__tavrel__explain_query' },
-      intent: 'select:mcp__tavrel__explain_query',
+      toolInput: { query: 'select:mcp__tavrel__explain_query,check_data_skew' },
+      intent: 'select:mcp__tavrel__explain_query,check_data_skew',
     }),
     'Tool search',
-    'select:mcp__tavrel__explain_query',
+    'Explain query, Check data skew',
   ],
   [
     tool({ type: 'intermediate', content: '\n## I read **the** [schema](x.sql)\nthen' }),

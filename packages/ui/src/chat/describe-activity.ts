@@ -20,7 +20,10 @@ export function describeActivity(activity: ActivityItem, mode: DisplayMode): Act
   if (!isOfSource) {
     return {
       title: nameOf(meta) ?? displayName ?? asWords(toolName),
-      detail: pathOf(toolInput) ?? describeUse(toolInput, intent ?? mainArgument(toolInput) ?? ''),
+      detail:
+        pathOf(toolInput) ??
+        (mode === 'informative' ? nameChosenTools(activity) : undefined) ??
+        describeUse(toolInput, intent ?? mainArgument(toolInput) ?? ''),
     }
   }
   const [, source = toolName, ownName = toolName] = toolName.split('__')
@@ -66,6 +69,17 @@ export function nameTool(toolName: string, sourceName?: string): string {
 function asWords(toolName: string): string {
   const words = toolName.replace(/[_-]+/g, ' ').replace(/\b(sql|csv|ddl)\b/g, (word) => word.toUpperCase())
   return words.charAt(0).toUpperCase() + words.slice(1)
+}
+
+/** The agent gets tools by a search for "select:mcp__server__one,another". */
+function nameChosenTools({ toolName, toolInput }: ActivityItem): string | undefined {
+  const names = toolName === 'tool_search' && /^select:(.+)/.exec(String(toolInput?.query))?.[1]
+  return names
+    ? names
+        .split(',')
+        .map((name) => asWords(name.trim().split('__').at(-1)!))
+        .join(', ')
+    : undefined
 }
 
 /** File tools are best known by their file, the last parts of its path that is. */

@@ -75,6 +75,8 @@ const ENGINE_TOOLS = new Map([
   ['NotebookEdit', 'toolNames.editNotebook'],
   ['KillShell', 'toolNames.killShell'],
   ['TaskOutput', 'toolNames.taskOutput'],
+  ['ExitPlanMode', 'toolNames.leavePlanMode'],
+  ['ask_user_question', 'toolNames.ask'],
 ])
 
 /** How a tool call is shown: by a name and a picture that people know. Nothing for a tool that nobody here knows. */
