@@ -21,5 +21,8 @@ export async function orSayWhyNot(
 
 export function sayWhyNot(error: unknown, titleKey: string, { hint = '', ...values }: Details = {}): void {
   const reason = (error instanceof Error && error.message) || 'Unknown error'
-  toast.error(i18n.t(titleKey, values), { description: `${reason}${hint}` })
+  const title = i18n.t(titleKey, values)
+  const description = `${reason}${hint}`
+  // Once, also when it is so for hundreds of sessions.
+  toast.error(title, { description, id: `${title}\n${description}` })
 }

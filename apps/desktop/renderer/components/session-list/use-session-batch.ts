@@ -37,10 +37,10 @@ export function useSessionBatch() {
       }),
     send: () => sendToWorkspace(ids),
     setStatus: (statusId: string) => ids.forEach((id) => shell.onSessionStatusChange(id, statusId)),
-    toggleFlags: () => {
+    toggleFlags: async () => {
       const change = areAllFlagged ? shell.onUnflagSession : shell.onFlagSession
-      ids.forEach((id) => void change(id))
-      say(areAllFlagged ? 'sessionsUnflagged' : 'sessionsFlagged')
+      const changed = (await Promise.all(ids.map(change))).filter(Boolean)
+      if (changed.length > 0) say(areAllFlagged ? 'sessionsUnflagged' : 'sessionsFlagged', changed.length)
     },
     /** Into the archive, or out of it when all are there. One press takes it back for all. */
     toggleArchive: async () => {
