@@ -8,10 +8,12 @@ interface SecretInputProps {
   value: string
   onChange: (text: string) => void
   placeholder?: string
+  /** Begins with the cursor here, where the next text takes the place of the old one. */
+  isToReplace?: boolean
 }
 
 /** Hides what is typed, until its eye is pressed. */
-export function SecretInput({ id, value, onChange, placeholder }: SecretInputProps) {
+export function SecretInput({ id, value, onChange, placeholder, isToReplace }: SecretInputProps) {
   const { t } = useTranslation()
   const [isShown, setIsShown] = useState(false)
   const Icon = isShown ? Eye : EyeOff
@@ -23,6 +25,8 @@ export function SecretInput({ id, value, onChange, placeholder }: SecretInputPro
         value={value}
         placeholder={placeholder}
         autoComplete="new-password"
+        autoFocus={isToReplace}
+        onFocus={isToReplace ? (event) => event.target.select() : undefined}
         className="pr-9 font-mono"
         onChange={(event) => onChange(event.target.value)}
       />

@@ -97,7 +97,7 @@ export function ConnectServerForm(props: ConnectServerFormProps) {
         <Field id={`${id}-url`} label={t('workspace.serverUrl')}>
           <Input
             id={`${id}-url`}
-            autoFocus
+            autoFocus={!reconnecting}
             value={server.url}
             placeholder="ws://192.168.1.20:9100"
             className="font-mono"
@@ -109,6 +109,8 @@ export function ConnectServerForm(props: ConnectServerFormProps) {
             id={`${id}-token`}
             value={server.token}
             placeholder={t('workspace.serverAuthToken')}
+            // A server has a new one more often than a new address.
+            isToReplace={!!reconnecting}
             onChange={(token) => edit({ token })}
           />
         </Field>
