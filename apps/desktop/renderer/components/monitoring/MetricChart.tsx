@@ -51,6 +51,10 @@ function toOption(series: MetricSeries[], unit: string, [min, max]: TimeSpan): R
   }
 }
 
+/** Who hears the page gets the newest values. */
+const describeLatest = (series: MetricSeries[], unit: string) =>
+  series.map(({ name, role, points }) => `${role || name} ${points.at(-1)?.[1] ?? '—'}${unit}`).join(', ')
+
 export interface MetricChartProps extends Pick<Metric, 'title' | 'unit'> {
   series: MetricSeries[]
   span: TimeSpan
@@ -70,7 +74,7 @@ export function MetricChart({ title, unit = '', series, span }: MetricChartProps
       {isEmpty ? (
         <p className="grid h-50 place-items-center text-xs text-muted-foreground">No data</p>
       ) : (
-        <div ref={box} className="h-50 w-full" />
+        <div ref={box} role="img" aria-label={describeLatest(series, unit)} className="h-50 w-full" />
       )}
     </section>
   )

@@ -6,6 +6,7 @@ import { cn } from '../../lib/cn'
 import { MarkdownContext } from '../markdown-context'
 import { BlockFallback } from './BlockFallback'
 import { BlockFrame } from './BlockFrame'
+import { describeChart } from './describe-chart'
 import { drawChart } from './draw-chart'
 
 type ChartOption = Parameters<typeof drawChart>[1]
@@ -24,23 +25,28 @@ export default function ChartBlock({ code }: { code: string }) {
   const { title, ...option } = check.option
   const first: unknown = Array.isArray(title) ? title[0] : title
   const text = (first as { text?: unknown } | undefined)?.text
+  const name = typeof text === 'string' && text ? text : t('markdown.chart')
   return (
     <BlockFrame
-      title={typeof text === 'string' && text ? text : t('markdown.chart')}
+      title={name}
       copyText={code}
-      fullscreen={<Chart option={option} className="size-full p-6" />}
+      fullscreen={<Chart name={name} option={option} className="size-full p-6" />}
     >
-      <Chart option={option} className="h-80 w-full p-2" />
+      <Chart name={name} option={option} className="h-80 w-full p-2" />
     </BlockFrame>
   )
 }
 
-function Chart({ option, className }: { option: ChartOption; className: string }) {
+function Chart({ name, option, className }: { name: string; option: ChartOption; className: string }) {
   const box = useRef<HTMLDivElement>(null)
   const isDark = useIsDark()
   useEffect(() => (box.current ? drawChart(box.current, option, isDark) : undefined), [option, isDark])
   return (
-    <div className={cn('overflow-hidden', className)}>
+    <div
+      role="img"
+      aria-label={`${name}. ${describeChart(option)}`}
+      className={cn('overflow-hidden', className)}
+    >
       <div ref={box} className="size-full" />
     </div>
   )
