@@ -49,6 +49,8 @@ test('a newcomer connects a model and has work done, and finds all of it again a
   const composer = page.locator('[data-tutorial="chat-input"]')
 
   await press(page, /^Tavrel or/)
+  // Each screen says what it is for, also to those who only hear it.
+  await page.getByRole('heading', { level: 1 }).waitFor()
   await press(page, /^Another service/)
   for (const [address, key, answer] of [
     [model.url, '', 'Enter the API key'],

@@ -25,7 +25,14 @@ export function NavigatorPanel({ title, headerActions, children }: NavigatorPane
 /** The item that is shown, or where Tab would go. */
 function focusCurrentItem(): void {
   const zone = document.querySelector('[data-focus-zone="navigator"]')
-  const items = ['[aria-selected="true"]', '[aria-current]', '[role="option"]', '[tabindex="0"]', 'button']
+  const items = [
+    '[aria-selected="true"]',
+    '[aria-current]',
+    '[role="option"]',
+    'li button',
+    '[tabindex="0"]',
+    'button',
+  ]
   const item = items.map((item) => zone?.querySelector<HTMLElement>(item)).find(Boolean)
   item?.focus()
 }

@@ -14,6 +14,7 @@ export function CredentialsStep({ errorMessage, onSubmit, onBack }: CredentialsS
   const { t } = useTranslation()
   return (
     <StepFormLayout>
+      <h1 className="sr-only">{t('providerConnect.title')}</h1>
       <div className="flex flex-col gap-4">
         <ProviderConnectForm
           showHeader={false}

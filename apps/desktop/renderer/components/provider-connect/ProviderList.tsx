@@ -28,10 +28,10 @@ export function ProviderList(props: ProviderListProps) {
         </div>
       )}
       <div className="flex flex-col gap-1">
-        <h3 className="flex items-center gap-2 font-medium">
+        <h2 className="flex items-center gap-2 font-medium">
           <Database className="size-4 text-muted-foreground" />
           {t('providerConnect.groups.tavrel.title')}
-        </h3>
+        </h2>
         <p className="text-sm text-pretty text-muted-foreground">
           {t('providerConnect.groups.tavrel.description')}
         </p>

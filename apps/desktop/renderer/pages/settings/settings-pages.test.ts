@@ -74,7 +74,11 @@ test('own colours hold over every theme as soon as they are written, also in the
 test('bad input is refused beside its field, and an edited server keeps what has no field', async () => {
   const file = join(homedir(), '.orvan', 'settings.json')
   const { page } = await openSettings('mcpServers')
-  await page.getByRole('button', { name: 'Add server' }).click()
+  const add = page.getByRole('button', { name: 'Add server' })
+  await add.press('Enter')
+  await page.locator('form :focus').waitFor()
+  await page.getByRole('button', { name: 'Clear' }).press('Enter')
+  await add.and(page.locator(':focus')).press('Enter')
   await page.getByLabel('Name', { exact: true }).fill('shop')
   await page.getByLabel('URL').fill('ftp://shop')
   await page.getByLabel('Time-out').fill('soon')

@@ -1,4 +1,5 @@
 import { Button } from '@lumet/ui/controls/Button'
+import { ReturnFocus } from '@lumet/ui/controls/ReturnFocus'
 import { Save } from 'lucide-react'
 import { useEffect, useRef, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
@@ -15,7 +16,7 @@ export interface EntryEditorProps {
   children: ReactNode
 }
 
-/** The form of one server or hook. It comes into view when it opens. */
+/** The form of one server or hook. It comes into view when it opens, and takes the focus until it closes. */
 export function EntryEditor({
   title,
   description,
@@ -28,9 +29,10 @@ export function EntryEditor({
   const { t } = useTranslation()
   const ref = useRef<HTMLFormElement>(null)
   useEffect(() => {
-    const frame = requestAnimationFrame(() =>
-      ref.current?.scrollIntoView({ behavior: 'smooth', block: 'start' }),
-    )
+    const frame = requestAnimationFrame(() => {
+      ref.current?.querySelector<HTMLElement>('button, input')?.focus({ preventScroll: true })
+      ref.current?.scrollIntoView({ behavior: 'smooth', block: 'start' })
+    })
     return () => cancelAnimationFrame(frame)
   }, [])
   return (
@@ -43,6 +45,7 @@ export function EntryEditor({
         if (canSave) onSave()
       }}
     >
+      <ReturnFocus />
       <SettingsSection title={title} description={description}>
         <SettingsCard>
           <SettingsCardContent className="flex flex-col gap-4">
