@@ -4,11 +4,12 @@ import { Dialog, DialogContent, DialogTitle } from '@lumet/ui/controls/Dialog'
 import { IconButton } from '@lumet/ui/controls/IconButton'
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { Database, Gauge, Play, WandSparkles, X } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { format } from 'sql-formatter'
 import { formatHotkey } from '@/actions/hotkeys'
 import { useBoundDataSource } from '@/hooks/use-bound-data-source'
 import { useDataSources } from '@/hooks/use-data-sources'
+import { keepBegunForm, readBegunForm } from '@/lib/begun-forms'
 import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
 import { countTables } from '@/lib/schema-namespace'
 import type { SqlTarget } from '@/lib/sql-target'
@@ -23,6 +24,7 @@ export interface SqlEditorDialogProps extends SqlTarget {
   onClose: () => void
 }
 
+const FORM = 'text of the SQL console'
 const EXAMPLE = 'SELECT * FROM pg_catalog.pg_tables LIMIT 10'
 
 function formatSql(text: string): string {
@@ -35,10 +37,11 @@ function formatSql(text: string): string {
 
 const findEditor = (within: Element | null) => within?.querySelector<HTMLElement>('[contenteditable]')
 
-/** Reads a database. What was typed and found stays while its owner keeps it. */
+/** Reads a database. What was typed and found is there again in the page's next console. */
 export function SqlEditorDialog({ open, onClose, ...target }: SqlEditorDialogProps) {
   const { t } = useTranslation()
-  const [text, setText] = useState(EXAMPLE)
+  const [text, setText] = useState(() => readBegunForm<string>(FORM) ?? EXAMPLE)
+  useEffect(() => keepBegunForm(FORM, text), [text])
   const runs = useSqlRuns(target)
   const schema = useSchemaNamespace(target, open)
   const bound = useBoundDataSource(target.workspaceId)
@@ -120,7 +123,7 @@ export function SqlEditorDialog({ open, onClose, ...target }: SqlEditorDialogPro
         {runs.tabs.length > 0 && (
           <SqlResultTabs
             tabs={runs.tabs}
-            activeId={runs.activeId}
+            activeId={runs.active?.id}
             onSelect={runs.setActiveId}
             onRemove={runs.removeTab}
           />

@@ -15,7 +15,7 @@ function showInStrip(tab: HTMLElement | null): void {
 
 interface SqlResultTabsProps {
   tabs: ResultTab[]
-  activeId: number | null
+  activeId: number | undefined
   onSelect: (id: number) => void
   onRemove: (id: number) => void
 }

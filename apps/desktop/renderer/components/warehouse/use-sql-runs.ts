@@ -1,6 +1,7 @@
 import { useSetAtom } from 'jotai'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { addAuditLogEntry } from '@/atoms/sql-audit-log'
+import { keepBegunForm, readBegunForm } from '@/lib/begun-forms'
 import { findErrorPlace } from '@/lib/sql-error-place'
 import { parseSqlResult, type SqlRow } from '@/lib/sql-result'
 import type { SqlTarget } from '@/lib/sql-target'
@@ -8,6 +9,8 @@ import type { SqlTarget } from '@/lib/sql-target'
 /** What one run gave. */
 export interface ResultTab {
   id: number
+  /** The database that was asked. */
+  place: string
   sql: string
   rows: SqlRow[]
   columns: string[]
@@ -23,8 +26,9 @@ export interface ResultTab {
   explainPlan?: string
 }
 
-type Outcome = Omit<ResultTab, 'id' | 'sql' | 'timestamp'>
+type Outcome = Omit<ResultTab, 'id' | 'place' | 'sql' | 'timestamp'>
 
+const FORM = 'results of the SQL console'
 let lastTabId = 0
 
 async function run(
@@ -45,11 +49,15 @@ function readPlan({ rows, columns, ...outcome }: Outcome): Outcome {
   return { ...outcome, rows: [], columns: [], explainPlan: lines.join('\n') }
 }
 
-/** Runs statements one at a time, and keeps what each gave in a tab. */
+/** Runs statements one at a time, and keeps what each gave in a tab, which is shown for the database that it is from. */
 export function useSqlRuns(target: SqlTarget) {
   const [running, setRunning] = useState<{ kind: 'execute' | 'explain'; since: number } | null>(null)
-  const [tabs, setTabs] = useState<ResultTab[]>([])
+  const place = `${target.workspaceId} ${target.dataSourceId} ${target.database}`
+  const [allTabs, setTabs] = useState(() => readBegunForm<ResultTab[]>(FORM) ?? [])
+  useEffect(() => keepBegunForm(FORM, allTabs), [allTabs])
+  const tabs = allTabs.filter((tab) => tab.place === place)
   const [activeId, setActiveId] = useState<number | null>(null)
+  const active = tabs.find(({ id }) => id === activeId) ?? tabs.at(-1)
   const log = useSetAtom(addAuditLogEntry)
 
   async function start(kind: 'execute' | 'explain', statement: string, text: string): Promise<void> {
@@ -79,7 +87,7 @@ export function useSqlRuns(target: SqlTarget) {
     }
     lastTabId += 1
     const id = lastTabId
-    setTabs((known) => [...known, { id, sql, timestamp, ...outcome }])
+    setTabs((known) => [...known, { id, place, sql, timestamp, ...outcome }])
     setActiveId(id)
     setRunning(null)
   }
@@ -100,16 +108,13 @@ export function useSqlRuns(target: SqlTarget) {
   }
 
   function removeTab(id: number): void {
-    const rest = tabs.filter((tab) => tab.id !== id)
-    setTabs(rest)
-    if (id === activeId) setActiveId(rest.at(-1)?.id ?? null)
+    setTabs((known) => known.filter((tab) => tab.id !== id))
   }
 
   return {
     running,
     tabs,
-    activeId,
-    active: tabs.find(({ id }) => id === activeId),
+    active,
     setActiveId,
     removeTab,
     execute,

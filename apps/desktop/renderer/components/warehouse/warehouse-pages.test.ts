@@ -111,6 +111,14 @@ test('a user adds a database, looks into it and queries it', async () => {
   await page.keyboard.press('Escape')
   await page.keyboard.press('Tab')
   await page.getByRole('button', { name: 'Format' }).and(page.locator(':focus')).waitFor()
+
+  // A look elsewhere loses neither the query nor what it gave.
+  await page.getByRole('dialog').getByRole('button', { name: 'Close' }).click()
+  await page.getByRole('button', { name: 'Data sources' }).click()
+  await page.getByRole('button', { name: 'New chat' }).first().click()
+  await page.getByRole('button', { name: 'SQL Editor' }).click()
+  await page.locator('.cm-line', { hasText: 'select nme' }).waitFor()
+  await page.getByText('(line 1, position 8)').waitFor()
   expect(pageErrors).toEqual([])
 })
 
