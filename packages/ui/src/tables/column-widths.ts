@@ -12,6 +12,9 @@ const ARROW = 18
 /** The font's size in a table, and that of the page by which it is given. */
 const [TEXT_SIZE, PAGE_SIZE] = [13, 15]
 
+/** Plus and minus are as wide as they are: dates hold many. */
+const DIGITS = /[\d+-]/g
+
 /** A table's digits are all alike wide. A canvas can't draw them so: its own may be narrower. */
 function measureDigit(): number {
   const probe = document.createElement('span')
@@ -37,7 +40,7 @@ export function measureColumns(columns: TableColumn[], rows: TableRow[], languag
   const digit = measureDigit()
   const measure = (text: string) => {
     const start = text.slice(0, 100)
-    const others = start.replace(/\d/g, '')
+    const others = start.replace(DIGITS, '')
     return (pen?.measureText(others).width ?? 0) + (start.length - others.length) * digit
   }
   write(600)

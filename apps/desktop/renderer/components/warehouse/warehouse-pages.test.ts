@@ -76,10 +76,13 @@ test('a user adds a database, looks into it and queries it', async () => {
     await page.keyboard.type(text, { delay: 20 })
   }
   const ids = Array.from({ length: 12 }, (_, i) => `1234567890123456789 as id${i}`)
-  await write(`select ${ids.join()}`)
+  await write(`select ${ids.join()}, timestamptz '2026-03-08 23:59:59.123456' as moment`)
   await page.keyboard.press('Control+Enter')
-  const id = page.getByRole('cell', { name: '1234567890123456789' }).first()
-  expect(await id.evaluate((cell) => cell.scrollWidth - cell.clientWidth)).toBe(0)
+  await page.getByRole('cell', { name: '1234567890123456789' }).first().waitFor()
+  const cutCells = await page
+    .getByRole('cell')
+    .evaluateAll((cells) => cells.filter((cell) => cell.scrollWidth > cell.clientWidth))
+  expect(cutCells).toHaveLength(0)
   await write('select n as done')
   await page.waitForTimeout(200)
   await page.keyboard.press('Enter')
