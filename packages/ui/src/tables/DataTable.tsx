@@ -7,6 +7,7 @@ import { measureColumns } from './column-widths'
 import { formatCell, isNumeric } from './table-values'
 import { useRowCopy } from './use-row-copy'
 import { useTableOrder, type OrderedRows } from './use-table-order'
+import { useVisibleColumns } from './use-visible-columns'
 import { useVisibleRows } from './use-visible-rows'
 import './data-table.css'
 
@@ -24,7 +25,7 @@ export interface DataTableProps extends TableData {
 const ROW_HEIGHT = 30
 const HEADER_ROWS = 1
 
-/** However many rows there are, only those in view are drawn. */
+/** However many rows and columns there are, only those in view are drawn. */
 export function DataTable({ columns, rows, isSheet = false, ordered, label, className }: DataTableProps) {
   const { t, i18n } = useTranslation()
   const language = i18n.language
@@ -32,7 +33,8 @@ export function DataTable({ columns, rows, isSheet = false, ordered, label, clas
   const own = useTableOrder(rows)
   const { rows: sorted, order, turnOrder } = ordered ?? own
   const { start, end } = useVisibleRows(box, sorted.length, ROW_HEIGHT)
-  const copying = useRowCopy(columns, sorted, { start, end })
+  const { from, to } = useVisibleColumns(box, columns)
+  const copying = useRowCopy(columns, sorted, { start, end, hasAllColumns: to - from === columns.length })
   const looks = useMemo(() => {
     const widths = measureColumns(columns, rows, language)
     return columns.map((column, i) => ({ width: widths[i], isNumber: isNumeric(column, rows) }))
@@ -102,15 +104,21 @@ export function DataTable({ columns, rows, isSheet = false, ordered, label, clas
               style={{ height: ROW_HEIGHT }}
             >
               {isSheet && <th className="tabular-nums">{start + i + 1}</th>}
-              {columns.map((column, place) => {
+              {from > 0 && <td colSpan={from} />}
+              {columns.slice(from, to).map((column, place) => {
                 const { key, type } = column
                 const text = formatCell(row[key], column, language)
                 return (
-                  <td key={key} title={text} className={looks[place]?.isNumber ? 'text-right' : undefined}>
+                  <td
+                    key={key}
+                    title={text}
+                    className={looks[from + place]?.isNumber ? 'text-right' : undefined}
+                  >
                     <Cell value={row[key]} text={text} type={type} />
                   </td>
                 )
               })}
+              {to < columns.length && <td colSpan={columns.length - to} />}
               {isSheet && <td />}
             </tr>
           ))}

@@ -7,6 +7,7 @@ const HEADER = -1
 interface Drawn {
   start: number
   end: number
+  hasAllColumns: boolean
 }
 
 /** The place among all rows of the one that holds the node; none outside of the table. */
@@ -21,7 +22,7 @@ function findRow(node: Node | null): number | undefined {
  * Copies all rows that are selected. Only those in view are in the page, and the browser would copy no others; where it
  * has them all, it does so itself.
  */
-export function useRowCopy(columns: TableColumn[], rows: TableRow[], { start, end }: Drawn) {
+export function useRowCopy(columns: TableColumn[], rows: TableRow[], { start, end, hasAllColumns }: Drawn) {
   const selected = useRef<[first: number, last: number]>(undefined)
   return {
     onPointerDown: (event: PointerEvent) => {
@@ -45,7 +46,8 @@ export function useRowCopy(columns: TableColumn[], rows: TableRow[], { start, en
       if (!selected.current) return
       const first = Math.min(...selected.current)
       const last = Math.max(...selected.current)
-      if (Math.max(first, 0) >= start && last < end) return
+      const isDrawn = Math.max(first, 0) >= start && last < end
+      if (isDrawn && (hasAllColumns || first === last)) return
       event.preventDefault()
       const copied = rows.slice(Math.max(first, 0), last + 1)
       event.clipboardData.setData('text/plain', toText(columns, copied, { hasHeader: first === HEADER }))

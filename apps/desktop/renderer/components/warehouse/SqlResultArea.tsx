@@ -1,7 +1,7 @@
 import { explainError } from '@lumet/ui/lib/explain-error'
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { SqlResultTable } from '@lumet/ui/tables/SqlResultTable'
-import { useEffect, useState } from 'react'
+import { memo, useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { ResultTab } from './use-sql-runs'
 
@@ -44,7 +44,8 @@ interface SqlResultAreaProps {
   runningSince: number | undefined
 }
 
-export function SqlResultArea({ tab, runningSince }: SqlResultAreaProps) {
+/** Drawn anew for another result only: whoever types beside a large one waits for each key otherwise. */
+export const SqlResultArea = memo(function SqlResultArea({ tab, runningSince }: SqlResultAreaProps) {
   const { t } = useTranslation()
   if (runningSince !== undefined) return <Running since={runningSince} />
   if (!tab) return <Centered>Execute a query to see results</Centered>
@@ -91,4 +92,4 @@ export function SqlResultArea({ tab, runningSince }: SqlResultAreaProps) {
       />
     </div>
   )
-}
+})

@@ -93,19 +93,32 @@ test('a user adds a database, looks into it and queries it', async () => {
   // Also those that aren't drawn are copied.
   await page.evaluate(() =>
     window.addEventListener('copy', ({ clipboardData }) => {
-      document.title = String(clipboardData?.getData('text/plain').split('\n').length)
+      const lines = (clipboardData?.getData('text/plain') ?? '').split('\n')
+      document.title = `${lines.length} × ${lines[0]!.split('\t').length}`
     }),
   )
   await page.getByRole('cell', { name: '3', exact: true }).click()
   await page.keyboard.press('Control+a')
   await page.keyboard.press('Control+c')
-  await expect.poll(() => page.title()).toBe('10001')
+  await expect.poll(() => page.title()).toBe('10001 × 1')
   await page.getByRole('button', { name: 'Explain' }).click()
   await page.getByText('Execution plan').waitFor()
   await page.keyboard.press('Control+Enter')
   await page.getByText('10000 rows · Only the first 10000 rows').waitFor()
   if (process.env.SHOTS) await page.screenshot({ path: `${process.env.SHOTS}/sql-console.png` })
 
+  const wide = Array.from({ length: 300 }, (_, i) => `${i} as c${i}`)
+  await write('select ')
+  await page.keyboard.insertText(wide.join())
+  await page.keyboard.press('Control+Enter')
+  await page.getByRole('columnheader', { name: 'c299' }).scrollIntoViewIfNeeded()
+  await page.getByRole('cell', { name: '299', exact: true }).click()
+  expect(await page.getByRole('cell').count()).toBeLessThan(100)
+  await page.keyboard.press('Control+a')
+  await page.keyboard.press('Control+c')
+  await expect.poll(() => page.title()).toBe('2 × 300')
+
+  await page.locator('.cm-content').click()
   await write('select nme from public.orders')
   await page.keyboard.press('Control+Enter')
   await page.getByText('(line 1, position 8)').waitFor()
