@@ -305,13 +305,14 @@ test('a message that waits for a line is not sent to another server, to which it
   root.store.set(workspacesAtom, [workspace('w', { remoteServer }), workspace('v')])
   tellOfConnection('reconnecting')
   api.sendMessage.mockRejectedValue(new CodedError(CONNECTION_LOST, 'Connection lost'))
+  root.store.set(addSessionAtom, session('s'))
   const sent = sendMessage(root, 's', 'For the far one')
   await vi.waitFor(() => expect(api.sendMessage).toHaveBeenCalledOnce())
   await selectWorkspace(root, 'v')
   tellOfConnection('connected')
   await sent
   expect(api.sendMessage).toHaveBeenCalledOnce()
-  expect(root.drafts.getText(NEW_SESSION_DRAFT_ID)).toBe('For the far one')
+  expect([root.drafts.getText(NEW_SESSION_DRAFT_ID), held('s')?.messages]).toEqual(['For the far one', []])
 })
 
 test('a message whose picture is still being stored keeps its place, and outlives the page', async () => {

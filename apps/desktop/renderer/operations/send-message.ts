@@ -63,10 +63,6 @@ export async function sendMessage(
   const earlier = sending.get(sessionId)
   const sent = deliver(root, sessionId, message, { home, attachments, stored, earlier, skillSlugs }).catch(
     (error: unknown) => {
-      if (hasLeftServer(root, home)) {
-        toast.error(i18n.t('toast.messageNotSent'), { description: i18n.t('toast.messageNotSentWhere') })
-        return drafts.add(NEW_SESSION_DRAFT_ID, text, attachments)
-      }
       const currentId = drafts.getCurrentId(sessionId)
       // In the transcript it would be gone with the next refreshing. Its draft is kept.
       changeSession(store, currentId, ({ messages }) => ({
@@ -74,6 +70,10 @@ export async function sendMessage(
         // The turn behind which it waited may go on, or have ended meanwhile.
         ...(!isQueued && { isProcessing: false }),
       }))
+      if (hasLeftServer(root, home)) {
+        toast.error(i18n.t('toast.messageNotSent'), { description: i18n.t('toast.messageNotSentWhere') })
+        return drafts.add(NEW_SESSION_DRAFT_ID, text, attachments)
+      }
       if (!(error instanceof NothingStored)) {
         console.error('Failed to send message:', error)
         const reason = error instanceof Error ? error.message : 'Unknown error'
