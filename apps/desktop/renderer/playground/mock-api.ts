@@ -113,6 +113,7 @@ export const mockDesktopApi = {
   getBoundTavrelDataSource: async () => null,
 
   readPreferences: async () => ({ diffViewerSettings: { showFilePath: true, expandedSections: {} } }),
+  onPreferencesChanged: silentListener('onPreferencesChanged'),
   async writePreferences(preferences: unknown) {
     log('writePreferences', preferences)
   },

@@ -50,6 +50,7 @@ function reactToSharedSettings(context: SessionContext): ConfigWatcherCallbacks 
   return {
     onConfigChange: () => context.operations.followWorkspaces(),
     onLlmConnectionsChange: () => push.pushLlmConnectionsChanged(context),
+    onPreferencesChange: () => push.pushPreferencesChanged(context),
     onAppThemeChange: (theme) => push.pushAppThemeChanged(context, theme),
     onDefaultPermissionsChange: () => push.pushDefaultPermissionsChanged(context),
   }

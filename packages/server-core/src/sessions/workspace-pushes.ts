@@ -1,6 +1,7 @@
 import type { ThemeOverrides } from '@lumet/shared/config/appearance/themes'
 import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import type { Push } from '@lumet/shared/protocol/contract'
+import { APP_SETTINGS } from '@lumet/shared/protocol/contracts/app-settings'
 import { AUTOMATIONS } from '@lumet/shared/protocol/contracts/automations'
 import { ENGINE_SETTINGS } from '@lumet/shared/protocol/contracts/engine-settings'
 import { LABELS } from '@lumet/shared/protocol/contracts/labels'
@@ -81,6 +82,11 @@ export function pushWorkspacesChanged(context: Context): void {
 
 export function pushLlmConnectionsChanged(context: Context): void {
   pushToAll(context, LLM_CONNECTIONS.onLlmConnectionsChanged)
+}
+
+/** An agent notes there what it learns of the user. */
+export function pushPreferencesChanged(context: Context): void {
+  pushToAll(context, APP_SETTINGS.onPreferencesChanged)
 }
 
 export function pushAppThemeChanged(context: Context, theme: ThemeOverrides | null): void {

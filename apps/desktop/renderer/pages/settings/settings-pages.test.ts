@@ -156,6 +156,9 @@ test('nothing is shown in place of settings that can not be read, and what is wr
       includeCoAuthoredBy: false,
       notes: 'From the agent',
     })
+  // Whoever goes on writing there must not put back what they first read.
+  writeFileSync(file, '{"notes":"More from the agent"}')
+  await expect.poll(() => page.getByRole('textbox').last().inputValue()).toBe('More from the agent')
 })
 
 test('a workspace gets a name, an icon and a folder of the server to work in', async () => {

@@ -2,7 +2,7 @@ import type { NetworkProxySettings, SendMessageKey } from '../../config/config-t
 import type { PreferencesFormState } from '../../config/preferences/preferences-form'
 import type { ThinkingLevel } from '../../dadud/thinking-level'
 import type { CustomPetEntry, SuccessResult } from '../app-requests'
-import { call, localCall, localPush } from '../contract'
+import { call, localCall, localPush, push } from '../contract'
 
 export const APP_SETTINGS = {
   getDefaultThinkingLevel: call<() => Promise<ThinkingLevel>>('settings:getDefaultThinkingLevel'),
@@ -15,6 +15,7 @@ export const APP_SETTINGS = {
   writePreferences: call<(content: string) => Promise<SuccessResult>>('preferences:write'),
   /** Changes these fields only. */
   editPreferences: call<(edits: Partial<PreferencesFormState>) => Promise<SuccessResult>>('preferences:edit'),
+  onPreferencesChanged: push<[]>('preferences:changed'),
   getAutoCapitalisation: localCall<() => Promise<boolean>>('input:getAutoCapitalisation'),
   setAutoCapitalisation: localCall<(enabled: boolean) => Promise<void>>('input:setAutoCapitalisation'),
   getSendMessageKey: localCall<() => Promise<SendMessageKey>>('input:getSendMessageKey'),

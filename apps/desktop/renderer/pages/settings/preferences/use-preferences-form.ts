@@ -52,7 +52,8 @@ export function usePreferencesForm() {
   const reload = useCallback(() => {
     setLoadError(undefined)
     save()
-    lastSave.current.then(read).then(
+    // No save in between: what it takes along would be missing in what is read.
+    lastSave.current = lastSave.current.then(read).then(
       (content) => {
         try {
           setForm({ ...parsePreferences(content), ...unsaved.current })
@@ -66,12 +67,15 @@ export function usePreferencesForm() {
 
   useEffect(() => {
     reload()
+    // Agents and other windows write there too: a text that they changed must not be replaced by an older one.
+    const stopFollowing = window.desktopApi.onPreferencesChanged(reload)
     const onPageHide = () => {
       const edits = takeUnsaved()
       if (edits) void write(edits)
     }
     window.addEventListener('pagehide', onPageHide)
     return () => {
+      stopFollowing()
       window.removeEventListener('pagehide', onPageHide)
       save()
     }
