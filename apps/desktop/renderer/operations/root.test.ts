@@ -43,6 +43,7 @@ import { createSessionActions } from './session-actions'
 import { SessionDrafts } from './session-drafts'
 import { loadSessionsFromServer } from './session-list'
 import { checkStart } from './start-up'
+import { stopSession } from './stop-session'
 import { consumePendingWorkspaceSwitchRoute, selectWorkspace } from './switch-workspace'
 
 const session = (id: string, fields: Partial<Session> = {}): Session => ({
@@ -280,6 +281,10 @@ test('a message shows at once, waits behind a running turn, and comes back when 
   expect(connectionListeners.size).toBe(listeners)
   expect(root.drafts.getText('s')).toBe('')
   root.drafts.setText('s', 'Next')
+
+  const cancelProcessing = vi.fn(async () => {}).mockRejectedValueOnce(lost)
+  await stopSession('s', { ...root.api, cancelProcessing })
+  expect(cancelProcessing).toHaveBeenCalledTimes(2)
 
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const file = { type: 'text', path: '/f', name: 'f', mimeType: 'text/plain', size: 1 } as const

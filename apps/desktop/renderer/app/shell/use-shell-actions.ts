@@ -21,6 +21,7 @@ import { getNextPermissionMode } from '@/lib/permission-mode-cycle'
 import { navigate, routes } from '@/navigation/navigate'
 import { useNavigation } from '@/navigation/navigation-context'
 import { focusedSessionIdAtom, focusNextPanelAtom, focusPrevPanelAtom } from '@/navigation/panel-stack'
+import { stopSession } from '@/operations/stop-session'
 
 export interface ShellOperations {
   isFocusMode: boolean
@@ -158,9 +159,7 @@ function useStopProcessing(): void {
       return
     }
     dispatchFocusInputEvent({ sessionId })
-    window.desktopApi.cancelProcessing(sessionId).catch((error: unknown) => {
-      console.error(`[AppShell] Failed to stop session ${sessionId}:`, error)
-    })
+    void stopSession(sessionId)
   }
   useAction('chat.stopProcessing', stop, { enabled: () => isProcessing() && !hasOpenOverlay() })
   useEffect(() => store.sub(focusedSessionIdAtom, dismissOverlay), [store, dismissOverlay])

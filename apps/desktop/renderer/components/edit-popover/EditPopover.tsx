@@ -5,6 +5,7 @@ import { useRef, useState, type ReactElement } from 'react'
 import { createPortal } from 'react-dom'
 import { useEscapeInterrupt } from '@/actions/escape-interrupt'
 import { useSessionField } from '@/hooks/use-session-field'
+import { stopSession } from '@/operations/stop-session'
 import type { EditConfig } from './edit-configs'
 import { EditPanel } from './EditPanel'
 import { usePointerDrag } from '@/hooks/use-pointer-drag'
@@ -100,7 +101,7 @@ function EditBox({ width = 400, side = 'bottom', align = 'end', onClose, ...conf
         onEscapeKeyDown={(event) => {
           if (!isProcessing) return
           event.preventDefault()
-          if (handleEscapePress()) void window.desktopApi.cancelProcessing(sessionId!, false)
+          if (handleEscapePress()) void stopSession(sessionId!)
         }}
         onInteractOutside={(event) => {
           if (isProcessing) event.preventDefault()

@@ -4,6 +4,7 @@ import { Square, X, type LucideIcon } from 'lucide-react'
 import { useEffect, useId, useRef, useState, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useSessionField } from '@/hooks/use-session-field'
+import { stopSession } from '@/operations/stop-session'
 import { useRequestFocus } from './use-request-focus'
 import './request-card.css'
 
@@ -85,7 +86,7 @@ function StopTurnButton({ sessionId }: { sessionId: string }) {
       variant="ghost"
       aria-label={t('chat.stopResponse')}
       title={t('chat.stopResponse')}
-      onClick={() => void window.desktopApi.cancelProcessing(sessionId, false)}
+      onClick={() => void stopSession(sessionId)}
     >
       <Square className="size-3 fill-current" />
     </Button>

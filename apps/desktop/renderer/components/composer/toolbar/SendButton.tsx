@@ -3,6 +3,7 @@ import { ArrowUp, Square } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useChat } from '@/contexts/chat-context'
 import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
+import { stopSession } from '@/operations/stop-session'
 
 const ROUND = 'flex size-8 shrink-0 items-center justify-center rounded-full transition-colors'
 
@@ -30,7 +31,7 @@ export function StopButton() {
   const { t } = useTranslation()
   const { sessionId } = useChat()
   const stop = () => {
-    void window.desktopApi.cancelProcessing(sessionId, false)
+    void stopSession(sessionId)
     // The button goes, and would take the focus along.
     dispatchFocusInputEvent({ sessionId })
   }

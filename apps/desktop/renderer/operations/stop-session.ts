@@ -1,0 +1,10 @@
+import { callOverCuts } from '../../transport/call-over-cuts'
+import { orSayWhyNot } from './say-why-not'
+
+/** Also while the line is cut: the agent works on at the other end of it. */
+export function stopSession(sessionId: string, api = window.desktopApi): Promise<void> {
+  return orSayWhyNot(
+    callOverCuts(api, () => api.cancelProcessing(sessionId, false)),
+    'toast.failedToStopTask',
+  )
+}
