@@ -1,12 +1,17 @@
+import { toHalfWidth } from '@lumet/core/half-width'
 import { BRAND } from '@lumet/shared/config/branding'
 
 const HOST = /^(localhost|\d{1,3}(\.\d{1,3}){3}|\[[\da-f:.]+\]|[\w-]+(\.[\w-]+)+)(:\d+)?([/?#]|$)/i
 const LOCAL = /^(localhost|\d{1,3}(\.\d{1,3}){3}|\[)/i
 const SCHEME = /^([a-z][a-z\d+.-]*):/i
 
+const isAddress = (text: string) => HOST.test(text) || /^https?:\/\//i.test(text)
+
 /** The address that was meant, or that of a search. Fails for one that no pane may show. */
 export function toAddress(typed: string): string {
-  const text = typed.trim()
+  const halfWidth = toHalfWidth(typed.trim())
+  // The path of a true address may hold signs of full width.
+  const text = !isAddress(typed.trim()) && isAddress(halfWidth) ? halfWidth : typed.trim()
   if (!text) throw new Error('Type an address or what to search for.')
   // Local servers seldom speak TLS.
   if (HOST.test(text)) return `${LOCAL.test(text) ? 'http' : 'https'}://${text}`

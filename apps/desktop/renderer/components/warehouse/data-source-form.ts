@@ -1,3 +1,4 @@
+import { toHalfWidth } from '@lumet/core/half-width'
 import type {
   TavrelDataSourceConfig,
   TavrelDataSourceRecord,
@@ -27,9 +28,6 @@ export const EMPTY_FORM: DataSourceFormData = {
 export function toForm({ name, host, port, user, database }: TavrelDataSourceRecord): DataSourceFormData {
   return { name, host: toHalfWidth(host), port: String(port), user, password: '', database }
 }
-
-/** Chinese input methods write full-width digits and stops. */
-const toHalfWidth = (text: string) => text.normalize('NFKC').replaceAll('。', '.')
 
 export function readPort(text: string): number {
   return Number.parseInt(toHalfWidth(text), 10) || DEFAULT_PORT
