@@ -1,3 +1,4 @@
+import { navigationStateAtom } from '@/navigation/current-view'
 import { navigate, routes } from '@/navigation/navigate'
 import { buildRouteFromNavigationState, parseRouteToNavigationState } from '@/navigation/navigation-state'
 import { focusedSessionIdAtom, replacePanelRoutesAtom } from '@/navigation/panel-stack'
@@ -6,6 +7,7 @@ import type { Store, WindowView } from '@/operations/root'
 export function createWindowView(store: Store): WindowView {
   return {
     getSelectedSessionId: () => store.get(focusedSessionIdAtom),
+    isAtChats: () => store.get(navigationStateAtom).navigator === 'sessions',
     replaceSession: (sessionId, newId) =>
       store.set(replacePanelRoutesAtom, (route) => {
         const state = parseRouteToNavigationState(route)

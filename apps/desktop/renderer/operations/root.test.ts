@@ -151,6 +151,7 @@ beforeEach(async () => {
   selected = null
   const view: WindowView = {
     getSelectedSessionId: () => selected,
+    isAtChats: () => true,
     replaceSession: (id, newId) => (selected = selected === id ? newId : selected),
     showSession,
     showNewChat,
@@ -630,7 +631,12 @@ test('a deletion asks first, and leaves the deleted session only then', async ()
   expect([selected, api.deleteSession.mock.calls.length]).toEqual(['s', 0])
   api.showDeleteSessionConfirmation.mockResolvedValue(true)
   expect(await actions.onDeleteSession('s')).toBe(true)
-  expect(showNewChat).toHaveBeenCalled()
+  expect(showNewChat).toHaveBeenCalledOnce()
+
+  // Who has gone to another one meanwhile stays there.
+  api.deleteSession.mockImplementationOnce(async () => void (selected = 'next'))
+  expect(await actions.onDeleteSession('s')).toBe(true)
+  expect(showNewChat).toHaveBeenCalledOnce()
 })
 
 test.each([

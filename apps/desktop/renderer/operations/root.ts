@@ -9,6 +9,8 @@ export type Store = ReturnType<typeof createStore>
 /** How the root moves its window. */
 export interface WindowView {
   getSelectedSessionId(): string | null
+  /** Whether it is at the chats, even where one is shown no more. */
+  isAtChats(): boolean
   /** Every panel that shows the session goes on with the other one. Null: it is gone. */
   replaceSession(sessionId: string, newId: string | null): void
   /** Goes to the session, wherever the window is. */

@@ -99,7 +99,9 @@ export function createSessionActions(root: Root) {
       const wasSelected = view.getSelectedSessionId() === id
       await api.deleteSession(id)
       forgetSession(root, id)
-      if (wasSelected) view.showNewChat()
+      // On a slow line the user may be elsewhere by now.
+      const shown = view.getSelectedSessionId()
+      if (wasSelected && view.isAtChats() && (shown === null || shown === id)) view.showNewChat()
       return true
     },
   }

@@ -145,6 +145,18 @@ test('a branch opens in sight, ready to type in, beside as many panels as there 
     await page.keyboard.type(`Panel ${count}`)
     await branch.getByRole('textbox').getByText(`Panel ${count}`).waitFor()
   }
+
+  // Who goes elsewhere before it is there stays there.
+  const branches = page.locator('[data-focus-zone="navigator"] [role=option]', { hasText: 'Branch of' })
+  const before = await branches.count()
+  await page.locator('[data-panel]').first().getByRole('button', { name: 'More' }).last().click()
+  await page.getByRole('menuitem', { name: 'Branch from this message' }).evaluate((item: HTMLElement) => {
+    item.click()
+    const buttons = [...document.querySelectorAll('button')]
+    buttons.find(({ textContent }) => textContent === 'New chat')!.click()
+  })
+  await expect.poll(() => branches.count()).toBe(before + 1)
+  expect(await page.locator('[data-panel]').count()).toBe(3)
 })
 
 test('a first message outlives a reload that comes before its session', async () => {

@@ -8,6 +8,7 @@ import { useOptionalAppShellContext } from '@/contexts/app-shell-context'
 import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
 import { dispatchPageEvent } from '@/lib/page-events'
 import { navigate, routes } from '@/navigation/navigate'
+import { focusedPanelRouteAtom } from '@/navigation/panel-stack'
 import { findTextElements } from '@/operations/send-message'
 import { normalizeFollowUpsMarkdown } from './follow-up-section'
 import { resolveBranchNewPanelOption, type BranchOptions, type TurnActions } from './turn-actions'
@@ -40,6 +41,7 @@ export function useTurnActions(session: Session, { onSendMessage, ...given }: Gi
 
   const branch = async (messageId: string, options?: BranchOptions) => {
     const { name, llmConnection, model, workingDirectory, enabledSourceSlugs } = session
+    const place = store.get(focusedPanelRouteAtom)
     try {
       const created = await onCreateSession!(session.workspaceId, {
         branchFromMessageId: messageId,
@@ -51,6 +53,8 @@ export function useTurnActions(session: Session, { onSendMessage, ...given }: Gi
         workingDirectory,
         enabledSourceSlugs,
       })
+      // Who has gone elsewhere meanwhile finds it in the list: what they type is for another chat.
+      if (store.get(focusedPanelRouteAtom) !== place) return
       navigate(routes.view.allSessions(created.id), { newPanel: resolveBranchNewPanelOption(options) })
       dispatchFocusInputEvent({ sessionId: created.id })
     } catch (error) {
