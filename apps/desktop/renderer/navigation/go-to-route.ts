@@ -8,7 +8,12 @@ import { rememberLastSession, resolveAutoSelection } from './auto-selection'
 import type { NavigateOptions, Route } from './navigate'
 import { buildRouteFromNavigationState, parseRouteToNavigationState } from './navigation-state'
 import type { NavigationState } from './navigation-types'
-import { parseSessionIdFromRoute, pushPanelAtom, updateFocusedPanelRouteAtom } from './panel-stack'
+import {
+  focusedPanelRouteAtom,
+  parseSessionIdFromRoute,
+  pushPanelAtom,
+  updateFocusedPanelRouteAtom,
+} from './panel-stack'
 import { parseRoute } from './parse-route'
 import { chooseSettingsSubpage } from './settings-memory'
 import type { ViewRoute } from './compound-route'
@@ -23,7 +28,10 @@ export async function goToRoute(root: Root, route: Route, options: NavigateOptio
     newPanel ? store.set(pushPanelAtom, { route: view }) : store.set(updateFocusedPanelRouteAtom, view)
 
   if (parsed.type === 'action') {
+    const place = store.get(focusedPanelRouteAtom)
     return runActionRoute(root, parsed, (view) => {
+      // The user went elsewhere while a session was made.
+      if (store.get(focusedPanelRouteAtom) !== place) return
       outrunSwitch(root, view)
       show(view)
     })
