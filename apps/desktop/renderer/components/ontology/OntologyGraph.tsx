@@ -135,7 +135,15 @@ function GraphInner({ graph, domain, kind: chosenKind, onKindChange, onRecenter,
             attributionPosition="bottom-center"
             nodesDraggable={false}
             nodesConnectable={false}
+            // Each holds a button.
+            nodesFocusable={false}
             edgesFocusable={false}
+            disableKeyboardA11y
+            ariaLabelConfig={{
+              'controls.zoomIn.ariaLabel': t('preview.zoomIn'),
+              'controls.zoomOut.ariaLabel': t('preview.zoomOut'),
+              'controls.fitView.ariaLabel': t('preview.zoomReset'),
+            }}
             onNodeClick={(_event, { id, data }) => (isOverview ? open(data.node) : select(id))}
           >
             <Background gap={20} />

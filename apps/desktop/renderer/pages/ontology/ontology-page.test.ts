@@ -85,7 +85,7 @@ test('a user prepares a database, has an agent describe and build it, and explor
   const node = (name: string) => page.locator('.react-flow__node', { hasText: name })
   await node('Products').waitFor()
   await shoot('overview')
-  await node('Sales').click()
+  await node('Sales').getByRole('button').press('Enter')
   await node('Valid order').waitFor()
   await shoot('domain')
 

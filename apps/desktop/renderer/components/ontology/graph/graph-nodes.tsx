@@ -14,7 +14,8 @@ function DomainCircle({ data: { node }, selected }: NodeProps<CanvasNode>) {
   const count = node.tableCount ?? 0
   const [fill, ink] = selected ? ['#fff', DOMAIN_COLOR] : [DOMAIN_COLOR, '#fff']
   return (
-    <div
+    <button
+      type="button"
       title={`${node.label} — ${count} tables — click to explore`}
       className="flex w-28 cursor-pointer flex-col items-center gap-1 text-xs"
     >
@@ -32,7 +33,7 @@ function DomainCircle({ data: { node }, selected }: NodeProps<CanvasNode>) {
         <Globe className="size-3 shrink-0" style={{ color: DOMAIN_COLOR }} />
         <span className="truncate">{node.label}</span>
       </div>
-    </div>
+    </button>
   )
 }
 
@@ -40,10 +41,11 @@ function Pill({ data: { node, tier } }: NodeProps<CanvasNode>) {
   const color = nodeColor(node)
   const Icon = NODE_ICONS[node.type]
   return (
-    <div
+    <button
+      type="button"
       title={node.label}
       data-tier={tier}
-      className="ontology-pill flex h-10 w-[170px] cursor-pointer items-center gap-2 rounded-full bg-background px-1.5"
+      className="ontology-pill flex h-10 w-[170px] cursor-pointer items-center gap-2 rounded-full bg-background px-1.5 text-left"
       style={{ '--kind': color } as CSSProperties}
     >
       <Handle type="target" position={Position.Left} style={HIDDEN} />
@@ -58,7 +60,7 @@ function Pill({ data: { node, tier } }: NodeProps<CanvasNode>) {
         <span className="block truncate text-[10px] text-muted-foreground">{typeTagLabel(node)}</span>
       </span>
       <Handle type="source" position={Position.Right} style={HIDDEN} />
-    </div>
+    </button>
   )
 }
 
