@@ -5,6 +5,7 @@ const HELP = `I am a scripted model for trials. Say one of these and I will do i
 - \`run ls -la\` runs a command
 - \`read notes.md\`, \`list .\`, \`find *.md\`, \`grep word\`
 - \`write hello.txt Hello!\` writes a file, \`get https://example.com\` fetches a page
+- \`browse navigate example.com\` works in the built-in browser; several commands with \`;\` between them
 - \`ask\` asks you a question, \`todo\` shows a task list
 - \`plan\` hands you a plan to review, \`label bug\` labels the chat, \`table\` makes a table with a script
 - \`slow\` answers for half a minute, \`think\` thinks first
@@ -18,7 +19,10 @@ export function trialAnswer({ messages, tools }: ChatRequest): ScriptedAnswer {
   const asked = said.split(/<(?:lumet_dadud_context|system-reminder)>/)[0]!.trim()
   if (!tools?.length) return { text: titleFrom(asked) }
 
-  if (last?.role === 'tool') return afterTool(textOf(last), said)
+  // What the app wants to have read first is read, and then the task begins again.
+  const guide = findGuide(last)
+  if (guide) return { toolCalls: [{ name: 'read_file', arguments: { path: guide } }] }
+  if (last?.role === 'tool' && !findGuide(messages.at(-3))) return afterTool(textOf(last), said)
   const [, word = '', rest = ''] = /^(\w+)\s*([\s\S]*)$/.exec(asked) ?? []
   const call = (name: string, args: Record<string, unknown>): ScriptedAnswer => ({
     text: 'Let me see. ',
@@ -30,6 +34,8 @@ export function trialAnswer({ messages, tools }: ChatRequest): ScriptedAnswer {
       return call('run_shell_command', { command: rest, description: 'Run what the user asked for' })
     case 'get':
       return call('web_fetch', { url: rest })
+    case 'browse':
+      return call('mcp__session__browser_tool', { command: rest })
     case 'read':
       return call('read_file', { path: rest })
     case 'list':
@@ -86,6 +92,9 @@ export function trialAnswer({ messages, tools }: ChatRequest): ScriptedAnswer {
       return { text: `You said: ${asked.slice(0, 200)}\n\n${HELP}`, pieceDelay: 15 }
   }
 }
+
+const findGuide = (message: ChatMessage | undefined): string | undefined =>
+  message?.role === 'tool' ? /read the file at (\S+) first/.exec(textOf(message))?.[1] : undefined
 
 const PLAN = `# Plan
 

@@ -58,6 +58,11 @@ interface PausedRequest {
   responseHeaders?: { name: string; value: string }[]
 }
 
+interface SignInRequest {
+  requestId: string
+  authChallenge: { origin: string }
+}
+
 /** A page, with those of its frames that run in processes of their own. */
 export class BrowserPane implements Pane {
   /** Another one once its browser was started anew. */
@@ -340,7 +345,8 @@ export class BrowserPane implements Pane {
     }
     await Promise.all([
       ...[...this.#domains].map((domain) => send(`${domain}.enable`)),
-      send('Fetch.enable', { patterns: documents }),
+      send('Fetch.enable', { patterns: documents, handleAuthRequests: true }),
+      send('Page.setInterceptFileChooserDialog', { enabled: true }),
       ...[NEWS_BINDING, POINTER_BINDING].map((name) =>
         send('Runtime.addBinding', { name, executionContextName: GUARD_WORLD }),
       ),
@@ -372,6 +378,8 @@ export class BrowserPane implements Pane {
       })
     } else if (method === 'Fetch.requestPaused') {
       void this.#onRequest(params as unknown as PausedRequest, session)
+    } else if (method === 'Fetch.authRequired') {
+      void this.#onSignIn(params as unknown as SignInRequest, session)
     } else if (method === 'Input.dragIntercepted') {
       this.#drag = { data: params.data as object, hasEntered: false }
     } else if (method === 'Page.screencastFrame') {
@@ -404,6 +412,18 @@ export class BrowserPane implements Pane {
       ? ['Fetch.continueRequest', {}]
       : ['Fetch.failRequest', { errorReason: 'Aborted' }]
     this.target.pipe.send(method, { requestId: paused.requestId, ...more }, session).catch(() => {
+      // Another page has taken its place.
+    })
+  }
+
+  /** The browser's own dialog would wait for ever, where nobody sees it. */
+  async #onSignIn({ requestId, authChallenge }: SignInRequest, session: string): Promise<void> {
+    const user = await this.host.onSignIn?.(authChallenge.origin).catch(() => undefined)
+    const authChallengeResponse = user
+      ? { response: 'ProvideCredentials', ...user }
+      : { response: 'CancelAuth' }
+    const answer = { requestId, authChallengeResponse }
+    this.target.pipe.send('Fetch.continueWithAuth', answer, session).catch(() => {
       // Another page has taken its place.
     })
   }

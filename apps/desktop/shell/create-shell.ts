@@ -161,9 +161,14 @@ export function createShell(options: ShellOptions): Shell {
     openExternal,
     openPath,
     showItem: (path) => void showItem(path),
-    messageBox: async (window, spec) => ({
-      response: await (window as BrowserWindow).inPage('confirm', spec),
-    }),
+    async messageBox(window, spec) {
+      const { response } = await (window as BrowserWindow).inPage('confirm', spec)
+      return { response }
+    },
+    async askForTexts(window, spec, asked) {
+      const { response, texts } = await (window as BrowserWindow).inPage('confirm', spec, asked)
+      return response === spec.cancelId ? undefined : texts
+    },
     openDialog: (_window, spec) => showOpenFileDialog(spec),
     async notify(notification) {
       if (await notifyOnDesktop(options, notification)) return

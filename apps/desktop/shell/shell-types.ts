@@ -46,6 +46,8 @@ export interface Shell {
   openPath(path: string): Promise<string>
   showItem(path: string): void
   messageBox(window: Win, spec: ConfirmDialogSpec): Promise<ConfirmDialogResult>
+  /** Gives nothing when the user cancels. */
+  askForTexts(window: Win, spec: ConfirmDialogSpec, asked: AskedText[]): Promise<string[] | undefined>
   openDialog(window: Win, spec: FileDialogSpec): Promise<FileDialogResult>
   notify(notification: { title: string; body: string; onClick: () => void }): Promise<void>
   setBadge(count: number): Promise<void>
@@ -88,6 +90,12 @@ export interface Win {
   placeSmallWindow(bounds: Partial<Bounds>): void
 }
 
+export interface AskedText {
+  label: string
+  value?: string
+  isSecret?: boolean
+}
+
 /** What a pane asks and tells. */
 export interface PaneHost {
   /** Asked for each file that a page or a frame leads to. */
@@ -100,6 +108,8 @@ export interface PaneHost {
   onDownload?: (download: PaneDownload) => void
   /** The page sends a file that nobody asked for by a click. Without it, such files are refused. */
   mayDownload?: (download: PaneDownload) => Promise<boolean>
+  /** A site, or the proxy, asks who the user is before it answers. Without a name, the page shows its refusal. */
+  onSignIn?: (origin: string) => Promise<{ username: string; password: string } | undefined>
 }
 
 export interface PaneDownload {

@@ -8,6 +8,8 @@ export interface PaneView {
   sendInput(id: string, event: PaneInput): void
   /** Told how the mouse pointer looks over the page, by its name in CSS. */
   onPointer(id: string, callback: (pointer: string) => void): () => void
+  /** Told the name of each file of the page's that has come into the user's folder of downloads. */
+  onSaved(id: string, callback: (name: string) => void): () => void
   /** Gives what is selected in the page, and with `cut` takes it out. */
   copy(id: string, cut: boolean): Promise<string>
   /** Of a pane in a window of its own; docked ones have their place. */

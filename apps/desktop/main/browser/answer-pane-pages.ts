@@ -24,6 +24,15 @@ export function answerPanePages(shell: Shell, { instances, operationsOf, clipboa
       () => {},
     )
   }
+  /** Wherever the page is shown. */
+  const tellViewer = (instance: BrowserInstance, name: 'pane:pointer' | 'pane:saved', text: string) => {
+    const { info, dockWindow, ownWindow } = instance
+    const window = info.presentation === 'docked' ? Promise.resolve(dockWindow) : ownWindow
+    window?.then(
+      (open) => open?.alive && open.send(name, info.id, text),
+      () => {},
+    )
+  }
   const closeMenu = (instance: BrowserInstance, reason: MenuCloseNotice['reason']) => {
     if (menus.delete(instance)) tellToolbar(instance, 'toolbar:closeMenu', { reason })
   }
@@ -47,13 +56,8 @@ export function answerPanePages(shell: Shell, { instances, operationsOf, clipboa
     changed: tellState,
     removed: () => {},
     interacted: () => {},
-    pointed: ({ info, dockWindow, ownWindow }, pointer) => {
-      const window = info.presentation === 'docked' ? Promise.resolve(dockWindow) : ownWindow
-      window?.then(
-        (open) => open?.alive && open.send('pane:pointer', info.id, pointer),
-        () => {},
-      )
-    },
+    pointed: (instance, pointer) => tellViewer(instance, 'pane:pointer', pointer),
+    saved: (instance, name) => tellViewer(instance, 'pane:saved', name),
   })
 
   /** The agent's page takes no input of the user. */

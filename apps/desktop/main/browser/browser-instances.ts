@@ -1,16 +1,25 @@
 import { errorText } from '@lumet/core/error-text'
 import { i18n } from '@lumet/shared/i18n/setup'
 import type { PageDownload } from '@lumet/shared/protocol/browser-page'
-import type { ConfirmDialogSpec } from '@lumet/shared/protocol/client-capabilities'
+import type { ConfirmDialogSpec, FileDialogSpec } from '@lumet/shared/protocol/client-capabilities'
 import type {
   BrowserInstanceInfo,
   BrowserPresentation,
   DockArea,
 } from '@lumet/shared/protocol/contracts/browser-pane'
-import type { Pane, PaneHost, Shell, Win } from '../../shell/shell-types'
+import type { AskedText, Pane, PaneHost, Shell, Win } from '../../shell/shell-types'
 import { windowLog } from '../main-log'
 import type { WindowManager } from '../window-manager'
-import { answerDialog, createDialogLimit, createSilencer, type PageDialog } from './page-dialogs'
+import { chooseFiles, type FileChoice } from './choose-files'
+import {
+  answerDialog,
+  createDialogLimit,
+  createSilencer,
+  nameSite,
+  question,
+  type PageDialog,
+  type UserAnswer,
+} from './page-dialogs'
 import { followPage } from './follow-page'
 import { ElementRefs } from './page/element-refs'
 import { PageJournal } from './page/journal'
@@ -39,6 +48,8 @@ export interface BrowserEvents {
   interacted(id: string): void
   /** The mouse pointer looks otherwise over the page. */
   pointed?(instance: BrowserInstance, pointer: string): void
+  /** A file of the page's lies in the user's folder of downloads. */
+  saved?(instance: BrowserInstance, name: string): void
 }
 
 const WINDOW_SIZE = { width: 1200, height: 860 }
@@ -193,7 +204,24 @@ export class BrowserInstances {
     return this.#shell.openPane({
       allowFile: this.#allowFile,
       onLink: this.#onLink,
-      onDownload: (download) => getInstance().downloads.set(download.id, download),
+      onDownload: (download) => {
+        getInstance().downloads.set(download.id, download)
+        if (download.state !== 'completed') return
+        for (const listener of this.#listeners) listener.saved?.(getInstance(), download.name)
+      },
+      onSignIn: async (origin) => {
+        const spec = question(
+          i18n.t('browser.signIn', { site: nameSite(origin) }),
+          undefined,
+          i18n.t('common.ok'),
+        )
+        const answer = await this.#ask(getInstance(), spec, [
+          { label: i18n.t('browser.userName') },
+          { label: i18n.t('browser.password'), isSecret: true },
+        ])
+        const [username = '', password = ''] = answer?.texts ?? []
+        return answer?.isYes ? { username, password } : undefined
+      },
       mayDownload: ({ url }) => this.#mayDownloadMore(getInstance(), url),
       onPopup: (pane, size) => {
         const { boundSessionId, ownerSessionId, ownerType, isVisible } = getInstance().info
@@ -221,36 +249,53 @@ export class BrowserInstances {
     })
     const mayAsk = createDialogLimit()
     const silence = createSilencer(pane)
-    pane.onProtocolEvent((method, params) => {
+    pane.onProtocolEvent((method, params, frameId) => {
       instance.journal.onEvent(method, params)
       if (method === 'pointerChanged') {
         for (const listener of this.#listeners) listener.pointed?.(instance, params.pointer as string)
+      }
+      if (method === 'Page.fileChooserOpened') {
+        const choose = async (spec: FileDialogSpec) => {
+          const window = await this.#findWindow(instance)
+          return window ? (await this.#shell.openDialog(window, spec)).filePaths : []
+        }
+        chooseFiles(pane, params as unknown as FileChoice, frameId, choose).catch((error: unknown) =>
+          windowLog.warn('[browser-pane] No file was chosen:', errorText(error)),
+        )
       }
       if (method !== 'Page.javascriptDialogOpening') return
       const isShown = mayAsk(pane.acts)
       if (!isShown) silence()
       void answerDialog(pane, params as unknown as PageDialog, {
         journal: instance.journal,
-        ask: async (question) => (isShown ? this.#ask(instance, question) : undefined),
+        ask: async (...question) => (isShown ? this.#ask(instance, ...question) : undefined),
       })
     })
   }
 
-  /** Gives the button that the user pressed; nothing when nobody looks at the page. */
-  async #ask(instance: BrowserInstance, question: ConfirmDialogSpec): Promise<number | undefined> {
+  async #ask(
+    instance: BrowserInstance,
+    spec: ConfirmDialogSpec,
+    asked?: AskedText[],
+  ): Promise<UserAnswer | undefined> {
     const window = await this.#findWindow(instance)
-    return window && (await this.#shell.messageBox(window, question)).response
+    if (!window) return undefined
+    if (!asked) {
+      const { response } = await this.#shell.messageBox(window, spec)
+      return { isYes: response === spec.buttons!.length - 1 }
+    }
+    const texts = await this.#shell.askForTexts(window, spec, asked)
+    return { isYes: texts !== undefined, texts }
   }
 
   /** Asks once for all files of a page. */
   #mayDownloadMore(instance: BrowserInstance, url: string): Promise<boolean> {
-    const site = URL.canParse(url) ? new URL(url).host || url : url
     instance.moreDownloads ??= this.#ask(instance, {
-      message: i18n.t('browser.sendsMoreFiles', { site }),
+      message: i18n.t('browser.sendsMoreFiles', { site: nameSite(url) }),
       buttons: [i18n.t('common.cancel'), i18n.t('common.save')],
       defaultId: 0,
       cancelId: 0,
-    }).then((answer) => answer === 1)
+    }).then((answer) => answer?.isYes ?? false)
     return instance.moreDownloads
   }
 

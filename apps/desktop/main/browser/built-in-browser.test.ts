@@ -13,6 +13,10 @@ const SITE: Record<string, string> = {
   '/worker': `<title>Waiting</title><script>
     new Worker('/worker.js').onmessage = ({ data }) => (document.title = data)</script>`,
   '/worker.js': `postMessage('Worked out')`,
+  '/asks': `<title>Asking</title><style>body { margin: 0 } body > * { display: block; width: 200px; height: 40px }</style>
+    <button onclick="document.title = prompt('Who?', 'Bob')">ask</button>
+    <input type="file" onchange="document.title = this.files[0].name">
+    <a href="data:,x" download="list.csv">save</a>`,
 }
 
 let app: WholeApp
@@ -23,8 +27,12 @@ let address: string
 let isReady = false
 
 beforeAll(async () => {
-  site = createServer(({ url = '' }, response) => {
+  site = createServer(({ url = '', headers }, response) => {
     if (url === '/slow' && !isReady) return
+    const login = `Basic ${Buffer.from('ann:secret').toString('base64')}`
+    if (url === '/asks' && headers.authorization !== login) {
+      return void response.writeHead(401, { 'www-authenticate': 'Basic' }).end('Who are you?')
+    }
     const type = url.endsWith('.js') ? 'text/javascript' : 'text/html'
     response.writeHead(200, { 'content-type': type }).end(SITE[url] ?? '')
   }).listen(0, '127.0.0.1')
@@ -96,6 +104,34 @@ test('a page that does not come can be stopped and tried again', async () => {
   app.press('Return')
   await showsTitle('At last')
   expect(await app.evaluate(window, `document.querySelectorAll('[data-sonner-toast]').length`)).toBe(0)
+})
+
+test('a page asks its user for a login, for words and for files, and they hear of what it saves', async () => {
+  const answer = async (...texts: string[]) => {
+    const dialog = `!!document.querySelector('html > div')`
+    await app.until(window, dialog)
+    for (const [index, text] of texts.entries()) {
+      if (index > 0) app.press('Tab')
+      app.type(text)
+    }
+    app.press('Return')
+    await app.until(window, `!(${dialog})`)
+  }
+  await app.click(window, 'aside form input')
+  app.type(`${address}/asks`)
+  app.press('Return')
+  await answer('ann', 'wrong')
+  await answer('ann', 'secret')
+  await showsTitle('Asking')
+  await app.click(window, 'aside img', { x: 50, y: 20 })
+  await answer('Ann')
+  await showsTitle('Ann')
+  const filePaths = [join(getConfigDir(), 'config.json')]
+  vi.spyOn(app.shell, 'openDialog').mockResolvedValue({ canceled: false, filePaths })
+  await app.click(window, 'aside img', { x: 50, y: 60 })
+  await showsTitle('config.json')
+  await app.click(window, 'aside img', { x: 10, y: 90 })
+  await app.until(window, `document.querySelector('[data-sonner-toast]')?.textContent.includes('list.csv')`)
 })
 
 test('the agent works in a window of its own until the user stops it', async () => {

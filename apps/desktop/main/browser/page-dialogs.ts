@@ -1,18 +1,25 @@
 import type { ConfirmDialogSpec } from '@lumet/shared/protocol/client-capabilities'
 import { i18n } from '@lumet/shared/i18n/setup'
-import type { Pane } from '../../shell/shell-types'
+import type { AskedText, Pane } from '../../shell/shell-types'
 import type { PageJournal } from './page/journal'
 
 export interface PageDialog {
   url: string
   message: string
   type: 'alert' | 'confirm' | 'prompt' | 'beforeunload'
+  defaultPrompt?: string
+}
+
+/** What the user said to a page; nothing when nobody looks at it. */
+export interface UserAnswer {
+  /** Whether they took the last of the buttons. */
+  isYes: boolean
+  texts?: string[]
 }
 
 export interface DialogHost {
   journal: PageJournal
-  /** Gives the button that the user pressed; nothing when nobody looks at the page. */
-  ask: (question: ConfirmDialogSpec) => Promise<number | undefined>
+  ask: (question: ConfirmDialogSpec, texts?: AskedText[]) => Promise<UserAnswer | undefined>
 }
 
 /** How many questions in a row a page may put to its user, who could do nothing else meanwhile. */
@@ -51,21 +58,30 @@ export async function answerDialog(
   dialog: PageDialog,
   { journal, ask }: DialogHost,
 ): Promise<void> {
-  const { type, message, url } = dialog
-  const isAsked = type === 'alert' || type === 'confirm'
-  const answer = isAsked ? await ask(describe(type, message, url)).catch(() => undefined) : undefined
-  const accept = type === 'alert' || type === 'beforeunload' || answer === 1
-  if (answer === undefined)
-    journal.write('dialog', `${type}: ${message} (${accept ? 'accepted' : 'dismissed'})`)
-  await pane.protocol('Page.handleJavaScriptDialog', { accept }).catch(() => {
+  const { type, message, defaultPrompt } = dialog
+  const asked = type === 'prompt' ? [{ label: message, value: defaultPrompt }] : undefined
+  const answer = await ask(describe(dialog), asked).catch(() => undefined)
+  const accept = answer ? answer.isYes : type === 'alert' || type === 'beforeunload'
+  if (!answer) journal.write('dialog', `${type}: ${message} (${accept ? 'accepted' : 'dismissed'})`)
+  const promptText = answer?.texts?.[0]
+  await pane.protocol('Page.handleJavaScriptDialog', { accept, promptText }).catch(() => {
     // The page has gone on by itself.
   })
 }
 
-function describe(type: 'alert' | 'confirm', detail: string, url: string): ConfirmDialogSpec {
-  const message = i18n.t('browser.pageSays', { site: URL.canParse(url) ? new URL(url).host || url : url })
+function describe({ type, message: detail, url }: PageDialog): ConfirmDialogSpec {
+  if (type === 'beforeunload') {
+    return question(i18n.t('browser.leavePage'), i18n.t('browser.leavePageDetail'), i18n.t('browser.leave'))
+  }
+  const message = i18n.t('browser.pageSays', { site: nameSite(url) })
   const ok = i18n.t('common.ok')
-  return type === 'alert'
-    ? { message, detail, buttons: [ok], defaultId: 0, cancelId: 0 }
-    : { message, detail, buttons: [i18n.t('common.cancel'), ok], defaultId: 1, cancelId: 0 }
+  if (type === 'alert') return { message, detail, buttons: [ok], defaultId: 0, cancelId: 0 }
+  return question(message, type === 'confirm' ? detail : undefined, ok)
 }
+
+/** With a way out, which Escape takes as well. */
+export function question(message: string, detail: string | undefined, yes: string): ConfirmDialogSpec {
+  return { message, detail, buttons: [i18n.t('common.cancel'), yes], defaultId: 1, cancelId: 0 }
+}
+
+export const nameSite = (url: string): string => (URL.canParse(url) && new URL(url).host) || url

@@ -12,6 +12,9 @@ test.each([
   ['https://a.test/说明，一', 'https://a.test/说明，一'],
   ['增长。为什么？', `${BRAND.searchUrl}${encodeURIComponent('增长。为什么？')}`],
   ['about:blank', 'about:blank'],
+  ['数据.example/表', 'https://数据.example/表'],
+  ['例子.中国', 'https://例子.中国'],
+  ['第3.5版', `${BRAND.searchUrl}${encodeURIComponent('第3.5版')}`],
   ['why: a question', `${BRAND.searchUrl}why%3A%20a%20question`],
   ['sales & tax', `${BRAND.searchUrl}sales%20%26%20tax`],
 ])('%s leads to %s', (typed, address) => {

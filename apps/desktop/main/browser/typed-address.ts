@@ -1,7 +1,8 @@
 import { toHalfWidth } from '@lumet/core/half-width'
 import { BRAND } from '@lumet/shared/config/branding'
 
-const HOST = /^(localhost|\d{1,3}(\.\d{1,3}){3}|\[[\da-f:.]+\]|[\w-]+(\.[\w-]+)+)(:\d+)?([/?#]|$)/i
+const HOST =
+  /^(localhost|\d{1,3}(\.\d{1,3}){3}|\[[\da-f:.]+\]|[\w-]+(\.[\w-]+)+|([\p{L}\p{N}-]+\.)+([a-z]{2,}|中国|公司|网络))(:\d+)?([/?#]|$)/iu
 const LOCAL = /^(localhost|\d{1,3}(\.\d{1,3}){3}|\[)/i
 const SCHEME = /^([a-z][a-z\d+.-]*):/i
 

@@ -14,8 +14,9 @@ export function isTextField(target: EventTarget | null): boolean {
 export function guardBrowserKeys(onCloseKey: () => void, isAsking: () => boolean): void {
   const isCommand = (event: KeyboardEvent) => (isMac ? event.metaKey : event.ctrlKey)
   const keepFromBrowser = (event: KeyboardEvent) => {
-    // It would mark the whole window.
-    const marksAll = event.key.toLowerCase() === 'a' && window === window.top && !isTextField(event.target)
+    // It would mark the whole window. In a dialog of ours, the fields can't be seen from here.
+    const isApart = window !== window.top || isAsking() || isTextField(event.target)
+    const marksAll = event.key.toLowerCase() === 'a' && !isApart
     if (isCommand(event) && marksAll) event.preventDefault()
     const opensDevTools = event.shiftKey && event.key.toLowerCase() === 'j'
     if (isCommand(event) && !opensDevTools && BROWSER_KEYS.has(event.key.toLowerCase()))

@@ -1,4 +1,5 @@
 import type { ConfirmDialogSpec } from '@lumet/shared/protocol/client-capabilities'
+import type { AskedText } from '../shell-types'
 
 /** Like the page's own dialogs, in the colours of its theme. */
 const STYLE = `
@@ -10,6 +11,9 @@ const STYLE = `
   p { margin: 0; white-space: pre-wrap; overflow-wrap: anywhere; }
   .detail { margin-top: .5rem; opacity: .7; font-size: 13px; }
   .scrolling { max-height: 50vh; overflow: auto; }
+  label { display: block; margin-top: 12px; font-size: 13px; }
+  input { box-sizing: border-box; display: block; width: 100%; height: 32px; margin-top: 4px; padding: 0 10px; font: inherit;
+    font-size: 14px; color: inherit; border: 1px solid light-dark(#0003, #fff3); border-radius: 6px; background: transparent; }
   footer { display: flex; flex-wrap: wrap; justify-content: flex-end; gap: 8px; margin-top: 16px; }
   button { height: 32px; padding: 0 12px; border: 0; border-radius: 6px; font: inherit; font-weight: 500; color: inherit;
     background: color-mix(in oklab, currentColor 7%, transparent); }
@@ -17,7 +21,7 @@ const STYLE = `
   button.main { background: var(--foreground, light-dark(#1c1d21, #f1f1f3)); color: var(--background, light-dark(#fff, #1c1d21)); }
   button.main.warning { background: var(--destructive-solid, #b3382e); color: #fff; }
   button.main:hover { opacity: .88; }
-  button:focus-visible { outline: 2px solid var(--ring, #4c8dff); outline-offset: 2px; }
+  :is(button, input):focus-visible { outline: 2px solid var(--ring, #4c8dff); outline-offset: 2px; }
 `
 
 let openDialogs = 0
@@ -25,8 +29,14 @@ let openDialogs = 0
 /** Until the user answers, keys are for the dialog alone. */
 export const isAsking = (): boolean => openDialogs > 0
 
-/** Asks the user in a dialog over the page, out of reach of the page's styles; gives the button's index. */
-export function confirm(spec: ConfirmDialogSpec): Promise<number> {
+export interface DialogAnswer {
+  /** The index of the button. */
+  response: number
+  texts: string[]
+}
+
+/** Asks the user in a dialog over the page, out of reach of the page's styles. */
+export function confirm(spec: ConfirmDialogSpec, asked: AskedText[] = []): Promise<DialogAnswer> {
   const buttons = spec.buttons?.length ? spec.buttons : ['OK']
   const defaultId = spec.defaultId ?? 0
   // Without a button that cancels, the user has to choose one.
@@ -46,6 +56,9 @@ export function confirm(spec: ConfirmDialogSpec): Promise<number> {
       ...(spec.detail ? [element('p', { className: 'detail', textContent: spec.detail })] : []),
     ]),
   ])
+  const fields = asked.map(({ value = '', isSecret }, index) =>
+    element('input', { value, type: isSecret ? 'password' : 'text', autofocus: index === 0 }),
+  )
   root.append(dialog)
   document.documentElement.append(host)
 
@@ -55,22 +68,27 @@ export function confirm(spec: ConfirmDialogSpec): Promise<number> {
       dialog.close()
       host.remove()
       openDialogs--
-      resolve(index)
+      resolve({ response: index, texts: fields.map(({ value }) => value) })
     }
     const row = buttons.map((label, index) =>
       element('button', {
         textContent: label,
+        // Enter in a field presses the one that submits.
+        type: index === defaultId ? 'submit' : 'button',
         className: index === cancelId && buttons.length > 1 ? '' : `main ${spec.type ?? ''}`,
-        autofocus: index === defaultId,
+        autofocus: index === defaultId && fields.length === 0,
         onclick: () => choose(index),
       }),
     )
-    dialog.append(element('footer', {}, row))
+    const labelled = fields.map((field, index) => element('label', {}, [asked[index]!.label, field]))
+    const onsubmit = (event: SubmitEvent) => event.preventDefault()
+    dialog.append(element('form', { onsubmit }, [...labelled, element('footer', {}, row)]))
     dialog.addEventListener('cancel', (event) => {
       event.preventDefault()
       if (cancelId !== undefined) choose(cancelId)
     })
     dialog.showModal()
+    fields[0]?.select()
     openDialogs++
   })
 }
@@ -83,7 +101,7 @@ function pageIsDark(): boolean {
 function element<Name extends keyof HTMLElementTagNameMap>(
   name: Name,
   properties: Partial<HTMLElementTagNameMap[Name]>,
-  children: Node[] = [],
+  children: (Node | string)[] = [],
 ): HTMLElementTagNameMap[Name] {
   const made = Object.assign(document.createElement(name), properties)
   made.append(...children)

@@ -1,4 +1,6 @@
 import type { ConfirmDialogSpec } from '@lumet/shared/protocol/client-capabilities'
+import type { AskedText } from '../shell-types'
+import type { DialogAnswer } from './confirm-dialog'
 
 /** What the main process puts before the page script. */
 export interface PageBoot {
@@ -44,7 +46,7 @@ export type CallResult = { value: unknown } | { error: string }
 export interface PageReceiver {
   answer(id: number, result: CallResult): void
   hear(name: string, args: unknown[]): void
-  confirm(spec: ConfirmDialogSpec): Promise<number>
+  confirm(spec: ConfirmDialogSpec, asked?: AskedText[]): Promise<DialogAnswer>
   notify(id: number, title: string, body: string): void
   keepAwake(on: boolean): void
   reportFocus(): void

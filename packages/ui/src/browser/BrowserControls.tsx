@@ -7,6 +7,7 @@ import { Spinner } from '../controls/Spinner'
 import { cn } from '../lib/cn'
 import { isDarkColor } from './color-luminance'
 import { ProgressStrip } from './ProgressStrip'
+import { toReadableAddress } from './readable-address'
 
 export interface BrowserControlsProps {
   url: string
@@ -48,7 +49,7 @@ export function BrowserControls(props: BrowserControlsProps) {
   const [wanted, setWanted] = useState<WantedPage | null>(null)
   if (wanted && (wanted.from !== url || (wanted.state === 'loading' && !loading))) setWanted(null)
   else if (wanted?.state === 'asked' && loading) setWanted({ ...wanted, state: 'loading' })
-  const shown = wanted?.address ?? url
+  const shown = wanted?.address ?? toReadableAddress(url)
   const submit = (event: FormEvent) => {
     event.preventDefault()
     const address = (typed ?? shown).trim()

@@ -1,5 +1,7 @@
 import { cn } from '@lumet/ui/lib/cn'
 import { useEffect, useMemo, useRef, useState, type ClipboardEvent, type FormEvent } from 'react'
+import { useTranslation } from 'react-i18next'
+import { toast } from 'sonner'
 import type { PaneView } from '../../../transport/pane-view'
 import { createPaneInput } from './pane-input'
 
@@ -36,6 +38,11 @@ export function PanePicture({ view, paneId, title, ownsCloseKey }: PanePicturePr
         area.current!.style.cursor = pointer
       }),
     [view, paneId],
+  )
+  const { t } = useTranslation()
+  useEffect(
+    () => view.onSaved(paneId, (name) => toast.success(t('browser.saved', { name }))),
+    [view, paneId, t],
   )
   // The page scrolls, not the window; React's own listener could not keep the window from it.
   useEffect(() => {
