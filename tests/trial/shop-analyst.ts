@@ -133,7 +133,11 @@ export const shopAnalyst: AnswerScript = (sent) => {
     const analysis = findAnalysis(request)
     return analysis && textOf(last).includes('[{') ? describe(analysis, textOf(last)) : trialAnswer(request)
   }
-  if (/^(run|get|browse|read|list|find|grep|write|ask|todo|plan|label|table|slow|think|fail|break)\b/i.test(asked))
+  if (
+    /^(run|get|browse|read|list|find|grep|write|ask|todo|plan|label|table|slow|think|fail|break)\b/i.test(
+      asked,
+    )
+  )
     return trialAnswer(request)
   const analysis = ANALYSES.find(({ words }) => words.test(asked))
   if (!analysis) return { text: INVITATION, pieceDelay: 12 }
