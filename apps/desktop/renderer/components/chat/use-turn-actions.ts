@@ -7,6 +7,7 @@ import { toast } from 'sonner'
 import { useOptionalAppShellContext } from '@/contexts/app-shell-context'
 import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
 import { dispatchPageEvent } from '@/lib/page-events'
+import { getSessionTitle } from '@/lib/session-title'
 import { navigate, routes } from '@/navigation/navigate'
 import { focusedPanelRouteAtom } from '@/navigation/panel-stack'
 import { findTextElements } from '@/operations/send-message'
@@ -40,13 +41,13 @@ export function useTurnActions(session: Session, { onSendMessage, ...given }: Gi
   }
 
   const branch = async (messageId: string, options?: BranchOptions) => {
-    const { name, llmConnection, model, workingDirectory, enabledSourceSlugs } = session
+    const { llmConnection, model, workingDirectory, enabledSourceSlugs } = session
     const place = store.get(focusedPanelRouteAtom)
     try {
       const created = await onCreateSession!(session.workspaceId, {
         branchFromMessageId: messageId,
         branchFromSessionId: sessionId,
-        name: `Branch of ${name || 'Untitled'}`,
+        name: t('chat.branchOf', { name: getSessionTitle(session) }),
         // It goes on with the same provider.
         llmConnection,
         model,
