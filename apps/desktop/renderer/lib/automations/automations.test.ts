@@ -1,3 +1,4 @@
+import { setupI18n } from '@lumet/shared/i18n/setup'
 import { expect, test } from 'vitest'
 import { flattenConditions } from './describe-conditions'
 import { describeCron } from './describe-cron'
@@ -5,6 +6,7 @@ import { toExecutionEntry, toTestResult } from './execution-entries'
 import { parseAutomationsConfig } from './read-automations'
 import { formatRuns } from './run-times'
 
+setupI18n()
 const prompt = (text: string) => ({ type: 'prompt', prompt: text })
 
 test('damaged automations are left out alone, and the others keep their places', () => {
