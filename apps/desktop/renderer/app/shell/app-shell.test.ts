@@ -87,6 +87,11 @@ test('the keyboard alone reaches everything', async () => {
   await page.keyboard.type('churn')
   await page.getByText('1 result').waitFor()
 
+  await page.getByRole('button', { name: 'App menu' }).press('Enter')
+  await page.getByRole('menuitem', { name: 'New chat' }).press('Enter')
+  await page.getByRole('menu').waitFor({ state: 'detached' })
+  await page.locator('[data-tutorial="chat-input"]:focus').waitFor()
+
   await page.keyboard.press('Control+t')
   await page.keyboard.press('Control+,')
   await page.locator('[data-panel="focused"]').getByRole('heading', { name: 'Answers' }).waitFor()

@@ -15,8 +15,10 @@ export interface ActionMenuItemProps {
 export function ActionMenuItem({ action, onClick, children }: ActionMenuItemProps) {
   const { execute } = useActionRegistry()
   const { label, hotkey } = useActionLabel(action)
+  // An open menu would take the focus back from where the action leads.
+  const executeOnceClosed = () => void setTimeout(() => execute(action))
   return (
-    <StyledDropdownMenuItem onSelect={onClick ?? (() => execute(action))}>
+    <StyledDropdownMenuItem onSelect={onClick ?? executeOnceClosed}>
       {children || label}
       {hotkey && <DropdownMenuShortcut>{hotkey}</DropdownMenuShortcut>}
     </StyledDropdownMenuItem>
