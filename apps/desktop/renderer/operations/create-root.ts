@@ -42,12 +42,19 @@ export function startRoot(root: Root): () => void {
   const { api, drafts, store } = root
   window.addEventListener('pagehide', drafts.leavePage)
   const pace = paceStreamedText((event) => dispatchSessionEvent(root, event))
+  const readWorkspaces = () => {
+    followWorkspaces(root).catch((error: unknown) => console.warn('[App] Failed to load workspaces:', error))
+  }
+  const readDataSources = () => store.set(dataSourceRefreshAtom, (count) => count + 1)
+  const readKnowledge = () => store.set(kbReloadTickAtom, (tick) => tick + 1)
   const undos = [
     api.onSessionEvent(pace.take),
     pace.stop,
     api.onReconnected((isStale) => {
       void drafts.flush()
       void recoverAfterReconnect(root, isStale)
+      // Who changed them meanwhile was not heard.
+      if (isStale) for (const read of [readWorkspaces, readDataSources, readKnowledge]) read()
     }),
     api.onSessionsChanged((workspaceId) => {
       if (workspaceId === store.get(windowWorkspaceIdAtom)) void refreshSessionListMetadata(root)
@@ -58,13 +65,9 @@ export function startRoot(root: Root): () => void {
       else refreshing.delete(workspaceId)
       store.set(refreshingWorkspacesAtom, refreshing)
     }),
-    api.onWorkspacesChanged(() => {
-      followWorkspaces(root).catch((error: unknown) =>
-        console.warn('[App] Failed to load workspaces:', error),
-      )
-    }),
-    api.onTavrelDataSourcesChanged(() => store.set(dataSourceRefreshAtom, (count) => count + 1)),
-    api.onTavrelKbChanged(() => store.set(kbReloadTickAtom, (tick) => tick + 1)),
+    api.onWorkspacesChanged(readWorkspaces),
+    api.onTavrelDataSourcesChanged(readDataSources),
+    api.onTavrelKbChanged(readKnowledge),
     beginAnewWhenReached(root),
     root.stuckSessions.start(),
     followOtherWorkspaces(root),

@@ -13,12 +13,16 @@ export async function refreshLlmConnections(root: Root): Promise<void> {
 
 /** Another window may connect a model too, and the engine may learn of one. Gives back the undo. */
 export function followLlmConnections(root: Root): () => void {
-  return root.api.onLlmConnectionsChanged(
-    () =>
-      void listConnections(root).catch((error: unknown) =>
-        console.warn('[App] Failed to follow the connections:', error),
-      ),
-  )
+  const read = () => {
+    listConnections(root).catch((error: unknown) =>
+      console.warn('[App] Failed to follow the connections:', error),
+    )
+  }
+  const undos = [
+    root.api.onLlmConnectionsChanged(read),
+    root.api.onReconnected((isStale) => isStale && read()),
+  ]
+  return () => undos.forEach((undo) => undo())
 }
 
 async function listConnections({ api, store }: Root): Promise<void> {

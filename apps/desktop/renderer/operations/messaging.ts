@@ -19,6 +19,7 @@ export function followMessagingBindings({ api, store }: Pick<Root, 'api' | 'stor
     api.onMessagingBindingChanged((workspaceId) => {
       if (workspaceId === store.get(windowWorkspaceIdAtom)) void load()
     }),
+    api.onReconnected((isStale) => isStale && void load()),
   ]
   void load()
   return () => undos.forEach((undo) => undo())

@@ -1,3 +1,4 @@
+import type { LlmConnectionWithStatus } from '@lumet/shared/config/config-types'
 import type { DraftAttachmentRef, SessionDraft } from '@lumet/shared/config/drafts/draft-types'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
@@ -20,6 +21,7 @@ import {
 import {
   appStateAtom,
   globalPermissionModeAtom,
+  llmConnectionsAtom,
   pendingPermissionsAtom,
   sessionListLoadingAtom,
   sessionLoadErrorAtom,
@@ -75,6 +77,7 @@ let lineStatus = 'connected'
 const tellOfConnection = (...states: string[]) => {
   for (lineStatus of states) for (const listener of [...connectionListeners]) listener({ status: lineStatus })
 }
+const reconnected = new Set<(isStale: boolean) => void>()
 let stop: () => void
 let selected: string | null
 const showSession = vi.fn()
@@ -110,7 +113,11 @@ function playServer() {
     getAutomationLastExecuted: async () => ({}),
     isChannelAvailable: () => false,
     onAutomationsChanged: silent,
-    onReconnected: silent,
+    onReconnected: (callback: (isStale: boolean) => void) => {
+      reconnected.add(callback)
+      return () => reconnected.delete(callback)
+    },
+    listLlmConnectionsWithStatus: vi.fn(async () => [] as LlmConnectionWithStatus[]),
     onStorageProblem: silent,
     takeStorageProblems: async () => [],
     onGlobalPermissionModeChanged: (callback: typeof tellOfMode) => {
@@ -551,6 +558,13 @@ test('a window follows the list of workspaces, and leaves one that was removed e
   api.getWorkspaces.mockResolvedValue([workspace('v'), workspace('new')])
   tellOfWorkspaces()
   await vi.waitFor(() => expect(root.store.get(windowWorkspaceIdAtom)).toBe('v'))
+
+  // What was changed elsewhere while the line was cut for long.
+  api.getWorkspaces.mockResolvedValue([workspace('v')])
+  api.listLlmConnectionsWithStatus.mockResolvedValue([{ slug: 'new' } as LlmConnectionWithStatus])
+  for (const tell of reconnected) tell(true)
+  await vi.waitFor(() => expect(root.store.get(workspacesAtom)).toHaveLength(1))
+  await vi.waitFor(() => expect(root.store.get(llmConnectionsAtom)).toHaveLength(1))
 })
 
 test('back in a workspace, the sessions at work are read anew', async () => {
