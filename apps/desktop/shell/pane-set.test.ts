@@ -142,6 +142,16 @@ test('a page that is resized again and again, also while its picture is taken, i
   await close()
 })
 
+test('a site knows its user again after all pages were closed', async () => {
+  const pane = await openPane(`${origin}/start`)
+  await read(pane, `document.cookie = 'user=ann'`)
+  pane.close()
+  await new Promise<void>((resolve) => pane.onClosed(resolve))
+  const next = await openPane(`${origin}/start`)
+  expect(await read(next, 'document.cookie')).toBe('user=ann')
+  next.close()
+})
+
 test('links stay in the pane, and only a window with a size of its own becomes another one', async () => {
   const pane = await openPane(`${origin}/start`)
   for (const id of ['mail', 'away']) {

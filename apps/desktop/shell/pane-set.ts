@@ -7,6 +7,7 @@ import { mayOpen } from './pane-address'
 import { PaneDownloads } from './pane-downloads'
 import { beginPictures } from './pane-pictures'
 import type { Route } from './page-server'
+import { readSessionCookies, restoreCookies } from './session-cookies'
 import type { Pane, PaneDownload, PaneHost } from './shell-types'
 
 const MAX_DENSITY = 3
@@ -39,6 +40,8 @@ export class PaneSet {
   #browser: Promise<BrowserProcess> | undefined
   #ending: Promise<void> | undefined
   #restarting = Promise.resolve()
+  /** Many sites forget a user whose browser has ended. For the user, that is only when the app does. */
+  #logins: object[] = []
   /** Of the panes that are open, and of those that are about to be. */
   #count = 0
   #lastHost = 0
@@ -62,8 +65,17 @@ export class PaneSet {
   async close(): Promise<void> {
     const browser = this.#browser
     this.#browser = undefined
-    if (browser) this.#ending = browser.then(endBrowser, () => {})
+    if (browser)
+      this.#ending = browser.then(
+        (running) => this.#end(running),
+        () => {},
+      )
     await this.#ending
+  }
+
+  async #end(browser: BrowserProcess): Promise<void> {
+    this.#logins = await readSessionCookies(browser.debugger)
+    await endBrowser(browser)
   }
 
   /** For flags that have changed: each pane goes on with its page in the next browser. */
@@ -194,6 +206,7 @@ export class PaneSet {
     })
     const downloadPath = this.#downloads.folder
     await Promise.all([
+      restoreCookies(pipe, this.#logins),
       pipe.send('Target.setAutoAttach', ATTACH_TO_PAGES),
       // Nobody could answer a page that asks for the camera, the clipboard or the place.
       pipe.send('Browser.grantPermissions', { permissions: [] }),
