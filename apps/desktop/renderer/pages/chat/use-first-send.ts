@@ -5,8 +5,6 @@ import type { Message } from '@lumet/shared/sessions/message-types'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { useStore } from 'jotai'
 import { flushSync } from 'react-dom'
-import { useTranslation } from 'react-i18next'
-import { toast } from 'sonner'
 import { draftOptionsAtomFamily } from '@/atoms/draft-session'
 import { unsentChatAtomFamily } from '@/atoms/page-cells'
 import { windowWorkspaceIdAtom } from '@/atoms/window-state'
@@ -14,6 +12,7 @@ import { useAppShellContext } from '@/contexts/app-shell-context'
 import type { SendMessage } from '@/contexts/chat-context'
 import { queuePendingFocusForSession } from '@/lib/focus-input-events'
 import { handOverKbCitations } from '@/operations/kb-citations'
+import { sayWhyNot } from '@/operations/say-why-not'
 
 export interface UnsentChat {
   draftId: string
@@ -28,7 +27,6 @@ export interface UnsentChat {
 
 /** Makes the session out of its first message. What is typed and attached meanwhile goes into the new session's composer. */
 export function useFirstSend({ draftId, show, isShown }: UnsentChat): SendMessage {
-  const { t } = useTranslation()
   const store = useStore()
   const shell = useAppShellContext()
   const draft = unsentChatAtomFamily(draftId)
@@ -75,7 +73,7 @@ export function useFirstSend({ draftId, show, isShown }: UnsentChat): SendMessag
       if (store.get(windowWorkspaceIdAtom) === workspaceId) handOver(id, options)
     } catch (error) {
       void window.desktopApi.debugLog('[DraftChatPage] Failed to create session from draft:', String(error))
-      toast.error(t('toast.unknownError'))
+      sayWhyNot(error, 'toast.unknownError')
       setMessage(undefined)
       putBeforeDraft(text, attachments)
     }
