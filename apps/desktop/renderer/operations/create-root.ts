@@ -30,6 +30,7 @@ export function createRoot(store: Store, api: DesktopApi, view: WindowView): Roo
     ),
     listRequest: 0,
     workspaceSwitch: { count: 0, last: Promise.resolve() },
+    modeChoice: { underWay: 0 },
     goneSessionIds: new Set(),
     sending: new Map(),
     stuckSessions: new StuckSessionWatch(store, (id) => refreshSessionFromServer(root, id)),

@@ -1,3 +1,4 @@
+import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import type { PermissionModeState } from '@lumet/shared/protocol/session-requests'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { isUnsentChat } from '@/atoms/page-cells'
@@ -13,18 +14,38 @@ import { sayWhyNot } from './say-why-not'
 
 /** A state that the server reports for a session holds for the whole app, unless an automation gave it one of its own. */
 export function applyPermissionModeState(
-  { store }: Root,
+  root: Root,
   sessionId: string,
   { permissionMode, modeVersion, changedBy }: PermissionModeState,
 ): void {
+  const { store } = root
   const stored = store.get(sessionOptionsAtom).get(sessionId)
   if (modeVersion !== undefined && modeVersion < (stored?.permissionModeVersion ?? -1)) return
   const hasOwnPermissionMode = changedBy === 'automation'
-  if (!hasOwnPermissionMode) store.set(globalPermissionModeAtom, permissionMode)
+  if (!hasOwnPermissionMode) showToldMode(root, permissionMode)
   storeOptions(store, sessionId, {
     ...mergeSessionOptions(stored, { permissionMode, hasOwnPermissionMode }),
     permissionModeVersion: modeVersion ?? stored?.permissionModeVersion,
   })
+}
+
+/**
+ * While the user's own choice is on its way, the server may still tell of the one before. What it told last counts once
+ * it has answered.
+ */
+function showToldMode({ modeChoice, store }: Root, mode: PermissionMode): void {
+  if (modeChoice.underWay > 0) modeChoice.told = mode
+  else store.set(globalPermissionModeAtom, mode)
+}
+
+function followChoice({ modeChoice, store }: Root, saved: Promise<unknown>): void {
+  modeChoice.underWay++
+  const end = () => {
+    if (--modeChoice.underWay > 0 || !modeChoice.told) return
+    store.set(globalPermissionModeAtom, modeChoice.told)
+    modeChoice.told = undefined
+  }
+  saved.then(end, end)
 }
 
 export async function reconcilePermissionModeState(root: Root, sessionId: string): Promise<void> {
@@ -83,6 +104,7 @@ export function changeSessionOptions(root: Root, sessionId: string, updates: Ses
     const saved = current.hasOwnPermissionMode
       ? api.sessionCommand(sessionId, { type: 'setPermissionMode', mode: permissionMode })
       : api.setGlobalPermissionMode(permissionMode)
+    followChoice(root, saved)
     saved.catch((error: unknown) => {
       console.error('[App] Failed to persist global permission mode:', error)
       sayWhyNot(error, 'toast.settingNotSaved')
@@ -103,8 +125,8 @@ export function changeSessionOptions(root: Root, sessionId: string, updates: Ses
 }
 
 /** A window says at all times what its agents may do, whoever changes it. Gives back its undo. */
-export function followPermissionMode({ api, store }: Root): () => void {
-  return api.onGlobalPermissionModeChanged((mode) => store.set(globalPermissionModeAtom, mode))
+export function followPermissionMode(root: Root): () => void {
+  return root.api.onGlobalPermissionModeChanged((mode) => showToldMode(root, mode))
 }
 
 export async function showStoredPermissionMode({ api, store }: Root): Promise<void> {

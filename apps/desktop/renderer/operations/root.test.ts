@@ -431,6 +431,19 @@ test('one mode for the whole app, but for what an automation started', async () 
   changeSessionOptions(root, 'auto', { permissionMode: 'ask' })
   expect([modeOf('auto'), modeOf('t')]).toEqual(['ask', 'ask'])
 
+  // What the server tells of an earlier choice doesn't replace a later one.
+  const answers: (() => void)[] = []
+  api.setGlobalPermissionMode.mockImplementation(
+    () => new Promise((resolve) => answers.push(() => resolve({ success: true }))),
+  )
+  changeSessionOptions(root, 's', { permissionMode: 'auto-edit' })
+  changeSessionOptions(root, 's', { permissionMode: 'allow-all' })
+  tellOfMode('auto-edit')
+  expect(modeOf('s')).toBe('allow-all')
+  tellOfMode('safe')
+  answers.forEach((answer) => answer())
+  await vi.waitFor(() => expect(modeOf('s')).toBe('safe'))
+
   // The server was started again, and another window has chosen a mode in that chat.
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   tell('auto', 'ask', 7, { changedBy: 'automation' })

@@ -1,3 +1,4 @@
+import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import type { createStore } from 'jotai'
 import type { NewChatActionParams } from '@/atoms/shell-types'
 import type { DesktopApi } from '../../transport/desktop-api'
@@ -38,6 +39,8 @@ export interface Root {
   /** Raised by each list load and workspace switch: the answer of an earlier one comes too late. */
   listRequest: number
   workspaceSwitch: WorkspaceSwitch
+  /** The user's choices of a permission mode that the server has not answered, and what it told meanwhile. */
+  modeChoice: { underWay: number; told?: PermissionMode }
   /** Sessions that were deleted or have another id now: late events must not bring them back. */
   goneSessionIds: Set<string>
   stuckSessions: StuckSessionWatch
