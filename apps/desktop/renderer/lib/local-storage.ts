@@ -20,6 +20,7 @@ export const KEYS = {
   lastSettingsSubpage: 'last-settings-subpage',
   workspaceUrl: 'workspace-url',
   windowDrafts: 'window-drafts',
+  sqlText: 'sql-text',
 
   // Reserved, so that no other key takes their texts.
   sidebarMode: 'sidebar-mode',

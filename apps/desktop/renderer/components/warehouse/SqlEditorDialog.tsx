@@ -11,6 +11,7 @@ import { useBoundDataSource } from '@/hooks/use-bound-data-source'
 import { useDataSources } from '@/hooks/use-data-sources'
 import { keepBegunForm, readBegunForm } from '@/lib/begun-forms'
 import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
+import { get, KEYS, set } from '@/lib/local-storage'
 import { countTables } from '@/lib/schema-namespace'
 import type { SqlTarget } from '@/lib/sql-target'
 import { SqlCodeEditor } from './SqlCodeEditor'
@@ -40,8 +41,12 @@ const findEditor = (within: Element | null) => within?.querySelector<HTMLElement
 /** Reads a database. What was typed and found is there again in the page's next console. */
 export function SqlEditorDialog({ open, onClose, ...target }: SqlEditorDialogProps) {
   const { t } = useTranslation()
-  const [text, setText] = useState(() => readBegunForm<string>(FORM) ?? EXAMPLE)
-  useEffect(() => keepBegunForm(FORM, text), [text])
+  const [text, setText] = useState(() => readBegunForm<string>(FORM) ?? String(get(KEYS.sqlText, EXAMPLE)))
+  useEffect(() => {
+    keepBegunForm(FORM, text)
+    // For the time after a restart; until then each window has its own.
+    set(KEYS.sqlText, text)
+  }, [text])
   const runs = useSqlRuns(target)
   const schema = useSchemaNamespace(target, open)
   const bound = useBoundDataSource(target.workspaceId)

@@ -135,6 +135,9 @@ test('a user adds a database, looks into it and queries it', async () => {
   await page.getByRole('button', { name: 'SQL Editor' }).click()
   await page.locator('.cm-line', { hasText: 'select nme' }).waitFor()
   await page.getByText('(line 1, position 8)').waitFor()
+  await page.reload()
+  await page.getByRole('button', { name: 'SQL Editor' }).click()
+  await page.locator('.cm-line', { hasText: 'select nme' }).waitFor()
   expect(pageErrors).toEqual([])
 })
 
