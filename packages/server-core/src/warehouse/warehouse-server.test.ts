@@ -268,6 +268,15 @@ test('knowledge is found by its words, within what the data source may see', asy
   const path = join(homedir(), 'letters only.pdf')
   writeFileSync(path, '%PDF-1.4\nstream\nGasc]95OEV*J~>\nendstream')
   expect((await call('kb_add_document_from_file', { base_id, path })).error).toContain('只支持文本文件')
+  const table = join(homedir(), '字典.csv')
+  writeFileSync(
+    table,
+    `字段,含义\n${Array.from({ length: 200 }, (_, i) => `c${i},第 ${i} 个字段`).join('\n')}`,
+  )
+  const { document_id } = await call('kb_add_document_from_file', { base_id, path: table })
+  const passages = (await call('kb_list_chunks', { document_id })) as { content: string }[]
+  expect(passages.map(({ content }) => content.split('\n')[0])).toEqual(['字段,含义', '字段,含义'])
+  await call('kb_delete_document', { document_id })
   const columns =
     '# 用户表\n\n密码：长度须在8到20位之间\n\npassword: varchar(64), token: varchar(255)\n\n# 待补充'
   expect(await call('kb_add_document', { base_id, title: '表', content: columns })).toMatchObject({

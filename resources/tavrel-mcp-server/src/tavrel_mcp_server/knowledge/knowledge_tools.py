@@ -10,6 +10,7 @@ from . import knowledge_store as knowledge
 from .decoding import decode
 from .official_base import seed_official
 from .searching import search
+from .splitting import repeat_column_names
 from .web_pages import fetch_page, html_to_text
 
 LARGEST_FILE = 10 * 1024 * 1024
@@ -104,7 +105,10 @@ def _read_file(path: Path) -> str:
     text = None if content.startswith(DOCUMENT_MARKS) else decode(content)
     if text is None:
         raise ToolError("只支持文本文件（Markdown、TXT、HTML、CSV 等）；PDF、Word、Excel 文件请先另存为其中一种")
-    return html_to_text(text)[1] if path.suffix.lower() in (".html", ".htm") else text
+    kind = path.suffix.lower()
+    if kind in (".csv", ".tsv"):
+        return repeat_column_names(text)
+    return html_to_text(text)[1] if kind in (".html", ".htm") else text
 
 
 @tool("从本地文本文件添加文档", WRITES, base_id=TEXT, path=TEXT, title=TEXT, source=TEXT, tags=TEXTS)

@@ -35,6 +35,19 @@ def _pieces(text: str) -> list[str]:
     return pieces + [current] if current else pieces
 
 
+def repeat_column_names(table: str) -> str:
+    """Parts a CSV text into paragraphs that begin with its first line: a passage says nothing without the names of its columns."""
+    names, *lines = table.strip().splitlines() or [""]
+    if len(names) > LARGEST_PASSAGE // 3:
+        return table
+    paragraphs = [names]
+    for line in lines:
+        if len(paragraphs[-1]) + len(line) + 1 > LARGEST_PASSAGE:
+            paragraphs.append(names)
+        paragraphs[-1] += "\n" + line
+    return "\n\n".join(paragraphs)
+
+
 def split_document(text: str) -> list[Passage]:
     headings: list[tuple[int, str]] = []
     passages: list[Passage] = []
