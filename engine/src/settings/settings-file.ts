@@ -1,7 +1,9 @@
+import { errorText } from '@lumet/core/error-text'
 import { isRecord } from '@lumet/core/is-record'
 import { getEngineHome } from '@lumet/shared/utils/engine-home'
 import { withFileLockSync } from '@lumet/shared/utils/file-lock'
-import { atomicWriteFileSync, readJsonFileSync } from '@lumet/shared/utils/json-files'
+import { atomicWriteFileSync, safeJsonParse } from '@lumet/shared/utils/json-files'
+import { readTextIfPresent } from '@lumet/shared/utils/stored-json'
 import { existsSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 
@@ -17,11 +19,20 @@ export function getSettingsPath(scope: SettingsScope, cwd: string): string {
   return scope === 'user' ? join(getEngineHome(), 'settings.json') : join(cwd, '.orvan', 'settings.json')
 }
 
-/** Fails for a damaged file: written over, one misplaced comma would cost the user all settings. */
+/**
+ * Fails for a damaged file: written over, one misplaced comma would cost the user all settings. So would one that is
+ * only locked, or out of reach, for a moment.
+ */
 function readFile(path: string): Settings {
-  if (!existsSync(path)) return {}
+  let text: string | undefined
   try {
-    return asRecord(readJsonFileSync(path))
+    text = readTextIfPresent(path)
+  } catch (error) {
+    throw new Error(`${path} can't be read now, try again later: ${errorText(error)}`, { cause: error })
+  }
+  if (text === undefined) return {}
+  try {
+    return asRecord(safeJsonParse(text))
   } catch {
     throw new Error(`${path} is not valid JSON. Please mend or remove it, then try again.`)
   }
@@ -32,7 +43,7 @@ export function readSettings(scope: SettingsScope, cwd: string): Settings {
   try {
     return readFile(getSettingsPath(scope, cwd))
   } catch (error) {
-    console.error('Ignoring damaged settings:', (error as Error).message)
+    console.error('Ignoring settings:', (error as Error).message)
     return {}
   }
 }

@@ -1,4 +1,13 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import {
+  lstatSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
@@ -57,6 +66,14 @@ test('changes keep what the engine does not know, and settings made here count a
   expect(() => setCoreValue('user', cwd, 'b', 2)).toThrow('not valid JSON')
   expect(() => requireReadableSettings(cwd)).toThrow('not valid JSON')
   expect(readFileSync(userFile, 'utf8')).toBe('{ "a": 1, }')
+
+  // A file that can't be read now is not an empty one.
+  rmSync(userFile)
+  symlinkSync(userFile, userFile)
+  expect(() => setCoreValue('user', cwd, 'b', 2)).toThrow("can't be read now")
+  expect(() => requireReadableSettings(cwd)).toThrow("can't be read now")
+  expect(lstatSync(userFile).isSymbolicLink()).toBe(true)
+  rmSync(userFile)
 })
 
 test('a server written by hand is not reached another way once it is edited', () => {

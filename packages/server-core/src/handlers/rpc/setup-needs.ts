@@ -7,7 +7,8 @@ import { orvanSettingsViaAcp } from '@lumet/shared/dadud/backend/settings/engine
 import type { OrvanProviderCatalog } from '@lumet/shared/dadud/core/engine-settings-types'
 import type { SetupNeeds } from '@lumet/shared/protocol/app-requests'
 import { getEngineHome } from '@lumet/shared/utils/engine-home'
-import { readJsonFileSync } from '@lumet/shared/utils/json-files'
+import { safeJsonParse } from '@lumet/shared/utils/json-files'
+import { readTextIfPresent } from '@lumet/shared/utils/stored-json'
 import { tellStorageProblem } from '@lumet/shared/utils/storage-problems'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
@@ -30,9 +31,9 @@ export function ensureConfiguration(): void {
 /** Tells of engine settings that are there but can't be read, as after a misplaced comma. The engine goes on without them. */
 function hasUnreadableSettings(): boolean {
   const path = join(getEngineHome(), 'settings.json')
-  if (!existsSync(path)) return false
   try {
-    readJsonFileSync(path)
+    const text = readTextIfPresent(path)
+    if (text !== undefined) safeJsonParse(text)
     return false
   } catch {
     // Not the parser's words: they quote the file, which holds keys.

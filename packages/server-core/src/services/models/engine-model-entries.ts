@@ -1,7 +1,8 @@
 import { isRecord } from '@lumet/core/is-record'
 import { getEngineHome } from '@lumet/shared/utils/engine-home'
 import { withFileLockSync } from '@lumet/shared/utils/file-lock'
-import { atomicWriteFileSync, readJsonFileSync } from '@lumet/shared/utils/json-files'
+import { atomicWriteFileSync, readJsonFileSync, safeJsonParse } from '@lumet/shared/utils/json-files'
+import { readTextIfPresent } from '@lumet/shared/utils/stored-json'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 
@@ -19,8 +20,8 @@ const getSettingsPath = () => join(getEngineHome(), 'settings.json')
 
 /** Raises when there is a file that can't be read. */
 export function readEngineModelEntries(): EngineModelEntry[] {
-  const path = getSettingsPath()
-  return existsSync(path) ? entriesOf(readJsonFileSync(path)) : []
+  const text = readTextIfPresent(getSettingsPath())
+  return text === undefined ? [] : entriesOf(safeJsonParse(text))
 }
 
 /** Also forgets the key, unless another entry uses it. Raises when the file can't be read or written. */
