@@ -46,6 +46,8 @@ export function EditPopover({ trigger, open, onOpenChange, ...props }: EditPopov
 type EditBoxProps = Omit<EditPopoverProps, 'trigger' | 'open' | 'onOpenChange'> & { onClose: () => void }
 
 const START_HEIGHT = 480
+/** Where there is less room, at first, the field to write in would lie below the window. */
+const START_ROOM = 'max(320px, var(--radix-popover-content-available-height))'
 
 /** New at each opening: the last edit is forgotten, and the box is in its place again. */
 function EditBox({ width = 400, side = 'bottom', align = 'end', onClose, ...config }: EditBoxProps) {
@@ -69,7 +71,7 @@ function EditBox({ width = 400, side = 'bottom', align = 'end', onClose, ...conf
       }),
   )
   const resize = usePointerDrag(
-    () => size,
+    () => ({ width: box.current!.offsetWidth, height: box.current!.offsetHeight }),
     (start, x, y) =>
       setSize({ width: Math.max(300, start.width + x), height: Math.max(250, start.height + y) }),
   )
@@ -92,6 +94,7 @@ function EditBox({ width = 400, side = 'bottom', align = 'end', onClose, ...conf
         className="flex max-h-none flex-col rounded-2xl bg-background p-0"
         style={{
           ...size,
+          maxHeight: size.height === START_HEIGHT ? START_ROOM : undefined,
           // Placed as at first, whatever its size: it grows where the pointer pulls, not away from there.
           marginRight: width - size.width,
           marginBottom: START_HEIGHT - size.height,
