@@ -12,7 +12,8 @@ import { loadMcpTools } from './tools/mcp-tools'
 import type { ToolContext } from './tools/tool'
 
 const serverInfo = { name: 'channel_loop', version: '0.0.1' }
-const tools = [{ name: 'list', description: 'Lists', inputSchema: { type: 'object', properties: {} } }]
+const inputSchema = { type: 'object', properties: { 产品: { type: 'string' } } }
+const tools = [{ name: 'list', description: 'Lists', inputSchema }]
 
 /** A server as a client would host it: it tells who called. */
 function answer({ server, sessionId, payload }: JsonRpcParams) {
@@ -40,7 +41,13 @@ test('a server in the client’s process serves each session by its name', async
     const loaded = await loadMcpTools(session, servers.listFor(id), signal)
     expect(loaded.failures).toEqual([])
     const context = { session, signal } as ToolContext
-    expect(await loaded.tools[0]!.run({}, context)).toMatchObject({ text: `channel_loop for ${id}` })
+    const list = loaded.tools[0]!
+    expect(await list.run({}, context)).toMatchObject({ text: `channel_loop for ${id}` })
+    // Endpoints refuse whole requests for a name that is not in ASCII.
+    const { properties } = list.parameters as { properties: object }
+    const [product = ''] = Object.keys(properties)
+    expect(product).toMatch(/^\w+$/)
+    expect(list.complete?.({ [product]: '杯' }, session)).toEqual({ 产品: '杯' })
   }
   client.close()
 })

@@ -1,5 +1,6 @@
 import { withTimeLimit } from '@lumet/core/time-limit'
 import { EXPORT_TOOL } from '@lumet/shared/dadud/policy/guarded-files'
+import { toModelParameters } from '@lumet/shared/mcp/model-parameters'
 import { isReservedSourceSlug } from '@lumet/shared/sources/source-slug'
 import { expandPath } from '@lumet/shared/utils/paths'
 import type { Tool as McpToolDefinition } from '@modelcontextprotocol/sdk/types.js'
@@ -103,6 +104,8 @@ function describeRestCall(args: ToolArguments): string {
 function toTool(server: McpServer, definition: McpToolDefinition): Tool {
   const trueName = trueNameFor(server.name, definition.name)
   const name = toModelName(trueName)
+  // The app's own pool has given such names already.
+  const { schema, restore } = toModelParameters(definition.inputSchema)
   const isFromApp = server.name === APP_SERVER_NAME
   const isRestTool = isFromApp && /^(.+)__api_\1$/.test(definition.name)
   return {
@@ -110,7 +113,7 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
     trueName,
     description: definition.description ?? `Tool from ${server.name}`,
     kind: 'other',
-    parameters: definition.inputSchema,
+    parameters: schema,
     ruleNames: [trueName, `mcp__${server.name}`],
     title: (args) => (isRestTool ? `${trueName}: ${describeRestCall(args)}` : trueName),
     target: (args) => {
@@ -118,7 +121,7 @@ function toTool(server: McpServer, definition: McpToolDefinition): Tool {
       // Which file it writes is decided anew each time.
       return trueName === EXPORT_TOOL ? String(args.file_path) : undefined
     },
-    ...(trueName === EXPORT_TOOL && { complete: withWholePath }),
+    complete: trueName === EXPORT_TOOL ? withWholePath : (args) => restore(args) as ToolArguments,
     isFromApp,
     isTrusted: server.trust,
     isReadOnly: definition.annotations?.readOnlyHint ?? READING.test(definition.name),
