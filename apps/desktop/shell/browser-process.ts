@@ -112,7 +112,7 @@ export async function startOnlyBrowser(
     if (isReady) return browser
     const { failed, errorText } = await browser.ended
     // Without windows, a browser refuses the command instead of taking it over.
-    if (failed && !errorText.includes('ProcessSingleton')) throw browserFailure(errorText)
+    if (failed && !/process_?singleton/i.test(errorText)) throw browserFailure(errorText)
     await sleep(TAKE_OVER_DELAY_MS)
   }
   throw new ShellError(

@@ -183,9 +183,12 @@ export class PaneSet {
   #running(): Promise<BrowserProcess> {
     if (this.#browser) return this.#browser
     const { flags, ...command } = this.#command()
-    const starting = startOnlyBrowser({ ...command, flags: [...flags, '--headless=new'] }, (browser) =>
-      this.#connect(browser.debugger),
-    )
+    const start = () =>
+      startOnlyBrowser({ ...command, flags: [...flags, '--headless=new'] }, (browser) =>
+        this.#connect(browser.debugger),
+      )
+    // It goes on with the logins of the one before.
+    const starting = (this.#ending ?? Promise.resolve()).then(start)
     const forget = () => {
       if (this.#browser === starting) this.#browser = undefined
     }
