@@ -1,9 +1,13 @@
 import type { SessionDraft } from '@lumet/shared/config/drafts/draft-types'
 import { getKeyString, KEYS } from './local-storage'
 
+type Drafts = Record<string, SessionDraft>
+
 interface StoredDrafts {
   workspaceId: string | null
-  drafts: Record<string, SessionDraft>
+  drafts: Drafts
+  /** Their files lie aside. */
+  hasFilesAside?: boolean
 }
 
 /**
@@ -12,7 +16,7 @@ interface StoredDrafts {
  */
 export interface WindowDrafts {
   /** What this window had before its reload, or what a closed window of the workspace has left. */
-  load: () => Promise<Record<string, SessionDraft>>
+  load: () => Promise<Drafts>
   save: (draftId: string, draft: SessionDraft | undefined) => void
 }
 
@@ -20,8 +24,9 @@ const PREFIX = `${getKeyString(KEYS.windowDrafts)}:`
 
 export function createWindowDrafts(getWorkspaceId: () => string | null): WindowDrafts {
   let key: string | null = null
-  let drafts: Record<string, SessionDraft> = {}
+  let drafts: Drafts = {}
   let opening: Promise<void> | undefined
+  let filesAside: SessionDraft['attachments'][] = []
 
   const take = (chosen: string) => {
     key = chosen
@@ -35,7 +40,9 @@ export function createWindowDrafts(getWorkspaceId: () => string | null): WindowD
       // Something may have been typed meanwhile.
       if (isOfWorkspace && !key && (await hold(left, true)) && !key) take(left)
     }
-    drafts = { ...(key && read(key)?.drafts), ...drafts }
+    const stored = key ? read(key) : undefined
+    if (stored?.hasFilesAside) filesAside = [undefined]
+    drafts = { ...(stored && (await addFiles(key!, stored))), ...drafts }
   }
   return {
     async load() {
@@ -51,14 +58,21 @@ export function createWindowDrafts(getWorkspaceId: () => string | null): WindowD
         take(PREFIX + crypto.randomUUID())
         void hold(key!)
       }
-      const write = (kept: typeof drafts) =>
-        localStorage.setItem(key!, JSON.stringify({ workspaceId: getWorkspaceId(), drafts: kept }))
-      if (Object.keys(drafts).length === 0) return localStorage.removeItem(key!)
+      const write = (stored: Omit<StoredDrafts, 'workspaceId'>) =>
+        localStorage.setItem(key!, JSON.stringify({ workspaceId: getWorkspaceId(), ...stored }))
       try {
-        write(drafts)
+        if (Object.keys(drafts).length === 0) localStorage.removeItem(key!)
+        else write({ drafts })
+        if (filesAside.length > 0) void putAside(key!, undefined)
+        filesAside = []
       } catch {
-        // Pasted pictures can be larger than all that a page may store.
-        write(Object.fromEntries(Object.entries(drafts).map(([id, { text }]) => [id, { text }])))
+        // Pasted pictures can be larger than all that fits there.
+        const texts = Object.entries(drafts).map(([id, { text }]) => [id, { text }] as const)
+        write({ drafts: Object.fromEntries(texts), hasFilesAside: true })
+        const files = Object.values(drafts).map(({ attachments }) => attachments)
+        if (files.length === filesAside.length && files.every((each, i) => each === filesAside[i])) return
+        filesAside = files
+        void putAside(key!, drafts)
       }
     },
   }
@@ -80,4 +94,24 @@ function read(key: string): StoredDrafts | undefined {
   } catch {
     return undefined
   }
+}
+
+async function addFiles(key: string, { drafts, hasFilesAside }: StoredDrafts): Promise<Drafts> {
+  if (!hasFilesAside) return drafts
+  const answer = await caches.match(`/${key}`).catch(() => undefined)
+  const aside = (await answer?.json().catch(() => undefined)) as Drafts | undefined
+  return Object.fromEntries(Object.entries(drafts).map(([id, draft]) => [id, { ...aside?.[id], ...draft }]))
+}
+
+let lastPut: Promise<unknown> = Promise.resolve()
+
+/** One after the other, so that the last ones stay. */
+function putAside(key: string, drafts: Drafts | undefined): Promise<unknown> {
+  const put = async () => {
+    const cache = await caches.open(PREFIX)
+    await (drafts ? cache.put(`/${key}`, new Response(JSON.stringify(drafts))) : cache.delete(`/${key}`))
+  }
+  return (lastPut = lastPut
+    .then(put)
+    .catch((error: unknown) => console.warn('[drafts] The window could not keep the files of', key, error)))
 }

@@ -159,11 +159,26 @@ test('a branch opens in sight, ready to type in, beside as many panels as there 
   expect(await page.locator('[data-panel]').count()).toBe(3)
 })
 
-test('a first message outlives a reload that comes before its session', async () => {
+test('a first message outlives a reload that comes before its session, with files of any size', async () => {
   await page.getByRole('button', { name: 'New chat' }).first().click()
   await page.getByText('What can I do for you?').waitFor()
   await field.click()
   await page.keyboard.type('Not lost')
+  await field.evaluate((element) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.items.add(new File(['x'.repeat(6_000_000)], 'large.txt', { type: 'text/plain' }))
+    element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  })
+  const file = page.getByRole('button', { name: 'Remove: large.txt' })
+  await file.waitFor()
+  const countKept = async () => {
+    const names = await caches.keys()
+    const kept = await Promise.all(names.map(async (name) => (await caches.open(name)).keys()))
+    return kept.flat().length
+  }
+  await expect.poll(() => page.evaluate(countKept)).toBe(1)
+  await page.reload()
+  await file.waitFor()
   await page.evaluate(() => {
     document.querySelector<HTMLElement>('[aria-label="Send message"]')!.click()
     location.reload()
