@@ -1,5 +1,3 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
 import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
 import { SETTINGS_PAGES } from '@lumet/shared/config/menus/settings-pages'
 import type { Page } from 'playwright-core'
@@ -15,39 +13,22 @@ beforeAll(async () => {
   const running = await startServerWithEngine()
   server = running.server
   workspaceId = await createWorkspace(server, 'Shop', ['Revenue'])
-  const client = createNodeRpcClient(server.url, { token: server.token })
-  const [{ rootPath }] = (await client.invoke('workspaces:get')) as [{ rootPath: string }]
+  // The sources' page shows an entry, and that of the automations has none.
+  const client = createNodeRpcClient(server.url, { token: server.token, workspaceId })
+  const api = { baseUrl: 'http://127.0.0.1:9', authType: 'none' }
+  await client.invoke('sources:create', workspaceId, {
+    name: 'Wiki',
+    provider: 'wiki',
+    type: 'api',
+    enabled: true,
+    api,
+  })
   client.destroy()
-  const put = (path: string, content: string) => {
-    mkdirSync(dirname(join(rootPath, path)), { recursive: true })
-    writeFileSync(join(rootPath, path), content)
-  }
-  const morning = {
-    id: 'aaaaaa',
-    name: 'Morning',
-    cron: '0 9 * * *',
-    actions: [{ type: 'prompt', prompt: 'Count' }],
-  }
-  put('automations.json', JSON.stringify({ automations: { SchedulerTick: [morning] } }))
-  put(
-    'sources/wiki/config.json',
-    JSON.stringify({
-      id: 'w',
-      slug: 'wiki',
-      name: 'Wiki',
-      provider: 'wiki',
-      type: 'api',
-      api: { baseUrl: 'http://127.0.0.1:9', authType: 'none' },
-      enabled: true,
-      createdAt: 1,
-      updatedAt: 1,
-    }),
-  )
   return running.end
 })
 
 const NAMED =
-  'button|checkbox|combobox|dialog|heading|img|link|listbox|menuitem|navigation|option|radio|region|searchbox|slider|switch|tab|textbox'
+  'button|checkbox|combobox|dialog|heading|img|link|listbox|menuitem|navigation|option|radio|radiogroup|region|searchbox|slider|switch|tab|textbox'
 
 /** What a screen reader would call by its role alone, and headings that leave out a level. */
 async function findGaps(page: Page): Promise<string[]> {

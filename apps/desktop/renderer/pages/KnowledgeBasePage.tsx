@@ -3,6 +3,7 @@ import { IconButton } from '@lumet/ui/controls/IconButton'
 import { useAtomValue } from 'jotai'
 import { FilePlus, RefreshCw, Trash2 } from 'lucide-react'
 import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
 import { selectedKbBaseIdAtom } from '@/atoms/knowledge-base'
 import { AddDocumentDialog } from '@/components/knowledge/AddDocumentDialog'
 import { DeleteBaseDialog } from '@/components/knowledge/DeleteBaseDialog'
@@ -26,6 +27,7 @@ const TABS = [
 
 /** One knowledge base: what it holds, and what a question finds. */
 export function KnowledgeBasePage() {
+  const { t } = useTranslation()
   const baseId = useAtomValue(selectedKbBaseIdAtom)
   const { load, base, documents, error, isLoading, refresh } = useKbDocuments(baseId)
   const search = useRecallSearch(baseId, load)
@@ -55,7 +57,13 @@ export function KnowledgeBasePage() {
       ) : (
         <>
           <div className="flex flex-wrap items-center gap-2 px-4 pt-1 pb-3">
-            <SettingsSegmentedControl value={tab} onValueChange={setTab} options={TABS} size="sm" />
+            <SettingsSegmentedControl
+              aria-label={t('menu.view')}
+              value={tab}
+              onValueChange={setTab}
+              options={TABS}
+              size="sm"
+            />
             <p className="min-w-0 flex-1 truncate text-right text-xs text-muted-foreground">
               {base.description}
             </p>

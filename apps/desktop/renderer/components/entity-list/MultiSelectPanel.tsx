@@ -22,9 +22,9 @@ export function MultiSelectPanel({ kind, count, children }: MultiSelectPanelProp
         <div className="grid size-16 place-items-center rounded-full bg-foreground/5 text-2xl font-semibold text-foreground tabular-nums">
           {count}
         </div>
-        <h2 className="text-base font-medium text-foreground">
+        <h1 className="text-base font-medium text-foreground">
           {t(`multiSelect.selected.${kind}`, { count })}
-        </h2>
+        </h1>
         <p className="leading-6">
           <Trans
             t={t}

@@ -18,6 +18,8 @@ export interface Info_PageProps {
 export function Info_Page({ children, loading, error, empty }: Info_PageProps) {
   const parts = Children.toArray(children)
   const header = parts.find((part) => isValidElement(part) && part.type === Info_PageHeader)
+  // Without a header it is all that names the page.
+  const Empty = header ? 'p' : 'h1'
   return (
     <div className="flex h-full flex-col">
       {header}
@@ -28,7 +30,7 @@ export function Info_Page({ children, loading, error, empty }: Info_PageProps) {
           ) : error ? (
             <PageError text={error} />
           ) : (
-            <p className="text-sm text-muted-foreground">{empty}</p>
+            <Empty className="text-sm text-muted-foreground">{empty}</Empty>
           )}
         </div>
       ) : (

@@ -1,6 +1,7 @@
 import { Input } from '@lumet/ui/controls/Input'
 import { Textarea } from '@lumet/ui/controls/Textarea'
 import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { SettingsSegmentedControl } from '@/components/settings/SettingsSegmentedControl'
 import { FormDialog } from '@/components/warehouse/FormDialog'
@@ -29,6 +30,7 @@ export interface AddDocumentDialogProps {
 
 /** Keeps what was typed while it is closed. */
 export function AddDocumentDialog(props: AddDocumentDialogProps) {
+  const { t } = useTranslation()
   const { baseId, baseName, isOpen, onClose, changes } = props
   const [origin, setOrigin] = useState<DocumentOrigin>('text')
   const [document, setDocument] = useState(NO_DOCUMENT)
@@ -59,6 +61,7 @@ export function AddDocumentDialog(props: AddDocumentDialogProps) {
       className="max-w-lg"
     >
       <SettingsSegmentedControl
+        aria-label={t('common.type')}
         value={origin}
         onValueChange={setOrigin}
         options={ORIGINS}

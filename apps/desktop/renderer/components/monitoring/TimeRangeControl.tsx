@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { toRange, type DateRangeValue } from '@/components/date-picker/date-texts'
 import { DateRangePicker } from '@/components/date-picker/DateRangePicker'
@@ -18,6 +19,7 @@ export interface TimeRangeControlProps {
 
 /** The last minutes, or a range of the user's own. */
 export function TimeRangeControl({ value, onChange }: TimeRangeControlProps) {
+  const { t } = useTranslation()
   /** Where the picker begins, until it has given a range. */
   const [begun, setBegun] = useState<DateRangeValue>()
   const { minutes, custom } = value
@@ -36,6 +38,7 @@ export function TimeRangeControl({ value, onChange }: TimeRangeControlProps) {
     return (
       <SettingsSegmentedControl
         size="sm"
+        aria-label={t('monitoring.timeRange')}
         value={String(minutes)}
         options={OPTIONS}
         onValueChange={(next) => (next === OWN ? begin() : onChange({ minutes: Number(next) }))}

@@ -14,7 +14,7 @@ export interface SettingsSegmentedControlProps<Value extends string> {
   onValueChange: (value: Value) => void
   options: readonly SettingsSegmentedOption<Value>[]
   size?: 'sm' | 'md'
-  'aria-label'?: string
+  'aria-label': string
   className?: string
 }
 

@@ -12,18 +12,20 @@ export interface InstallButtonProps {
   onInstall: () => void
 }
 
-export function InstallButton({ item: { installed }, isInstalling, onInstall }: InstallButtonProps) {
+export function InstallButton({ item: { name, installed }, isInstalling, onInstall }: InstallButtonProps) {
   const { t } = useTranslation()
+  const text = t(installed ? 'skillMarketplace.installed' : 'skillMarketplace.install')
   return (
     <Button
       type="button"
       size="sm"
       variant={installed ? 'ghost' : 'secondary'}
       disabled={installed || isInstalling}
+      aria-label={`${text}: ${name}`}
       onClick={onInstall}
     >
       {isInstalling ? <Spinner /> : installed ? <Check /> : <Download />}
-      {t(installed ? 'skillMarketplace.installed' : 'skillMarketplace.install')}
+      {text}
     </Button>
   )
 }

@@ -41,6 +41,8 @@ export function PanelHeader(props: PanelHeaderProps) {
   const isUnderButtons = useCompensateForStoplight()
   const isCompact = shell?.isCompactMode
   const isCompensating = !leadingAction && (props.compensateForStoplight ?? isUnderButtons)
+  // A heading without a text would be heard as one.
+  const Title = title ? 'h1' : 'span'
   const heading = (
     <div
       className={cn(
@@ -48,12 +50,12 @@ export function PanelHeader(props: PanelHeaderProps) {
         !title && 'opacity-0',
       )}
     >
-      <h1
+      <Title
         title={title}
         className={cn('truncate text-sm font-semibold', isRegeneratingTitle && 'shimmer-text')}
       >
         {title}
-      </h1>
+      </Title>
       {badge}
     </div>
   )

@@ -1,5 +1,6 @@
 import { Button } from '@lumet/ui/controls/Button'
 import { LayoutGrid, TrendingUp } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
 import type { CloudInstance } from '@/atoms/monitoring'
 import { MetricCharts } from '@/components/monitoring/MetricCharts'
 import type { MetricTab } from '@/components/monitoring/metrics'
@@ -36,6 +37,7 @@ export interface InstanceMonitoringProps {
 
 /** Made anew for another instance, of which nothing of this one may be shown. */
 export function InstanceMonitoring({ instance, view, onChangeView }: InstanceMonitoringProps) {
+  const { t } = useTranslation()
   const { tab, range, columns } = view
   const change = (changes: Partial<MonitoringView>) => onChangeView({ ...view, ...changes })
   const id = instance.DBInstanceId
@@ -57,6 +59,7 @@ export function InstanceMonitoring({ instance, view, onChangeView }: InstanceMon
           <LayoutGrid className="size-3.5 text-muted-foreground" />
           <SettingsSegmentedControl
             size="sm"
+            aria-label={t('monitoring.columns')}
             value={columns}
             options={COLUMNS}
             onValueChange={(next) => change({ columns: next })}
@@ -77,6 +80,7 @@ export function InstanceMonitoring({ instance, view, onChangeView }: InstanceMon
         <div className="flex flex-wrap items-center gap-2 pt-6 pb-3">
           <SettingsSegmentedControl
             size="sm"
+            aria-label={t('menu.view')}
             value={tab}
             options={TABS}
             onValueChange={(next) => change({ tab: next })}

@@ -73,7 +73,7 @@ export function OntologyStrip(props: OntologyStripProps) {
         )}
         <SettingsSegmentedControl
           size="sm"
-          aria-label="Display"
+          aria-label={t('menu.view')}
           value={mode}
           onValueChange={onModeChange}
           options={DISPLAY_MODES}

@@ -61,6 +61,7 @@ export default function SettingsControls() {
             />
             <SettingsRow label="Mode">
               <SettingsSegmentedControl
+                aria-label="Mode"
                 value={mode}
                 onValueChange={setMode}
                 options={[
@@ -89,6 +90,7 @@ export default function SettingsControls() {
           <SettingsRadioOption value="none" label="Neither" description="not yet" disabled />
         </SettingsRadioGroup>
         <SettingsSegmentedControlCard
+          aria-label="City"
           value={city}
           onValueChange={setCity}
           options={OPTIONS.slice(0, 6).map((option) => ({ ...option, icon: <Moon /> }))}
