@@ -56,6 +56,15 @@ test('mentions become badges, which are deleted and copied whole, and undone lik
   ])
 })
 
+test('text can be typed on either side of a badge that fills the line', async () => {
+  await type('[skill:playground:pptx] ')
+  await press('Backspace', 'Home')
+  await type('use ')
+  await press('End')
+  await type('!')
+  expect(await shown()).toBe('use <Slides>!')
+})
+
 test('a sign that took the place of typed characters can be undone, and stays so', async () => {
   await type('a -> ')
   expect(await shown()).toBe('a → ')

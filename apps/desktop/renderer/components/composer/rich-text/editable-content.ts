@@ -60,6 +60,20 @@ export function setCursorPosition(root: HTMLElement, offset: number): void {
   getSelection()?.collapse(...findPoint(root, Math.min(offset, getTextFromElement(root).length)))
 }
 
+/** To be called before each key: Home and End lead into a badge at that end of the line, where nothing can be typed. */
+export function leaveBadge(): void {
+  const selection = getSelection()
+  if (!selection?.isCollapsed) return
+  const { anchorNode, anchorOffset } = selection
+  const element = anchorNode instanceof Element ? anchorNode : anchorNode?.parentElement
+  const badge = element?.closest('.mention-badge')
+  if (!badge) return
+  const range = document.createRange()
+  range.selectNode(badge)
+  range.collapse(anchorOffset === 0)
+  selection.collapse(range.startContainer, range.startOffset)
+}
+
 /** The place of an offset; one inside a badge's text is behind the badge. */
 function findPoint(root: HTMLElement, offset: number): [node: Node, offset: number] {
   let rest = offset
