@@ -263,7 +263,20 @@ test('a search leads to the word itself, also in an answer longer than the windo
     longChat.change((messages) => messages.with(-1, { ...messages.at(-1)!, isStreaming: false })),
   )
   await isShown('Needle 105')
-  for (const text of ['Needle 5', 'Needle 105']) {
+  // Who reads on is not taken to each new place.
+  await wheel(-2000)
+  const before = await distanceFromEnd()
+  await page.evaluate(() =>
+    longChat.change((messages) => {
+      const last = messages.at(-1)!
+      return messages.with(-1, { ...last, content: `${last.content}\n\nOne more needle` })
+    }),
+  )
+  await page.getByText('One more needle').waitFor({ state: 'attached' })
+  await page.waitForTimeout(300)
+  expect(await distanceFromEnd()).toBeGreaterThanOrEqual(before)
+
+  for (const text of ['Needle 5', 'One more needle']) {
     await page.evaluate(() => longChat.search.current!.goToPrevMatch())
     await vi.waitFor(async () => {
       const { y } = (await page.getByText(text, { exact: true }).boundingBox())!

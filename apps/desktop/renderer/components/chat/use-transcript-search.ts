@@ -40,13 +40,17 @@ export function useTranscriptSearch(options: TranscriptSearchOptions) {
   const setMatchInfo = useSetAtom(chatMatchInfoAtom)
   const matches = useMemo(() => findSearchMatches(turns, query), [turns, query])
   const isHighlighting = query.trim() !== ''
-  const [step, setStep] = useState({ query, index: -1 })
+  const [chosen, setChosen] = useState<{ query: string; matchId?: string }>({ query })
+  const held = chosen.query === query ? matches.findIndex(({ matchId }) => matchId === chosen.matchId) : -1
   // A new search begins at the last place, which is the nearest to what is shown.
-  const index = Math.min(step.query === query && step.index >= 0 ? step.index : Infinity, matches.length - 1)
+  const index = held < 0 ? matches.length - 1 : held
   const current = matches[index]
+  // It stays there, also when earlier messages are loaded, or an answer that is still written brings more places.
+  if (current && held < 0) setChosen({ query, matchId: current.matchId })
 
   const go = (by: number) => {
-    if (matches.length > 0) setStep({ query, index: (index + by + matches.length) % matches.length })
+    const next = matches.at((index + by) % matches.length)
+    if (next) setChosen({ query, matchId: next.matchId })
   }
   useImperativeHandle(isFocusedPanel === false ? undefined : chatDisplayRef, () => ({
     goToNextMatch: () => go(1),
