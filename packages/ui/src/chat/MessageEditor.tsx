@@ -24,8 +24,13 @@ export function MessageEditor({
   const { t } = useTranslation()
   const [changed, setChanged] = useState(text)
   const editor = useRef<HTMLDivElement>(null)
-  // The browser only brings the text field into view, and not the buttons below it.
-  useEffect(() => void editor.current!.scrollIntoView({ block: 'nearest' }), [])
+  useEffect(() => {
+    // The browser only brings the text field into view, and not the buttons below it.
+    editor.current!.scrollIntoView({ block: 'nearest' })
+    // One goes on writing at the end.
+    const field = editor.current!.querySelector('textarea')!
+    field.setSelectionRange(field.value.length, field.value.length)
+  }, [])
   const canSave = changed.trim() !== '' && changed !== original
   const press = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return

@@ -130,5 +130,5 @@ test('a changed message that could not be saved can be changed further', async (
   await page.keyboard.type(' again')
   await page.keyboard.press('Enter')
   await page.getByText('The message could not be changed').waitFor()
-  expect(await message.getByRole('textbox').inputValue()).toContain('again')
+  expect(await message.getByRole('textbox').inputValue()).toMatch(/ again$/)
 })
