@@ -66,6 +66,7 @@ test('a command runs once the user agrees, which the keys of a typist never do',
   for (const key of ['Enter', 'Space', 'y', 'Enter']) await page.keyboard.press(key)
   await cardOf(other).getByText(command).waitFor()
   expect(existsSync(file)).toBe(false)
+  await page.getByRole('option', { name: 'Waiting for your answer' }).waitFor()
 
   // Who comes back to the chat by a click is at the card, and not in the list, where keys rename and delete.
   await page.getByRole('button', { name: 'New chat' }).first().click()

@@ -68,10 +68,24 @@ function Indicators({ session, hasPendingPrompt }: SessionItemProps) {
   const bindings = useAtomValue(messagingBindingsBySessionAtom).get(session.id) ?? []
   const platforms = [...new Set(bindings.map(({ platform }) => platform))]
   const icons = [
-    session.isProcessing && !hasPendingPrompt && <Spinner key="busy" className="size-3" />,
-    session.hasUnread && <MessageCircle key="unread" className="size-3 fill-current text-accent-text" />,
-    session.lastMessageRole === 'plan' && <Send key="plan" className="size-3 text-success-text" />,
-    hasPendingPrompt && <ShieldAlert key="prompt" className="size-3 text-info-text" />,
+    session.isProcessing && !hasPendingPrompt && (
+      <span key="busy" role="img" aria-label={t('pet.notify.running')} className="flex">
+        <Spinner className="size-3" />
+      </span>
+    ),
+    session.hasUnread && (
+      <MessageCircle
+        key="unread"
+        aria-label={t('session.unread')}
+        className="size-3 fill-current text-accent-text"
+      />
+    ),
+    session.lastMessageRole === 'plan' && (
+      <Send key="plan" aria-label={t('turnCard.plan')} className="size-3 text-success-text" />
+    ),
+    hasPendingPrompt && (
+      <ShieldAlert key="prompt" aria-label={t('chat.waitsForYou')} className="size-3 text-info-text" />
+    ),
     ...platforms.map((platform) => (
       <span
         key={platform}
@@ -110,7 +124,9 @@ function TitleTrailing({ session, matchCount, isSelected }: SessionItemProps) {
       </span>
     )
   }
-  if (session.isFlagged) return <Flag className="size-3 fill-current text-info-text" />
+  if (session.isFlagged) {
+    return <Flag aria-label={t('sidebar.flagged')} className="size-3 fill-current text-info-text" />
+  }
   return session.lastMessageAt ? <RelativeTime time={session.lastMessageAt} /> : null
 }
 

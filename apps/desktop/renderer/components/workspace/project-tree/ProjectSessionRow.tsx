@@ -21,6 +21,7 @@ interface ProjectSessionRowProps {
 /** One session under its workspace. */
 export const ProjectSessionRow = memo(function ProjectSessionRow(props: ProjectSessionRowProps) {
   const { workspaceId, session, isSelected, isInWindow, onSelect } = props
+  const { t } = useTranslation()
   const { id, isFlagged, isProcessing, isAsking, hasUnread, lastMessageAt } = session
   const title = getSessionTitle(session)
   const permission = usePendingPermission(id)
@@ -39,9 +40,20 @@ export const ProjectSessionRow = memo(function ProjectSessionRow(props: ProjectS
         isSelected && 'bg-foreground/8 hover:bg-foreground/8',
       )}
     >
-      {isFlagged && <Flag className="absolute left-2.5 size-3 fill-current text-info-text" />}
-      {isWaiting && <ShieldAlert className="size-3 shrink-0 text-info-text" />}
-      {isProcessing && !isWaiting && <Spinner className="size-3 shrink-0" />}
+      {isFlagged && (
+        <Flag
+          aria-label={t('sidebar.flagged')}
+          className="absolute left-2.5 size-3 fill-current text-info-text"
+        />
+      )}
+      {isWaiting && (
+        <ShieldAlert aria-label={t('chat.waitsForYou')} className="size-3 shrink-0 text-info-text" />
+      )}
+      {isProcessing && !isWaiting && (
+        <span role="img" aria-label={t('pet.notify.running')} className="flex shrink-0">
+          <Spinner className="size-3" />
+        </span>
+      )}
       <span className={cn('min-w-0 flex-1 truncate', hasUnread ? 'font-medium' : 'text-foreground/80')}>
         {title}
       </span>
@@ -50,7 +62,13 @@ export const ProjectSessionRow = memo(function ProjectSessionRow(props: ProjectS
           <RelativeTime time={lastMessageAt} />
         </span>
       ) : null}
-      {hasUnread && <span className="size-1.5 shrink-0 rounded-full bg-accent" />}
+      {hasUnread && (
+        <span
+          role="img"
+          aria-label={t('session.unread')}
+          className="size-1.5 shrink-0 rounded-full bg-accent"
+        />
+      )}
     </button>
   )
 })
