@@ -1,4 +1,6 @@
+import { errorText } from '@lumet/core/error-text'
 import type { DebuggerEvent, DebuggerPipe } from './debugger-pipe'
+import { showOpenFileDialog } from './open-file-dialog'
 import type { CallResult, PageMessage, PageReceiver, PageSignal } from './page/page-protocol'
 import type { Bounds, EditCommand, Reply, Win, WindowEvent } from './shell-types'
 
@@ -214,6 +216,8 @@ export class BrowserWindow implements Win {
       if (id === this.target.targetId) this.url = url + urlFragment
     } else if (method === 'Page.navigatedWithinDocument') {
       if (params.frameId === this.target.targetId) this.url = params.url as string
+    } else if (method === 'Page.fileChooserOpened') {
+      void this.#chooseFiles(params as { mode: string; backendNodeId?: number })
     } else if (method === 'Fetch.requestPaused') {
       void this.#onRequest(params as unknown as PausedRequest)
     }
@@ -252,6 +256,22 @@ export class BrowserWindow implements Win {
     const indexes = Array.from({ length: count }, (_, index) => index)
     const paths = await Promise.all(indexes.map((index) => findPath(index).catch(() => null)))
     this.tellPage('filePaths', id, paths)
+  }
+
+  /** For a field of the page. */
+  async #chooseFiles({ mode, backendNodeId }: { mode: string; backendNodeId?: number }): Promise<void> {
+    const more = mode === 'selectMultiple' ? ['multiSelections' as const] : []
+    try {
+      const { targetId } = this.target
+      const { targetInfo } = await this.#send<{ targetInfo: { title: string } }>('Target.getTargetInfo', {
+        targetId,
+      })
+      const { title } = targetInfo
+      const { filePaths: files } = await showOpenFileDialog({ title, properties: ['openFile', ...more] })
+      if (files.length > 0) await this.#send('DOM.setFileInputFiles', { files, backendNodeId })
+    } catch (error) {
+      await this.inPage('confirm', { type: 'error', message: errorText(error) }).catch(ignore)
+    }
   }
 
   async #onRequest({ requestId, request, resourceType, frameId }: PausedRequest): Promise<void> {

@@ -236,7 +236,10 @@ test('questions, notices and permissions', async () => {
   const [window] = shell.windows()
   const question = { message: 'Delete it?', buttons: ['Cancel', 'Delete'], defaultId: 1, cancelId: 0 }
   // As the app's own shortcuts do, which would act on what lies below.
-  await evaluate(window!, `addEventListener('keydown', (event) => event.preventDefault(), true)`)
+  await evaluate(
+    window!,
+    `window.prevent = (event) => event.preventDefault(); addEventListener('keydown', prevent, true)`,
+  )
   for (const [key, response] of [
     ['Return', 1],
     ['Escape', 0],
@@ -246,6 +249,7 @@ test('questions, notices and permissions', async () => {
     press(key)
     expect(await answer).toEqual({ response })
   }
+  await evaluate(window!, `removeEventListener('keydown', prevent, true)`)
 
   const state = (name: string) =>
     evaluate(window!, `navigator.permissions.query({ name: '${name}' }).then(({ state }) => state)`)
@@ -314,8 +318,21 @@ test('the programs of the system open files and addresses', async () => {
   }
   expect(await shell.openDialog(window!, spec)).toEqual({ canceled: false, filePaths: ['/a b', '/c'] })
   expect(readFileSync(join(folder, 'asked'), 'utf8')).toContain(
-    '--title=Add --multiple --file-filter=Texts | *.txt *.md',
+    `--title=Add --filename=${homedir()}/ --multiple --file-filter=Texts | *.txt *.md`,
   )
+
+  program('zenity', `printf '${join(folder, 'asked')}'`)
+  const chosen = evaluate(
+    window!,
+    `new Promise((resolve) => {
+    const field = document.getElementById('file')
+    field.onchange = () => resolve(desktopApi.getFilePath(field.files[0]))
+    field.focus()
+  })`,
+  )
+  await vi.waitFor(async () => expect(await evaluate(window!, 'document.activeElement.id')).toBe('file'))
+  press('space')
+  expect(await chosen).toBe(join(folder, 'asked'))
   program('zenity', 'exit 1')
   expect(await shell.openDialog(window!, {})).toEqual({ canceled: true, filePaths: [] })
   vi.unstubAllEnvs()

@@ -1,6 +1,11 @@
 import { spawn } from 'node:child_process'
 import { statSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { dirname } from 'node:path'
 import type { FileDialogResult, FileDialogSpec } from '@lumet/shared/protocol/client-capabilities'
+
+/** Where something was chosen last: the next choice begins there. */
+let lastFolder: string | undefined
 
 /** No path can hold it. */
 const SEPARATOR = '\n//\n'
@@ -16,6 +21,7 @@ export function showOpenFileDialog(spec: FileDialogSpec): Promise<FileDialogResu
     )
     child.once('close', (code) => {
       const filePaths = code === 0 ? output.replace(/\n$/, '').split(SEPARATOR).filter(Boolean) : []
+      if (filePaths[0]) lastFolder = dirname(filePaths[0])
       resolve({ canceled: filePaths.length === 0, filePaths })
     })
   })
@@ -26,7 +32,7 @@ function dialogArguments({ title, defaultPath, filters = [], properties = [] }: 
     '--file-selection',
     `--separator=${SEPARATOR}`,
     ...(title ? [`--title=${title}`] : []),
-    ...(defaultPath ? [`--filename=${startPath(defaultPath)}`] : []),
+    `--filename=${startPath(defaultPath || lastFolder || homedir())}`,
     ...(properties.includes('openDirectory') ? ['--directory'] : []),
     ...(properties.includes('multiSelections') ? ['--multiple'] : []),
     ...filters.map(({ name, extensions }) => {

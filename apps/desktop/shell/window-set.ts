@@ -214,6 +214,9 @@ export class WindowSet {
     await Promise.all([
       pipe.send('Runtime.enable', {}, session),
       pipe.send('Page.enable', {}, session),
+      // The dialog that browsers bring along there may give back no file, whatever one chooses.
+      process.platform === 'linux' &&
+        pipe.send('Page.setInterceptFileChooserDialog', { enabled: true }, session),
       pipe.send('Fetch.enable', { patterns }, session),
       pipe.send('Target.setAutoAttach', WITHIN_PAGE, session),
       installScript(pipe, session, pageScript, boot),
