@@ -63,6 +63,9 @@ test('text can be typed on either side of a badge that fills the line', async ()
   await press('End')
   await type('!')
   expect(await shown()).toBe('use <Slides>!')
+  await press('Home', 'Control+Delete', 'Shift+End', 'Shift+Home', 'End', 'Shift+Home')
+  await type('none')
+  expect(await shown()).toBe('none')
 })
 
 test('a sign that took the place of typed characters can be undone, and stays so', async () => {

@@ -3,7 +3,7 @@ import type { LoadedSource } from '@lumet/shared/sources/source-types'
 import { cn } from '@lumet/ui/lib/cn'
 import type { ClipboardEvent, ComponentProps, DragEvent, KeyboardEvent, Ref } from 'react'
 import { useTranslation } from 'react-i18next'
-import { getSelectedBadgeText, leaveBadge } from './editable-content'
+import { getSelectedBadgeText, leaveBadges } from './editable-content'
 import './rich-text.css'
 import type { RichTextInputHandle } from './rich-text-input-handle'
 import { RotatingPlaceholder } from './RotatingPlaceholder'
@@ -60,7 +60,7 @@ export function RichTextInput({
   const hints = usePlaceholderTexts(placeholder)
 
   const handleKeyDown = (event: KeyboardEvent<HTMLDivElement>) => {
-    leaveBadge()
+    leaveBadges()
     // It ends the composition, and nothing else.
     if (isEscapeDuringComposition(event, field.isComposing)) event.stopPropagation()
     else onKeyDown?.(event)

@@ -60,18 +60,34 @@ export function setCursorPosition(root: HTMLElement, offset: number): void {
   getSelection()?.collapse(...findPoint(root, Math.min(offset, getTextFromElement(root).length)))
 }
 
-/** To be called before each key: Home and End lead into a badge at that end of the line, where nothing can be typed. */
-export function leaveBadge(): void {
+/** To be called before each key: Home and End lead into a badge at that end of the line, where no key does anything. */
+export function leaveBadges(): void {
   const selection = getSelection()
-  if (!selection?.isCollapsed) return
-  const { anchorNode, anchorOffset } = selection
-  const element = anchorNode instanceof Element ? anchorNode : anchorNode?.parentElement
-  const badge = element?.closest('.mention-badge')
-  if (!badge) return
+  const { anchorNode, anchorOffset = 0, focusNode, focusOffset = 0, isCollapsed } = selection ?? {}
+  if (!anchorNode || !focusNode) return
+  const anchor = findPointBeside(anchorNode, anchorOffset, isCollapsed ? undefined : focusNode)
+  const focus = findPointBeside(focusNode, focusOffset, isCollapsed ? undefined : anchorNode)
+  if (!anchor && !focus) return
+  selection!.setBaseAndExtent(
+    ...(anchor ?? [anchorNode, anchorOffset]),
+    ...(focus ?? [focusNode, focusOffset]),
+  )
+}
+
+/** For an end of the selection that lies in a badge: beyond it, seen from the other end. */
+function findPointBeside(
+  node: Node,
+  offset: number,
+  otherEnd?: Node,
+): [node: Node, offset: number] | undefined {
+  const badge = (node instanceof Element ? node : node.parentElement)?.closest('.mention-badge')
+  if (!badge) return undefined
   const range = document.createRange()
   range.selectNode(badge)
-  range.collapse(anchorOffset === 0)
-  selection.collapse(range.startContainer, range.startOffset)
+  const isBefore = otherEnd
+    ? badge.compareDocumentPosition(otherEnd) & Node.DOCUMENT_POSITION_FOLLOWING
+    : offset === 0
+  return [range.startContainer, isBefore ? range.startOffset : range.endOffset]
 }
 
 /** The place of an offset; one inside a badge's text is behind the badge. */
