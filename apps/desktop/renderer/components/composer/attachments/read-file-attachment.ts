@@ -1,6 +1,10 @@
 import { decodeText } from '@lumet/core/decode-text'
+import { waitAtMost } from '@lumet/core/time-limit'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { inferFileAttachmentMetadata } from '@/lib/attachment-files'
+
+/** Nothing can be sent before: a server at the end of a slow line is not waited for. */
+const THUMBNAIL_MS = 1000
 
 /** Reads a file whole. What was pasted has no path on the disk, and its name stands there instead. */
 export async function readFileAsAttachment(file: File, name = file.name): Promise<FileAttachment> {
@@ -9,7 +13,8 @@ export async function readFileAsAttachment(file: File, name = file.name): Promis
   const base64 = await readBase64(file)
   const { type, mimeType } = inferFileAttachmentMetadata(name, file.type)
   const text = type === 'text' ? { text: decodeText(new Uint8Array(await file.arrayBuffer())) } : {}
-  const thumbnailBase64 = await api?.generateThumbnail?.(base64, mimeType).catch(() => null)
+  const drawThumbnail = async () => api?.generateThumbnail?.(base64, mimeType)
+  const thumbnailBase64 = await waitAtMost(drawThumbnail(), THUMBNAIL_MS).catch(() => null)
   return {
     type,
     path,
