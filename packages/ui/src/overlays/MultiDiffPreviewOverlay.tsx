@@ -72,7 +72,10 @@ export function MultiDiffPreviewOverlay({
       className="@container flex overflow-hidden"
     >
       {files.length > 1 && (
-        <nav className="w-64 shrink-0 overflow-y-auto border-r p-2 @max-2xl:hidden">
+        <nav
+          aria-label={t('diff.files')}
+          className="w-64 shrink-0 overflow-y-auto border-r p-2 @max-2xl:hidden"
+        >
           {files.map((each) => (
             <FileButton
               key={each.key}

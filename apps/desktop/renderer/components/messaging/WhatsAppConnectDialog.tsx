@@ -85,7 +85,7 @@ function Linking({ onConnected }: { onConnected: () => void }) {
       return (
         <>
           <div className="self-center rounded-lg bg-white p-3">
-            <QRCodeSVG value={phase.qr} size={240} level="M" />
+            <QRCodeSVG aria-label="QR" value={phase.qr} size={240} level="M" />
           </div>
           <p className="whitespace-pre-line">{t('dialog.whatsapp.qrInstructions')}</p>
         </>

@@ -62,7 +62,8 @@ function TableView({ spec, isSheet }: { spec: TableSpec; isSheet?: boolean }) {
     [rows, columns, wanted, i18n.language],
   )
   const ordered = useTableOrder(found)
-  const name = isSheet ? [spec.filename, spec.sheetName].filter(Boolean).join(' · ') : undefined
+  const sheetName = isSheet && [spec.filename, spec.sheetName].filter(Boolean).join(' · ')
+  const label = sheetName || spec.title || t('datatable.defaultTitle')
   const search = rows.length >= MIN_ROWS_TO_SEARCH && (
     <div data-search-exclude="true" className="border-b p-1.5">
       <Input
@@ -75,10 +76,10 @@ function TableView({ spec, isSheet }: { spec: TableSpec; isSheet?: boolean }) {
       />
     </div>
   )
-  const table = { columns, rows: found, ordered, isSheet }
+  const table = { columns, rows: found, ordered, isSheet, label }
   return (
     <BlockFrame
-      title={name || spec.title || t('datatable.defaultTitle')}
+      title={label}
       subtitle={t('datatable.rowCount', { count: found.length })}
       copyText={() => toCsv(columns, ordered.rows)}
       copyLabel={t('datatable.copyCsv')}
