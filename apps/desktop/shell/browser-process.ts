@@ -7,6 +7,7 @@ import type { Readable, Writable } from 'node:stream'
 import { turnOffOffers } from './browser-preferences'
 import { DebuggerPipe } from './debugger-pipe'
 import { ShellError } from './shell-types'
+import { utf8Environment } from './utf8-environment'
 
 const FLAGS = [
   // It would compile the pages' code anew at each start, though it keeps a compiled copy.
@@ -74,6 +75,7 @@ export function startBrowser({ program, profile, flags }: BrowserCommand): Brows
     [`--user-data-dir=${profile}`, ...FLAGS, ...languageFlags(), ...rootFlags(), ...flags],
     {
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+      env: utf8Environment(),
       // Ctrl+C in the terminal is for the app alone: it closes its windows after it has saved.
       detached: process.platform !== 'win32',
       windowsHide: true,

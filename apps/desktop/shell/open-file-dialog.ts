@@ -3,6 +3,7 @@ import { statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname } from 'node:path'
 import type { FileDialogResult, FileDialogSpec } from '@lumet/shared/protocol/client-capabilities'
+import { utf8Environment } from './utf8-environment'
 
 /** Where something was chosen last: the next choice begins there. */
 let lastFolder: string | undefined
@@ -13,7 +14,10 @@ const SEPARATOR = '\n//\n'
 /** Shows the desktop's file dialog. Fails when the machine has no program for it. */
 export function showOpenFileDialog(spec: FileDialogSpec): Promise<FileDialogResult> {
   return new Promise((resolve, reject) => {
-    const child = spawn('zenity', dialogArguments(spec), { stdio: ['ignore', 'pipe', 'ignore'] })
+    const child = spawn('zenity', dialogArguments(spec), {
+      stdio: ['ignore', 'pipe', 'ignore'],
+      env: utf8Environment(),
+    })
     let output = ''
     child.stdout.on('data', (chunk: Buffer) => (output += chunk.toString()))
     child.once('error', () =>

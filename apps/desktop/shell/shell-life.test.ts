@@ -14,7 +14,7 @@ import { startDisplay, type Display } from '../../../tests/display'
 // Inside the repository, where the libraries are found.
 const buildFolder = join('build', `test-shell-${randomUUID()}`)
 const pageScript = join(homedir(), 'page-script.js')
-const folder = join(homedir(), 'shell')
+const folder = join(homedir(), '用户')
 const started: ChildProcess[] = []
 let display: Display
 
@@ -41,7 +41,8 @@ interface App {
 
 function startApp(...args: string[]): App {
   const child = spawn(process.execPath, [join(buildFolder, 'program.mjs'), folder, pageScript, ...args], {
-    env: { ...process.env, DISPLAY: display.name },
+    // As on a remote desktop that has no locale.
+    env: { ...process.env, DISPLAY: display.name, LC_ALL: 'C' },
     stdio: ['ignore', 'pipe', 'inherit'],
   })
   started.push(child)
