@@ -230,3 +230,11 @@ test('of a theme from elsewhere, colours alone reach the page', async () => {
   expect(await sheet.textContent()).not.toMatch(/--(accent|info|success|destructive):/)
   await page.getByText('Found').first().waitFor()
 })
+
+test('a provider that is removed in one window goes from the others too', async () => {
+  const [{ page: other }, { page }] = await Promise.all([openSettings('ai'), openSettings('ai')])
+  await other.getByText('1 model', { exact: true }).waitFor()
+  await page.getByRole('button', { name: /^Remove/ }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Remove' }).click()
+  await other.getByText('No provider yet').waitFor()
+})

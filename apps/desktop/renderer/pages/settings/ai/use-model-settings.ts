@@ -28,7 +28,8 @@ export function useModelSettings() {
     setLoadError(undefined)
     readProviders().catch((error: unknown) => setLoadError(errorText(error)))
   }, [readProviders])
-  useEffect(loadProviders, [loadProviders])
+  // Anew with the connections: another window may have connected or removed a provider.
+  useEffect(loadProviders, [loadProviders, llmConnections])
 
   async function saveDefaultModel(defaultModel: string): Promise<void> {
     if (!connection) return
