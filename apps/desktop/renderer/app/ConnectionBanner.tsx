@@ -1,10 +1,12 @@
 import { useAtomValue } from 'jotai'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { windowWorkspaceAtom } from '@/atoms/window-state'
 import { AddWorkspaceScreen } from '@/components/workspace/AddWorkspaceScreen'
 import type { RemoteWorkspace } from '@/components/workspace/ConnectServerForm'
 import { AppShellProvider, type AppShellContextType } from '@/contexts/app-shell-context'
 import { useTransportConnectionState } from '@/hooks/use-transport-connection-state'
+import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
+import { isTouchDevice } from '@/lib/platform'
 import { orSayWhyNot } from '@/operations/say-why-not'
 import { shouldShowTransportConnectionBanner } from './shell/transport-banner'
 import { TransportConnectionBanner } from './shell/TransportConnectionBanner'
@@ -15,6 +17,14 @@ export function ConnectionBanner({ shell }: { shell?: AppShellContextType }) {
   const workspace = useAtomValue(windowWorkspaceAtom)
   const [isReconnecting, setReconnecting] = useState(false)
   const lost = state && shouldShowTransportConnectionBanner(state) ? state : undefined
+  const isLost = lost !== undefined
+  useEffect(() => {
+    if (!isLost) return
+    return () => {
+      // The button that brought the server back is gone, and the focus with it.
+      if (document.activeElement === document.body && !isTouchDevice()) dispatchFocusInputEvent()
+    }
+  }, [isLost])
   const retry = () => orSayWhyNot(window.desktopApi.reconnectTransport(), 'toast.reconnectFailed')
   const isTokenKept = shell && workspace?.remoteServer && lost?.lastError?.kind === 'auth'
   return (
