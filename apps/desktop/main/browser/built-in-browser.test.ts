@@ -76,6 +76,9 @@ test('a link of a chat opens beside it, and the user works in the page', async (
   app.type('Ann W')
   app.press('Return')
   await showsTitle('Sent Ann W')
+  // All keys are the page's, but for those that lead back into the chat.
+  app.press('ctrl+3')
+  await app.until(window, `document.activeElement.matches('${COMPOSER}')`)
   // The page is still there after a reload of the app's own.
   window.reload()
   await showsTitle('Sent Ann W')

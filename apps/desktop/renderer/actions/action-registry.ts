@@ -26,7 +26,10 @@ export interface ActionRegistry {
 /** The others change what lies under an open dialog, where nobody sees it and the dialog's text would go. */
 const WORK_OVER_DIALOGS: readonly ActionId[] = ['app.toggleTheme', 'app.newWindow', 'app.quit']
 
-/** Keys typed into a web page are all for that page. */
+/** They lead out of a web page that is shown beside the app's own things, where Tab goes from link to link. */
+const WAYS_OUT: readonly ActionId[] = ['nav.focusSidebar', 'nav.focusNavigator', 'nav.focusChat']
+
+/** All other keys typed into a web page are for that page. */
 function hasOwnKeys(target: EventTarget | null): boolean {
   return target instanceof Element && target.matches('[data-own-keys]')
 }
@@ -59,10 +62,12 @@ export function createActionRegistry(): ActionRegistry {
     userOverrides,
     handleKey(event) {
       // The keys of an input method write a word.
-      if (event.isComposing || hasOwnKeys(event.target)) return
+      if (event.isComposing) return
+      const isInWebPage = hasOwnKeys(event.target)
       const matching = actionList.filter(({ id }) => {
         const hotkey = getHotkey(id)
         if (!hotkey || !matchesHotkey(event, hotkey)) return false
+        if (isInWebPage && !WAYS_OUT.includes(id)) return false
         return !modals.hasOpenModals() || WORK_OVER_DIALOGS.includes(id)
       })
       if (matching.length === 0) return

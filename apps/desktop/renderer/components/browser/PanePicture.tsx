@@ -2,6 +2,7 @@ import { cn } from '@lumet/ui/lib/cn'
 import { useEffect, useMemo, useRef, useState, type ClipboardEvent, type FormEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
+import { formatHotkey } from '@/actions/hotkeys'
 import type { PaneView } from '../../../transport/pane-view'
 import { createPaneInput } from './pane-input'
 
@@ -95,6 +96,10 @@ export function PanePicture({ view, paneId, title, ownsCloseKey }: PanePicturePr
       <textarea
         ref={field}
         aria-label={title}
+        // Tab goes through the page, and never out of it.
+        aria-description={
+          ownsCloseKey ? `${formatHotkey('mod+3')}: ${t('shortcuts.action.focusChat')}` : undefined
+        }
         data-own-keys={ownsCloseKey ? 'all' : ''}
         className="absolute top-0 left-0 size-px resize-none opacity-0"
         onKeyDown={(event) => {
