@@ -54,8 +54,8 @@ export function startRoot(root: Root): () => void {
     api.onReconnected((isStale) => {
       void drafts.flush()
       void recoverAfterReconnect(root, isStale)
-      // Who changed them meanwhile was not heard.
-      if (isStale) for (const read of [readWorkspaces, readDataSources, readKnowledge]) read()
+      // Who changed them meanwhile was not heard, or they could not be read.
+      for (const read of [readWorkspaces, readDataSources, readKnowledge]) read()
     }),
     api.onSessionsChanged((workspaceId) => {
       if (workspaceId === store.get(windowWorkspaceIdAtom)) void refreshSessionListMetadata(root)

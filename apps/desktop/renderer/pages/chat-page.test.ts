@@ -11,7 +11,7 @@ let client: ReturnType<typeof createNodeRpcClient>
 let model: ModelEndpoint
 let page: Page
 let field: Locator
-let restartServer: () => Promise<void>
+let restartServer: (whileAway?: () => Promise<void>) => Promise<void>
 
 beforeAll(async () => {
   const { server, end, restart, ...running } = await startServerWithEngine({
@@ -22,9 +22,11 @@ beforeAll(async () => {
   client = createNodeRpcClient(server.url, { token: server.token, workspaceId })
   ;({ page } = await openAppPage({ server, workspaceId }))
   field = page.getByRole('textbox').last()
-  restartServer = async () => {
-    await server.end('SIGTERM')
-    await restart({ LUMET_RPC_PORT: new URL(server.url).port, LUMET_SERVER_TOKEN: server.token })
+  let current = server
+  restartServer = async (whileAway) => {
+    await current.end('SIGTERM')
+    await whileAway?.()
+    current = await restart({ LUMET_RPC_PORT: new URL(server.url).port, LUMET_SERVER_TOKEN: server.token })
   }
   return async () => {
     client.destroy()
@@ -184,4 +186,19 @@ test('a first message outlives a reload that comes before its session, with file
     location.reload()
   })
   await expect.poll(() => field.textContent()).toContain('Not lost')
+})
+
+test('a chat that could not be read is there as soon as the server is back', async () => {
+  const failure = page.getByText('The content could not be loaded')
+  await restartServer(async () => {
+    await page
+      .locator('[data-focus-zone="navigator"] [role=option]', { hasText: 'Branch of' })
+      .first()
+      .click()
+    await failure.waitFor()
+  })
+  // The one of the banner.
+  await page.getByRole('button', { name: 'Retry' }).first().click()
+  await page.locator('[data-turn^=user]').first().waitFor()
+  expect(await failure.count()).toBe(0)
 })

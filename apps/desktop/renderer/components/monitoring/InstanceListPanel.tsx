@@ -12,6 +12,7 @@ import {
   CLOUD_CREDENTIALS_TITLE,
   CloudCredentialsDialog,
 } from '@/components/warehouse/CloudCredentialsDialog'
+import { useRetryOnReconnect } from '@/hooks/use-retry-on-reconnect'
 import { navigate, routes } from '@/navigation/navigate'
 import { useCloudInstances } from './use-cloud-instances'
 
@@ -19,6 +20,7 @@ import { useCloudInstances } from './use-cloud-instances'
 export function InstanceListPanel() {
   const { t } = useTranslation()
   const { instances, hasKey, error, isLoading, reload } = useCloudInstances()
+  useRetryOnReconnect(error !== undefined, reload)
   const [selected, select] = useAtom(selectedMonitoringInstanceAtom)
   const [isKeyOpen, setIsKeyOpen] = useState(false)
   const keyDialog = isKeyOpen && (

@@ -2,6 +2,7 @@ import { Button } from '@lumet/ui/controls/Button'
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { CircleAlert } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
+import { useRetryOnReconnect } from '@/hooks/use-retry-on-reconnect'
 import { SettingsCard, SettingsCardContent } from './SettingsCard'
 
 /**
@@ -10,6 +11,7 @@ import { SettingsCard, SettingsCardContent } from './SettingsCard'
  */
 export function SettingsLoading({ error, onRetry }: { error?: string; onRetry: () => void }) {
   const { t } = useTranslation()
+  useRetryOnReconnect(error !== undefined, onRetry)
   if (!error) return <Spinner className="mx-auto my-12 text-xl text-muted-foreground" />
   return (
     <SettingsCard>

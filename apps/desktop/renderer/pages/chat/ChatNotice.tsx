@@ -2,6 +2,7 @@ import { Button } from '@lumet/ui/controls/Button'
 import { CircleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
+import { useRetryOnReconnect } from '@/hooks/use-retry-on-reconnect'
 
 /** In place of a chat that can't be shown. */
 export function ChatNotice({ title, children }: { title: string; children?: ReactNode }) {
@@ -17,6 +18,7 @@ export function ChatNotice({ title, children }: { title: string; children?: Reac
 /** Says why the messages can't be had. */
 export function LoadingFailure({ error, retry }: { error: string; retry: () => void }) {
   const { t } = useTranslation()
+  useRetryOnReconnect(true, retry)
   return (
     <ChatNotice title={t('common.errorLoadingContent')}>
       <p className="wrap-anywhere text-muted-foreground">{error}</p>
