@@ -5,7 +5,7 @@ import { atom } from 'jotai'
 import { atomFamily } from 'jotai-family'
 import { dataSourceSelectionAtom } from './data-sources'
 import { DBA_DRAFT_ID, sourcesAtom, unsentChatAtomFamily, workspaceSettingsAtom } from './page-cells'
-import { llmConnectionsAtom, windowWorkspaceAtom } from './window-state'
+import { llmConnectionsAtom, windowWorkspaceAtom, windowWorkspaceIdAtom } from './window-state'
 
 /** What the sessions have in common in whose list the new one shall stand. */
 export const draftPlaceAtom = atom<CreateSessionOptions>({})
@@ -44,7 +44,8 @@ export const createDraftSessionAtom = (draftId: string) =>
     const { workingDirectory: folder = settings?.workingDirectory } = options
     return {
       id: draftId,
-      workspaceId: workspace?.id ?? '',
+      // Known before the list that tells the rest.
+      workspaceId: get(windowWorkspaceIdAtom) ?? '',
       workspaceName: workspace?.name ?? '',
       workspaceRootPath: workspace?.rootPath ?? '',
       messages: message ? [message] : [],

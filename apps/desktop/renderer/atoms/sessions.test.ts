@@ -3,6 +3,7 @@ import type { Message } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { createStore } from 'jotai'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { NEW_SESSION_DRAFT_ID } from './page-cells'
 import {
   ensureSessionMessagesLoadedAtom,
   forceSessionMessagesReloadAtom,
@@ -26,6 +27,7 @@ import {
   workspaceSessionsAtom,
 } from './sessions'
 import { showMessagesAtom } from './shown-messages'
+import { windowWorkspaceIdAtom } from './window-state'
 
 const message = (id: string, fields: Partial<Message> = {}): Message => ({
   id,
@@ -207,4 +209,9 @@ test('of many chats that were shown, the first ones let go of their messages unt
   expect(ids.filter((id) => messagesOf(id)?.length === 0)).toEqual(['chat-1'])
   expect(store.get(sessionMetaMapAtom).get('chat-1')).toMatchObject({ preview: 'Hi' })
   expect(store.get(loadedSessionsAtom).has('chat-1')).toBe(false)
+})
+
+test('an unsent chat belongs to its window’s workspace before the list of workspaces is there', () => {
+  store.set(windowWorkspaceIdAtom, 'w')
+  expect(store.get(sessionAtomFamily(NEW_SESSION_DRAFT_ID))?.workspaceId).toBe('w')
 })

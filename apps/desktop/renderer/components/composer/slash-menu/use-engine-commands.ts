@@ -19,7 +19,7 @@ export interface EngineCommands {
 
 const NONE: EngineCommands = { commands: [], skills: [] }
 
-/** By session, connection and folder, for as long as the page lives: asking may start an engine. */
+/** By session, workspace, connection and folder, for as long as the page lives: asking may start an engine. */
 const requests = new Map<string, Promise<EngineCommands>>()
 
 /** What the engine offers after a slash: as it has said before, else as it answers when it is first asked for. */
@@ -36,12 +36,16 @@ export function useEngineCommands(): EngineCommands & { request: () => void } {
     const session = store.get(sessionAtomFamily(sessionId))
     if (isKnown || !session) return
     const { workspaceId, workingDirectory, llmConnection, enabledSourceSlugs } = session
-    const key = [sessionId, llmConnection, workingDirectory].join(':')
+    const key = [sessionId, workspaceId, llmConnection, workingDirectory].join(':')
     const place = { workspaceId, workingDirectory, llmConnection, enabledSourceSlugs }
     const answer =
       requests.get(key) ?? requestCommands(sessionId, { ...place, model, permissionMode, thinkingLevel })
     requests.set(key, answer)
-    void answer.then(setFound)
+    void answer.then((found) => {
+      // The engine may only have been starting: the next key asks again.
+      if (found === NONE) requests.delete(key)
+      setFound(found)
+    })
   }
   return {
     ...(isKnown ? known : { ...found, skills: known.skills.length > 0 ? known.skills : found.skills }),
