@@ -19,12 +19,16 @@ interface PendingCall {
   reject: (error: Error) => void
 }
 
+/** What a page writes to its console may be as long as it likes. A longer message is left out. */
+const LONGEST_MESSAGE = 256 * 1024 * 1024
+
 /** Speaks a browser's debugger protocol over the two pipes that it was started with. */
 export class DebuggerPipe {
   #pending = new Map<number, PendingCall>()
   #listeners = new Set<(event: DebuggerEvent) => void>()
   #lastId = 0
   #partial: Buffer[] = []
+  #length = 0
   #isOpen = true
   readonly #input: Writable
   readonly closed: Promise<void>
@@ -55,12 +59,21 @@ export class DebuggerPipe {
   #read(chunk: Buffer): void {
     let rest = chunk
     for (let end = rest.indexOf(0); end >= 0; end = rest.indexOf(0)) {
-      const message = Buffer.concat([...this.#partial, rest.subarray(0, end)]).toString()
-      this.#partial = []
+      this.#collect(rest.subarray(0, end))
       rest = rest.subarray(end + 1)
+      const message = Buffer.concat(this.#partial).toString()
+      this.#partial = []
+      this.#length = 0
+      if (!message) continue
       this.#take(JSON.parse(message) as Answer | { method: string; params?: object; sessionId?: string })
     }
-    if (rest.length > 0) this.#partial.push(rest)
+    this.#collect(rest)
+  }
+
+  #collect(piece: Buffer): void {
+    this.#length += piece.length
+    if (this.#length > LONGEST_MESSAGE) this.#partial = []
+    else if (piece.length > 0) this.#partial.push(piece)
   }
 
   #take(message: Answer | { method: string; params?: object; sessionId?: string }): void {
