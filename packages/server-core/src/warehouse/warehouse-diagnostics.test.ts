@@ -69,6 +69,15 @@ test('who waits for whom, and what has been open for long, is shown', async () =
   closeHolder()
 })
 
+test('what the user has set for psql changes neither the server nor the answer', async () => {
+  vi.stubEnv('PGHOSTADDR', '127.0.0.9')
+  vi.stubEnv('PGSERVICE', 'elsewhere')
+  vi.stubEnv('PGDATESTYLE', 'German')
+  const answer = await call('execute_select_sql', { query: "SELECT date '2026-03-01' AS day" })
+  vi.unstubAllEnvs()
+  expect(answer).toBe('[{"day": "2026-03-01"}]')
+})
+
 test('a query whose asker gave up ends in the database too', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const given = expect(call('execute_select_sql', { query: 'SELECT pg_sleep(60)' }, 600_000)).rejects.toThrow(

@@ -1,5 +1,6 @@
 """One connection for one call, closed with it."""
 
+import os
 import threading
 from contextlib import contextmanager, suppress
 from typing import Iterator
@@ -9,6 +10,10 @@ from psycopg import pq
 
 from ..config_file import DataSource
 from ..tool_registry import ToolError
+
+# Users set them for other programs. Here they would lead to another server, or change what a query gives.
+for _name in ("PGHOSTADDR", "PGSERVICE", "PGOPTIONS", "PGTARGETSESSIONATTRS", "PGDATESTYLE", "PGTZ", "PGGEQO"):
+    os.environ.pop(_name, None)
 
 CONNECT_SECONDS = 10
 SYNTAX_ERROR = "42601"
