@@ -41,7 +41,8 @@ export function buildMcpRuntimeEnv(serverDir: string): Record<string, string> {
   const folders = isWindows()
     ? [library, win32, join(win32, 'lib'), join(win32, 'lib', 'pythonwin'), join(serverDir, 'src')]
     : [library, join(serverDir, 'src')]
-  return { PYTHONPATH: folders.join(delimiter) }
+  // The server runs in the folders that agents work in: Python files that lie there must not run for its own modules.
+  return { PYTHONPATH: folders.join(delimiter), PYTHONSAFEPATH: '1' }
 }
 
 /** The interpreter that ships, or is linked, in the server's folder. */

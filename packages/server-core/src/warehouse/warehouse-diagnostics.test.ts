@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { readdirSync } from 'node:fs'
+import { readdirSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
@@ -114,8 +114,11 @@ test('a run that its client stops ends in the database too, or never gets there'
 test('a call that is cancelled ends its query, and the server goes on; what ends the server leaves nothing either', async () => {
   const client = new Client({ name: 'test', version: '1' })
   const env = await buildTavrelMcpEnv()
+  // It runs in a project's folder, whose files are none of its modules.
+  writeFileSync(join(homedir(), 'psycopg.py'), 'raise SystemExit("from the project")')
   const transport = new StdioClientTransport({
     ...buildTavrelMcpCommand(),
+    cwd: homedir(),
     env: { HOME: homedir(), ...env },
   })
   await client.connect(transport)
