@@ -38,14 +38,21 @@ function showToldMode({ modeChoice, store }: Root, mode: PermissionMode): void {
   else store.set(globalPermissionModeAtom, mode)
 }
 
-function followChoice({ modeChoice, store }: Root, saved: Promise<unknown>): void {
+/** Shows the choice at once. One that fails leaves the mode that held before: nobody may rely on a stricter one in vain. */
+function showChoice({ modeChoice, store }: Root, mode: PermissionMode, saved: Promise<unknown>): void {
+  const before = store.get(globalPermissionModeAtom)
+  store.set(globalPermissionModeAtom, mode)
   modeChoice.underWay++
-  const end = () => {
-    if (--modeChoice.underWay > 0 || !modeChoice.told) return
+  const end = (holding: PermissionMode) => {
+    modeChoice.told ??= holding
+    if (--modeChoice.underWay > 0) return
     store.set(globalPermissionModeAtom, modeChoice.told)
     modeChoice.told = undefined
   }
-  saved.then(end, end)
+  saved.then(
+    () => end(mode),
+    () => end(before),
+  )
 }
 
 export async function reconcilePermissionModeState(root: Root, sessionId: string): Promise<void> {
@@ -99,13 +106,17 @@ export function changeSessionOptions(root: Root, sessionId: string, updates: Ses
   const current = readSessionOptions(stored, store.get(globalPermissionModeAtom))
   const { permissionMode, thinkingLevel } = updates
   if (permissionMode) {
-    store.set(globalPermissionModeAtom, permissionMode)
     // The session's own mode ends where the user picks one.
     const saved = current.hasOwnPermissionMode
       ? api.sessionCommand(sessionId, { type: 'setPermissionMode', mode: permissionMode })
       : api.setGlobalPermissionMode(permissionMode)
-    followChoice(root, saved)
+    showChoice(root, permissionMode, saved)
     saved.catch((error: unknown) => {
+      if (current.hasOwnPermissionMode) {
+        const { permissionMode, hasOwnPermissionMode } = current
+        const options = store.get(sessionOptionsAtom).get(sessionId)
+        storeOptions(store, sessionId, mergeSessionOptions(options, { permissionMode, hasOwnPermissionMode }))
+      }
       console.error('[App] Failed to persist global permission mode:', error)
       sayWhyNot(error, 'toast.settingNotSaved')
       return showStoredPermissionMode(root)

@@ -444,6 +444,14 @@ test('one mode for the whole app, but for what an automation started', async () 
   answers.forEach((answer) => answer())
   await vi.waitFor(() => expect(modeOf('s')).toBe('safe'))
 
+  // A choice that fails leaves what held before, also when nobody can say what that is.
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  api.setGlobalPermissionMode.mockRejectedValueOnce(new Error('Unreadable'))
+  api.getGlobalPermissionMode.mockRejectedValueOnce(new Error('Unreadable'))
+  changeSessionOptions(root, 's', { permissionMode: 'ask' })
+  expect(modeOf('s')).toBe('ask')
+  await vi.waitFor(() => expect(modeOf('s')).toBe('safe'))
+
   // The server was started again, and another window has chosen a mode in that chat.
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   tell('auto', 'ask', 7, { changedBy: 'automation' })
