@@ -140,9 +140,16 @@ export function followPermissionMode(root: Root): () => void {
   return root.api.onGlobalPermissionModeChanged((mode) => showToldMode(root, mode))
 }
 
-export async function showStoredPermissionMode({ api, store }: Root): Promise<void> {
+const RETRY_DELAYS_MS = [2000, 10_000, 30_000]
+
+/** Asks again when the engine can't say it now: what is shown may be stricter than what holds. */
+export async function showStoredPermissionMode(root: Root, failures = 0): Promise<void> {
+  const { api, store } = root
   const shown = store.get(globalPermissionModeAtom)
-  const mode = await api.getGlobalPermissionMode().catch(() => null)
+  const mode = await api.getGlobalPermissionMode().catch(() => {
+    const delay = RETRY_DELAYS_MS[failures]
+    if (delay) setTimeout(() => void showStoredPermissionMode(root, failures + 1), delay)
+  })
   // It may have changed again meanwhile.
   if (mode && store.get(globalPermissionModeAtom) === shown) store.set(globalPermissionModeAtom, mode)
 }

@@ -398,6 +398,13 @@ test('a window opens although the engine hangs that knows the permission mode', 
   void checkStart(root)
   await vi.advanceTimersByTimeAsync(5000)
   expect(root.store.get(appStateAtom)).toBe('ready')
+
+  // Or can't read it now.
+  api.getGlobalPermissionMode.mockRejectedValueOnce(new Error('Unreadable')).mockResolvedValue('allow-all')
+  await checkStart(root)
+  expect(root.store.get(globalPermissionModeAtom)).toBe('safe')
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(root.store.get(globalPermissionModeAtom)).toBe('allow-all')
 })
 
 test('a window asks for all anew once a server is there that was out of reach when it moved there', async () => {

@@ -3,7 +3,6 @@ import type { SetupNeeds } from '@lumet/shared/protocol/app-requests'
 import { initializeSessionsAtom } from '@/atoms/session-writes'
 import {
   appStateAtom,
-  globalPermissionModeAtom,
   setupNeedsAtom,
   windowWorkspaceAtom,
   windowWorkspaceIdAtom,
@@ -12,18 +11,13 @@ import {
 import { rendererPerf } from '@/lib/renderer-perf'
 import { readNotificationsEnabled, readToolDescriptions } from './followed-settings'
 import { refreshLlmConnections } from './llm-connections'
+import { showStoredPermissionMode } from './permission-modes'
 import type { Root } from './root'
 import { loadSessionsFromServer } from './session-list'
 import { selectWorkspace } from './switch-workspace'
 import { showSystemWarnings } from './system-warnings'
 
 const PATIENCE_MS = 2000
-
-/** A server that can't say it is no reason to set everything up anew. */
-async function readPermissionMode({ api, store }: Root): Promise<void> {
-  const mode = await api.getGlobalPermissionMode().catch(() => undefined)
-  if (mode !== undefined) store.set(globalPermissionModeAtom, mode)
-}
 
 /** Finds out what the window shows first. */
 export async function checkStart(root: Root): Promise<void> {
@@ -33,7 +27,7 @@ export async function checkStart(root: Root): Promise<void> {
       api.getWindowWorkspace(),
       api.getSetupNeeds(),
       // Shown from the first moment on, unless the engine that knows it hangs.
-      waitAtMost(readPermissionMode(root), PATIENCE_MS),
+      waitAtMost(showStoredPermissionMode(root), PATIENCE_MS),
     ])
     store.set(windowWorkspaceIdAtom, workspaceId ?? null)
     store.set(setupNeedsAtom, setupNeeds)
