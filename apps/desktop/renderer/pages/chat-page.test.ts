@@ -200,5 +200,5 @@ test('a chat that could not be read is there as soon as the server is back', asy
   // The one of the banner.
   await page.getByRole('button', { name: 'Retry' }).first().click()
   await page.locator('[data-turn^=user]').first().waitFor()
-  expect(await failure.count()).toBe(0)
+  await expect.poll(() => failure.count()).toBe(0)
 })
