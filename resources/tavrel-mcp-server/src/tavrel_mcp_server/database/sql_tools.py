@@ -100,7 +100,7 @@ def _csv_line(cells: list[str | None]) -> str:
 @tool(
     "执行只读查询并把全部结果写入 CSV 文件（带 BOM 的 UTF-8，Python 用 utf-8-sig 读取），返回行数和列名", WRITES,
     query=TEXT,
-    file_path={**TEXT, "description": "CSV 文件的绝对路径"},
+    file_path={**TEXT, "description": "CSV 文件的绝对路径，或会话数据文件夹中的文件名"},
 )
 def query_to_csv(context: CallContext, query: str, file_path: str) -> dict:
     target = Path(file_path).expanduser()
