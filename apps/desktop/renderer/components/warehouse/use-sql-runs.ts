@@ -29,6 +29,8 @@ export interface ResultTab {
 type Outcome = Omit<ResultTab, 'id' | 'place' | 'sql' | 'timestamp'>
 
 const FORM = 'results of the SQL console'
+/** As many as one result can have. The page would grow all day if it kept more for consoles to come. */
+const MOST_KEPT_ROWS = 100_000
 let lastTabId = 0
 
 async function run(
@@ -43,6 +45,12 @@ async function run(
   return { ...parseSqlResult(typeof answer.result === 'string' ? answer.result : ''), durationMs }
 }
 
+function findNewest(tabs: ResultTab[]): ResultTab[] {
+  let rows = 0
+  const tooMany = tabs.findLastIndex((tab) => (rows += tab.rows.length) > MOST_KEPT_ROWS)
+  return tabs.slice(tooMany + 1)
+}
+
 function readPlan({ rows, columns, ...outcome }: Outcome): Outcome {
   if (outcome.error) return { ...outcome, rows: [], columns: [] }
   const lines = rows.map((row) => row[columns[0] ?? '']).filter(Boolean)
@@ -54,7 +62,7 @@ export function useSqlRuns(target: SqlTarget) {
   const [running, setRunning] = useState<{ kind: 'execute' | 'explain'; since: number } | null>(null)
   const place = `${target.workspaceId} ${target.dataSourceId} ${target.database}`
   const [allTabs, setTabs] = useState(() => readBegunForm<ResultTab[]>(FORM) ?? [])
-  useEffect(() => keepBegunForm(FORM, allTabs), [allTabs])
+  useEffect(() => keepBegunForm(FORM, findNewest(allTabs)), [allTabs])
   const tabs = allTabs.filter((tab) => tab.place === place)
   const [activeId, setActiveId] = useState<number | null>(null)
   const active = tabs.find(({ id }) => id === activeId) ?? tabs.at(-1)
