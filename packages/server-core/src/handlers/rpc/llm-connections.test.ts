@@ -44,7 +44,8 @@ test('a new user connects a provider and works with its models', async () => {
 
   const endpoint = { baseUrl: model.url, apiKey: 'a-key' }
   const check = (change: object) => call('settings:testOrvanProviderEndpoint', { ...endpoint, ...change })
-  expect(await check({ apiKey: 'another' })).toEqual({ success: false, error: 'invalidApiKey' })
+  for (const apiKey of ['another', '密钥：key'])
+    expect(await check({ apiKey })).toEqual({ success: false, error: 'invalidApiKey' })
   expect(await check({ baseUrl: 'http://127.0.0.1:1' })).toEqual({ success: false, error: 'networkError' })
   expect(await check({})).toEqual({ success: true, modelIds: ['one', 'two'] })
 

@@ -17,6 +17,8 @@ export async function checkProviderEndpoint(
   { baseUrl, apiKey }: ProviderEndpoint,
   timeoutMs = TIMEOUT_MS,
 ): Promise<EndpointCheck> {
+  // More than the key was copied, its Chinese name for instance, and no header takes that.
+  if (/[^\x20-\x7E]/.test(apiKey)) return { success: false, error: 'invalidApiKey' }
   const signal = AbortSignal.timeout(timeoutMs)
   try {
     const response = await fetch(`${baseUrl}/models`, {
