@@ -285,6 +285,32 @@ test('a search leads to the word itself, also in an answer longer than the windo
   }
 })
 
+test('a chart shows the names of its axes in full, and each one below them', async () => {
+  await page.evaluate(() => {
+    const canvas = CanvasRenderingContext2D.prototype
+    const { fillText } = canvas
+    const whole = ((window as unknown as { wholeTexts: string[] }).wholeTexts = [])
+    canvas.fillText = function (this: CanvasRenderingContext2D, text, x, ...more) {
+      const { width } = this.measureText(text)
+      const start = x - ({ center: width / 2, right: width }[this.textAlign as string] ?? 0)
+      const { a: scale, e: left } = this.getTransform()
+      const isWhole = left + start * scale >= 0 && left + (start + width) * scale <= this.canvas.width
+      if (isWhole) whole.push(text as never)
+      fillText.call(this, text, x, ...more)
+    }
+  })
+  const chart = {
+    xAxis: { type: 'category', name: '销售部门', data: ['一月', '二月'] },
+    yAxis: { type: 'value', name: '销售额（万元，含税）' },
+    series: [{ type: 'bar', data: [1, 2] }],
+  }
+  await say(`\`\`\`chart\n${JSON.stringify(chart)}\n\`\`\``)
+  const { xAxis, yAxis } = chart
+  await expect
+    .poll(() => page.evaluate(() => (window as unknown as { wholeTexts: string[] }).wholeTexts))
+    .toEqual(expect.arrayContaining([...xAxis.data, xAxis.name, yAxis.name]))
+})
+
 test('what an answer draws reaches no other machine, and what it nests too deep ends no window', async () => {
   const asked: string[] = []
   await page.route('https://*/**', (route) => {

@@ -41,15 +41,16 @@ function inPageLook(option: Part, isDark: boolean, width: number): Part {
     splitLine: { lineStyle: { color: border, opacity: 0.5 } },
   }
   const hasAxes = option.xAxis !== undefined || option.yAxis !== undefined
+  const { legend, beside } = placeLegend(option.legend, width)
   return {
     color: isDark ? DARK_SERIES : LIGHT_SERIES,
     animationDuration: 300,
     ...option,
-    series: wrapPieNames(option.series),
+    series: makeRoomForNames(option.series, beside, width),
     backgroundColor: 'transparent',
     textStyle: { fontFamily: font, color: text, ...(option.textStyle as Part) },
-    ...(option.legend !== undefined && {
-      legend: under(option.legend, { type: 'scroll', top: 4, textStyle: { color: mutedText } }),
+    ...(legend !== undefined && {
+      legend: under(legend, { type: 'scroll', top: 4, textStyle: { color: mutedText } }),
     }),
     tooltip: under(option.tooltip ?? { trigger: hasAxes ? 'axis' : 'item' }, {
       confine: true,
@@ -58,18 +59,53 @@ function inPageLook(option: Part, isDark: boolean, width: number): Part {
       textStyle: { color: text, fontSize: 12 },
     }),
     ...(hasAxes && {
-      grid: under(option.grid ?? {}, {
-        left: 12,
-        right: 20,
-        top: option.legend === undefined ? 28 : 44,
-        bottom: 12,
-        containLabel: true,
-      }),
-      xAxis: withAllNames(under(option.xAxis ?? {}, axis), width),
+      grid: containNames(
+        under(option.grid ?? {}, {
+          left: beside.left ?? 12,
+          right: beside.right ?? 20,
+          top: legend === undefined ? 12 : 32,
+          bottom: 12,
+        }),
+      ),
+      xAxis: withAllNames(under(option.xAxis ?? {}, axis), width - widthOfSides(option, beside)),
       yAxis: withAllNames(under(option.yAxis ?? {}, axis)),
     }),
   }
 }
+
+/** Together with the names of the axes, which would else be cut off. */
+function containNames(grid: unknown): unknown {
+  if (Array.isArray(grid)) return grid.map(containNames)
+  if (!isRecord(grid)) return grid
+  return { ...grid, containLabel: false, outerBoundsMode: 'same', outerBoundsContain: 'all' }
+}
+
+/** A list beside the drawing takes a part of the width, so that neither lies over the other. */
+function placeLegend(legend: unknown, width: number) {
+  if (!isRecord(legend) || legend.orient !== 'vertical') return { legend, beside: {} }
+  const room = Math.round(width * 0.3)
+  const isLeft = legend.left !== undefined && legend.left !== 'right'
+  const placed = under(legend, {
+    ...(!isLeft && { right: 4 }),
+    textStyle: { width: room - 48, overflow: 'break' },
+  })
+  const beside: { left?: number; right?: number } = isLeft ? { left: room } : { right: room }
+  return { legend: placed, beside }
+}
+
+/** What names and further axes take at the sides, about. */
+function widthOfSides(
+  { xAxis, yAxis }: Part,
+  { left = 0, right = 0 }: { left?: number; right?: number },
+): number {
+  const nameWidths = (axis: unknown) =>
+    [axis].flat().map((each) => (isRecord(each) ? textWidth(each.name) : 0))
+  const [columns, rows] = [nameWidths(xAxis), nameWidths(yAxis)]
+  return left + right + Math.max(...columns) + Math.max(...rows) / 2 + (rows.length - 1) * SIDE_WIDTH
+}
+
+const textWidth = (text: unknown) =>
+  typeof text === 'string' ? text.length * 7 + (text.match(/[^\x00-\x7F]/g)?.length ?? 0) * 5 : 0
 
 const MAX_NAMES = 60
 
@@ -88,7 +124,8 @@ function withAllNames(axis: unknown, width?: number): unknown {
   if (!isRecord(axis) || !Array.isArray(axis.data) || axis.data.length > MAX_NAMES) return axis
   const room = width === undefined ? 0 : (width - SIDE_WIDTH) / axis.data.length - 8
   const fits = room >= Math.max(LEAST_NAME_WIDTH, longestWord(axis.data) * LETTER_WIDTH)
-  const lines = fits ? { width: room, ...WRAPPED } : {}
+  const isLong = axis.data.some((name) => textWidth(name) > room)
+  const lines = fits && isLong ? { width: room, ...WRAPPED } : {}
   return { ...axis, axisLabel: under(axis.axisLabel ?? {}, { interval: 0, hideOverlap: true, ...lines }) }
 }
 
@@ -101,9 +138,11 @@ function longestWord(names: readonly unknown[]): number {
 /** Short lines leave room for the names, which are otherwise broken within a word where two chats share the window. */
 const PIE_NAMES = { label: { ...WRAPPED, bleedMargin: 2 }, labelLine: { length: 8, length2: 8 } }
 
-function wrapPieNames(series: unknown): unknown {
-  if (Array.isArray(series)) return series.map(wrapPieNames)
-  return isRecord(series) && series.type === 'pie' ? under(series, PIE_NAMES) : series
+function makeRoomForNames(series: unknown, beside: Part, width: number): unknown {
+  if (Array.isArray(series)) return series.map((each) => makeRoomForNames(each, beside, width))
+  if (!isRecord(series)) return series
+  if (series.type === 'pie') return under(series, { ...PIE_NAMES, ...beside })
+  return series.type === 'funnel' ? under(series, { left: 12, right: width * 0.3, ...beside }) : series
 }
 
 /** What the option says holds over the look below it, at every depth; an option may have several of a part. */
