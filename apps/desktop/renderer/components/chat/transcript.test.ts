@@ -288,7 +288,7 @@ test('a search leads to the word itself, also in an answer longer than the windo
 test('a chart shows the names of its axes in full, and each one below them', async () => {
   await page.evaluate(() => {
     const canvas = CanvasRenderingContext2D.prototype
-    const { fillText } = canvas
+    const fillText = Reflect.get(canvas, 'fillText') as (...args: unknown[]) => void
     const whole = ((window as unknown as { wholeTexts: string[] }).wholeTexts = [])
     canvas.fillText = function (this: CanvasRenderingContext2D, text, x, ...more) {
       const { width } = this.measureText(text)
@@ -296,7 +296,7 @@ test('a chart shows the names of its axes in full, and each one below them', asy
       const { a: scale, e: left } = this.getTransform()
       const isWhole = left + start * scale >= 0 && left + (start + width) * scale <= this.canvas.width
       if (isWhole) whole.push(text as never)
-      fillText.call(this, text, x, ...more)
+      Reflect.apply(fillText, this, [text, x, ...more])
     }
   })
   const chart = {
