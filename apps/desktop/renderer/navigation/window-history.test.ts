@@ -157,4 +157,10 @@ test('while the window is on its way to another workspace, the latest click coun
   }
   expect(await clickOnTheWay(A)).toEqual(['one', [A]])
   expect(await clickOnTheWay('settings/ai')).toEqual(['two', ['settings/ai']])
+
+  store.set(updateFocusedPanelRouteAtom, 'dataSources')
+  void selectWorkspace(root, 'one')
+  page.history.go(-1)
+  await vi.runAllTimersAsync()
+  expect([store.get(windowWorkspaceIdAtom), shown()]).toEqual(['two', ['settings/ai']])
 })

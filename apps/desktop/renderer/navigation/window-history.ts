@@ -145,7 +145,13 @@ export class WindowHistory {
     const { store } = this.root
     store.set(historyPositionAtom, ({ highest }) => ({ current: seq, highest }))
     const slug = new URLSearchParams(window.location.search).get('ws')
-    if (!slug || slug === this.#slug) return this.#isRestored ? this.#read() : undefined
+    if (!slug || slug === this.#slug) {
+      if (this.#isRestored) this.#read()
+      const shownId = store.get(windowWorkspaceIdAtom)
+      // The window was on its way elsewhere.
+      if (shownId && this.root.workspaceSwitch.target) await selectWorkspace(this.root, shownId)
+      return
+    }
     const workspace = store.get(workspacesAtom).find((workspace) => workspace.slug === slug)
     this.#steppingTo = slug
     if (workspace) await selectWorkspace(this.root, workspace.id)
