@@ -11,6 +11,7 @@ import { SettingsSegmentedControl } from '@/components/settings/SettingsSegmente
 import { AboutPermissions } from './permissions/AboutPermissions'
 import { EffectiveRules, RULE_TYPES } from './permissions/EffectiveRules'
 import { RuleScopeCard } from './permissions/RuleScopeCard'
+import { splitRules } from './permissions/split-rules'
 import { usePermissionRules } from './permissions/use-permission-rules'
 
 const SCOPES: OrvanSettingsScope[] = ['user', 'workspace']
@@ -47,7 +48,7 @@ export function PermissionsSettingsPage() {
               rules={settings[scope].rules[type]}
               path={settings[scope].path}
               isSaving={savingScope === scope}
-              onAdd={(rule) => change(scope, type, (rules) => [...rules, rule])}
+              onAdd={(rule) => change(scope, type, (rules) => [...rules, ...splitRules(rule)])}
               onRemove={(rule) =>
                 void change(scope, type, (rules) => rules.filter((other) => other !== rule))
               }

@@ -1,0 +1,9 @@
+import { expect, test } from 'vitest'
+import { splitRules } from './split-rules'
+
+test.each([
+  ['Bash(rm *), Bash（mv *）、Read', ['Bash(rm *)', 'Bash（mv *）', 'Read']],
+  ['Bash(python -c "f(1), g(2)")', ['Bash(python -c "f(1), g(2)")']],
+])('%s', (typed, rules) => {
+  expect(splitRules(typed)).toEqual(rules)
+})
