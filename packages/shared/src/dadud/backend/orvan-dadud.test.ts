@@ -191,6 +191,22 @@ test('a dying engine is reported once, takes its tools with it, and the conversa
   expect(lastContents()).toContain('"Remember 42"')
 })
 
+test('a message that an engine took along when it died does not count as taken', async () => {
+  const onMidTurnMessagesDrained = vi.fn()
+  const agent = createAgent({ onMidTurnMessagesDrained })
+  agent.onPermissionRequest = ({ requestId }) => {
+    agent.enqueueMidTurnMessage('And this', [], { messageId: 'm2' })
+    agent.respondToPermission(requestId, true)
+  }
+  vi.spyOn(agent, 'debug').mockImplementation((text) => {
+    if (text.startsWith('Drained')) process.kill(readPid(), 'SIGKILL')
+  })
+  model.answers = [shell('echo $PPID > pid')]
+  expect(await run(agent, 'Look')).toContainEqual(expect.objectContaining({ type: 'error' }))
+  agent.settleMidTurnMessages()
+  expect(onMidTurnMessagesDrained).not.toHaveBeenCalled()
+})
+
 test('an engine that hangs is killed after a stop, and the next turn gets a new one', async () => {
   const agent = createAgent()
   model.answers = [shell('echo $PPID > pid; kill -STOP $PPID')]

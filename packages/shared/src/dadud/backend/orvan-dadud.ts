@@ -251,6 +251,8 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
 
   /** A running turn hears of it from its open request. */
   protected handleProcessExit(): void {
+    // What it was given and did not record, nobody has.
+    this.midTurnQueue.clear()
     this.permissions.cancelAll()
   }
 
