@@ -3,6 +3,7 @@ import { refreshSessionsMetadataAtom } from '@/atoms/session-writes'
 import { pendingPermissionsAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { loadedSessionsAtom, sessionMetaMapAtom } from '@/atoms/sessions'
 import { holdSession } from './hold-session'
+import { notifyOfAnswer } from './notifications'
 import {
   forgetModeVersions,
   reconcileOwnPermissionModes,
@@ -24,43 +25,46 @@ export async function recoverAfterReconnect(root: Root, isStale: boolean): Promi
   forgetModeVersions(root)
   const { store, view } = root
   console.warn('[App] Reconnected without replay: refreshing sessions')
+  const before = findWorking(store.get(sessionMetaMapAtom))
   const metas = (await refreshSessionListMetadata(root)) ?? store.get(sessionMetaMapAtom)
   // Any session may have gone on: its messages are read anew when it is shown.
   store.set(loadedSessionsAtom, new Set<string>())
   // What an agent still asks is told again to whoever loads its session. The rest can't be answered any more.
   store.set(pendingPermissionsAtom, new Map())
-  for (const id of getSessionsToRefreshAfterStaleReconnect(metas, view.getSelectedSessionId())) {
-    await refreshPatiently(root, id)
+  // What the user looks at comes first. The server knows sessions by their former ids too.
+  for (const id of new Set([view.getSelectedSessionId() ?? [], before, findWorking(metas)].flat())) {
+    await refreshPatiently(root, id, before.includes(id))
   }
 }
 
-/** What the user looks at comes first. */
-function getSessionsToRefreshAfterStaleReconnect(
-  metas: ReadonlyMap<string, SessionMeta>,
-  selectedId: string | null | undefined,
-): string[] {
-  const processing = [...metas.values()].filter(({ isProcessing }) => isProcessing).map(({ id }) => id)
-  return [...new Set(selectedId ? [selectedId, ...processing] : processing)]
-}
+const findWorking = (metas: ReadonlyMap<string, SessionMeta>): string[] =>
+  [...metas.values()].flatMap(({ id, isProcessing }) => (isProcessing ? id : []))
 
-async function refreshPatiently(root: Root, id: string): Promise<void> {
-  let outcome = await refreshSessionFromServer(root, id)
+async function refreshPatiently(root: Root, id: string, wasWorking: boolean): Promise<void> {
+  let outcome = await refreshSessionFromServer(root, id, wasWorking)
   for (const delay of RETRY_DELAYS_MS) {
     if (outcome === 'refreshed') return
     console.warn(`[App] Retrying session refresh for ${id} in ${delay} ms, after ${outcome}`)
     await new Promise((resolve) => setTimeout(resolve, delay))
-    outcome = await refreshSessionFromServer(root, id)
+    outcome = await refreshSessionFromServer(root, id, wasWorking)
   }
 }
 
 /** The page may have missed the end of a turn, or pieces of it. */
-export async function refreshSessionFromServer(root: Root, id: string): Promise<SessionRefreshOutcome> {
+export async function refreshSessionFromServer(
+  root: Root,
+  id: string,
+  wasWorking = false,
+): Promise<SessionRefreshOutcome> {
   try {
     const session = await root.api.getSessionMessages(id)
     if (!session) return 'failed'
     holdSession(root, session)
     const isEmptyAnswer = session.messages.length === 0 && session.messageCount !== 0
-    return isEmptyAnswer ? 'preserved_stale_messages' : 'refreshed'
+    if (isEmptyAnswer) return 'preserved_stale_messages'
+    // Nobody has heard of its end.
+    if (wasWorking && !session.isProcessing) notifyOfAnswer(root, session)
+    return 'refreshed'
   } catch (error) {
     console.warn(`[App] Failed to refresh session ${id}:`, error)
     return 'failed'

@@ -22,6 +22,7 @@ import {
   appStateAtom,
   globalPermissionModeAtom,
   llmConnectionsAtom,
+  notificationsEnabledAtom,
   pendingPermissionsAtom,
   sessionListLoadingAtom,
   sessionLoadErrorAtom,
@@ -36,6 +37,7 @@ import { NEW_SESSION_DRAFT_ID } from '@/atoms/page-cells'
 import { changeChatSettings } from './chat-settings'
 import { createRoot, startRoot } from './create-root'
 import { opensInBuiltInBrowser } from './open-url'
+import { startNotifications } from './notifications'
 import { respondToPermission } from './pending-requests'
 import { changeSessionOptions } from './permission-modes'
 import { recoverAfterReconnect } from './recovery'
@@ -634,6 +636,23 @@ test('after lost events the open session and all at work are read anew, patientl
   expect(held('s')).toMatchObject({ isProcessing: false, messages: [{ id: 'm' }] })
   expect([...root.store.get(loadedSessionsAtom)]).toEqual(['s'])
   expect(root.store.get(pendingPermissionsAtom).size).toBe(0)
+
+  // It came to its end meanwhile, and the user is elsewhere.
+  const showNotification = vi.fn(async () => {})
+  const away = { isChannelAvailable: () => true, getWindowFocusState: async () => false, showNotification }
+  const silent = {
+    onWindowFocusChange: vi.fn(),
+    onNotificationNavigate: vi.fn(),
+    refreshBadge: async () => {},
+  }
+  Object.assign(api, away, silent)
+  root.store.set(notificationsEnabledAtom, true)
+  startNotifications(root)
+  root.store.set(addSessionAtom, session('done', { isProcessing: true }))
+  api.getSessions.mockResolvedValue([session('done')])
+  api.getSessionMessages.mockImplementation(async (id) => session(id, { name: id, messages: [user('m')] }))
+  await recoverAfterReconnect(root, true)
+  expect(showNotification.mock.calls).toEqual([['done', expect.any(String), 'w', 'done']])
 })
 
 test('a session that is silent for two minutes of work is read anew', async () => {
