@@ -9,6 +9,7 @@ import { describeModels, setDefaultModel } from './model/model-entries'
 import { optionalText, refuse, requireText } from './params'
 import { promptText, readPromptBlocks } from './prompt-blocks'
 import { buildHistoryUpdates } from './sessions/history-updates'
+import { openPresentTranscript } from './sessions/moved-workspace'
 import {
   cancelPrompts,
   createSession,
@@ -96,7 +97,7 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
       throw new JsonRpcError(SESSION_NOT_FOUND, `Session not found: ${id}`)
     const session = Object.assign(sessions.get(id) ?? createSession(place, id), place)
 
-    const transcript = openTranscript(session)
+    const transcript = session.scratch ?? openPresentTranscript(id)
     const lastPlace = transcript.records.findLast(({ subtype }) => subtype === 'session_place')
     const { cwd, workspacePath } = lastPlace?.systemPayload ?? {}
     const { LUMET_WORKSPACE_PATH = workspacePath } = process.env
@@ -181,7 +182,7 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
     const id = requireText(params, 'sessionId')
     const scratch = sessions.get(id)?.scratch
     if (!scratch && !hasTranscript(id)) throw new JsonRpcError(SESSION_NOT_FOUND, `Session not found: ${id}`)
-    return { updates: buildHistoryUpdates((scratch ?? openFileTranscript(id)).records) }
+    return { updates: buildHistoryUpdates((scratch ?? openPresentTranscript(id)).records) }
   }
 
   return {

@@ -3,20 +3,16 @@ import { loadWorkspaceConfig } from '@lumet/shared/config/workspaces/workspace-f
 import { isValidWorkspace } from '@lumet/shared/config/workspaces/workspace-paths'
 import { getWorkspaces } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
-import {
-  getExistingSessionIds,
-  getSessionFilePath,
-  getSessionsPath,
-} from '@lumet/shared/sessions/session-folders'
+import { getExistingSessionIds, getSessionFilePath } from '@lumet/shared/sessions/session-folders'
 import { listSessions, readSessionMetadata } from '@lumet/shared/sessions/session-store'
 import type { SessionMetadata } from '@lumet/shared/sessions/session-types'
-import { existsSync, readdirSync, realpathSync } from 'node:fs'
-import { basename, join } from 'node:path'
+import { existsSync } from 'node:fs'
 import { isDeepStrictEqual } from 'node:util'
 import { closeAgent } from './agents/close-agent'
 import { setupConfigWatcher, stopConfigWatcher } from './config-reactions'
 import { isBusy, moveDrafts } from './engine-sessions/engine-id-adoption'
 import { closeEngineSessionAgents } from './engine-sessions/engine-session-agents'
+import { listFormerIds } from './former-folders'
 import {
   createManagedSession,
   getAutomationMetadata,
@@ -112,16 +108,6 @@ function readMissedSessions(context: SessionContext): void {
 
 function getDefaultFolder({ rootPath }: Workspace): string | undefined {
   return loadWorkspaceConfig(rootPath)?.defaults.workingDirectory
-}
-
-/** A session that took another id has left a link in the place of its old folder. Others may know it by the old id. */
-function listFormerIds(workspaceRoot: string): [formerId: string, id: string][] {
-  const folder = getSessionsPath(workspaceRoot)
-  if (!existsSync(folder)) return []
-  const links = readdirSync(folder, { withFileTypes: true }).filter(
-    (entry) => entry.isSymbolicLink() && existsSync(join(folder, entry.name)),
-  )
-  return links.map(({ name }) => [name, basename(realpathSync(join(folder, name)))])
 }
 
 export function addListedSession(

@@ -1,11 +1,9 @@
 import { cleanupModeState } from '@lumet/shared/dadud/permission-mode-state'
-import { getSessionsPath } from '@lumet/shared/sessions/session-folders'
 import { deleteSession as deleteStoredSession } from '@lumet/shared/sessions/session-store'
-import { existsSync, readdirSync, unlinkSync } from 'node:fs'
-import { join } from 'node:path'
 import { closeAgent } from './agents/close-agent'
 import { unregisterSessionScopedToolCallbacks } from '@lumet/session-tools-core/session-tool-callbacks'
 import { dropDelta } from './event-push'
+import { removeDeadLinks } from './former-folders'
 import type { ManagedSession } from './managed-session'
 import type { SessionContext } from './session-context'
 
@@ -27,13 +25,5 @@ export async function removeSession(context: SessionContext, managed: ManagedSes
   unregisterSessionScopedToolCallbacks(id)
   await closeAgent(context, managed)
   await deleteStoredSession(workspace.rootPath, id)
-  removeDeadLinks(getSessionsPath(workspace.rootPath))
-}
-
-/** A session that took another id has left a link in the place of its old folder. */
-function removeDeadLinks(folder: string): void {
-  for (const entry of readdirSync(folder, { withFileTypes: true })) {
-    const path = join(folder, entry.name)
-    if (entry.isSymbolicLink() && !existsSync(path)) unlinkSync(path)
-  }
+  removeDeadLinks(workspace.rootPath)
 }

@@ -3,7 +3,7 @@ import { createEmptyConfig, saveConfig } from '@lumet/shared/config/global-confi
 import { createWorkspaceAtPath } from '@lumet/shared/config/workspaces/workspace-folder'
 import { addWorkspace, removeWorkspace } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
-import { mkdirSync, mkdtempSync, renameSync, rmdirSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, renameSync, rmdirSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
@@ -197,6 +197,9 @@ test('a workspace that was moved, or away at the start, has all its chats', asyn
   const before = addWorkspace({ name: 'Movable', rootPath })
   let server = await startServer()
   const { id } = await server.createSession(before.id, { name: 'Mine' })
+  const table = join(server.getSessionPath(id)!, 'data', 'table.json')
+  writeFileSync(table, '{}')
+  model.answers = [{ text: table }]
   await say(server, id, 'Hello there')
   server = await restart(server)
 
@@ -214,7 +217,11 @@ test('a workspace that was moved, or away at the start, has all its chats', asyn
   expect(listed).toMatchObject({ name: 'Mine', preview: 'Hello there', workingDirectory: moved })
   expect(listed!.lastMessageAt).toBeGreaterThan(Date.now() - 60_000)
   await say(server, listed!.id, 'And again')
-  expect(await read(server, listed!.id)).toHaveLength(4)
+  const { messages } = (await server.getSession(listed!.id))!
+  expect(messages).toHaveLength(4)
+  // What was said of the chat's own files leads to where they are now.
+  expect(messages[1]!.content).toMatch(moved)
+  expect(existsSync(messages[1]!.content)).toBe(true)
 })
 
 test('a message that is refused while the chat’s file is locked costs nothing of the chat', async () => {

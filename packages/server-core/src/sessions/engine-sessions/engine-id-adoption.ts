@@ -8,10 +8,12 @@ import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import { moveSessionDrafts } from '@lumet/shared/config/drafts/session-drafts'
 import { sessionPersistenceQueue } from '@lumet/shared/sessions/persistence-queue'
 import { ensureSessionDir, getSessionPath } from '@lumet/shared/sessions/session-folders'
-import { existsSync, renameSync, symlinkSync } from 'node:fs'
+import { existsSync, renameSync } from 'node:fs'
+import { basename } from 'node:path'
 import { renameSessionScopedToolCallbacks } from '@lumet/session-tools-core/session-tool-callbacks'
 import { getAutomationMetadata, isEngineCanonical, type ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
+import { linkFormerFolder } from '../former-folders'
 import { replaceFolder } from '../session-folder-paths'
 import { flushManagedSession } from '../session-persistence'
 
@@ -69,7 +71,7 @@ export function isBusy({ isProcessing, messageLoad, dadudCreatePromise }: Manage
 /** The conversation names attached files by their old paths, and the agent may want to read one again. */
 function linkOldFolder({ log }: SessionContext, oldFolder: string, newFolder: string): void {
   try {
-    symlinkSync(newFolder, oldFolder, 'junction')
+    linkFormerFolder(oldFolder, basename(newFolder))
   } catch (error) {
     log.warn(`Failed to link the old session folder ${oldFolder}:`, error)
   }

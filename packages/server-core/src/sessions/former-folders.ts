@@ -1,0 +1,45 @@
+import { createLogger } from '@lumet/core/scoped-logger'
+import { getSessionsPath } from '@lumet/shared/sessions/session-folders'
+import { existsSync, readdirSync, readlinkSync, symlinkSync, unlinkSync } from 'node:fs'
+import { basename, join, resolve } from 'node:path'
+
+// A session that took another id leaves a link in the place of its old folder: others may know it by the old id, and what
+// was said in it names files by their old paths.
+
+const log = createLogger('session')
+
+/** The link names no more than its neighbour, so that both can move. */
+export function linkFormerFolder(formerFolder: string, sessionId: string): void {
+  symlinkSync(sessionId, formerFolder, 'junction')
+}
+
+function listLinks(folder: string): { name: string; path: string }[] {
+  if (!existsSync(folder)) return []
+  const links = readdirSync(folder, { withFileTypes: true }).filter((entry) => entry.isSymbolicLink())
+  return links.map(({ name }) => ({ name, path: join(folder, name) }))
+}
+
+/** Sets right what still leads to where the workspace was before. */
+export function listFormerIds(workspaceRoot: string): [formerId: string, id: string][] {
+  const folder = getSessionsPath(workspaceRoot)
+  return listLinks(folder).flatMap(({ name, path }): [string, string][] => {
+    const target = resolve(folder, readlinkSync(path))
+    const id = basename(target)
+    if (id === name || !existsSync(join(folder, id))) return []
+    if (target !== resolve(folder, id)) relink(path, id)
+    return [[name, id]]
+  })
+}
+
+function relink(path: string, id: string): void {
+  try {
+    unlinkSync(path)
+    linkFormerFolder(path, id)
+  } catch (error) {
+    log.warn(`Failed to lead ${path} to ${id}:`, error)
+  }
+}
+
+export function removeDeadLinks(workspaceRoot: string): void {
+  for (const { path } of listLinks(getSessionsPath(workspaceRoot))) if (!existsSync(path)) unlinkSync(path)
+}
