@@ -2,7 +2,7 @@ import { askModel } from './ask-model'
 import { runHooks } from './hooks/run-hooks'
 import type { ChatMessage } from './model/model-client'
 import { chooseModel } from './model/model-entries'
-import { buildChatMessages } from './sessions/chat-messages'
+import { buildChatMessages, type Compaction } from './sessions/chat-messages'
 import { openMemoryTranscript } from './sessions/transcript'
 import { writeConversation } from './sessions/written-conversation'
 import { readMergedSettings } from './settings/settings-file'
@@ -33,9 +33,7 @@ export async function compactSession(
   return untilStopped(turn, async () => {
     let text = 'There is nothing to sum up yet.'
     if (messages.length > 0) {
-      await runHooks(turn.session, 'PreCompact', {}, turn.signal)
-      const summary = await summarize(turn, messages)
-      transcript.append({ type: 'system', subtype: 'compaction', systemPayload: { summary } })
+      await putSummaryInPlace(turn, messages)
       text = 'The conversation was summed up. The agent goes on from the summary.'
     }
     transcript.append({
@@ -51,6 +49,47 @@ export async function compactSession(
     })
     return 'end_turn'
   })
+}
+
+async function putSummaryInPlace(
+  turn: Turn,
+  messages: ChatMessage[],
+  kept: Omit<Compaction, 'summary'> = {},
+): Promise<void> {
+  turn.sendUpdate({ sessionUpdate: 'compaction_update', status: 'in_progress' })
+  await runHooks(turn.session, 'PreCompact', {}, turn.signal)
+  const summary = await summarize(turn, messages)
+  turn.transcript.append({ type: 'system', subtype: 'compaction', systemPayload: { summary, ...kept } })
+}
+
+/** Of the model's context. The rest is for its answer, and for what tools add. */
+const FULL_SHARE = 0.85
+
+/** By the endpoint's own counts. What was too much from the start on, a summary would not make less. */
+export function isContextFull({ session, transcript: { records } }: Turn): boolean {
+  const { contextWindow } = chooseModel(readMergedSettings(session.cwd), session.modelId) ?? {}
+  if (!contextWindow) return false
+  const start = records.findLastIndex(({ subtype }) => subtype === 'compaction')
+  const counts = records.slice(start + 1).flatMap(({ usage }) => usage?.totalTokens ?? [])
+  const limit = contextWindow * FULL_SHARE
+  return counts.length > 1 && counts[0]! <= limit && counts.at(-1)! > limit
+}
+
+/** Makes room in the middle of a turn, which then goes on. False when there is nothing to sum up. */
+export async function makeRoom(turn: Turn, messageUuid: string): Promise<boolean> {
+  const { records } = turn.transcript
+  const lastAnswer = records.findLastIndex(({ type }) => type === 'assistant' || type === 'tool_result')
+  // The model has not seen these yet.
+  const firstNew = records.findIndex(({ type }, index) => type === 'user' && index > lastAnswer)
+  const old = firstNew < 0 ? records : records.slice(0, firstNew)
+  const messages = buildChatMessages(old, { skills: [] })
+  if (messages.length === 0) return false
+  await putSummaryInPlace(turn, messages, {
+    ...(old.some(({ uuid }) => uuid === messageUuid) && { workedOn: messageUuid }),
+    ...(firstNew >= 0 && { keptFrom: records[firstNew]!.uuid }),
+  })
+  turn.sendUpdate({ sessionUpdate: 'compaction_update', status: 'completed' })
+  return true
 }
 
 /** A conversation that no longer fits is just what shall be summed up. A sign of Chinese can be a token. */

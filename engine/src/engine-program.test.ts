@@ -362,19 +362,31 @@ test("a server's tools get the session's data source, and the model learns why t
   expect(processOf(direct.result.content[0]!.text)).toBe(processOf(results[0]!.content))
 })
 
-test('a chat that is too long for the model goes on after /compact', async () => {
+test('a turn whose context is full goes on from a summary, with the words of the user as they were', async () => {
   writeEngineSettings(model.url, { tools: { approvalMode: 'yolo' } })
   const sessionId = await openSession(engine)
-  const result = { toolCalls: Array(8).fill(runs('seq 9999').toolCalls[0]) as never }
-  model.answers = [result]
-  model.fallback = ({ messages }) =>
+  const count = { toolCalls: Array(8).fill(runs('seq 9999').toolCalls[0]) as never }
+  model.answers = [{ text: 'Hello.' }, count]
+  model.fallback = ({ messages, tools }) =>
     JSON.stringify(messages).length > 100_000
       ? { status: 400, text: 'The maximum context length is 100000' }
-      : { text: 'Counted.' }
-  await expect(say(engine, sessionId, 'Count')).rejects.toThrow('/compact')
-  await say(engine, sessionId, ' /compact')
+      : { text: tools ? 'Counted.' : 'All numbers are there.' }
+  const readLast = () => model.requests.at(-1)!.messages.slice(1)
+  const summary = { role: 'user', content: expect.stringMatching(/^Summary .*All numbers are there\.$/s) }
+  await say(engine, sessionId, 'Hi')
+  await say(engine, sessionId, 'Count')
+  expect(readLast()).toEqual([{ role: 'user', content: expect.stringMatching(/^Count/) }, summary])
+  expect(engine.updates.filter(({ sessionUpdate }) => sessionUpdate === 'compaction_update')).toHaveLength(2)
+
+  // An endpoint that counts what it was sent needs no refusal.
+  const small = { id: 'small', baseUrl: model.url, generationConfig: { contextWindowSize: 1000 } }
+  writeEngineSettings(model.url, { modelProviders: { openai: [small] } })
+  const usage = { prompt_tokens: 900, completion_tokens: 20, total_tokens: 920 }
+  model.answers = [{ text: 'Well.' }, { text: 'Long.', usage }]
   await say(engine, sessionId, 'And now?')
-  expect(model.requests.at(-1)!.messages[1]!.content).toMatch(/^Summary .*Counted\.$/s)
+  await say(engine, sessionId, 'And then?')
+  await say(engine, sessionId, 'At last?')
+  expect(readLast()).toEqual([summary, { role: 'user', content: expect.stringMatching(/^At last\?/) }])
 })
 
 test('a second message leaves the start of the request as it was', async () => {

@@ -1,6 +1,7 @@
 import { askModel } from './ask-model'
+import { isContextFull, makeRoom } from './compact'
 import { runHooks } from './hooks/run-hooks'
-import type { ChatTool, ModelAnswer } from './model/model-client'
+import { ChatTooLong, type ChatTool, type ModelAnswer } from './model/model-client'
 import { chooseModel } from './model/model-entries'
 import { promptParts, promptText, type PromptBlock } from './prompt-blocks'
 import { buildChatMessages, type ChatExtras } from './sessions/chat-messages'
@@ -56,7 +57,7 @@ async function runToolCalls(turn: Turn, calls: ModelAnswer['toolCalls']): Promis
   }
 }
 
-async function converse(turn: Turn, extras: ChatExtras): Promise<StopReason> {
+async function converse(turn: Turn, messageUuid: string, extras: ChatExtras): Promise<StopReason> {
   const { session, transcript, client, signal } = turn
   let missingServers: string[] = []
   if (!session.scratch) {
@@ -69,17 +70,24 @@ async function converse(turn: Turn, extras: ChatExtras): Promise<StopReason> {
   for (;;) {
     const tools = offeredTools(session, client.isDesktop)
     const unloadedTools = session.mcpTools.filter((tool) => !tools.includes(tool)).map(({ name }) => name)
-    const messages = buildChatMessages(transcript.records, extras)
-    if (!session.scratch) {
-      const content = buildSystemPrompt(session, {
-        isDesktop: client.isDesktop,
-        skills: extras.skills,
-        unloadedTools,
-        missingServers,
-      })
-      messages.unshift({ role: 'system', content })
+    const ask = () => {
+      const messages = buildChatMessages(transcript.records, extras)
+      if (!session.scratch) {
+        const content = buildSystemPrompt(session, {
+          isDesktop: client.isDesktop,
+          skills: extras.skills,
+          unloadedTools,
+          missingServers,
+        })
+        messages.unshift({ role: 'system', content })
+      }
+      return askModel(turn, messages, tools.map(toChatTool))
     }
-    const answer = await askModel(turn, messages, tools.map(toChatTool))
+    if (isContextFull(turn)) await makeRoom(turn, messageUuid)
+    const answer = await ask().catch(async (error: unknown) => {
+      if (error instanceof ChatTooLong && (await makeRoom(turn, messageUuid))) return ask()
+      throw error
+    })
     if (answer.toolCalls.length === 0) return STOP_REASONS[answer.finishReason ?? ''] ?? 'end_turn'
     await runToolCalls(turn, answer.toolCalls)
     signal.throwIfAborted()
@@ -106,7 +114,7 @@ export function runTurn(turn: Turn, blocks: PromptBlock[], messageId?: string): 
       uuid,
       turnContext || (turn.client.isDesktop ? '' : `It is ${new Date().toString()}.`),
     )
-    const reason = await converse(turn, { skills, turnContexts: session.turnContexts })
+    const reason = await converse(turn, uuid, { skills, turnContexts: session.turnContexts })
     await runHooks(session, 'Stop', {}, signal)
     return reason
   })

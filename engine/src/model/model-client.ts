@@ -171,6 +171,9 @@ async function postMessages(request: ModelRequest, messages: ChatMessage[]): Pro
 const IS_TOO_LONG =
   /context.{0,9}(length|window|limit)|(prompt|input|request).{0,20}too (long|large)|exceeds?.{0,40}tokens/i
 
+/** The conversation does not fit into the model's context any more. */
+export class ChatTooLong extends Error {}
+
 /** Asks the model and streams its answer into `answer`. Fails with a text that a user can act on. */
 export async function streamAnswer(request: ModelRequest, answer: ModelAnswer): Promise<void> {
   const { model, messages, signal, onText } = request
@@ -187,8 +190,9 @@ export async function streamAnswer(request: ModelRequest, answer: ModelAnswer): 
   }
   if (!response.ok || !response.body) {
     const reason = withoutKey(await readFailure(response))
-    const advice = IS_TOO_LONG.test(reason) ? '\nSend /compact to sum up the conversation and go on.' : ''
-    throw new Error(`The model endpoint answered ${response.status}${reason && `: ${reason}`}${advice}`)
+    const text = `The model endpoint answered ${response.status}${reason && `: ${reason}`}`
+    if (!IS_TOO_LONG.test(reason)) throw new Error(text)
+    throw new ChatTooLong(`${text}\nSend /compact to sum up the conversation and go on.`)
   }
   let failure: string | undefined
   try {

@@ -10,6 +10,14 @@ export interface ChatExtras {
   turnContexts?: Map<string, string>
 }
 
+/** What stands in place of all that was said before it. */
+export interface Compaction {
+  summary: string
+  /** The user's message whose turn was running, and from which record on nothing was summed up; by their ids. */
+  workedOn?: string
+  keptFrom?: string
+}
+
 function imagesOf(record: EngineRecord) {
   return (record.message?.parts ?? []).flatMap(({ image }) => {
     const data = image && readImage(record.sessionId, image.file)
@@ -77,12 +85,17 @@ export function buildChatMessages(records: EngineRecord[], extras: ChatExtras): 
     held = []
   }
 
+  let recent = records
   const start = records.findLastIndex((record) => record.subtype === 'compaction')
   if (start >= 0) {
-    const summary = String(records[start]!.systemPayload?.summary)
-    messages.push({ role: 'user', content: `Summary of the conversation so far:\n\n${summary}` })
+    const { summary, workedOn, keptFrom } = records[start]!.systemPayload as unknown as Compaction
+    const task = workedOn && records.find(({ uuid }) => uuid === workedOn)
+    if (task) messages.push(userMessage(task, extras))
+    const title = `Summary of the conversation so far${task ? '; go on with your work on the message above' : ''}`
+    messages.push({ role: 'user', content: `${title}:\n\n${summary}` })
+    const kept = keptFrom ? records.findIndex(({ uuid }) => uuid === keptFrom) : -1
+    recent = records.slice(kept < 0 ? start + 1 : kept)
   }
-  const recent = records.slice(start + 1)
   const withPictures = findShownPictures(recent)
   for (const record of recent) {
     if (record.type === 'assistant') {

@@ -57,14 +57,14 @@ export function addPageMessages(messages: Message[], event: DadudEvent): Message
     }
     case 'info':
       return event.statusType === 'compaction_complete'
-        ? dropStatus(messages, ({ statusType }) => statusType === 'compacting')
+        ? dropStatus(messages, isCompacting)
         : [...messages, buildNote(event)]
     case 'interrupted':
       return endStreaming(dropStatus(messages))
     case 'complete':
     case 'error':
     case 'typed_error':
-      return endStreaming(messages)
+      return endStreaming(dropStatus(messages, isCompacting))
     default:
       return messages
   }
@@ -91,6 +91,8 @@ function addStreamedText(messages: Message[], event: EventOf<'text_delta'>): Mes
   }
   return [...messages, message]
 }
+
+const isCompacting = ({ statusType }: Message) => statusType === 'compacting'
 
 function dropStatus(messages: Message[], test = (_message: Message) => true): Message[] {
   const isDropped = (message: Message) => message.role === 'status' && test(message)

@@ -109,7 +109,9 @@ export function errorOfRefusedRequest(apiMessage: string): TypedError {
 }
 
 export function toStatusEvent(message: string): SessionEventBody {
-  return { type: 'status', message, statusType: message.includes('Compacting') ? 'compacting' : undefined }
+  return message.includes('Compacting')
+    ? { type: 'status', message: setupI18n().t('chat.contextUsage.compacting'), statusType: 'compacting' }
+    : { type: 'status', message }
 }
 
 export function toWaitingEvent(servers: string[]): SessionEventBody {

@@ -271,7 +271,12 @@ test('engine sessions are listed, renamed, rewound and asked on the side', async
   expect(messages.map((message) => message.content)).toEqual(['First', 'Done.'])
 
   expect((await agent.refreshAvailableCommands())?.availableCommands).toMatchObject([{ name: 'compact' }])
-  expect(await run(agent, '/compact')).toMatchObject([{}, { type: 'info', message: 'Compacted' }, complete])
+  expect(await run(agent, '/compact')).toMatchObject([
+    {},
+    {},
+    { type: 'info', message: 'Compacted' },
+    complete,
+  ])
   expect(await agent.deleteBackendSession(sessionId)).toBe(true)
 })
 

@@ -83,8 +83,6 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
   ): AsyncGenerator<DadudBackendEvent> {
     this.midTurnQueue.clear()
     this.midTurnMessages = []
-    // The guides that the model has read are gone from its view.
-    if (isCompactCommand(message)) this.toolGate.prerequisites.resetReadState()
     this.emitAutomationEvent('UserPromptSubmit', { prompt: message })
     yield* this.turns.run(message, attachments, options)
     this.usageTracker.recordTurnComplete()
@@ -217,6 +215,8 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
     if (update.sessionUpdate === 'current_mode_update') {
       this.settings.takeEngineMode(update.modeId ?? update.currentModeId)
     }
+    // The guides that the model has read are gone from its view.
+    if (update.sessionUpdate === 'compaction_update') this.toolGate.prerequisites.resetReadState()
     this.noteUsage(update)
     this.turns.receive(update)
   }

@@ -64,6 +64,13 @@ function mapKind(turn: TurnMapping, update: LooseRecord): DadudBackendEvent[] {
       return [...completeThought(turn), ...completeAnswer(turn, true), ...showPlan(turn, update)]
     case 'server_wait_update':
       return [{ type: 'waiting', servers: [asText(update.server) ?? ''] }]
+    case 'compaction_update': {
+      const event: DadudBackendEvent =
+        update.status === 'completed'
+          ? { type: 'info', message: 'Compacted' }
+          : { type: 'status', message: 'Compacting' }
+      return [...completeThought(turn), ...completeAnswer(turn, true), event]
+    }
     default:
       return []
   }
