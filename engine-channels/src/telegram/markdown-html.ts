@@ -1,6 +1,7 @@
 import { findAddressEnd } from '@lumet/core/bare-address'
 import { escapeHtml } from '@lumet/core/escape-html'
 import { marked, Tokenizer, type Token, type Tokens } from 'marked'
+import { htmlToPlainText } from './split-html'
 
 /** A bare address ends at full-width punctuation. */
 class ChineseTokenizer extends Tokenizer {
@@ -19,11 +20,20 @@ export function markdownToTelegramHtml(markdown: string): string {
 /** Takes part in no text; Markdown reads it as a letter. */
 const PARTING = '\uE000'
 
-/** Markdown takes marks between punctuation and a letter for the other end, since it waits for a blank between words. */
+/**
+ * Markdown takes marks between punctuation and a letter for the other end, since it waits for a blank between words. A
+ * single star means that beside full-width punctuation only: elsewhere it may multiply.
+ */
 function partMarks(markdown: string): string {
   return markdown
-    .replace(/(?<=\p{P})(?<![*_~])(\*+|~~)(?=\p{L})/gu, `${PARTING}$1`)
-    .replace(/(?<=\p{L})(\*+|~~)(?=\p{P})(?![*_~])/gu, `$1${PARTING}`)
+    .replace(
+      /(?<=[\p{P}\p{S}])(?<![*_~])(\*{2,}|~~|(?<=[“”‘’…—\u3000-\u303F\uFF00-\uFFEF])\*)(?=[\p{L}\p{N}])/gu,
+      `${PARTING}$1`,
+    )
+    .replace(
+      /(?<=[\p{L}\p{N}])(\*{2,}|~~|\*(?=[“”‘’…—\u3000-\u303F\uFF00-\uFFEF]))(?=[\p{P}\p{S}])(?![*_~])/gu,
+      `$1${PARTING}`,
+    )
 }
 
 const INLINE_TAGS: Record<string, string> = { strong: 'b', em: 'i', del: 's' }
@@ -78,16 +88,22 @@ function list({ items, ordered, start }: Tokens.List): string {
 
 /** In letters of one width, for there are no tables. */
 function drawTable({ header, rows }: Tokens.Table): string {
-  const lines = [header, ...rows].map((cells) => cells.map(({ text }) => text))
-  const widths = header.map((_, column) => Math.max(...lines.map((cells) => cells[column]?.length ?? 0)))
+  const lines = [header, ...rows].map((cells) =>
+    cells.map(({ tokens }) => htmlToPlainText(inline(tokens)).replaceAll(PARTING, '')),
+  )
+  const widths = header.map((_, column) => Math.max(...lines.map((cells) => measure(cells[column] ?? ''))))
   const draw = (cells: string[]) =>
     cells
-      .map((cell, column) => cell.padEnd(widths[column]!))
+      .map((cell, column) => cell + ' '.repeat(widths[column]! - measure(cell)))
       .join(' | ')
       .trimEnd()
   const rule = widths.map((width) => '-'.repeat(width)).join('-|-')
   return [draw(lines[0]!), rule, ...lines.slice(1).map(draw)].join('\n')
 }
+
+/** Chinese, Japanese and Korean letters are two wide. */
+const measure = (text: string) =>
+  text.replace(/[\u1100-\u115F\u2E80-\uA4CF\uAC00-\uD7A3\uF900-\uFAFF\uFF00-\uFF60]/g, '  ').length
 
 function inline(tokens: Token[]): string {
   return tokens.map(inlineOne).join('')

@@ -9,10 +9,12 @@ test.each([
   ['- one\n- two\n  1. x\n  2. y', '• one\n• two\n  1. x\n  2. y'],
   ['[site](https://a.b/?c&d) and [file](/etc/x)', '<a href="https://a.b/?c&amp;d">site</a> and file'],
   ['**“你好”**是问候，说**（小声）**再见', '<b>“你好”</b>是问候，说<b>（小声）</b>再见'],
+  ['**总额：**1,234 元，约**¥9**万，价*(1-x)*量', '<b>总额：</b>1,234 元，约<b>¥9</b>万，价*(1-x)*量'],
   ['(**a**) `b**“c”**`', '(<b>a</b>) <code>b**“c”**</code>'],
   ['见https://a.b/c，**请看**', '见<a href="https://a.b/c">https://a.b/c</a>，<b>请看</b>'],
   ['<script>x</script>', '&lt;script&gt;x&lt;/script&gt;'],
   ['> a\n>> b', '<blockquote>a\n\nb</blockquote>'],
+  ['|名称|n|\n|-|-|\n|**a**|1|', '<pre>名称 | n\n-----|--\na    | 1</pre>'],
   ['|n|sum|\n|-|-|\n|a|10|', '<pre>n | sum\n--|----\na | 10</pre>'],
 ])('%j', (markdown, html) => {
   expect(markdownToTelegramHtml(markdown)).toBe(html)
