@@ -41,9 +41,9 @@ test('a setting has its default until it is stored', () => {
 })
 
 test('a proxy that is switched off keeps its addresses', () => {
-  const off = { enabled: false, httpProxy: 'http://p:1', noProxy: 'a.cn，b.cn：80' }
+  const off = { enabled: false, httpProxy: 'http://p:1', noProxy: 'a.cn，b.cn：80；10。0。0。1、c' }
   setNetworkProxySettings(off)
-  expect(getNetworkProxySettings()).toEqual({ ...off, noProxy: 'a.cn,b.cn:80' })
+  expect(getNetworkProxySettings()).toEqual({ ...off, noProxy: 'a.cn,b.cn:80,10.0.0.1,c' })
   setNetworkProxySettings({ enabled: false, httpProxy: ' ', noProxy: '' })
   expect(loadStoredConfig()).not.toHaveProperty('networkProxy')
 })

@@ -1,3 +1,4 @@
+import { toHalfWidth } from '@lumet/core/half-width'
 import { DEFAULT_PET_SIZE, normalizePetSize } from './appearance/pet-size'
 import { FALLBACK_CONFIG_DEFAULTS, loadConfigDefaults } from './config-defaults'
 import type { ConfigDefaults, NetworkProxySettings, ServerConfig, StoredConfig } from './config-types'
@@ -109,8 +110,7 @@ function normalizeNetworkProxySettings(settings: NetworkProxySettings): NetworkP
   const normalized: NetworkProxySettings = { enabled: settings.enabled === true }
   for (const key of ['httpProxy', 'httpsProxy', 'noProxy'] as const) {
     const text = settings[key]?.trim()
-    // Chinese keyboards give commas and colons of full width.
-    if (text) normalized[key] = key === 'noProxy' ? text.normalize('NFKC').replaceAll('、', ',') : text
+    if (text) normalized[key] = key === 'noProxy' ? toHalfWidth(text).replace(/[、;]/g, ',') : text
   }
   return normalized
 }
