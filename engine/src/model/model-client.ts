@@ -151,7 +151,7 @@ async function postMessages(request: ModelRequest, messages: ChatMessage[]): Pro
       body: JSON.stringify(
         {
           ...model.extraBody,
-          model: model.id,
+          model: model.endpointModel,
           messages,
           ...(tools.length > 0 && { tools }),
           stream: true,

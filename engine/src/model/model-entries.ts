@@ -10,6 +10,8 @@ import {
 /** A model that the settings name, with all that a call of it needs. */
 export interface ModelEntry {
   id: string
+  /** What its endpoint calls it. */
+  endpointModel: string
   name: string
   baseUrl: string
   envKey?: string
@@ -34,6 +36,7 @@ export function listModels(settings: Settings): ModelEntry[] {
     return [
       {
         id,
+        endpointModel: optionalText(entry.model) ?? id,
         name: optionalText(entry.name) ?? id,
         baseUrl: baseUrl.replace(/\/+$/, ''),
         envKey,

@@ -97,23 +97,36 @@ export function connectProvider(cwd: string, params: Record<string, unknown>) {
     ...(enableThinking === true && { extra_body: { enable_thinking: true } }),
   }
   const scope: SettingsScope = params.scope === 'workspace' ? 'workspace' : 'user'
+  let firstId: string | undefined
   updateSettings(scope, cwd, (settings) => {
     const providers = asRecord(settings.modelProviders)
     const stored = (Array.isArray(providers.openai) ? providers.openai : []).map(asRecord)
-    const isFormer = (entry: Settings) => belongsTo(provider, entry.envKey) && entry.baseUrl === baseUrl
+    const isSameAddress = (entry: Settings) => optionalText(entry.baseUrl)?.replace(/\/+$/, '') === baseUrl
+    const isFormer = (entry: Settings) => belongsTo(provider, entry.envKey) && isSameAddress(entry)
+    const modelOf = (entry: Settings) => optionalText(entry.model) ?? optionalText(entry.id) ?? ''
     const envKey =
       optionalText(stored.find(isFormer)?.envKey) ??
       freeSlug(provider.envKey, (name) => stored.some((entry) => entry.envKey === name), '_')
-    const entries = modelIds.map((id) => ({
-      id,
-      name: id,
-      baseUrl,
-      envKey,
-      ...(Object.keys(generationConfig).length > 0 && { generationConfig }),
-    }))
-    // Of two entries with one id only the first is used, and it must be the one just connected.
-    const others = stored.filter((entry) => !isFormer(entry) && !modelIds.includes(entry.id as string))
+    const others = stored.filter(
+      (entry) => !isFormer(entry) && !(isSameAddress(entry) && modelIds.includes(modelOf(entry))),
+    )
+    // Chats know a model by its id alone, so that it stays what it was, and is never that of another address.
+    const isTaken = (id: string) => others.some((entry) => entry.id === id)
+    const entries = modelIds.map((model) => {
+      const formerId = stored.find((entry) => isSameAddress(entry) && modelOf(entry) === model)?.id as string
+      const longId = `${model}@${new URL(baseUrl).host}`
+      const id = [formerId, model].find((id) => id && !isTaken(id)) ?? freeSlug(longId, isTaken)
+      return {
+        id,
+        name: id,
+        ...(id !== model && { model }),
+        baseUrl,
+        envKey,
+        ...(Object.keys(generationConfig).length > 0 && { generationConfig }),
+      }
+    })
     const models: Settings[] = [...others, ...entries]
+    firstId = entries[0]?.id
     settings.modelProviders = { ...providers, openai: models }
     const keys = Object.entries({ ...asRecord(settings.env), [envKey]: apiKey })
     settings.env = Object.fromEntries(
@@ -126,7 +139,7 @@ export function connectProvider(cwd: string, params: Record<string, unknown>) {
     providerId: provider.id,
     providerLabel: provider.label,
     authType: PROTOCOL,
-    modelId: modelIds[0],
+    modelId: firstId,
   }
 }
 

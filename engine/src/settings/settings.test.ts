@@ -112,8 +112,16 @@ test('a connected provider takes the place of its former models, and its key is 
     { id: 'b', apiKey: 'sk-1' },
     { id: 'c', apiKey: 'sk-2' },
   ])
-  connectProvider(cwd, { ...params, baseUrl: 'http://localhost:2', apiKey: 'sk-3', modelIds: ['c'] })
-  expect(readFileSync(userFile, 'utf8')).not.toContain('sk-2')
+
+  // Another address may offer the same model: chats go on with the one that they know, and both keep their keys.
+  const second = { ...params, baseUrl: 'http://localhost:2', modelIds: ['c'] }
+  expect(connectProvider(cwd, { ...second, apiKey: 'sk-3' })).toMatchObject({ modelId: 'c@localhost:2' })
+  connectProvider(cwd, { ...second, apiKey: 'sk-4' })
+  expect(listModels(readMergedSettings(cwd)).slice(2)).toMatchObject([
+    { id: 'c', baseUrl: 'http://localhost:1', apiKey: 'sk-2' },
+    { id: 'c@localhost:2', endpointModel: 'c', baseUrl: 'http://localhost:2', apiKey: 'sk-4' },
+  ])
+  expect(readFileSync(userFile, 'utf8')).not.toContain('sk-3')
 })
 
 test.each([
