@@ -72,6 +72,9 @@ async function converse(turn: Turn, messageUuid: string, extras: ChatExtras): Pr
     const unloadedTools = session.mcpTools.filter((tool) => !tools.includes(tool)).map(({ name }) => name)
     const ask = () => {
       const messages = buildChatMessages(transcript.records, extras)
+      // A turn that failed goes on; endpoints want somebody else to have spoken last.
+      if (messages.at(-1)?.role === 'assistant')
+        messages.push({ role: 'user', content: 'Your answer broke off. Go on.' })
       if (!session.scratch) {
         const content = buildSystemPrompt(session, {
           isDesktop: client.isDesktop,

@@ -165,6 +165,7 @@ export class SessionManager {
   reinitializeAuth = this.forward(reinitializeAuth)
 
   updateMessageContent = this.forward(edits.updateMessageContent)
+  retryMessage = this.forward(edits.retryMessage)
   addMessageAnnotation = this.forward(edits.addMessageAnnotation)
   updateMessageAnnotation = this.forward(edits.updateMessageAnnotation)
   removeMessageAnnotation = this.forward(edits.removeMessageAnnotation)

@@ -47,6 +47,7 @@ export type SessionCommand =
   | ({ type: 'refreshAvailableCommands' } & AvailableCommandsOptions)
   | { type: 'setPendingPlanExecution'; planPath: string; draftInputSnapshot?: string }
   | { type: 'markCompactionComplete' | 'markPendingPlanExecutionDispatched' | 'clearPendingPlanExecution' }
+  | { type: 'retryMessage'; messageId: string }
   | {
       type: 'updateMessageContent'
       messageId: string

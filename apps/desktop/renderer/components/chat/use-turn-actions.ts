@@ -105,7 +105,7 @@ export function useTurnActions(session: Session, { onSendMessage, ...given }: Gi
       if (!message) return
       const { id: messageId, content, attachments } = message
       // The turn runs again from there, so that the question doesn't stand there twice.
-      const retry = { type: 'updateMessageContent', messageId, content } as const
+      const retry = { type: 'retryMessage', messageId } as const
       // A new message would lack the files.
       if (attachments?.length) command(retry, 'toast.couldNotEditMessage').catch(() => {})
       else window.desktopApi.sessionCommand(sessionId, retry).catch(() => onSendMessage(content))

@@ -104,6 +104,8 @@ export async function runSessionCommand(
     case 'clearPendingPlanExecution':
       return sessions.clearPendingPlanExecution(id)
 
+    case 'retryMessage':
+      return sessions.retryMessage(id, command.messageId)
     case 'updateMessageContent':
       return sessions.updateMessageContent(id, command.messageId, command.content, command.textElements)
     case 'addAnnotation':

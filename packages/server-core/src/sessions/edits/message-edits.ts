@@ -54,6 +54,33 @@ export async function updateMessageContent(
   }
 }
 
+/**
+ * Runs the turn of the latest message once more, since it has failed. What the agent has done in it stays done: it goes
+ * on from there.
+ */
+export async function retryMessage(
+  context: SessionContext,
+  sessionId: string,
+  messageId: string,
+): Promise<void> {
+  const managed = context.sessions.get(sessionId)
+  if (!managed) throw new Error(`Session ${sessionId} not found`)
+  await context.operations.ensureMessagesLoaded(managed)
+  const { message, index } = findMessageForContentUpdate(managed, messageId) ?? {}
+  if (!message) throw new Error(`Message ${messageId} not found`)
+  const { id, content, attachments: storedAttachments, textElements } = message
+  const hasWorked = managed.messages.some(({ role }, i) => role === 'tool' && i > index!)
+  if (!hasWorked) return updateMessageContent(context, sessionId, id, content, textElements)
+  if (managed.isProcessing) throw new Error('The session is at work already')
+  checkMessageEdit(managed.messages, id, content)
+
+  context.unfinished.note(managed, id)
+  const turn = claimTurn(context, managed)
+  applyEvent(context, managed, { type: 'user_message', message, status: 'processing' })
+  const entry = { messageId: id, message: content, storedAttachments, options: { textElements } }
+  void runTurn(context, managed, { turn, entry })
+}
+
 /** To before the message. */
 async function rewindEngine(
   context: SessionContext,

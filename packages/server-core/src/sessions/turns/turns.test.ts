@@ -94,6 +94,27 @@ test('a message that the running turn can’t take keeps the next one behind it'
   expect(said).toEqual(['One', 'Two', 'Three'])
 })
 
+test('a failed turn that is tried again goes on from what was done in it', async () => {
+  const { manager } = server
+  const managed = await open()
+  const command = { command: 'echo paid', description: 'Pay' }
+  answers.push({ toolCalls: [{ name: 'run_shell_command', arguments: command }] })
+  answers.push({ text: 'I have', breakOff: true }, { text: 'It is paid.' })
+  await manager.sendMessage(managed.id, 'Pay once')
+  await isOver()
+  const { id } = managed.messages[0]!
+  await manager.retryMessage(managed.id, id)
+  await isOver()
+  expect(asked().at(-1)).toContain('Your answer broke off')
+  expect(textsOf(managed)).toEqual([
+    'user: Pay once',
+    expect.stringMatching(/^tool: /),
+    'assistant: I have',
+    expect.stringMatching(/^error: /),
+    'assistant: It is paid.',
+  ])
+})
+
 test('after a stop the agent hears of it once, and the user has read the answer and has the waiting texts back', async () => {
   const { manager } = server
   const managed = await open()
