@@ -18,6 +18,9 @@ export async function deleteSession(context: SessionContext, sessionId: string):
   managed.messageQueue = []
   managed.isDeleted = true
   context.sessions.delete(managed.id)
+  const doubles = findDoubles(context, managed)
+  // The engine keeps what another session uses.
+  for (const { id } of doubles) context.sessions.delete(id)
   if (managed.isProcessing) {
     managed.dadud?.forceAbort('user_stop')
     await wait(ABORT_GRACE_MS)
@@ -28,12 +31,29 @@ export async function deleteSession(context: SessionContext, sessionId: string):
   context.browserPanes?.destroyForSession(managed.id)
   try {
     await removeSession(context, managed)
+    for (const double of doubles) await removeSession(context, double)
     context.log.info(`Deleted session ${managed.id}`)
   } finally {
     // Gone from the lists, even when its folder could not be removed.
     context.sendEvent({ type: 'session_deleted', sessionId: managed.id }, managed.workspace.id)
     pushUnreadSummary(context)
   }
+}
+
+/**
+ * A backup that followed the links between session folders brings a session back twice. Lists show one of them, and the
+ * other would take its place.
+ */
+function findDoubles(
+  { sessions }: SessionContext,
+  { sdkSessionId, workspace }: ManagedSession,
+): ManagedSession[] {
+  return [...sessions.values()].filter(
+    (other) =>
+      sdkSessionId !== undefined &&
+      other.sdkSessionId === sdkSessionId &&
+      other.workspace.id === workspace.id,
+  )
 }
 
 async function revokeShareOf({ log }: SessionContext, { id, sharedId }: ManagedSession): Promise<void> {

@@ -3,7 +3,16 @@ import { createEmptyConfig, saveConfig } from '@lumet/shared/config/global-confi
 import { createWorkspaceAtPath } from '@lumet/shared/config/workspaces/workspace-folder'
 import { addWorkspace, removeWorkspace } from '@lumet/shared/config/workspaces/workspace-registry'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
-import { existsSync, mkdirSync, mkdtempSync, renameSync, rmdirSync, writeFileSync } from 'node:fs'
+import {
+  cpSync,
+  existsSync,
+  unlinkSync,
+  mkdirSync,
+  mkdtempSync,
+  renameSync,
+  rmdirSync,
+  writeFileSync,
+} from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
@@ -222,6 +231,23 @@ test('a workspace that was moved, or away at the start, has all its chats', asyn
   // What was said of the chat's own files leads to where they are now.
   expect(messages[1]!.content).toMatch(moved)
   expect(existsSync(messages[1]!.content)).toBe(true)
+})
+
+test('a chat that a backup has doubled is shown once, and gone once it is deleted', async () => {
+  let server = await startServer()
+  const { id } = await server.createSession(workspace.id, { name: 'Backed up' })
+  await say(server, id, 'Hello there')
+  server = await restart(server)
+  const folder = server.getSessionPath(id)!
+  const former = join(folder, '..', id)
+  unlinkSync(former)
+  cpSync(folder, former, { recursive: true })
+  server = await restart(server)
+  const find = () => server.getSessions(workspace.id).filter(({ name }) => name === 'Backed up')
+  expect(find()).toHaveLength(1)
+  await server.deleteSession(find()[0]!.id)
+  server = await restart(server)
+  expect(find()).toEqual([])
 })
 
 test('a message that is refused while the chat’s file is locked costs nothing of the chat', async () => {
