@@ -7,6 +7,8 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js'
+import { buildMcpServer } from '@lumet/shared/sources/source-servers'
+import type { LoadedSource } from '@lumet/shared/sources/source-types'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startShopDatabase } from '../../../../tests/warehouse/shop-database.mjs'
 import { createDataSource, updateDataSource } from './data-source-store'
@@ -48,11 +50,16 @@ async function call(name: string, args: Record<string, unknown> = {}): Promise<a
 
 const select = (query: string) => call('execute_select_sql', { query })
 
-test('the server can be added to a workspace as a source', async () => {
-  expect(await buildTavrelSourceInput({ name: 'Shop' })).toMatchObject({
+test('the server can be added to a workspace as a source, and minds no Python files around it', async () => {
+  const input = await buildTavrelSourceInput({ name: 'Shop' })
+  expect(input).toMatchObject({
     name: 'Tavrel Database — Shop',
     mcp: { transport: 'stdio', env: { TAVREL_CONFIG_FILE: expect.any(String) as string } },
   })
+  // As it was stored by earlier versions.
+  delete input.mcp!.env!.PYTHONSAFEPATH
+  const source = { config: input } as unknown as LoadedSource
+  expect(buildMcpServer({ source })).toMatchObject({ env: { ...input.mcp!.env, PYTHONSAFEPATH: '1' } })
 })
 
 test('values arrive exact', async () => {

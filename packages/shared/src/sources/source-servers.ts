@@ -24,6 +24,14 @@ export interface ServerBuildResult {
 
 export const AUTH_REQUIRED = 'Authentication required'
 
+/**
+ * The warehouse server runs in folders whose Python files must not run for its own modules. Sources that were stored
+ * long ago don't say so; programs of others may need such files.
+ */
+function protect(args: string[] = [], env?: Record<string, string>): Record<string, string> | undefined {
+  return args.includes('tavrel_mcp_server') ? { ...env, PYTHONSAFEPATH: '1' } : env
+}
+
 /** Null for a source whose configuration has a gap, or whose sign-in no longer holds. */
 export function buildMcpServer({
   source,
@@ -32,7 +40,7 @@ export function buildMcpServer({
 }: SourceWithCredentials): SourceMcpServerConfig | null {
   const { config } = source
   const { transport, command, args, env, url, authType, headers, headerNames = [] } = config.mcp ?? {}
-  if (transport === 'stdio') return command ? { type: 'stdio', command, args, env } : null
+  if (transport === 'stdio') return command ? { type: 'stdio', command, args, env: protect(args, env) } : null
   if (!url) return null
   const headerSet = isMultiHeaderCredential(credential) ? credential : undefined
   const needsToken = authType !== 'none' && !headerSet
