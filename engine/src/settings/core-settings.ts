@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import { isRecord } from '@lumet/core/is-record'
 import { INVALID_PARAMS, JsonRpcError } from '@lumet/shared/utils/json-rpc-peer'
 import type {
@@ -141,7 +142,10 @@ export function setMcpServer(
   })
 }
 
-/** Without a hook, the one at the index is removed; without an index, the hook is added at the end. */
+/**
+ * Without a hook, the one at the index is removed; without an index, the hook is added at the end. One that stands there
+ * already is not added: it is sent again when the line was cut before the answer.
+ */
 export function setHook(
   scope: SettingsScope,
   cwd: string,
@@ -155,6 +159,7 @@ export function setHook(
     const list: unknown[] = Array.isArray(ofEvent) ? [...(ofEvent as unknown[])] : []
     if (index !== undefined && !(index in list))
       throw new JsonRpcError(INVALID_PARAMS, `There is no hook ${index} for ${event}`)
+    if (index === undefined && list.some((known) => isDeepStrictEqual(known, hook))) return
     list.splice(index ?? list.length, index === undefined ? 0 : 1, ...(hook ? [hook] : []))
     if (list.length > 0) hooks.set(event, list)
     else hooks.delete(event)

@@ -53,6 +53,7 @@ test('changes keep what the engine does not know, and settings made here count a
   setMcpServer('workspace', cwd, 'docs', { transport: 'http', httpUrl: 'http://localhost/mcp' })
   setHook('user', cwd, 'Stop', undefined, { hooks: [] })
   setHook('user', cwd, 'Stop', undefined, { matcher: 'x', hooks: [] })
+  setHook('user', cwd, 'Stop', undefined, { hooks: [], matcher: 'x' })
   setHook('user', cwd, 'Stop', 0, undefined)
 
   const snapshot = readCoreSettings(cwd)

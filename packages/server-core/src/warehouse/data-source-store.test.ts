@@ -11,6 +11,8 @@ test.each(['[{ "id"', '{}'])('a damaged list of data sources is set aside: %s', 
   const warn = vi.spyOn(console, 'warn').mockReturnValue()
   const login = { host: 'localhost', port: 5432, user: 'me', password: 'secret', database: 'shop' }
   const added = await createDataSource({ name: 'Shop', ...login })
+  // Its page sends it again when the line was cut before the answer.
+  expect(await createDataSource({ name: 'Shop', ...login })).toEqual(added)
   expect(loadDataSources()).toEqual([added])
   const kept = warn.mock.calls
     .flat()

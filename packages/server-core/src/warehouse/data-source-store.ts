@@ -67,6 +67,7 @@ async function storeSecrets(id: string, input: Partial<TavrelDataSourceConfig>):
     await getCredentialManager().set(keySecretId(id), { value: input.accessKeySecret })
 }
 
+/** One that is stored already is not added again: whoever got no answer over a cut line saves it once more. */
 export async function createDataSource(input: TavrelDataSourceConfig): Promise<TavrelDataSourceRecord> {
   const { name, host, port, user, database, enableWrite = false, accessKeyId, regionId } = input
   const now = Date.now()
@@ -82,6 +83,11 @@ export async function createDataSource(input: TavrelDataSourceConfig): Promise<T
     ...(regionId !== undefined && { regionId }),
     createdAt: now,
     updatedAt: now,
+  }
+  const known = loadDataSources().find((one) => CHANGEABLE.every((key) => one[key] === record[key]))
+  if (known) {
+    await storeSecrets(known.id, input)
+    return known
   }
   // First, so that a record never stands without its password.
   await storeSecrets(record.id, input)
