@@ -1,5 +1,5 @@
 import { createLogger } from '@lumet/core/scoped-logger'
-import { getSessionsPath } from '@lumet/shared/sessions/session-folders'
+import { getSessionPath, getSessionsPath } from '@lumet/shared/sessions/session-folders'
 import { existsSync, readdirSync, readlinkSync, symlinkSync, unlinkSync } from 'node:fs'
 import { basename, join, resolve } from 'node:path'
 
@@ -29,6 +29,14 @@ export function listFormerIds(workspaceRoot: string): [formerId: string, id: str
     if (target !== resolve(folder, id)) relink(path, id)
     return [[name, id]]
   })
+}
+
+/** All paths under which files of a session may be known. */
+export function listFoldersOf(workspaceRoot: string, sessionId: string): string[] {
+  const formerIds = listFormerIds(workspaceRoot).filter(([, id]) => id === sessionId)
+  return [sessionId, ...formerIds.map(([formerId]) => formerId)].map((id) =>
+    getSessionPath(workspaceRoot, id),
+  )
 }
 
 function relink(path: string, id: string): void {

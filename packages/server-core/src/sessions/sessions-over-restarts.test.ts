@@ -200,7 +200,7 @@ test('after a restart one engine lists the chats of all workspaces', async () =>
   expect(server.context.engineMirror.agents.size).toBe(1)
 })
 
-test('a workspace that was moved, or away at the start, has all its chats', async () => {
+test('a workspace that was moved, or away at the start, has all its chats, and branches their files', async () => {
   const rootPath = mkdtempSync(join(homedir(), 'workspace-'))
   createWorkspaceAtPath(rootPath, 'Movable')
   const before = addWorkspace({ name: 'Movable', rootPath })
@@ -231,6 +231,12 @@ test('a workspace that was moved, or away at the start, has all its chats', asyn
   // What was said of the chat's own files leads to where they are now.
   expect(messages[1]!.content).toMatch(moved)
   expect(existsSync(messages[1]!.content)).toBe(true)
+
+  const point = { branchFromSessionId: listed!.id, branchFromMessageId: messages[1]!.id }
+  const branch = await server.createSession(after.id, point)
+  await server.deleteSession(listed!.id)
+  const [, copied] = (await server.getSession(branch.id))!.messages
+  expect(existsSync(copied!.content)).toBe(true)
 })
 
 test('a chat that a backup has doubled is shown once, and gone once it is deleted', async () => {

@@ -5,6 +5,7 @@ import { getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { cp } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { getAnsweringModel, type ManagedSession } from '../managed-session'
+import { listFoldersOf } from '../former-folders'
 import type { SessionContext } from '../session-context'
 import { replaceFolder } from '../session-folder-paths'
 
@@ -54,9 +55,9 @@ export async function copyBranchHistory(managed: ManagedSession, point: BranchPo
   const folder = getSessionPath(managed.workspace.rootPath, managed.id)
   const isCopied = (path: string): boolean => !['session.jsonl', 'session.jsonl.tmp'].includes(basename(path))
   await cp(parentFolder, folder, { recursive: true, filter: isCopied })
-  managed.messages = replaceFolder(messages, parentFolder, folder).map(
-    ({ isQueued: _queued, ...rest }) => rest,
-  )
+  managed.messages = listFoldersOf(managed.workspace.rootPath, basename(parentFolder))
+    .reduce((copied, former) => replaceFolder(copied, former, folder), messages)
+    .map(({ isQueued: _queued, ...rest }) => rest)
   managed.branchFromMessageId = branchFromMessageId
   managed.branchFromSessionPath = parentFolder
   // The agent gets the copied messages with the first turn.
