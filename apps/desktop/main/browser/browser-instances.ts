@@ -31,6 +31,8 @@ export interface BrowserInstance {
   refs: ElementRefs
   journal: PageJournal
   downloads: Map<string, PageDownload>
+  /** Whether the page may ask its user once more. */
+  mayAsk: ReturnType<typeof createDialogLimit>
   /** The user's answer for all files that the page sends by itself. */
   moreDownloads?: Promise<boolean>
   hasCrashed: boolean
@@ -121,6 +123,7 @@ export class BrowserInstances {
       refs: new ElementRefs(),
       journal: new PageJournal(),
       downloads: new Map(),
+      mayAsk: createDialogLimit(),
       hasCrashed: false,
       windowSize: WINDOW_SIZE,
     }
@@ -209,19 +212,7 @@ export class BrowserInstances {
         if (download.state !== 'completed') return
         for (const listener of this.#listeners) listener.saved?.(getInstance(), download.name)
       },
-      onSignIn: async (origin) => {
-        const spec = question(
-          i18n.t('browser.signIn', { site: nameSite(origin) }),
-          undefined,
-          i18n.t('common.ok'),
-        )
-        const answer = await this.#ask(getInstance(), spec, [
-          { label: i18n.t('browser.userName') },
-          { label: i18n.t('browser.password'), isSecret: true },
-        ])
-        const [username = '', password = ''] = answer?.texts ?? []
-        return answer?.isYes ? { username, password } : undefined
-      },
+      onSignIn: (origin) => this.#askForLogin(getInstance(), origin),
       mayDownload: ({ url }) => this.#mayDownloadMore(getInstance(), url),
       onPopup: (pane, size) => {
         const { boundSessionId, ownerSessionId, ownerType, isVisible } = getInstance().info
@@ -247,7 +238,6 @@ export class BrowserInstances {
         instance.hasCrashed = true
       },
     })
-    const mayAsk = createDialogLimit()
     const silence = createSilencer(pane)
     pane.onProtocolEvent((method, params, frameId) => {
       instance.journal.onEvent(method, params)
@@ -264,7 +254,7 @@ export class BrowserInstances {
         )
       }
       if (method !== 'Page.javascriptDialogOpening') return
-      const isShown = mayAsk(pane.acts)
+      const isShown = instance.mayAsk(pane.acts)
       if (!isShown) silence()
       void answerDialog(pane, params as unknown as PageDialog, {
         journal: instance.journal,
@@ -286,6 +276,24 @@ export class BrowserInstances {
     }
     const texts = await this.#shell.askForTexts(window, spec, asked)
     return { isYes: texts !== undefined, texts }
+  }
+
+  async #askForLogin(
+    instance: BrowserInstance,
+    origin: string,
+  ): ReturnType<NonNullable<PaneHost['onSignIn']>> {
+    const pane = await instance.pane
+    if (!instance.mayAsk(pane.acts)) return undefined
+    const message = i18n.t('browser.signIn', { site: nameSite(origin) })
+    const answer = await this.#ask(instance, question(message, undefined, i18n.t('common.ok')), [
+      { label: i18n.t('browser.userName') },
+      { label: i18n.t('browser.password'), isSecret: true },
+    ])
+    if (!answer?.isYes) return undefined
+    // Who has mistyped is asked again, however often.
+    pane.noteAct()
+    const [username = '', password = ''] = answer.texts ?? []
+    return { username, password }
   }
 
   /** Asks once for all files of a page. */

@@ -3,9 +3,10 @@ import type { AddressInfo } from 'node:net'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { findBrowser } from '../../shell/find-browser'
 import { PaneSet } from '../../shell/pane-set'
+import type { Win } from '../../shell/shell-types'
 import { BrowserInstances } from './browser-instances'
 import { createDialogLimit } from './page-dialogs'
 import { goTo } from './page/navigation'
@@ -15,21 +16,40 @@ test('a page that asks without end is shown a few times, and again once its user
   expect([1, 1, 1, 1, 1, 2, 2].map(mayAsk)).toEqual([true, true, true, false, false, true, true])
 })
 
-test('a page that asks again and again can be left', async () => {
+test('a page that asks again and again can be left, and soon no more asks for a login', async () => {
   const command = { program: findBrowser(undefined), profile: join(homedir(), 'panes'), flags: [] }
   const panes = new PaneSet(() => command, 'http://127.0.0.1:1', join(homedir(), 'Downloads'))
-  const shell = { openPane: panes.open.bind(panes) }
+  const askForTexts = vi.fn(async () => undefined)
+  const shell = { openPane: panes.open.bind(panes), askForTexts }
   const host = { shell, windows: {}, allowFile: () => Promise.resolve(false), onLink: () => {} }
-  const pane = await new BrowserInstances(host as never).create().pane
-  const site = createServer(({ url }, response) => {
-    const script = url === '/asks' ? 'setInterval(() => { confirm(1); prompt(2) }, 10)' : ''
-    response.setHeader('content-type', 'text/html').end(`<title>${url}</title><script>${script}</script>`)
+  const instances = new BrowserInstances(host as never)
+  const instance = instances.create()
+  const pane = await instance.pane
+  const scripts: Record<string, string> = {
+    '/asks': 'setInterval(() => { confirm(1); prompt(2) }, 10)',
+    '/frame': `const frame = document.documentElement.appendChild(document.createElement('iframe'))
+      frame.onload = () => (frame.src = '/locked')
+      frame.src = '/locked'`,
+  }
+  let refusals = 0
+  const site = createServer(({ url = '' }, response) => {
+    if (url === '/locked') {
+      refusals++
+      return void response.writeHead(401, { 'www-authenticate': 'Basic' }).end()
+    }
+    response.setHeader('content-type', 'text/html')
+    response.end(`<title>${url}</title><script>${scripts[url] ?? ''}</script>`)
   })
   await new Promise<void>((resolve) => site.listen(0, '127.0.0.1', resolve))
   const address = `http://localhost:${(site.address() as AddressInfo).port}`
   await goTo(pane, `${address}/asks`)
   await sleep(1000)
   expect(await goTo(pane, `${address}/next`)).toMatchObject({ title: '/next' })
+
+  await instances.dock(instance, { alive: true } as Win, { x: 0, y: 0, width: 300, height: 200 })
+  await goTo(pane, `${address}/frame`)
+  await vi.waitFor(() => expect(refusals).toBeGreaterThan(5), 5000)
+  expect(askForTexts).toHaveBeenCalledTimes(3)
   site.close()
   await panes.close()
 })
