@@ -104,7 +104,7 @@ export function DataTable({ columns, rows, isSheet = false, ordered, label, clas
               style={{ height: ROW_HEIGHT }}
             >
               {isSheet && <th className="tabular-nums">{start + i + 1}</th>}
-              {from > 0 && <td colSpan={from} />}
+              <Skipped columns={from} />
               {columns.slice(from, to).map((column, place) => {
                 const { key, type } = column
                 const text = formatCell(row[key], column, language)
@@ -118,7 +118,7 @@ export function DataTable({ columns, rows, isSheet = false, ordered, label, clas
                   </td>
                 )
               })}
-              {to < columns.length && <td colSpan={columns.length - to} />}
+              <Skipped columns={columns.length - to} />
               {isSheet && <td />}
             </tr>
           ))}
@@ -128,6 +128,14 @@ export function DataTable({ columns, rows, isSheet = false, ordered, label, clas
       {rows.length === 0 && <p className="p-6 text-center text-muted-foreground">{t('datatable.noRows')}</p>}
     </div>
   )
+}
+
+/** The most that browsers let one cell take. */
+const WIDEST_SPAN = 1000
+
+function Skipped({ columns }: { columns: number }) {
+  const starts = Array.from({ length: Math.ceil(columns / WIDEST_SPAN) }, (_, i) => i * WIDEST_SPAN)
+  return starts.map((start) => <td key={start} colSpan={Math.min(WIDEST_SPAN, columns - start)} />)
 }
 
 /** A, B … Z, AA, AB … */

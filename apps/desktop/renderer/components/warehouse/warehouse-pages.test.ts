@@ -1,4 +1,5 @@
 import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
+import type { Locator } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import { openAppPage } from '../../../../../tests/browser/app-page'
 import { createWorkspace, startServer } from '../../../../../tests/running-server'
@@ -107,16 +108,19 @@ test('a user adds a database, looks into it and queries it', async () => {
   await page.getByText('10000 rows · Only the first 10000 rows').waitFor()
   if (process.env.SHOTS) await page.screenshot({ path: `${process.env.SHOTS}/sql-console.png` })
 
-  const wide = Array.from({ length: 300 }, (_, i) => `${i} as c${i}`)
+  const wide = Array.from({ length: 1200 }, (_, i) => `${i} as c${i}`)
   await write('select ')
   await page.keyboard.insertText(wide.join())
   await page.keyboard.press('Control+Enter')
-  await page.getByRole('columnheader', { name: 'c299' }).scrollIntoViewIfNeeded()
-  await page.getByRole('cell', { name: '299', exact: true }).click()
+  await page.getByRole('columnheader', { name: 'c1199' }).scrollIntoViewIfNeeded()
+  const last = page.getByRole('cell', { name: '1199', exact: true })
+  await last.click()
+  const placeOf = async (cell: Locator) => (await cell.boundingBox())?.x
+  expect(await placeOf(last)).toBe(await placeOf(page.getByRole('columnheader', { name: 'c1199' })))
   expect(await page.getByRole('cell').count()).toBeLessThan(100)
   await page.keyboard.press('Control+a')
   await page.keyboard.press('Control+c')
-  await expect.poll(() => page.title()).toBe('2 × 300')
+  await expect.poll(() => page.title()).toBe('2 × 1200')
 
   await page.locator('.cm-content').click()
   await write('select nme from public.orders')
