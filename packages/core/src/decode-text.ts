@@ -56,7 +56,10 @@ export function createOutputDecoder(): { read: (bytes: Uint8Array) => string; en
 }
 
 /** Programs such as `cut` count bytes, and leave a part of a character at either end of a line. */
-const CUT_AT_ENDS = /^\uFFFD*[^\uFFFD]*[\u0800-\uFFFC][^\uFFFD]*\uFFFD*\s*$/
+function isCutAtEnds(line: string): boolean {
+  const [, whole = ''] = /^\uFFFD*([^\uFFFD]*)\uFFFD*$/.exec(line.trimEnd()) ?? []
+  return /[\u0800-\uFFFC]/.test(whole)
+}
 
 const decodeLossy = (bytes: Uint8Array) => new TextDecoder('utf-8', { ignoreBOM: true }).decode(bytes)
 
@@ -68,7 +71,7 @@ function decodeLines(bytes: Uint8Array): string {
     const end = bytes.indexOf(10, start) + 1 || bytes.length
     const bytesOfLine = bytes.subarray(start, end)
     const line = decodeLossy(bytesOfLine)
-    text += !line.includes('\uFFFD') || CUT_AT_ENDS.test(line) ? line : decodeText(bytesOfLine)
+    text += !line.includes('\uFFFD') || isCutAtEnds(line) ? line : decodeText(bytesOfLine)
     start = end
   }
   return text
