@@ -94,7 +94,8 @@ export type DadudBackendEvent =
   | { type: 'status'; message: string }
   /** The turn can't go on before these servers answer, or their time is up. */
   | { type: 'waiting'; servers: string[] }
-  | { type: 'info'; message: string }
+  /** Some news only matter to a plan that waits for them. */
+  | { type: 'info'; message: string; isForPlanOnly?: boolean }
   | { type: 'error'; message: string }
   | { type: 'typed_error'; error: TypedError }
   | { type: 'task_backgrounded'; toolUseId: string; taskId: string; intent?: string; turnId?: string }

@@ -53,6 +53,7 @@ export async function processEvent(
     case 'waiting':
       return pushEvents(context, managed, toWaitingEvent(event.servers))
     case 'info':
+      if (event.isForPlanOnly && !managed.pendingPlanExecution) return
       return foldInfo(context, managed, event.message)
     case 'error':
     case 'typed_error':

@@ -140,6 +140,14 @@ test('after a stop the agent hears of it once, and the user has read the answer 
   expect(asked().map((text) => text.includes('was interrupted by the user'))).toEqual([false, true, false])
 })
 
+test('an empty chat has nothing to sum up, and says no more than that', async () => {
+  const { manager } = server
+  const managed = await open()
+  await manager.sendMessage(managed.id, '/compact')
+  await isOver()
+  expect(textsOf(managed)).toEqual(['user: /compact', 'assistant: There is nothing to sum up yet.'])
+})
+
 test('a stop drops the plan that waits for the compaction, and gives back what was typed beside it', async () => {
   const { manager } = server
   const managed = await open()

@@ -150,8 +150,9 @@ export class TurnLoop {
 
     this.parts.debug(`Orvan prompt complete${stopReason ? ` (${stopReason})` : ''}`)
     const isCompacted = isCompactCommand(message) && stopReason !== 'cancelled'
-    // A plan that was accepted together with compaction waits for this word.
-    if (isCompacted) this.finish(turn, { type: 'info', message: 'Compacted' }, { type: 'complete' })
+    // A plan that was accepted together with compaction waits for this word, also when there was nothing to sum up.
+    const notice = { type: 'info', message: 'Compacted', isForPlanOnly: !turn.mapping.hasCompacted } as const
+    if (isCompacted) this.finish(turn, notice, { type: 'complete' })
     else this.finish(turn, { type: 'complete', ...(stopReason === 'cancelled' && { wasCancelled: true }) })
   }
 

@@ -16,6 +16,7 @@ interface PendingText {
 export interface TurnMapping {
   readonly turnId: string
   isSlashCommand: boolean
+  hasCompacted: boolean
   answer: PendingText
   thought: PendingText
   readonly tools: Map<string, { name: string; input: LooseRecord }>
@@ -33,6 +34,7 @@ export function createTurnMapping(turnId: string, isSlashCommand = false): TurnM
   return {
     turnId,
     isSlashCommand,
+    hasCompacted: false,
     answer: { text: '' },
     thought: { text: '' },
     tools: new Map(),
@@ -65,6 +67,7 @@ function mapKind(turn: TurnMapping, update: LooseRecord): DadudBackendEvent[] {
     case 'server_wait_update':
       return [{ type: 'waiting', servers: [asText(update.server) ?? ''] }]
     case 'compaction_update': {
+      turn.hasCompacted = true
       const event: DadudBackendEvent =
         update.status === 'completed'
           ? { type: 'info', message: 'Compacted' }
