@@ -1,4 +1,4 @@
-import { setupI18n } from '@lumet/shared/i18n/setup'
+import { i18n, setupI18n } from '@lumet/shared/i18n/setup'
 import { expect, test } from 'vitest'
 import { flattenConditions } from './describe-conditions'
 import { describeCron } from './describe-cron'
@@ -55,7 +55,7 @@ test.each([
   expect(describeCron(expression)).toBe(text)
 })
 
-test('conditions are told in words, whatever the file holds', () => {
+test('conditions are told in words, whatever the file holds', async () => {
   const label = (contains: string) => ({ condition: 'state', field: 'labels', contains })
   const rows = flattenConditions([
     { condition: 'time', weekday: ['mon', 'tue'], after: '09:00', timezone: 'UTC' },
@@ -74,6 +74,10 @@ test('conditions are told in words, whatever the file holds', () => {
     'State: session status changed from any to done',
     'Condition: unknown condition',
   ])
+  await i18n.changeLanguage('de')
+  const night = { condition: 'time', weekday: ['mon', 'tue'], before: '06:00' }
+  expect(flattenConditions([night])).toEqual([{ label: 'Zeit', description: 'Mo, Di vor 06:00' }])
+  await i18n.changeLanguage('en')
 })
 
 test('next runs are told by the clock of their zone, with the year where it changes', () => {

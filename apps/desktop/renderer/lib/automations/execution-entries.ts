@@ -1,4 +1,6 @@
 import type { ActionTestResult, AutomationHistoryEntry } from '@lumet/shared/protocol/contracts/automations'
+import { ORVAN_RESPONSE_INTERRUPTED_MESSAGE } from '@lumet/shared/sessions/interruption-note'
+import { i18n } from '@lumet/shared/i18n/setup'
 
 export type WebhookDetails = NonNullable<AutomationHistoryEntry['webhook']>
 
@@ -27,6 +29,7 @@ export function toExecutionEntry(
   { id, ts, ok, sessionId, prompt, error, webhook }: AutomationHistoryEntry,
   event: string,
 ): ExecutionEntry {
+  const isInterrupted = error === ORVAN_RESPONSE_INTERRUPTED_MESSAGE
   return {
     id: `${id}-${ts}`,
     automationId: id,
@@ -36,18 +39,19 @@ export function toExecutionEntry(
     timestamp: ts,
     sessionId,
     actionSummary: webhook ? describeCall(webhook) : prompt,
-    error: webhook?.error ?? error,
+    error: webhook?.error ?? (isInterrupted ? i18n.t('chat.responseInterrupted') : error),
     webhookDetails: webhook,
   }
 }
 
 function describeCall({ method, url, attempts = 1 }: WebhookDetails): string {
-  return `Webhook ${method} ${url}${attempts > 1 ? ` (${attempts} attempts)` : ''}`
+  if (attempts === 1) return `Webhook ${method} ${url}`
+  return i18n.t('automations.webhookCall', { method, url, count: attempts })
 }
 
 /** What came of all actions of an automation that was tried. */
 export function toTestResult(actions: ActionTestResult[] = []): TestResult {
-  if (actions.length === 0) return { state: 'error', stderr: 'No actions to execute' }
+  if (actions.length === 0) return { state: 'error', stderr: i18n.t('automations.noActions') }
   const errors = actions.map((action) =>
     'stderr' in action ? action.stderr : 'error' in action ? action.error : undefined,
   )
