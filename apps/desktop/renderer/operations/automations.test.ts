@@ -9,12 +9,17 @@ import type { Root } from './root'
 const matcher = (id: string) => ({ id, name: id, actions: [{ type: 'prompt', prompt: 'Go' }] })
 let file: unknown
 let pushChange: (workspaceId: string) => void
+let pushRun: typeof pushChange
 const api = {
   getAutomations: vi.fn(async () => file),
   getAutomationLastExecuted: vi.fn(async () => ({ b: 7 })),
   onReconnected: () => () => {},
   onAutomationsChanged: (callback: typeof pushChange) => {
     pushChange = callback
+    return () => {}
+  },
+  onAutomationRan: (callback: typeof pushRun) => {
+    pushRun = callback
     return () => {}
   },
   deleteAutomation: vi.fn(async (_workspace: string, _event: string, _index: number, _id?: string) => {}),
@@ -34,6 +39,9 @@ beforeEach(async () => {
 
 test('a file that can’t be read leaves the list, and says so; another workspace’s list is never shown', async () => {
   expect(store.get(automationsAtom)[1]!.lastExecutedAt).toBe(7)
+  api.getAutomationLastExecuted.mockResolvedValueOnce({ b: 9 })
+  pushRun('w')
+  await vi.waitFor(() => expect(store.get(automationsAtom)[1]!.lastExecutedAt).toBe(9))
   api.getAutomations.mockRejectedValueOnce(new Error('Unexpected token'))
   pushChange('w')
   await vi.waitFor(() => expect(store.get(automationsErrorAtom)).toBe('Unexpected token'))

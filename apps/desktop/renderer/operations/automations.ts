@@ -42,15 +42,18 @@ export function followAutomations({ api, store }: Root): () => void {
       if (request === lastRequest) store.set(automationsErrorAtom, errorText(error))
     }
   }
+  const loadIfShown = (workspaceId: string) => {
+    if (workspaceId === store.get(windowWorkspaceIdAtom)) void load()
+  }
   const undos = [
     store.sub(windowWorkspaceIdAtom, () => {
       store.set(automationsAtom, [])
       store.set(automationsErrorAtom, null)
       void load()
     }),
-    api.onAutomationsChanged((workspaceId) => {
-      if (workspaceId === store.get(windowWorkspaceIdAtom)) void load()
-    }),
+    api.onAutomationsChanged(loadIfShown),
+    // The list tells when each ran last.
+    api.onAutomationRan(loadIfShown),
     api.onReconnected((isStale) => isStale && void load()),
     // A test is a run, too.
     store.sub(automationTestsAtom, () => void load()),

@@ -115,6 +115,7 @@ function playServer() {
     getAutomationLastExecuted: async () => ({}),
     isChannelAvailable: () => false,
     onAutomationsChanged: silent,
+    onAutomationRan: silent,
     onReconnected: (callback: (isStale: boolean) => void) => {
       reconnected.add(callback)
       return () => reconnected.delete(callback)

@@ -97,6 +97,7 @@ function reactToWorkspaceFiles(
       }
       push.pushAutomationsChanged(context, workspaceId)
     },
+    onAutomationRunsChange: () => push.pushAutomationRan(context, workspaceId),
     onSkillsListChange: (skills) => push.pushSkillsChanged(context, workspaceId, skills),
     onSkillChange: () => push.pushSkillsChanged(context, workspaceId, loadAllSkills(rootPath)),
     async onSessionMetadataChange(sessionId, header) {

@@ -8,6 +8,7 @@ import type { EventSink } from '@lumet/shared/protocol/rpc-contracts'
 import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import type { PrivilegedExecutionBroker } from '../services/privileged-execution-broker'
 import type { SourceRuntime } from './agents/source-seams'
+import type { RunsAtWork } from './automations/runs-at-work'
 import type { BrowserPaneManager } from './browser/browser-pane-manager'
 import type { PendingDelta } from './event-push'
 import type { PendingDeletions } from './engine-sessions/pending-deletions'
@@ -76,6 +77,8 @@ export interface SessionContext {
   originClients: Map<string, string>
   /** What was said and has no answer yet, over the end of the server. */
   unfinished: UnfinishedMessages
+  /** The automations' prompts that are at work. */
+  runsAtWork: RunsAtWork
   approvedPlans: ApprovedPlans
   instructions: KeptInstructions
   /** The session that a workspace's windows show. */

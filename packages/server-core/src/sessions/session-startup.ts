@@ -5,6 +5,7 @@ import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import { getEngineHome } from '@lumet/shared/utils/engine-home'
 import { readJsonFileSync } from '@lumet/shared/utils/json-files'
 import { join } from 'node:path'
+import { recordCutRuns } from './automations/workspace-automations'
 import { followWorkspaces } from './followed-workspaces'
 import type { SessionContext } from './session-context'
 import { resumeUnfinishedSessions } from './turns/unfinished-messages'
@@ -18,6 +19,7 @@ export function initialize(context: SessionContext): Promise<void> {
     context.initGate.markReady()
     context.operations.refreshBadge()
     resumeUnfinishedSessions(context)
+    recordCutRuns(context)
   } catch (error) {
     context.initGate.markFailed(error)
   }

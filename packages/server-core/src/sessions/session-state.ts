@@ -1,5 +1,6 @@
 import type { Logger } from '@lumet/core/scoped-logger'
 import { PrivilegedExecutionBroker } from '../services/privileged-execution-broker'
+import { RunsAtWork } from './automations/runs-at-work'
 import { PendingDeletions } from './engine-sessions/pending-deletions'
 import { InitGate } from './init-gate'
 import type { SessionContext } from './session-context'
@@ -30,6 +31,7 @@ export function createSessionState(
     eventSink: null,
     originClients: new Map(),
     unfinished: new UnfinishedMessages(),
+    runsAtWork: new RunsAtWork(),
     approvedPlans: new ApprovedPlans(),
     instructions: new KeptInstructions(),
     viewedSessions: new Map(),

@@ -75,6 +75,10 @@ export function pushAutomationsChanged(context: Context, workspaceId: string): v
   pushToWorkspace(context, AUTOMATIONS.onAutomationsChanged, workspaceId)
 }
 
+export function pushAutomationRan(context: Context, workspaceId: string): void {
+  pushToWorkspace(context, AUTOMATIONS.onAutomationRan, workspaceId)
+}
+
 /** Some came or went, or their order changed. */
 export function pushWorkspacesChanged(context: Context): void {
   pushToAll(context, WORKSPACES.onWorkspacesChanged)

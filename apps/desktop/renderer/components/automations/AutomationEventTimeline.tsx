@@ -44,7 +44,13 @@ export function AutomationEventTimeline({ entries, onReplay }: AutomationEventTi
             <span className="w-20 shrink-0 text-xs text-muted-foreground tabular-nums">
               {formatShortRelativeTime(timestamp, now)}
             </span>
-            <span className="min-w-0 flex-1 truncate">{entry.actionSummary ?? entry.error ?? '—'}</span>
+            <span className="flex min-w-0 flex-1 flex-col">
+              <span className="truncate">{entry.actionSummary ?? entry.error ?? '—'}</span>
+              {/* What a webhook answered stands among its details. */}
+              {entry.actionSummary && entry.error && !webhookDetails && (
+                <span className="text-xs break-words text-destructive-text">{entry.error}</span>
+              )}
+            </span>
           </>
         )
         return (

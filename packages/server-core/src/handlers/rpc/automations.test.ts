@@ -103,7 +103,7 @@ test('a status sets off a chat in a mode of its own, and a webhook that is sent 
   replaceInRetryQueue(root, waiting!.id, { ...waiting!, nextRetryAt: 0 })
   receiver.received = []
   receiver.answer = (response) => void response.end('OK')
-  client = connect(await running.restart())
+  client = connect((running.server = await running.restart()))
   await vi.waitFor(async () => expect((await getHistory('d1'))[0]).toMatchObject({ ok: true, webhook: {} }))
   expect(receiver.received).toMatchObject([
     { path: '/done', headers: { authorization: 'Bearer top-secret' }, body: '{"text":"Orders is done"}' },
@@ -122,6 +122,29 @@ test('a status sets off a chat in a mode of its own, and a webhook that is sent 
   await vi.waitFor(() =>
     expect(readEventTypes()).toEqual(['SessionStatusChange', 'LabelConfigChange', 'FlagChange']),
   )
+})
+
+test('a run that the end of the server cuts short is told, with what became of it', async () => {
+  await use({ FlagChange: [{ id: 'f1', matcher: 'true', actions: [{ type: 'prompt', prompt: 'Look' }] }] })
+  const ends = [
+    { signal: 'SIGTERM', run: { ok: false, error: 'Response interrupted' } },
+    { signal: 'SIGKILL', run: { ok: true } },
+  ] as const
+  for (const [index, { signal, run }] of ends.entries()) {
+    const { id } = (await client.invoke('sessions:create', workspaceId, { name: signal })) as Session
+    const count = model.requests.length
+    model.answers = [{ delay: 60_000 }]
+    await client.invoke('sessions:command', id, { type: 'flag' })
+    await vi.waitFor(() => expect(model.requests.length).toBeGreaterThan(count))
+    client.destroy()
+    await running.server.end(signal)
+    client = connect((running.server = await running.restart()))
+    const told = new Promise((resolve) => client.on('automations:ran', resolve))
+    await vi.waitFor(async () => expect(await getHistory('f1')).toHaveLength(index + 1))
+    expect((await getHistory('f1'))[0]).toMatchObject(run)
+    // An open list shows when it ran last.
+    await told
+  }
 })
 
 test('an automation is changed where it stands now, not where the caller saw it', async () => {

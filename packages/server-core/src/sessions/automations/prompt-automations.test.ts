@@ -40,6 +40,7 @@ test('a prompt gets a session with what it mentions, and its first turn tells ho
   const answers = [
     [message('error', 'Tried once'), message('assistant', 'Done')],
     [message('error', 'No key')],
+    [message('assistant', 'Half'), message('info', 'Response interrupted')],
   ]
   const sendMessage = vi.fn(async (id: string) => {
     context.sessions.get(id)!.messages = answers.shift()!
@@ -56,11 +57,12 @@ test('a prompt gets a session with what it mentions, and its first turn tells ho
 
   expect(await run('x'.repeat(51), [slug, 'report', 'nobody'])).toEqual({ sessionId: 's1', error: undefined })
   expect(await run('Short', ['nobody'])).toEqual({ sessionId: 's2', error: 'No key' })
-  expect(created).toMatchObject([
+  expect(await run('Stopped', [])).toEqual({ sessionId: 's3', error: 'Response interrupted' })
+  expect(created.slice(0, 2)).toMatchObject([
     { name: `Automation: ${'x'.repeat(50)}...`, ownPermissionMode: 'safe', enabledSourceSlugs: [slug] },
     { name: 'Automation: Short', enabledSourceSlugs: undefined },
   ])
   expect(sendMessage.mock.calls[0]).toContainEqual({ skillSlugs: ['report'] })
-  expect(context.events).toMatchObject([{ type: 'session_created' }, { type: 'session_created' }])
+  expect(context.events).toMatchObject(Array(3).fill({ type: 'session_created' }))
   expect(context.sessions.get('s1')?.triggeredBy).toEqual({ timestamp: expect.any(Number) })
 })

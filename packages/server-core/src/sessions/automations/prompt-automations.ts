@@ -4,6 +4,7 @@ import type { PendingPrompt } from '@lumet/shared/automations/events/pending-pro
 import { getLlmConnection } from '@lumet/shared/config/connections/llm-connections'
 import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
 import { ensureLabelsExist } from '@lumet/shared/labels/label-operations'
+import { ORVAN_RESPONSE_INTERRUPTED_MESSAGE } from '@lumet/shared/sessions/interruption-note'
 import { loadAllSkills } from '@lumet/shared/skills/skill-folders'
 import { loadWorkspaceSources } from '@lumet/shared/sources/source-folders'
 import type { ManagedSession } from '../managed-session'
@@ -57,13 +58,17 @@ export async function executePromptAutomation(
   return { sessionId: id, ended }
 }
 
-/** The error that the turn ended with, if it did: one that the agent got over doesn't count. */
-function findTurnError({ messages }: ManagedSession): string | undefined {
+/** The error that the turn ended with, if it did, or that it was stopped: one that the agent got over doesn't count. */
+export function findTurnError({ messages }: ManagedSession): string | undefined {
   const last = messages.findLast(
-    ({ role, isIntermediate }) =>
-      role === 'error' || role === 'plan' || (role === 'assistant' && !isIntermediate),
+    ({ role, content, isIntermediate }) =>
+      role === 'error' ||
+      role === 'plan' ||
+      (role === 'info' && content === ORVAN_RESPONSE_INTERRUPTED_MESSAGE) ||
+      (role === 'assistant' && !isIntermediate),
   )
-  return last?.role === 'error' ? last.content || 'Unknown error' : undefined
+  const hasFailed = last?.role === 'error' || last?.role === 'info'
+  return hasFailed ? last.content || 'Unknown error' : undefined
 }
 
 /** A name may be that of a source or of a skill; of two with the same name, the source counts. */

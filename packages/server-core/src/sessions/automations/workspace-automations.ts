@@ -3,7 +3,14 @@ import { AutomationSystem } from '@lumet/shared/automations/automation-system'
 import type { PendingPrompt } from '@lumet/shared/automations/events/pending-prompts'
 import { createPromptHistoryEntry } from '@lumet/shared/automations/history/history-entry'
 import { appendAutomationHistoryEntry } from '@lumet/shared/automations/history/history-store'
+import { ORVAN_RESPONSE_INTERRUPTED_MESSAGE } from '@lumet/shared/sessions/interruption-note'
+import { existsSync } from 'node:fs'
+import { setTimeout as wait } from 'node:timers/promises'
 import type { SessionContext } from '../session-context'
+import { findTurnError } from './prompt-automations'
+import type { RunAtWork } from './runs-at-work'
+
+const CUT_RUN_CHECK_MS = 1000
 
 /** Starts a workspace's automations, in the place of those that were started for its folder before. */
 export function startAutomations(context: SessionContext, rootPath: string, workspaceId: string): void {
@@ -23,19 +30,61 @@ export function startAutomations(context: SessionContext, rootPath: string, work
 /** Each run is written down when it ends, since others may go on for long. */
 async function runPrompt(
   context: SessionContext,
-  rootPath: string,
+  workspaceRoot: string,
   workspaceId: string,
   pending: PendingPrompt,
 ): Promise<void> {
   const { matcherId, automationName, prompt } = pending
+  const run = matcherId ? { workspaceRoot, matcherId, prompt } : undefined
+  let startedId: string | undefined
   let outcome: { sessionId?: string; error?: string }
   try {
-    const run = await context.operations.executePromptAutomation(workspaceId, pending)
-    outcome = await run.ended
+    const { sessionId, ended } = await context.operations.executePromptAutomation(workspaceId, pending)
+    startedId = sessionId
+    if (run) context.runsAtWork.add(sessionId, run)
+    outcome = await ended
   } catch (error) {
     outcome = { error: errorText(error) || 'Unknown error' }
   }
   if (outcome.error) context.log.error(`Automation "${automationName}" failed:`, outcome.error)
-  if (!matcherId) return
-  appendAutomationHistoryEntry(rootPath, createPromptHistoryEntry(matcherId, { ...outcome, prompt }))
+  // What the stop of the server cuts short is told by the next one, which knows whether it went on.
+  if (run && !(startedId && context.isStopping)) record(context, run, outcome, startedId)
+}
+
+function record(
+  { runsAtWork }: SessionContext,
+  { workspaceRoot, matcherId, prompt }: RunAtWork,
+  outcome: { sessionId?: string; error?: string },
+  startedId: string | undefined,
+): void {
+  appendAutomationHistoryEntry(workspaceRoot, createPromptHistoryEntry(matcherId, { ...outcome, prompt }))
+  if (startedId) runsAtWork.remove(startedId)
+}
+
+/** Called at the start: writes down the runs whose end the last server did not see, once those that go on have ended. */
+export function recordCutRuns(context: SessionContext): void {
+  for (const [startedId, run] of context.runsAtWork.list()) {
+    // Its drive may be back at a later start.
+    if (!existsSync(run.workspaceRoot)) continue
+    void findCutRunOutcome(context, startedId)
+      .then((outcome) => record(context, run, outcome, startedId))
+      .catch((error: unknown) =>
+        context.log.warn(`The run of ${startedId} could not be written down:`, error),
+      )
+  }
+}
+
+async function findCutRunOutcome(
+  { sessions, operations }: SessionContext,
+  startedId: string,
+): Promise<{ sessionId?: string; error?: string }> {
+  const managed = sessions.get(startedId)
+  if (!managed) return { error: ORVAN_RESPONSE_INTERRUPTED_MESSAGE }
+  await operations.ensureMessagesLoaded(managed)
+  while (managed.isProcessing || managed.messageQueue.length > 0) {
+    await wait(CUT_RUN_CHECK_MS, undefined, { ref: false })
+  }
+  const isAnswered = managed.messages.some(({ role }) => role === 'assistant')
+  const error = isAnswered ? findTurnError(managed) : ORVAN_RESPONSE_INTERRUPTED_MESSAGE
+  return { sessionId: managed.id, error }
 }

@@ -27,6 +27,8 @@ export interface ConfigWatcherCallbacks {
   onStatusIconChange?(workspaceId: string, fileName: string): unknown
   onLabelConfigChange?(workspaceId: string): unknown
   onAutomationsConfigChange?(workspaceId: string): unknown
+  /** An automation has run. */
+  onAutomationRunsChange?(workspaceId: string): unknown
   /** Also for the store's own writes. */
   onSessionMetadataChange?(sessionId: string, header: SessionHeader): unknown
   onValidationError?(file: string, result: ValidationResult): unknown

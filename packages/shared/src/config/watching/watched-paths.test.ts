@@ -8,6 +8,7 @@ import {
 
 test.each([
   ['permissions.json', 'workspace-permissions:'],
+  ['automations-history.jsonl', 'automation-runs:'],
   ['sources/crm', 'sources-folder:'],
   ['sources/crm/config.json', 'source-config:crm'],
   ['sources/crm/icon.png', null],

@@ -11,6 +11,7 @@ export type AppKind = 'config' | 'preferences' | 'app-theme' | 'preset-theme' | 
 export type WorkspaceKind =
   | 'workspace-permissions'
   | 'automations'
+  | 'automation-runs'
   | 'sources-folder'
   | 'source-config'
   | 'source-guide'
@@ -45,6 +46,8 @@ export function classifyWorkspacePath(path: string): WatchedChange | null {
       return path === area ? { kind: 'workspace-permissions', name: '' } : null
     case 'automations.json':
       return path === area ? { kind: 'automations', name: '' } : null
+    case 'automations-history.jsonl':
+      return path === area ? { kind: 'automation-runs', name: '' } : null
     case 'sources':
       if (!name) return null
       if (!file) return { kind: 'sources-folder', name: '' }

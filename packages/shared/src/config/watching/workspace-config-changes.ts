@@ -61,6 +61,8 @@ export class WorkspaceConfigChanges {
 
     automations: (notify) => notify('onAutomationsConfigChange', this.workspaceId),
 
+    'automation-runs': (notify) => notify('onAutomationRunsChange', this.workspaceId),
+
     'sources-folder': (notify) => {
       const folder = getWorkspaceSourcesPath(this.root)
       const { added, removed } = updateKnown(this.knownSources, listFolders(folder))

@@ -88,4 +88,5 @@ export const AUTOMATIONS = {
       ) => Promise<{ results: (WebhookResult & { duration: number })[] }>
     >('automations:replay'),
   onAutomationsChanged: push<[workspaceId: string]>('automations:changed'),
+  onAutomationRan: push<[workspaceId: string]>('automations:ran'),
 }

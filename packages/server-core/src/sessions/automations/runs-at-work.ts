@@ -1,0 +1,58 @@
+import { isRecord } from '@lumet/core/is-record'
+import { createLogger } from '@lumet/core/scoped-logger'
+import { getConfigDir } from '@lumet/shared/config/user-folder'
+import { HeldJson } from '@lumet/shared/utils/held-json'
+import { join } from 'node:path'
+
+const log = createLogger('runs-at-work')
+
+export interface RunAtWork {
+  workspaceRoot: string
+  matcherId: string
+  prompt: string
+}
+
+type Runs = Record<string, RunAtWork>
+
+/** The automations' prompts that are at work, by session: a run is written down at its end, which this server may not see. */
+export class RunsAtWork {
+  private readonly file = new HeldJson<Runs>({
+    path: join(getConfigDir(), 'automation-runs.json'),
+    isUsable: isRecord,
+    parse: (stored) =>
+      Object.fromEntries(
+        Object.entries(isRecord(stored) ? stored : {}).filter(([, run]) => isRun(run)),
+      ) as Runs,
+    onUnreadable: (error) => log.warn('The automations at work are unknown for now:', error),
+  })
+
+  list(): [sessionId: string, run: RunAtWork][] {
+    return Object.entries(this.file.get())
+  }
+
+  add(sessionId: string, run: RunAtWork): void {
+    this.change((runs) => ({ ...runs, [sessionId]: run }))
+  }
+
+  remove(sessionId: string): void {
+    this.change(({ [sessionId]: _, ...others }) => others)
+  }
+
+  /** Without the note, only a run that the server's end cuts short is missing in the history. */
+  private change(next: (runs: Runs) => Runs): void {
+    try {
+      this.file.change(next)
+    } catch (error) {
+      log.warn('The automations at work could not be stored:', error)
+    }
+  }
+}
+
+function isRun(value: unknown): boolean {
+  return (
+    isRecord(value) &&
+    typeof value.workspaceRoot === 'string' &&
+    typeof value.matcherId === 'string' &&
+    typeof value.prompt === 'string'
+  )
+}
