@@ -1,3 +1,4 @@
+import { waitAtMost } from '@lumet/core/time-limit'
 import { randomBytes } from 'node:crypto'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { endBrowser, startOnlyBrowser, type BrowserCommand, type BrowserProcess } from './browser-process'
@@ -21,6 +22,8 @@ const ATTACH_TO_PAGES = {
 /** The page's process tells of a new window apart from the browser's. */
 const WISH_ATTEMPTS = 20
 const WISH_DELAY_MS = 10
+/** Not every page asks for something. */
+const REFUSAL_MS = 1000
 
 export const PANE_PATH = '/pane'
 
@@ -231,10 +234,21 @@ async function findWish(opener: BrowserPane): Promise<WindowWish | undefined> {
   return undefined
 }
 
-/** Closes a page that waits with its scripts. What it asks for meanwhile is held back, and so not loaded twice. */
+/** Closes a page that waits with its scripts. What it asks for is refused, and so not loaded twice. */
 async function closeUnseen({ pipe, targetId, session }: PaneTarget): Promise<void> {
+  let stopListening = () => {}
+  const refused = new Promise((resolve) => {
+    stopListening = pipe.onEvent(({ method, params, session: asking }) => {
+      if (asking !== session || method !== 'Fetch.requestPaused') return
+      const refusal = { requestId: params.requestId, errorReason: 'Aborted' }
+      pipe.send('Fetch.failRequest', refusal, session).then(resolve, resolve)
+    })
+  })
   const steps = ['Fetch.enable', 'Runtime.runIfWaitingForDebugger']
   // It shares the opener's process, which would wait with it for ever if it closed without having begun.
   await Promise.allSettled(steps.map((method) => pipe.send(method, {}, session)))
+  // A page that closes lets go of what is held back.
+  await waitAtMost(refused, REFUSAL_MS)
+  stopListening()
   await pipe.send('Target.closeTarget', { targetId }).catch(() => {})
 }
