@@ -1,4 +1,7 @@
 import type { Message } from '@lumet/shared/sessions/message-types'
+import { getSessionAttachmentsPath } from '@lumet/shared/sessions/session-folders'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { createTestContext } from '../fixtures/test-context'
 import { applyEngineHistory, mergeLocalMessages } from './history-merge'
@@ -126,4 +129,16 @@ test('the file keeps what the engine cannot give back, and that returns around t
     'The engine died',
   ])
   expect(summarize(selectOwnMessages(managed))).toEqual(summarize(own))
+})
+
+test('an image whose record is lost joins a message of an older version, and no other', () => {
+  const context = createTestContext()
+  const managed = context.addSession('s', { sdkSessionId: 'e' })
+  const folder = getSessionAttachmentsPath(managed.workspace.rootPath, 's')
+  mkdirSync(folder, { recursive: true })
+  writeFileSync(join(folder, 'photo.jpg'), 'x')
+  const seconds = (Date.now() - TIME) / 1000
+  const messages = [engine('user', 'Old', seconds - 60), message('user', 'New', seconds)]
+  applyEngineHistory(context, managed, { messages }, 'test')
+  expect(summarize(managed.messages)).toEqual(['Old [image]', 'New'])
 })

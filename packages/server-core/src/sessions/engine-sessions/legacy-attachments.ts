@@ -5,6 +5,7 @@ import { randomUUID } from 'node:crypto'
 import { existsSync, readdirSync, statSync } from 'node:fs'
 import { extname, join } from 'node:path'
 import type { ManagedSession } from '../managed-session'
+import { isEngineHistoryId } from './own-messages'
 
 const MATCH_WINDOW_MS = 5 * 60 * 1000
 
@@ -35,7 +36,10 @@ interface ImageFile {
 export function findLegacyAttachments(managed: ManagedSession, history: readonly Message[]): Message[] {
   const folder = getSessionAttachmentsPath(managed.workspace.rootPath, managed.id)
   if (!existsSync(folder)) return []
-  const users = history.filter(({ role }) => role === 'user')
+  // A message that its window named has a record of its own. An image of about its time was never sent.
+  const users = history.filter(
+    ({ role, id }) => role === 'user' && isEngineHistoryId(id, managed.sdkSessionId),
+  )
   const found = new Map<Message, StoredAttachment[]>()
   for (const { attachment, modifiedAt } of listImages(folder)) {
     const distance = (message: Message): number => Math.abs(message.timestamp - modifiedAt)
