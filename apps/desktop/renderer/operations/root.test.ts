@@ -336,10 +336,10 @@ test('a message whose picture is still being stored keeps its place, and outlive
     Object.assign(root, { api: { ...api, createSession: async () => session('s') } }),
   ).onCreateSession('w')
   let store = () => {}
+  const lost = new CodedError(CONNECTION_LOST, 'Connection lost')
   const record = { id: 'r', type: 'image', name: 'p.png', mimeType: 'image/png', size: 3, storedPath: '/p' }
-  Object.assign(root.api, {
-    storeAttachment: () => new Promise((resolve) => (store = () => resolve(record))),
-  })
+  const storeAttachment = vi.fn(() => new Promise((resolve) => (store = () => resolve(record))))
+  Object.assign(root.api, { storeAttachment: storeAttachment.mockRejectedValueOnce(lost) })
   const file = { type: 'image', path: 'p.png', name: 'p.png', mimeType: 'image/png', size: 3, base64: 'AAAA' }
   const sent = [sendMessage(root, 's', 'First', [file as FileAttachment]), sendMessage(root, 's', 'Second')]
   expect(held('s')?.messages).toMatchObject([
@@ -352,6 +352,8 @@ test('a message whose picture is still being stored keeps its place, and outlive
   expect(stored).toMatchObject({ text: 'First\n\nSecond\n\nTyped', attachments: [{ name: 'p.png' }] })
   expect(root.drafts.getText('s')).toBe('Typed')
   expect(api.sendMessage).not.toHaveBeenCalled()
+  // The line was cut, and is back.
+  await vi.waitFor(() => expect(storeAttachment).toHaveBeenCalledTimes(2))
   store()
   await Promise.all(sent)
   expect(api.sendMessage.mock.calls.map(([, text]) => text)).toEqual(['First', 'Second'])

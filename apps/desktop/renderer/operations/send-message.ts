@@ -58,7 +58,7 @@ export async function sendMessage(
 
   const home = store.get(windowWorkspaceAtom)
   const endKeeping = drafts.keepWhileLeaving(sessionId, text, attachments)
-  const stored = storeAttachments(root, sessionId, message, attachments)
+  const stored = storeAttachments(root, home, sessionId, message, attachments)
   // In the order in which they were written, however long their files take.
   const earlier = sending.get(sessionId)
   const sent = deliver(root, sessionId, message, { home, attachments, stored, earlier, skillSlugs }).catch(
@@ -113,7 +113,7 @@ async function deliver(
   message: Message,
   { home, attachments, stored, earlier, skillSlugs }: Delivery,
 ): Promise<void> {
-  const { api, drafts, store } = root
+  const { drafts, store } = root
   const files = await stored
   if (attachments.length > 0 && files.length === 0) throw new NothingStored()
   const records = files.map(({ record }) => record)
@@ -125,9 +125,20 @@ async function deliver(
   await earlier
   const { id: optimisticMessageId, textElements } = message
   const options = { skillSlugs, textElements, optimisticMessageId }
-  await callOverCuts(api, async () => {
+  await callServerOf(root, home, (api) =>
+    api.sendMessage(sessionId, message.content, files.map(toProcessedAttachment), records, options),
+  )
+}
+
+/** Once a cut line is back, the window may have gone to another server. */
+function callServerOf<Result>(
+  root: Root,
+  home: Workspace | null,
+  call: (api: Root['api']) => Promise<Result>,
+): Promise<Result> {
+  return callOverCuts(root.api, async () => {
     if (hasLeftServer(root, home)) throw new Error('The window has left the server of this chat')
-    return api.sendMessage(sessionId, message.content, files.map(toProcessedAttachment), records, options)
+    return call(root.api)
   })
 }
 
@@ -158,18 +169,21 @@ interface SentAttachment {
   record: StoredAttachment
 }
 
-/** One that can't be stored doesn't keep the others from being sent. */
+/** One that can't be stored doesn't keep the others from being sent. A copy that is stored twice harms nobody. */
 async function storeAttachments(
-  { api, drafts, store }: Root,
+  root: Root,
+  home: Workspace | null,
   sessionId: string,
   message: Message,
   attachments: FileAttachment[],
 ): Promise<SentAttachment[]> {
+  const { drafts, store } = root
   const failedNames: string[] = []
   const sent = await Promise.all(
     attachments.map(async (attachment) => {
       try {
-        return { attachment, record: await api.storeAttachment(sessionId, attachment) }
+        const record = await callServerOf(root, home, (api) => api.storeAttachment(sessionId, attachment))
+        return { attachment, record }
       } catch (error) {
         console.warn(`Failed to store attachment ${attachment.name}:`, error)
         failedNames.push(attachment.name)
