@@ -44,7 +44,8 @@ export async function findBranchPoint(
     warehouse: { dataSourceId, database },
     model: getAnsweringModel(parent),
     parentFolder: getSessionPath(parent.workspace.rootPath, parent.id),
-    messages: parent.messages.slice(0, index + 1),
+    // What waits there for its turn will be said there alone.
+    messages: parent.messages.slice(0, index + 1).filter(({ isQueued }, i) => !isQueued || i === index),
     branchFromMessageId,
   }
 }

@@ -94,6 +94,19 @@ test('a message that the running turn can’t take keeps the next one behind it'
   expect(said).toEqual(['One', 'Two', 'Three'])
 })
 
+test('a branch takes along what was said, and not what waits', async () => {
+  const { manager, workspace } = server
+  const managed = await open()
+  managed.messages = [
+    { id: 'said', role: 'user', content: 'Said', timestamp: 1 },
+    { id: 'waits', role: 'user', content: 'Waits', timestamp: 2, isQueued: true },
+    { id: 'answer', role: 'assistant', content: 'So far', timestamp: 3 },
+  ]
+  const from = { branchFromSessionId: managed.id, branchFromMessageId: 'answer' }
+  const { messages } = await manager.createSession(workspace.id, from)
+  expect(messages.map(({ id }) => id)).toEqual(['said', 'answer'])
+})
+
 test('a failed turn that is tried again goes on from what was done in it', async () => {
   const { manager } = server
   const managed = await open()
