@@ -25,7 +25,12 @@ export interface AppShellContextType {
   /** Reads those of a stored draft again. */
   loadDraftAttachments: (sessionId: string) => Promise<void>
   /** A message that is in no composer any more outlives the page, until the end that this gives back. */
-  keepWhileLeaving: (sessionId: string, text: string, attachments?: FileAttachment[]) => () => void
+  keepWhileLeaving: (
+    sessionId: string,
+    messageId: string,
+    text: string,
+    attachments?: FileAttachment[],
+  ) => () => void
   reloadSkills?: () => Promise<void>
   onCreateSession: (workspaceId: string, options?: CreateSessionOptions) => Promise<Session>
   onSendMessage: (

@@ -1,7 +1,11 @@
-import type { SessionDraft } from '@lumet/shared/config/drafts/draft-types'
+import type { LeavingMessage, SessionDraft } from '@lumet/shared/config/drafts/draft-types'
 import { getKeyString, KEYS } from './local-storage'
 
-type Drafts = Record<string, SessionDraft>
+export interface WindowDraft extends SessionDraft {
+  leaving?: LeavingMessage[]
+}
+
+type Drafts = Record<string, WindowDraft>
 
 interface StoredDrafts {
   workspaceId: string | null
@@ -17,7 +21,7 @@ interface StoredDrafts {
 export interface WindowDrafts {
   /** What this window had before its reload, or what a closed window of the workspace has left. */
   load: () => Promise<Drafts>
-  save: (draftId: string, draft: SessionDraft | undefined) => void
+  save: (draftId: string, draft: WindowDraft | undefined) => void
 }
 
 const PREFIX = `${getKeyString(KEYS.windowDrafts)}:`
@@ -67,7 +71,9 @@ export function createWindowDrafts(getWorkspaceId: () => string | null): WindowD
         filesAside = []
       } catch {
         // Pasted pictures can be larger than all that fits there.
-        const texts = Object.entries(drafts).map(([id, { text }]) => [id, { text }] as const)
+        const texts = Object.entries(drafts).map(
+          ([id, { text, leaving }]) => [id, { text, leaving }] as const,
+        )
         write({ drafts: Object.fromEntries(texts), hasFilesAside: true })
         const files = Object.values(drafts).map(({ attachments }) => attachments)
         if (files.length === filesAside.length && files.every((each, i) => each === filesAside[i])) return

@@ -369,10 +369,18 @@ test('what the server could not take before the page went, the next page gives t
     save: (id: string, draft?: SessionDraft) => void (draft ? (kept[id] = draft) : delete kept[id]),
   }
   api.setDraft.mockReturnValue(new Promise(() => {}))
-  const server = { ...api, readUserAttachment: async () => null }
+  const deleteSession = vi.fn(async () => {})
+  const sessions = [session('s', { messages: [user('arrived')] }), session('made')]
+  const server = {
+    ...api,
+    readUserAttachment: async () => null,
+    deleteSession,
+    getSessionMessages: async (id: string) => sessions[['s', 'first'].indexOf(id)] ?? null,
+  }
   const before = new SessionDrafts(server, ofWindow)
-  before.keepWhileLeaving('s', 'On its way')
-  before.keepWhileLeaving(NEW_SESSION_DRAFT_ID, 'The first')
+  before.keepWhileLeaving('s', 'arrived', 'There already')
+  before.keepWhileLeaving('s', 'lost', 'On its way')
+  before.keepWhileLeaving(NEW_SESSION_DRAFT_ID, 'first', 'The first')
   before.setText('s', 'Typed')
   before.leavePage()
 
@@ -383,6 +391,8 @@ test('what the server could not take before the page went, the next page gives t
   await vi.advanceTimersByTimeAsync(1000)
   expect(api.setDraft.mock.calls).toEqual([['s', { text: 'On its way\n\nTyped' }]])
   expect(Object.keys(kept)).toEqual([NEW_SESSION_DRAFT_ID])
+  // Its chat was made, and would stay empty.
+  expect(deleteSession.mock.calls).toEqual([['made']])
 })
 
 test('a window waits for a server that is out of reach, and takes it for none that is new', async () => {

@@ -57,7 +57,7 @@ export async function sendMessage(
   }))
 
   const home = store.get(windowWorkspaceAtom)
-  const endKeeping = drafts.keepWhileLeaving(sessionId, text, attachments)
+  const endKeeping = drafts.keepWhileLeaving(sessionId, id, text, attachments)
   const stored = storeAttachments(root, home, sessionId, message, attachments)
   // In the order in which they were written, however long their files take.
   const earlier = sending.get(sessionId)

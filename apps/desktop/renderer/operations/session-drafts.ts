@@ -1,11 +1,16 @@
-import type { DraftAttachmentRef, SessionDraft } from '@lumet/shared/config/drafts/draft-types'
+import type {
+  DraftAttachmentRef,
+  LeavingMessage,
+  SessionDraft,
+} from '@lumet/shared/config/drafts/draft-types'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { isUnsentChat } from '@/atoms/page-cells'
 import { attachmentFromContentRef, toDraftRef } from '@/lib/drafts'
 import { coerceInputText } from '@/lib/input-text'
 import { dispatchPageEvent } from '@/lib/page-events'
-import type { WindowDrafts } from '@/lib/window-drafts'
+import type { WindowDraft, WindowDrafts } from '@/lib/window-drafts'
 import type { DesktopApi } from '../../transport/desktop-api'
+import { removeIfEmpty } from './unused-session'
 
 const DRAFT_SAVE_DEBOUNCE_MS = 500
 const NO_FILES: FileAttachment[] = []
@@ -23,14 +28,17 @@ export class SessionDrafts {
   /** Chats whose composers show their attachments. */
   private readonly wanted = new Set<string>()
   /** Messages on their way to the server. They are in no composer, and still must outlive the page. */
-  private readonly leaving = new Map<string, SessionDraft[]>()
+  private readonly leaving = new Map<string, (SessionDraft & { id: string })[]>()
   private readonly saveTimers = new Map<string, ReturnType<typeof setTimeout>>()
   /** Of sessions that got another id: what was sent under the first may come back late. */
   private readonly newIds = new Map<string, string>()
   private isPageLeaving = false
 
   constructor(
-    private readonly api: Pick<DesktopApi, 'getAllDrafts' | 'getDraft' | 'readUserAttachment' | 'setDraft'>,
+    private readonly api: Pick<
+      DesktopApi,
+      'deleteSession' | 'getAllDrafts' | 'getDraft' | 'getSessionMessages' | 'readUserAttachment' | 'setDraft'
+    >,
     /** Those of the chats that have no session yet, which the server does not keep. */
     private readonly ofWindow?: WindowDrafts,
   ) {}
@@ -53,8 +61,13 @@ export class SessionDrafts {
   getCurrentId = (id: string): string => this.newIds.get(id) ?? id
 
   /** Keeps a message with the draft until the server has it. Gives back the end of that. */
-  keepWhileLeaving = (id: string, text: string, attachments: FileAttachment[] = NO_FILES): (() => void) => {
-    const message = toDraft(text, attachments)
+  keepWhileLeaving = (
+    id: string,
+    messageId: string,
+    text: string,
+    attachments: FileAttachment[] = NO_FILES,
+  ): (() => void) => {
+    const message = { id: messageId, ...toDraft(text, attachments) }
     this.setLeaving(id, [...(this.leaving.get(id) ?? []), message])
     return () => {
       const sessionId = this.getCurrentId(id)
@@ -63,7 +76,7 @@ export class SessionDrafts {
     }
   }
 
-  private setLeaving(sessionId: string, messages: SessionDraft[]): void {
+  private setLeaving(sessionId: string, messages: (SessionDraft & { id: string })[]): void {
     if (messages.length > 0) this.leaving.set(sessionId, messages)
     else this.leaving.delete(sessionId)
     this.saveLater(sessionId)
@@ -105,7 +118,10 @@ export class SessionDrafts {
     const [ofServer, ofWindow] = await Promise.all([
       this.api.getAllDrafts({ withContents: false }),
       // Without the browser's storage, those of the server are still there.
-      this.ofWindow?.load().catch(() => ({})),
+      this.ofWindow?.load().then(
+        (drafts) => this.dropSent(drafts),
+        () => ({}),
+      ),
     ])
     const late = Object.keys(ofWindow ?? {}).filter((id) => !isUnsentChat(id) && !this.unsaved.has(id))
     const stored = Object.entries({ ...ofServer, ...ofWindow })
@@ -117,6 +133,26 @@ export class SessionDrafts {
     }
     // The page before this one went before the server had them.
     for (const sessionId of late) this.saveLater(sessionId)
+  }
+
+  /** The page before this one may have gone before it heard that the server has a message. */
+  private async dropSent(drafts: Record<string, WindowDraft>): Promise<Record<string, SessionDraft>> {
+    const read = Object.entries(drafts).map(async ([sessionId, { leaving = [], ...draft }]) => {
+      const isSent = await Promise.all(leaving.map(({ id }) => this.hasServer(sessionId, id)))
+      return [sessionId, withoutSent(draft, leaving, isSent)] as const
+    })
+    return Object.fromEntries(await Promise.all(read))
+  }
+
+  private async hasServer(sessionId: string, messageId: string): Promise<boolean> {
+    try {
+      if (isUnsentChat(sessionId)) return !(await removeIfEmpty(this.api, messageId))
+      const session = await this.api.getSessionMessages(sessionId)
+      return session?.messages.some(({ id }) => id === messageId) === true
+    } catch {
+      // Better twice than not at all.
+      return false
+    }
   }
 
   /** A session that got another id keeps its draft, unless there is one under the new id. */
@@ -199,8 +235,16 @@ export class SessionDrafts {
     const draft = this.drafts.get(sessionId)
     const leaving = this.leaving.get(sessionId)
     const stored = joinDrafts([...(leaving ?? []), ...(draft ? [draft] : [])])
+    const notes = leaving?.map(({ id, text, attachments = [] }) => ({
+      id,
+      text,
+      fileCount: attachments.length,
+    }))
     // The line may be cut, or busy with large files, when the page goes.
-    this.saveInWindow(sessionId, draft || leaving ? stored : undefined)
+    this.saveInWindow(
+      sessionId,
+      draft || leaving ? { ...stored, ...(notes && { leaving: notes }) } : undefined,
+    )
     if (isUnsentChat(sessionId)) return
     const attachments = await this.api.setDraft(sessionId, stored)
     if (leaving || this.leaving.has(sessionId)) return
@@ -252,8 +296,19 @@ function toDraft(text: string, attachments: FileAttachment[]): SessionDraft {
   return { text, ...(refs.length > 0 && { attachments: refs }) }
 }
 
+/** Takes apart what `joinDrafts` has joined. */
+function withoutSent(draft: SessionDraft, leaving: LeavingMessage[], isSent: boolean[]): SessionDraft {
+  let text = coerceInputText(draft.text)
+  const files = [...(draft.attachments ?? [])]
+  const kept = leaving.flatMap((message, index): SessionDraft[] => {
+    if (message.text) text = text.slice(message.text.length).replace(/^\n\n/, '')
+    const attachments = files.splice(0, message.fileCount)
+    return isSent[index] ? [] : [{ text: message.text, attachments }]
+  })
+  return joinDrafts([...kept, { text, attachments: files }])
+}
+
 function joinDrafts(drafts: SessionDraft[]): SessionDraft {
-  if (drafts.length === 1) return drafts[0]!
   const attachments = drafts.flatMap((draft) => draft.attachments ?? [])
   const text = drafts.flatMap((draft) => coerceInputText(draft.text) || []).join('\n\n')
   return { text, ...(attachments.length > 0 && { attachments }) }

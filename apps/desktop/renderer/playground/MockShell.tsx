@@ -80,6 +80,8 @@ export function MockShell({
 /** What a composer needs to work. */
 function createOperations(store: Store) {
   const drafts = new SessionDrafts({
+    deleteSession: async () => {},
+    getSessionMessages: async () => null,
     getAllDrafts: async () => ({}),
     getDraft: async () => null,
     readUserAttachment: async () => null,

@@ -75,6 +75,7 @@ export async function createSession(
     throw error
   }
   registerSession(context, managed)
+  if (options.firstMessageId) context.sessions.addFormerId(options.firstMessageId, managed.id)
   if (managed.dataSourceId) refreshTavrelGuideContext(workspace.id)
   return managedToSession(managed, { messages: managed.messages })
 }

@@ -6,6 +6,8 @@ import type { PermissionModeChangedBy } from './session-events'
 export interface CreateSessionOptions {
   name?: string
   slugHint?: string
+  /** Another name for the session, by which a page finds out what became of a message that it could not see off. */
+  firstMessageId?: string
   /** A path, or "none", or "user_default" for the workspace's own. */
   workingDirectory?: string
   hidden?: boolean

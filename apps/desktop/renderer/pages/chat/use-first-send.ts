@@ -13,6 +13,8 @@ import type { SendMessage } from '@/contexts/chat-context'
 import { queuePendingFocusForSession } from '@/lib/focus-input-events'
 import { handOverKbCitations } from '@/operations/kb-citations'
 import { sayWhyNot } from '@/operations/say-why-not'
+import { removeIfEmpty } from '@/operations/unused-session'
+import { callOverCuts } from '../../../transport/call-over-cuts'
 
 export interface UnsentChat {
   draftId: string
@@ -61,11 +63,17 @@ export function useFirstSend({ draftId, show, isShown }: UnsentChat): SendMessag
     const textElements = badges && contentBadgesToTextElements(text, badges)
     const shown = { id: generateMessageId(), role: 'user', content: text, timestamp: Date.now() } as const
     setMessage({ ...shown, textElements, isPending: true })
-    const endKeeping = shell.keepWhileLeaving(draftId, text, attachments)
+    const endKeeping = shell.keepWhileLeaving(draftId, shown.id, text, attachments)
     try {
       const options = store.get(draftOptionsAtomFamily(draftId))
       const slugHint = options.name || text.trim() || attachments?.[0]?.name
-      const { id } = await shell.onCreateSession(workspaceId, { ...options, slugHint })
+      const ofMessage = { ...options, slugHint, firstMessageId: shown.id }
+      const { id } = await shell.onCreateSession(workspaceId, ofMessage).catch((error: unknown) => {
+        // It may have been made all the same, when the line was cut before the answer.
+        const api = window.desktopApi
+        void callOverCuts(api, () => removeIfEmpty(api, shown.id)).catch(() => {})
+        throw error
+      })
       // The first answer counts on them.
       await handOverKbCitations(store, draftId, id)
       shell.onSendMessage(id, text, attachments, skillSlugs, badges)

@@ -21,6 +21,13 @@ export const DraftAttachmentRefSchema = z
 
 export type DraftAttachmentRef = z.infer<typeof DraftAttachmentRefSchema>
 
+/** A message that stands at a draft's beginning as long as nobody knows whether the server has it. */
+export interface LeavingMessage {
+  id: string
+  text: string
+  fileCount: number
+}
+
 export interface SessionDraft {
   text: string
   attachments?: DraftAttachmentRef[]
