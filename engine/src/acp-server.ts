@@ -182,7 +182,9 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
     const id = requireText(params, 'sessionId')
     const scratch = sessions.get(id)?.scratch
     if (!scratch && !hasTranscript(id)) throw new JsonRpcError(SESSION_NOT_FOUND, `Session not found: ${id}`)
-    return { updates: buildHistoryUpdates((scratch ?? openPresentTranscript(id)).records) }
+    // One engine may read the sessions of other workspaces than its own.
+    const transcript = scratch ?? openPresentTranscript(id, optionalText(params.workspacePath))
+    return { updates: buildHistoryUpdates(transcript.records) }
   }
 
   return {

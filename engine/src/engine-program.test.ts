@@ -1,5 +1,14 @@
 import { spawn, type ChildProcess } from 'node:child_process'
-import { appendFileSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  appendFileSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -250,6 +259,22 @@ test('after a kill in the middle of a line, the session goes on where it was', a
   await expect(
     engine.peer.request('session/load', { sessionId: 'unknown', cwd, mcpServers }),
   ).rejects.toThrow('not found')
+})
+
+test('a chat of a workspace that has moved leads there, also when the engine of another workspace reads it', async () => {
+  const [home, present] = [join(cwd, 'shop'), join(cwd, 'moved')]
+  mkdirSync(home)
+  const first = startEngine(`export LUMET_WORKSPACE_PATH=${home}`)
+  const sessionId = await openSession(first)
+  model.answers = [{ text: `It is in ${home}/table.json` }]
+  await say(first, sessionId, 'Where?')
+  await endEngine(first)
+  renameSync(home, present)
+  const other = startEngine(`export LUMET_WORKSPACE_PATH=${cwd}`)
+  const place = { sessionId, cwd, workspacePath: present }
+  const { updates } = await other.peer.request<{ updates: Update[] }>('orvan/session/loadUpdates', place)
+  expect(textOf(updates)).toBe(`It is in ${present}/table.json`)
+  await endEngine(other)
 })
 
 test('a failing model is told in words that help, and what it had said is kept', async () => {

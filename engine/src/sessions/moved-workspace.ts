@@ -6,11 +6,13 @@ import { openFileTranscript, type Transcript } from './transcript'
 
 /**
  * The session's transcript, whose words on files of its workspace lead there also when the workspace has moved, as with a
- * home folder that was restored on another computer.
+ * home folder that was restored on another computer. `present` is where the session's workspace is now.
  */
-export function openPresentTranscript(sessionId: string): Transcript {
+export function openPresentTranscript(
+  sessionId: string,
+  present = process.env.LUMET_WORKSPACE_PATH,
+): Transcript {
   const transcript = openFileTranscript(sessionId)
-  const { LUMET_WORKSPACE_PATH: present } = process.env
   const places = transcript.records.map(({ subtype, systemPayload }) =>
     subtype === 'session_place' ? systemPayload?.workspacePath : undefined,
   )

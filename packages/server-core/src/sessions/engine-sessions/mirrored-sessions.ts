@@ -147,10 +147,11 @@ async function removeDuplicates(
 
 async function inspect(
   context: SessionContext,
-  { agent, info }: ListedSession,
+  { agent, info, workspace }: ListedSession,
 ): Promise<SessionHistory | undefined> {
   try {
-    return await agent.loadSessionMessages?.(info.sessionId, { cwd: info.cwd })
+    const place = { cwd: info.cwd, workspacePath: workspace.rootPath }
+    return await agent.loadSessionMessages?.(info.sessionId, place)
   } catch (error) {
     context.log.debug(`Failed to inspect provider-native session ${info.sessionId}:`, error)
     return undefined

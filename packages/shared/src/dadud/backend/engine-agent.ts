@@ -197,7 +197,7 @@ export abstract class EngineAgent
 
   async loadSessionMessages(
     engineSessionId: string,
-    options: { cwd?: string; isTurnRunning?: boolean } = {},
+    options: { cwd?: string; workspacePath?: string; isTurnRunning?: boolean } = {},
   ): Promise<SessionHistory> {
     await this.connection.ensure()
     const { isTurnRunning = this.isProcessing() && engineSessionId === this.session.live } = options
@@ -206,6 +206,7 @@ export abstract class EngineAgent
       collectors: this.collectors,
       engineSessionId,
       cwd: options.cwd ?? this.getCwd(),
+      workspacePath: options.workspacePath ?? this.config.workspace.rootPath,
       mcpServers: this.getMcpServers(),
       isTurnRunning,
       debug: this.debugLine,

@@ -386,10 +386,10 @@ export interface EngineCapabilities {
   settleMidTurnMessages(): void
 
   listSessions(options?: SessionListQuery): Promise<EngineSessionPage>
-  /** `isTurnRunning` has to be said when another agent runs the session. */
+  /** `workspacePath` has to be said for a session of another workspace, `isTurnRunning` when another agent runs it. */
   loadSessionMessages(
     engineSessionId: string,
-    options?: { cwd?: string; isTurnRunning?: boolean },
+    options?: { cwd?: string; workspacePath?: string; isTurnRunning?: boolean },
   ): Promise<SessionHistory>
   deleteBackendSession(engineSessionId: string, options?: { cwd?: string }): Promise<boolean>
   renameBackendSession(engineSessionId: string, title: string, options?: { cwd?: string }): Promise<boolean>

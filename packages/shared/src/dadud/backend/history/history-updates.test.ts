@@ -16,6 +16,7 @@ test('an engine that can not list the updates repeats the session', async () => 
       collectors,
       engineSessionId: 'engine-1',
       cwd: '/work',
+      workspacePath: '/work',
       mcpServers: [],
       isTurnRunning,
       debug: () => {},

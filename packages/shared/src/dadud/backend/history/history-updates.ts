@@ -8,6 +8,8 @@ export interface HistoryUpdatesRequest {
   collectors: UpdateCollectors
   engineSessionId: string
   cwd: string
+  /** Where the session's workspace is now. */
+  workspacePath: string
   mcpServers: AcpMcpServer[]
   isTurnRunning: boolean
   debug: (text: string) => void
@@ -15,12 +17,12 @@ export interface HistoryUpdatesRequest {
 
 /** The updates that a stored engine session once sent. */
 export async function loadHistoryUpdates(request: HistoryUpdatesRequest): Promise<LooseRecord[]> {
-  const { connection, engineSessionId, cwd } = request
+  const { connection, engineSessionId, cwd, workspacePath } = request
   const method = 'orvan/session/loadUpdates'
   try {
     const answer = await connection.request(
       method,
-      { sessionId: engineSessionId, cwd },
+      { sessionId: engineSessionId, cwd, workspacePath },
       { timeoutMs: 30_000, label: `ext/${method}` },
     )
     const { updates } = asRecord(answer)
