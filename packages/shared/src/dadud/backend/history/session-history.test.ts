@@ -265,3 +265,13 @@ test('only the message itself is touched, or the last one, and only when somethi
   expect(statSync(path()).ino).toBe(ino)
   expect(readdirSync(dirname(path()))).toHaveLength(1)
 })
+
+test('a chat of a year opens without holding up the server', () => {
+  const times = Array.from({ length: 12_000 }, (_, n) => n * 2000)
+  write(times.map((at) => said('user', at, { text: `Question ${at}` })))
+  const updates = times.map((at) => text('user', `Question ${at}`, at))
+  const start = performance.now()
+  expect(history(updates).messages).toHaveLength(times.length)
+  // Each message compared with each other one takes some twenty times as long as it should.
+  expect(performance.now() - start).toBeLessThan(5000)
+})

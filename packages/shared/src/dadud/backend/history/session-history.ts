@@ -68,6 +68,7 @@ function mergeTranscriptMessages(
 ): Message[] {
   const merged = messages.map((message) => ({ ...message }))
   const toolsById = new Map(merged.filter((m) => m.toolUseId).map((m) => [m.toolUseId, m]))
+  const isKnown = findSameMessages(merged, engineSessionId)
   const additions = transcriptMessages.filter((transcript) => {
     const tool = transcript.toolUseId ? toolsById.get(transcript.toolUseId) : undefined
     if (tool) {
@@ -78,18 +79,35 @@ function mergeTranscriptMessages(
       tool.isError = transcript.isError ?? tool.isError
       return false
     }
-    return (
-      transcript.role === 'tool' ||
-      !merged.some((message) => isSameMessage(message, transcript, engineSessionId))
-    )
+    return transcript.role === 'tool' || !isKnown(transcript)
   })
   return insertByTime(merged, additions)
 }
 
-/** Text and time only tell where a record has no id. */
-function isSameMessage(a: Message, b: Message, engineSessionId: string): boolean {
-  if ([a, b].every(({ id }) => isLastingId(id, engineSessionId))) return a.id === b.id
-  return a.role === b.role && a.content === b.content && Math.abs(a.timestamp - b.timestamp) <= 1000
+/**
+ * Text and time only tell where a record has no id. To compare each with each would hold up the server for seconds when a
+ * chat of thousands of messages is opened.
+ */
+function findSameMessages(messages: Message[], engineSessionId: string): (message: Message) => boolean {
+  const isNamed = ({ id }: Message): boolean => isLastingId(id, engineSessionId)
+  const ids = new Set(messages.filter(isNamed).map(({ id }) => id))
+  const textOf = ({ role, content }: Message): string => `${role} ${content}`
+  const byText = new Map<string, Message[]>()
+  for (const message of messages) {
+    // Tools are known by their calls.
+    if (message.role === 'tool') continue
+    const others = byText.get(textOf(message))
+    if (others) others.push(message)
+    else byText.set(textOf(message), [message])
+  }
+  return (message) => {
+    const hasName = isNamed(message)
+    if (hasName && ids.has(message.id)) return true
+    const others = byText.get(textOf(message)) ?? []
+    return others.some(
+      (other) => !(hasName && isNamed(other)) && Math.abs(other.timestamp - message.timestamp) <= 1000,
+    )
+  }
 }
 
 /** Sorting keeps the order of equals; a list without additions stays as the engine gave it. */
