@@ -1,6 +1,7 @@
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { createContext, use, useMemo, type ReactNode } from 'react'
 import type { ChatSettings } from '@/operations/chat-settings'
+import { spaceAfter } from '@/lib/input-text'
 import { useAppShellContext } from './app-shell-context'
 
 export type SendMessage = (text: string, attachments?: FileAttachment[], skillSlugs?: string[]) => void
@@ -16,7 +17,8 @@ export interface ChatDraft {
 
 /** For a text that has no field to be inserted in just now. */
 export function addToDraft({ getText, setText }: ChatDraft, text: string): void {
-  setText([getText(), text].filter(Boolean).join(' '))
+  const before = getText()
+  setText(before + spaceAfter(before) + text)
 }
 
 /** A note on a passage of an answer, which goes along with the next message. */

@@ -8,3 +8,11 @@ export function coerceInputText(value: unknown): string {
   const text = (value as { text?: unknown } | null | undefined)?.text
   return typeof text === 'string' ? text : ''
 }
+
+/** What was dictated begins a word of its own. Chinese and Japanese put no space between words. */
+export const spaceAfter = (text: string): string =>
+  /[^\s\p{Ps}\p{Pi}\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\u3000-\u303f\uff00-\uffef]$/u.test(
+    text,
+  )
+    ? ' '
+    : ''

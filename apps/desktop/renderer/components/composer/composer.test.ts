@@ -140,7 +140,7 @@ test('text from elsewhere is put where the caret was', async () => {
   await press('Control+ArrowLeft')
   await field.blur()
   await page.evaluate(() => {
-    const detail = { text: 'spoken ', sessionId: 'empty' }
+    const detail = { text: 'spoken', sessionId: 'empty' }
     window.dispatchEvent(new CustomEvent('lumet:insert-text', { detail }))
   })
   await type('words ')

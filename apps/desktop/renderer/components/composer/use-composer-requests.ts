@@ -2,6 +2,7 @@ import { useEffect, type RefObject } from 'react'
 import { addToDraft, useChat } from '@/contexts/chat-context'
 import { usePageEvent } from '@/hooks/use-page-event'
 import { consumePendingFocusForSession } from '@/lib/focus-input-events'
+import { spaceAfter } from '@/lib/input-text'
 import { isTouchDevice } from '@/lib/platform'
 import type { RichTextInputHandle } from './rich-text/rich-text-input-handle'
 
@@ -38,7 +39,7 @@ export function useComposerRequests({
     if (!hasField) return addToDraft(draft, detail.text)
     fieldRef.current?.focus()
     // Goes the way of typing, so that it can be undone.
-    document.execCommand('insertText', false, spaceAfterWord() + detail.text)
+    document.execCommand('insertText', false, fitInText(detail.text))
   })
   const isWhereOneWorks = isForThis({})
   useEffect(() => {
@@ -52,16 +53,12 @@ export function useComposerRequests({
 /** No control has it, but the page or a whole panel. On touch screens it would raise the keyboard. */
 const isFocusFree = () => !isTouchDevice() && document.activeElement?.matches('body, [data-panel]') === true
 
-/** What was dictated begins a word of its own. Chinese and Japanese put no space between words. */
-function spaceAfterWord(): string {
+/** Between the words beside the caret. */
+function fitInText(text: string): string {
   const selection = getSelection()
-  if (!selection?.rangeCount) return ''
-  const { startContainer, startOffset } = selection.getRangeAt(0)
-  const before = startContainer.textContent?.slice(0, startOffset) ?? ''
-  return startContainer instanceof Text &&
-    /[^\s\p{Ps}\p{Pi}\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\u3000-\u303f\uff00-\uffef]$/u.test(
-      before,
-    )
-    ? ' '
-    : ''
+  if (!selection?.rangeCount) return text
+  const { startContainer, startOffset, endContainer, endOffset } = selection.getRangeAt(0)
+  const before = startContainer instanceof Text ? startContainer.data.slice(0, startOffset) : ''
+  const after = endContainer instanceof Text ? endContainer.data.slice(endOffset) : ''
+  return spaceAfter(before) + text + (/^[\p{L}\p{N}]/u.test(after) ? spaceAfter(text) : '')
 }

@@ -13,6 +13,7 @@ test.each([
   ['看 @销售 计划|', 2, '销售 计划'],
   ['看 @销售，计划|', undefined, undefined],
   ['你好，@销售|', 3, '销售'],
+  ['请看@销售|', 2, '销售'],
   [`x@${'y'.repeat(100)}|`, undefined, undefined],
   [`@${'y'.repeat(100)}|`, 0, 'y'.repeat(100)],
   [`@${'y'.repeat(101)}|`, undefined, undefined],

@@ -36,8 +36,9 @@ const fileItem = (file: FileSearchResult): MentionItem => ({
   file,
 })
 
-/** Chinese has no space after its marks. */
-const TRIGGER = new RegExp(`(?<=^|[\\s("'${FULL_WIDTH_MARKS}])@(?!\\s)([\\p{L}\\p{M}\\p{N}_\\-/.\\s]*)$`, 'u')
+/** Chinese and Japanese put no space between words, nor after their marks. */
+const BEFORE = `[\\s("'${FULL_WIDTH_MARKS}\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}]`
+const TRIGGER = new RegExp(`(?<=^|${BEFORE})@(?!\\s)([\\p{L}\\p{M}\\p{N}_\\-/.\\s]*)$`, 'u')
 
 /** An "@" at the start of a word, and what follows it up to the caret, which may be several words of a name. */
 export function findMentionTrigger(text: string, cursor: number): InlineTrigger | undefined {
