@@ -27,6 +27,8 @@ export interface EngineSession {
   /** Tools of the connected servers, as of the last prompt. */
   mcpTools: Tool[]
   loadedTools: Set<string>
+  /** What the files looked like that the agent has read or written, by path. */
+  seenFiles: Map<string, string | undefined>
   /** What the client tells the model in each turn alike. */
   lastingContext: string
   /** What it told of single turns, by message; it stays, so that endpoints can go on from their cache. */
@@ -61,6 +63,7 @@ export function createSession(
     alwaysAllowed: new Set(),
     mcpTools: [],
     loadedTools: new Set(),
+    seenFiles: new Map(),
     lastingContext: '',
     turnContexts: new Map(),
     prompts: new Set(),

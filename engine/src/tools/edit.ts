@@ -2,6 +2,7 @@ import { readRegularFileSync } from '@lumet/shared/utils/regular-files'
 import { isUtf8 } from 'node:buffer'
 import { expandPath } from '@lumet/shared/utils/paths'
 import * as z from 'zod'
+import { isAsSeen, noteFile } from './seen-files'
 import { defineTool } from './tool'
 import { writeText } from './write-text'
 
@@ -50,7 +51,9 @@ export const editTool = defineTool({
   },
   async run(edit, { session }) {
     const { fullPath, after, count } = applyEdit(edit, session.cwd)
+    const isKnown = isAsSeen(session, fullPath)
     writeText(fullPath, after, session.cwd)
+    if (isKnown) noteFile(session, fullPath)
     return count === 1 ? `Changed ${edit.path}` : `Changed ${edit.path} in ${count} places`
   },
 })

@@ -3,6 +3,7 @@ import { readRegularFile } from '@lumet/shared/utils/regular-files'
 import { expandPath } from '@lumet/shared/utils/paths'
 import * as z from 'zod'
 import { MAX_RESULT_LENGTH } from '../shorten-text'
+import { noteFile } from './seen-files'
 import { defineTool } from './tool'
 
 const MAX_LINES = 2000
@@ -20,7 +21,9 @@ export const readFileTool = defineTool({
   title: ({ path }) => path,
   target: ({ path }, cwd) => expandPath(path, cwd),
   async run({ path, offset = 1, limit = MAX_LINES }, { session }) {
-    const content = decodeText(await readRegularFile(expandPath(path, session.cwd)))
+    const fullPath = expandPath(path, session.cwd)
+    noteFile(session, fullPath)
+    const content = decodeText(await readRegularFile(fullPath))
     if (content.includes('\0')) throw new Error(`${path} is not a text file`)
     const lines = content.split('\n')
     if (offset > lines.length) throw new Error(`${path} has only ${lines.length} lines`)

@@ -1,5 +1,6 @@
 import { expandPath } from '@lumet/shared/utils/paths'
 import * as z from 'zod'
+import { isAsSeen, noteFile } from './seen-files'
 import { defineTool } from './tool'
 import { readIfExists, writeText } from './write-text'
 
@@ -21,7 +22,10 @@ export const writeFileTool = defineTool({
   },
   async run({ path, content }, { session }) {
     const fullPath = expandPath(path, session.cwd)
+    if (!isAsSeen(session, fullPath))
+      throw new Error(`${path} was changed since you last saw it. Read it again, so that no change is lost.`)
     writeText(fullPath, content, session.cwd)
+    noteFile(session, fullPath)
     return `Wrote ${fullPath}`
   },
 })

@@ -10,6 +10,8 @@ import { readFileTool } from './read-file'
 import { writeFileTool } from './write-file'
 import { writeText } from './write-text'
 
+const contextOf = (cwd: string) => ({ session: { cwd, seenFiles: new Map() } }) as unknown as ToolContext
+
 test('new files get the encoding of the settings, others keep theirs', () => {
   const cwd = mkdtempSync(join(homedir(), 'work-'))
   const written = (name: string, text: string) => {
@@ -30,7 +32,7 @@ test('a file in another encoding is left alone rather than damaged', async () =>
   const content = Buffer.concat([Buffer.from('total,'), Buffer.from([0xca, 0xfd, 0xbe, 0xdd])])
   writeFileSync(join(cwd, 'old.csv'), content)
   const edit = { path: 'old.csv', old_text: 'total', new_text: 'sum' }
-  const context = { session: { cwd } } as ToolContext
+  const context = contextOf(cwd)
   await expect(editTool.run(edit, context)).rejects.toThrow('not encoded in UTF-8')
   expect(readFileSync(join(cwd, 'old.csv'))).toEqual(content)
 })
@@ -38,9 +40,24 @@ test('a file in another encoding is left alone rather than damaged', async () =>
 test.skipIf(process.platform === 'win32')('a pipe is no file, and holds nobody up', async () => {
   const cwd = mkdtempSync(join(homedir(), 'work-'))
   execFileSync('mkfifo', [join(cwd, 'pipe')])
-  const context = { session: { cwd } } as ToolContext
+  const context = contextOf(cwd)
   const path = 'pipe'
   await expect(editTool.run({ path, old_text: 'a', new_text: 'b' }, context)).rejects.toThrow('regular file')
   await expect(writeFileTool.run({ path, content: 'b' }, context)).rejects.toThrow('regular file')
   await expect(readFileTool.run({ path }, context)).rejects.toThrow('regular file')
+})
+
+test('what somebody else wrote into a file is not replaced unseen', async () => {
+  const cwd = mkdtempSync(join(homedir(), 'work-'))
+  const context = contextOf(cwd)
+  const path = 'notes.md'
+  const write = (content: string) => writeFileTool.run({ path, content }, context)
+  await write('one\ntwo')
+  await write('one\ntwo\nthree')
+  writeFileSync(join(cwd, path), 'one\ntwo\nthree\nby hand')
+  await editTool.run({ path, old_text: 'one', new_text: 'first' }, context)
+  await expect(write('first\nsecond')).rejects.toThrow('Read it again')
+  expect(await readFileTool.run({ path }, context)).toBe('first\ntwo\nthree\nby hand')
+  await write('first\nsecond\nby hand')
+  expect(readFileSync(join(cwd, path), 'utf8')).toBe('first\nsecond\nby hand')
 })
