@@ -383,14 +383,18 @@ test('what the server could not take before the page went, the next page gives t
   before.keepWhileLeaving(NEW_SESSION_DRAFT_ID, 'first', 'The first')
   before.setText('s', 'Typed')
   before.leavePage()
+  // As for another workspace, while all of them are still on their way.
+  await before.load()
+  expect(deleteSession).not.toHaveBeenCalled()
 
   api.setDraft.mockReset()
+  kept.far = { text: 'For a chat of another server' }
   const after = new SessionDrafts(server, ofWindow)
   await after.load()
   expect(['s', NEW_SESSION_DRAFT_ID].map(after.getText)).toEqual(['On its way\n\nTyped', 'The first'])
   await vi.advanceTimersByTimeAsync(1000)
   expect(api.setDraft.mock.calls).toEqual([['s', { text: 'On its way\n\nTyped' }]])
-  expect(Object.keys(kept)).toEqual([NEW_SESSION_DRAFT_ID])
+  expect(Object.keys(kept)).toEqual([NEW_SESSION_DRAFT_ID, 'far'])
   // Its chat was made, and would stay empty.
   expect(deleteSession.mock.calls).toEqual([['made']])
 })

@@ -137,21 +137,26 @@ export class SessionDrafts {
 
   /** The page before this one may have gone before it heard that the server has a message. */
   private async dropSent(drafts: Record<string, WindowDraft>): Promise<Record<string, SessionDraft>> {
-    const read = Object.entries(drafts).map(async ([sessionId, { leaving = [], ...draft }]) => {
-      const isSent = await Promise.all(leaving.map(({ id }) => this.hasServer(sessionId, id)))
-      return [sessionId, withoutSent(draft, leaving, isSent)] as const
+    // What this page itself is sending is on its way still.
+    const left = Object.entries(drafts).filter(([sessionId]) => !this.leaving.has(sessionId))
+    const read = left.map(async ([sessionId, { leaving = [], ...draft }]) => {
+      const isSent = await this.findSent(sessionId, leaving)
+      return isSent ? [[sessionId, withoutSent(draft, leaving, isSent)] as const] : []
     })
-    return Object.fromEntries(await Promise.all(read))
+    return Object.fromEntries((await Promise.all(read)).flat())
   }
 
-  private async hasServer(sessionId: string, messageId: string): Promise<boolean> {
+  /** Nothing for a chat that the server doesn't know: its draft waits until the window is back at the chat's own. */
+  private async findSent(sessionId: string, messages: LeavingMessage[]): Promise<boolean[] | undefined> {
     try {
-      if (isUnsentChat(sessionId)) return !(await removeIfEmpty(this.api, messageId))
+      if (isUnsentChat(sessionId)) {
+        return await Promise.all(messages.map(async ({ id }) => !(await removeIfEmpty(this.api, id))))
+      }
       const session = await this.api.getSessionMessages(sessionId)
-      return session?.messages.some(({ id }) => id === messageId) === true
+      return session ? messages.map(({ id }) => session.messages.some((each) => each.id === id)) : undefined
     } catch {
       // Better twice than not at all.
-      return false
+      return messages.map(() => false)
     }
   }
 
