@@ -190,7 +190,11 @@ const HEADER_CHECKS: Record<Exclude<keyof SessionHeader, 'id'>, FieldCheck> = {
   branchFromSdkTurnId: isText,
   transferredSessionSummary: isText,
   transferredSessionSummaryApplied: isFlag,
-  triggeredBy: isRecordOf({ automationName: orNone(isText), timezone: orNone(isText) }),
+  triggeredBy: isRecordOf({
+    automationName: orNone(isText),
+    timezone: orNone(isText),
+    automationIds: orNone(isTextList),
+  }),
   ownPermissionMode: isText,
   firstModel: isText,
   instructionsId: isText,

@@ -63,7 +63,13 @@ export interface PersistedSessionFields {
   branchFromSdkTurnId?: string
   transferredSessionSummary?: string
   transferredSessionSummaryApplied?: boolean
-  triggeredBy?: { automationName?: string; timestamp: number; timezone?: string }
+  triggeredBy?: {
+    automationName?: string
+    timestamp: number
+    timezone?: string
+    /** The automation, and those whose sessions set it off. */
+    automationIds?: string[]
+  }
   /** It was started in a mode of its own, which the app's mode leaves alone until the user picks one here. */
   ownPermissionMode?: PermissionMode
   /** With which it begins. Once something was said, the engine knows the session's model. */

@@ -11,8 +11,9 @@ import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 
 /** What is to be run; without an automation's name, the session is called after the prompt. */
-export type PromptAutomation = Omit<PendingPrompt, 'matcherId' | 'automationName'> & {
+export type PromptAutomation = Omit<PendingPrompt, 'matcherId' | 'automationName' | 'changedSessionId'> & {
   automationName?: string
+  automationIds?: string[]
 }
 
 export interface PromptAutomationRun {
@@ -47,7 +48,8 @@ export async function executePromptAutomation(
     model,
   })
   const managed = context.sessions.get(id)!
-  managed.triggeredBy = { automationName, timestamp: Date.now(), timezone }
+  const { automationIds } = automation
+  managed.triggeredBy = { automationName, timestamp: Date.now(), timezone, automationIds }
   context.persist(managed)
   context.sendEvent({ type: 'session_created', sessionId: id }, workspaceId)
   const options = { skillSlugs: mentioned?.skillSlugs }

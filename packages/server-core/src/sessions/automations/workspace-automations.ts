@@ -34,12 +34,19 @@ async function runPrompt(
   workspaceId: string,
   pending: PendingPrompt,
 ): Promise<void> {
-  const { matcherId, automationName, prompt } = pending
+  const { matcherId, automationName, prompt, changedSessionId = '' } = pending
+  const causes = context.sessions.get(changedSessionId)?.triggeredBy?.automationIds ?? []
+  if (matcherId && causes.includes(matcherId)) {
+    // It would go on for ever, and each run costs.
+    context.log.warn(`Automation "${automationName}" was set off by its own work, and does not run again`)
+    return
+  }
+  const automation = { ...pending, automationIds: matcherId ? [...causes, matcherId] : causes }
   const run = matcherId ? { workspaceRoot, matcherId, prompt } : undefined
   let startedId: string | undefined
   let outcome: { sessionId?: string; error?: string }
   try {
-    const { sessionId, ended } = await context.operations.executePromptAutomation(workspaceId, pending)
+    const { sessionId, ended } = await context.operations.executePromptAutomation(workspaceId, automation)
     startedId = sessionId
     if (run) context.runsAtWork.add(sessionId, run)
     outcome = await ended

@@ -17,6 +17,8 @@ export interface PendingPrompt {
   llmConnection?: string
   model?: string
   timezone?: string
+  /** Whose change it was. */
+  changedSessionId?: string
 }
 
 /** The prompts of the automations that an event set off, with the event's variables filled in. */
@@ -40,6 +42,7 @@ export function collectPrompts(
         llmConnection: action.llmConnection,
         model: action.model,
         timezone: matcher.timezone,
+        changedSessionId: payload.sessionId,
       }
     }),
   )
