@@ -1,3 +1,4 @@
+import { isCompactCommand } from '@lumet/shared/dadud/compact-command'
 import type { AnnotationV1 } from '@lumet/shared/sessions/annotation-types'
 import { foldEvent } from '@lumet/shared/sessions/fold-event'
 import type { Message, MessageTextElement } from '@lumet/shared/sessions/message-types'
@@ -117,7 +118,8 @@ function replaceMessage(
   managed.lastMessageAt = timestamp
   markEngineHistoryCurrent(managed)
   context.persist(managed)
-  void clearPendingPlanExecution(context, managed.id)
+  // An accepted plan still waits for a compaction that is tried again.
+  if (!isCompactCommand(edited.message.content)) void clearPendingPlanExecution(context, managed.id)
   context.log.info(`Updated message ${messageId} in session ${managed.id}; dropped ${dropped} stale messages`)
   return edited.message
 }

@@ -176,6 +176,23 @@ test('a stop drops the plan that waits for the compaction, and gives back what w
   expect(await manager.getPendingPlanExecution(managed.id)).toBeNull()
 })
 
+test('a plan that waits for a compaction goes on when that succeeds at the second try', async () => {
+  const { manager, model } = server
+  const managed = await open()
+  await manager.sendMessage(managed.id, 'Plan')
+  await isOver()
+  await manager.setPendingPlanExecution(managed.id, '/plan.md')
+  model.answers.push({ status: 500 })
+  await manager.sendMessage(managed.id, '/compact')
+  await isOver()
+  expect(tell('typed_error')).toHaveLength(1)
+  await manager.retryMessage(managed.id, managed.messages.findLast(({ role }) => role === 'user')!.id)
+  await isOver()
+  await vi.waitFor(async () =>
+    expect(await manager.getPendingPlanExecution(managed.id)).toMatchObject({ awaitingCompaction: false }),
+  )
+})
+
 test.each([
   { refusals: 1, shown: ['user: Hello', 'assistant: Fine.'] },
   { refusals: 2, shown: ['user: Hello', expect.stringMatching(/^error: .*401/)] },
