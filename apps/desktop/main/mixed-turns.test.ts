@@ -19,6 +19,8 @@ let restart: Running['restart']
 let windows: ReturnType<typeof createNodeRpcClient>[] = []
 let workspaceId: string
 const events: SessionEvent[] = []
+/** What messages were changed into; nothing when nobody can tell whether they were. */
+const edits = new Map<string, string | undefined>()
 
 let state = SEED
 const random = () => (state = (state * 1103515245 + 12345) % 2147483648) / 2147483648
@@ -44,7 +46,7 @@ beforeAll(async () => {
     if (!tools) return { text: 'A title' }
     return messages.at(-1)?.role === 'tool' ? { text: 'The tool is done.' } : pick(ANSWERS)
   }
-  const running = await startServerWithEngine({ fallback })
+  const running = await startServerWithEngine({ fallback, models: ['scripted-model', 'other-model'] })
   ;({ server, restart, model } = running)
   workspaceId = await createWorkspace(server, 'Mix')
   await openWindows()
@@ -81,11 +83,37 @@ async function stop(): Promise<void> {
 
 const listSessions = () => invoke<Session[]>('sessions:getForWorkspace', workspaceId)
 
+const command = (id: string, command: object) => invoke('sessions:command', id, command)
+const readMessages = async (id: string) => (await invoke<Session>('sessions:getMessages', id)).messages
+const getLastSaid = async (id: string) =>
+  (await readMessages(id)).findLast(({ role, isQueued }) => role === 'user' && !isQueued)!
+
+/** What users do beside writing and stopping. */
+const OTHER_ACTIONS: ((id: string, step: number) => Promise<unknown>)[] = [
+  (id) => invoke('sessions:sendMessage', id, '/compact'),
+  (id) => command(id, { type: 'setPermissionMode', mode: pick(['safe', 'ask', 'allow-all']) }),
+  (id) => invoke('session:setModel', id, workspaceId, pick(['scripted-model', 'other-model'])),
+  async (id) => command(id, { type: 'retryMessage', messageId: (await getLastSaid(id)).id }),
+  async (id, step) => {
+    const { id: messageId, content: old } = await getLastSaid(id)
+    if (!/^Text \d+\.$/.test(old) || edits.has(old)) return
+    const content = `Text ${step}, edited.`
+    edits.set(old, undefined)
+    await command(id, { type: 'updateMessageContent', messageId, content })
+    edits.set(old, content)
+  },
+  async (id, step) => {
+    const last = (await readMessages(id)).findLast(({ role }) => role === 'assistant')!
+    const from = { name: 'Branch', branchFromSessionId: id, branchFromMessageId: last.id }
+    const branch = await invoke<Session>('sessions:create', workspaceId, from)
+    await invoke('sessions:sendMessage', branch.id, `Branch ${step}.`)
+  },
+]
+
 /** The session may go by another id after a restart. */
 async function load(name: string): Promise<Session> {
-  const all = await Promise.all(
-    (await listSessions()).map(({ id }) => invoke<Session>('sessions:getMessages', id)),
-  )
+  const sessions = (await listSessions()).filter((session) => session.name !== 'Branch')
+  const all = await Promise.all(sessions.map(({ id }) => invoke<Session>('sessions:getMessages', id)))
   const found = all.filter(({ messages }) => messages.some(({ content }) => content === `Begin ${name}`))
   expect(found).toHaveLength(1)
   return found[0]!
@@ -109,7 +137,9 @@ test(`whatever happens at the same time, no session hangs and no message is lost
       server = await restart()
       await openWindows()
       for (const each of names) ids.set(each, (await load(each)).id)
-    } else if (random() < 0.75) {
+    } else if (random() < 0.25) {
+      pick(OTHER_ACTIONS)(ids.get(name)!, step).catch(() => {})
+    } else if (random() < 0.7) {
       sent.get(name)!.push(`Text ${step}.`)
       invoke('sessions:sendMessage', ids.get(name), `Text ${step}.`).catch(() => {})
     } else {
@@ -135,19 +165,27 @@ async function checkMessages(sent: Map<string, string[]>): Promise<void> {
   const returned = events.flatMap((event) =>
     event.type === 'interrupted' ? (event.queuedMessages ?? []) : [],
   )
+  // A branch begins with what its parent has said.
+  const requests = model.requests
+    .map(({ messages }) => JSON.stringify(messages))
+    .filter((text) => !text.includes('<branch_seed_context>'))
   const count = (texts: string[], text: string) => texts.filter((each) => each === text).length
   for (const [name, texts] of sent) {
     const { messages } = await load(name)
     expect(messages.filter(({ toolStatus }) => toolStatus === 'executing')).toEqual([])
     const shown = messages.map(({ content }) => content)
     for (const text of texts.filter((each) => seen.includes(each))) {
+      if (edits.has(text)) {
+        const isEdited = shown.includes(edits.get(text) ?? '')
+        expect(count(shown, text) + Number(isEdited), text).toBeLessThanOrEqual(1)
+        if (edits.get(text)) expect(isEdited, text).toBe(true)
+        continue
+      }
       // When the server dies just after it gave a text back, the text also stays where it was, but is never sent.
       const isReturned = returned.includes(text)
       expect(count(shown, text), text).toBeLessThanOrEqual(1)
       expect(isReturned || shown.includes(text), text).toBe(true)
-      const readings = model.requests.map(
-        (request) => JSON.stringify(request.messages).split(text).length - 1,
-      )
+      const readings = requests.map((request) => request.split(text).length - 1)
       expect(Math.max(0, ...readings), text).toBeLessThanOrEqual(isReturned ? 0 : 1)
     }
   }

@@ -100,8 +100,8 @@ function replaceMessage(
   messageId: string,
   text: Pick<Message, 'content' | 'textElements'>,
 ): Message {
-  const isWaiting = ({ id }: Message): boolean => managed.messageQueue.some((entry) => entry.messageId === id)
-  const waiting = managed.messages.filter(isWaiting)
+  // Also those that a stop is about to give back.
+  const waiting = managed.messages.filter(({ isQueued }) => isQueued)
   const timestamp = monotonic()
   const { length } = managed.messages
   managed.recordedMessageIds.delete(messageId)
