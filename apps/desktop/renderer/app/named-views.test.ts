@@ -30,7 +30,7 @@ beforeAll(async () => {
 const NAMED =
   'button|checkbox|combobox|dialog|heading|img|link|listbox|menuitem|navigation|option|radio|radiogroup|region|searchbox|slider|switch|tab|textbox'
 
-/** What a screen reader would call by its role alone, and headings that leave out a level. */
+/** What a screen reader would call by its role alone, or say twice, and headings that leave out a level. */
 async function findGaps(page: Page): Promise<string[]> {
   const lines = (await page.locator('body').ariaSnapshot()).split('\n').map((line) => line.trim())
   const unnamed = lines.filter((line) => new RegExp(`^- (${NAMED})\\b(?! "\\S)`).test(line))
@@ -39,7 +39,13 @@ async function findGaps(page: Page): Promise<string[]> {
     .evaluateAll((all) => all.map((each) => each.outerHTML))
   const levelOf = (heading = '<h0') => Number(heading[2])
   const skipping = headings.filter((heading, i) => levelOf(heading) > levelOf(headings[i - 1]) + 1)
-  return headings.length > 0 ? [...unnamed, ...skipping] : ['a page without a heading']
+  const tools = await page.context().newCDPSession(page)
+  const { nodes } = await tools.send('Accessibility.getFullAXTree')
+  await tools.detach()
+  const twice = nodes
+    .filter(({ name, description }) => name?.value && name.value === description?.value)
+    .map(({ name }) => `twice: ${JSON.stringify(name)}`)
+  return headings.length > 0 ? [...unnamed, ...skipping, ...twice] : ['a page without a heading']
 }
 
 test('each page is headed by its name, and all that one can press or fill in has one', async () => {

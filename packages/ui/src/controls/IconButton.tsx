@@ -23,7 +23,8 @@ export function IconButton({
 }: IconButtonProps) {
   return (
     <Tooltip>
-      <TooltipTrigger asChild>
+      {/* The tooltip only repeats the name, which would be read out twice. */}
+      <TooltipTrigger asChild aria-describedby={undefined}>
         <Button
           variant={variant}
           size={size}

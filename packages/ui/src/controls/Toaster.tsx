@@ -1,16 +1,24 @@
-import type { MouseEvent } from 'react'
+import { useLayoutEffect, useState, type MouseEvent } from 'react'
 import { useTranslation } from 'react-i18next'
-import { Toaster as Sonner } from 'sonner'
+import { Toaster as Sonner, useSonner } from 'sonner'
+import { findPlace } from './notice-place'
 
 /** Below the panels' headers, whose buttons are often what one needs next. */
 const TOP = 56
+const RIGHT = 16
 
 /**
- * Where the notices of `toast` (from sonner) appear, `top` pixels below the window's edge. Its colours follow the page's
- * theme by themselves.
+ * Where the notices of `toast` (from sonner) appear, `top` pixels below the window's edge, or more where they would cover
+ * buttons. Its colours follow the page's theme by themselves.
  */
 export function Toaster({ top = TOP }: { top?: number }) {
   const { t } = useTranslation()
+  const hasNotices = useSonner().toasts.length > 0
+  const [place, setPlace] = useState(top)
+  // Later ones join the first where it stands.
+  useLayoutEffect(() => {
+    if (hasNotices) setPlace(findPlace(top, RIGHT))
+  }, [hasNotices, top])
   return (
     <div className="contents" onMouseDown={keepFocus}>
       <Sonner
@@ -18,7 +26,7 @@ export function Toaster({ top = TOP }: { top?: number }) {
         swipeDirections={['right']}
         closeButton
         containerAriaLabel={t('settings.notifications.title')}
-        offset={{ top, right: 16 }}
+        offset={{ top: place, right: RIGHT }}
         gap={10}
         icons={{ success: null, info: null, warning: null, error: null, loading: null }}
         className="pointer-events-auto z-splash-notice!"

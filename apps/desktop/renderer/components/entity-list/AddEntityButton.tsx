@@ -22,7 +22,7 @@ function AddEntityButton({ label, context }: AddEntityButtonProps) {
       {...getEditConfig(context, folder, t)}
       isAddition
       align="start"
-      trigger={<PanelHeaderCenterButton icon={<Plus />} aria-label={label} title={label} />}
+      trigger={<PanelHeaderCenterButton icon={<Plus />} title={label} />}
     />
   )
 }

@@ -80,7 +80,6 @@ export function DesktopPet({ view, corner }: { view: Window; corner?: Corner }) 
             <button
               type="button"
               {...resize}
-              aria-label={t('pet.resize')}
               title={t('pet.resize')}
               className="absolute right-0.5 bottom-0.5 size-4 cursor-nwse-resize touch-none rounded-br-md border-r-2 border-b-2 border-foreground/40 opacity-0 group-hover:opacity-100 focus-visible:opacity-100 active:opacity-100"
             />

@@ -84,7 +84,6 @@ function StopTurnButton({ sessionId }: { sessionId: string }) {
       type="button"
       size="icon-sm"
       variant="ghost"
-      aria-label={t('chat.stopResponse')}
       title={t('chat.stopResponse')}
       onClick={() => void stopSession(sessionId)}
     >

@@ -32,7 +32,10 @@ export function PanelHeaderCenterButton({
   if (!tooltip) return button
   return (
     <Tooltip>
-      <TooltipTrigger asChild>{button}</TooltipTrigger>
+      {/* Its text is the button's name already. */}
+      <TooltipTrigger asChild aria-describedby={undefined}>
+        {button}
+      </TooltipTrigger>
       <TooltipContent side="bottom">{tooltip}</TooltipContent>
     </Tooltip>
   )

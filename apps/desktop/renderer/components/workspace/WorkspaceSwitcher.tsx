@@ -179,7 +179,6 @@ function RowButton({
       type="button"
       tabIndex={-1}
       title={label}
-      aria-label={label}
       onClick={(event) => {
         event.stopPropagation()
         onClick()

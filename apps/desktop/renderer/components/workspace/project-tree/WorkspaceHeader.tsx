@@ -83,7 +83,6 @@ function RowButton({ icon, label, onClick }: RowButtonProps) {
       variant="ghost"
       size="icon-sm"
       title={label}
-      aria-label={label}
       onClick={onClick}
       className={cn('size-6 text-muted-foreground', ON_HOVER)}
     >
