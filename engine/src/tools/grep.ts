@@ -39,14 +39,22 @@ export const grepTool = defineTool({
       runRipgrep({ options: [...more, ...options], paths, cwd: session.cwd, signal })
     // Older Chinese files write the same word in other bytes.
     const isAscii = /^\p{ASCII}*$/u.test(pattern)
-    const found = (await searchFor()) || (isAscii ? '' : await searchFor(['--encoding=gb18030']))
+    const [found, older] = await Promise.all([searchFor(), isAscii ? '' : searchFor(['--encoding=gb18030'])])
+    const first = found.trimEnd().split('\n')
+    const known = new Set(first.map(findPlace))
+    // Of a list that is cut, nobody can tell what it had.
+    const isCut = first.some((line) => CUT_NOTICE.test(line))
+    const added = isCut ? [] : older.split('\n').filter((line) => !known.has(findPlace(line)))
     const isReadable = findReadableFiles({ path, cwd: session.cwd, names: RULE_NAMES })
-    const lines = found.split('\n').flatMap((line) => {
+    const lines = [...first, ...added].flatMap((line) => {
       const end = line.indexOf('\0')
       // A line without its file is the rest of one that was cut, or says so.
       if (end < 0) return line === '' || CUT_NOTICE.test(line) ? [line] : []
       return isReadable(line.slice(0, end)) ? [line.replace('\0', ':')] : []
     })
-    return lines.join('\n').trimEnd() || 'Nothing found.'
+    return lines.join('\n').trim() || 'Nothing found.'
   },
 })
+
+/** The file and the number of a line that was found. */
+const findPlace = (line: string) => /^[^\0]*\0\d+:/.exec(line)?.[0] ?? line

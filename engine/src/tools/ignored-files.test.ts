@@ -39,12 +39,19 @@ test('searches leave out what .orvanignore names, from every folder and for ever
   expect(await search(globTool, { pattern: '*.csv' })).toHaveLength(5)
 })
 
-test('a Chinese word is found in older files, too', async () => {
+test('a Chinese word is found in older files, too, whatever they are called', async () => {
   const folder = mkdtempSync(join(cwd, 'old-'))
-  // 中文
-  writeFileSync(join(folder, 'a.txt'), Buffer.from('d6d0cec4', 'hex'))
-  expect(await search(grepTool, { pattern: '中文', path: folder })).toEqual([`${folder}/a.txt:1:中文`])
-  expect(await search(readFileTool, { path: join(folder, 'a.txt') })).toEqual(['中文'])
+  const [older, newer] = [join(folder, '旧.txt'), join(folder, '新.txt')]
+  // a,中文
+  writeFileSync(older, Buffer.from('612cd6d0cec4', 'hex'))
+  writeFileSync(newer, 'a,中文')
+  for (const pattern of ['中文', 'a', 'a|中文']) {
+    const found = await search(grepTool, { pattern, path: folder })
+    expect(found.toSorted()).toEqual([`${newer}:1:a,中文`, `${older}:1:a,中文`])
+  }
+  expect(await search(readFileTool, { path: older })).toEqual(['a,中文'])
+  setPermissionRules('user', cwd, 'deny', [`Read(${older})`])
+  expect(await search(grepTool, { pattern: 'a', path: folder })).toEqual([`${newer}:1:a,中文`])
 })
 
 test('a search gives nothing of files that the user keeps from the agent, whatever their names', async () => {

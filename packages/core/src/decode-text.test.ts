@@ -22,12 +22,12 @@ test.each([
 })
 
 test('reads what a program prints in several encodings, wherever it is cut', () => {
-  const bytes = join('中文\n', GBK, ',1\n好', Buffer.from('e4bd', 'hex'), '\nfin ', GBK)
+  const bytes = join('中文\n', GBK, ',1\n文:', GBK, '\n好', Buffer.from('e4bd', 'hex'), '\nfin ', GBK)
   for (let size = 1; size <= bytes.length; size++) {
     const decoder = createOutputDecoder()
     let text = ''
     for (let start = 0; start < bytes.length; start += size)
       text += decoder.read(bytes.subarray(start, start + size))
-    expect(text + decoder.end()).toBe('中文\n中文,1\n好\uFFFD\nfin 中文')
+    expect(text + decoder.end()).toBe('中文\n中文,1\n文:中文\n好\uFFFD\nfin 中文')
   }
 })

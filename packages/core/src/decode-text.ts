@@ -57,11 +57,20 @@ export function createOutputDecoder(): { read: (bytes: Uint8Array) => string; en
 
 /** Programs such as `cut` count bytes, and leave a part of a character at either end of a line. */
 function isCutAtEnds(line: string): boolean {
-  const [, whole = ''] = /^\uFFFD*([^\uFFFD]*)\uFFFD*$/.exec(line.trimEnd()) ?? []
+  const [, whole = ''] = /^\uFFFD{0,3}([^\uFFFD]*)\uFFFD?$/.exec(line.trimEnd()) ?? []
   return /[\u0800-\uFFFC]/.test(whole)
 }
 
 const decodeLossy = (bytes: Uint8Array) => new TextDecoder('utf-8', { ignoreBOM: true }).decode(bytes)
+
+/** Searches write a file's name, in UTF-8, before a line of that file. */
+function decodeNamedLine(bytes: Uint8Array): string {
+  const end = bytes.findIndex((byte) => byte === 0 || byte === 0x3a) + 1
+  const name = decodeLossy(bytes.subarray(0, end))
+  return /^[^\uFFFD]*[\u0800-\uFFFC][^\uFFFD]*$/.test(name)
+    ? name + decodeText(bytes.subarray(end))
+    : decodeText(bytes)
+}
 
 function decodeLines(bytes: Uint8Array): string {
   const whole = decodeLossy(bytes)
@@ -71,7 +80,7 @@ function decodeLines(bytes: Uint8Array): string {
     const end = bytes.indexOf(10, start) + 1 || bytes.length
     const bytesOfLine = bytes.subarray(start, end)
     const line = decodeLossy(bytesOfLine)
-    text += !line.includes('\uFFFD') || isCutAtEnds(line) ? line : decodeText(bytesOfLine)
+    text += !line.includes('\uFFFD') || isCutAtEnds(line) ? line : decodeNamedLine(bytesOfLine)
     start = end
   }
   return text
