@@ -267,7 +267,16 @@ test('a message that is refused while the chat’s file is locked costs nothing 
   await expect(server.sendMessage(id, 'Locked')).rejects.toThrow('not a regular file')
   rmdirSync(file)
   renameSync(`${file}.away`, file)
-  expect(await read(server, id)).toEqual(['user: Before', 'assistant: Answer 1'])
+  const said = ['user: Before', 'assistant: Answer 1']
+  expect(await read(server, id)).toEqual(said)
+
+  // As a power cut may leave it: the engine still has all that was said.
+  await server.flushAllSessions()
+  stop(server)
+  writeFileSync(file, Buffer.alloc(200))
+  server = await startServer()
+  await server.refreshExternalSessions()
+  expect(await read(server, id)).toEqual(said)
 })
 
 test('a message that waited when the server ended is sent by the next one, once', async () => {

@@ -5,8 +5,10 @@ import { setPermissionMode } from '@lumet/shared/dadud/permission-mode-state'
 import { messageToStored } from '@lumet/shared/sessions/message-mapping'
 import { getSessionFilePath, getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { EMPTY_TOKEN_USAGE, extractPreview, pickSessionFields } from '@lumet/shared/sessions/session-header'
+import { requireSessionHeader } from '@lumet/shared/sessions/session-file'
 import { loadSession, readSessionMetadata, saveSession } from '@lumet/shared/sessions/session-store'
 import type { StoredSession } from '@lumet/shared/sessions/session-types'
+import { setDamagedAside } from '@lumet/shared/utils/stored-json'
 import { existsSync, readdirSync } from 'node:fs'
 import { join, relative } from 'node:path'
 import { addListedSession } from '../followed-workspaces'
@@ -163,10 +165,14 @@ async function addMirror(
   listed: ListedSession,
 ): Promise<ManagedSession | undefined> {
   const { workspace, settings, info } = listed
-  if (existsSync(getSessionFilePath(workspace.rootPath, info.sessionId))) {
+  const path = getSessionFilePath(workspace.rootPath, info.sessionId)
+  if (existsSync(path)) {
     // It holds what only the app knows of the session. One that can't be read now may be readable at the next sync.
     const metadata = readSessionMetadata(workspace.rootPath, info.sessionId)
-    return metadata ? addListedSession(context, workspace, metadata) : undefined
+    if (metadata) return addListedSession(context, workspace, metadata)
+    if (!isDamaged(path)) return undefined
+    // The engine has all that was said.
+    setDamagedAside(path)
   }
   const stored = withoutEngineFields({
     id: info.sessionId,
@@ -186,6 +192,14 @@ async function addMirror(
     .get(workspace.rootPath)
     ?.setInitialSessionMetadata(managed.id, getAutomationMetadata(managed))
   return managed
+}
+
+function isDamaged(sessionFile: string): boolean {
+  try {
+    return requireSessionHeader(sessionFile) === null
+  } catch {
+    return false
+  }
 }
 
 function takeOverListing(managed: ManagedSession, listed: ListedSession, title: string): void {
