@@ -111,17 +111,18 @@ test('a run that its client stops ends in the database too, or never gets there'
   await expect(tooLate).rejects.toThrow('stopped')
 })
 
-test('a call that is cancelled ends its query, and the server goes on; what ends the server leaves nothing either', async () => {
+test('a call that is cancelled ends its query, and the server goes on; what ends the server leaves nothing either, not even a kill', async () => {
   const client = new Client({ name: 'test', version: '1' })
   const env = await buildTavrelMcpEnv()
   // It runs in a project's folder, whose files are none of its modules.
   writeFileSync(join(homedir(), 'psycopg.py'), 'raise SystemExit("from the project")')
-  const transport = new StdioClientTransport({
-    ...buildTavrelMcpCommand(),
-    cwd: homedir(),
-    env: { HOME: homedir(), ...env },
-  })
-  await client.connect(transport)
+  const start = async (client: Client) => {
+    const place = { cwd: homedir(), env: { HOME: homedir(), ...env } }
+    const transport = new StdioClientTransport({ ...buildTavrelMcpCommand(), ...place })
+    await client.connect(transport)
+    return transport
+  }
+  const transport = await start(client)
   const select = (query: string, options = {}) =>
     client.callTool(
       { name: 'execute_select_sql', arguments: { data_source_id: sourceId, query } },
@@ -137,13 +138,30 @@ test('a call that is cancelled ends its query, and the server goes on; what ends
   expect(textOfResult(await select('SELECT 1 AS one')).text).toBe('[{"one": 1}]')
 
   const args = { data_source_id: sourceId, query: 'SELECT pg_sleep(60)', file_path: join(homedir(), 'a.csv') }
-  client.callTool({ name: 'query_to_csv', arguments: args }).catch(() => {})
-  await vi.waitFor(() => expect(countQueries()).toBe('1'))
+  const beginExport = async (client: Client) => {
+    client.callTool({ name: 'query_to_csv', arguments: args }).catch(() => {})
+    await vi.waitFor(() => expect(countQueries()).not.toBe('0'))
+  }
+  await beginExport(client)
   const listParts = () => readdirSync(homedir()).filter((name) => name.endsWith('.part'))
   expect(listParts()).toHaveLength(1)
   process.kill(transport.pid!)
   await vi.waitFor(() => expect([...listParts(), countQueries()]).toEqual(['0']))
   await client.close()
+
+  // What a killed one left, the next one removes; what another is still writing stays.
+  const [killed, writing, next] = ['a', 'b', 'c'].map((name) => new Client({ name, version: '1' }))
+  const { pid } = await start(killed!)
+  await beginExport(killed!)
+  process.kill(pid!, 'SIGKILL')
+  expect(listParts()).toHaveLength(1)
+  await start(writing!)
+  expect(listParts()).toEqual([])
+  await beginExport(writing!)
+  await vi.waitFor(() => expect(listParts()).toHaveLength(1))
+  await start(next!)
+  expect(listParts()).toHaveLength(1)
+  await Promise.all([killed, writing, next].map((each) => each!.close()))
 })
 
 test.each([

@@ -8,6 +8,7 @@ import sys
 from .config_file import ConfigFile
 from .diagnostics import activity_tools, calculation_tools, table_tools  # noqa: F401
 from .database import sql_tools  # noqa: F401
+from .database.part_files import remove_left_parts
 from .knowledge import knowledge_tools  # noqa: F401
 from .monitoring import monitoring_tools  # noqa: F401
 from .semantic import graph_read_tools, graph_write_tools, model_edit_tool, model_sync_tool, profile_tools  # noqa: F401
@@ -19,7 +20,9 @@ def main() -> None:
     sink = io.TextIOWrapper(sys.stdout.buffer, encoding="utf-8", errors="replace", newline="\n")
     # What a library prints must not stand among the messages.
     sys.stdout = sys.stderr
-    server = StdioServer(ConfigFile(os.environ.get("TAVREL_CONFIG_FILE")), source, sink)
+    config = ConfigFile(os.environ.get("TAVREL_CONFIG_FILE"))
+    remove_left_parts(config.folder)
+    server = StdioServer(config, source, sink)
 
     def end(*_: object) -> None:
         server.cancel_calls()

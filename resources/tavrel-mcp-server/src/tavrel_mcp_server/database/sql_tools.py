@@ -1,11 +1,11 @@
 """Tools that read the user's data and its structure."""
 
 import re
-import uuid
 from pathlib import Path
 
 from ..call_context import CallContext
 from ..tool_registry import FLAG, TEXT, WRITES, ToolError, tool
+from .part_files import written_in_part
 from .reading import read_json, read_rows, read_values
 from .sql_tokens import tokens
 
@@ -106,20 +106,17 @@ def query_to_csv(context: CallContext, query: str, file_path: str) -> dict:
     target = Path(file_path).expanduser()
     if not target.is_absolute():
         raise ToolError("file_path must be an absolute path.")
-    part = target.with_name(f".{uuid.uuid4().hex}.part")
     count = 0
     try:
-        # Excel takes a file without the mark for one in the system's own encoding.
-        with open(part, "w", encoding="utf-8-sig", newline="") as file, read_values(context, query) as (columns, rows):
-            file.write(_csv_line(columns))
-            for row in rows:
-                file.write(_csv_line([None if cell is None else cell.decode("utf-8", "replace") for cell in row]))
-                count += 1
-        part.replace(target)
+        with written_in_part(target, context.folder) as part:
+            # Excel takes a file without the mark for one in the system's own encoding.
+            with open(part, "w", encoding="utf-8-sig", newline="") as file, read_values(context, query) as (columns, rows):
+                file.write(_csv_line(columns))
+                for row in rows:
+                    file.write(_csv_line([None if cell is None else cell.decode("utf-8", "replace") for cell in row]))
+                    count += 1
     except OSError as error:
         raise ToolError(f"{target} can't be written: {error.strerror}") from None
-    finally:
-        part.unlink(missing_ok=True)
     return {"file_path": str(target), "rows": count, "columns": columns}
 
 
