@@ -31,6 +31,8 @@ const [m1, m2, m3, m4] = ['m1', 'm2', 'm3', 'm4'].map((id) => message(id)) as [
 const newM2 = message('m2', 'new')
 const tool = (id: string, toolStatus: Message['toolStatus']) =>
   message(id, '', { role: 'tool', toolUseId: 'call', toolStatus })
+const question = (id: string) => message(id, '', { role: 'user' })
+const note = (id: string) => message(id, 'Response interrupted', { role: 'info' })
 const longer = streaming('m1', 'Hello there')
 
 test.each<[string, boolean, Message[], Message[], Message[], boolean]>([
@@ -53,6 +55,14 @@ test.each<[string, boolean, Message[], Message[], Message[], boolean]>([
     [m1, streaming('p', 'a')],
     [m1, streaming('s', 'ab')],
     [m1, streaming('s', 'ab')],
+    true,
+  ],
+  [
+    'a note whose id was the page’s',
+    true,
+    [question('q'), note('p'), m1, question('r')],
+    [question('q'), note('s'), m1, question('r')],
+    [question('q'), note('s'), m1, question('r')],
     true,
   ],
   ['the server has more', true, [m1], [m1, m2], [m1, m2], false],

@@ -50,10 +50,14 @@ export function mergeSessionRefreshResult(
 }
 
 function mergeById(held: readonly Message[], fetched: readonly Message[]): Message[] {
-  const fetchedByKey = new Map(fetched.flatMap((message) => keysOf(message).map((key) => [key, message])))
+  const keysOfFetched = listKeys(fetched)
+  const fetchedByKey = new Map(
+    fetched.flatMap((message, i) => keysOfFetched[i]!.map((key) => [key, message])),
+  )
   const known = new Set<Message>()
-  const merged = held.map((message) => {
-    const key = keysOf(message).find((key) => fetchedByKey.has(key))
+  const keysOfHeld = listKeys(held)
+  const merged = held.map((message, i) => {
+    const key = keysOfHeld[i]!.find((key) => fetchedByKey.has(key))
     const fresh = key && fetchedByKey.get(key)
     if (!fresh) return message
     known.add(fresh)
@@ -62,10 +66,19 @@ function mergeById(held: readonly Message[], fetched: readonly Message[]): Messa
   return [...merged, ...fetched.filter((message) => !known.has(message))]
 }
 
-/** Only one text streams at once, under an id of the page's own; and a tool's call outlives the ids of messages. */
-function keysOf({ id, toolUseId, isStreaming }: Message): string[] {
-  if (toolUseId) return [id, `tool ${toolUseId}`]
-  return isStreaming ? [id, 'streaming'] : [id]
+/**
+ * By which each message is known again. Only one text streams at once, under an id of the page's own; a tool's call
+ * outlives the ids of messages; and a note has another id once the engine's history is read, but stands under the same
+ * question.
+ */
+function listKeys(messages: readonly Message[]): string[][] {
+  let questionId = ''
+  return messages.map(({ id, role, content, toolUseId, isStreaming }) => {
+    if (role === 'user') questionId = id
+    if (role === 'info') return [id, `info ${questionId} ${content}`]
+    if (toolUseId) return [id, `tool ${toolUseId}`]
+    return isStreaming ? [id, 'streaming'] : [id]
+  })
 }
 
 function hasMoreStreamedText(held: Message, fresh: Message): boolean {
