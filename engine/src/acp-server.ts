@@ -1,3 +1,4 @@
+import { PROXY_VARIABLES, SET_PROXY_METHOD } from '@lumet/shared/config/proxy-variables'
 import { isCompactCommand } from '@lumet/shared/dadud/compact-command'
 import { getRecordedModel, SESSION_NOT_FOUND } from '@lumet/shared/dadud/engine-transcript'
 import { JsonRpcError, type JsonRpcHandler, type JsonRpcParams } from '@lumet/shared/utils/json-rpc-peer'
@@ -225,6 +226,14 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
       renameSession,
       rewindSession,
       'orvan/session/loadUpdates': loadUpdates,
+      [SET_PROXY_METHOD]: (params) => {
+        for (const name of PROXY_VARIABLES) {
+          const value = optionalText(params[name])
+          if (value) process.env[name] = value
+          else delete process.env[name]
+        }
+        return {}
+      },
       'orvan/control/workspace/mcp/runtime-add': (params) => client.mcpServers.add(params),
       ...createSettingsHandlers(),
     },

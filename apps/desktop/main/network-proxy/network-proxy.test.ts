@@ -1,8 +1,15 @@
 import { createServer, type Server } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import { connect, type AddressInfo } from 'node:net'
+import { homedir } from 'node:os'
 import { expect, test } from 'vitest'
 import { getNetworkProxySettings, setNetworkProxySettings } from '@lumet/shared/config/app-settings'
 import { createEmptyConfig, saveConfig } from '@lumet/shared/config/global-config'
+import {
+  acquireSharedOrvanAcpProcess,
+  buildOrvanAcpSpawnCommand,
+} from '@lumet/shared/dadud/backend/process/shared-engine-process'
+import { buildEngineProgram, writeEngineSettings } from '../../../../tests/engine-program'
+import { startModelEndpoint } from '../../../../tests/model-endpoint/model-endpoint'
 import { createFakeShell } from '../fixtures/fake-shell'
 import { applyConfiguredProxySettings, updateConfiguredProxySettings } from './network-proxy'
 import { parseNoProxyRules, shouldBypassProxy } from './no-proxy-rules'
@@ -59,4 +66,38 @@ test('requests go through the proxy while it is on, and a bad address changes no
     server.close()
     server.closeAllConnections()
   }
+})
+
+test('an agent that already runs reaches its model through a new proxy', async () => {
+  saveConfig(createEmptyConfig())
+  const model = await startModelEndpoint({ fallback: () => ({ text: 'Hello' }) })
+  const proxy = createServer().on('connect', (_request, socket) => {
+    const onward = connect(Number(new URL(model.url).port), '127.0.0.1')
+    socket.write('HTTP/1.1 200 OK\r\n\r\n')
+    socket.pipe(onward).pipe(socket)
+  })
+  const httpProxy = await listen(proxy)
+  writeEngineSettings('http://model.test/v1')
+  const { cliPath } = await buildEngineProgram()
+  const engine = await acquireSharedOrvanAcpProcess(
+    { ...buildOrvanAcpSpawnCommand(cliPath), cwd: homedir() },
+    {
+      onSessionUpdate: () => {},
+      onPermissionRequest: async () => ({}),
+      onExtMethod: async () => ({}),
+      onProcessExit: () => {},
+      onDebug: () => {},
+    },
+  )
+  const session = (await engine.request('session/new', { cwd: homedir(), mcpServers: [] })) as object
+
+  const { shell } = createFakeShell()
+  await updateConfiguredProxySettings(shell, { enabled: true, httpProxy })
+  await engine.request('session/prompt', { ...session, prompt: [{ type: 'text', text: 'Hi' }] })
+  expect(model.requests).toHaveLength(1)
+
+  await updateConfiguredProxySettings(shell, { enabled: false })
+  engine.kill()
+  await model.close()
+  proxy.close()
 })

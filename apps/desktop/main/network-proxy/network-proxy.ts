@@ -1,6 +1,7 @@
 import type { Dispatcher } from 'undici'
 import { getNetworkProxySettings, setNetworkProxySettings } from '@lumet/shared/config/app-settings'
 import type { NetworkProxySettings } from '@lumet/shared/config/config-types'
+import { tellEnginesOfProxy } from '@lumet/shared/dadud/backend/process/shared-engine-process'
 import type { Shell } from '../../shell/shell-types'
 import { mainLog } from '../main-log'
 
@@ -28,6 +29,7 @@ export async function updateConfiguredProxySettings(
   const dispatcher = await createDispatcher(settings)
   setNetworkProxySettings(settings)
   await applyProxySettings(shell, getNetworkProxySettings() ?? { enabled: false }, dispatcher)
+  await tellEnginesOfProxy()
 }
 
 /** Undefined where no request goes through a proxy. */

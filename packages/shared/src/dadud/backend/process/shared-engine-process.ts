@@ -4,6 +4,7 @@ import { spawn, type ChildProcess } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { getProxyEnvVars } from '../../../config/proxy-env'
+import { PROXY_VARIABLES, SET_PROXY_METHOD } from '../../../config/proxy-variables'
 import { isSecretOfApp } from '../../../mcp/blocked-env'
 import { endWithApp } from '../../../utils/end-with-app'
 import {
@@ -124,6 +125,13 @@ export async function acquireSharedOrvanAcpProcess(
     shared = created
   }
   return shared.acquire(subscriber)
+}
+
+/** Engines that run go on by the proxy that the settings name now. */
+export async function tellEnginesOfProxy(): Promise<void> {
+  const env: NodeJS.ProcessEnv = { ...process.env, ...getProxyEnvVars() }
+  const variables = Object.fromEntries(PROXY_VARIABLES.map((name) => [name, env[name] ?? '']))
+  await Promise.all([...sharedProcesses.values()].map((engine) => engine.setProxy(variables)))
 }
 
 export function buildEngineEnv(envOverrides: Record<string, string> = {}): NodeJS.ProcessEnv {
@@ -249,6 +257,15 @@ class SharedEngineProcess {
         setTimeout(resolve, 100)
       })
       throw new EngineStartError(error, this.recentStderr.trim())
+    }
+  }
+
+  async setProxy(variables: Record<string, string>): Promise<void> {
+    try {
+      await this.started
+      await this.request(SET_PROXY_METHOD, variables)
+    } catch (error) {
+      log.warn('An engine keeps its proxy until it ends:', error)
     }
   }
 
