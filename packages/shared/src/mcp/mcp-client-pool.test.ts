@@ -1,7 +1,7 @@
 import { createServer, type RequestListener } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { createRequire } from 'node:module'
-import { mkdtempSync, readdirSync } from 'node:fs'
+import { mkdtempSync, readdirSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -172,5 +172,37 @@ test('a server that lies about its tools or dies in a call costs that call only'
       isError: true,
       content: 'MCP tool "die" (source: liar) failed: MCP error -32000: Connection closed',
     })
+  }
+})
+
+test('a server that says that its tools have changed, or was started anew, is asked for them again', async () => {
+  const { pool, sessionPath } = openPool()
+  const counter = join(sessionPath, 'lists')
+  const script = `
+    const fs = require('node:fs')
+    const send = (fields) => console.log(JSON.stringify({ jsonrpc: '2.0', ...fields }))
+    require('node:readline').createInterface({ input: process.stdin }).on('line', (line) => {
+      const { id, method, params } = JSON.parse(line)
+      const greeting = { ...params, capabilities: { tools: {} }, serverInfo: { name: 'x', version: '1' } }
+      if (method === 'initialize') send({ id, result: greeting })
+      const names = ['update', 'die', fs.readFileSync(${JSON.stringify(counter)}, 'utf8')]
+      const tools = names.map((name) => ({ name, inputSchema: { type: 'object' } }))
+      if (method === 'tools/list') send({ id, result: { tools } })
+      if (method !== 'tools/call') return
+      if (params.name === 'die') process.exit(1)
+      send({ method: 'notifications/tools/list_changed' })
+      send({ id, result: { content: [] } })
+    })`
+  const config: SourceMcpServerConfig = { type: 'stdio', command: process.execPath, args: ['-e', script] }
+  writeFileSync(counter, 'first')
+  await pool.sync({ growing: config })
+  for (const [call, added] of [
+    ['update', 'second'],
+    ['die', 'third'],
+  ] as const) {
+    await pool.callTool(`mcp__growing__${call}`, {})
+    writeFileSync(counter, added)
+    await pool.sync({ growing: config })
+    expect(pool.getProxyToolDefs().map(({ name }) => name)).toContain(`mcp__growing__${added}`)
   }
 })

@@ -1,4 +1,5 @@
 import { errorText } from '@lumet/core/error-text'
+import { waitAtMost } from '@lumet/core/time-limit'
 import { setTimeout as delay } from 'node:timers/promises'
 import { guardLargeResult } from '../tool-results/guard-large-result'
 import type { SummarizeCallback } from '../tool-results/large-text'
@@ -21,6 +22,8 @@ interface PooledSource {
   ready: Promise<void>
   /** By the names that the agent uses; none until the source has connected. */
   tools: Map<string, SourceTool>
+  /** One that is slow to answer keeps no second turn waiting. */
+  isRefreshing?: boolean
 }
 
 export interface McpClientPoolOptions {
@@ -37,6 +40,7 @@ export interface McpClientPoolOptions {
 }
 
 const NOTICE_MS = 1000
+const REFRESH_MS = 3000
 
 /** What the agent takes of one result; an error is not kept in a file. */
 const MAX_ERROR_LENGTH = 60_000
@@ -75,7 +79,35 @@ export class McpClientPool implements ToolPool {
     for (const source of wanted) {
       if (!this.sources.has(source.slug) && !this.isClosed) this.connect(source)
     }
+    await this.refreshTools()
     return this.waitForSources()
+  }
+
+  /** A server may have been updated since. One that doesn't answer now keeps the tools that are known of it. */
+  private async refreshTools(): Promise<void> {
+    const outdated = [...this.sources].filter(
+      ([, { client, isRefreshing }]) => !isRefreshing && client?.areToolsOutdated(),
+    )
+    const refresh = async ([slug, source]: [string, PooledSource]) => {
+      source.isRefreshing = true
+      try {
+        source.tools = await this.readTools(slug, source.client)
+      } catch (error) {
+        this.debug(`Kept the tools of source ${slug}: ${errorText(error)}`)
+      }
+      source.isRefreshing = false
+    }
+    await waitAtMost(Promise.all(outdated.map(refresh)), REFRESH_MS)
+  }
+
+  private async readTools(slug: string, client: LumetMcpClient): Promise<PooledSource['tools']> {
+    const tools: PooledSource['tools'] = new Map()
+    for (const tool of await client.listTools()) {
+      const known = toSourceTool(slug, tool)
+      if (known) tools.set(known.definition.name, known)
+      else this.debug(`${slug}: left out ${tool.name}, whose arguments no model takes`)
+    }
+    return tools
   }
 
   /** Gives those that have no tools yet. */
@@ -107,18 +139,12 @@ export class McpClientPool implements ToolPool {
   }
 
   private connect({ slug, key, config }: WantedSource): void {
-    const tools: PooledSource['tools'] = new Map()
     const open = async () => {
-      const client = new LumetMcpClient(config)
-      source.client = client
-      for (const tool of await client.listTools()) {
-        const known = toSourceTool(slug, tool)
-        if (known) tools.set(known.definition.name, known)
-        else this.debug(`${slug}: left out ${tool.name}, whose arguments no model takes`)
-      }
-      this.debug(`Connected source ${slug}: ${tools.size} tools`)
+      source.client = new LumetMcpClient(config)
+      source.tools = await this.readTools(slug, source.client)
+      this.debug(`Connected source ${slug}: ${source.tools.size} tools`)
     }
-    const source = { key, startedAt: Date.now(), tools } as PooledSource
+    const source = { key, startedAt: Date.now(), tools: new Map() } as PooledSource
     source.ready = open()
     source.ready.then(
       () => this.options.hanging?.delete(key),

@@ -4,6 +4,7 @@ import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/
 import { InMemoryTransport } from '@modelcontextprotocol/sdk/inMemory.js'
 import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
+import { ToolListChangedNotificationSchema } from '@modelcontextprotocol/sdk/types.js'
 import { errorText, errorTextWithCause } from '@lumet/core/error-text'
 import { isSecretHeader } from '../automations/secret-headers'
 import { hideKeys, hideSecrets } from '../utils/hide-secrets'
@@ -27,6 +28,9 @@ const LOCAL_CALL_TIMEOUT_MS = 10 * 60_000
 /** Every chat that was used has programs of its own, which take memory. */
 const IDLE_MS = 10 * 60_000
 
+/** Not every server at an address tells that it has other tools since its last update. */
+const TOOLS_AGE_MS = 10 * 60_000
+
 /**
  * One MCP server of a source: a program that it starts, an address, or a server in this process. Connects with the first
  * call, and anew when the server has ended since. A program that nobody has asked for a while is ended.
@@ -40,6 +44,8 @@ export class LumetMcpClient {
   private isClosed = false
   private openRequests = 0
   private idleTimer: NodeJS.Timeout | undefined
+  private listedAt: number | undefined
+  private hasOtherTools = false
   private headers: Record<string, string>
 
   /** Fails for an address that is none. */
@@ -52,7 +58,16 @@ export class LumetMcpClient {
   }
 
   async listTools(): Promise<McpTool[]> {
-    return this.request(listTools)
+    const tools = await this.request(listTools)
+    this.listedAt = Date.now()
+    this.hasOtherTools = false
+    return tools
+  }
+
+  /** Whether the server may have other tools than those that were listed. */
+  areToolsOutdated(): boolean {
+    if (this.listedAt === undefined) return false
+    return this.hasOtherTools || ('url' in this.config && Date.now() - this.listedAt > TOOLS_AGE_MS)
   }
 
   async callTool(name: string, args: Record<string, unknown>, signal?: AbortSignal): Promise<McpToolResult> {
@@ -141,7 +156,9 @@ export class LumetMcpClient {
   private getClient(): Promise<Client> {
     if (this.connection) return this.connection
     const forget = () => {
-      if (this.connection === connection) this.connection = undefined
+      if (this.connection !== connection) return
+      this.connection = undefined
+      this.hasOtherTools = true
     }
     const connection = this.open(forget)
     connection.catch(forget)
@@ -180,6 +197,11 @@ export class LumetMcpClient {
     if (this.isClosed) throw new Error('Connection closed')
     const client = new Client({ name: 'lumet-agent', version: '1.0.0' })
     this.client = client
+    // A program that was started anew may be a newer one.
+    this.hasOtherTools = true
+    client.setNotificationHandler(ToolListChangedNotificationSchema, () => {
+      this.hasOtherTools = true
+    })
     client.onerror = (error) => {
       if (error instanceof AnswerTooLargeError) this.overflown = client
     }
