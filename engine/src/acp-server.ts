@@ -23,7 +23,13 @@ import {
   type SessionPlace,
 } from './sessions/session'
 import { listSessions, placeRecord, titleRecord } from './sessions/session-index'
-import { deleteTranscript, hasTranscript, openFileTranscript, rewindTranscript } from './sessions/transcript'
+import {
+  deleteTranscript,
+  hasTranscript,
+  isUserTurn,
+  openFileTranscript,
+  rewindTranscript,
+} from './sessions/transcript'
 import { asRecord } from './settings/settings-file'
 import { createSettingsHandlers } from './settings-server'
 import { describeSkills } from './skills'
@@ -166,6 +172,8 @@ export function createAcpServer(client: ClientRequests, modelId?: string): AcpSe
     const title = requireText(params, 'title').trim()
     if (title === '' || !hasTranscript(id)) return { success: false }
     const { records, append } = openFileTranscript(id)
+    // It is not listed yet, so the client would never hear of its name again.
+    if (!records.some(isUserTurn)) return { success: false }
     append(titleRecord(title, records.at(-1)?.timestamp))
     return { success: true }
   }

@@ -309,6 +309,8 @@ test('sessions are listed from their first message on, renamed, rewound and dele
   expect(model.requests[0]!.tools).toBeUndefined()
   expect(await list()).toEqual([])
 
+  // The client keeps the name until the list has it.
+  expect(await request('renameSession', { sessionId, title: 'Early' })).toEqual({ success: false })
   await say(engine, sessionId, 'First\nmessage')
   await say(engine, sessionId, '/compact')
   await say(engine, sessionId, 'Second message')
