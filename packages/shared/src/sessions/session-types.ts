@@ -49,6 +49,8 @@ export interface PersistedSessionFields {
   dataSourceId?: string
   /** Those that the session asked before, oldest first. */
   formerDataSources?: { id: string; until: number }[]
+  /** What sources call the arguments that models know by other names. */
+  argumentNames?: Record<string, string>
   database?: string
   thinkingLevel?: ThinkingLevel
   sharedUrl?: string

@@ -24,6 +24,7 @@ import type { SessionContext } from '../session-context'
 import { acknowledgeDrainedMessages } from '../turns/message-queue'
 import { setProcessing } from '../turns/processing-state'
 import { toOtherModelEvent } from '../turns/translate-agent-events'
+import { nameArguments } from '../turns/argument-names'
 import { updateOrvanConnectionModels } from './connection-models'
 import { activateSource } from './session-sources'
 import { spawnSession } from './session-spawning'
@@ -197,15 +198,15 @@ function askPermission(
 
 /** Whoever is asked knows the source's own names, and not those that models need. */
 function nameSourceCall(
-  { mcpPool, workspace }: ManagedSession,
+  managed: ManagedSession,
   { toolName, toolInput }: PermissionRequest,
 ): Partial<PermissionRequest> {
   const slug = /^mcp__(.+?)__./.exec(toolName)?.[1]
-  const source = slug && loadSource(workspace.rootPath, slug)
+  const source = slug && loadSource(managed.workspace.rootPath, slug)
   if (!source) return {}
   return {
     sourceName: source.config.name,
-    ...(toolInput && { toolInput: mcpPool?.nameArguments?.(toolName, toolInput) ?? toolInput }),
+    ...(toolInput && { toolInput: nameArguments(managed, toolName, toolInput) }),
   }
 }
 

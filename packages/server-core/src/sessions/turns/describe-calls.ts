@@ -1,6 +1,7 @@
 import type { Message, ToolDisplayMeta } from '@lumet/shared/sessions/message-types'
 import { loadDataSources } from '../../warehouse/data-source-store'
 import type { ManagedSession } from '../managed-session'
+import { nameArguments } from './argument-names'
 import { describeEngineTool, describeQuery, resolveToolDisplayMeta } from './tool-display'
 
 /** How a call of a session's agent is shown; a query by the data source that it asks. */
@@ -29,6 +30,7 @@ export async function describeServerCalls(managed: ManagedSession, messages: Mes
       message.toolDisplayMeta = describeEngineTool(toolName)
       continue
     }
+    message.toolInput &&= nameArguments(managed, toolName, toolInput)
     const dataSourceId = findDataSource(managed, toolInput, message.timestamp)
     const key = `${toolName} ${dataSourceId}`
     if (!known.has(key)) known.set(key, await describeCall(managed, toolName, toolInput, dataSourceId))

@@ -9,6 +9,7 @@ import { showBrowserControl } from '../browser/browser-control'
 import { applyEvent, flushDelta, pushEvents, queueDelta } from '../event-push'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
+import { nameArguments } from './argument-names'
 import { requestAuthRetry } from './auth-retry'
 import { maybeEnqueueMidTurnChartRepair } from './chart-repair'
 import { describeCall } from './describe-calls'
@@ -110,7 +111,7 @@ async function foldToolStart(
   managed: ManagedSession,
   event: AgentEvent<'tool_start'>,
 ): Promise<void> {
-  const input = prepareToolInput(event.toolName, event.input)
+  const input = prepareToolInput(event.toolName, nameArguments(managed, event.toolName, event.input ?? {}))
   const isNamed = Object.keys(input).length > 0 || isNamedWithoutInput(event.toolName)
   const displayMeta = isNamed ? await describeCall(managed, event.toolName, input) : undefined
   applyToolEvent(context, managed, toToolStartEvent(event, input, displayMeta))

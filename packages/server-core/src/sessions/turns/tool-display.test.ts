@@ -7,6 +7,7 @@ import { shouldActivateBrowserOverlay } from '../browser/browser-control'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import { createDataSource } from '../../warehouse/data-source-store'
 import type { ManagedSession } from '../managed-session'
+import { nameArguments } from './argument-names'
 import { describeServerCalls } from './describe-calls'
 import { resolveToolDisplayMeta } from './tool-display'
 
@@ -60,6 +61,15 @@ test.each([
   ['browser_open', 'navigate x', false],
 ])('%s with %j shows the agent at work: %j', (name, command, isShown) => {
   expect(shouldActivateBrowserOverlay(name, { command })).toBe(isShown)
+})
+
+test('people read what a source calls its arguments, also once it is gone', () => {
+  const restore = (_tool: string, { p_1: value }: Record<string, unknown>) => ({ 产品: value })
+  const managed = { mcpPool: { nameArguments: restore } } as unknown as ManagedSession
+  const given = { p_1: { id: 1 } }
+  expect(nameArguments(managed, 'mcp__stock__find', given)).toEqual({ 产品: { id: 1 } })
+  const afterRestart = { argumentNames: managed.argumentNames } as ManagedSession
+  expect(nameArguments(afterRestart, 'mcp__stock__find', given)).toEqual({ 产品: { id: 1 } })
 })
 
 test('calls of servers go by their names also in the history that the engine kept', async () => {
