@@ -78,7 +78,7 @@ function MetadataItems({ batch }: { batch: ReturnType<typeof useSessionBatch> })
           </SubContent>
         </Sub>
       )}
-      <MenuItem onClick={batch.toggleFlags}>
+      <MenuItem onClick={() => void batch.toggleFlags()}>
         {areAllFlagged ? <FlagOff /> : <Flag className="text-info-text" />}
         {t(areAllFlagged ? 'sessionMenu.unflagAll' : 'sessionMenu.flagAll')}
       </MenuItem>
