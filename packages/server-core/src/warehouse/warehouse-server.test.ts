@@ -11,6 +11,7 @@ import { buildMcpServer } from '@lumet/shared/sources/source-servers'
 import type { LoadedSource } from '@lumet/shared/sources/source-types'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startShopDatabase } from '../../../../tests/warehouse/shop-database.mjs'
+import { getConfigDir } from '@lumet/shared/config/user-folder'
 import { createDataSource, updateDataSource } from './data-source-store'
 import { writeEncryptedConfig } from './encrypted-config'
 import { buildAcpMcpServer, buildTavrelSourceInput } from './server-launch'
@@ -324,6 +325,16 @@ test.each(['注文のキャンセル', '주문 취소', 'Отмена заказ
     expect((await call('kb_search', { query: text.toUpperCase(), base_id })).hits).toHaveLength(1)
   },
 )
+
+test('a damaged knowledge base says which file to mend, and is back with it', async () => {
+  const file = join(getConfigDir(), 'tavrel_knowledge.sqlite')
+  await call('kb_create_base', { name: 'Kept' })
+  const bytes = readFileSync(file)
+  writeFileSync(file, bytes.subarray(0, bytes.length / 2))
+  expect((await call('kb_list_bases', {})).error).toContain(`${file} is damaged`)
+  writeFileSync(file, bytes)
+  expect(await call('kb_list_bases', {})).toContainEqual(expect.objectContaining({ name: 'Kept' }))
+})
 
 test('a web page becomes a document, and only http and https are fetched, after redirects too', async () => {
   const server = createServer((request, response) => {

@@ -7,6 +7,8 @@ from contextlib import contextmanager
 from pathlib import Path
 from typing import Iterator
 
+from .tool_registry import ToolError
+
 _making = threading.Lock()
 
 
@@ -42,5 +44,12 @@ def open_store(path: Path, schema: str) -> Iterator[sqlite3.Connection]:
             connection.execute("ROLLBACK")
             raise
         connection.execute("COMMIT")
+    except sqlite3.DatabaseError as error:
+        # The others, such as a lock that lasts too long, are of classes of their own.
+        if type(error) is not sqlite3.DatabaseError:
+            raise
+        raise ToolError(
+            f"{path} is damaged ({error}). Put a backup in its place, or move it away to begin anew."
+        ) from None
     finally:
         connection.close()
