@@ -23,6 +23,8 @@ test.each([
   ['Postgres: slow joins', 'Postgres: slow joins'],
   ['标题：“季度销售分析”', '季度销售分析'],
   ['好的，以下是对话标题：退货原因', '退货原因'],
+  ['**标题：**退货原因', '退货原因'],
+  ['《一月》与《二月》', '《一月》与《二月》'],
   ['话题标签：怎么用', '话题标签：怎么用'],
   ['one two three four five six seven eight nine ten eleven', undefined],
   ['  ', undefined],

@@ -115,8 +115,8 @@ function unwrap(text: string, mark: string): string {
 
 /** Cleans a model's reply into a title; nothing when it is no title. */
 export function validateTitle(reply: string | undefined): string | undefined {
-  const bare = dropPreambles((reply ?? '').trim())
-  const unquoted = unwrap(unwrap(unwrap(bare, '"'), "'"), '**').replace(/^[“「《](.*)[”」》]$/s, '$1')
+  const bare = dropPreambles((reply ?? '').replaceAll('**', '').trim())
+  const unquoted = unwrap(unwrap(bare, '"'), "'").replace(/^[“「《]([^”」》]*)[”」》]$/, '$1')
   const title = unquoted
     .replace(/^[#*-]+\s+/, '')
     .replace(/\s+/g, ' ')
