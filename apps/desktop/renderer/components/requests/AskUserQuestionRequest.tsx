@@ -3,7 +3,7 @@ import { Button } from '@lumet/ui/controls/Button'
 import { Textarea } from '@lumet/ui/controls/Textarea'
 import { cn } from '@lumet/ui/lib/cn'
 import { ArrowRight, Check, CircleQuestionMark } from 'lucide-react'
-import { useRef, useState, type Ref } from 'react'
+import { useRef, useState, type KeyboardEvent, type Ref } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { AskUserQuestionResponse } from '@/components/chat/input-zone/structured-input'
 import { keepBegunForm, readBegunForm } from '@/lib/begun-forms'
@@ -50,6 +50,13 @@ export function AskUserQuestionRequest({ request, onResponse }: AskUserQuestionR
     setEntries(changed)
     keepBegunForm(requestId, changed)
   }
+  const goOn = () => {
+    if (isOpen(active)) return
+    if (next === undefined) return void answer({ type: 'ask_user_question', answers })
+    setActive(next)
+    // Its button can't be pressed before the next answer, and would lose the focus.
+    shown.current?.focus()
+  }
   return (
     <RequestCard
       icon={CircleQuestionMark}
@@ -59,27 +66,13 @@ export function AskUserQuestionRequest({ request, onResponse }: AskUserQuestionR
       actions={
         <>
           {next !== undefined && (
-            <Button
-              type="button"
-              size="sm"
-              disabled={isOpen(active)}
-              onClick={() => {
-                setActive(next)
-                // This button can't be pressed before the next answer, and would lose the focus.
-                shown.current?.focus()
-              }}
-            >
+            <Button type="button" size="sm" disabled={isOpen(active)} onClick={goOn}>
               <ArrowRight />
               {t('question.next')}
             </Button>
           )}
           {question && next === undefined && (
-            <Button
-              type="button"
-              size="sm"
-              disabled={!answers}
-              onClick={() => void answer({ type: 'ask_user_question', answers })}
-            >
+            <Button type="button" size="sm" disabled={!answers} onClick={goOn}>
               <Check />
               {t('question.submit')}
             </Button>
@@ -115,7 +108,13 @@ export function AskUserQuestionRequest({ request, onResponse }: AskUserQuestionR
         </div>
       )}
       {question && (
-        <Question ref={shown} question={question} entry={entries[active] ?? EMPTY_ENTRY} onChange={change} />
+        <Question
+          ref={shown}
+          question={question}
+          entry={entries[active] ?? EMPTY_ENTRY}
+          onChange={change}
+          onEnter={goOn}
+        />
       )}
     </RequestCard>
   )
@@ -126,17 +125,26 @@ interface QuestionProps {
   question: UserQuestion
   entry: QuestionEntry
   onChange: (entry: QuestionEntry) => void
+  /** On the chosen one of several options, which Enter would take back. */
+  onEnter: () => void
 }
 
-function Question({ ref, question, entry, onChange }: QuestionProps) {
+function Question({ ref, question, entry, onChange, onEnter }: QuestionProps) {
   const { t } = useTranslation()
+  const press = (event: KeyboardEvent<HTMLElement>) => {
+    pickByArrows(event)
+    if (event.key !== 'Enter' || !(event.target as HTMLElement).matches('[role=radio][aria-checked=true]'))
+      return
+    event.preventDefault()
+    if (!event.repeat) onEnter()
+  }
   return (
     <div
       ref={ref}
       tabIndex={-1}
       role={question.multiSelect ? 'group' : 'radiogroup'}
       aria-label={question.question}
-      onKeyDown={pickByArrows}
+      onKeyDown={press}
       className="mt-3"
     >
       <p className="wrap-anywhere">{question.question}</p>

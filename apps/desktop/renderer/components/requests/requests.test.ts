@@ -113,7 +113,8 @@ test('the agent gets the answers to all its questions, also to those begun befor
   expect(await submit.count()).toBe(0)
   await page.getByRole('button', { name: 'New chat' }).first().click()
   await page.locator('[data-focus-zone="navigator"]').getByRole('option').first().click()
-  await page.getByRole('button', { name: 'Next question' }).click()
+  // As Enter does in forms, it goes on to the next question instead of taking the answer back.
+  await april.press('Enter')
   // Where the keyboard goes on: the second answer of the second question.
   await page.keyboard.press('Tab')
   await page.keyboard.press('Tab')
