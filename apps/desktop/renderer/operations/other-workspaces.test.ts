@@ -26,7 +26,12 @@ test('other workspaces are listed, again while an agent works there, and once a 
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const store = createStore()
   let isWorking = true
+  let tellOfUnread = (_summary: { byWorkspace: Record<string, number> }) => {}
   const api = {
+    onUnreadSummaryChanged: (callback: typeof tellOfUnread) => {
+      tellOfUnread = callback
+      return () => {}
+    },
     getSessionsForWorkspace: vi.fn(async (id: string) => [session('s1', id, isWorking)]),
     invokeOnServer: vi.fn(async () => Promise.reject<Session[]>(new Error('away'))),
   }
@@ -65,5 +70,11 @@ test('other workspaces are listed, again while an agent works there, and once a 
   dispatchPageEvent('lumet:sessions-sent', { workspaceId: 'far' })
   await vi.advanceTimersByTimeAsync(600)
   expect(listed('far')?.sessionOrder.toSorted()).toEqual(['copy', 's2'])
+
+  // An automation has run there, while the user stayed in this window.
+  api.getSessionsForWorkspace.mockResolvedValue([session('report', 'other')])
+  tellOfUnread({ byWorkspace: { shown: 0, other: 1 } })
+  await vi.advanceTimersByTimeAsync(600)
+  expect(listed('other')?.sessionOrder).toEqual(['report'])
   stop()
 })

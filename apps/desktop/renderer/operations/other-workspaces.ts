@@ -1,6 +1,7 @@
 import { errorText } from '@lumet/core/error-text'
 import type { Workspace } from '@lumet/shared/config/workspaces/workspace-types'
 import { SESSIONS } from '@lumet/shared/protocol/contracts/sessions'
+import type { UnreadSummary } from '@lumet/shared/protocol/session-requests'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { failWorkspaceListAtom, setOtherWorkspaceListAtom } from '@/atoms/session-writes'
 import { workspaceSessionsAtom } from '@/atoms/sessions'
@@ -16,7 +17,7 @@ import type { Root } from './root'
 
 /** After a switch the workspace that is shown comes first. */
 const SETTLE_MS = 500
-/** Nothing else tells this window that an agent is done in another workspace. */
+/** An agent that ends without anything unread, as in front of another window, is told of nowhere else. */
 const RUNNING_MS = 4000
 const FIRST_RETRY_MS = 2000
 const LAST_RETRY_MS = 60_000
@@ -62,13 +63,26 @@ export function followOtherWorkspaces({ api, store, goneSessionIds }: Root): () 
     timers.forEach(clearTimeout)
     timers.clear()
   }
+  const listOthers = () => {
+    const shownId = store.get(windowWorkspaceIdAtom)
+    return store.get(workspacesAtom).filter(({ id }) => id !== shownId)
+  }
   const readAll = () => {
     stop()
-    const shownId = store.get(windowWorkspaceIdAtom)
-    const others = store.get(workspacesAtom).filter(({ id }) => id !== shownId)
+    const others = listOthers()
     const known = store.get(workspaceSessionsAtom)
     store.set(awaitedWorkspacesAtom, new Set(others.flatMap(({ id }) => (known.has(id) ? [] : id))))
     for (const workspace of others) readLater(workspace, SETTLE_MS)
+  }
+  let unread: Record<string, number> = {}
+  /** An automation may have started a chat there. */
+  const readChanged = ({ byWorkspace }: UnreadSummary) => {
+    const changed = listOthers().filter(({ id }) => byWorkspace[id] !== unread[id])
+    unread = byWorkspace
+    for (const workspace of changed) {
+      clearTimeout(timers.get(workspace.id))
+      readLater(workspace, SETTLE_MS)
+    }
   }
   // The user may have worked there in another window.
   window.addEventListener('focus', readAll)
@@ -76,6 +90,7 @@ export function followOtherWorkspaces({ api, store, goneSessionIds }: Root): () 
     store.sub(workspacesAtom, readAll),
     store.sub(windowWorkspaceIdAtom, readAll),
     onPageEvent('lumet:sessions-sent', readAll),
+    api.onUnreadSummaryChanged(readChanged),
     () => window.removeEventListener('focus', readAll),
     stop,
   ]

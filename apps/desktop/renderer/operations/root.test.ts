@@ -116,6 +116,7 @@ function playServer() {
     isChannelAvailable: () => false,
     onAutomationsChanged: silent,
     onAutomationRan: silent,
+    onUnreadSummaryChanged: silent,
     onReconnected: (callback: (isStale: boolean) => void) => {
       reconnected.add(callback)
       return () => reconnected.delete(callback)
