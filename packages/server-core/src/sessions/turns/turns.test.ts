@@ -181,6 +181,13 @@ test('a plan that waits for a compaction goes on when that succeeds at the secon
   const managed = await open()
   await manager.sendMessage(managed.id, 'Plan')
   await isOver()
+  managed.messages.push({
+    id: 'plan',
+    role: 'plan',
+    content: '',
+    planPath: '/plan.md',
+    timestamp: Date.now(),
+  })
   await manager.setPendingPlanExecution(managed.id, '/plan.md')
   model.answers.push({ status: 500 })
   await manager.sendMessage(managed.id, '/compact')
@@ -191,6 +198,10 @@ test('a plan that waits for a compaction goes on when that succeeds at the secon
   await vi.waitFor(async () =>
     expect(await manager.getPendingPlanExecution(managed.id)).toMatchObject({ awaitingCompaction: false }),
   )
+  await manager.sendMessage(managed.id, 'Go')
+  await isOver()
+  // The summary says too little of it.
+  expect(asked().at(-1)).toContain('/plan.md')
 })
 
 test.each([
