@@ -17,7 +17,7 @@ import {
 } from 'lucide-react'
 import { Spinner } from '../controls/Spinner'
 import { cn } from '../lib/cn'
-import { getUsersEnd } from './describe-activity'
+import { getHarmlessEnd } from './describe-activity'
 import { InlineIcon } from './InlineIcon'
 import type { ActivityItem } from './turn-types'
 
@@ -43,7 +43,7 @@ export function ActivityIcon({ activity }: { activity: ActivityItem }) {
   const { type, status, toolName = '', toolDisplayMeta } = activity
   const look = cn(
     'size-3.5 shrink-0',
-    status === 'error' && !getUsersEnd(activity) ? 'text-destructive-text' : 'text-faint-foreground',
+    status === 'error' && !getHarmlessEnd(activity) ? 'text-destructive-text' : 'text-faint-foreground',
   )
   if (status === 'running') return <Spinner className="size-3.5 text-muted-foreground" />
   if (status === 'pending') return <CircleDashed className={look} />

@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { cn } from '../lib/cn'
 import { ActivityIcon } from './ActivityIcon'
 import { activityGroupId, buildActivityTree, type ActivityNode } from './activity-tree'
-import { describeActivity, getUsersEnd, type DisplayMode } from './describe-activity'
+import { describeActivity, getHarmlessEnd, type DisplayMode } from './describe-activity'
 import type { ActivityItem } from './turn-types'
 
 interface SharedProps {
@@ -51,7 +51,7 @@ function ActivityRow({ node, ...shared }: SharedProps & { node: ActivityNode }) 
   const { activity, children } = node
   const { expandedGroups, onToggleGroup, onOpenDetails, displayMode } = shared
   const { title, detail } = describeActivity(activity, displayMode)
-  const usersEnd = getUsersEnd(activity)
+  const harmlessEnd = getHarmlessEnd(activity)
   const groupId = activityGroupId(activity)
   const isGroup = children.length > 0
   const isExpanded = isGroup && expandedGroups.has(groupId)
@@ -69,8 +69,8 @@ function ActivityRow({ node, ...shared }: SharedProps & { node: ActivityNode }) 
         {title && <span className="max-w-1/2 shrink-0 truncate text-foreground/85">{title}</span>}
         <span className="min-w-0 truncate">{isThinking ? t('chat.processing.thinking') : detail}</span>
         {activity.error && (
-          <span className={cn('min-w-0 truncate', !usersEnd && 'text-destructive-text')}>
-            {usersEnd ? t(`turnCard.${usersEnd}`) : activity.error.split('\n', 1)}
+          <span className={cn('min-w-0 truncate', !harmlessEnd && 'text-destructive-text')}>
+            {harmlessEnd ? t(`turnCard.${harmlessEnd}`) : activity.error.split('\n', 1)}
           </span>
         )}
         {isGroup && (

@@ -2,7 +2,7 @@ import { ChevronRight } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { Spinner } from '../controls/Spinner'
 import { cn } from '../lib/cn'
-import { describeActivity, getUsersEnd, type DisplayMode } from './describe-activity'
+import { describeActivity, getHarmlessEnd, type DisplayMode } from './describe-activity'
 import type { ActivityItem, TodoItem } from './turn-types'
 
 export interface TurnHeaderProps {
@@ -29,8 +29,10 @@ export function TurnHeader({
   const { title, detail } = shown
     ? describeActivity(shown, displayMode)
     : { title: undefined, detail: intent }
-  const refused = activities.filter((activity) => getUsersEnd(activity) === 'notAllowed').length
-  const failed = activities.filter((activity) => activity.status === 'error' && !getUsersEnd(activity)).length
+  const refused = activities.filter((activity) => getHarmlessEnd(activity) === 'notAllowed').length
+  const failed = activities.filter(
+    (activity) => activity.status === 'error' && !getHarmlessEnd(activity),
+  ).length
   const done = todos?.filter(({ status }) => status === 'completed').length ?? 0
   return (
     <button

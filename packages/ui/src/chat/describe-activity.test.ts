@@ -1,6 +1,10 @@
+import { PrerequisiteManager } from '@lumet/shared/dadud/policy/prerequisite-manager'
+import { getHomeConfigDir } from '@lumet/shared/config/user-folder'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { buildActivityTree } from './activity-tree'
-import { describeActivity, nameTool } from './describe-activity'
+import { describeActivity, getHarmlessEnd, nameTool } from './describe-activity'
 import type { ActivityItem } from './turn-types'
 
 const tool = (fields: Partial<ActivityItem>): ActivityItem => ({
@@ -80,4 +84,13 @@ it.each([
   ['Bash', 'Bash'],
 ])('names the tool %s', (toolName, name) => {
   expect(nameTool(toolName)).toBe(name)
+})
+
+it('does not count an agent that is sent to its guide first as a failure', () => {
+  const docs = join(getHomeConfigDir(), 'docs')
+  mkdirSync(docs, { recursive: true })
+  writeFileSync(join(docs, 'browser-tools.md'), 'How to browse')
+  const error = new PrerequisiteManager().checkPrerequisites('mcp__session__browser_tool', '/work')
+  expect(getHarmlessEnd(tool({ status: 'error', error }))).toBe('guideFirst')
+  expect(getHarmlessEnd(tool({ status: 'error', error: 'No such file' }))).toBeUndefined()
 })

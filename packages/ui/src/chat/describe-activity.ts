@@ -42,11 +42,14 @@ function nameOf(meta: ToolDisplayMeta | undefined): string | undefined {
   return meta?.text && i18n?.exists(meta.text.key) ? i18n.t(meta.text.key, meta.text) : meta?.displayName
 }
 
-/** How the step ended by the user's own will, which is no failure: the part of a text's key that says so. */
-export function getUsersEnd({ status, error = '' }: ActivityItem) {
+/** How the step ended when that is no failure, but the user's own will for instance: the part of a text's key that says so. */
+export function getHarmlessEnd({ status, error = '' }: ActivityItem) {
   if (status !== 'error') return undefined
   if (/^(Error: )?The user did not allow this\./.test(error)) return 'notAllowed'
   if (/^(Error: )?The user did not answer\.$/.test(error)) return 'notAnswered'
+  // The app sends the agent to its guide, and then it tries again.
+  if (/^(Error: )?You must read the (browser tools guide|source guide|skill instruction files) /.test(error))
+    return 'guideFirst'
   return /^(Error: )?(Interrupted$|\[?Request interrupted by user)/.test(error) ? 'stopped' : undefined
 }
 
