@@ -4,6 +4,8 @@ import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 export interface PageEvents {
   /** What a chat's composer holds has changed: this is the whole of it. */
   'lumet:restore-input': { sessionId: string; text: string; attachments: FileAttachment[] }
+  /** The user wants its agent to stop. */
+  'lumet:session-stopped': { sessionId: string }
   'lumet:compaction-complete': { sessionId: string }
   'lumet:focus-input': { sessionId?: string }
   /** As if it were typed where the caret is. */

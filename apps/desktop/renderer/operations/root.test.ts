@@ -362,6 +362,18 @@ test('a message whose picture is still being stored keeps its place, and outlive
   expect(api.setDraft).toHaveBeenLastCalledWith('s', { text: 'Typed' })
 })
 
+test('a message whose picture is still on its way when the user stops the session starts no agent', async () => {
+  root.store.set(addSessionAtom, session('s'))
+  Object.assign(root.api, { storeAttachment: () => new Promise(() => {}) })
+  const file = { type: 'image', path: 'p.png', name: 'p.png', mimeType: 'image/png', size: 3, base64: 'AAAA' }
+  const sent = sendMessage(root, 's', 'With picture', [file as FileAttachment])
+  await stopSession('s', { ...root.api, cancelProcessing: async () => {} })
+  await sent
+  expect(api.sendMessage).not.toHaveBeenCalled()
+  expect(held('s')).toMatchObject({ isProcessing: false, messages: [] })
+  expect(root.drafts.getText('s')).toBe('With picture')
+})
+
 test('what the server could not take before the page went, the next page gives to it', async () => {
   vi.useFakeTimers()
   const kept: Record<string, SessionDraft> = {}

@@ -18,6 +18,7 @@ import {
   workspacesAtom,
 } from '@/atoms/window-state'
 import { findBadgeIcon } from '@/lib/entity-icon-cache'
+import { onPageEvent } from '@/lib/page-events'
 import { extractCommandBadges } from '@/lib/slash-command-badges'
 import { callOverCuts } from '../../transport/call-over-cuts'
 import type { Root, Store } from './root'
@@ -58,7 +59,7 @@ export async function sendMessage(
 
   const home = store.get(windowWorkspaceAtom)
   const endKeeping = drafts.keepWhileLeaving(sessionId, id, text, attachments)
-  const stored = storeAttachments(root, home, sessionId, message, attachments)
+  const stored = storeAttachments(root, home, sessionId, attachments)
   // In the order in which they were written, however long their files take.
   const earlier = sending.get(sessionId)
   const sent = deliver(root, sessionId, message, { home, attachments, stored, earlier, skillSlugs }).catch(
@@ -74,7 +75,7 @@ export async function sendMessage(
         toast.error(i18n.t('toast.messageNotSent'), { description: i18n.t('toast.messageNotSentWhere') })
         return drafts.add(NEW_SESSION_DRAFT_ID, text, attachments)
       }
-      if (!(error instanceof NothingStored)) {
+      if (!(error instanceof GivenBack)) {
         console.error('Failed to send message:', error)
         const reason = error instanceof Error ? error.message : 'Unknown error'
         const content = `Failed to send message: ${reason}`
@@ -104,8 +105,8 @@ interface Delivery {
   skillSlugs?: string[]
 }
 
-/** The files were all that counted, and the transcript says already that they are missing. */
-class NothingStored extends Error {}
+/** The user knows why: the transcript says already that the files are missing, or they stopped the session. */
+class GivenBack extends Error {}
 
 async function deliver(
   root: Root,
@@ -114,20 +115,38 @@ async function deliver(
   { home, attachments, stored, earlier, skillSlugs }: Delivery,
 ): Promise<void> {
   const { drafts, store } = root
-  const files = await stored
-  if (attachments.length > 0 && files.length === 0) throw new NothingStored()
+  const files = await unlessStopped(root, sessionId, stored)
+  const missing = attachments.filter((file) => !files.some(({ attachment }) => attachment === file))
+  if (missing.length > 0) {
+    const names = missing.map(({ name }) => name).join(', ')
+    const notice = `attachment(s) could not be stored and will not be sent: ${names}`
+    const content = `⚠️ ${missing.length} ${notice}`
+    addPageMessage(store, drafts.getCurrentId(sessionId), 'warning', content, {}, message.id)
+    if (files.length === 0) throw new GivenBack()
+  }
   const records = files.map(({ record }) => record)
   if (records.length > 0) {
     changeSession(store, drafts.getCurrentId(sessionId), ({ messages }) => ({
       messages: messages.map((each) => (each.id === message.id ? { ...each, attachments: records } : each)),
     }))
   }
-  await earlier
+  if (earlier) await unlessStopped(root, sessionId, earlier)
   const { id: optimisticMessageId, textElements } = message
   const options = { skillSlugs, textElements, optimisticMessageId }
   await callServerOf(root, home, (api) =>
     api.sendMessage(sessionId, message.content, files.map(toProcessedAttachment), records, options),
   )
+}
+
+/** What the server has not got when the user stops the session must not set its agent to work afterwards. */
+function unlessStopped<Result>({ drafts }: Root, sessionId: string, work: Promise<Result>): Promise<Result> {
+  let stopListening = () => {}
+  const stopped = new Promise<never>((_, reject) => {
+    stopListening = onPageEvent('lumet:session-stopped', ({ sessionId: id }) => {
+      if (drafts.getCurrentId(id) === drafts.getCurrentId(sessionId)) reject(new GivenBack())
+    })
+  })
+  return Promise.race<Result>([work, stopped]).finally(stopListening)
 }
 
 /** Once a cut line is back, the window may have gone to another server. */
@@ -174,11 +193,8 @@ async function storeAttachments(
   root: Root,
   home: Workspace | null,
   sessionId: string,
-  message: Message,
   attachments: FileAttachment[],
 ): Promise<SentAttachment[]> {
-  const { drafts, store } = root
-  const failedNames: string[] = []
   const sent = await Promise.all(
     attachments.map(async (attachment) => {
       try {
@@ -186,16 +202,10 @@ async function storeAttachments(
         return { attachment, record }
       } catch (error) {
         console.warn(`Failed to store attachment ${attachment.name}:`, error)
-        failedNames.push(attachment.name)
         return null
       }
     }),
   )
-  if (failedNames.length > 0) {
-    const notice = `attachment(s) could not be stored and will not be sent: ${failedNames.join(', ')}`
-    const content = `⚠️ ${failedNames.length} ${notice}`
-    addPageMessage(store, drafts.getCurrentId(sessionId), 'warning', content, {}, message.id)
-  }
   return sent.filter((each) => each !== null)
 }
 
