@@ -51,8 +51,12 @@ interface ScreencastFrame {
 
 type ProtocolListener = (method: string, params: Record<string, unknown>, frameId?: string) => void
 
+/** What a page's scripts read, by `fetch` too. It may need a login like any page. */
+const READING = 'XHR'
+
 interface PausedRequest {
   requestId: string
+  resourceType: string
   request: { url: string }
   responseStatusCode?: number
   responseHeaders?: { name: string; value: string }[]
@@ -60,6 +64,7 @@ interface PausedRequest {
 
 interface SignInRequest {
   requestId: string
+  resourceType: string
   authChallenge: { origin: string }
 }
 
@@ -339,13 +344,14 @@ export class BrowserPane implements Pane {
       resourceType: 'Document',
       requestStage,
     }))
+    const readings = { urlPattern: '*', resourceType: READING, requestStage: 'Request' }
     const script = {
       source: [KEEP_INSIDE, OPEN_LINKS_HERE, WATCH_TITLE, DRAW_FOR_PICTURES, TELL_POINTER].join('\n'),
       worldName: GUARD_WORLD,
     }
     await Promise.all([
       ...[...this.#domains].map((domain) => send(`${domain}.enable`)),
-      send('Fetch.enable', { patterns: documents, handleAuthRequests: true }),
+      send('Fetch.enable', { patterns: [...documents, readings], handleAuthRequests: true }),
       send('Page.setInterceptFileChooserDialog', { enabled: true }),
       ...[NEWS_BINDING, POINTER_BINDING].map((name) =>
         send('Runtime.addBinding', { name, executionContextName: GUARD_WORLD }),
@@ -407,7 +413,7 @@ export class BrowserPane implements Pane {
   }
 
   async #onRequest(paused: PausedRequest, session: string): Promise<void> {
-    const isAllowed = await this.#mayGoOn(paused).catch(() => false)
+    const isAllowed = paused.resourceType === READING || (await this.#mayGoOn(paused).catch(() => false))
     const [method, more] = isAllowed
       ? ['Fetch.continueRequest', {}]
       : ['Fetch.failRequest', { errorReason: 'Aborted' }]
@@ -416,9 +422,10 @@ export class BrowserPane implements Pane {
     })
   }
 
-  /** The browser's own dialog would wait for ever, where nobody sees it. */
-  async #onSignIn({ requestId, authChallenge }: SignInRequest, session: string): Promise<void> {
-    const user = await this.host.onSignIn?.(authChallenge.origin).catch(() => undefined)
+  /** The browser's own dialog would wait for ever, where nobody sees it. A script is told that it lacks a login. */
+  async #onSignIn({ requestId, resourceType, authChallenge }: SignInRequest, session: string): Promise<void> {
+    const mayAsk = resourceType !== READING
+    const user = mayAsk && (await this.host.onSignIn?.(authChallenge.origin).catch(() => undefined))
     const authChallengeResponse = user
       ? { response: 'ProvideCredentials', ...user }
       : { response: 'CancelAuth' }

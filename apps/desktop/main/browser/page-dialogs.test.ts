@@ -9,6 +9,7 @@ import { PaneSet } from '../../shell/pane-set'
 import type { Win } from '../../shell/shell-types'
 import { BrowserInstances } from './browser-instances'
 import { createDialogLimit } from './page-dialogs'
+import { evaluate } from './page/evaluate'
 import { goTo } from './page/navigation'
 
 test('a page that asks without end is shown a few times, and again once its user does something in it', () => {
@@ -16,7 +17,7 @@ test('a page that asks without end is shown a few times, and again once its user
   expect([1, 1, 1, 1, 1, 2, 2].map(mayAsk)).toEqual([true, true, true, false, false, true, true])
 })
 
-test('a page that asks again and again can be left, and soon no more asks for a login', async () => {
+test('a page that asks again and again can be left, soon no more asks for a login, and its scripts never do', async () => {
   const command = { program: findBrowser(undefined), profile: join(homedir(), 'panes'), flags: [] }
   const panes = new PaneSet(() => command, 'http://127.0.0.1:1', join(homedir(), 'Downloads'))
   const askForTexts = vi.fn(async () => undefined)
@@ -27,6 +28,10 @@ test('a page that asks again and again can be left, and soon no more asks for a 
   const pane = await instance.pane
   const scripts: Record<string, string> = {
     '/asks': 'setInterval(() => { confirm(1); prompt(2) }, 10)',
+    '/reads': `const old = new XMLHttpRequest()
+      old.open('GET', '/locked')
+      old.onload = () => fetch('/locked').then(({ status }) => (document.title = old.status + ' ' + status))
+      old.send()`,
     '/frame': `const frame = document.documentElement.appendChild(document.createElement('iframe'))
       frame.onload = () => (frame.src = '/locked')
       frame.src = '/locked'`,
@@ -45,6 +50,10 @@ test('a page that asks again and again can be left, and soon no more asks for a 
   await goTo(pane, `${address}/asks`)
   await sleep(1000)
   expect(await goTo(pane, `${address}/next`)).toMatchObject({ title: '/next' })
+
+  await goTo(pane, `${address}/reads`)
+  await vi.waitFor(async () => expect(await evaluate(pane, 'document.title')).toBe('401 401'), 5000)
+  expect(askForTexts).not.toHaveBeenCalled()
 
   await instances.dock(instance, { alive: true } as Win, { x: 0, y: 0, width: 300, height: 200 })
   await goTo(pane, `${address}/frame`)
