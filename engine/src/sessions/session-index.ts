@@ -1,6 +1,7 @@
 import { cutText } from '@lumet/core/cut-text'
 import { errorText } from '@lumet/core/error-text'
-import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
+import { createHash } from 'node:crypto'
+import { closeSync, existsSync, openSync, readdirSync, readFileSync, readSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { readRecordedPrompt } from '@lumet/shared/dadud/core/prompt-blocks'
 import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
@@ -73,6 +74,8 @@ function summarizeSession(sessionId: string, records: EngineRecord[]): SessionSu
 interface CachedSummary {
   /** Size and time of change of the transcript that was summed up. */
   version: string
+  /** A digest of its last bytes: all transcripts have other times once a backup was restored. */
+  end?: string
   summary: SessionSummary | null
 }
 
@@ -93,6 +96,17 @@ function writeCache(path: string, summaries: Record<string, CachedSummary>) {
   }
 }
 
+function digestEnd(path: string, size: number): string {
+  const end = Buffer.alloc(Math.min(size, 4096))
+  const file = openSync(path, 'r')
+  try {
+    readSync(file, end, 0, end.length, size - end.length)
+  } finally {
+    closeSync(file)
+  }
+  return createHash('sha256').update(end).digest('base64')
+}
+
 function summarizeAll(): SessionSummary[] {
   const folder = dirname(getTranscriptPath(''))
   if (!existsSync(folder)) return []
@@ -107,15 +121,22 @@ function summarizeAll(): SessionSummary[] {
     if (!stats) continue
     const version = `${stats.size}:${stats.mtimeMs}`
     const known = Object.hasOwn(old, file) ? old[file] : undefined
-    if (known?.version === version) {
+    if (known?.version === version && known.end) {
       current[file] = known
       continue
     }
     try {
+      const end = digestEnd(path, stats.size)
+      isChanged = true
+      // To read thousands of chats anew would leave the lists empty meanwhile.
+      const isSameText = known?.end === end && known.version.startsWith(`${stats.size}:`)
+      if (known && (isSameText || known.version === version)) {
+        current[file] = { ...known, version, end }
+        continue
+      }
       const sessionId = decodeURIComponent(file.slice(0, -'.jsonl'.length))
       const summary = summarizeSession(sessionId, parseTranscript(readFileSync(path, 'utf8')))
-      current[file] = { version, summary }
-      isChanged = true
+      current[file] = { version, end, summary }
     } catch (error) {
       // The others are listed all the same, and this one as it was last.
       console.error(`${path} can't be read: ${errorText(error)}`)

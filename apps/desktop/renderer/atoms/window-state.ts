@@ -33,8 +33,16 @@ export const sessionsLoadedAtom = atom(false)
 export const sessionListLoadingAtom = atom(false)
 export const sessionLoadErrorAtom = atom<string | null>(null)
 
-/** Workspaces whose list the server is bringing up to date. */
+/** Workspaces whose sessions the server reads for the first time since the page was opened. */
 export const refreshingWorkspacesAtom = atom<ReadonlySet<string>>(new Set<string>())
+
+/** While sessions of the window's workspace may be on their way, an empty list doesn't say that there are none. */
+export const ownListAwaitedAtom = atom(
+  (get) =>
+    get(sessionListLoadingAtom) ||
+    !get(sessionsLoadedAtom) ||
+    get(refreshingWorkspacesAtom).has(get(windowWorkspaceIdAtom) ?? ''),
+)
 
 /** Other workspaces whose sessions are still on their way. */
 export const awaitedWorkspacesAtom = atom<ReadonlySet<string>>(new Set<string>())

@@ -48,10 +48,12 @@ export function startRoot(root: Root): () => void {
   }
   const readDataSources = () => store.set(dataSourceRefreshAtom, (count) => count + 1)
   const readKnowledge = () => store.set(kbReloadTickAtom, (tick) => tick + 1)
+  const refreshed = new Set<string>()
   const undos = [
     api.onSessionEvent(pace.take),
     pace.stop,
     api.onReconnected((isStale) => {
+      store.set(refreshingWorkspacesAtom, new Set<string>())
       void drafts.flush()
       void recoverAfterReconnect(root, isStale)
       // Who changed them meanwhile was not heard, or they could not be read.
@@ -62,8 +64,9 @@ export function startRoot(root: Root): () => void {
     }),
     api.onSessionListRefreshStateChanged((workspaceId, isRefreshing) => {
       const refreshing = new Set(store.get(refreshingWorkspacesAtom))
-      if (isRefreshing) refreshing.add(workspaceId)
+      if (isRefreshing && !refreshed.has(workspaceId)) refreshing.add(workspaceId)
       else refreshing.delete(workspaceId)
+      if (!isRefreshing) refreshed.add(workspaceId)
       store.set(refreshingWorkspacesAtom, refreshing)
     }),
     api.onWorkspacesChanged(readWorkspaces),

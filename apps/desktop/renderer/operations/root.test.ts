@@ -23,6 +23,7 @@ import {
   globalPermissionModeAtom,
   llmConnectionsAtom,
   notificationsEnabledAtom,
+  ownListAwaitedAtom,
   pendingPermissionsAtom,
   sessionListLoadingAtom,
   sessionLoadErrorAtom,
@@ -73,6 +74,7 @@ let root: Root
 let api: ReturnType<typeof playServer>
 let push: (event: SessionEvent) => void
 let tellOfWorkspaces: () => void
+let tellOfReading: (workspaceId: string, isRefreshing: boolean) => void
 let tellOfMode: (mode: PermissionMode) => void
 const connectionListeners = new Set<(state: { status: string }) => void>()
 let lineStatus = 'connected'
@@ -143,7 +145,10 @@ function playServer() {
     },
     getMessagingBindings: vi.fn(async () => []),
     onMessagingBindingChanged: silent,
-    onSessionListRefreshStateChanged: silent,
+    onSessionListRefreshStateChanged: (callback: typeof tellOfReading) => {
+      tellOfReading = callback
+      return () => {}
+    },
     onSessionEvent: (callback: typeof push) => {
       push = callback
       return () => {}
@@ -198,6 +203,17 @@ test('a window starts with what the server says, and shows the known sessions be
   await loadSessionsFromServer(root)
   expect(root.store.get(sessionLoadErrorAtom)).toBe('Broken')
   expect(root.store.get(sessionListLoadingAtom)).toBe(false)
+})
+
+test('a list that is still empty says so only once the server has read all chats', async () => {
+  tellOfReading('w', true)
+  await loadSessionsFromServer(root)
+  const isAwaited = () => root.store.get(ownListAwaitedAtom)
+  expect(isAwaited()).toBe(true)
+  tellOfReading('w', false)
+  expect(isAwaited()).toBe(false)
+  tellOfReading('w', true)
+  expect(isAwaited()).toBe(false)
 })
 
 test('requests wait in their order, each once, until they are answered or the turn ends', async () => {

@@ -4,7 +4,7 @@ import { useAtom, useAtomValue } from 'jotai'
 import { Archive, Inbox } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { viewFiltersAtom } from '@/navigation/session-list'
-import { sessionListLoadingAtom, sessionsLoadedAtom } from '@/atoms/window-state'
+import { ownListAwaitedAtom } from '@/atoms/window-state'
 import { EntityListEmptyScreen } from '@/components/entity-list/EntityListEmptyScreen'
 import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
 import { navigate, routes } from '@/navigation/navigate'
@@ -19,10 +19,9 @@ interface SessionListEmptyStateProps {
 /** For a place without sessions, which may still be on their way. */
 export function SessionListEmptyState({ filter, hasArchived }: SessionListEmptyStateProps) {
   const { t } = useTranslation()
-  const isLoading = useAtomValue(sessionListLoadingAtom)
-  const isLoaded = useAtomValue(sessionsLoadedAtom)
+  const isAwaited = useAtomValue(ownListAwaitedAtom)
   const [viewFilters, change] = useAtom(viewFiltersAtom)
-  if (isLoading || !isLoaded) {
+  if (isAwaited) {
     return (
       <div role="status" className="m-auto flex items-center gap-2 pb-16 text-sm text-muted-foreground">
         <Spinner /> {t('common.loading')}

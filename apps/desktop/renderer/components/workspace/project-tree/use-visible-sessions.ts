@@ -2,7 +2,7 @@ import { atom, useAtomValue } from 'jotai'
 import { useMemo } from 'react'
 import type { SessionMeta } from '@/atoms/session-meta'
 import { workspaceSessionsAtom } from '@/atoms/sessions'
-import { awaitedWorkspacesAtom } from '@/atoms/window-state'
+import { awaitedWorkspacesAtom, ownListAwaitedAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { getWorkspaceSessionMetas } from '@/atoms/workspace-sessions'
 
 interface VisibleSessions {
@@ -18,7 +18,15 @@ export function useVisibleSessions(workspaceId: string): VisibleSessions {
     useMemo(() => atom((get) => get(workspaceSessionsAtom).get(workspaceId)), [workspaceId]),
   )
   const isAwaited = useAtomValue(
-    useMemo(() => atom((get) => get(awaitedWorkspacesAtom).has(workspaceId)), [workspaceId]),
+    useMemo(
+      () =>
+        atom((get) =>
+          get(windowWorkspaceIdAtom) === workspaceId
+            ? get(ownListAwaitedAtom)
+            : get(awaitedWorkspacesAtom).has(workspaceId),
+        ),
+      [workspaceId],
+    ),
   )
   return useMemo(() => {
     const listed = state ? getWorkspaceSessionMetas(new Map([[workspaceId, state]]), workspaceId) : []
