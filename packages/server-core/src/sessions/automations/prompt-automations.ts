@@ -61,7 +61,8 @@ export async function executePromptAutomation(
 }
 
 /** The error that the turn ended with, if it did, or that it was stopped: one that the agent got over doesn't count. */
-export function findTurnError({ messages }: ManagedSession): string | undefined {
+export function findTurnError({ messages, isDeleted }: ManagedSession): string | undefined {
+  if (isDeleted) return ORVAN_RESPONSE_INTERRUPTED_MESSAGE
   const last = messages.findLast(
     ({ role, content, isIntermediate }) =>
       role === 'error' ||
