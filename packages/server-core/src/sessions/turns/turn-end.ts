@@ -104,14 +104,18 @@ function applyOutsideChanges(context: SessionContext, managed: ManagedSession): 
 /** A turn that ended well but without a word: the model's API may have refused the request. */
 export function explainMissingAnswer(context: SessionContext, managed: ManagedSession): void {
   const last = managed.messages.findLast(
-    ({ role, isIntermediate }) =>
-      ['user', 'error'].includes(role) || (role === 'assistant' && !isIntermediate),
+    ({ role, isIntermediate, isQueued }) =>
+      role === 'error' || (role === 'user' && !isQueued) || (role === 'assistant' && !isIntermediate),
   )
   if (last?.role !== 'user') return
   context.log.warn(
     `Session ${managed.id} completed without assistant response - possible context overflow or API issue`,
   )
   const refusal = getLastApiError(getSessionPath(managed.workspace.rootPath, managed.id))
-  if (refusal?.status !== 400) return
-  applyEvent(context, managed, toErrorEvent(errorOfRefusedRequest(refusal.message)))
+  if (refusal?.status === 400)
+    return applyEvent(context, managed, toErrorEvent(errorOfRefusedRequest(refusal.message)))
+  // Whose steps show, needs no last word; but nobody should wait for an answer that was empty.
+  const hasWorked = managed.messages.slice(managed.messages.indexOf(last)).some(({ role }) => role === 'tool')
+  if (!last.isHidden && !hasWorked)
+    applyEvent(context, managed, toErrorEvent("The model's answer broke off before it began"))
 }

@@ -240,6 +240,11 @@ test('a turn without a word is explained by what the API refused', async () => {
   await server.manager.sendMessage(managed.id, 'Look at this')
   await isOver()
   expect(tell('typed_error')).toMatchObject([{ error: { code: 'image_too_large', canRetry: false } }])
+
+  answers.push({ reasoning: 'Hm.' })
+  await server.manager.sendMessage(managed.id, 'And now?')
+  await isOver()
+  expect(tell('typed_error').at(-1)).toMatchObject({ error: { canRetry: true } })
 })
 
 test('the agent is told of a chart that nobody can see, without a message of the user', async () => {
