@@ -41,5 +41,8 @@ test('reads a ready diff with its own numbers', () => {
 test('reads a diff that has no numbers', () => {
   const diff = readUnifiedDiff('--- a/x\n+++ b/x\nselect\n-  1\n+  2\n')
   expect(draw(diff)).toEqual(['|', '|-', '|+'])
+  expect(draw(readUnifiedDiff('@@ -1,9 +1,9 @@\n-  1\n+  2\n'))).toEqual(['|', '|-', '|+'])
+  // A comment of SQL that was removed reads like a file's name.
+  expect(draw(readUnifiedDiff(' select\n--- one\n+-- two\n'))).toEqual(['|', '|-', '|+'])
   expect(diff).toMatchObject({ oldText: 'select\n  1', newText: 'select\n  2', added: 1, removed: 1 })
 })

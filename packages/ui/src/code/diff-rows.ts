@@ -1,4 +1,4 @@
-import { diffLines, diffWordsWithSpace, parsePatch } from 'diff'
+import { diffLines, diffWordsWithSpace, parsePatch, type StructuredPatchHunk } from 'diff'
 
 export interface DiffRow {
   kind: 'same' | 'added' | 'removed'
@@ -54,8 +54,7 @@ export function diffTexts(oldText: string, newText: string): Diff {
 export function readUnifiedDiff(text: string): Diff {
   const oldLines: string[] = []
   const newLines: string[] = []
-  const hunks = parsePatch(text).flatMap((file) => file.hunks)
-  // Written by hand or by a model, a diff often lacks the line with the numbers.
+  const hunks = readHunks(text)
   const isNumbered = hunks.length > 0
   const sections = (isNumbered ? hunks : [{ oldStart: 1, newStart: 1, lines: readBareLines(text) }]).map(
     (hunk): DiffSection => {
@@ -77,6 +76,15 @@ export function readUnifiedDiff(text: string): Diff {
     },
   )
   return finishDiff(oldLines.join('\n'), newLines.join('\n'), sections)
+}
+
+/** Written by hand or by a model, a diff often lacks the lines with the numbers, or has wrong ones. */
+function readHunks(text: string): StructuredPatchHunk[] {
+  try {
+    return parsePatch(text).flatMap((file) => file.hunks)
+  } catch {
+    return []
+  }
 }
 
 function readBareLines(text: string): string[] {

@@ -43,7 +43,7 @@ export class BlockErrorBoundary extends Component<
   }
 
   static getDerivedStateFromProps({ code }: { code: string }, state: BoundaryState): BoundaryState {
-    return state.code === code ? state : { code }
+    return state.code === code ? state : { code, error: undefined }
   }
 
   override render() {

@@ -1,11 +1,9 @@
 import { isRecord } from '@lumet/core/is-record'
 import { init, type EChartsOption } from 'echarts'
 import { readPageColors } from '../../lib/page-colors'
+import { getSeriesColors } from './series-colors'
 
 type Part = Record<string, unknown>
-
-const LIGHT_SERIES = ['#6d5bd0', '#2a9d8f', '#e08a2e', '#d1495b', '#3a86c8', '#8a9a3b', '#b15fb0', '#64748b']
-const DARK_SERIES = ['#9d8cf5', '#4fc3b4', '#f0a85a', '#ee7a88', '#6cb2ee', '#b5c45c', '#d68ad4', '#94a3b8']
 
 /** Draws until the returned function is called, in the page's look and as large as its element. */
 export function drawChart(element: HTMLElement, option: Part, isDark: boolean): () => void {
@@ -43,7 +41,7 @@ function inPageLook(option: Part, isDark: boolean, width: number): Part {
   const hasAxes = option.xAxis !== undefined || option.yAxis !== undefined
   const { legend, beside } = placeLegend(option.legend, width)
   return {
-    color: isDark ? DARK_SERIES : LIGHT_SERIES,
+    color: getSeriesColors(isDark),
     animationDuration: 300,
     ...option,
     series: makeRoomForNames(option.series, beside, width),

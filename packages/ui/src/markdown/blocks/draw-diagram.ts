@@ -2,6 +2,7 @@ import mermaid from 'mermaid'
 import { readPageColors } from '../../lib/page-colors'
 import { loadsPictures } from './diagram-loads'
 import { keepGreaterSigns } from './greater-signs'
+import { getSeriesColors } from './series-colors'
 
 const ALWAYS_SECURE = [
   'secure',
@@ -26,6 +27,7 @@ export function drawDiagram(code: string, isDark: boolean): Promise<SVGElement> 
 async function draw(code: string, isDark: boolean): Promise<SVGElement> {
   if (loadsPictures(code)) throw new Error('It would load a picture')
   const { text, background, muted, border, mutedText } = readPageColors()
+  const colors = getSeriesColors(isDark)
   mermaid.initialize({
     startOnLoad: false,
     securityLevel: 'strict',
@@ -48,6 +50,10 @@ async function draw(code: string, isDark: boolean): Promise<SVGElement> {
       lineColor: mutedText,
       textColor: text,
       edgeLabelBackground: background,
+      // Else all slices are shades of the boxes' grey.
+      ...Object.fromEntries(Array.from({ length: 12 }, (_, i) => [`pie${i + 1}`, colors[i % colors.length]])),
+      pieStrokeColor: background,
+      xyChart: { plotColorPalette: colors.join() },
     },
   })
   // Texts are measured in the page, but out of sight.
