@@ -1,4 +1,6 @@
 import { errorText } from '@lumet/core/error-text'
+import type { FileDialogSpec } from '@lumet/shared/protocol/client-capabilities'
+import { chooseFiles, type FileChoice } from './choose-files'
 import type { DebuggerEvent, DebuggerPipe } from './debugger-pipe'
 import { showOpenFileDialog } from './open-file-dialog'
 import type { CallResult, PageMessage, PageReceiver, PageSignal } from './page/page-protocol'
@@ -217,7 +219,7 @@ export class BrowserWindow implements Win {
     } else if (method === 'Page.navigatedWithinDocument') {
       if (params.frameId === this.target.targetId) this.url = params.url as string
     } else if (method === 'Page.fileChooserOpened') {
-      void this.#chooseFiles(params as { mode: string; backendNodeId?: number })
+      void this.#chooseFiles(params as unknown as FileChoice)
     } else if (method === 'Fetch.requestPaused') {
       void this.#onRequest(params as unknown as PausedRequest)
     }
@@ -259,16 +261,15 @@ export class BrowserWindow implements Win {
   }
 
   /** For a field of the page. */
-  async #chooseFiles({ mode, backendNodeId }: { mode: string; backendNodeId?: number }): Promise<void> {
-    const more = mode === 'selectMultiple' ? ['multiSelections' as const] : []
+  async #chooseFiles(choice: FileChoice): Promise<void> {
+    const { targetId } = this.target
     try {
-      const { targetId } = this.target
       const { targetInfo } = await this.#send<{ targetInfo: { title: string } }>('Target.getTargetInfo', {
         targetId,
       })
-      const { title } = targetInfo
-      const { filePaths: files } = await showOpenFileDialog({ title, properties: ['openFile', ...more] })
-      if (files.length > 0) await this.#send('DOM.setFileInputFiles', { files, backendNodeId })
+      const choose = async (spec: FileDialogSpec) =>
+        (await showOpenFileDialog({ title: targetInfo.title, ...spec })).filePaths
+      await chooseFiles(choice, choose, (chosen) => this.#send('DOM.setFileInputFiles', chosen))
     } catch (error) {
       await this.inPage('confirm', { type: 'error', message: errorText(error) }).catch(ignore)
     }

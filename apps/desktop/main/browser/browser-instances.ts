@@ -7,10 +7,10 @@ import type {
   BrowserPresentation,
   DockArea,
 } from '@lumet/shared/protocol/contracts/browser-pane'
+import { chooseFiles, type FileChoice } from '../../shell/choose-files'
 import type { AskedText, Pane, PaneHost, Shell, Win } from '../../shell/shell-types'
 import { windowLog } from '../main-log'
 import type { WindowManager } from '../window-manager'
-import { chooseFiles, type FileChoice } from './choose-files'
 import {
   answerDialog,
   createDialogLimit,
@@ -249,9 +249,9 @@ export class BrowserInstances {
           const window = await this.#findWindow(instance)
           return window ? (await this.#shell.openDialog(window, spec)).filePaths : []
         }
-        chooseFiles(pane, params as unknown as FileChoice, frameId, choose).catch((error: unknown) =>
-          windowLog.warn('[browser-pane] No file was chosen:', errorText(error)),
-        )
+        chooseFiles(params as unknown as FileChoice, choose, (choice) =>
+          pane.protocol('DOM.setFileInputFiles', choice, frameId),
+        ).catch((error: unknown) => windowLog.warn('[browser-pane] No file was chosen:', errorText(error)))
       }
       if (method !== 'Page.javascriptDialogOpening') return
       const isShown = instance.mayAsk(pane.acts)

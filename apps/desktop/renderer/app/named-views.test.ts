@@ -65,6 +65,6 @@ test('each page is headed by its name, and all that one can press or fill in has
     url.searchParams.set('route', `settings/${id}`)
     await page.goto(url.href)
     await page.locator('[data-panel] h2').first().waitFor()
-    expect(await findGaps(page), id).toEqual([])
+    await expect.poll(() => findGaps(page), { message: id }).toEqual([])
   }
 })

@@ -1,5 +1,4 @@
 import type { FileDialogSpec } from '@lumet/shared/protocol/client-capabilities'
-import type { Pane } from '../../shell/shell-types'
 
 /** A page's field for files was clicked. */
 export interface FileChoice {
@@ -8,15 +7,14 @@ export interface FileChoice {
   backendNodeId?: number
 }
 
-/** The browser's own dialog would open where nobody sees it. */
+/** In place of the browser's own dialog. `give` passes the files on by `DOM.setFileInputFiles`. */
 export async function chooseFiles(
-  pane: Pane,
   { mode, backendNodeId }: FileChoice,
-  frameId: string | undefined,
   choose: (spec: FileDialogSpec) => Promise<string[]>,
+  give: (choice: { files: string[]; backendNodeId: number }) => Promise<unknown>,
 ): Promise<void> {
   if (backendNodeId === undefined) return
   const more = mode === 'selectMultiple' ? ['multiSelections' as const] : []
   const files = await choose({ properties: ['openFile', ...more] })
-  if (files.length > 0) await pane.protocol('DOM.setFileInputFiles', { files, backendNodeId }, frameId)
+  if (files.length > 0) await give({ files, backendNodeId })
 }
