@@ -1,7 +1,14 @@
-import { useEffect, useRef, useState, type KeyboardEvent } from 'react'
+import { useEffect, useRef, useState, type ComponentType, type KeyboardEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Button } from '../controls/Button'
 import { Textarea } from '../controls/Textarea'
+
+export interface MessageFieldProps {
+  value: string
+  onChange: (text: string) => void
+  onKeyDown: (event: KeyboardEvent) => void
+  'aria-label': string
+}
 
 export interface MessageEditorProps {
   /** What the field begins with. */
@@ -9,6 +16,8 @@ export interface MessageEditorProps {
   /** As it was sent. */
   original: string
   sendMessageKey?: 'enter' | 'cmd-enter'
+  /** In place of the plain field. Takes the focus, with the caret at the end. */
+  Field?: ComponentType<MessageFieldProps>
   onSave: (text: string) => void
   onCancel: () => void
 }
@@ -18,6 +27,7 @@ export function MessageEditor({
   text,
   original,
   sendMessageKey = 'enter',
+  Field = PlainField,
   onSave,
   onCancel,
 }: MessageEditorProps) {
@@ -27,9 +37,6 @@ export function MessageEditor({
   useEffect(() => {
     // The browser only brings the text field into view, and not the buttons below it.
     editor.current!.scrollIntoView({ block: 'nearest' })
-    // One goes on writing at the end.
-    const field = editor.current!.querySelector('textarea')!
-    field.setSelectionRange(field.value.length, field.value.length)
   }, [])
   const canSave = changed.trim() !== '' && changed !== original
   const press = (event: KeyboardEvent) => {
@@ -49,14 +56,7 @@ export function MessageEditor({
       data-search-exclude="true"
       className="ml-auto flex w-full max-w-[80%] scroll-my-10 flex-col items-end gap-2"
     >
-      <Textarea
-        autoFocus
-        aria-label={t('chat.editMessage')}
-        value={changed}
-        onChange={(event) => setChanged(event.target.value)}
-        onKeyDown={press}
-        className="max-h-96 w-full text-base"
-      />
+      <Field aria-label={t('chat.editMessage')} value={changed} onChange={setChanged} onKeyDown={press} />
       <div className="flex gap-2">
         <Button type="button" variant="ghost" size="sm" onClick={onCancel}>
           {t('common.cancel')}
@@ -66,5 +66,17 @@ export function MessageEditor({
         </Button>
       </div>
     </div>
+  )
+}
+
+function PlainField({ onChange, ...props }: MessageFieldProps) {
+  return (
+    <Textarea
+      autoFocus
+      onFocus={({ currentTarget: field }) => field.setSelectionRange(field.value.length, field.value.length)}
+      onChange={(event) => onChange(event.target.value)}
+      className="max-h-96 w-full text-base"
+      {...props}
+    />
   )
 }

@@ -8,7 +8,7 @@ import { cn } from '../lib/cn'
 import { Markdown } from '../markdown/Markdown'
 import { MessageAttachments } from './MessageAttachments'
 import { MessageBadge } from './MessageBadge'
-import { MessageEditor } from './MessageEditor'
+import { MessageEditor, type MessageEditorProps } from './MessageEditor'
 import { splitFollowUps, splitMessageText } from './message-parts'
 
 export interface UserMessageBubbleProps {
@@ -23,6 +23,8 @@ export interface UserMessageBubbleProps {
   /** Sends a changed message, too. */
   sendMessageKey?: 'enter' | 'cmd-enter'
   canEdit?: boolean
+  /** Where the message is changed. */
+  EditField?: MessageEditorProps['Field']
   onUrlClick?: (url: string) => void
   onFileClick?: (path: string) => void
   /** Copies by itself without it. */
@@ -41,6 +43,7 @@ export function UserMessageBubble({
   compactMode,
   sendMessageKey,
   canEdit,
+  EditField,
   onUrlClick,
   onFileClick,
   onCopy,
@@ -65,6 +68,7 @@ export function UserMessageBubble({
         text={edited}
         original={content}
         sendMessageKey={sendMessageKey}
+        Field={EditField}
         onSave={(changed) => void save(changed)}
         onCancel={() => setEdited(undefined)}
       />

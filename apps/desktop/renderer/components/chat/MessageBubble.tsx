@@ -5,6 +5,7 @@ import { SystemMessage } from '@lumet/ui/chat/SystemMessage'
 import { UserMessageBubble } from '@lumet/ui/chat/UserMessageBubble'
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { useTranslation } from 'react-i18next'
+import { EditedMessageField } from './EditedMessageField'
 import { ErrorBubble } from './ErrorBubble'
 
 export interface MessageBubbleProps {
@@ -48,6 +49,7 @@ export function MessageBubble({
           compactMode={compactMode}
           sendMessageKey={sendMessageKey}
           canEdit={canEditUserMessage}
+          EditField={EditedMessageField}
           onUrlClick={onOpenUrl}
           onFileClick={onOpenFile}
           onEdit={onEditUserMessage && ((text) => onEditUserMessage(id, text))}

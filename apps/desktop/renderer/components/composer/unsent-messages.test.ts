@@ -122,13 +122,13 @@ test('Stop gives back what waits for its turn, with its pictures, and the next k
   await page.locator('form').getByAltText('dot.png').waitFor()
 })
 
-test('a changed message that could not be saved can be changed further', async () => {
+test('a changed message that could not be saved can be changed further, and shows whom it mentions', async () => {
   await running.server.end('SIGKILL')
   const message = page.locator('[data-turn]').filter({ hasText: 'Look at this' })
   await message.hover()
   await message.getByRole('button', { name: 'Edit message' }).click()
-  await page.keyboard.type(' again')
+  await page.keyboard.type(' [file:/tmp/sales.csv] again')
   await page.keyboard.press('Enter')
   await page.getByText('The message could not be changed').waitFor()
-  expect(await message.getByRole('textbox').inputValue()).toMatch(/ again$/)
+  expect(await message.getByRole('textbox').textContent()).toMatch(/^Look at this.* sales\.csv again\s*$/)
 })
