@@ -27,10 +27,9 @@ export function collectPrompts(
   event: AppEvent,
   payload: AutomationEventPayload,
 ): PendingPrompt[] {
-  if (matchers.length === 0) return []
-  const env = buildEnvFromPayload(event, payload)
-  return matchers.flatMap((matcher) =>
-    matcher.actions.filter(isPrompt).map((action) => {
+  return matchers.flatMap((matcher) => {
+    const env = buildEnvFromPayload(event, payload, matcher.timezone)
+    return matcher.actions.filter(isPrompt).map((action) => {
       const prompt = expandEnvVars(action.prompt, env)
       return {
         matcherId: matcher.id,
@@ -44,8 +43,8 @@ export function collectPrompts(
         timezone: matcher.timezone,
         changedSessionId: payload.sessionId,
       }
-    }),
-  )
+    })
+  })
 }
 
 export function isPrompt(action: { type: string }): action is PromptAction {

@@ -7,8 +7,12 @@ export const WEBHOOK_VARIABLE_PREFIX = 'LUMET_WH_'
 /** These are under names of their own. */
 const PAYLOAD_SKIP_KEYS = ['sessionId', 'sessionName', 'workspaceId', 'timestamp']
 
-/** What actions may name of an event, unchanged. */
-export function buildBaseEventEnv(event: AppEvent, payload: AutomationEventPayload): Map<string, string> {
+/** What an automation's actions may name of an event, unchanged. A schedule has its own time zone, or this machine's. */
+export function buildBaseEventEnv(
+  event: AppEvent,
+  payload: AutomationEventPayload,
+  timezone?: string,
+): Map<string, string> {
   const { sessionId, sessionName, workspaceId } = payload
   const env = new Map([
     ['LUMET_EVENT', event],
@@ -21,14 +25,22 @@ export function buildBaseEventEnv(event: AppEvent, payload: AutomationEventPaylo
     const session = { ...(sessionId && { id: sessionId }), ...(sessionName && { name: sessionName }) }
     env.set('LUMET_SESSION_METADATA', JSON.stringify(session))
   }
-  if (event === 'SchedulerTick') env.set('LUMET_LOCAL_DATE', formatLocalDate(new Date(payload.timestamp)))
   for (const [name, value] of listPayloadVariables(payload)) env.set(name, String(value))
+  if (event === 'SchedulerTick') {
+    const [date = '', time = ''] = readClock(new Date(payload.timestamp), timezone).split(' ')
+    env.set('LUMET_LOCAL_DATE', date).set('LUMET_LOCAL_TIME', time)
+  }
   return env
 }
 
-function formatLocalDate(time: Date): string {
-  const [month, day] = [time.getMonth() + 1, time.getDate()].map((part) => String(part).padStart(2, '0'))
-  return `${time.getFullYear()}-${month}-${day}`
+/** Such as "2026-12-31 23:05". */
+function readClock(time: Date, timeZone?: string): string {
+  try {
+    return time.toLocaleString('sv-SE', { timeZone, dateStyle: 'short', timeStyle: 'short' })
+  } catch {
+    // A zone that this machine doesn't know.
+    return readClock(time)
+  }
 }
 
 /** `newState` becomes `LUMET_NEW_STATE`. */
@@ -42,11 +54,15 @@ function listPayloadVariables(payload: AutomationEventPayload): [name: string, v
  * For prompts and labels: all that the process has but the webhooks' secrets, which a conversation would keep, and the
  * event's variables with their texts escaped, since people put them into commands.
  */
-export function buildEnvFromPayload(event: AppEvent, payload: AutomationEventPayload): Map<string, string> {
-  const env = new Map([...cleanEnv(), ...buildBaseEventEnv(event, payload)])
+export function buildEnvFromPayload(
+  event: AppEvent,
+  payload: AutomationEventPayload,
+  timezone?: string,
+): Map<string, string> {
+  const env = new Map([...cleanEnv(), ...buildBaseEventEnv(event, payload, timezone)])
   if (payload.sessionName) env.set('LUMET_SESSION_NAME', sanitizeForShell(payload.sessionName))
   for (const [name, value] of listPayloadVariables(payload)) {
-    if (typeof value === 'string') env.set(name, sanitizeForShell(value))
+    if (typeof value === 'string') env.set(name, sanitizeForShell(env.get(name)!))
   }
   return env
 }

@@ -119,3 +119,12 @@ test('an expression that would take years holds for nothing, and holds nobody up
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   expect(fires('LabelAdd', { matcher: '^(([a-z:]+)-?)+$' }, { label: `${'a'.repeat(60)}!` })).toBe(false)
 })
+
+test('a schedule tells day and time by its own zone', () => {
+  const tick = { workspaceId: 'w', timestamp: Date.UTC(2026, 11, 31, 23, 5), localTime: '12:00' }
+  const read = (timezone: string) => {
+    const env = buildEnvFromPayload('SchedulerTick', tick, timezone)
+    return `${env.get('LUMET_LOCAL_DATE')} ${env.get('LUMET_LOCAL_TIME')}`
+  }
+  expect(['Asia/Shanghai', 'America/New_York'].map(read)).toEqual(['2027-01-01 07:05', '2026-12-31 18:05'])
+})

@@ -21,13 +21,12 @@ export async function callWebhooks(
   event: AppEvent,
   payload: AutomationEventPayload,
 ): Promise<WebhookResult[]> {
-  const calls = matchers.flatMap(({ id = 'unknown', actions }) =>
-    actions.filter(isWebhook).map((action) => ({ id, action })),
-  )
-  if (calls.length === 0) return []
-  const variables = buildBaseEventEnv(event, payload)
+  const calls = matchers.flatMap(({ id = 'unknown', actions, timezone }) => {
+    const variables = buildBaseEventEnv(event, payload, timezone)
+    return actions.filter(isWebhook).map((action) => ({ id, action, variables }))
+  })
   return Promise.all(
-    calls.map(async ({ id, action }) => {
+    calls.map(async ({ id, action, variables }) => {
       const isAllowed = rateLimiter.allow(fillIn(action.url, variables, encodeURIComponent))
       const result = isAllowed
         ? await executeWithRetry(action, variables)
