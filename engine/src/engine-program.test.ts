@@ -416,6 +416,15 @@ test('a turn whose context is full goes on from a summary, with the words of the
   expect(readLast()).toEqual([summary, { role: 'user', content: expect.stringMatching(/^At last\?/) }])
 })
 
+test('an endpoint that is busy is asked again, unless the money is used up', async () => {
+  const sessionId = await openSession(engine)
+  model.answers = [{ status: 429, text: 'Slow down' }, { text: 'Here.' }]
+  await say(engine, sessionId, 'Hello')
+  expect(textOf(engine.updates)).toBe('Here.')
+  model.answers = [{ status: 429, text: 'You exceeded your quota' }]
+  await expect(say(engine, sessionId, 'Hello')).rejects.toThrow('quota')
+})
+
 test('a second message leaves the start of the request as it was', async () => {
   const sessionId = await openSession(engine)
   const ask = async (text: string, time: string) => {

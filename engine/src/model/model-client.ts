@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import type { TranscriptPart } from '@lumet/shared/dadud/engine-transcript'
 import { hideSecrets } from '@lumet/shared/utils/hide-secrets'
 import { describeFetchError, fetchUrl } from '../http-fetch'
@@ -168,6 +169,23 @@ async function postMessages(request: ModelRequest, messages: ChatMessage[]): Pro
   }
 }
 
+/** How long an endpoint that is busy is left alone before it is asked again. */
+const PAUSES_MS = [1000, 5000, 20_000]
+const IS_CREDIT_USED_UP = /insufficient|balance|quota|billing|欠费|余额/i
+
+/** Long work shall not end because the endpoint is busy for a moment. */
+async function postPatiently(request: ModelRequest, messages: ChatMessage[]): Promise<Response> {
+  for (const pause of PAUSES_MS) {
+    const response = await postMessages(request, messages)
+    if (![429, 503, 529].includes(response.status)) return response
+    const isLasting = IS_CREDIT_USED_UP.test(await response.clone().text())
+    if (isLasting || Number(response.headers.get('retry-after')) * 1000 > PAUSES_MS.at(-1)!) return response
+    await response.body?.cancel()
+    await wait(pause, undefined, { signal: request.signal })
+  }
+  return postMessages(request, messages)
+}
+
 const IS_TOO_LONG =
   /context.{0,9}(length|window|limit)|(prompt|input|request).{0,20}too (long|large)|exceeds?.{0,40}tokens/i
 
@@ -179,7 +197,7 @@ export async function streamAnswer(request: ModelRequest, answer: ModelAnswer): 
   const { model, messages, signal, onText } = request
   // Some endpoints repeat the key in their error texts, which reach logs and screens.
   const withoutKey = (text: string) => hideSecrets(text, model.apiKey ? [model.apiKey] : [])
-  let response = await postMessages(request, messages)
+  let response = await postPatiently(request, messages)
   const hasPictures = messages.some(({ content }) => Array.isArray(content))
   // One picture of a tool must not end a whole conversation with a model that takes text alone.
   if (hasPictures && [400, 404, 415, 422].includes(response.status)) {
