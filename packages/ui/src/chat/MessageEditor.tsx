@@ -70,10 +70,15 @@ export function MessageEditor({
 }
 
 function PlainField({ onChange, ...props }: MessageFieldProps) {
+  const field = useRef<HTMLTextAreaElement>(null)
+  useEffect(() => {
+    const { length } = field.current!.value
+    field.current!.setSelectionRange(length, length)
+  }, [])
   return (
     <Textarea
+      ref={field}
       autoFocus
-      onFocus={({ currentTarget: field }) => field.setSelectionRange(field.value.length, field.value.length)}
       onChange={(event) => onChange(event.target.value)}
       className="max-h-96 w-full text-base"
       {...props}
