@@ -148,7 +148,7 @@ export function buildSourceServers(
       } else if (type === 'api') {
         const server = buildApiServer(item, getTokenGetter?.(source), options)
         if (server) result.apiServers[slug] = server
-        else debug(`[Sources] ${slug} has no credentials to build its tool with`)
+        else result.errors.push({ sourceSlug: slug, error: AUTH_REQUIRED })
       }
     } catch (error) {
       debug(`[Sources] Failed to build server for ${slug}: ${errorText(error)}`)

@@ -2,7 +2,7 @@ import { getCredentialFilePath } from '@lumet/shared/credentials/secure-storage-
 import { permissionsConfigCache } from '@lumet/shared/dadud/policy/permissions-config'
 import { createSource } from '@lumet/shared/sources/create-source'
 import { markSourceAuthenticated } from '@lumet/shared/sources/save-source'
-import { saveSourceCredential } from '@lumet/shared/sources/source-credentials'
+import { deleteSourceCredential, saveSourceCredential } from '@lumet/shared/sources/source-credentials'
 import { loadSource } from '@lumet/shared/sources/source-folders'
 import { mkdirSync, renameSync, rmdirSync, writeFileSync } from 'node:fs'
 import { createServer, type IncomingHttpHeaders } from 'node:http'
@@ -148,6 +148,12 @@ test('a chat uses a REST API, whose key the model never sees', async () => {
   expect(await call('/orders')).toBe('It said: answer to /v1/orders?n=1, ***')
   expect(apiHeaders['x-api-key']).toBe(KEY)
   expect(await call('/gone')).toContain('API Error 404: answer to /v1/gone?n=1, ***')
+
+  // As on a new computer, which can't read the secrets of the old one.
+  await deleteSourceCredential(source)
+  const runtime = server.manager.context.sourceRuntime!
+  await runtime.buildServers([loadSource(rootPath, slug)!], { sessionPath: rootPath })
+  expect(loadSource(rootPath, slug)!.config.connectionStatus).toBe('needs_auth')
 })
 
 test('only a source that can not be signed in to by itself asks the user to', async () => {
