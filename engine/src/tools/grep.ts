@@ -37,9 +37,12 @@ export const grepTool = defineTool({
     const paths = ['--', path === '.' ? './' : expandPath(path, session.cwd)]
     const searchFor = (more: string[] = []) =>
       runRipgrep({ options: [...more, ...options], paths, cwd: session.cwd, signal })
-    // Older Chinese files write the same word in other bytes.
+    // Older Chinese files write the same word in other bytes. What is wrong with the search, the first one says.
     const isAscii = /^\p{ASCII}*$/u.test(pattern)
-    const [found, older] = await Promise.all([searchFor(), isAscii ? '' : searchFor(['--encoding=gb18030'])])
+    const [found, older] = await Promise.all([
+      searchFor(),
+      isAscii ? '' : searchFor(['--encoding=gb18030']).catch(() => ''),
+    ])
     const first = found.trimEnd().split('\n')
     const known = new Set(first.map(findPlace))
     // Of a list that is cut, nobody can tell what it had.
