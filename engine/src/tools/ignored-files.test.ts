@@ -39,6 +39,11 @@ test('searches leave out what .orvanignore names, from every folder and for ever
   expect(await search(globTool, { pattern: '*.csv' })).toHaveLength(5)
 })
 
+test('a search that can not be done is not said to have found nothing', async () => {
+  await expect(search(grepTool, { pattern: 'sum(', path: '.' })).rejects.toThrow('unclosed group')
+  await expect(search(grepTool, { pattern: 'sum', path: 'gone' })).rejects.toThrow('gone does not exist')
+})
+
 test('a Chinese word is found in older files, too, whatever they are called', async () => {
   const folder = mkdtempSync(join(cwd, 'old-'))
   const [older, newer] = [join(folder, '旧.txt'), join(folder, '新.txt')]

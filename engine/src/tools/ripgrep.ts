@@ -67,6 +67,7 @@ export async function runRipgrep({ options, paths = [], cwd, signal }: Search): 
     '--hidden',
     '--glob=!.git',
     '--no-messages',
+    '--no-ignore-messages',
     ...(respectGitIgnore === false ? ['--no-ignore'] : []),
   ]
   const target = resolve(cwd, paths.at(-1) ?? '')
@@ -83,8 +84,11 @@ export async function runRipgrep({ options, paths = [], cwd, signal }: Search): 
     throw error.code === 'ENOENT' ? new Error(`ripgrep or the folder ${cwd} is missing`) : error
   })
   if (result.isTimedOut) throw new Error('The search took more than a minute. Narrow it down.')
-  // 1 says that nothing was found, 2 that some file could not be read or that the pattern is wrong.
+  // 1 says that nothing was found, 2 that the pattern is wrong, or that some file could not be read, which is not written.
+  if (result.exitCode === 2 && result.complaint) throw new Error(result.complaint.trim())
   if (result.exitCode === 2 && result.output === '')
-    throw new Error('The search failed; is the pattern valid?')
+    throw new Error(
+      stats ? `Nothing found, but not all of ${target} can be read` : `${target} does not exist`,
+    )
   return result.output
 }

@@ -15,6 +15,8 @@ export interface ProgramRun {
 }
 
 export interface ProgramResult {
+  /** The beginning of what it wrote to its standard error, which is in the output too. */
+  complaint: string
   /** Both outputs as they came, cut in the middle when long. */
   output: string
   exitCode: number | null
@@ -23,6 +25,9 @@ export interface ProgramResult {
 
 /** What a program left in the background may hold its output open for ever. */
 const OUTPUT_GRACE_MS = 200
+
+/** Some programs complain for each file. */
+const MAX_COMPLAINT = 1000
 
 export function runProgram(run: ProgramRun): Promise<ProgramResult> {
   const { command, args, cwd, signal, timeoutMs, env, input } = run
@@ -35,10 +40,15 @@ export function runProgram(run: ProgramRun): Promise<ProgramResult> {
     const collector = createOutputCollector()
     let isDone = false
     let isTimedOut = false
+    let complaint = ''
     const outputs = [child.stdout, child.stderr].map((stream) => {
       const decoder = createOutputDecoder()
       // Read on to the end, or a program in the background would stop at its next line.
-      stream?.on('data', (bytes: Buffer) => isDone || collector.add(decoder.read(bytes)))
+      stream?.on('data', (bytes: Buffer) => {
+        if (isDone) return
+        collector.add(decoder.read(bytes))
+        if (stream === child.stderr && complaint.length < MAX_COMPLAINT) complaint += bytes.toString()
+      })
       return decoder
     })
     const end = () => child.pid !== undefined && endGroup(child.pid)
@@ -58,7 +68,7 @@ export function runProgram(run: ProgramRun): Promise<ProgramResult> {
       signal.removeEventListener('abort', end)
       if (signal.aborted) reject(signal.reason as Error)
       else if (error) reject(error)
-      else resolve({ output: collector.text(), exitCode, isTimedOut })
+      else resolve({ output: collector.text(), complaint, exitCode, isTimedOut })
     }
     child.on('error', (error) => finish(null, error))
     // What came while this process was busy elsewhere is read before the immediate.
