@@ -32,6 +32,7 @@ export function createRoot(store: Store, api: DesktopApi, view: WindowView): Roo
     workspaceSwitch: { count: 0, last: Promise.resolve() },
     modeChoice: { underWay: 0 },
     goneSessionIds: new Set(),
+    deletingSessionIds: new Set(),
     sending: new Map(),
     stuckSessions: new StuckSessionWatch(store, (id) => refreshSessionFromServer(root, id)),
   }

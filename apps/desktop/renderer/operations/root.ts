@@ -43,6 +43,8 @@ export interface Root {
   modeChoice: { underWay: number; told?: PermissionMode }
   /** Sessions that were deleted or have another id now: late events must not bring them back. */
   goneSessionIds: Set<string>
+  /** Sessions that this window is about to delete. */
+  deletingSessionIds: Set<string>
   stuckSessions: StuckSessionWatch
   /** The last message that is on its way from here to each session. */
   sending: Map<string, Promise<void>>

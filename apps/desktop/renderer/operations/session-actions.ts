@@ -97,7 +97,8 @@ export function createSessionActions(root: Root) {
     async onDeleteSession(id: string, skipConfirmation = false, displayTitle = ''): Promise<boolean> {
       if (!skipConfirmation && !(await api.showDeleteSessionConfirmation(displayTitle))) return false
       const wasSelected = view.getSelectedSessionId() === id
-      await api.deleteSession(id)
+      root.deletingSessionIds.add(id)
+      await api.deleteSession(id).finally(() => root.deletingSessionIds.delete(id))
       forgetSession(root, id)
       // On a slow line the user may be elsewhere by now.
       const shown = view.getSelectedSessionId()

@@ -1,7 +1,10 @@
 import type { DadudEvent, SessionEvent } from '@lumet/shared/protocol/session-events'
+import { i18n } from '@lumet/shared/i18n/setup'
 import type { Session } from '@lumet/shared/sessions/session-projection'
+import { toast } from 'sonner'
 import { applyBackgroundTaskEventAtom, moveBackgroundTasksAtom } from '@/atoms/background-tasks'
 import { renameDiagnosisAtom } from '@/atoms/diagnosis-sessions'
+import { NEW_SESSION_DRAFT_ID } from '@/atoms/page-cells'
 import { forceSessionMessagesReloadAtom } from '@/atoms/session-messages'
 import { addSessionAtom, removeSessionAtom, updateSessionAtom } from '@/atoms/session-writes'
 import { sessionAtomFamily, sessionMetaMapAtom } from '@/atoms/sessions'
@@ -28,6 +31,7 @@ export function dispatchSessionEvent(root: Root, event: SessionEvent): void {
       root.goneSessionIds.delete(sessionId)
       return void takeInNewSession(root, sessionId)
     case 'session_deleted':
+      rescueDraft(root, sessionId)
       return forgetSession(root, sessionId)
     case 'session_id_changed':
       return renameSession(root, event.previousId, sessionId)
@@ -70,6 +74,17 @@ async function takeInNewSession(root: Root, sessionId: string): Promise<void> {
   })
   if (!session) await loadSessionsFromServer(root)
   else if (!root.goneSessionIds.has(sessionId)) holdSession(root, session)
+}
+
+/** Somebody else has deleted the chat in which the user is writing. */
+function rescueDraft({ deletingSessionIds, drafts, goneSessionIds, view }: Root, sessionId: string): void {
+  if (deletingSessionIds.has(sessionId) || goneSessionIds.has(sessionId)) return
+  const [text, attachments] = [drafts.getText(sessionId), drafts.getAttachments(sessionId)]
+  if (view.getSelectedSessionId() !== sessionId || !(text.trim() || attachments.length > 0)) return
+  drafts.add(NEW_SESSION_DRAFT_ID, text, attachments)
+  toast.info(i18n.t('toast.chatDeletedElsewhere'), {
+    description: i18n.t('toast.chatDeletedElsewhereDraft'),
+  })
 }
 
 export function forgetSession(root: Root, sessionId: string): void {
