@@ -17,13 +17,15 @@ export function EditedMessageField(props: MessageFieldProps) {
     current?.focus()
   }, [])
   return (
-    <RichTextInput
-      ref={field}
-      skills={useAtomValue(skillsAtom)}
-      sources={useAtomValue(sourcesAtom)}
-      workspaceId={useAtomValue(windowWorkspaceAtom)?.slug}
-      className={cn(FIELD, 'max-h-96 min-h-16 overflow-y-auto px-2.5 py-1.5 text-base')}
-      {...props}
-    />
+    <div className={cn(FIELD, 'focus-within:border-transparent focus-within:outline-ring')}>
+      <RichTextInput
+        ref={field}
+        skills={useAtomValue(skillsAtom)}
+        sources={useAtomValue(sourcesAtom)}
+        workspaceId={useAtomValue(windowWorkspaceAtom)?.slug}
+        className="max-h-96 min-h-16 overflow-y-auto px-2.5 py-1.5 text-base"
+        {...props}
+      />
+    </div>
   )
 }
