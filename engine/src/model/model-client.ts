@@ -179,9 +179,10 @@ async function postPatiently(request: ModelRequest, messages: ChatMessage[]): Pr
     const response = await postMessages(request, messages)
     if (![429, 503, 529].includes(response.status)) return response
     const isLasting = IS_CREDIT_USED_UP.test(await response.clone().text())
-    if (isLasting || Number(response.headers.get('retry-after')) * 1000 > PAUSES_MS.at(-1)!) return response
+    const wishedMs = Number(response.headers.get('retry-after')) * 1000 || 0
+    if (isLasting || wishedMs > PAUSES_MS.at(-1)!) return response
     await response.body?.cancel()
-    await wait(pause, undefined, { signal: request.signal })
+    await wait(Math.max(pause, wishedMs), undefined, { signal: request.signal })
   }
   return postMessages(request, messages)
 }
