@@ -67,7 +67,7 @@ test('what could not be sent or saved while the server was away is still there',
   await giveUpWaiting('Failed to send message')
   await attachPicture()
   await page.keyboard.press('Enter')
-  await page.getByText('could not be stored').waitFor()
+  await giveUpWaiting('could not be stored')
   await page.getByRole('button', { name: 'New chat' }).first().click()
   await write('Something new')
   await page.keyboard.press('Enter')
