@@ -11,7 +11,9 @@ import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import type { SendMessage } from '@/contexts/chat-context'
 import { queuePendingFocusForSession } from '@/lib/focus-input-events'
+import { onPageEvent } from '@/lib/page-events'
 import { handOverKbCitations } from '@/operations/kb-citations'
+import { stopSession } from '@/operations/stop-session'
 import { sayWhyNot } from '@/operations/say-why-not'
 import { removeIfEmpty } from '@/operations/unused-session'
 import { callOverCuts } from '../../../transport/call-over-cuts'
@@ -64,6 +66,10 @@ export function useFirstSend({ draftId, show, isShown }: UnsentChat): SendMessag
     const shown = { id: generateMessageId(), role: 'user', content: text, timestamp: Date.now() } as const
     setMessage({ ...shown, textElements, isPending: true })
     const endKeeping = shell.keepWhileLeaving(draftId, shown.id, text, attachments)
+    let isStopped = false
+    const stopListening = onPageEvent('lumet:session-stopped', ({ sessionId }) => {
+      isStopped ||= sessionId === draftId
+    })
     try {
       const options = store.get(draftOptionsAtomFamily(draftId))
       const slugHint = options.name || text.trim() || attachments?.[0]?.name
@@ -77,6 +83,8 @@ export function useFirstSend({ draftId, show, isShown }: UnsentChat): SendMessag
       // The first answer counts on them.
       await handOverKbCitations(store, draftId, id)
       shell.onSendMessage(id, text, attachments, skillSlugs, badges)
+      // There was no session to stop yet. The message is in the new one's composer again.
+      if (isStopped) void stopSession(id)
       // In another workspace the window goes on with what is typed there.
       if (store.get(windowWorkspaceIdAtom) === workspaceId) handOver(id, options)
     } catch (error) {
@@ -85,6 +93,7 @@ export function useFirstSend({ draftId, show, isShown }: UnsentChat): SendMessag
       setMessage(undefined)
       putBeforeDraft(text, attachments)
     }
+    stopListening()
     endKeeping()
   }
   return (...message) => void send(...message)
