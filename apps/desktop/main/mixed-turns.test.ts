@@ -39,6 +39,8 @@ const ANSWERS: ScriptedAnswer[] = [
   run('echo "the engine dies"; kill -9 $PPID'),
   { status: 500, text: 'The endpoint is down' },
   { text: 'Half an', breakOff: true },
+  { status: 400, text: 'The context window is full' },
+  {},
 ]
 
 beforeAll(async () => {
