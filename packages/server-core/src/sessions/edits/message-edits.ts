@@ -42,17 +42,27 @@ export async function updateMessageContent(
   try {
     const { attachments: storedAttachments } = managed.messages.find((message) => message.id === id)!
     const attachments = rehydrateStoredAttachments(storedAttachments)
+    context.unfinished.note(managed, id)
+    // The engine is about to forget the message: from now on our own file keeps it, also if the server dies.
+    managed.recordedMessageIds.delete(id)
+    await storeNow(context, managed)
     await rewindEngine(context, managed, id)
     if (!isCurrentTurn(managed, turn)) throw new Error('The edit was stopped')
     const edited = replaceMessage(context, managed, id, { content, textElements })
     const options = { textElements: edited.textElements }
     const entry = { messageId: id, message: edited.content, attachments, storedAttachments, options }
+    await storeNow(context, managed)
     void runTurn(context, managed, { turn, entry })
   } catch (error) {
     context.log.warn(`Cannot update message ${id} in session ${managed.id}:`, error)
     if (isCurrentTurn(managed, turn)) await context.operations.onProcessingStopped(managed.id, 'error')
     throw error
   }
+}
+
+async function storeNow(context: SessionContext, managed: ManagedSession): Promise<void> {
+  context.persist(managed)
+  await context.operations.flushSession(managed.id)
 }
 
 /**
@@ -104,7 +114,6 @@ function replaceMessage(
   const waiting = managed.messages.filter(({ isQueued }) => isQueued)
   const timestamp = monotonic()
   const { length } = managed.messages
-  managed.recordedMessageIds.delete(messageId)
   const edited = editUserMessage(managed.messages, messageId, text, timestamp)
   applyEvent(context, managed, edited)
   const dropped = length - managed.messages.length - waiting.length
@@ -117,7 +126,6 @@ function replaceMessage(
   managed.lastMessageRole = 'user'
   managed.lastMessageAt = timestamp
   markEngineHistoryCurrent(managed)
-  context.persist(managed)
   // An accepted plan still waits for a compaction that is tried again.
   if (!isCompactCommand(edited.message.content)) void clearPendingPlanExecution(context, managed.id)
   context.log.info(`Updated message ${messageId} in session ${managed.id}; dropped ${dropped} stale messages`)
