@@ -185,17 +185,21 @@ test('a turn streams its answer, asks before it changes anything, and takes in w
 test('a stop ends the command with all it started, and only then the next message runs', async () => {
   writeEngineSettings(model.url, { tools: { approvalMode: 'yolo' } })
   const sessionId = await openSession(engine)
-  model.answers = [{ text: 'Wait.', ...runs(LONG_COMMAND) }, { text: 'Next.' }]
+  model.answers = [{ text: 'Wait.', ...runs(LONG_COMMAND) }]
   const stopped = say(engine, sessionId, 'Wait long')
   const pid = await childPid()
+  let wasAlive: boolean | undefined
+  model.fallback = () => {
+    wasAlive = isAlive(pid)
+    return { text: 'Next.' }
+  }
   const countBefore = engine.updates.length
   void engine.peer.notify('session/cancel', { sessionId })
   const next = say(engine, sessionId, 'Go on')
 
   expect(await stopped).toEqual({ stopReason: 'cancelled' })
-  expect(isAlive(pid)).toBe(false)
-  expect(engine.updates).toHaveLength(countBefore)
   expect(await next).toEqual({ stopReason: 'end_turn' })
+  expect(wasAlive).toBe(false)
   expect(textOf(engine.updates.slice(countBefore))).toBe('Next.')
   expect(
     model.requests
