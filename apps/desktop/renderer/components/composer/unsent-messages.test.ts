@@ -122,6 +122,19 @@ test('Stop gives back what waits for its turn, with its pictures, and the next k
   await page.locator('form').getByAltText('dot.png').waitFor()
 })
 
+test('Stop gives back the first message of a chat that is still being made', async () => {
+  const { pid } = running.server
+  await page.getByRole('button', { name: 'New chat' }).first().click()
+  await field.fill('Not yet')
+  process.kill(pid, 'SIGSTOP')
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: 'Stop response' }).click()
+  process.kill(pid, 'SIGCONT')
+  await field.filter({ hasText: 'Not yet' }).waitFor()
+  expect(JSON.stringify(running.model.requests)).not.toContain('Not yet')
+  await open('Orders')
+})
+
 test('a changed message that could not be saved can be changed further, and shows whom it mentions', async () => {
   await running.server.end('SIGKILL')
   const message = page.locator('[data-turn]').filter({ hasText: 'Look at this' })
