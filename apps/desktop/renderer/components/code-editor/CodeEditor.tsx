@@ -5,6 +5,7 @@ import { EditorView, keymap, placeholder as placeholderText } from '@codemirror/
 import { useEffect, useEffectEvent, useRef, type ComponentProps } from 'react'
 import { useTranslation } from 'react-i18next'
 import { editorLooks, highlightStyle } from './editor-looks'
+import { typeOverMuch } from './type-over-much'
 
 export interface CodeEditorProps extends Omit<ComponentProps<'div'>, 'onChange' | 'children' | 'ref'> {
   value: string
@@ -54,6 +55,7 @@ export function CodeEditor({
         extensions,
         keymap.of([...defaultKeymap, ...historyKeymap, indentWithTab]),
         history(),
+        typeOverMuch,
         changing.current.language.of(language),
         changing.current.access.of(access),
         syntaxHighlighting(highlightStyle),
