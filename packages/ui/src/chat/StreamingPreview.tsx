@@ -25,6 +25,7 @@ export function StreamingPreview({ isStreaming, children }: { isStreaming: boole
   return (
     <div className="relative">
       <div
+        // A `flex` only while it is cut would have a long answer laid out anew at its end.
         className={cn('flex flex-col justify-end', isCut && 'overflow-hidden')}
         style={isCut ? { height: HEIGHT } : undefined}
       >
