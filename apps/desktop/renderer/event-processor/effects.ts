@@ -34,6 +34,8 @@ export function getEffects(event: DadudEvent): Effect[] {
       )
       return [{ type: 'restore_input', text: queuedMessages.filter(Boolean).join('\n\n'), attachments }]
     }
+    case 'draft_returned':
+      return [{ type: 'restore_input', text: event.text, attachments: [] }]
     default:
       return []
   }

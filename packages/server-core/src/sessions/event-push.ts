@@ -25,6 +25,22 @@ export function pushEvents(context: SessionContext, managed: ManagedSession, ...
   for (const event of events) context.sendEvent({ ...event, sessionId: managed.id }, managed.workspace.id)
 }
 
+/** Texts that go back into a composer: into that of the page that they are about, or else into every one. */
+export function pushToWriter(
+  context: SessionContext,
+  managed: ManagedSession,
+  clientId: string | undefined,
+  event: SessionEventBody,
+): void {
+  if (!clientId || !context.eventSink) return pushEvents(context, managed, event)
+  const workspaceId = managed.workspace.id
+  context.eventSink(
+    SESSIONS.onSessionEvent,
+    { to: 'client', clientId },
+    { ...event, sessionId: managed.id, workspaceId },
+  )
+}
+
 /** Takes what happened into the session's messages. Pages build the same ones from the event that they are sent. */
 export function applyEvent(context: SessionContext, managed: ManagedSession, event: SessionEventBody): void {
   managed.messages = foldEvent(managed.messages, event)

@@ -116,6 +116,8 @@ export type SessionEventBody =
       /** All messages that waited, and now leave the conversation. */
       withdrawn?: Message[]
     }
+  /** For the composer. */
+  | { type: 'draft_returned'; text: string }
   | { type: 'title_generated'; title: string; preview?: string }
   | { type: 'title_regenerating'; isRegenerating: boolean }
   | { type: 'async_operation'; isOngoing: boolean }

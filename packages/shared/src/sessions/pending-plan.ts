@@ -56,12 +56,18 @@ export async function markPendingPlanExecutionDispatched(
   return granted ?? false
 }
 
+/** Gives the plan that was there. */
 export async function clearPendingPlanExecution(
   workspaceRoot: string,
   id: string,
   live?: SessionFields,
-): Promise<void> {
-  await changePendingPlan(workspaceRoot, id, () => undefined, live)
+): Promise<PendingPlanExecution | undefined> {
+  let cleared: PendingPlanExecution | undefined
+  const clear = (plan: PendingPlanExecution): undefined => {
+    cleared ??= plan
+  }
+  await changePendingPlan(workspaceRoot, id, clear, live)
+  return cleared
 }
 
 async function changePendingPlan(

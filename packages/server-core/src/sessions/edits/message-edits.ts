@@ -7,7 +7,7 @@ import { markEngineHistoryCurrent, type ManagedSession } from '../managed-sessio
 import { monotonic } from '../message-clock'
 import { findMessageForContentUpdate } from '../message-loading'
 import type { SessionContext } from '../session-context'
-import { clearPendingPlanExecution } from '../turns/plan-approval'
+import { replacePendingPlan } from '../turns/plan-approval'
 import { claimTurn, isCurrentTurn } from '../turns/processing-state'
 import { rehydrateStoredAttachments } from '../turns/stored-attachments'
 import { runTurn } from '../turns/turn-runner'
@@ -127,7 +127,7 @@ function replaceMessage(
   managed.lastMessageAt = timestamp
   markEngineHistoryCurrent(managed)
   // An accepted plan still waits for a compaction that is tried again.
-  if (!isCompactCommand(edited.message.content)) void clearPendingPlanExecution(context, managed.id)
+  if (!isCompactCommand(edited.message.content)) void replacePendingPlan(context, managed)
   context.log.info(`Updated message ${messageId} in session ${managed.id}; dropped ${dropped} stale messages`)
   return edited.message
 }

@@ -1,5 +1,7 @@
 import * as store from '@lumet/shared/sessions/pending-plan'
 import type { PendingPlanExecution } from '@lumet/shared/sessions/session-types'
+import { pushToWriter } from '../event-push'
+import type { ManagedSession } from '../managed-session'
 import { setOwnPermissionMode } from '../requests/permission-mode'
 import type { SessionContext } from '../session-context'
 
@@ -58,6 +60,21 @@ export async function clearPendingPlanExecution(
 ): Promise<void> {
   const managed = sessions.get(sessionId)
   if (managed) await store.clearPendingPlanExecution(managed.workspace.rootPath, managed.id, managed)
+}
+
+/**
+ * Whatever else the user says takes the place of an accepted plan. What was typed beside one that still waited for its
+ * compaction was never sent, and goes back to the composer.
+ */
+export async function replacePendingPlan(
+  context: SessionContext,
+  managed: ManagedSession,
+  clientId?: string,
+): Promise<void> {
+  const plan = await store.clearPendingPlanExecution(managed.workspace.rootPath, managed.id, managed)
+  const { awaitingCompaction, draftInputSnapshot: text, approvalId } = plan ?? {}
+  if (!awaitingCompaction || !text || !context.approvedPlans.isNoted(approvalId)) return
+  pushToWriter(context, managed, clientId, { type: 'draft_returned', text })
 }
 
 /** On the user's behalf, from outside the app's windows. Completes as soon as the session has the approval. */

@@ -1,7 +1,7 @@
 import { SESSIONS } from '@lumet/shared/protocol/contracts/sessions'
 import type { EventOf } from '@lumet/shared/protocol/session-events'
 import { foldEvent } from '@lumet/shared/sessions/fold-event'
-import { pushEvents } from '../event-push'
+import { pushToWriter } from '../event-push'
 import type { ManagedSession, QueuedMessageEntry } from '../managed-session'
 import { monotonic } from '../message-clock'
 import type { SessionContext } from '../session-context'
@@ -29,12 +29,12 @@ function tellOfInterruption(
   clientId: string | undefined,
 ): void {
   const { eventSink } = context
-  if (!clientId || !eventSink || !event.queuedMessages) return pushEvents(context, managed, event)
-  const workspaceId = managed.workspace.id
-  const whole = { ...event, sessionId: managed.id, workspaceId }
-  const others = { to: 'workspace', workspaceId, exclude: clientId } as const
-  eventSink(SESSIONS.onSessionEvent, others, { ...whole, queuedMessages: undefined })
-  eventSink(SESSIONS.onSessionEvent, { to: 'client', clientId }, whole)
+  if (clientId && eventSink && event.queuedMessages) {
+    const workspaceId = managed.workspace.id
+    const toldOthers = { ...event, queuedMessages: undefined, sessionId: managed.id, workspaceId }
+    eventSink(SESSIONS.onSessionEvent, { to: 'workspace', workspaceId, exclude: clientId }, toldOthers)
+  }
+  pushToWriter(context, managed, event.queuedMessages && clientId, event)
 }
 
 /** The user's stop. Completes when clients know of it; the turn's end follows. */

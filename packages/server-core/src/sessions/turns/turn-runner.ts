@@ -3,7 +3,6 @@ import { isCompactCommand } from '@lumet/shared/dadud/compact-command'
 import { addInterruptionReminder, markHiddenPrompt } from '@lumet/shared/dadud/core/prompt-blocks'
 import type { SendMessageOptions } from '@lumet/shared/protocol/session-requests'
 import type { Message, StoredAttachment } from '@lumet/shared/sessions/message-types'
-import { clearPendingPlanExecution } from '@lumet/shared/sessions/pending-plan'
 import { getSessionPath } from '@lumet/shared/sessions/session-folders'
 import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { perf, type PerfSpan } from '@lumet/shared/utils/performance-tracing'
@@ -26,6 +25,7 @@ import {
   writeAhead,
   type WaitingMessage,
 } from './message-queue'
+import { replacePendingPlan } from './plan-approval'
 import { claimTurn, isCurrentTurn } from './processing-state'
 import { rehydrateStoredAttachments } from './stored-attachments'
 import { toolMetadataStore } from './tool-metadata-store'
@@ -132,7 +132,7 @@ async function acceptMessage(
   try {
     // Whoever accepts a plan may have the conversation compacted first; any other message drops the plan.
     if (!isCompactCommand(entry.message)) {
-      await clearPendingPlanExecution(managed.workspace.rootPath, managed.id, managed)
+      await replacePendingPlan(context, managed, entry.eventClientId)
     }
     await context.operations.ensureMessagesLoaded(managed)
     const sentId = getSentId(entry)

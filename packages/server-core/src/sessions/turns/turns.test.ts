@@ -204,6 +204,21 @@ test('a plan that waits for a compaction goes on when that succeeds at the secon
   expect(asked().at(-1)).toContain('/plan.md')
 })
 
+test('another message takes the place of a plan whose compaction failed, and gives back what was typed beside it', async () => {
+  const { manager, model } = server
+  const managed = await open()
+  await manager.sendMessage(managed.id, 'Plan')
+  await isOver()
+  await manager.setPendingPlanExecution(managed.id, '/plan.md', 'but slowly')
+  model.answers.push({ status: 500 })
+  await manager.sendMessage(managed.id, '/compact')
+  await isOver()
+  await manager.sendMessage(managed.id, 'What was that?')
+  await isOver()
+  expect(tell('draft_returned')).toMatchObject([{ text: 'but slowly' }])
+  expect(await manager.getPendingPlanExecution(managed.id)).toBeNull()
+})
+
 test.each([
   { refusals: 1, shown: ['user: Hello', 'assistant: Fine.'] },
   { refusals: 2, shown: ['user: Hello', expect.stringMatching(/^error: .*401/)] },
