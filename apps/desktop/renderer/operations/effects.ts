@@ -44,6 +44,8 @@ async function giveBack(
   stored: StoredAttachment[],
 ): Promise<void> {
   drafts.add(sessionId, text)
+  // Nobody else keeps it for long.
+  void drafts.flush()
   const read = await Promise.all(
     stored.map(async ({ name, storedPath }) => {
       const attachment = await api.readFileAttachment(storedPath).catch(() => null)

@@ -120,6 +120,24 @@ test('a stop ends what the agent runs, and leaves what waits to the next server,
   await vi.waitFor(async () => expect((await read(id)).slice(-2)).toEqual(after))
 })
 
+test('what a stop gives back stands in the composer or in the chat, and not in both, when the server dies just then', async () => {
+  const id = await createChat('Given back')
+  running.model.answers = [{ text: 'Too late', delay: 60_000 }]
+  await say(id, 'Begin', 'given-back-1')
+  await vi.waitFor(() => expect(running.model.answers).toEqual([]))
+  await say(id, 'It arrived', 'given-back-2')
+  await say(id, 'It did not', 'given-back-3')
+  await client.invoke('sessions:cancel', id)
+  await client.invoke('drafts:set', id, { text: 'It arrived' })
+  client.destroy()
+  await running.server.end('SIGKILL')
+  running.server = await running.restart()
+  connect()
+  const said = (await read(id)).filter((text) => text.startsWith('user'))
+  expect(said).toEqual(['user: Begin', 'user: It did not'])
+  await client.invoke('drafts:delete', id)
+})
+
 test('what a locked session file can’t take is refused, and changes nothing', async () => {
   const id = await createChat('Locked')
   const file = join(homedir(), '.lumet-dadud/workspaces/sales/sessions', id, 'session.jsonl')

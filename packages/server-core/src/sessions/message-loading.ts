@@ -14,6 +14,7 @@ import type { SessionContext } from './session-context'
 import { copyPersistedFields, flushManagedSession } from './session-persistence'
 import { releaseRestingMessages } from './message-release'
 import { managedToSession } from './session-projection'
+import { dropGivenBack } from './turns/given-back-messages'
 
 /** The session with its messages, or with some of them: a long transcript opens at its end. */
 export async function getSession(
@@ -114,7 +115,7 @@ function takeOverFile(managed: ManagedSession): void {
   })
   // The engine names the sessions whose file has no name.
   if (stored.name || !isEngineCanonical(managed)) managed.name = stored.name
-  managed.messages = endToolsOfLostProcess(stored.messages.map(storedToMessage))
+  managed.messages = endToolsOfLostProcess(dropGivenBack(managed.id, stored.messages.map(storedToMessage)))
   managed.writtenFields = copyPersistedFields(managed)
 }
 

@@ -81,6 +81,7 @@ const MESSAGE_CHECKS: Record<Exclude<keyof StoredMessage, 'id' | 'type' | 'conte
   attachments: Array.isArray,
   textElements: Array.isArray,
   isQueued: isFlag,
+  isGivenBack: isFlag,
   isHidden: isFlag,
   errorCode: isText,
   errorTitle: isText,

@@ -76,6 +76,8 @@ interface MessageFields {
   attachments?: StoredAttachment[]
   textElements?: MessageTextElement[]
   isQueued?: boolean
+  /** Left the conversation on its way back to the composer. Only in a file, for a server that dies meanwhile. */
+  isGivenBack?: boolean
   /** Sent by the system on the user's behalf. */
   isHidden?: boolean
 

@@ -5,7 +5,7 @@ import { pushToWriter } from '../event-push'
 import type { ManagedSession, QueuedMessageEntry } from '../managed-session'
 import { monotonic } from '../message-clock'
 import type { SessionContext } from '../session-context'
-import { writeAhead } from './message-queue'
+import { keepWhileGivenBack } from './given-back-messages'
 import { isCurrentTurn } from './processing-state'
 import { describeInterruption } from './user-messages'
 
@@ -72,9 +72,7 @@ export async function cancelProcessing(
       const interrupted = describeInterruption(managed.messages, queue, options)
       managed.messages = foldEvent(managed.messages, interrupted)
       const returned = interrupted.withdrawn?.filter(({ isHidden }) => !isHidden) ?? []
-      await writeAhead(context, managed, returned).catch((error: unknown) =>
-        context.log.warn(`What session ${managed.id} gives back could not be stored:`, error),
-      )
+      await keepWhileGivenBack(context, managed, returned)
       tellOfInterruption(context, managed, interrupted, clientId)
       context.persist(managed)
       resolve(context.operations.flushSession(managed.id))

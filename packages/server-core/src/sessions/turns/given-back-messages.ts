@@ -1,0 +1,56 @@
+import { createLogger } from '@lumet/core/scoped-logger'
+import { readDrafts } from '@lumet/shared/config/drafts/session-drafts'
+import type { Message } from '@lumet/shared/sessions/message-types'
+import type { ManagedSession } from '../managed-session'
+import type { SessionContext } from '../session-context'
+
+const log = createLogger('given-back-messages')
+
+/** By then, the window has stored what stands in its composer. */
+const ARRIVAL_MS = 2000
+
+/** Messages that go back to the composer stay in the session's file until they are there: the server may die. */
+export async function keepWhileGivenBack(
+  context: SessionContext,
+  managed: ManagedSession,
+  messages: readonly Message[],
+): Promise<void> {
+  if (messages.length === 0) return
+  const kept = messages.map((message) => ({ ...message, isGivenBack: true }))
+  const forget = (): void => {
+    for (const message of kept) managed.messagesInTransit.delete(message)
+  }
+  for (const message of kept) managed.messagesInTransit.add(message)
+  try {
+    await context.operations.saveSession(managed, forget)
+  } catch (error) {
+    return log.warn(`What session ${managed.id} gives back could not be stored:`, error)
+  }
+  setTimeout(() => {
+    forget()
+    context.persist(managed)
+  }, ARRIVAL_MS).unref()
+}
+
+/** After a crash: what reached the composer, or was sent again from there, is no part of the conversation any more. */
+export function dropGivenBack(sessionId: string, messages: Message[]): Message[] {
+  if (!messages.some(({ isGivenBack }) => isGivenBack)) return messages
+  const draft = readDraft(sessionId)
+  const said = messages.filter(({ role, isGivenBack }) => role === 'user' && !isGivenBack)
+  const hasArrived = ({ content, timestamp }: Message): boolean =>
+    content !== '' &&
+    (draft.includes(content) ||
+      said.some((later) => later.timestamp > timestamp && later.content.includes(content)))
+  return messages.flatMap(({ isGivenBack, ...message }) =>
+    isGivenBack && hasArrived(message) ? [] : [message],
+  )
+}
+
+function readDraft(sessionId: string): string {
+  try {
+    return readDrafts()[sessionId]?.text ?? ''
+  } catch (error) {
+    log.warn(`Whether session ${sessionId} gave back what waited is unknown:`, error)
+    return ''
+  }
+}
