@@ -1,7 +1,8 @@
-import { appendFileSync, mkdirSync, renameSync, rmSync, statSync } from 'node:fs'
+import { appendFileSync, mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { toLogJson } from '@lumet/core/log-values'
 import { getHomeConfigDir } from '@lumet/shared/config/user-folder'
+import { setFullLogAside } from '@lumet/shared/utils/full-log'
 import { isDebugMode } from './debug-mode'
 import { mainLog } from './main-log'
 
@@ -63,11 +64,7 @@ function appendLine(line: string): void {
   const path = getMessagingGatewayLogFilePath()
   mkdirSync(dirname(path), { recursive: true })
   try {
-    const size = statSync(path, { throwIfNoEntry: false })?.size
-    if (size !== undefined && size + Buffer.byteLength(line) > MESSAGING_LOG_MAX_BYTES) {
-      rmSync(`${path}.1`, { force: true })
-      renameSync(path, `${path}.1`)
-    }
+    setFullLogAside(path, Buffer.byteLength(line), MESSAGING_LOG_MAX_BYTES)
   } catch (error) {
     mainLog.warn('[messaging-gateway] failed to rotate dedicated log file', normalizeLogValue(error))
   }

@@ -1,8 +1,18 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { AutomationSystem, type SessionMetadataSnapshot } from './automation-system'
+import { EVENT_LOG_MAX_BYTES } from './events/event-log'
 import type { PendingPrompt } from './events/pending-prompts'
 
 let root: string
@@ -136,6 +146,16 @@ test('a workspace whose folder is away neither works nor comes back as an empty 
   system!.dispose()
   start()
   expect(existsSync(root)).toBe(false)
+})
+
+test('a full event log makes room for the next one, and stays beside it', async () => {
+  write({})
+  writeFileSync(join(root, 'events.jsonl'), '')
+  truncateSync(join(root, 'events.jsonl'), EVENT_LOG_MAX_BYTES)
+  start()
+  await update({ isFlagged: true })
+  await vi.waitFor(() => expect(readEvents()).toMatchObject([{ type: 'FlagChange' }]))
+  expect(statSync(join(root, 'events.jsonl.1')).size).toBe(EVENT_LOG_MAX_BYTES)
 })
 
 test('the owner of a system hears of webhooks and of lines that could not be written', async () => {

@@ -5,6 +5,7 @@ import { appendFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { AppEvent, AutomationEventPayload } from '../automation-events'
+import { setFullLogAside } from '../../utils/full-log'
 import { joinLines } from '../history/json-lines'
 
 const log = createLogger('event-log-handler')
@@ -16,7 +17,10 @@ const RETRY_DELAYS_MS = [100, 200]
 /** Told of lines that could not be written, and why. */
 export type OnEventLost = (lines: string[], error: Error) => void
 
-/** Writes every event of a workspace down, for people and scripts; the app never reads it, and never cuts it. */
+/** At a line a minute, more than four months; the full file before it is kept too. */
+export const EVENT_LOG_MAX_BYTES = 50 * 1024 * 1024
+
+/** Writes every event of a workspace down, for people and scripts; the app never reads it. */
 export class AutomationEventLogger {
   readonly #path: string
   #buffer: string[] = []
@@ -60,7 +64,9 @@ export class AutomationEventLogger {
       if (lines.length === 0) return
       this.#buffer = []
       try {
-        await appendFile(this.#path, joinLines(lines))
+        const text = joinLines(lines)
+        this.#makeRoom(text)
+        await appendFile(this.#path, text)
         lastError = undefined
         if (this.#buffer.length === 0) return
       } catch (error) {
@@ -70,6 +76,15 @@ export class AutomationEventLogger {
       }
     }
     if (lastError) this.onEventLost?.(this.#buffer.splice(0), lastError)
+  }
+
+  #makeRoom(text: string): void {
+    try {
+      setFullLogAside(this.#path, Buffer.byteLength(text), EVENT_LOG_MAX_BYTES)
+    } catch (error) {
+      // Somebody holds it, or the same keeps it from being written, which is then reported.
+      log.debug('[AutomationEventLogger] The full log stays for now:', error)
+    }
   }
 
   /** Writes what still waits, at once, since the process may be about to end. */
