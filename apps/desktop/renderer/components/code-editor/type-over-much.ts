@@ -2,12 +2,19 @@ import { EditorView } from '@codemirror/view'
 
 const MUCH = 500
 
+function typeOver(view: EditorView, text: string): boolean {
+  const { from, to } = view.state.selection.main
+  if (to - from < MUCH) return false
+  view.dispatch(view.state.replaceSelection(text), { userEvent: 'input.type', scrollIntoView: true })
+  return true
+}
+
 /** What is typed replaces a long selection at once: the browser would take coloured words away one by one, for minutes. */
 export const typeOverMuch = EditorView.domEventHandlers({
-  beforeinput({ inputType, data }, view) {
-    const { from, to } = view.state.selection.main
-    if (inputType !== 'insertText' || data === null || to - from < MUCH) return false
-    view.dispatch(view.state.replaceSelection(data), { userEvent: 'input.type', scrollIntoView: true })
-    return true
+  beforeinput: ({ inputType, data }, view) =>
+    inputType === 'insertText' && data !== null && typeOver(view, data),
+  // The browser lets nobody take an input method's letters from it; but here they aren't in the text yet.
+  compositionstart: (_event, view) => {
+    typeOver(view, '')
   },
 })
