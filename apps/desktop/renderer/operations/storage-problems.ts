@@ -21,9 +21,14 @@ function show(problem: StorageProblem): void {
     const { path } = problem
     const description = i18n.t('toast.settingsUnreadableDesc', { path })
     toast.error(i18n.t('toast.settingsUnreadable'), { id: path, duration: Infinity, description })
+  } else if (problem.kind === 'copy-in-use') {
+    const { path } = problem
+    const description = i18n.t('toast.copyInUseDesc', { path })
+    toast.error(i18n.t('toast.copyInUse'), { id: path, duration: Infinity, description })
   } else {
-    const { path, keptAs } = problem
-    const description = i18n.t('toast.fileSetAsideDesc', { path, keptAs })
-    toast.warning(i18n.t('toast.fileSetAside'), { id: keptAs, duration: Infinity, description })
+    const { path, keptAs, isRestored } = problem
+    const key = isRestored ? 'toast.fileRestored' : 'toast.fileSetAside'
+    const description = i18n.t(`${key}Desc`, { path, keptAs })
+    toast.warning(i18n.t(key), { id: keptAs, duration: Infinity, description })
   }
 }

@@ -40,6 +40,7 @@ export class BindingStore {
     this.file = new HeldJson<StoredBinding[]>({
       path,
       isUsable: Array.isArray,
+      keepsCopy: true,
       parse: (stored) =>
         Array.isArray(stored) ? stored.flatMap((entry) => normalizeBinding(entry) ?? []) : [],
       onUnreadable: (error) =>

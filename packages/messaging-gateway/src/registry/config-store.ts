@@ -21,6 +21,7 @@ export class ConfigStore {
     this.file = new HeldJson<MessagingConfig>({
       path,
       isUsable: isRecord,
+      keepsCopy: true,
       parse: (stored) => {
         const { enabled, platforms } = isRecord(stored) ? stored : {}
         return { enabled: enabled === true, platforms: isRecord(platforms) ? platforms : {} }

@@ -3,7 +3,8 @@ import { ensureConfigDir } from '@lumet/shared/config/config-defaults'
 import {
   createEmptyConfig,
   getConfigPath,
-  loadStoredConfig,
+  loadChangeableConfig,
+  loadConfigCopy,
   saveConfig,
 } from '@lumet/shared/config/global-config'
 import { removeUnusedDraftFiles } from '@lumet/shared/config/drafts/session-drafts'
@@ -14,7 +15,9 @@ import { ensureToolIcons } from '@lumet/shared/config/appearance/tool-icons'
 import { syncWorkspaces } from '@lumet/shared/config/workspaces/workspace-registry'
 import { getConfigDir, getHomeConfigDir } from '@lumet/shared/config/user-folder'
 import { ensureDefaultPermissions } from '@lumet/shared/dadud/policy/default-permissions'
-import { moveAsideSync, removeLeftoversSync } from '@lumet/shared/utils/json-files'
+import { keepGoodCopy } from '@lumet/shared/utils/good-copy'
+import { removeLeftoversSync } from '@lumet/shared/utils/json-files'
+import { setDamagedAside } from '@lumet/shared/utils/stored-json'
 import type { PlatformServices } from './platform-services'
 
 /** Makes the user folder, clears it up and copies the files shipped with the app into it. */
@@ -51,18 +54,23 @@ function getReadError(path: string): unknown {
 }
 
 export function ensureGlobalConfigExists({ logger }: PlatformServices): void {
-  if (loadStoredConfig()) {
+  const path = getConfigPath()
+  if (loadChangeableConfig()) {
+    // Somebody may have changed it by hand since.
+    keepGoodCopy(path, readFileSync(path))
     logger.info('[bootstrap] Global config found')
     return
   }
-  if (existsSync(getConfigPath())) {
-    const failure = getReadError(getConfigPath())
+  const copy = existsSync(path) ? loadConfigCopy() : null
+  if (existsSync(path)) {
+    const failure = getReadError(path)
     // Locked, perhaps, or on a drive that is away: it will be readable again.
     if (failure) return logger.error("[bootstrap] Global config can't be read now:", failure)
-    logger.error(`[bootstrap] Global config can't be read, moved to ${moveAsideSync(getConfigPath())}`)
+    logger.error("[bootstrap] Global config can't be used")
+    setDamagedAside(path, copy !== null)
   }
-  saveConfig(createEmptyConfig())
+  saveConfig(copy ?? createEmptyConfig())
   // The workspaces that the app keeps itself are still there, with all their sessions.
-  syncWorkspaces()
-  logger.info('[bootstrap] Initialized missing global config')
+  if (!copy) syncWorkspaces()
+  logger.info(`[bootstrap] ${copy ? 'Restored the last good' : 'Initialized missing'} global config`)
 }

@@ -4,7 +4,12 @@ import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
 import { getConfigPath, loadStoredConfig } from '@lumet/shared/config/global-config'
 import { getDefaultWorkspacesDir } from '@lumet/shared/config/workspaces/workspace-paths'
-import { addWorkspace } from '@lumet/shared/config/workspaces/workspace-registry'
+import {
+  addWorkspace,
+  getWorkspaces,
+  setActiveWorkspace,
+} from '@lumet/shared/config/workspaces/workspace-registry'
+import { removeWithCopy } from '@lumet/shared/utils/good-copy'
 import type { HandlerDeps } from '../handlers/handler-deps'
 import type { SessionOperations } from '../sessions/session-operations'
 import { createNodeRpcClient } from '../transport/node-rpc-client'
@@ -66,11 +71,30 @@ test('a server comes up, serves whoever has its token, says goodbye and leaves i
   expect(existsSync(getServerLockPath())).toBe(false)
 })
 
-test('a damaged configuration is set aside, not overwritten, and the workspaces are found again', async () => {
+test('a damaged configuration is set aside, and its last good copy takes its place', async () => {
+  const { id } = addWorkspace({ name: 'Sales', rootPath: join(getDefaultWorkspacesDir(), 'sales') })
+  const config = { ...loadStoredConfig(), spellCheck: true }
+  // As if by hand, which the next start takes over.
+  writeFileSync(getConfigPath(), JSON.stringify(config))
+  await (await start()).stop()
+  const damaged = '{"workspaces":[{"id":'
+  writeFileSync(getConfigPath(), damaged)
+  expect(getWorkspaces()).toMatchObject([{ id }])
+  expect(() => setActiveWorkspace(id)).toThrow("can't be read")
+
+  await (await start()).stop()
+  expect(readFileSync(`${getConfigPath()}.damaged`, 'utf8')).toBe(damaged)
+  expect(JSON.parse(readFileSync(getConfigPath(), 'utf8'))).toMatchObject({
+    workspaces: [{ id, name: 'Sales' }],
+    spellCheck: true,
+  })
+})
+
+test('without a copy of a damaged configuration, the workspaces are found again', async () => {
   addWorkspace({ name: 'Sales', rootPath: join(getDefaultWorkspacesDir(), 'sales') })
+  removeWithCopy(getConfigPath())
   writeFileSync(getConfigPath(), '{"workspaces":[{"id":')
   await (await start()).stop()
-  expect(readFileSync(`${getConfigPath()}.damaged`, 'utf8')).toBe('{"workspaces":[{"id":')
   expect(loadStoredConfig()).toMatchObject({ workspaces: [{ name: 'Sales' }] })
 })
 

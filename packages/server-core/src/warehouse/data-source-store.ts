@@ -49,7 +49,7 @@ export function loadDataSources(): TavrelDataSourceRecord[] {
 }
 
 function saveDataSources(records: TavrelDataSourceRecord[]): void {
-  replaceStoredJson(filePath(), records, Array.isArray)
+  replaceStoredJson(filePath(), records, Array.isArray, { keepsCopy: true })
 }
 
 function changeDataSources<T>(change: (records: TavrelDataSourceRecord[]) => T): T {

@@ -27,7 +27,7 @@ export function changeBindings<T>(change: (bindings: Map<string, string>) => T):
   return withFileLockSync(path, () => {
     const bindings = loadBindings()
     const result = change(bindings)
-    replaceStoredJson(path, Object.fromEntries(bindings), isRecord)
+    replaceStoredJson(path, Object.fromEntries(bindings), isRecord, { keepsCopy: true })
     return result
   })
 }

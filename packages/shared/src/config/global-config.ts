@@ -5,6 +5,7 @@ import { basename, isAbsolute, join, resolve } from 'node:path'
 import { protectText, revealText } from '../credentials/protected-text'
 import { isRecordOf, isText } from '../utils/field-checks'
 import { withFileLockSync } from '../utils/file-lock'
+import { getGoodCopyPath, keepGoodCopy } from '../utils/good-copy'
 import { atomicWriteFileSync, readJsonFileSync } from '../utils/json-files'
 import { expandPath, toPortablePath } from '../utils/paths'
 import type { LlmConnection, StoredConfig } from './config-types'
@@ -23,12 +24,21 @@ export function createEmptyConfig(): StoredConfig {
 }
 
 /**
- * The global configuration, read anew; null when there is none or it can't be read. A registered workspace whose folder
- * can't be used as it is gets repaired on the way.
+ * The global configuration, read anew; null when there is none. For one that can't be read, its last good copy stands in,
+ * so that work goes on meanwhile. Whoever writes it back takes the next one.
  */
 export function loadStoredConfig(): StoredConfig | null {
+  const config = loadChangeableConfig()
+  return config || !existsSync(getConfigPath()) ? config : loadConfigCopy()
+}
+
+/**
+ * Null also when the file can't be read. A registered workspace whose folder can't be used as it is gets repaired on the
+ * way.
+ */
+export function loadChangeableConfig(): StoredConfig | null {
   try {
-    const stored = readConfig()
+    const stored = readConfig(getConfigPath())
     const config = stored?.workspaces.some(needsPreparation) ? lockConfig(prepareWorkspaces) : stored
     if (config) giveOwnSlugs(config.workspaces)
     return config
@@ -38,8 +48,19 @@ export function loadStoredConfig(): StoredConfig | null {
   }
 }
 
-function readConfig(): StoredConfig | null {
-  const path = getConfigPath()
+/** The configuration as it was when it was last in order. */
+export function loadConfigCopy(): StoredConfig | null {
+  try {
+    const config = readConfig(getGoodCopyPath(getConfigPath()))
+    if (config) giveOwnSlugs(config.workspaces)
+    return config
+  } catch (error) {
+    log.debug("The configuration's copy can't be read either:", errorText(error))
+    return null
+  }
+}
+
+function readConfig(path: string): StoredConfig | null {
   if (!existsSync(path)) return null
   const config = readJsonFileSync(path) as StoredConfig | null
   if (!Array.isArray(config?.workspaces)) return null
@@ -75,7 +96,7 @@ function readEntries(config: StoredConfig): void {
 }
 
 function prepareWorkspaces(): StoredConfig | null {
-  const config = readConfig()
+  const config = readConfig(getConfigPath())
   if (!config) return null
   const reservedPaths = new Set(config.workspaces.map((workspace) => resolve(workspace.rootPath)))
   let moved = false
@@ -101,7 +122,11 @@ export function saveConfig(config: StoredConfig): void {
     })),
     ...(config.serverConfig && { serverConfig: protectToken(config.serverConfig) }),
   }
-  lockConfig(() => atomicWriteFileSync(getConfigPath(), JSON.stringify(stored, null, 2)))
+  const text = JSON.stringify(stored, null, 2)
+  lockConfig(() => {
+    atomicWriteFileSync(getConfigPath(), text)
+    keepGoodCopy(getConfigPath(), text)
+  })
 }
 
 function protectToken<T extends { token?: string }>(server: T): T {
@@ -116,7 +141,7 @@ function protectToken<T extends { token?: string }>(server: T): T {
 export function updateStoredConfig(change: (config: StoredConfig) => boolean | void): boolean {
   if (!existsSync(getConfigPath())) return false
   return lockConfig(() => {
-    const config = loadStoredConfig()
+    const config = loadChangeableConfig()
     if (!config) throw new Error(`${getConfigPath()} can't be read, so nothing was changed.`)
     if (change(config) === false) return false
     saveConfig(config)

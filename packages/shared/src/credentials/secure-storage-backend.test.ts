@@ -1,7 +1,8 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { getGoodCopyPath } from '../utils/good-copy'
 import type { CredentialId } from './credential-types'
 import { decryptStore, deriveKey, deriveLegacyKey, encryptStore, readSalt } from './encrypted-file'
 import type { MachineIds } from './machine-id'
@@ -83,19 +84,31 @@ test.each([
   ['shorter than its header', (file: Buffer) => file.subarray(0, 91), 'unexpected content'],
   ['without ciphertext', (file: Buffer) => file.subarray(0, 92), 'Cannot decrypt'],
   ['with a changed byte', (file: Buffer) => file.fill(file.at(-1)! ^ 1, file.length - 1), 'Cannot decrypt'],
-])('a file %s reads as empty and is kept beside the next one', async (_damage, damage, message) => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-  await backend.set(key, { value: '1' })
-  const damaged = damage(readFile())
-  writeFileSync(getCredentialFilePath(), damaged)
-  expect(await backend.list()).toEqual([])
-  await expect(backend.verify()).rejects.toThrow(message)
-  await backend.set(cloud, { value: '2' })
-  await backend.verify()
-  expect(await backend.list()).toEqual([{ type: 'tavrel_cloud' }])
-  expect(readdirSync(dirname(getCredentialFilePath()))).toEqual([
-    'credentials.enc',
-    'credentials.enc.damaged',
-  ])
-  expect(readFileSync(`${getCredentialFilePath()}.damaged`)).toEqual(damaged)
-})
+])(
+  'a file %s is kept beside the next one, which holds what the last good copy does',
+  async (_damage, damage, message) => {
+    vi.spyOn(console, 'warn').mockImplementation(() => {})
+    const path = getCredentialFilePath()
+    await backend.set(key, { value: '1' })
+    const damaged = damage(readFile())
+    writeFileSync(path, damaged)
+    const later = new SecureStorageBackend()
+    await later.verify()
+    expect(await later.get(key)).toEqual({ value: '1' })
+    await later.set(cloud, { value: '2' })
+    expect(await later.list()).toEqual([key, { type: 'tavrel_cloud' }])
+    expect(readFileSync(`${path}.damaged`)).toEqual(damaged)
+
+    writeFileSync(path, damaged)
+    rmSync(getGoodCopyPath(path))
+    expect(await backend.list()).toEqual([])
+    await expect(backend.verify()).rejects.toThrow(message)
+    await backend.set(cloud, { value: '3' })
+    await backend.verify()
+    expect(await backend.list()).toEqual([{ type: 'tavrel_cloud' }])
+    expect(readFileSync(`${path}.damaged-2`)).toEqual(damaged)
+
+    await backend.clear()
+    expect(readdirSync(dirname(path))).toEqual(['credentials.enc.damaged', 'credentials.enc.damaged-2'])
+  },
+)

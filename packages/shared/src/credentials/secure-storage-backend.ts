@@ -1,9 +1,11 @@
-import { mkdirSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { mkdirSync, readFileSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { debug } from '@lumet/core/scoped-logger'
 import { getHomeConfigDir } from '../config/user-folder'
 import { withFileLockSync } from '../utils/file-lock'
-import { atomicWriteFileSync, moveAsideSync } from '../utils/json-files'
+import { getGoodCopyPath, keepGoodCopy, removeWithCopy } from '../utils/good-copy'
+import { atomicWriteFileSync } from '../utils/json-files'
+import { setDamagedAside } from '../utils/stored-json'
 import { accountToCredentialId, credentialIdToAccount } from './credential-ids'
 import type { CredentialId, StoredCredential } from './credential-types'
 import {
@@ -44,6 +46,8 @@ interface OpenFile {
   salt: Buffer
   key: Buffer
   store: CredentialStore
+  /** The file itself is damaged. */
+  isCopy?: boolean
 }
 
 /** Keeps the credentials in one encrypted file, which only this machine can open. */
@@ -100,7 +104,7 @@ export class SecureStorageBackend implements CredentialBackend {
   }
 
   async clear(): Promise<void> {
-    rmSync(getCredentialFilePath(), { force: true })
+    removeWithCopy(getCredentialFilePath())
     this.clearCache()
   }
 
@@ -129,7 +133,8 @@ export class SecureStorageBackend implements CredentialBackend {
         file = this.open()
       } catch (error) {
         if (!(error instanceof LostFileError)) throw error
-        console.warn(`${error.message} It is kept as ${moveAsideSync(path)}`)
+        console.warn(error.message)
+        setDamagedAside(path)
       }
       return work(file)
     })
@@ -145,10 +150,26 @@ export class SecureStorageBackend implements CredentialBackend {
     try {
       this.held = this.decrypt(readFileSync(path), stamp)
     } catch (error) {
-      if (error instanceof LostFileError) this.lost = { stamp, error }
+      if (!(error instanceof LostFileError)) throw error
+      this.held = this.openCopy(stamp)
+      if (this.held) return this.held
+      this.lost = { stamp, error }
       throw error
     }
     return this.held
+  }
+
+  private openCopy(stamp: string): OpenFile | undefined {
+    try {
+      const content = readFileSync(getGoodCopyPath(getCredentialFilePath()))
+      const salt = readSalt(content)
+      const key = salt && deriveKey(getMachineIds().ids[0], salt)
+      const store = key && decryptStore(content, key)
+      return store ? { stamp, salt, key, store, isCopy: true } : undefined
+    } catch (error) {
+      debug(`[${this.name}]`, error)
+      return undefined
+    }
   }
 
   private decrypt(content: Buffer, stamp: string): OpenFile {
@@ -188,11 +209,17 @@ export class SecureStorageBackend implements CredentialBackend {
     }
   }
 
-  private save(file: Pick<OpenFile, 'salt' | 'key'> | undefined, store: CredentialStore): OpenFile {
+  private save(
+    file: Pick<OpenFile, 'salt' | 'key' | 'isCopy'> | undefined,
+    store: CredentialStore,
+  ): OpenFile {
     const path = getCredentialFilePath()
+    if (file?.isCopy) setDamagedAside(path, true)
     const salt = file?.salt ?? createSalt()
     const key = file?.key ?? deriveKey(getMachineIds().ids[0], salt)
-    atomicWriteFileSync(path, encryptStore(store, key, salt), { mode: 0o600 })
+    const content = encryptStore(store, key, salt)
+    atomicWriteFileSync(path, content, { mode: 0o600 })
+    keepGoodCopy(path, content, { mode: 0o600 })
     this.lost = undefined
     return (this.held = { stamp: getStamp(path) ?? '', salt, key, store })
   }

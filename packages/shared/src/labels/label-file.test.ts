@@ -58,7 +58,7 @@ test.each(['{"labels": [', '{}', '{"labels":[null]}'])(
     saveLabelConfig(root, config)
     saveLabelConfig(root, config)
     expect(loadLabelConfig(root)).toEqual(config)
-    const [aside, ...others] = readdirSync(join(root, 'labels')).filter((name) => name !== 'config.json')
+    const [aside, ...others] = readdirSync(join(root, 'labels')).filter((name) => name.includes('.damaged'))
     expect(others).toEqual([])
     expect(readFileSync(join(root, 'labels', aside!), 'utf8')).toBe(damaged)
     expect(warn).toHaveBeenCalledOnce()

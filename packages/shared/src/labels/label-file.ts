@@ -42,7 +42,7 @@ export function saveLabelConfig(workspaceRootPath: string, config: WorkspaceLabe
   const path = join(workspaceRootPath, LABEL_CONFIG_FILE)
   try {
     if (!existsSync(dirname(path))) mkdirSync(dirname(path))
-    replaceStoredJson(path, config, isLabelConfig)
+    replaceStoredJson(path, config, isLabelConfig, { keepsCopy: true })
   } catch (error) {
     debug('[saveLabelConfig] Failed to save config:', error)
     throw error

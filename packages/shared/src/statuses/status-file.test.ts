@@ -69,7 +69,7 @@ test.each([
   expect(loadStatusConfig(root)).toEqual(getDefaultStatusConfig())
   expect(readFileSync(file(), 'utf8')).toBe(damaged)
   saveStatusConfig(root, getDefaultStatusConfig())
-  const kept = readdirSync(join(root, 'statuses')).filter((name) => name.startsWith('config.json.'))
+  const kept = readdirSync(join(root, 'statuses')).filter((name) => name.startsWith('config.json.damaged'))
   expect(kept.map((name) => readFileSync(join(root, 'statuses', name), 'utf8'))).toEqual([damaged])
 })
 

@@ -39,7 +39,9 @@ export function saveStatusConfig(workspaceRootPath: string, config: WorkspaceSta
   const folder = join(workspaceRootPath, STATUS_CONFIG_DIR)
   try {
     if (!existsSync(folder)) mkdirSync(folder)
-    replaceStoredJson(join(workspaceRootPath, STATUS_CONFIG_FILE), config, isStatusConfig)
+    replaceStoredJson(join(workspaceRootPath, STATUS_CONFIG_FILE), config, isStatusConfig, {
+      keepsCopy: true,
+    })
   } catch (error) {
     console.error('[saveStatusConfig] Failed to save config:', error)
     throw error

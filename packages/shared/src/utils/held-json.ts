@@ -10,6 +10,7 @@ export interface HeldJsonParts<Value> {
   /** Told when the file can't be read now. Until it can, it seems empty, and no change gets through. */
   onUnreadable: (error: unknown) => void
   mode?: number
+  keepsCopy?: boolean
 }
 
 /** A file that this process alone changes: read once, as soon as that is possible, and kept in memory from then on. */
@@ -39,10 +40,10 @@ export class HeldJson<Value extends object> {
 
   /** Raises, and changes nothing, when the file can't be read or written now. */
   change(next: (value: Value) => Value): Value {
-    const { path, isUsable, mode } = this.parts
+    const { path, isUsable, mode, keepsCopy } = this.parts
     const value = next(this.read())
     mkdirSync(dirname(path), { recursive: true })
-    replaceStoredJson(path, value, isUsable, { mode })
+    replaceStoredJson(path, value, isUsable, { mode, keepsCopy })
     this.held = value
     return value
   }

@@ -1,8 +1,10 @@
 /** What happened to the user's files that they should hear of, wherever in this process it was noticed. */
 export type StorageProblem =
-  | { kind: 'damaged'; path: string; keptAs: string }
+  | { kind: 'damaged'; path: string; keptAs: string; isRestored?: boolean }
   /** Left as it is, for its user to mend. */
   | { kind: 'unreadable'; path: string }
+  /** The app's configuration can't be read, or changed. Its last good copy stands in for it. */
+  | { kind: 'copy-in-use'; path: string }
   | { kind: 'full' }
 
 type Listener = (problem: StorageProblem) => void

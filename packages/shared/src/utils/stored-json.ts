@@ -1,4 +1,6 @@
+import { errorText } from '@lumet/core/error-text'
 import { debug } from '@lumet/core/scoped-logger'
+import { getGoodCopyPath, keepGoodCopy } from './good-copy'
 import { atomicWriteFileSync, moveAsideSync, safeJsonParse } from './json-files'
 import { readRegularFileSync } from './regular-files'
 import { tellStorageProblem } from './storage-problems'
@@ -42,15 +44,33 @@ export function readStoredJson<Value>(path: string, isUsable: Check<Value>): Val
   return value as Value
 }
 
-/** As above, but a damaged file counts as none: whoever replaces it keeps it beside the new one. */
+/**
+ * As above, but in place of a damaged file its last good copy counts, or nothing when none was kept. Whoever replaces the
+ * damaged one keeps it beside the new one.
+ */
 export function loadStoredJson<Value>(path: string, isUsable: Check<Value>): Value | undefined {
   try {
     return readStoredJson(path, isUsable)
   } catch (error) {
     if (!(error instanceof DamagedFileError)) throw error
     debug(error.message)
+    return readGoodCopy(path, isUsable)
+  }
+}
+
+function readGoodCopy<Value>(path: string, isUsable: Check<Value>): Value | undefined {
+  try {
+    return readStoredJson(getGoodCopyPath(path), isUsable)
+  } catch (error) {
+    debug(errorText(error))
     return undefined
   }
+}
+
+export interface ReplaceOptions {
+  mode?: number
+  /** For what its user could not put together again: should the file be damaged one day, this content still counts. */
+  keepsCopy?: boolean
 }
 
 /**
@@ -61,20 +81,24 @@ export function replaceStoredJson(
   path: string,
   content: object | string,
   isUsable: (old: unknown) => boolean,
-  options?: { mode?: number },
+  { keepsCopy, ...options }: ReplaceOptions = {},
 ): void {
   try {
     readStoredJson(path, isUsable)
   } catch (error) {
     if (!(error instanceof DamagedFileError)) throw error
-    setDamagedAside(path)
+    // A whole text comes from the user, and not from what was read.
+    const isRestored = typeof content !== 'string' && readGoodCopy(path, isUsable) !== undefined
+    setDamagedAside(path, isRestored)
   }
-  atomicWriteFileSync(path, typeof content === 'string' ? content : JSON.stringify(content, null, 2), options)
+  const text = typeof content === 'string' ? content : JSON.stringify(content, null, 2)
+  atomicWriteFileSync(path, text, options)
+  if (keepsCopy) keepGoodCopy(path, text, options)
 }
 
-/** Before another file takes the place of one that nobody can use. */
-export function setDamagedAside(path: string): void {
+/** Before another file takes the place of one that nobody can use. `isRestored`: the other holds its last good content. */
+export function setDamagedAside(path: string, isRestored = false): void {
   const keptAs = moveAsideSync(path)
   console.warn(`${path} could not be used; it is kept as ${keptAs}`)
-  tellStorageProblem({ kind: 'damaged', path, keptAs })
+  tellStorageProblem({ kind: 'damaged', path, keptAs, ...(isRestored && { isRestored }) })
 }

@@ -36,7 +36,7 @@ test('a damaged file shows the default views, and is kept when others are saved'
   expect(listViews(root)).toEqual(getDefaultViews())
   saveViews(root, [])
   expect(listViews(root)).toEqual([])
-  expect(readdirSync(root)).toHaveLength(2)
+  expect(readdirSync(root)).toContain('views.json.damaged')
   expect(warn).toHaveBeenCalledOnce()
   warn.mockRestore()
 })

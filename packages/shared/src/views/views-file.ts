@@ -71,7 +71,7 @@ function loadViewsConfig(workspaceRootPath: string): ViewsConfig {
 /** Raises when the file can't be written. */
 function saveViewsConfig(workspaceRootPath: string, config: ViewsConfig): void {
   try {
-    replaceStoredJson(join(workspaceRootPath, VIEWS_FILE), config, isRecord)
+    replaceStoredJson(join(workspaceRootPath, VIEWS_FILE), config, isRecord, { keepsCopy: true })
   } catch (error) {
     debug('[saveViewsConfig] Failed to save config:', error)
     throw error

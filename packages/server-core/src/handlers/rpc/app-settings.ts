@@ -98,7 +98,7 @@ export function registerAppSettingsHandlers(
         safeJsonParse(content)
         const path = getPreferencesPath()
         mkdirSync(dirname(path), { recursive: true })
-        replaceStoredJson(path, content, isRecord)
+        replaceStoredJson(path, content, isRecord, { keepsCopy: true })
         return { success: true }
       }),
     editPreferences: (_ctx, edits) =>
@@ -107,7 +107,7 @@ export function registerAppSettingsHandlers(
         mkdirSync(dirname(path), { recursive: true })
         return withFileLockSync(path, () => {
           const stored = stripBom(readTextIfPresent(path) ?? '{}')
-          replaceStoredJson(path, editPreferences(stored, edits), isRecord)
+          replaceStoredJson(path, editPreferences(stored, edits), isRecord, { keepsCopy: true })
           return { success: true }
         })
       }),

@@ -1,9 +1,9 @@
-import { rm } from 'node:fs/promises'
 import { getConfigPath } from '@lumet/shared/config/global-config'
 import { getCredentialManager } from '@lumet/shared/credentials/credential-manager'
 import { setupI18n } from '@lumet/shared/i18n/setup'
 import { AUTH } from '@lumet/shared/protocol/contracts/auth'
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
+import { removeWithCopy } from '@lumet/shared/utils/good-copy'
 import { requestClientConfirmDialog } from '../../transport/client-requests'
 import type { HandlerDeps } from '../handler-deps'
 import { registerHandlers } from '../register-handlers'
@@ -40,7 +40,7 @@ export function registerAuthHandlers(server: RpcServer, { platform }: HandlerDep
     logout: async () => {
       try {
         await getCredentialManager().clear()
-        await rm(getConfigPath(), { force: true })
+        removeWithCopy(getConfigPath())
         logger.info('Logout complete - cleared all credentials and config')
       } catch (error) {
         logger.error('Logout error:', error)

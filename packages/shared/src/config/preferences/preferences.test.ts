@@ -27,5 +27,5 @@ test('an update keeps what it does not name', () => {
 test('a damaged file reads as empty and is kept beside the next one', () => {
   writeFileSync(getPreferencesPath(), '{"name": ')
   expect(updatePreferences({ name: 'Ada' })).toEqual({ name: 'Ada' })
-  expect(readdirSync(folder).sort()).toEqual(['preferences.json', 'preferences.json.damaged'])
+  expect(readdirSync(folder)).toContain('preferences.json.damaged')
 })

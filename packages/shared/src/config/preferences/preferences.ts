@@ -38,7 +38,7 @@ export function loadPreferencesIfReadable(): UserPreferences {
 export function savePreferences(preferences: UserPreferences): void {
   const path = getPreferencesPath()
   mkdirSync(dirname(path), { recursive: true })
-  replaceStoredJson(path, preferences, isRecord)
+  replaceStoredJson(path, preferences, isRecord, { keepsCopy: true })
 }
 
 /** Lays the given fields over the stored ones, inside `location` and `diffViewer` too, and gives the result. */

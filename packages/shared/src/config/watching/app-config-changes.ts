@@ -4,11 +4,12 @@ import { debug } from '@lumet/core/scoped-logger'
 import { permissionsConfigCache } from '../../dadud/policy/permissions-config'
 import type { ChangeHandlers } from './config-watcher-callbacks'
 import type { StoredConfig } from '../config-types'
-import { loadStoredConfig } from '../global-config'
+import { getConfigPath, loadChangeableConfig, loadStoredConfig } from '../global-config'
 import { loadPreferences } from '../preferences/preferences'
 import { getAppThemesDir, loadAppTheme, loadPresetTheme, loadPresetThemes } from '../appearance/theme-files'
 import { validateConfig } from '../validation/validate-global-config'
 import { validatePreferences } from '../validation/validate-preferences'
+import { tellStorageProblem } from '../../utils/storage-problems'
 import type { AppKind } from './watched-paths'
 
 /** Reads the app's own files after an edit and tells what became of them. */
@@ -33,7 +34,10 @@ export class AppConfigChanges {
   readonly handlers: ChangeHandlers<AppKind> = {
     config: (notify) => {
       const result = validateConfig()
-      if (!result.valid) return notify('onValidationError', 'config.json', result)
+      if (!result.valid) {
+        if (!loadChangeableConfig()) tellStorageProblem({ kind: 'copy-in-use', path: getConfigPath() })
+        return notify('onValidationError', 'config.json', result)
+      }
       const config = loadStoredConfig()
       if (!config) throw new Error('Failed to load config')
       notify('onConfigChange', config)

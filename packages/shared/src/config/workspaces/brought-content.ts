@@ -21,15 +21,10 @@ export function bringsContent(rootPath: string): boolean {
 export function isContentHeldBack(rootPath: string): boolean {
   const config = loadStoredConfig()
   // A file that can't be read now doesn't say that the user agreed.
-  if (!config && existsSync(getConfigPath())) return heldBack.get(rootPath) ?? true
+  if (!config && existsSync(getConfigPath())) return true
   const workspace = config?.workspaces.find((one) => one.rootPath === rootPath)
-  const isHeldBack = workspace?.broughtContent !== undefined
-  heldBack.set(rootPath, isHeldBack)
-  return isHeldBack
+  return workspace?.broughtContent !== undefined
 }
-
-/** As last read. */
-const heldBack = new Map<string, boolean>()
 
 export function decideOnContent(workspaceId: string, isUsed: boolean): void {
   updateStoredConfig(({ workspaces }) => {

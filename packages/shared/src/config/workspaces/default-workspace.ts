@@ -1,7 +1,13 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { expandPath } from '../../utils/paths'
-import { createEmptyConfig, getConfigPath, loadStoredConfig, lockConfig, saveConfig } from '../global-config'
+import {
+  createEmptyConfig,
+  getConfigPath,
+  loadChangeableConfig,
+  lockConfig,
+  saveConfig,
+} from '../global-config'
 import { DEFAULT_CONVERSATION_WORKSPACE_KIND, isProtectedWorkspace } from './protected-workspace'
 import { createWorkspaceAtPath, loadWorkspaceConfig, saveWorkspaceConfig } from './workspace-folder'
 import { extractWorkspaceSlugFromPath, generateSlug, getDefaultWorkspacesDir } from './workspace-paths'
@@ -22,7 +28,7 @@ export function getDefaultConversationWorkspacePath(): string {
  */
 export function ensureDefaultConversationWorkspace(): Workspace | null {
   return lockConfig(() => {
-    const config = existsSync(getConfigPath()) ? loadStoredConfig() : createEmptyConfig()
+    const config = existsSync(getConfigPath()) ? loadChangeableConfig() : createEmptyConfig()
     if (!config) return null
     let entry = config.workspaces.find(isProtectedWorkspace)
     if (entry) {

@@ -42,7 +42,7 @@ test('a new workspace has its defaults, and one that lost its config keeps its o
   const labels = join(root, 'labels', 'config.json')
   writeFileSync(labels, '{"version":1,"labels":[]}')
   writeFileSync(join(root, 'config.json'), '{ broken')
-  expect(loadWorkspaceConfig(root)).toBeNull()
+  expect(loadWorkspaceConfig(root)).toEqual({ ...config, updatedAt: expect.any(Number) as number })
   createWorkspaceAtPath(root, 'Again')
   expect(readFileSync(labels, 'utf8')).toBe('{"version":1,"labels":[]}')
   expect(readFileSync(join(root, 'config.json.damaged'), 'utf8')).toBe('{ broken')

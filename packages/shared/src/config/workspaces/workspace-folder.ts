@@ -73,7 +73,7 @@ export function saveWorkspaceConfig(rootPath: string, config: WorkspaceConfig): 
       workingDirectory: toPortablePath(config.defaults.workingDirectory),
     }
   }
-  replaceStoredJson(join(rootPath, 'config.json'), stored, isRecord)
+  replaceStoredJson(join(rootPath, 'config.json'), stored, isRecord, { keepsCopy: true })
 }
 
 /**

@@ -1,0 +1,45 @@
+import { isRecord } from '@lumet/core/is-record'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { removeWithCopy } from './good-copy'
+import { onStorageProblem } from './storage-problems'
+import { loadStoredJson, replaceStoredJson } from './stored-json'
+
+let path: string
+beforeEach(() => {
+  path = join(mkdtempSync(join(homedir(), 'stored-')), 'a.json')
+})
+
+const load = () => loadStoredJson<Record<string, number>>(path, isRecord)
+
+test.each(['', '\0'.repeat(9), '{"a":', '[]'])(
+  'what was stored last still counts when the file holds %j',
+  (damaged) => {
+    const tell = vi.fn()
+    const stop = onStorageProblem(tell)
+    replaceStoredJson(path, { a: 1 }, isRecord, { keepsCopy: true })
+    replaceStoredJson(path, { a: 2 }, isRecord, { keepsCopy: true })
+    writeFileSync(path, damaged)
+    expect(load()).toEqual({ a: 2 })
+    expect(tell).not.toHaveBeenCalled()
+
+    replaceStoredJson(path, { ...load(), b: 3 }, isRecord, { keepsCopy: true })
+    expect(load()).toEqual({ a: 2, b: 3 })
+    const keptAs = `${path}.damaged`
+    expect(tell).toHaveBeenCalledExactlyOnceWith({ kind: 'damaged', path, keptAs, isRestored: true })
+    expect(readFileSync(keptAs, 'utf8')).toBe(damaged)
+    stop()
+  },
+)
+
+test('nothing comes back of a file that was deleted', () => {
+  replaceStoredJson(path, { a: 1 }, isRecord, { keepsCopy: true })
+  rmSync(path)
+  expect(load()).toBeUndefined()
+  replaceStoredJson(path, { a: 1 }, isRecord, { keepsCopy: true })
+  removeWithCopy(path)
+  writeFileSync(path, '{')
+  expect(load()).toBeUndefined()
+})
