@@ -76,6 +76,8 @@ export const sessionOptionsAtom = atom<ReadonlyMap<string, SessionOptions>>(new 
 
 /** Read from the server before anything shows it. */
 export const globalPermissionModeAtom = atom<PermissionMode>('ask')
+/** Chosen by the user, while the server is silent: nobody knows whether it holds. */
+export const unansweredModeAtom = atom<PermissionMode | undefined>(undefined)
 
 export const notificationsEnabledAtom = atom(false)
 

@@ -2,7 +2,7 @@ import type { PermissionMode } from '@lumet/shared/dadud/permission-mode'
 import type { PermissionModeState } from '@lumet/shared/protocol/session-requests'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { isUnsentChat } from '@/atoms/page-cells'
-import { globalPermissionModeAtom, sessionOptionsAtom } from '@/atoms/window-state'
+import { globalPermissionModeAtom, sessionOptionsAtom, unansweredModeAtom } from '@/atoms/window-state'
 import {
   mergeSessionOptions,
   readSessionOptions,
@@ -29,29 +29,42 @@ export function applyPermissionModeState(
   })
 }
 
+/** A choice that has no answer by then may never have reached the server. */
+const ANSWERED_WITHIN_MS = 500
+
 /**
  * While the user's own choice is on its way, the server may still tell of the one before. What it told last counts once
  * it has answered.
  */
 function showToldMode({ modeChoice, store }: Root, mode: PermissionMode): void {
   if (modeChoice.underWay > 0) modeChoice.told = mode
-  else store.set(globalPermissionModeAtom, mode)
+  if (modeChoice.underWay === 0 || store.get(unansweredModeAtom)) store.set(globalPermissionModeAtom, mode)
 }
 
-/** Shows the choice at once. One that fails leaves the mode that held before: nobody may rely on a stricter one in vain. */
+/**
+ * Shows the choice at once. While the server doesn't answer, and when the choice fails, the mode that held before is
+ * shown again: nobody may rely on a stricter one in vain.
+ */
 function showChoice({ modeChoice, store }: Root, mode: PermissionMode, saved: Promise<unknown>): void {
-  const before = store.get(globalPermissionModeAtom)
-  store.set(globalPermissionModeAtom, mode)
-  modeChoice.underWay++
+  if (modeChoice.underWay++ === 0) modeChoice.held = store.get(globalPermissionModeAtom)
+  const isSilent = store.get(unansweredModeAtom) !== undefined
+  if (isSilent) store.set(unansweredModeAtom, mode)
+  else store.set(globalPermissionModeAtom, mode)
+  const timer = setTimeout(() => {
+    store.set(unansweredModeAtom, mode)
+    store.set(globalPermissionModeAtom, modeChoice.told ?? modeChoice.held!)
+  }, ANSWERED_WITHIN_MS)
   const end = (holding: PermissionMode) => {
+    clearTimeout(timer)
     modeChoice.told ??= holding
     if (--modeChoice.underWay > 0) return
+    store.set(unansweredModeAtom, undefined)
     store.set(globalPermissionModeAtom, modeChoice.told)
     modeChoice.told = undefined
   }
   saved.then(
     () => end(mode),
-    () => end(before),
+    () => end(modeChoice.held!),
   )
 }
 
@@ -111,12 +124,11 @@ export function changeSessionOptions(root: Root, sessionId: string, updates: Ses
       ? api.sessionCommand(sessionId, { type: 'setPermissionMode', mode: permissionMode })
       : api.setGlobalPermissionMode(permissionMode)
     showChoice(root, permissionMode, saved)
-    saved.catch((error: unknown) => {
-      if (current.hasOwnPermissionMode) {
-        const { permissionMode, hasOwnPermissionMode } = current
-        const options = store.get(sessionOptionsAtom).get(sessionId)
-        storeOptions(store, sessionId, mergeSessionOptions(options, { permissionMode, hasOwnPermissionMode }))
-      }
+    const endOwnMode = () => {
+      const options = store.get(sessionOptionsAtom).get(sessionId)
+      storeOptions(store, sessionId, mergeSessionOptions(options, { hasOwnPermissionMode: false }))
+    }
+    saved.then(endOwnMode).catch((error: unknown) => {
       console.error('[App] Failed to persist global permission mode:', error)
       sayWhyNot(error, 'toast.settingNotSaved')
       return showStoredPermissionMode(root)
@@ -131,8 +143,7 @@ export function changeSessionOptions(root: Root, sessionId: string, updates: Ses
         storeOptions(store, sessionId, mergeSessionOptions(options, { thinkingLevel: current.thinkingLevel }))
       })
   }
-  const own = permissionMode ? { hasOwnPermissionMode: false } : {}
-  storeOptions(store, sessionId, mergeSessionOptions(current, { ...updates, ...own }))
+  if (thinkingLevel) storeOptions(store, sessionId, mergeSessionOptions(stored, { thinkingLevel }))
 }
 
 /** A window says at all times what its agents may do, whoever changes it. Gives back its undo. */

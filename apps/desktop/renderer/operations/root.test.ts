@@ -21,6 +21,7 @@ import {
 import {
   appStateAtom,
   globalPermissionModeAtom,
+  unansweredModeAtom,
   llmConnectionsAtom,
   notificationsEnabledAtom,
   ownListAwaitedAtom,
@@ -486,7 +487,8 @@ test('one mode for the whole app, but for what an automation started', async () 
   changeSessionOptions(root, 's', { permissionMode: 'safe' })
   expect([modeOf('auto'), modeOf('t')]).toEqual(['allow-all', 'safe'])
   changeSessionOptions(root, 'auto', { permissionMode: 'ask' })
-  expect([modeOf('auto'), modeOf('t')]).toEqual(['ask', 'ask'])
+  tellOfMode('ask')
+  await vi.waitFor(() => expect([modeOf('auto'), modeOf('t')]).toEqual(['ask', 'ask']))
 
   // What the server tells of an earlier choice doesn't replace a later one.
   const answers: (() => void)[] = []
@@ -518,6 +520,36 @@ test('one mode for the whole app, but for what an automation started', async () 
   api.getSessionPermissionModeState.mockResolvedValue(chosen)
   await recoverAfterReconnect(root, true)
   expect(modeOf('auto')).toBe('allow-all')
+})
+
+test('a stricter mode is not shown for long while nobody knows whether the server has it', async () => {
+  const modeOf = (id: string) =>
+    readSessionOptions(root.store.get(sessionOptionsAtom).get(id), root.store.get(globalPermissionModeAtom))
+      .permissionMode
+  const own = { permissionMode: 'allow-all', changedBy: 'automation' } as const
+  push({ type: 'permission_mode_changed', sessionId: 'auto', ...own })
+  tellOfMode('allow-all')
+  vi.useFakeTimers()
+  let answer = () => {}
+  const answered = new Promise<{ success: true }>((resolve) => (answer = () => resolve({ success: true })))
+  api.setGlobalPermissionMode.mockReturnValue(answered)
+  api.sessionCommand.mockReturnValue(answered.then(() => {}))
+  changeSessionOptions(root, 's', { permissionMode: 'ask' })
+  await vi.advanceTimersByTimeAsync(1000)
+  changeSessionOptions(root, 'auto', { permissionMode: 'safe' })
+  for (const _moment of [0, 1]) {
+    expect([modeOf('s'), modeOf('auto')]).toEqual(['allow-all', 'allow-all'])
+    expect(root.store.get(unansweredModeAtom)).toBe('safe')
+    await vi.advanceTimersByTimeAsync(1000)
+  }
+  tellOfMode('safe')
+  answer()
+  await vi.advanceTimersByTimeAsync(0)
+  expect([modeOf('s'), modeOf('auto'), root.store.get(unansweredModeAtom)]).toEqual([
+    'safe',
+    'safe',
+    undefined,
+  ])
 })
 
 test('a chat that another window begins has its name, and is listed only if it is to be seen', async () => {

@@ -39,8 +39,8 @@ export interface Root {
   /** Raised by each list load and workspace switch: the answer of an earlier one comes too late. */
   listRequest: number
   workspaceSwitch: WorkspaceSwitch
-  /** The user's choices of a permission mode that the server has not answered, and what it told meanwhile. */
-  modeChoice: { underWay: number; told?: PermissionMode }
+  /** The user's choices of a permission mode that the server has not answered, what held before, and what it told since. */
+  modeChoice: { underWay: number; held?: PermissionMode; told?: PermissionMode }
   /** Sessions that were deleted or have another id now: late events must not bring them back. */
   goneSessionIds: Set<string>
   /** Sessions that this window is about to delete. */

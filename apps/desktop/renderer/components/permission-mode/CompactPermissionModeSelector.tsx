@@ -1,9 +1,12 @@
 import { PERMISSION_MODE_ORDER } from '@lumet/shared/dadud/permission-mode'
 import { Drawer, DrawerContent, DrawerHeader, DrawerTitle, DrawerTrigger } from '@lumet/ui/controls/Drawer'
+import { Spinner } from '@lumet/ui/controls/Spinner'
 import { cn } from '@lumet/ui/lib/cn'
+import { useAtomValue } from 'jotai'
 import { Check } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { unansweredModeAtom } from '@/atoms/window-state'
 import { useChat } from '@/contexts/chat-context'
 import { useSessionOptionsFor } from '@/hooks/use-session-options'
 import { PERMISSION_MODE_LOOKS } from './permission-mode-looks'
@@ -13,6 +16,7 @@ export function CompactPermissionModeSelector() {
   const { t } = useTranslation()
   const { sessionId, changeSettings } = useChat()
   const { permissionMode } = useSessionOptionsFor(sessionId)
+  const isUnanswered = useAtomValue(unansweredModeAtom) !== undefined
   const [isOpen, setOpen] = useState(false)
   const { icon: Icon, nameKey, shortNameKey, text, background } = PERMISSION_MODE_LOOKS[permissionMode]
   return (
@@ -26,7 +30,7 @@ export function CompactPermissionModeSelector() {
           background,
         )}
       >
-        <Icon className="size-3.5 shrink-0" />
+        {isUnanswered ? <Spinner className="size-3.5" /> : <Icon className="size-3.5 shrink-0" />}
         {t(shortNameKey)}
       </DrawerTrigger>
       <DrawerContent aria-describedby={undefined}>

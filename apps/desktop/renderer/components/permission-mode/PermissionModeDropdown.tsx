@@ -5,9 +5,12 @@ import {
   StyledDropdownMenuContent,
   StyledDropdownMenuItem,
 } from '@lumet/ui/controls/StyledDropdown'
+import { Spinner } from '@lumet/ui/controls/Spinner'
 import { cn } from '@lumet/ui/lib/cn'
+import { useAtomValue } from 'jotai'
 import { Check, ChevronDown } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
+import { unansweredModeAtom } from '@/atoms/window-state'
 import { useChat } from '@/contexts/chat-context'
 import { useSessionOptionsFor } from '@/hooks/use-session-options'
 import { PERMISSION_MODE_LOOKS } from './permission-mode-looks'
@@ -18,6 +21,7 @@ export function PermissionModeDropdown() {
   const { permissionMode } = useSessionOptionsFor(sessionId)
   const { t } = useTranslation()
   const { icon: Icon, nameKey, text, background } = PERMISSION_MODE_LOOKS[permissionMode]
+  const unanswered = useAtomValue(unansweredModeAtom)
   return (
     <DropdownMenu>
       <DropdownMenuTrigger
@@ -30,8 +34,11 @@ export function PermissionModeDropdown() {
           background,
         )}
       >
-        <Icon className="size-3.5 shrink-0" />
-        <span className="truncate">{t(nameKey)}</span>
+        {unanswered ? <Spinner className="size-3.5" /> : <Icon className="size-3.5 shrink-0" />}
+        <span className="truncate">
+          {t(nameKey)}
+          {unanswered && ` – ${t('mode.unanswered', { mode: t(PERMISSION_MODE_LOOKS[unanswered].nameKey) })}`}
+        </span>
         <ChevronDown className="size-3 shrink-0 opacity-60" />
       </DropdownMenuTrigger>
       <StyledDropdownMenuContent side="top" align="start" minWidth="min-w-[260px]" className="max-w-[380px]">
