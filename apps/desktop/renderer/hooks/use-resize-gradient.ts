@@ -4,7 +4,9 @@ import { getHorizontalResizeGradientStyle, getResizeGradientStyle } from '@/lib/
 /** The glow of one sash. Put `ref` and `handlers` on the area that is touched, the style on the line in it. */
 export function useResizeGradient() {
   const { ref, offset, isDragging, handlers } = useSashPointer('y')
-  const gradientStyle = getResizeGradientStyle(offset, ref.current?.clientHeight)
+  // Only under the pointer: to be measured, the page would have to be laid out with every drawing.
+  const height = offset === null ? null : ref.current?.clientHeight
+  const gradientStyle = getResizeGradientStyle(offset, height)
   return { ref, mouseY: offset, isDragging, handlers, gradientStyle }
 }
 

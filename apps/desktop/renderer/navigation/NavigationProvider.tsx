@@ -6,7 +6,11 @@ import { navigationStateAtom, rightSidebarAtom } from './current-view'
 import { openDeepLink } from './deep-links'
 import { goToRoute } from './go-to-route'
 import { onNavigate } from './navigate'
-import { NavigationContext, type NavigationContextType } from './navigation-context'
+import {
+  NavigationContext,
+  NavigationOperationsContext,
+  type NavigationOperations,
+} from './navigation-context'
 import { buildRouteFromNavigationState } from './navigation-state'
 import type { NavigationState } from './navigation-types'
 import { historyPositionAtom, WindowHistory } from './window-history'
@@ -39,15 +43,18 @@ export function NavigationProvider({ root, children }: { root: Root; children: R
     }),
     [operations, navigationState, current, highest],
   )
-  return <NavigationContext value={value}>{children}</NavigationContext>
+  return (
+    <NavigationOperationsContext value={operations}>
+      <NavigationContext value={value}>{children}</NavigationContext>
+    </NavigationOperationsContext>
+  )
 }
 
-type Operations = Omit<NavigationContextType, 'isReady' | 'navigationState' | 'canGoBack' | 'canGoForward'>
-
-function createOperations(root: Root): Operations {
+function createOperations(root: Root): NavigationOperations {
   const { store } = root
   const show = (state: NavigationState) => void goToRoute(root, buildRouteFromNavigationState(state))
-  const updateRightSidebar: Operations['updateRightSidebar'] = (panel) => store.set(rightSidebarAtom, panel)
+  const updateRightSidebar: NavigationOperations['updateRightSidebar'] = (panel) =>
+    store.set(rightSidebarAtom, panel)
   return {
     navigate: (route, options) => goToRoute(root, route, options),
     goBack: () => window.history.back(),

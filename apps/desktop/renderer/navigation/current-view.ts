@@ -1,4 +1,5 @@
 import { atom } from 'jotai'
+import { selectAtom } from 'jotai/utils'
 import { DEFAULT_NAVIGATION_STATE, parseRouteToNavigationState } from './navigation-state'
 import type { NavigationState, RightSidebarPanel } from './navigation-types'
 import { focusedPanelRouteAtom } from './panel-stack'
@@ -12,3 +13,16 @@ export const navigationStateAtom = atom((get): NavigationState => {
   const rightSidebar = get(rightSidebarAtom)
   return rightSidebar ? { ...state, rightSidebar } : state
 })
+
+type ListOf<State> = State extends { filter?: infer Filter }
+  ? { navigator: State['navigator' & keyof State]; filter: Filter }
+  : { navigator: State['navigator' & keyof State]; filter?: undefined }
+export type ShownList = ListOf<NavigationState>
+
+/** The list that the window shows. What is opened in it leaves it the same, and whoever reads it is not drawn again. */
+export const shownListAtom = selectAtom(
+  navigationStateAtom,
+  (state) =>
+    ({ navigator: state.navigator, filter: 'filter' in state ? state.filter : undefined }) as ShownList,
+  (a, b) => JSON.stringify(a) === JSON.stringify(b),
+)

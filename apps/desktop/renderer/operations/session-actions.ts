@@ -28,6 +28,7 @@ export function createSessionActions(root: Root) {
       if (!session) return held
       const changes = typeof fields === 'function' ? fields(session) : fields
       const names = Object.keys(changes) as (keyof Session)[]
+      if (names.length === 0) return held
       undo = (current) => {
         // What was changed again since stays.
         const undone = names.filter((name) => current[name] === changes[name])
@@ -67,7 +68,10 @@ export function createSessionActions(root: Root) {
       change(id, { type: 'unarchive' }, { isArchived: false, archivedAt: undefined }),
     onSetActiveViewingSession: (id: string) => {
       const workspaceId = store.get(windowWorkspaceIdAtom) ?? ''
-      note(id, { type: 'setActiveViewing', workspaceId }, { hasUnread: false })
+      // Unchanged, the record draws nothing anew.
+      note(id, { type: 'setActiveViewing', workspaceId }, ({ hasUnread }) =>
+        hasUnread ? { hasUnread: false } : {},
+      )
     },
     onMarkSessionRead: (id: string) =>
       note(id, { type: 'markRead' }, ({ messages, lastReadMessageId }) => ({

@@ -12,7 +12,11 @@ import {
   workspacesAtom,
 } from '@/atoms/window-state'
 import { AppShellProvider, type AppShellContextType } from '@/contexts/app-shell-context'
-import { NavigationContext, type NavigationContextType } from '@/navigation/navigation-context'
+import {
+  NavigationContext,
+  NavigationOperationsContext,
+  type NavigationContextType,
+} from '@/navigation/navigation-context'
 import type { ChatSettings } from '@/operations/chat-settings'
 import type { Store } from '@/operations/root'
 import { SessionDrafts } from '@/operations/session-drafts'
@@ -67,11 +71,13 @@ export function MockShell({
   return (
     <Provider store={store}>
       <ActionRegistryProvider>
-        <NavigationContext value={mockNavigation}>
-          <AppShellProvider value={{ ...mockShellContext, ...operations, ...context }}>
-            {children}
-          </AppShellProvider>
-        </NavigationContext>
+        <NavigationOperationsContext value={mockNavigation}>
+          <NavigationContext value={mockNavigation}>
+            <AppShellProvider value={{ ...mockShellContext, ...operations, ...context }}>
+              {children}
+            </AppShellProvider>
+          </NavigationContext>
+        </NavigationOperationsContext>
       </ActionRegistryProvider>
     </Provider>
   )

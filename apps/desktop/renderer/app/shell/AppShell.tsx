@@ -14,7 +14,7 @@ import type { ChatDisplayHandle } from '@/atoms/shell-types'
 import { resourcesToSendAtom, sendToWorkspaceAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { useContainerWidth } from '@/hooks/use-container-width'
 import { focusedSessionIdAtom } from '@/navigation/panel-stack'
-import { useNavigationState } from '@/navigation/navigation-context'
+import { shownListAtom } from '@/navigation/current-view'
 import { AddLabelPopover } from './AddLabelPopover'
 import { useListTitle } from './list-title'
 import { NavigatorPanel } from '@/app/panels/NavigatorPanel'
@@ -53,18 +53,17 @@ export function AppShell({ contextValue, isFocusedMode = false, isRightSidebarVi
   const isCompact = width < COMPACT_WIDTH
   const layout = useShellLayout()
   const [isOverlaid, setOverlaid] = useState(false)
-  const state = useNavigationState()
+  const { navigator } = useAtomValue(shownListAtom)
   const workspaceId = useAtomValue(windowWorkspaceIdAtom)
   useWorkspaceLists(workspaceId)
-  useEngineOffers(workspaceId)
   const context = useExtendedContext(contextValue, workspaceId, isCompact)
   const listTitle = useListTitle()
   const docked = useAtomValue(dockedBrowserAtom)
 
-  const { List, ListActions } = VIEWS[state.navigator]
+  const { List, ListActions } = VIEWS[navigator]
   const isHidden = layout.isFocusMode || isFocusedMode
   const isListCollapsed =
-    useAtomValue(collapseSessionNavigatorForProjectDraftAtom) && state.navigator === 'sessions' && !isCompact
+    useAtomValue(collapseSessionNavigatorForProjectDraftAtom) && navigator === 'sessions' && !isCompact
   const navigatorWidth = isHidden || isListCollapsed || !List ? 0 : layout.sessionListWidth
   // Where it would push the content out of the window, the sidebar lies over it.
   const besideSidebar = (navigatorWidth && navigatorWidth + PANEL_GAP) + PANEL_MIN_WIDTH + 2 * PANEL_GAP
@@ -77,7 +76,6 @@ export function AppShell({ contextValue, isFocusedMode = false, isRightSidebarVi
   useMenuCommands(toggleSidebar, toggleFocusMode)
   useChatZone()
   usePasteFiles()
-  useMessagesAhead()
 
   return (
     <AppShellProvider value={context}>
@@ -97,7 +95,7 @@ export function AppShell({ contextValue, isFocusedMode = false, isRightSidebarVi
           navigatorWidth={navigatorWidth}
           onResizeNavigator={layout.resizeSessionList}
           isSidebarAndNavigatorHidden={isHidden}
-          view={state.navigator}
+          view={navigator}
           isRightSidebarVisible={isRightSidebarVisible || docked !== undefined}
           isCompact={isCompact}
         />
@@ -109,6 +107,7 @@ export function AppShell({ contextValue, isFocusedMode = false, isRightSidebarVi
         <DeleteAutomationsDialog />
         <MessagingDialogs />
         <PetWindow />
+        <ShownSession workspaceId={workspaceId} />
       </div>
       <BrowserDockPanel expandedLeft={sidebarWidth} isCompact={window.innerWidth < COMPACT_WIDTH} />
     </AppShellProvider>
@@ -158,6 +157,13 @@ function useMenuCommands(toggleSidebar: () => void, toggleFocusMode: () => void)
     ]
     return () => undos.forEach((undo) => undo())
   }, [commands])
+}
+
+/** Follows the session that has the focus. It draws nothing, so that another session alone draws no shell anew. */
+function ShownSession({ workspaceId }: { workspaceId: string | null }) {
+  useMessagesAhead()
+  useEngineOffers(workspaceId)
+  return null
 }
 
 /** The chat then finds them there. */

@@ -14,9 +14,6 @@ export interface TopBarProps {
 /** Buttons that float over the window's top left corner, level with the panels' headers. */
 export function TopBar({ isCompact, onToggleSidebar }: TopBarProps) {
   const { t } = useTranslation()
-  const { canGoBack, canGoForward, goBack, goForward } = useNavigation()
-  const backKey = useHotkeyLabel('nav.goBackAlt') ?? ''
-  const forwardKey = useHotkeyLabel('nav.goForwardAlt') ?? ''
   return (
     <div className="titlebar-no-drag absolute top-1.5 left-3 z-[calc(var(--z-panel)+10)] flex h-10.5 items-center">
       <PanelHeaderCenterButton
@@ -25,23 +22,31 @@ export function TopBar({ isCompact, onToggleSidebar }: TopBarProps) {
         onClick={onToggleSidebar}
       />
       <LogoMenu />
-      {!isCompact && (
-        <>
-          <PanelHeaderCenterButton
-            className="ml-1"
-            icon={<ChevronLeft />}
-            tooltip={`${t('common.back')} ${backKey}`}
-            disabled={!canGoBack}
-            onClick={goBack}
-          />
-          <PanelHeaderCenterButton
-            icon={<ChevronRight />}
-            tooltip={`${t('common.forward')} ${forwardKey}`}
-            disabled={!canGoForward}
-            onClick={goForward}
-          />
-        </>
-      )}
+      {!isCompact && <HistoryButtons />}
     </div>
+  )
+}
+
+function HistoryButtons() {
+  const { t } = useTranslation()
+  const { canGoBack, canGoForward, goBack, goForward } = useNavigation()
+  const backKey = useHotkeyLabel('nav.goBackAlt') ?? ''
+  const forwardKey = useHotkeyLabel('nav.goForwardAlt') ?? ''
+  return (
+    <>
+      <PanelHeaderCenterButton
+        className="ml-1"
+        icon={<ChevronLeft />}
+        tooltip={`${t('common.back')} ${backKey}`}
+        disabled={!canGoBack}
+        onClick={goBack}
+      />
+      <PanelHeaderCenterButton
+        icon={<ChevronRight />}
+        tooltip={`${t('common.forward')} ${forwardKey}`}
+        disabled={!canGoForward}
+        onClick={goForward}
+      />
+    </>
   )
 }

@@ -6,8 +6,8 @@ import { labelsAtom, sessionStatusesAtom } from '@/atoms/page-cells'
 import type { LabelConfig } from '@lumet/shared/labels/label-types'
 import type { StatusConfig } from '@lumet/shared/statuses/status-types'
 import { getStatusLabel } from '@/lib/status-label'
-import { useNavigationState } from '@/navigation/navigation-context'
-import type { NavigationState, SessionFilter } from '@/navigation/navigation-types'
+import { shownListAtom, type ShownList } from '@/navigation/current-view'
+import type { SessionFilter } from '@/navigation/navigation-types'
 
 interface ListNames {
   statuses: StatusConfig[]
@@ -35,10 +35,10 @@ const AUTOMATION_KEYS = {
 export function useListTitle(): string {
   const { t } = useTranslation()
   const names = { statuses: useAtomValue(sessionStatusesAtom), labels: useAtomValue(labelsAtom) }
-  return getListTitle(t, useNavigationState(), names)
+  return getListTitle(t, useAtomValue(shownListAtom), names)
 }
 
-function getListTitle(t: TFunction, state: NavigationState, names: ListNames): string {
+function getListTitle(t: TFunction, state: ShownList, names: ListNames): string {
   if (state.navigator === 'sessions') return getSessionListTitle(t, state.filter, names)
   if (state.navigator === 'automations') {
     return t(state.filter ? AUTOMATION_KEYS[state.filter.automationType] : 'sidebar.allAutomations')

@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { automationsAtom } from '@/atoms/automations'
 import { countAutomationTypes } from '@/lib/automations/automation-events'
 import type { ViewRoute } from '@/navigation/compound-route'
-import { useNavigationState } from '@/navigation/navigation-context'
+import { shownListAtom } from '@/navigation/current-view'
 import { routes } from '@/navigation/routes'
 import type { LinkItem } from './sidebar-items'
 import type { EntryEditing } from './use-edit-popover'
@@ -24,7 +24,7 @@ export function useAutomationItems(
   go: (route: ViewRoute) => void,
 ): Partial<LinkItem> {
   const { t } = useTranslation()
-  const state = useNavigationState()
+  const state = useAtomValue(shownListAtom)
   const counts = countAutomationTypes(useAtomValue(automationsAtom))
   const isShown = state.navigator === 'automations'
   const shownType = isShown ? state.filter?.automationType : undefined

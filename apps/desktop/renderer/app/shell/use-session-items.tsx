@@ -6,7 +6,7 @@ import { StatusIcon } from '@/components/icons/StatusIcon'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { getStatusLabel } from '@/lib/status-label'
 import type { ViewRoute } from '@/navigation/compound-route'
-import { useNavigationState } from '@/navigation/navigation-context'
+import { shownListAtom } from '@/navigation/current-view'
 import { routes } from '@/navigation/routes'
 import type { LinkItem } from './sidebar-items'
 import type { EntryEditing } from './use-edit-popover'
@@ -22,7 +22,7 @@ export function useSessionItems(
   const { t } = useTranslation()
   const { onMarkAllSessionsRead } = useAppShellContext()
   const workspaceId = useAtomValue(windowWorkspaceIdAtom)
-  const state = useNavigationState()
+  const state = useAtomValue(shownListAtom)
   const { statuses, reorder } = useStatusOrder()
   const filter = state.navigator === 'sessions' ? state.filter : undefined
   const { view } = routes

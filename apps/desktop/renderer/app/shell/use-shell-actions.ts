@@ -19,7 +19,7 @@ import { dispatchFocusInputEvent } from '@/lib/focus-input-events'
 import { hasOpenOverlay } from '@/lib/open-overlays'
 import { getNextPermissionMode } from '@/lib/permission-mode-cycle'
 import { navigate, routes } from '@/navigation/navigate'
-import { useNavigation } from '@/navigation/navigation-context'
+import { useNavigationOperations } from '@/navigation/navigation-context'
 import { focusedSessionIdAtom, focusNextPanelAtom, focusPrevPanelAtom } from '@/navigation/panel-stack'
 import { stopSession } from '@/operations/stop-session'
 
@@ -33,7 +33,7 @@ export interface ShellOperations {
 export function useShellActions(context: AppShellContextType, shell: ShellOperations) {
   const store = useStore()
   const { focusZone, focusNextZone, hasNextZone } = useFocusOperations()
-  const { goBack, goForward } = useNavigation()
+  const { goBack, goForward } = useNavigationOperations()
   const { execute } = useActionRegistry()
   const { isDark, setMode } = useTheme()
   const { onOpenSettings, onOpenKeyboardShortcuts } = context

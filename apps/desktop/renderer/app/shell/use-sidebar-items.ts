@@ -6,8 +6,8 @@ import { windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { useStoredSet } from '@/hooks/use-stored-set'
 import { KEYS } from '@/lib/local-storage'
 import type { ViewRoute } from '@/navigation/compound-route'
+import { shownListAtom } from '@/navigation/current-view'
 import { navigate } from '@/navigation/navigate'
-import { useNavigationState } from '@/navigation/navigation-context'
 import { SIDEBAR_ENTRIES } from './sidebar-entries'
 import type { LinkItem } from './sidebar-items'
 import { useAutomationItems } from './use-automation-items'
@@ -20,7 +20,7 @@ const AUTOMATIONS_ID = 'nav:automations'
 /** The sidebar's entries as they stand now. */
 export function useSidebarItems(onViewChosen?: () => void): LinkItem[] {
   const { t } = useTranslation()
-  const { navigator } = useNavigationState()
+  const { navigator } = useAtomValue(shownListAtom)
   const skillCount = useAtomValue(skillsAtom).length
   const workspaceId = useAtomValue(windowWorkspaceIdAtom) ?? ''
   // At first none is open: the workspaces get the room.

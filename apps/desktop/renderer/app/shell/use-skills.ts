@@ -7,7 +7,7 @@ import { reloadEntityIcons } from '@/lib/entity-icon-cache'
 import { shouldLoadWorkspaceSkills } from '@/lib/skills-loading'
 import { focusedSessionIdAtom } from '@/navigation/panel-stack'
 import { shownFolderAtom } from '@/navigation/shown-folder'
-import { useNavigationState } from '@/navigation/navigation-context'
+import { shownListAtom } from '@/navigation/current-view'
 
 const EMPTY_SKILLS: LoadedSkill[] = []
 
@@ -20,7 +20,7 @@ export function useSkills(workspaceId: string | null) {
   const setSkills = useSetAtom(skillsAtom)
   const folder = useAtomValue(shownFolderAtom)
   const scope = JSON.stringify([workspaceId, folder])
-  const isListShown = useNavigationState().navigator === 'skills'
+  const isListShown = useAtomValue(shownListAtom).navigator === 'skills'
   const isUseful = shouldLoadWorkspaceSkills({
     isSkillsNavigation: isListShown,
     llmConnectionCount: useAtomValue(llmConnectionsAtom).length,

@@ -1,12 +1,12 @@
 import { useMemo } from 'react'
-import { useNavigation } from '@/navigation/navigation-context'
+import { useNavigationOperations } from '@/navigation/navigation-context'
 
 /** Longer than a held key needs from one row to the next. */
 const REST_MS = 120
 
 /** Shows a session. While keys run through the list, only the one where they rest: each would be a step of the history. */
 export function useShowSession(): (sessionId: string, by: 'key' | 'press') => void {
-  const { navigateToSession } = useNavigation()
+  const { navigateToSession } = useNavigationOperations()
   return useMemo(() => {
     let timer: ReturnType<typeof setTimeout> | undefined
     let lastMove = 0

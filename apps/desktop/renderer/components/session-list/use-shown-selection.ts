@@ -10,14 +10,18 @@ import { focusedSessionIdAtom } from '@/navigation/panel-stack'
 /** The selection follows what the window shows, and loses sessions that are gone. */
 export function useShownSelection(selectAll: () => void): void {
   const store = useStore()
-  const shownId = useAtomValue(focusedSessionIdAtom)
   const metas = useAtomValue(sessionMetaMapAtom)
   const clear = useSetAtom(clearSessionSelectionAtom)
   const setSelection = useSetAtom(sessionSelection.stateAtom)
 
   useEffect(() => {
-    if (store.get(sessionSelection.stateAtom).selected !== shownId) clear()
-  }, [store, shownId, clear])
+    const follow = () => {
+      if (store.get(sessionSelection.stateAtom).selected !== store.get(focusedSessionIdAtom)) clear()
+    }
+    follow()
+    // Before the list is drawn for the new session, so that it is drawn once.
+    return store.sub(focusedSessionIdAtom, follow)
+  }, [store, clear])
   useEffect(() => {
     setSelection((state) =>
       removeFromSelection(

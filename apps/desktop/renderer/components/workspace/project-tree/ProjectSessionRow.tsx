@@ -1,18 +1,19 @@
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { cn } from '@lumet/ui/lib/cn'
 import { Flag, ShieldAlert } from 'lucide-react'
-import { memo } from 'react'
+import { atom, useAtomValue } from 'jotai'
+import { memo, useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { SessionMeta } from '@/atoms/session-meta'
 import { usePendingCredential, usePendingPermission } from '@/contexts/app-shell-context'
 import { useMinute } from '@/hooks/use-minute'
 import { formatSessionRelativeTime } from '@/lib/session-time'
 import { getSessionTitle } from '@/lib/session-title'
+import { focusedSessionIdAtom } from '@/navigation/panel-stack'
 
 interface ProjectSessionRowProps {
   workspaceId: string
   session: SessionMeta
-  isSelected: boolean
   /** The window shows its workspace, and hears at once what its agent asks. */
   isInWindow: boolean
   onSelect: (workspaceId: string, sessionId: string) => void
@@ -20,8 +21,9 @@ interface ProjectSessionRowProps {
 
 /** One session under its workspace. */
 export const ProjectSessionRow = memo(function ProjectSessionRow(props: ProjectSessionRowProps) {
-  const { workspaceId, session, isSelected, isInWindow, onSelect } = props
+  const { workspaceId, session, isInWindow, onSelect } = props
   const { t } = useTranslation()
+  const isSelected = useIsSelected(session.id, isInWindow)
   const { id, isFlagged, isProcessing, isAsking, hasUnread, lastMessageAt } = session
   const title = getSessionTitle(session)
   const permission = usePendingPermission(id)
@@ -72,6 +74,13 @@ export const ProjectSessionRow = memo(function ProjectSessionRow(props: ProjectS
     </button>
   )
 })
+
+/** Each row looks for itself: only those of the old and the new session are drawn again. */
+function useIsSelected(id: string, isInWindow: boolean): boolean {
+  return useAtomValue(
+    useMemo(() => atom((get) => isInWindow && get(focusedSessionIdAtom) === id), [id, isInWindow]),
+  )
+}
 
 function RelativeTime({ time }: { time: number }) {
   // Drawn again when the language changes.

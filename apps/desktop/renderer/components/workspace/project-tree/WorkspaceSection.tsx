@@ -4,7 +4,6 @@ import { atom, useAtom, useAtomValue, useSetAtom } from 'jotai'
 import { memo, useEffect, useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { collapsedWorkspacesAtom, longWorkspacesAtom, revealedSessionAtom } from '@/atoms/project-tree'
-import { focusedSessionIdAtom } from '@/navigation/panel-stack'
 import { getWorkspaceDisplayName } from '../workspace-name'
 import { ProjectSessionRow } from './ProjectSessionRow'
 import { useVisibleSessions } from './use-visible-sessions'
@@ -33,10 +32,6 @@ export const WorkspaceSection = memo(function WorkspaceSection(props: WorkspaceS
   const [isCollapsed, setCollapsed] = useIsIn(collapsedWorkspacesAtom, id)
   const [isLong, setLong] = useIsIn(longWorkspacesAtom, id)
   const { sessions, hasArchived, isAwaited, error } = useVisibleSessions(id)
-  // Redraws the sections of the old and the new session only.
-  const selectedId = useAtomValue(
-    useMemo(() => atom((get) => (isActive ? get(focusedSessionIdAtom) : null)), [isActive]),
-  )
   const [revealed, setRevealed] = useAtom(revealedSessionAtom)
   const place =
     revealed?.workspaceId === id ? sessions.findIndex((each) => each.id === revealed.sessionId) : -1
@@ -73,7 +68,6 @@ export const WorkspaceSection = memo(function WorkspaceSection(props: WorkspaceS
               key={session.id}
               workspaceId={id}
               session={session}
-              isSelected={session.id === selectedId}
               isInWindow={isActive}
               onSelect={props.onSelectSession}
             />
