@@ -105,7 +105,10 @@ function listEngineFields(managed?: ManagedSession): (keyof SessionFields)[] {
 function writeChangedFields(log: SessionContext['log'], managed: ManagedSession): Promise<void> | undefined {
   const before = managed.writtenFields ?? { id: managed.id }
   const now = copyPersistedFields(managed)
-  const notOurs = ['workspaceRootPath', ...(isEngineCanonical(managed) ? listEngineFields(managed) : [])]
+  const fieldsOfEngine = isEngineCanonical(managed) ? listEngineFields(managed) : []
+  // An older name in the file would be taken for a new one at the next start.
+  if (fieldsOfEngine.includes('name')) delete now.name
+  const notOurs = ['workspaceRootPath', ...fieldsOfEngine.filter((field) => field !== 'name')]
   const changed = SESSION_PERSISTENT_FIELDS.filter(
     (field) => !notOurs.includes(field) && !isDeepStrictEqual(before[field as 'id'], now[field as 'id']),
   )

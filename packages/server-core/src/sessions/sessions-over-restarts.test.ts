@@ -165,6 +165,16 @@ test('a session keeps its messages over restarts, another folder and a branch', 
   expect(found).toEqual([[...firstTurn, 'user: Other question', 'assistant: Answer 1'], allTurns])
 })
 
+test('a chat that began with a name keeps the later one, also when it is renamed without being opened', async () => {
+  let server = await startServer()
+  const { id } = await server.createSession(workspace.id, { name: 'Morning report' })
+  await say(server, id, 'A question')
+  server = await restart(server)
+  await server.renameSession(id, 'My name')
+  for (let i = 0; i < 2; i++) server = await restart(server)
+  expect((await server.getSession(id))?.name).toBe('My name')
+})
+
 test('a session keeps a mode of its own over a restart, whatever the app’s mode', async () => {
   let server = await startServer()
   await server.setGlobalPermissionMode('auto-edit')
