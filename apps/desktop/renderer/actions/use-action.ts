@@ -36,9 +36,3 @@ export function useAction(
 export function useHotkeyLabel(actionId: ActionId): string | null {
   return useActionRegistry().getHotkeyDisplay(actionId)
 }
-
-export function useActionLabel(actionId: ActionId) {
-  const { getAction, getHotkeyDisplay } = useActionRegistry()
-  const { label, description } = getAction(actionId)
-  return { label, description, hotkey: getHotkeyDisplay(actionId) }
-}

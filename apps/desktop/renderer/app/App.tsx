@@ -100,7 +100,7 @@ function ReadyWindow({ root }: { root: Root }) {
                   </div>
                 )}
                 {previewState && (
-                  <FilePreviewPanel>
+                  <FilePreviewPanel filePath={previewState.filePath} onClose={links.closePreview}>
                     <FilePreviewRenderer
                       embedded
                       state={previewState}

@@ -68,7 +68,16 @@ export function PreviewFrame({
       />
       {isCut && filePath && <CutNotice path={filePath} />}
       {error && <PreviewError title={errorTitle} text={error} />}
-      <div className={cn('relative min-h-0 flex-1 overflow-auto', className)}>{children}</div>
+      <div
+        data-slot="preview-content"
+        tabIndex={-1}
+        className={cn(
+          'relative min-h-0 flex-1 overflow-auto -outline-offset-2 outline-ring focus-visible:outline-2',
+          className,
+        )}
+      >
+        {children}
+      </div>
     </>
   )
   if (!embedded) {

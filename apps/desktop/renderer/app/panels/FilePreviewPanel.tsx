@@ -1,4 +1,4 @@
-import type { KeyboardEvent, MouseEvent, ReactNode } from 'react'
+import { useLayoutEffect, useRef, type KeyboardEvent, type MouseEvent, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStored } from '@/app/use-stored'
 import { KEYS } from '@/lib/local-storage'
@@ -10,11 +10,19 @@ const DEFAULT_WIDTH = 460
 
 const normalize = (width: number) => Math.min(Math.max(Math.round(width), MIN_WIDTH), MAX_WIDTH)
 
+interface FilePreviewPanelProps {
+  /** Each file that is opened gets the focus. */
+  filePath: string
+  onClose: () => void
+  children: ReactNode
+}
+
 /** Beside the window's panels, so that a file can be read along with the chat. */
-export function FilePreviewPanel({ children }: { children: ReactNode }) {
+export function FilePreviewPanel({ filePath, onClose, children }: FilePreviewPanelProps) {
   const { t } = useTranslation()
   const [storedWidth, setWidth] = useStored<number>(KEYS.filePreviewWidth, DEFAULT_WIDTH)
   const width = normalize(storedWidth)
+  const panel = useFocusWhileOpen(filePath)
 
   const startDrag = (event: MouseEvent) => {
     event.preventDefault()
@@ -25,7 +33,17 @@ export function FilePreviewPanel({ children }: { children: ReactNode }) {
     if (step) setWidth(normalize(width + step))
   }
   return (
-    <aside className="relative h-full max-w-[60vw] shrink-0" style={{ width }}>
+    <aside
+      ref={panel}
+      className="relative h-full max-w-[60vw] shrink-0"
+      style={{ width }}
+      onKeyDown={(event) => {
+        if (event.key !== 'Escape' || event.defaultPrevented) return
+        // In the chat beside it, the same key stops the agent.
+        event.stopPropagation()
+        onClose()
+      }}
+    >
       <div
         role="separator"
         tabIndex={0}
@@ -43,4 +61,24 @@ export function FilePreviewPanel({ children }: { children: ReactNode }) {
       <div className="h-full overflow-auto pl-px">{children}</div>
     </aside>
   )
+}
+
+/** Whoever opens a file without a mouse would have to look for it behind all chats. */
+function useFocusWhileOpen(filePath: string) {
+  const panel = useRef<HTMLElement>(null)
+  const opener = useRef<Element | null>(null)
+  useLayoutEffect(() => {
+    const { activeElement } = document
+    if (!panel.current!.contains(activeElement)) opener.current = activeElement
+    // What scrolls: the arrow keys then read on.
+    panel.current!.querySelector<HTMLElement>('[data-slot=preview-content]')?.focus({ preventScroll: true })
+  }, [filePath])
+  useLayoutEffect(() => {
+    const element = panel.current!
+    return () => {
+      if (!element.contains(document.activeElement)) return
+      if (opener.current instanceof HTMLElement) opener.current.focus({ preventScroll: true })
+    }
+  }, [])
+  return panel
 }

@@ -36,7 +36,7 @@ test('a bot is connected, a chat paired from the session menu, and both sides se
   }
   await chooseTelegram()
   await page.getByText('Connect a Telegram bot here first.').waitFor()
-  await page.getByRole('button', { name: 'Connect', exact: true }).first().click()
+  await page.getByRole('button', { name: 'Connect: Telegram' }).click()
   const save = page.getByRole('button', { name: 'Save' })
   await page.getByPlaceholder('Bot token').fill('2:wrong')
   await page.getByRole('button', { name: 'Test' }).click()

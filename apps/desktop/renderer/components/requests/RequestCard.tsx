@@ -63,9 +63,17 @@ export function RequestCard({
         {children}
       </div>
       <fieldset
-        inert={!isSettled}
         disabled={isSending}
-        className="flex shrink-0 flex-wrap items-center gap-2 border-t border-border/60 px-4 py-2.5"
+        // Not inert: a quick Tab would pass by all buttons and leave the card.
+        onClickCapture={(event) => {
+          if (isSettled) return
+          event.preventDefault()
+          event.stopPropagation()
+        }}
+        className={cn(
+          'flex shrink-0 flex-wrap items-center gap-2 border-t border-border/60 px-4 py-2.5',
+          !isSettled && 'pointer-events-none',
+        )}
       >
         {actions}
         {sessionId !== undefined && <StopTurnButton sessionId={sessionId} />}

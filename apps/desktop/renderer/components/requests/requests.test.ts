@@ -73,8 +73,11 @@ test('a command runs once the user agrees, which the keys of a typist never do',
   await page.locator('[data-focus-zone="navigator"]').getByText('Orders').click()
   await cardOf(page).and(page.locator(':focus')).waitFor()
 
-  await page.waitForTimeout(700)
+  // A quick Tab is at the first button, which takes no press that was meant for what stood here before.
   await page.keyboard.press('Tab')
+  await page.keyboard.press('Enter')
+  await page.waitForTimeout(700)
+  expect(existsSync(file)).toBe(false)
   await page.keyboard.press('Enter')
   await page.getByText('All done.').waitFor()
   await cardOf(page).waitFor({ state: 'detached' })

@@ -44,7 +44,7 @@ export function SessionStatusMenu(props: SessionStatusMenuProps) {
         placeholder={t('status.filterStatuses')}
         className="h-9 w-full border-b bg-transparent px-3 text-sm outline-none"
       />
-      <Command.List className="max-h-60 overflow-y-auto p-1">
+      <Command.List label={t('sessionMenu.status')} className="max-h-60 overflow-y-auto p-1">
         <Command.Empty className="px-2 py-3 text-center text-sm text-muted-foreground">
           {t('status.noStatusFound')}
         </Command.Empty>

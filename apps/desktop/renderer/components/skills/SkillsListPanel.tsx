@@ -94,7 +94,7 @@ export function SkillsListPanel() {
                 <>
                   <DropdownMenu>
                     <DropdownMenuTrigger asChild>
-                      <IconButton icon={Ellipsis} label={t('common.more')} />
+                      <IconButton icon={Ellipsis} label={t('common.more')} of={metadata.name} />
                     </DropdownMenuTrigger>
                     <StyledDropdownMenuContent align="end">{menu}</StyledDropdownMenuContent>
                   </DropdownMenu>
@@ -111,7 +111,7 @@ export function SkillsListPanel() {
 }
 
 function SkillSwitch({
-  skill: { enabled = true },
+  skill: { enabled = true, metadata },
   onChange,
 }: {
   skill: LoadedSkill
@@ -121,7 +121,7 @@ function SkillSwitch({
   const [isChanging, setChanging] = useState(false)
   return (
     <Switch
-      aria-label={t(enabled ? 'skillsList.disableSkill' : 'skillsList.enableSkill')}
+      aria-label={`${t(enabled ? 'skillsList.disableSkill' : 'skillsList.enableSkill')}: ${metadata.name}`}
       checked={enabled}
       disabled={isChanging}
       onCheckedChange={(isOn) => {

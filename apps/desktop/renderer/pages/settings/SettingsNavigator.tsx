@@ -72,7 +72,7 @@ function SettingsItemRow({ id, labelKey, descriptionKey, isSelected, isFirst }: 
       </button>
       <DropdownMenu>
         <DropdownMenuTrigger
-          aria-label={t('common.more')}
+          aria-label={`${t('common.more')}: ${t(labelKey)}`}
           className="absolute top-2.5 right-3.5 grid size-6 place-items-center rounded-md text-muted-foreground opacity-0 group-hover/row:opacity-100 hover:bg-foreground/7 hover:text-foreground focus-visible:opacity-100 data-[state=open]:opacity-100"
         >
           <Ellipsis className="size-4" />

@@ -1,7 +1,8 @@
 import { Kbd } from '@lumet/ui/controls/Kbd'
 import type { SendMessageKey } from '@lumet/shared/config/config-types'
 import { useTranslation } from 'react-i18next'
-import { actionsByCategory, type ActionDefinition, type ActionId } from '@/actions/actions'
+import { getActionTextKey } from '@/actions/action-text'
+import { actionsByCategory, type ActionId } from '@/actions/actions'
 import { splitHotkey } from '@/actions/hotkeys'
 import { useActionRegistry } from '@/actions/use-action'
 import { useInputPreferences } from '@/components/composer/use-input-preferences'
@@ -10,17 +11,6 @@ import { SettingsPageFrame } from '@/components/settings/SettingsPageFrame'
 import { SettingsRow } from '@/components/settings/SettingsRow'
 import { SettingsSection } from '@/components/settings/SettingsSection'
 import { isMac } from '@/lib/platform'
-
-/** Where the text's key does not end like the action's id. */
-const LABELS: Record<string, string> = {
-  'nav.nextZone': 'focusNextZone',
-  'nav.goBackAlt': 'goBack',
-  'nav.goForwardAlt': 'goForward',
-  'panel.focusNext': 'focusNextPanel',
-  'panel.focusPrev': 'focusPrevPanel',
-}
-
-const labelKeyOf = ({ id }: ActionDefinition) => `shortcuts.action.${LABELS[id] ?? id.split('.')[1]}`
 
 /**
  * What parts of the window do by themselves: the title of the section, then keys and what they do. What is done with the
@@ -70,7 +60,11 @@ export function ShortcutsPage() {
               const hotkey = getHotkey(action.id as ActionId)
               return (
                 hotkey && (
-                  <ShortcutRow key={action.id} label={t(labelKeyOf(action))} keys={splitHotkey(hotkey)} />
+                  <ShortcutRow
+                    key={action.id}
+                    label={t(getActionTextKey(action.id))}
+                    keys={splitHotkey(hotkey)}
+                  />
                 )
               )
             })}

@@ -56,7 +56,10 @@ export function FolderMenu({ workspaceId, current, onChoose, onPick, onReset }: 
             className="h-9 w-full border-b bg-transparent px-3 text-sm outline-none"
           />
         )}
-        <Command.List className="max-h-[200px] overflow-y-auto p-1 empty:hidden">
+        <Command.List
+          label={t('chat.workingDirectory')}
+          className="max-h-[200px] overflow-y-auto p-1 empty:hidden"
+        >
           {hasFilter && (
             <Command.Empty className="px-2 py-3 text-center text-sm text-muted-foreground">
               {t('chat.noFoldersFound')}

@@ -99,26 +99,27 @@ function PlatformCard({
 }) {
   const { t } = useTranslation()
   const { platform, connected, configured } = runtime
+  const title = t(`settings.messaging.${platform}.title`)
   return (
     <SettingsCard divided={false}>
       <SettingsRow
         label={
           <span className="flex items-center gap-2.5">
             <MessagingPlatformIcon platform={platform} size={22} />
-            {t(`settings.messaging.${platform}.title`)}
+            {title}
           </span>
         }
         description={`${t(`settings.messaging.${platform}.apiDescription`)} · ${buildDescription(runtime, t)}`}
       >
         {!connected && (
-          <Button variant="outline" onClick={onConnect}>
+          <Button variant="outline" aria-label={`${t('common.connect')}: ${title}`} onClick={onConnect}>
             {t('common.connect')}
           </Button>
         )}
         {(connected || configured) && (
           <DropdownMenu>
             <DropdownMenuTrigger asChild>
-              <Button variant="ghost" size="icon" aria-label={t('common.more')}>
+              <Button variant="ghost" size="icon" aria-label={`${t('common.more')}: ${title}`}>
                 <Ellipsis />
               </Button>
             </DropdownMenuTrigger>

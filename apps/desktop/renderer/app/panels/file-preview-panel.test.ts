@@ -1,0 +1,29 @@
+import { writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { openAppPage } from '../../../../../tests/browser/app-page'
+import { createWorkspace, startServerWithEngine } from '../../../../../tests/running-server'
+
+test('a file that an answer names is read, and left again, by keyboard alone', async () => {
+  const notes = join(homedir(), '说明.md')
+  writeFileSync(notes, `# Notes\n\n${'A line.\n\n'.repeat(200)}`)
+  const text = `See [the notes](${encodeURI(notes)}#later).`
+  const { server, end } = await startServerWithEngine({ fallback: () => ({ text }) })
+  onTestFinished(end)
+  const { page } = await openAppPage({ server, workspaceId: await createWorkspace(server, 'Sales', []) })
+  await page.locator('[data-tutorial="chat-input"]').click()
+  await page.keyboard.type('Where?')
+  await page.keyboard.press('Enter')
+
+  const link = page.getByRole('link', { name: 'the notes' })
+  await link.press('Enter')
+  const heading = page.getByRole('complementary').getByRole('heading', { name: 'Notes' })
+  const getTop = async () => (await heading.boundingBox())!.y
+  const top = await getTop()
+  await page.keyboard.press('PageDown')
+  await expect.poll(getTop).toBeLessThan(top)
+  await page.keyboard.press('Escape')
+  await heading.waitFor({ state: 'detached' })
+  await link.and(page.locator(':focus')).waitFor()
+})
