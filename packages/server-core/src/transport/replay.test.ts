@@ -3,6 +3,7 @@ import { once } from 'node:events'
 import { setTimeout as pause } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { handshake, openRawPeer } from './fixtures/raw-peer'
+import { makeOnce } from './make-once'
 import { createNodeRpcClient } from './node-rpc-client'
 import type { WsRpcClient, WsRpcClientOptions } from './rpc-client'
 import { WsRpcServer } from './rpc-server'
@@ -120,4 +121,29 @@ test('another window cannot take over the events of one that is away', async () 
     { clientId, reconnected: true },
     { args: ['private'], seq: 1 },
   ])
+})
+
+test('what a cut line left without an answer is made once, though the user asks again', async () => {
+  const made: string[] = []
+  const make = async (_ctx: unknown, name: string) => {
+    made.push(name)
+    await pause(50)
+    if (name === 'broken') throw new Error('No room')
+    return `${name} ${made.length}`
+  }
+  server.handle('make', makeOnce(make))
+  const { client } = await join()
+  for (const name of ['copy', 'broken']) {
+    const lost = client.invoke('make', name)
+    await vi.waitFor(() => expect(made.at(-1)).toBe(name))
+    cut()
+    await expect(lost).rejects.toThrow('Connection lost')
+    await pause(100)
+    await vi.waitFor(() => expect(client.isConnected).toBe(true))
+  }
+  expect(await client.invoke('make', 'copy')).toBe('copy 1')
+  // The next one is meant as another, and what failed is tried again.
+  expect(await client.invoke('make', 'copy')).toBe('copy 3')
+  await expect(client.invoke('make', 'broken')).rejects.toThrow('No room')
+  expect(made).toEqual(['copy', 'broken', 'copy', 'broken'])
 })

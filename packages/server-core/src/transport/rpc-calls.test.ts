@@ -39,7 +39,7 @@ test('each call gets its own answer, with bytes, null and nothing as they were',
   expect(await client().invoke('echo', value)).toEqual(value)
   expect(await client().invoke('echo', null)).toBeNull()
   expect(await client().invoke('who')).toBeUndefined()
-  expect(contexts).toEqual([{ clientId: expect.any(String), workspaceId: 'ws-1', webContentsId: 7 }])
+  expect(contexts).toMatchObject([{ clientId: expect.any(String), workspaceId: 'ws-1', webContentsId: 7 }])
 })
 
 test.each([

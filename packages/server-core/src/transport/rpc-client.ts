@@ -51,12 +51,18 @@ type Callback = (...args: unknown[]) => void
 
 interface PendingCall {
   channel: string
+  args: unknown[]
+  /** Of the whole request. */
+  length: number
   resolve: (result: unknown) => void
   reject: (error: Error) => void
   timer: ReturnType<typeof setTimeout>
 }
 
 const STABLE_CONNECTION_MS = 10_000
+/** For so long, and up to this length, a call that got no answer is remembered. */
+const UNANSWERED_MS = 5 * 60_000
+const MAX_UNANSWERED_LENGTH = 64 * 1024
 /** Another machine that has said nothing for so long is asked whether it is still there, and gets as long to answer. */
 const SILENCE_MS = 15_000
 
@@ -67,6 +73,11 @@ const SILENCE_MS = 15_000
 export class WsRpcClient implements RpcClient {
   private ws: ClientSocket | undefined
   private readonly pending = new Map<string, PendingCall>()
+  /**
+   * Calls that were sent and got no answer. Made again, they keep their id, by which the server can tell that it has done
+   * already what they ask.
+   */
+  private unanswered: { id: string; channel: string; args: string; since: number }[] = []
   private readonly listeners = new Map<string, Set<Callback>>()
   private readonly capabilityHandlers = new Map<string, CapabilityHandler>()
   private readonly connectionStateListeners = new Set<(state: TransportConnectionState) => void>()
@@ -229,18 +240,35 @@ export class WsRpcClient implements RpcClient {
 
   private call(channel: string, args: unknown[]): Promise<unknown> {
     return new Promise((resolve, reject) => {
-      const id = crypto.randomUUID()
+      const id = this.takeUnanswered(channel, args) ?? crypto.randomUUID()
       const request = this.codec.encode({ id, type: 'request', channel, args })
       // The server would end the connection, and all other calls with it.
       if (exceedsLimit(request)) return reject(new Error(`Too large to send in one message: ${channel}`))
       if (!this.trySend(request)) return reject(notConnected(channel))
       const { requestTimeout = REQUEST_TIMEOUT_MS } = this.options
       const timer = setTimeout(() => {
+        this.noteUnanswered(id)
         this.pending.delete(id)
         reject(new CodedError(CONNECTION_LOST, `Request timeout: ${channel} (${requestTimeout}ms)`))
       }, requestTimeout)
-      this.pending.set(id, { channel, resolve, reject, timer })
+      this.pending.set(id, { channel, args, length: request.length, resolve, reject, timer })
     })
+  }
+
+  private noteUnanswered(id: string): void {
+    const { channel, args, length } = this.pending.get(id)!
+    if (length > MAX_UNANSWERED_LENGTH) return
+    this.unanswered.push({ id, channel, args: JSON.stringify(args), since: Date.now() })
+  }
+
+  private takeUnanswered(channel: string, args: unknown[]): string | undefined {
+    if (this.unanswered.length === 0) return undefined
+    const oldest = Date.now() - UNANSWERED_MS
+    this.unanswered = this.unanswered.filter(({ since }) => since > oldest)
+    if (!this.unanswered.some((call) => call.channel === channel)) return undefined
+    const text = JSON.stringify(args)
+    const index = this.unanswered.findIndex((call) => call.channel === channel && call.args === text)
+    return index < 0 ? undefined : this.unanswered.splice(index, 1)[0]!.id
   }
 
   private get mode(): TransportMode {
@@ -532,6 +560,7 @@ export class WsRpcClient implements RpcClient {
   }
 
   private failPending(error: Error): void {
+    for (const id of this.pending.keys()) this.noteUnanswered(id)
     const calls = [...this.pending.values()]
     this.pending.clear()
     for (const call of calls) {

@@ -407,12 +407,13 @@ export class WsRpcServer implements RpcServer {
     }
   }
 
-  private run(client: ClientConnection, { channel, args }: MessageEnvelope): unknown {
+  private run(client: ClientConnection, { id: requestId, channel, args }: MessageEnvelope): unknown {
     if (!channel) throw new CodedError('CHANNEL_NOT_FOUND', 'Missing channel')
     const handler = this.handlers.get(channel)
     if (!handler) throw new CodedError('CHANNEL_NOT_FOUND', `No handler for: ${channel}`)
     const { id: clientId, workspaceId, webContentsId } = client
-    return handler({ clientId, workspaceId, webContentsId }, ...(Array.isArray(args) ? args : []))
+    const context = { clientId, workspaceId, webContentsId, requestId }
+    return handler(context, ...(Array.isArray(args) ? args : []))
   }
 
   private pingClients(): void {

@@ -5,6 +5,8 @@ export interface RequestContext {
   clientId: string
   workspaceId: string | null
   webContentsId: number | null
+  /** The same when a client asks again that heard no answer. */
+  requestId?: string
 }
 
 // Handlers declare their own argument types; the wire cannot check them, so each handler validates what it needs.

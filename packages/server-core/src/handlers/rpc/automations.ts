@@ -23,6 +23,7 @@ import { getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { realpathSync } from 'node:fs'
 import { basename } from 'node:path'
 import type { HandlerDeps } from '../handler-deps'
+import { makeOnce } from '../../transport/make-once'
 import { registerHandlers } from '../register-handlers'
 import { testAutomation } from './automation-tests'
 
@@ -55,18 +56,19 @@ export function registerAutomationsHandlers(server: RpcServer, { sessionManager 
       const workspace = getWorkspaceByNameOrId(workspaceId)
       return workspace ? readAutomationsFile(workspace.rootPath) : null
     },
-    testAutomation: (_ctx, request) => testAutomation(sessionManager, request),
+    testAutomation: makeOnce((_ctx, request) => testAutomation(sessionManager, request)),
     setAutomationEnabled: (_ctx, workspaceId, event, index, enabled, id) =>
       changeMatcher(workspaceId, event, index, id, (matchers, at) => {
         if (enabled) delete matchers[at]!.enabled
         else matchers[at]!.enabled = false
       }),
-    duplicateAutomation: (_ctx, workspaceId, event, index, id) =>
+    duplicateAutomation: makeOnce((_ctx, workspaceId, event, index, id) =>
       changeMatcher(workspaceId, event, index, id, (matchers, at) => {
         const copy = structuredClone(matchers[at]!)
         const name = copy.name ? `${copy.name} Copy` : 'Untitled Copy'
         matchers.splice(at + 1, 0, { ...copy, id: generateShortId(), name })
       }),
+    ),
     deleteAutomation: (_ctx, workspaceId, event, index, id) =>
       changeMatcher(workspaceId, event, index, id, (matchers, at) => matchers.splice(at, 1)),
     getAutomationHistory: (_ctx, workspaceId, automationId, limit) => {

@@ -35,6 +35,7 @@ import {
 } from '../../warehouse/workspace-bindings'
 import { getCallerWorkspaceId } from '../caller-workspace'
 import type { HandlerDeps } from '../handler-deps'
+import { makeOnce } from '../../transport/make-once'
 import { registerHandlers } from '../register-handlers'
 
 /** An input without a password means the stored one of the same connection. */
@@ -127,13 +128,14 @@ export function registerTavrelDataSourcesHandlers(server: RpcServer, deps: Handl
   registerHandlers(server, DATA_SOURCES, {
     getTavrelDataSources: () => loadDataSources(),
     listTavrelDataSources: () => loadDataSources(),
-    createTavrelDataSource: (ctx, input) =>
+    createTavrelDataSource: makeOnce((ctx, input) =>
       change(ctx, async () => {
         const record = await createDataSource(input)
         await writeEncryptedConfig()
         logger.info(`Tavrel data source created: ${record.id} (${record.name})`)
         return record
       }),
+    ),
     updateTavrelDataSource: (ctx, id, changes) =>
       change(ctx, async () => {
         const record = await updateDataSource(id, changes)

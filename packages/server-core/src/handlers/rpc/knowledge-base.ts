@@ -15,6 +15,7 @@ import {
 import { resolveCitations } from '../../warehouse/resolve-citations'
 import { callKbTool } from '../../warehouse/warehouse-calls'
 import type { HandlerDeps } from '../handler-deps'
+import { makeOnce } from '../../transport/make-once'
 import { registerHandlers } from '../register-handlers'
 
 const READING_TOOLS = new Set(['kb_list_bases', 'kb_list_documents', 'kb_list_chunks', 'kb_search'])
@@ -78,16 +79,20 @@ export function registerTavrelKnowledgeBaseHandlers(
     }
   }
 
+  const change = makeOnce(async ({ clientId }, tool: string, args: Record<string, unknown>) => {
+    const answer = await callKbTool(tool, args)
+    // The caller knows of its own changes.
+    server.push(KNOWLEDGE_BASE.onTavrelKbChanged, { to: 'all', exclude: clientId })
+    return answer
+  })
+
   registerHandlers(server, KNOWLEDGE_BASE, {
-    callTavrelKbTool: async ({ clientId }, tool, args) => {
+    callTavrelKbTool: async (ctx, tool, args) => {
       if (READING_TOOLS.has(tool)) return callKbTool(tool, args ?? {})
       if (!CHANGING_TOOLS.has(tool)) {
         return { success: false, error: `Unknown knowledge-base tool: ${tool}` }
       }
-      const answer = await callKbTool(tool, args ?? {})
-      // The caller knows of its own changes.
-      server.push(KNOWLEDGE_BASE.onTavrelKbChanged, { to: 'all', exclude: clientId })
-      return answer
+      return change(ctx, tool, args ?? {})
     },
     setTavrelKbSessionCitations: (_ctx, sessionId, refs) =>
       sessionId

@@ -6,6 +6,7 @@ import { getDescendantIds } from '@lumet/shared/labels/label-tree'
 import { LABELS } from '@lumet/shared/protocol/contracts/labels'
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import type { HandlerDeps } from '../handler-deps'
+import { makeOnce } from '../../transport/make-once'
 import { registerHandlers } from '../register-handlers'
 
 export function registerLabelsHandlers(server: RpcServer, { sessionManager: sessions }: HandlerDeps): void {
@@ -14,12 +15,12 @@ export function registerLabelsHandlers(server: RpcServer, { sessionManager: sess
 
   registerHandlers(server, LABELS, {
     listLabels: (_ctx, workspaceId) => listLabels(getWorkspaceOrThrow(workspaceId).rootPath),
-    createLabel: (_ctx, workspaceId, input) => {
+    createLabel: makeOnce((_ctx, workspaceId, input) => {
       const { id, rootPath } = getWorkspaceOrThrow(workspaceId)
       const label = createLabel(rootPath, input)
       pushChanged(id)
       return label
-    },
+    }),
     deleteLabel: async (_ctx, workspaceId, labelId) => {
       const { id, rootPath } = getWorkspaceOrThrow(workspaceId)
       const removed = [labelId, ...getDescendantIds(listLabels(rootPath), labelId)]

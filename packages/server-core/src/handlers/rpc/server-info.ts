@@ -13,6 +13,7 @@ import { SERVER_INFO } from '@lumet/shared/protocol/contracts/server-info'
 import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import { onStorageProblem, type StorageProblem } from '@lumet/shared/utils/storage-problems'
 import type { HandlerDeps, ServerHandlerContext } from '../handler-deps'
+import { makeOnce } from '../../transport/make-once'
 import { registerHandlers } from '../register-handlers'
 
 const GIB = 1024 ** 3
@@ -42,7 +43,7 @@ export function registerServerHandlers(
       platform.logger.info(`[server:getWorkspaces] returning ${names.length} workspaces:`, names)
       return workspaces
     },
-    createServerWorkspace: (_ctx, name: unknown) => createServerWorkspace(deps, name),
+    createServerWorkspace: makeOnce((_ctx, name: unknown) => createServerWorkspace(deps, name)),
     getServerReport: () => {
       const { heapUsed, heapTotal, rss } = process.memoryUsage()
       return {

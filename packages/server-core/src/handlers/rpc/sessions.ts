@@ -7,6 +7,7 @@ import { MessageNotTaken } from '../../sessions/turns/turn-runner'
 import { getCallerWorkspaceId } from '../caller-workspace'
 import { tellFailedTurn } from '../failed-turn'
 import type { HandlerDeps } from '../handler-deps'
+import { makeOnce } from '../../transport/make-once'
 import { registerHandlers } from '../register-handlers'
 import { runSessionCommand } from './session-commands'
 import { searchSessionContent } from './session-content-search'
@@ -82,10 +83,11 @@ export function registerSessionsHandlers(server: RpcServer, deps: HandlerDeps): 
     },
     markAllSessionsRead: (_ctx, workspaceId) => sessions.markAllSessionsRead(workspaceId),
 
-    createSession: (_ctx, workspaceId, options) =>
+    createSession: makeOnce((_ctx, workspaceId, options) =>
       perf.measure('rpc.createSession', () => sessions.createSession(workspaceId, options ?? undefined), {
         workspaceId,
       }),
+    ),
     deleteSession: (_ctx, sessionId) => sessions.deleteSession(sessionId),
     getSessionMessages: async ({ clientId }, sessionId, range) => {
       sessions.pushNewId(sessionId, clientId)

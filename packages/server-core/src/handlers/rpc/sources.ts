@@ -19,6 +19,7 @@ import { loadSource, loadWorkspaceSources } from '@lumet/shared/sources/source-f
 import { SOURCE_SLUG_REGEX } from '@lumet/shared/sources/source-slug'
 import type { LoadedSource } from '@lumet/shared/sources/source-types'
 import type { HandlerDeps } from '../handler-deps'
+import { makeOnce } from '../../transport/make-once'
 import { registerHandlers } from '../register-handlers'
 import { checkPlanMode } from '../plan-mode-check'
 import { readPermissionsFile } from './permissions'
@@ -35,11 +36,11 @@ export function registerSourcesHandlers(server: RpcServer, { platform }: Handler
       logger.error(`SOURCES_GET: Workspace not found: ${workspaceId}`)
       return []
     },
-    createSource: (_ctx, workspaceId, source) => {
+    createSource: makeOnce((_ctx, workspaceId, source) => {
       const { name = 'New Source', provider = 'custom', type = 'mcp', enabled, mcp, api, local } = source
       const { rootPath } = getWorkspaceOrThrow(workspaceId)
       return createSource(rootPath, { name, provider, type, enabled, mcp, api, local })
-    },
+    }),
     deleteSource: async (_ctx, workspaceId, slug) => {
       const { rootPath } = getWorkspaceOrThrow(workspaceId)
       if (!SOURCE_SLUG_REGEX.test(slug)) {

@@ -27,6 +27,7 @@ import { isValidWorkspaceRootPath } from '../../services/server-paths'
 import { readWorkspaceImage, writeWorkspaceImage } from '../../services/workspace-images'
 import { getCallerWorkspaceId } from '../caller-workspace'
 import type { HandlerDeps } from '../handler-deps'
+import { makeOnce } from '../../transport/make-once'
 import { registerHandlers } from '../register-handlers'
 
 /** The registered workspaces, which of them each window shows, and what belongs to one. */
@@ -44,13 +45,13 @@ export function registerWorkspaceCoreHandlers(server: RpcServer, deps: HandlerDe
 
   registerHandlers(server, WORKSPACES, {
     getWorkspaces: () => sessionManager.getWorkspaces(),
-    createWorkspace: (_ctx, folder, name, remoteServer) => {
+    createWorkspace: makeOnce((_ctx, folder, name, remoteServer) => {
       const rootPath = requireRootPath(folder.trim())
       // Pages offer the folder's name. For a folder that is opened again, it must not take the place of the workspace's own.
       const ownName = name === basename(rootPath) ? findWorkspaceOfFolder(rootPath)?.name : undefined
       return register(rootPath, ownName ?? name, remoteServer ?? undefined)
-    },
-    createPermanentWorktree: async (_ctx, workspaceId, givenBranch) => {
+    }),
+    createPermanentWorktree: makeOnce(async (_ctx, workspaceId, givenBranch) => {
       const branch = givenBranch.trim()
       if (!branch) throw new Error('Branch name is required.')
       if (branch.startsWith('-')) throw new Error('Branch name must not start with "-".')
@@ -60,7 +61,7 @@ export function registerWorkspaceCoreHandlers(server: RpcServer, deps: HandlerDe
       }
       const folder = loadWorkspaceConfig(workspace.rootPath)?.defaults?.workingDirectory || workspace.rootPath
       return register(await createWorktree(requireRootPath(folder), branch, logger), branch)
-    },
+    }),
     checkWorkspaceSlug: (_ctx, slug) => {
       const path = join(getDefaultWorkspacesDir(), slug)
       return { exists: existsSync(path), path }
