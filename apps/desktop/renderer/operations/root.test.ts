@@ -272,7 +272,7 @@ test('a chat goes on under a new id, and a deleted one stays gone', async () => 
   push({ type: 'complete', sessionId: 'new' })
   expect([selected, isListed('new')]).toEqual([null, false])
   // Somebody else did that, while the user was writing there.
-  expect(root.drafts.getText(NEW_SESSION_DRAFT_ID)).toBe('typed')
+  expect([NEW_SESSION_DRAFT_ID, 'new'].map(root.drafts.getText)).toEqual(['typed', ''])
 })
 
 test('a message shows at once, waits behind a running turn, and comes back when it can’t be sent', async () => {

@@ -181,6 +181,14 @@ export class SessionDrafts {
     this.setLeaving(id, [...(this.leaving.get(id) ?? []), ...leaving])
   }
 
+  /** For a session that is deleted: the server has dropped its draft, and must not get it again. */
+  forget(sessionId: string): void {
+    clearTimeout(this.saveTimers.get(sessionId))
+    const maps = [this.saveTimers, this.drafts, this.files, this.leaving, this.unsaved, this.wanted]
+    for (const each of maps) each.delete(sessionId)
+    this.saveInWindow(sessionId, undefined)
+  }
+
   /** The page is soon gone: from now on everything is saved at once. */
   leavePage = (): void => {
     this.isPageLeaving = true

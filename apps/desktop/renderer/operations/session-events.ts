@@ -88,8 +88,9 @@ function rescueDraft({ deletingSessionIds, drafts, goneSessionIds, view }: Root,
 }
 
 export function forgetSession(root: Root, sessionId: string): void {
-  const { store, view } = root
+  const { drafts, store, view } = root
   root.goneSessionIds.add(sessionId)
+  drafts.forget(sessionId)
   store.set(removeSessionAtom, sessionId)
   dropRequestsOfSession(store, sessionId)
   view.replaceSession(sessionId, null)

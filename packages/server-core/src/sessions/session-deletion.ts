@@ -1,3 +1,4 @@
+import { deleteSessionDraft } from '@lumet/shared/config/drafts/session-drafts'
 import { setTimeout as wait } from 'node:timers/promises'
 import { deleteExternalBackendSessionIfSupported } from './engine-sessions/engine-session-changes'
 import type { ManagedSession } from './managed-session'
@@ -30,13 +31,23 @@ export async function deleteSession(context: SessionContext, sessionId: string):
   await revokeShareOf(context, managed)
   context.browserPanes?.destroyForSession(managed.id)
   try {
-    await removeSession(context, managed)
-    for (const double of doubles) await removeSession(context, double)
+    for (const each of [managed, ...doubles]) {
+      await removeSession(context, each)
+      forgetDraft(context, each)
+    }
     context.log.info(`Deleted session ${managed.id}`)
   } finally {
     // Gone from the lists, even when its folder could not be removed.
     context.sendEvent({ type: 'session_deleted', sessionId: managed.id }, managed.workspace.id)
     pushUnreadSummary(context)
+  }
+}
+
+function forgetDraft({ log }: SessionContext, { id }: ManagedSession): void {
+  try {
+    deleteSessionDraft(id)
+  } catch (error) {
+    log.warn(`The draft of the deleted session ${id} stays for now:`, error)
   }
 }
 

@@ -1,3 +1,4 @@
+import { readDrafts, setSessionDraft } from '@lumet/shared/config/drafts/session-drafts'
 import type { Agent } from '@lumet/shared/dadud/core/agent-types'
 import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
@@ -159,7 +160,9 @@ test('a session deleted in the middle of a turn is gone for good', async () => {
   expect(shown).toMatchObject({ isStreaming: true, isIntermediate: true, content: managed.streamingText })
   expect(manager.context.pendingDeltas.size).toBe(0)
   await manager.sendMessage(managed.id, 'And then?')
+  setSessionDraft(managed.id, { text: 'And what if' })
   await manager.deleteSession(managed.id)
+  expect(readDrafts()).toEqual({})
   await turn
   await manager.refreshExternalSessions(workspace.id)
   expect(manager.getSessions(workspace.id).map(({ id }) => id)).not.toContain(managed.id)

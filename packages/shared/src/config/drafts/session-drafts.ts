@@ -74,6 +74,7 @@ export function moveSessionDrafts(ids: [formerId: string, id: string][]): void {
 }
 
 export function deleteSessionDraft(sessionId: string): void {
+  if (!Object.hasOwn(readDrafts(), sessionId)) return
   changeDrafts((drafts) => drafts.delete(sessionId))
 }
 
