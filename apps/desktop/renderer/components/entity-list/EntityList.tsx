@@ -2,7 +2,7 @@ import { ScrollArea } from '@lumet/ui/controls/ScrollArea'
 import { useMemo, type ReactNode } from 'react'
 import { CollapsibleGroupHeader } from './CollapsibleGroupHeader'
 import { moveToOrFromHeader } from './group-header-keys'
-import { ListChunk } from './ListChunk'
+import { ListChunk, toChunks } from './ListChunk'
 
 export interface EntityListGroup<T> {
   key: string
@@ -42,7 +42,7 @@ const ROW_HEIGHT = 44
 /** The rows of a navigator's list, in groups. However long it is, only what is near the view is drawn. */
 export function EntityList<T>(props: EntityListProps<T>) {
   const { groups, getId, renderItem, activeId, emptyState, header } = props
-  const chunks = useMemo(() => toChunks(groups, getId), [groups, getId])
+  const chunks = useMemo(() => toChunks(toLines(groups, getId), CHUNK_SIZE), [groups, getId])
   const renderLine = (line: Line<T>) =>
     'group' in line ? (
       <GroupHeader key={`group:${line.group.key}`} {...props} group={line.group} />
@@ -79,14 +79,11 @@ export function EntityList<T>(props: EntityListProps<T>) {
   )
 }
 
-function toChunks<T>(groups: readonly EntityListGroup<T>[], getId: (item: T) => string): Line<T>[][] {
-  const lines = groups.flatMap((group): Line<T>[] => [
+function toLines<T>(groups: readonly EntityListGroup<T>[], getId: (item: T) => string): Line<T>[] {
+  return groups.flatMap((group): Line<T>[] => [
     ...(group.label ? [{ group }] : []),
     ...group.items.map((item, i) => ({ item, id: getId(item), isFirstInGroup: i === 0 })),
   ])
-  return Array.from({ length: Math.ceil(lines.length / CHUNK_SIZE) }, (_, i) =>
-    lines.slice(i * CHUNK_SIZE, (i + 1) * CHUNK_SIZE),
-  )
 }
 
 const sumHeights = <T,>(lines: Line<T>[]) =>

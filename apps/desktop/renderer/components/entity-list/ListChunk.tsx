@@ -34,3 +34,8 @@ export function ListChunk({ estimatedHeight, isKept, children }: ListChunkProps)
     </div>
   )
 }
+
+export function toChunks<T>(items: readonly T[], size: number): T[][] {
+  const count = Math.ceil(items.length / size)
+  return Array.from({ length: count }, (_, place) => items.slice(place * size, (place + 1) * size))
+}

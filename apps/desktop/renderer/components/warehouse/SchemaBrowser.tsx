@@ -6,7 +6,7 @@ import { Spinner } from '@lumet/ui/controls/Spinner'
 import { cn } from '@lumet/ui/lib/cn'
 import { ChevronRight, Columns3, Database, RefreshCw, Table, type LucideIcon } from 'lucide-react'
 import { useDeferredValue, useState, type ReactNode } from 'react'
-import { ListChunk } from '@/components/entity-list/ListChunk'
+import { ListChunk, toChunks } from '@/components/entity-list/ListChunk'
 import { groupBySchema, tableKey } from '@/lib/db-tables'
 import { useSchemaTables, type ColumnInfo } from './use-schema-tables'
 
@@ -16,16 +16,9 @@ interface SchemaBrowserProps {
   database?: string
 }
 
+/** A schema may hold thousands of tables; only the pieces near the view are drawn. */
 const CHUNK_SIZE = 50
 const ROW_HEIGHT = 28
-
-/** A schema may hold thousands of tables; only the pieces near the view are drawn. */
-function toChunks(tables: DbTable[]): DbTable[][] {
-  const count = Math.ceil(tables.length / CHUNK_SIZE)
-  return Array.from({ length: count }, (_, place) =>
-    tables.slice(place * CHUNK_SIZE, (place + 1) * CHUNK_SIZE),
-  )
-}
 
 interface BranchProps {
   icon: LucideIcon
@@ -154,7 +147,10 @@ export function SchemaBrowser({ dataSourceId, database }: SchemaBrowserProps) {
                 isOpen={openSchema === name}
                 onToggle={() => setOpenSchema(openSchema === name ? undefined : name)}
               >
-                {toChunks(tables.filter(({ tablename }) => matches(tablename))).map((chunk, place) => (
+                {toChunks(
+                  tables.filter(({ tablename }) => matches(tablename)),
+                  CHUNK_SIZE,
+                ).map((chunk, place) => (
                   <ListChunk
                     key={place}
                     estimatedHeight={chunk.length * ROW_HEIGHT}

@@ -4,6 +4,9 @@ import { getEventDisplayName } from './automation-events'
 import type { AutomationListItem } from './automation-item'
 import { describeCron } from './describe-cron'
 
+/** So long a weekday alone says which day it is. */
+const SIX_DAYS_MS = 6 * 24 * 60 * 60 * 1000
+
 /** When it runs, in a few words. To be asked anew with each drawing, since the next run soon lies in the past. */
 export function summariseAutomation(automation: AutomationListItem): string {
   const { event, cron, timezone, matcher, enabled } = automation
@@ -14,6 +17,7 @@ export function summariseAutomation(automation: AutomationListItem): string {
     if (!next) return `Cron: ${cron}${timezone ? ` (${timezone})` : ''}`
     const time = next.toLocaleString(i18n.language, {
       weekday: 'short',
+      ...(next.getTime() - Date.now() > SIX_DAYS_MS && { month: 'short', day: 'numeric' }),
       hour: 'numeric',
       minute: '2-digit',
       timeZone: zone,
