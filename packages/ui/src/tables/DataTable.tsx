@@ -34,7 +34,7 @@ export function DataTable({ columns, rows, isSheet = false, ordered, label, clas
   const { rows: sorted, order, turnOrder } = ordered ?? own
   const { start, end } = useVisibleRows(box, sorted.length, ROW_HEIGHT)
   const { from, to } = useVisibleColumns(box, columns)
-  const copying = useRowCopy(columns, sorted, { start, end, hasAllColumns: to - from === columns.length })
+  const copying = useRowCopy(columns, sorted, language)
   const looks = useMemo(() => {
     const widths = measureColumns(columns, rows, language)
     return columns.map((column, i) => ({ width: widths[i], isNumber: isNumeric(column, rows) }))
@@ -111,10 +111,11 @@ export function DataTable({ columns, rows, isSheet = false, ordered, label, clas
                 return (
                   <td
                     key={key}
+                    data-column={from + place}
                     title={text}
                     className={looks[from + place]?.isNumber ? 'text-right' : undefined}
                   >
-                    <Cell value={row[key]} text={text} type={type} />
+                    <Cell value={row[key]} text={text.replace(BREAKS, ' ')} type={type} />
                   </td>
                 )
               })}
@@ -147,6 +148,9 @@ function columnLetters(index: number): string {
 const GOOD = /^(active|passing|passed|success|succeeded|ok|done|complete|completed|healthy|paid|yes|on)$/i
 const BAD = /^(revoked|failed|failing|error|inactive|cancelled|canceled|expired|overdue|blocked|no|off)$/i
 
+/** A row has one line. Each is a blank, so that a marked text stands at the same place as in the value. */
+const BREAKS = /[\t\n\v\f\r\u2028\u2029]/g
+
 /** Wider than any cell. */
 const VISIBLE_LENGTH = 1000
 
@@ -164,7 +168,7 @@ function Cell({ value, text, type }: { value: unknown; text: string; type: Colum
     return (
       <>
         {text.slice(0, VISIBLE_LENGTH)}
-        <span className="inline-block h-4 w-px overflow-hidden align-top whitespace-pre [content-visibility:auto]">
+        <span className="inline-block h-4 w-px overflow-hidden align-top [content-visibility:auto]">
           {text.slice(VISIBLE_LENGTH)}
         </span>
       </>

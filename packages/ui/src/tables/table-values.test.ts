@@ -41,6 +41,14 @@ it('orders by size and leaves empty cells at the end', () => {
   const ids = (isDescending: boolean) => sortRows(rows, { key: 'id', isDescending }, 'en').map(({ id }) => id)
   expect(ids(false)).toEqual(['9', '10', '9007199254740992.5', '9007199254740993', null])
   expect(ids(true)).toEqual(['9007199254740993', '9007199254740992.5', '10', '9', null])
+  const odd = ['NaN', 5, 'Infinity', -5, '-Infinity'].map((id) => ({ id }))
+  expect(sortRows(odd, { key: 'id', isDescending: false }, 'en').map(({ id }) => id)).toEqual([
+    '-Infinity',
+    -5,
+    5,
+    'Infinity',
+    'NaN',
+  ])
   expect(columns.map((column) => isNumeric(column, rows))).toEqual([true, false])
 })
 

@@ -49,10 +49,10 @@ function asText(value: unknown): string {
 export function isNumeric({ type, key }: TableColumn, rows: readonly TableRow[]): boolean {
   if (type !== 'value') return type in FORMATS
   const values = rows.slice(0, 100).flatMap((row) => row[key] ?? [])
-  return values.length > 0 && values.every((value) => asNumber(value) !== undefined)
+  return values.length > 0 && values.every((value) => value === 'NaN' || asNumber(value) !== undefined)
 }
 
-const PLAIN_NUMBER = /^-?\d+(\.\d+)?$/
+const PLAIN_NUMBER = /^-?(\d+(\.\d+)?|Infinity)$/
 
 /** Databases give numbers that are too long for a page as text. */
 function asNumber(value: unknown): number | undefined {

@@ -1,37 +1,73 @@
 import { useRef, type ClipboardEvent, type KeyboardEvent, type PointerEvent } from 'react'
 import type { TableColumn, TableRow } from './table-types'
-import { toText } from './table-values'
+import { formatCell, toText } from './table-values'
+
+interface Place {
+  /** Among all rows. */
+  row: number
+  column?: number
+}
 
 const HEADER = -1
 
-interface Drawn {
-  start: number
-  end: number
-  hasAllColumns: boolean
+const elementOf = (node: EventTarget | null) =>
+  node instanceof Text ? node.parentElement : (node as Element)
+
+/** None outside of the table. */
+function findPlace(node: EventTarget | null): Place | undefined {
+  const element = node instanceof Node ? elementOf(node) : null
+  if (element?.closest('thead')) return { row: HEADER }
+  const row = element?.closest('tr')?.getAttribute('data-row')
+  const column = element?.closest('td')?.getAttribute('data-column')
+  return row ? { row: Number(row), column: column ? Number(column) : undefined } : undefined
 }
 
-/** The place among all rows of the one that holds the node; none outside of the table. */
-function findRow(node: Node | null): number | undefined {
-  const element = node instanceof Element ? node : node?.parentElement
-  if (element?.closest('thead')) return HEADER
-  const place = element?.closest('tr')?.getAttribute('data-row')
-  return place ? Number(place) : undefined
+/** Where in its cell's text the selection begins, and how much of it is selected. */
+function findMarkedPart(): [start: number, length: number] | undefined {
+  const selection = getSelection()
+  const range = selection?.rangeCount ? selection.getRangeAt(0) : undefined
+  const cell = range && elementOf(range.startContainer)?.closest('td')
+  if (!cell) return undefined
+  const before = document.createRange()
+  before.setStart(cell, 0)
+  before.setEnd(range.startContainer, range.startOffset)
+  return [before.toString().length, range.toString().length]
 }
 
 /**
- * Copies all rows that are selected. Only those in view are in the page, and the browser would copy no others; where it
- * has them all, it does so itself.
+ * Copies the values as they are: of several rows all cells, of one row those that are selected, of one cell the marked
+ * text. The browser would copy what it shows: without blanks and lines, and of long tables only the rows in view.
  */
-export function useRowCopy(columns: TableColumn[], rows: TableRow[], { start, end, hasAllColumns }: Drawn) {
-  const selected = useRef<[first: number, last: number]>(undefined)
+export function useRowCopy(columns: TableColumn[], rows: TableRow[], language: string) {
+  const selected = useRef<[from: Place, to: Place]>(undefined)
+
+  const copyMarked = ({ row, column = 0 }: Place): string | undefined => {
+    const [start, length] = findMarkedPart() ?? [0, 0]
+    const value = rows[row]?.[columns[column]!.key]
+    if (length === 0 || value === null || value === undefined) return undefined
+    return formatCell(value, columns[column]!, language).slice(start, start + length)
+  }
+
+  const copySelected = ([from, to]: [Place, Place]): string | undefined => {
+    const first = Math.min(from.row, to.row)
+    const last = Math.max(from.row, to.row)
+    if (first === last && getSelection()?.isCollapsed) return undefined
+    if (first !== last || from.column === undefined || to.column === undefined) {
+      return toText(columns, rows.slice(Math.max(first, 0), last + 1), { hasHeader: first === HEADER })
+    }
+    if (from.column === to.column) return copyMarked(from)
+    const [left, right] = [from.column, to.column].toSorted((a, b) => a - b)
+    return toText(columns.slice(left, right! + 1), rows.slice(first, first + 1), { hasHeader: false })
+  }
+
   return {
     onPointerDown: (event: PointerEvent) => {
       // With Shift, the selection grows from where it began.
-      const from = event.shiftKey ? selected.current?.[0] : findRow(event.target as Element)
+      const from = event.shiftKey ? selected.current?.[0] : findPlace(event.target)
       selected.current = undefined
-      const finish = () => {
-        const to = findRow(getSelection()?.focusNode ?? null)
-        if (from !== undefined && to !== undefined) selected.current = [from, to]
+      const finish = ({ target }: Event) => {
+        const to = findPlace(target) ?? findPlace(getSelection()?.focusNode ?? null)
+        if (from && to) selected.current = [from, to]
       }
       window.addEventListener('pointerup', finish, { once: true })
     },
@@ -40,17 +76,13 @@ export function useRowCopy(columns: TableColumn[], rows: TableRow[], { start, en
       event.preventDefault()
       const table = event.currentTarget.querySelector('table')
       if (table) getSelection()?.selectAllChildren(table)
-      selected.current = [HEADER, rows.length - 1]
+      selected.current = [{ row: HEADER }, { row: rows.length - 1 }]
     },
     onCopy: (event: ClipboardEvent) => {
-      if (!selected.current) return
-      const first = Math.min(...selected.current)
-      const last = Math.max(...selected.current)
-      const isDrawn = Math.max(first, 0) >= start && last < end
-      if (isDrawn && (hasAllColumns || first === last)) return
+      const text = selected.current && copySelected(selected.current)
+      if (text === undefined) return
       event.preventDefault()
-      const copied = rows.slice(Math.max(first, 0), last + 1)
-      event.clipboardData.setData('text/plain', toText(columns, copied, { hasHeader: first === HEADER }))
+      event.clipboardData.setData('text/plain', text)
     },
   }
 }

@@ -94,14 +94,16 @@ test('a user adds a database, looks into it and queries it', async () => {
   // Also those that aren't drawn are copied.
   await page.evaluate(() =>
     window.addEventListener('copy', ({ clipboardData }) => {
-      const lines = (clipboardData?.getData('text/plain') ?? '').split('\n')
-      document.title = `${lines.length} × ${lines[0]!.split('\t').length}`
+      const text = clipboardData?.getData('text/plain') ?? ''
+      const lines = text.split('\n')
+      // A title shows no two blanks beside each other.
+      document.title = lines.length > 5 ? `${lines.length} rows` : JSON.stringify(text).replaceAll(' ', '_')
     }),
   )
   await page.getByRole('cell', { name: '3', exact: true }).click()
   await page.keyboard.press('Control+a')
   await page.keyboard.press('Control+c')
-  await expect.poll(() => page.title()).toBe('10001 × 1')
+  await expect.poll(() => page.title()).toBe('10001 rows')
   await page.getByRole('button', { name: 'Explain' }).click()
   await page.getByText('Execution plan').waitFor()
   await page.keyboard.press('Control+Enter')
@@ -120,7 +122,18 @@ test('a user adds a database, looks into it and queries it', async () => {
   expect(await page.getByRole('cell').count()).toBeLessThan(100)
   await page.keyboard.press('Control+a')
   await page.keyboard.press('Control+c')
-  await expect.poll(() => page.title()).toBe('2 × 300')
+  await expect.poll(async () => (await page.title()).split('\\t').length).toBe(2 * 300 - 1)
+
+  await page.locator('.cm-content').click()
+  await write("select E' a  b\\nc' as x, null as y, '' as z, 1.50 as n")
+  await page.keyboard.press('Control+Enter')
+  await page.getByRole('cell', { name: 'a b c' }).click({ clickCount: 3 })
+  await page.keyboard.press('Control+c')
+  await expect.poll(() => page.title()).toBe(String.raw`"_a__b\nc"`)
+  await page.getByRole('cell', { name: '1.50' }).click()
+  await page.getByRole('cell', { name: 'a b c' }).dragTo(page.getByRole('cell', { name: '1.50' }))
+  await page.keyboard.press('Control+c')
+  await expect.poll(() => page.title()).toBe(String.raw`"\"_a__b\nc\"\t\t\t1.50"`)
 
   await page.locator('.cm-content').click()
   await write('select nme from public.orders')
