@@ -69,6 +69,25 @@ test('who waits for whom, and what has been open for long, is shown', async () =
   closeHolder()
 })
 
+test('what a user may not see of others is not told as if there were nothing', async () => {
+  const connection = { host: '127.0.0.1', port: postgres.port, user: 'reader', database: 'postgres' }
+  const { id } = await createDataSource({ name: 'Reader', ...connection })
+  const close = keepOpen('BEGIN', 'SELECT 1')
+  await vi.waitFor(async () =>
+    expect(await call('get_long_transactions', { data_source_id: id, minutes: 0 })).toMatch(
+      /^\[\]\n1 sessions of other users are not looked at/,
+    ),
+  )
+  const key = 'tavrel_conn_count,tavrel_conn_idle'
+  const answer = JSON.parse(await call('get_instance_metrics', { instance_id: id, key })) as {
+    PerformanceKeys: { Series: { Values: { Point: string[] }[] }[] }[]
+    note: string
+  }
+  const values = answer.PerformanceKeys.map(({ Series }) => Series[0]?.Values[0]?.Point[1])
+  expect([...values, answer.note]).toEqual(['2', undefined, expect.stringContaining('is not known')])
+  close()
+})
+
 test('what the user has set for psql changes neither the server nor the answer', async () => {
   vi.stubEnv('PGHOSTADDR', '127.0.0.9')
   vi.stubEnv('PGSERVICE', 'elsewhere')

@@ -39,7 +39,7 @@ def list_tables(context: CallContext, schema: str = "", keyword: str = "") -> st
         " obj_description(c.oid, 'pg_class') AS comment"
         " FROM pg_class c JOIN pg_namespace n ON n.oid = c.relnamespace"
         f" WHERE c.relkind IN ('r', 'p', 'v', 'm', 'f') AND NOT c.relispartition AND n.nspname NOT IN {OWN_SCHEMAS}"
-        " AND n.nspname NOT LIKE 'pg_temp%' AND ($1 = '' OR n.nspname = $1)"
+        " AND n.nspname NOT LIKE 'pg\\_temp%' AND ($1 = '' OR n.nspname = $1)"
         " AND ($2 = '' OR strpos(lower(c.relname), lower($2)) > 0"
         " OR strpos(lower(coalesce(obj_description(c.oid, 'pg_class'), '')), lower($2)) > 0)"
         " ORDER BY 1, 2",

@@ -1,11 +1,23 @@
 """Tools that show what the database is doing now."""
 
+from typing import Any, Sequence
+
 from ..call_context import CallContext
 from ..database.reading import read_json, read_rows
 from ..tool_registry import INTEGER, NUMBER, TEXT, tool
 from .single_node import ANSWER
 
 OWN_WORK = "a.pid <> pg_backend_pid() AND a.backend_type = 'client backend'"
+# What the database shows of other users' sessions and statements to those who may not see them.
+HIDDEN = "query = '<insufficient privilege>'"
+MAY_SEE = "the role pg_read_all_stats shows them"
+
+
+def _read_sessions(context: CallContext, query: str, values: Sequence[Any] = ()) -> str:
+    """A list without the sessions that the user may not see says so: it would look as if there were none."""
+    rows = read_json(context, query, values)
+    hidden = read_rows(context, f"SELECT count(*)::int AS hidden FROM pg_stat_activity WHERE datid IS NOT NULL AND {HIDDEN}")[0]["hidden"]
+    return f"{rows}\n{hidden} sessions of other users are not looked at: {MAY_SEE}." if hidden else rows
 
 
 @tool("查看锁等待和阻塞链")
@@ -31,7 +43,7 @@ def get_lock_waits_segments(context: CallContext) -> str:
 
 @tool("列出长事务", minutes={**NUMBER, "description": "超过多少分钟，默认 5"})
 def get_long_transactions(context: CallContext, minutes: float = 5) -> str:
-    return read_json(
+    return _read_sessions(
         context,
         "SELECT a.pid, a.usename AS user, a.datname AS database, a.state, a.xact_start,"
         " round(extract(epoch FROM now() - a.xact_start))::int AS seconds, left(a.query, 2000) AS query"
@@ -42,7 +54,7 @@ def get_long_transactions(context: CallContext, minutes: float = 5) -> str:
 
 @tool("列出正在运行的查询")
 def get_running_queries(context: CallContext) -> str:
-    return read_json(
+    return _read_sessions(
         context,
         "SELECT a.pid, a.usename AS user, a.datname AS database, a.query_start,"
         " round(extract(epoch FROM now() - a.query_start)::numeric, 1)::float8 AS seconds,"
@@ -51,8 +63,14 @@ def get_running_queries(context: CallContext) -> str:
     )
 
 
-def has_statement_statistics(context: CallContext) -> bool:
-    return bool(read_rows(context, "SELECT 1 AS there FROM pg_extension WHERE extname = 'pg_stat_statements'"))
+def find_statement_statistics(context: CallContext) -> str | None:
+    """The view that counts past statements, as SQL names it."""
+    found = read_rows(
+        context,
+        "SELECT format('%I.pg_stat_statements', n.nspname) AS view FROM pg_extension e"
+        " JOIN pg_namespace n ON n.oid = e.extnamespace WHERE e.extname = 'pg_stat_statements'",
+    )
+    return found[0]["view"] if found else None
 
 
 NO_STATEMENT_STATISTICS = (
@@ -68,14 +86,15 @@ NO_STATEMENT_STATISTICS = (
     limit=INTEGER,
 )
 def get_slow_sql_patterns(context: CallContext, start_time: str = "", end_time: str = "", limit: int = 20) -> dict | str:
-    if not has_statement_statistics(context):
+    statistics = find_statement_statistics(context)
+    if statistics is None:
         return NO_STATEMENT_STATISTICS
     patterns = read_rows(
         context,
         "SELECT left(s.query, 2000) AS pattern, s.calls, round(s.total_exec_time::numeric, 1)::float8 AS total_ms,"
         " round(s.mean_exec_time::numeric, 1)::float8 AS mean_ms, round(s.max_exec_time::numeric, 1)::float8 AS max_ms,"
         " s.rows, s.shared_blks_read AS blocks_read, s.temp_blks_written AS temporary_blocks"
-        " FROM pg_stat_statements s JOIN pg_database d ON d.oid = s.dbid AND d.datname = current_database()"
+        f" FROM {statistics} s JOIN pg_database d ON d.oid = s.dbid AND d.datname = current_database()"
         " ORDER BY s.total_exec_time DESC LIMIT $1::int",
         (int(limit),),
     )

@@ -41,7 +41,7 @@ def get_index_usage(context: CallContext, table_name: str = "") -> str:
         " s.idx_tup_read AS rows_read, pg_size_pretty(pg_relation_size(s.indexrelid)) AS size,"
         " i.indisunique AS is_unique, i.indisvalid AS is_valid, pg_get_indexdef(s.indexrelid) AS definition"
         " FROM pg_stat_user_indexes s JOIN pg_index i ON i.indexrelid = s.indexrelid"
-        f" WHERE s.schemaname NOT LIKE 'pg_%' AND s.schemaname NOT IN {OWN_SCHEMAS} AND ($1 = '' OR s.relname = $1 OR s.schemaname || '.' || s.relname = $1)"
+        f" WHERE s.schemaname NOT IN {OWN_SCHEMAS} AND ($1 = '' OR s.relname = $1 OR s.schemaname || '.' || s.relname = $1)"
         " ORDER BY s.idx_scan, pg_relation_size(s.indexrelid) DESC",
         (table_name,),
     )

@@ -8,7 +8,7 @@ from datetime import datetime
 from ..call_context import CallContext
 from ..config_file import DataSource
 from ..database.reading import read_json, read_rows
-from ..diagnostics.activity_tools import NO_STATEMENT_STATISTICS, has_statement_statistics
+from ..diagnostics.activity_tools import NO_STATEMENT_STATISTICS, find_statement_statistics
 from ..tool_registry import INTEGER, TEXT, ToolError, tool
 from .samples import METRICS, read_samples, series, take_sample
 
@@ -69,16 +69,16 @@ def get_instance_metrics(
 ) -> dict:
     names = [name.strip() for name in key.split(",") if name.strip()]
     missing = [name for name in names if name not in METRICS]
-    note = f"Not measured here: {', '.join(missing)}. There are: {', '.join(METRICS)}."
+    notes = [f"Not measured here: {', '.join(missing)}. There are: {', '.join(METRICS)}."] if missing else []
     if missing == names:
-        raise ToolError(note)
+        raise ToolError(*notes)
     instance = _on(context, instance_id) if instance_id else context
-    take_sample(instance)
+    notes += take_sample(instance)
     end = _local_time(end_time, "end_time") + 60 if end_time else time.time()
     start = _local_time(start_time, "start_time") if start_time else end - float(minutes) * 60
     samples = read_samples(context.folder, instance.data_source().id, start, end)
     answer = {"PerformanceKeys": [{"Name": name, "Series": series(name, samples, start)} for name in names]}
-    return answer | {"note": note} if missing else answer
+    return answer | {"note": "\n".join(notes)} if notes else answer
 
 
 @tool("查看实例各节点的健康状态", instance_id=TEXT)
@@ -96,13 +96,14 @@ def get_diagnosis_summary(context: CallContext, instance_id: str = "") -> dict:
 @tool("查看慢 SQL 记录", instance_id=TEXT, limit=INTEGER)
 def get_slow_sql_records(context: CallContext, instance_id: str = "", limit: int = 50) -> str:
     instance = _on(context, instance_id) if instance_id else context
-    if not has_statement_statistics(instance):
+    statistics = find_statement_statistics(instance)
+    if statistics is None:
         return NO_STATEMENT_STATISTICS
     return read_json(
         instance,
         "SELECT d.datname AS database, u.rolname AS user, left(s.query, 2000) AS query, s.calls,"
         " round(s.max_exec_time::numeric, 1)::float8 AS max_ms, round(s.mean_exec_time::numeric, 1)::float8 AS mean_ms"
-        " FROM pg_stat_statements s LEFT JOIN pg_database d ON d.oid = s.dbid LEFT JOIN pg_roles u ON u.oid = s.userid"
+        f" FROM {statistics} s LEFT JOIN pg_database d ON d.oid = s.dbid LEFT JOIN pg_roles u ON u.oid = s.userid"
         " ORDER BY s.max_exec_time DESC LIMIT $1::int",
         (int(limit),),
     )

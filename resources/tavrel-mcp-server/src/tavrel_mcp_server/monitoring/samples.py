@@ -8,7 +8,9 @@ from typing import Any
 
 from ..call_context import CallContext
 from ..database.reading import read_rows
+from ..diagnostics.activity_tools import HIDDEN, MAY_SEE, find_statement_statistics
 from ..local_store import open_store
+from ..tool_registry import ToolError
 
 KEPT_SECONDS = 30 * 24 * 3600
 SCHEMA = """
@@ -16,37 +18,64 @@ CREATE TABLE IF NOT EXISTS samples (source TEXT NOT NULL, at REAL NOT NULL, coun
 CREATE INDEX IF NOT EXISTS samples_by_time ON samples (source, at)
 """
 
-COUNTERS = """
-SELECT (SELECT count(*) FROM pg_stat_activity WHERE backend_type = 'client backend') AS connections,
-  (SELECT count(*) FROM pg_stat_activity WHERE backend_type = 'client backend' AND state = 'active') AS active,
-  (SELECT count(*) FROM pg_stat_activity WHERE backend_type = 'client backend' AND state LIKE 'idle%') AS idle,
+# Of other users' sessions and statements, many users may know the number only.
+COUNTERS = f"""
+SELECT count(*) AS connections,
+  count(*) FILTER (WHERE state = 'active') AS active,
+  count(*) FILTER (WHERE state LIKE 'idle%') AS idle,
+  coalesce(bool_or({HIDDEN}), false) AS hidden,
   (SELECT sum(xact_commit + xact_rollback)::float8 FROM pg_stat_database) AS transactions,
   (SELECT sum(pg_database_size(oid))::float8 FROM pg_database WHERE datallowconn
     AND has_database_privilege(oid, 'CONNECT')) / 1048576 AS disk_mb
+FROM pg_stat_activity WHERE backend_type = 'client backend' OR datid IS NOT NULL AND {HIDDEN}
 """
-STATEMENT_COUNTERS = """
+STATEMENT_COUNTERS = f"""
 SELECT sum(calls)::float8 AS calls,
   sum(calls) FILTER (WHERE query ILIKE 'select%')::float8 AS reads,
   sum(total_exec_time) FILTER (WHERE query ILIKE 'select%')::float8 AS read_ms,
   sum(calls) FILTER (WHERE query ILIKE 'insert%')::float8 AS inserts,
-  sum(total_exec_time) FILTER (WHERE query ILIKE 'insert%')::float8 AS insert_ms
-FROM pg_stat_statements
-"""
+  sum(total_exec_time) FILTER (WHERE query ILIKE 'insert%')::float8 AS insert_ms,
+  coalesce(bool_or({HIDDEN}), false) AS hidden
+FROM """
+# What can't be told without them.
+BY_STATE = ("active", "idle")
+BY_KIND = ("reads", "read_ms", "inserts", "insert_ms")
 
 
 def _store(folder: Path):
     return open_store(folder / "tavrel_monitoring.sqlite", SCHEMA)
 
 
-def take_sample(context: CallContext) -> None:
+def _count_statements(context: CallContext, notes: list[str]) -> dict[str, Any]:
+    statistics = find_statement_statistics(context)
+    if statistics is None:
+        return {}
+    try:
+        counters = read_rows(context, STATEMENT_COUNTERS + statistics)[0]
+    except ToolError as error:
+        # Installed, but not loaded, for instance.
+        notes.append(f"Statements are not counted: {error}")
+        return {}
+    if counters.pop("hidden"):
+        counters |= dict.fromkeys(BY_KIND)
+        notes.append(f"The statements of other users are not known, only their number: {MAY_SEE}.")
+    return counters
+
+
+def take_sample(context: CallContext) -> list[str]:
+    """Keeps what the database tells, and gives the reasons for what it doesn't."""
     source = context.data_source()
+    notes: list[str] = []
     counters = read_rows(context, COUNTERS)[0]
-    if read_rows(context, "SELECT 1 AS there FROM pg_extension WHERE extname = 'pg_stat_statements'"):
-        counters |= read_rows(context, STATEMENT_COUNTERS)[0]
+    if counters.pop("hidden"):
+        counters |= dict.fromkeys(BY_STATE)
+        notes.append(f"What other users' sessions do is not known, only their number: {MAY_SEE}.")
+    counters |= _count_statements(context, notes)
     now = time.time()
     with _store(context.folder) as store:
         store.execute("INSERT INTO samples VALUES (?, ?, ?)", (source.id, now, json.dumps(counters)))
         store.execute("DELETE FROM samples WHERE at < ?", (now - KEPT_SECONDS,))
+    return notes
 
 
 def read_samples(folder: Path, source_id: str, start: float, end: float) -> list[tuple[float, dict[str, Any]]]:
@@ -119,6 +148,6 @@ def series(key: str, samples: list[tuple[float, dict[str, Any]]], start: float) 
         if at >= start and value is not None:
             if points and at - earlier > LONGEST_STEP:
                 points.append(_point((at + earlier) / 2, "-"))
-            points.append(_point(at, f"{value:.6g}"))
+            points.append(_point(at, f"{value:.10g}"))
         before, earlier = counters, at
     return [{"Name": "master", "Role": "master", "Values": points}] if points else []
