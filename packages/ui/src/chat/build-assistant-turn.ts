@@ -26,7 +26,8 @@ export function buildAssistantTurn(
     timestamp,
     activities,
     response: answer && toResponse(answer),
-    intent: activities.findLast(({ intent }) => intent)?.intent,
+    // That the agent looked for its tools says nothing of what it does.
+    intent: activities.findLast(({ intent, toolName }) => intent && toolName !== 'tool_search')?.intent,
     isStreaming,
     isComplete: !isStreaming && (answer !== undefined || isPast),
     todos: latestTodos(messages),

@@ -44,6 +44,14 @@ it('makes one card of the steps and the last answer of a turn', () => {
   ])
 })
 
+it('knows a turn by the last thing that was meant, which is never the search for a tool', () => {
+  const search = tool('search', { toolName: 'tool_search', toolIntent: 'select:mcp__shop__count' })
+  const intentOf = (...messages: Message[]) =>
+    (groupMessagesByTurn([question, ...messages])[1] as AssistantTurn).intent
+  expect(intentOf(tool('run', { toolIntent: 'Count' }), search, answer)).toBe('Count')
+  expect(intentOf(search, tool('count'), answer)).toBeUndefined()
+})
+
 it('begins anew after each message of the user, also a hidden one and under a repeated turn id', () => {
   const hidden = message('user', 'repair it', { isHidden: true })
   const again = message('assistant', 'again', { turnId: 't1' })

@@ -11,6 +11,8 @@ export interface CollapsibleHeadingProps {
   onToggle: (id: string) => void
 }
 
+const withoutMarks = (heading: string) => heading.replace(/^\s*#+\s+|[*_`]/g, '').trim()
+
 /** A heading with the button that closes what stands below it, in the margin so that nothing moves. */
 export const CollapsibleHeading = memo(function CollapsibleHeading({
   id,
@@ -24,7 +26,7 @@ export const CollapsibleHeading = memo(function CollapsibleHeading({
       <button
         type="button"
         aria-expanded={!isClosed}
-        aria-label={t(isClosed ? 'markdown.openSection' : 'markdown.closeSection')}
+        aria-label={`${t(isClosed ? 'markdown.openSection' : 'markdown.closeSection')}: ${withoutMarks(text)}`}
         onClick={() => onToggle(id)}
         className={cn(
           'absolute top-[0.15em] -left-5 rounded-sm text-faint-foreground group-hover/section:opacity-100 hover:text-foreground focus-visible:opacity-100',

@@ -9,6 +9,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { sessionMetaMapAtom } from '@/atoms/sessions'
 import { useSessionRun } from '@/hooks/use-session-run'
 import { keepSession, readKeptSession } from '@/lib/kept-sessions'
+import { pickByArrows } from '@/lib/pick-by-arrows'
 import { addToLog } from './agent-log'
 import { BusinessKnowledgeTab } from './generate/BusinessKnowledgeTab'
 import { tableKey } from '@/lib/db-tables'
@@ -94,7 +95,11 @@ export function OntologyGenerateYamlModal({ host, database, onDone }: OntologyGe
 
   return (
     <div className="flex h-full min-h-0 flex-col rounded-lg border border-border">
-      <div className="flex items-center gap-2 border-b border-border px-3" role="tablist">
+      <div
+        className="flex items-center gap-2 border-b border-border px-3"
+        role="tablist"
+        onKeyDown={pickByArrows}
+      >
         <button
           type="button"
           role="tab"

@@ -6,6 +6,7 @@ import { CircleCheck, RefreshCw } from 'lucide-react'
 import { useState, type WheelEvent } from 'react'
 import { HighlightedCodeEditor } from '@/components/code-editor/HighlightedCodeEditor'
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog'
+import { pickByArrows } from '@/lib/pick-by-arrows'
 import { useYamlFiles, type SyncDirection, type YamlFolder } from './use-yaml-files'
 
 const QUESTIONS = {
@@ -66,12 +67,14 @@ export function OntologySyncYamlPanel({ host, database, sourceName, onDone }: On
         >
           {isSyncing ? t('ontology.syncing') : t('ontology.push')}
         </Button>
-        {yaml.isSynced && (
-          <span className="flex items-center gap-1 text-xs text-success-text">
-            <CircleCheck className="size-3.5" />
-            {t('ontology.synced')}
-          </span>
-        )}
+        <span role="status" className="contents">
+          {yaml.isSynced && (
+            <span className="flex items-center gap-1 text-xs text-success-text">
+              <CircleCheck className="size-3.5" />
+              {t('ontology.synced')}
+            </span>
+          )}
+        </span>
         {yaml.isSynced && yaml.edited.length > 0 && (
           <span className="min-w-0 truncate text-xs text-warning-text">
             {t('ontology.unsaved', { files: yaml.edited.join(', ') })}
@@ -98,6 +101,7 @@ export function OntologySyncYamlPanel({ host, database, sourceName, onDone }: On
       {files.length > 0 && (
         <div
           role="tablist"
+          onKeyDown={pickByArrows}
           onWheel={scrollSideways}
           className="flex shrink-0 overflow-x-auto border-b border-border [scrollbar-width:none]"
         >

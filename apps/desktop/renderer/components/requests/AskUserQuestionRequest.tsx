@@ -7,7 +7,7 @@ import { useRef, useState, type KeyboardEvent, type Ref } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { AskUserQuestionResponse } from '@/components/chat/input-zone/structured-input'
 import { keepBegunForm, readBegunForm } from '@/lib/begun-forms'
-import { pickByArrows } from '@/lib/radio-keys'
+import { pickByArrows } from '@/lib/pick-by-arrows'
 import {
   answerForQuestion,
   collectAnswers,

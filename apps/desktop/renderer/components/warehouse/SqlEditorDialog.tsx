@@ -134,7 +134,11 @@ export function SqlEditorDialog({ open, onClose, ...target }: SqlEditorDialogPro
           />
         )}
         <p role="status" className="sr-only">
-          {finished && !finished.error && t('datatable.rowCount', { count: finished.rows.length })}
+          {finished &&
+            !finished.error &&
+            (finished.explainPlan === undefined
+              ? t('datatable.rowCount', { count: finished.rows.length })
+              : 'Execution plan')}
         </p>
         <div className="min-h-60 flex-1 overflow-auto">
           <SqlResultArea tab={runs.active} runningSince={runs.running?.since} />

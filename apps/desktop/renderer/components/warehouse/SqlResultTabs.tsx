@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next'
 import { cn } from '@lumet/ui/lib/cn'
 import { Gauge, Plus, Trash2, X } from 'lucide-react'
+import { pickByArrows } from '@/lib/pick-by-arrows'
 import type { ResultTab } from './use-sql-runs'
 
 function TabIcon({ tab }: { tab: ResultTab }) {
@@ -26,6 +27,7 @@ export function SqlResultTabs({ tabs, activeId, onSelect, onRemove }: SqlResultT
     <div
       role="tablist"
       aria-label={t('sqlConsole.results')}
+      onKeyDown={pickByArrows}
       className="flex shrink-0 gap-1 overflow-x-auto pb-1"
     >
       {tabs.map((tab) => {
@@ -53,7 +55,7 @@ export function SqlResultTabs({ tabs, activeId, onSelect, onRemove }: SqlResultT
             </button>
             <button
               type="button"
-              aria-label={t('sqlConsole.removeResult')}
+              aria-label={`${t('sqlConsole.removeResult')}: ${tab.sql.slice(0, 30)}`}
               onClick={() => onRemove(tab.id)}
               className="mx-0.5 grid size-6 place-items-center rounded opacity-0 transition-opacity group-hover:opacity-100 hover:text-destructive-text focus-visible:opacity-100"
             >

@@ -105,7 +105,7 @@ test('a user adds a database, looks into it and queries it', async () => {
   await page.keyboard.press('Control+c')
   await expect.poll(() => page.title()).toBe('10001 rows')
   await page.getByRole('button', { name: 'Explain' }).click()
-  await page.getByText('Execution plan').waitFor()
+  await page.getByRole('status').filter({ hasText: 'Execution plan' }).waitFor()
   await page.keyboard.press('Control+Enter')
   await page.getByText('10000 rows · Only the first 10000 rows').waitFor()
   if (process.env.SHOTS) await page.screenshot({ path: `${process.env.SHOTS}/sql-console.png` })

@@ -137,7 +137,12 @@ export function DatabaseOntology({ workspaceId, source, database, refresh }: Dat
         </Step>
       )}
       {isComplete && (
-        <div className="-mx-4 -mb-4 min-h-0 flex-1 border-t border-border">
+        <section
+          tabIndex={-1}
+          data-step
+          aria-label={t('ontology.step.display')}
+          className="-mx-4 -mb-4 min-h-0 flex-1 border-t border-border"
+        >
           {mode === 'graph' ? (
             <OntologyGraph
               graphKey={graphKey}
@@ -153,7 +158,7 @@ export function DatabaseOntology({ workspaceId, source, database, refresh }: Dat
               onDone={() => setMode('graph')}
             />
           )}
-        </div>
+        </section>
       )}
     </div>
   )

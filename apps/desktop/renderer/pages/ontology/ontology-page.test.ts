@@ -60,7 +60,9 @@ test('a user prepares a database, has an agent describe and build it, and explor
   await button('Generate (4)').click()
 
   await page.locator('section:focus').getByText('Step 3: Sync YAML').waitFor()
-  await page.getByRole('tab', { name: 'Sales.yaml' }).click()
+  await page.getByRole('tab', { name: 'Sales.yaml' }).press('ArrowLeft')
+  await page.getByRole('tab', { selected: true }).and(page.locator(':focus')).press('ArrowRight')
+  await page.getByRole('tab', { name: 'Sales.yaml', selected: true }).waitFor()
   await button('Sync to DB').click()
   await page.getByRole('dialog').getByRole('button', { name: 'Sync to DB' }).click()
   await page.getByText('Synced').waitFor()
@@ -82,6 +84,7 @@ test('a user prepares a database, has an agent describe and build it, and explor
   await page.getByText('execute_select_sql').first().waitFor()
   await shoot('build')
   await page.getByText('已构建 4/4').waitFor()
+  await page.locator('section:focus .react-flow').waitFor()
   const node = (name: string) => page.locator('.react-flow__node', { hasText: name })
   await node('Products').waitFor()
   await shoot('overview')
