@@ -1,9 +1,9 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { ensureConfigDir } from '@lumet/shared/config/config-defaults'
 import {
   createEmptyConfig,
   getConfigPath,
-  loadChangeableConfig,
+  isStoredConfig,
   loadConfigCopy,
   saveConfig,
 } from '@lumet/shared/config/global-config'
@@ -17,7 +17,7 @@ import { getConfigDir, getHomeConfigDir } from '@lumet/shared/config/user-folder
 import { ensureDefaultPermissions } from '@lumet/shared/dadud/policy/default-permissions'
 import { keepGoodCopy } from '@lumet/shared/utils/good-copy'
 import { removeLeftoversSync } from '@lumet/shared/utils/json-files'
-import { setDamagedAside } from '@lumet/shared/utils/stored-json'
+import { DamagedFileError, readStoredJson } from '@lumet/shared/utils/stored-json'
 import type { PlatformServices } from './platform-services'
 
 /** Makes the user folder, clears it up and copies the files shipped with the app into it. */
@@ -44,33 +44,26 @@ function clearUserFolders(): void {
   for (const folder of new Set([getConfigDir(), getHomeConfigDir()])) removeLeftoversSync(folder)
 }
 
-function getReadError(path: string): unknown {
-  try {
-    readFileSync(path)
-    return undefined
-  } catch (error) {
-    return error
-  }
-}
-
 export function ensureGlobalConfigExists({ logger }: PlatformServices): void {
   const path = getConfigPath()
-  if (loadChangeableConfig()) {
-    // Somebody may have changed it by hand since.
-    keepGoodCopy(path, readFileSync(path))
-    logger.info('[bootstrap] Global config found')
-    return
-  }
-  const copy = existsSync(path) ? loadConfigCopy() : null
-  if (existsSync(path)) {
-    const failure = getReadError(path)
+  try {
+    if (readStoredJson(path, isStoredConfig)) {
+      // Somebody may have changed it by hand since.
+      keepGoodCopy(path, readFileSync(path))
+      logger.info('[bootstrap] Global config found')
+      return
+    }
+  } catch (error) {
     // Locked, perhaps, or on a drive that is away: it will be readable again.
-    if (failure) return logger.error("[bootstrap] Global config can't be read now:", failure)
-    logger.error("[bootstrap] Global config can't be used")
-    setDamagedAside(path, copy !== null)
+    if (!(error instanceof DamagedFileError)) {
+      return logger.error("[bootstrap] Global config can't be read now:", error)
+    }
+    logger.error('[bootstrap] Global config is damaged:', error.message)
+    const copy = loadConfigCopy()
+    if (copy) return saveConfig(copy)
   }
-  saveConfig(copy ?? createEmptyConfig())
+  saveConfig(createEmptyConfig())
   // The workspaces that the app keeps itself are still there, with all their sessions.
-  if (!copy) syncWorkspaces()
-  logger.info(`[bootstrap] ${copy ? 'Restored the last good' : 'Initialized missing'} global config`)
+  syncWorkspaces()
+  logger.info('[bootstrap] Initialized missing global config')
 }

@@ -13,7 +13,7 @@ import { resumeUnfinishedSessions } from './turns/unfinished-messages'
 /** Called once, by the host. Requests that come earlier wait in `waitForInit`. */
 export function initialize(context: SessionContext): Promise<void> {
   try {
-    migrateLegacyLlmConnectionsConfig()
+    migrateConnections(context)
     context.globalPermissionMode = readStoredPermissionMode() ?? context.globalPermissionMode
     followWorkspaces(context)
     context.initGate.markReady()
@@ -24,6 +24,15 @@ export function initialize(context: SessionContext): Promise<void> {
     context.initGate.markFailed(error)
   }
   return context.initGate.wait()
+}
+
+/** Also while the configuration is locked, or the disk full, the user wants to read their chats. */
+function migrateConnections({ log }: SessionContext): void {
+  try {
+    migrateLegacyLlmConnectionsConfig()
+  } catch (error) {
+    log.warn("What older versions stored about models can't be brought up to date now:", error)
+  }
 }
 
 /** The engine's settings keep the app's mode. */

@@ -1,4 +1,5 @@
 import { getHomeConfigDir } from '@lumet/shared/config/user-folder'
+import { removeWithCopy } from '@lumet/shared/utils/good-copy'
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
@@ -7,6 +8,7 @@ import { createDataSource, loadDataSources, updateDataSource } from './data-sour
 test.each(['[{ "id"', '{}'])('a damaged list of data sources is set aside: %s', async (damaged) => {
   const path = join(getHomeConfigDir(), 'data-sources.json')
   mkdirSync(getHomeConfigDir(), { recursive: true })
+  removeWithCopy(path)
   writeFileSync(path, damaged)
   const warn = vi.spyOn(console, 'warn').mockReturnValue()
   const login = { host: 'localhost', port: 5432, user: 'me', password: 'secret', database: 'shop' }

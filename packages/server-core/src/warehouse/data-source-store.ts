@@ -3,7 +3,7 @@ import { getHomeConfigDir } from '@lumet/shared/config/user-folder'
 import { getCredentialManager } from '@lumet/shared/credentials/credential-manager'
 import type { CredentialId } from '@lumet/shared/credentials/credential-types'
 import { withFileLockSync } from '@lumet/shared/utils/file-lock'
-import { loadStoredJson, replaceStoredJson } from '@lumet/shared/utils/stored-json'
+import { loadStoredJson, peekStoredJson, replaceStoredJson } from '@lumet/shared/utils/stored-json'
 import type {
   TavrelDataSourceConfig,
   TavrelDataSourceRecord,
@@ -39,12 +39,14 @@ export function loadDataSources(): TavrelDataSourceRecord[] {
     mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
     saveDataSources([])
   }
-  const records = (loadStoredJson<unknown[]>(path, Array.isArray) ?? [])
-    .filter(isRecord)
-    .map(({ password, accessKeySecret, ...record }) => {
-      void [password, accessKeySecret]
-      return record as unknown as TavrelDataSourceRecord
-    })
+  return toRecords(peekStoredJson<unknown[]>(path, Array.isArray))
+}
+
+function toRecords(stored: unknown[] = []): TavrelDataSourceRecord[] {
+  const records = stored.filter(isRecord).map(({ password, accessKeySecret, ...record }) => {
+    void [password, accessKeySecret]
+    return record as unknown as TavrelDataSourceRecord
+  })
   return withModelFolders(records)
 }
 
@@ -54,7 +56,7 @@ function saveDataSources(records: TavrelDataSourceRecord[]): void {
 
 function changeDataSources<T>(change: (records: TavrelDataSourceRecord[]) => T): T {
   return withFileLockSync(filePath(), () => {
-    const records = loadDataSources()
+    const records = toRecords(loadStoredJson<unknown[]>(filePath(), Array.isArray))
     const result = change(records)
     saveDataSources(records)
     return result

@@ -4,7 +4,7 @@ import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspac
 import { loadWorkspaceSources } from '@lumet/shared/sources/source-folders'
 import { withFileLockSync } from '@lumet/shared/utils/file-lock'
 import { readJsonFileSync } from '@lumet/shared/utils/json-files'
-import { loadStoredJson, replaceStoredJson } from '@lumet/shared/utils/stored-json'
+import { loadStoredJson, peekStoredJson, replaceStoredJson } from '@lumet/shared/utils/stored-json'
 import type { TavrelDataSourceRecord } from '@lumet/shared/warehouse/data-source-types'
 import { mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
@@ -14,9 +14,12 @@ function filePath(): string {
   return join(getHomeConfigDir(), 'workspace_bindings.json')
 }
 
-/** The data source of each workspace, by workspace id. Raises when they can't be read now. */
+/** The data source of each workspace, by workspace id. */
 export function loadBindings(): Map<string, string> {
-  const stored = loadStoredJson<Record<string, unknown>>(filePath(), isRecord) ?? {}
+  return toMap(peekStoredJson<Record<string, unknown>>(filePath(), isRecord))
+}
+
+function toMap(stored: Record<string, unknown> = {}): Map<string, string> {
   const entries = Object.entries(stored)
   return new Map(entries.filter((entry): entry is [string, string] => typeof entry[1] === 'string'))
 }
@@ -25,7 +28,7 @@ export function changeBindings<T>(change: (bindings: Map<string, string>) => T):
   const path = filePath()
   mkdirSync(dirname(path), { recursive: true })
   return withFileLockSync(path, () => {
-    const bindings = loadBindings()
+    const bindings = toMap(loadStoredJson<Record<string, unknown>>(path, isRecord))
     const result = change(bindings)
     replaceStoredJson(path, Object.fromEntries(bindings), isRecord, { keepsCopy: true })
     return result

@@ -8,7 +8,8 @@ import {
 } from '../dadud/permission-mode'
 import { getEngineHome } from '../utils/engine-home'
 import { getBundledAssetsDir } from '../utils/shipped-resources'
-import { atomicWriteFileSync, readJsonFileSync } from '../utils/json-files'
+import { atomicWriteFileSync, moveAsideSync, readJsonFileSync } from '../utils/json-files'
+import { isFolder } from '../utils/regular-files'
 import type { ConfigDefaults } from './config-types'
 import { getConfigDir, getHomeConfigDir } from './user-folder'
 
@@ -73,10 +74,22 @@ function syncConfigDefaults(): void {
   if (syncedFolders.has(folder)) return
   syncedFolders.add(folder)
 
+  try {
+    putShippedDefaults()
+  } catch (error) {
+    // Those of the last start, or of the code itself, do as well.
+    log.warn('The shipped defaults could not be stored:', error)
+  }
+}
+
+function putShippedDefaults(): void {
+  const path = getConfigDefaultsPath()
+  // As containers make one for a file that they missed.
+  if (isFolder(path)) moveAsideSync(path)
   const shippedFolder = getBundledAssetsDir('.')
   const shipped = shippedFolder && join(shippedFolder, FILE)
   if (shipped && existsSync(shipped)) {
-    atomicWriteFileSync(getConfigDefaultsPath(), readFileSync(shipped))
+    atomicWriteFileSync(path, readFileSync(shipped))
     log.debug('Synced config-defaults.json from bundled assets')
     return
   }
@@ -85,8 +98,8 @@ function syncConfigDefaults(): void {
       ? `Bundled config-defaults.json not found at: ${shipped} - using fallback`
       : 'No bundled assets dir found - using fallback config-defaults',
   )
-  if (!existsSync(getConfigDefaultsPath())) {
-    atomicWriteFileSync(getConfigDefaultsPath(), JSON.stringify(FALLBACK_CONFIG_DEFAULTS, null, 2))
+  if (!existsSync(path)) {
+    atomicWriteFileSync(path, JSON.stringify(FALLBACK_CONFIG_DEFAULTS, null, 2))
   }
 }
 

@@ -1,3 +1,4 @@
+import { isRecord } from '@lumet/core/is-record'
 import { errorText } from '@lumet/core/error-text'
 import { createLogger } from '@lumet/core/scoped-logger'
 import { existsSync } from 'node:fs'
@@ -5,9 +6,9 @@ import { basename, isAbsolute, join, resolve } from 'node:path'
 import { protectText, revealText } from '../credentials/protected-text'
 import { isRecordOf, isText } from '../utils/field-checks'
 import { withFileLockSync } from '../utils/file-lock'
-import { getGoodCopyPath, keepGoodCopy } from '../utils/good-copy'
-import { atomicWriteFileSync, readJsonFileSync } from '../utils/json-files'
+import { getGoodCopyPath } from '../utils/good-copy'
 import { expandPath, toPortablePath } from '../utils/paths'
+import { readStoredJson, replaceStoredJson } from '../utils/stored-json'
 import type { LlmConnection, StoredConfig } from './config-types'
 import { needsPreparation, prepareWorkspace } from './workspaces/managed-workspaces'
 import { giveOwnSlugs } from './workspaces/workspace-slugs'
@@ -60,10 +61,13 @@ export function loadConfigCopy(): StoredConfig | null {
   }
 }
 
+export function isStoredConfig(value: unknown): value is StoredConfig {
+  return isRecord(value) && Array.isArray(value.workspaces)
+}
+
 function readConfig(path: string): StoredConfig | null {
-  if (!existsSync(path)) return null
-  const config = readJsonFileSync(path) as StoredConfig | null
-  if (!Array.isArray(config?.workspaces)) return null
+  const config = readStoredJson<StoredConfig>(path, isStoredConfig)
+  if (!config) return null
   readEntries(config)
   if (config.llmConnections !== undefined) {
     const connections: unknown[] = Array.isArray(config.llmConnections) ? config.llmConnections : []
@@ -122,11 +126,7 @@ export function saveConfig(config: StoredConfig): void {
     })),
     ...(config.serverConfig && { serverConfig: protectToken(config.serverConfig) }),
   }
-  const text = JSON.stringify(stored, null, 2)
-  lockConfig(() => {
-    atomicWriteFileSync(getConfigPath(), text)
-    keepGoodCopy(getConfigPath(), text)
-  })
+  lockConfig(() => replaceStoredJson(getConfigPath(), stored, isStoredConfig, { keepsCopy: true }))
 }
 
 function protectToken<T extends { token?: string }>(server: T): T {

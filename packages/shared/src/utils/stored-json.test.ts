@@ -1,5 +1,5 @@
 import { isRecord } from '@lumet/core/is-record'
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
@@ -33,6 +33,16 @@ test.each(['', '\0'.repeat(9), '{"a":', '[]'])(
     stop()
   },
 )
+
+test('a folder in the place of the file is set aside like a damaged one', () => {
+  replaceStoredJson(path, { a: 1 }, isRecord, { keepsCopy: true })
+  rmSync(path)
+  mkdirSync(path)
+  expect(load()).toEqual({ a: 1 })
+  replaceStoredJson(path, { a: 2 }, isRecord, { keepsCopy: true })
+  expect(load()).toEqual({ a: 2 })
+  expect(statSync(`${path}.damaged`).isDirectory()).toBe(true)
+})
 
 test('nothing comes back of a file that was deleted', () => {
   replaceStoredJson(path, { a: 1 }, isRecord, { keepsCopy: true })

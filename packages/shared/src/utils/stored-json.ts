@@ -1,8 +1,9 @@
 import { errorText } from '@lumet/core/error-text'
 import { debug } from '@lumet/core/scoped-logger'
+import { renameSync } from 'node:fs'
 import { getGoodCopyPath, keepGoodCopy } from './good-copy'
 import { atomicWriteFileSync, moveAsideSync, safeJsonParse } from './json-files'
-import { readRegularFileSync } from './regular-files'
+import { isFolder, readRegularFileSync } from './regular-files'
 import { tellStorageProblem } from './storage-problems'
 
 // How every store reads and replaces its file. Only a missing file is empty. One that holds something else than the
@@ -28,11 +29,21 @@ export function readTextIfPresent(path: string): string | undefined {
   }
 }
 
+/** As above, but a folder in the file's place, as containers make one for a file that they missed, counts as damage. */
+function readTextOfFile(path: string): string | undefined {
+  try {
+    return readTextIfPresent(path)
+  } catch (error) {
+    if (isFolder(path)) throw new DamagedFileError(`${path} is a folder`)
+    throw error
+  }
+}
+
 type Check<Value> = ((value: unknown) => value is Value) | ((value: unknown) => boolean)
 
 /** Nothing for a missing file. Raises a `DamagedFileError`, or the error that keeps the file from being read now. */
 export function readStoredJson<Value>(path: string, isUsable: Check<Value>): Value | undefined {
-  const text = readTextIfPresent(path)
+  const text = readTextOfFile(path)
   if (text === undefined) return undefined
   let value: unknown
   try {
@@ -55,6 +66,21 @@ export function loadStoredJson<Value>(path: string, isUsable: Check<Value>): Val
     if (!(error instanceof DamagedFileError)) throw error
     debug(error.message)
     return readGoodCopy(path, isUsable)
+  }
+}
+
+/**
+ * For whoever only looks and writes nothing back: the last good copy also stands in for a file that can't be read at this
+ * moment. Raises when there is none.
+ */
+export function peekStoredJson<Value>(path: string, isUsable: Check<Value>): Value | undefined {
+  try {
+    return loadStoredJson(path, isUsable)
+  } catch (error) {
+    const copy = readGoodCopy(path, isUsable)
+    if (copy === undefined) throw error
+    debug(errorText(error))
+    return copy
   }
 }
 
@@ -83,22 +109,31 @@ export function replaceStoredJson(
   isUsable: (old: unknown) => boolean,
   { keepsCopy, ...options }: ReplaceOptions = {},
 ): void {
+  let putBack: (() => void) | undefined
   try {
     readStoredJson(path, isUsable)
   } catch (error) {
     if (!(error instanceof DamagedFileError)) throw error
-    // A whole text comes from the user, and not from what was read.
-    const isRestored = typeof content !== 'string' && readGoodCopy(path, isUsable) !== undefined
-    setDamagedAside(path, isRestored)
+    putBack = setDamagedAside(path, readGoodCopy(path, isUsable) !== undefined)
   }
   const text = typeof content === 'string' ? content : JSON.stringify(content, null, 2)
-  atomicWriteFileSync(path, text, options)
+  try {
+    atomicWriteFileSync(path, text, options)
+  } catch (error) {
+    // No file at all would count as an empty one, and the copy for nothing.
+    putBack?.()
+    throw error
+  }
   if (keepsCopy) keepGoodCopy(path, text, options)
 }
 
-/** Before another file takes the place of one that nobody can use. `isRestored`: the other holds its last good content. */
-export function setDamagedAside(path: string, isRestored = false): void {
+/**
+ * Before another file takes the place of one that nobody can use. `isRestored`: the other holds its last good content.
+ * Gives the undo.
+ */
+export function setDamagedAside(path: string, isRestored = false): () => void {
   const keptAs = moveAsideSync(path)
   console.warn(`${path} could not be used; it is kept as ${keptAs}`)
   tellStorageProblem({ kind: 'damaged', path, keptAs, ...(isRestored && { isRestored }) })
+  return () => renameSync(keptAs, path)
 }

@@ -5,7 +5,7 @@ import {
   getDefaultThinkingLevel,
   setDefaultThinkingLevel,
 } from '@lumet/shared/config/connections/llm-connections'
-import { getPreferencesPath } from '@lumet/shared/config/preferences/preferences'
+import { getPreferencesPath, loadPreferences } from '@lumet/shared/config/preferences/preferences'
 import { editPreferences } from '@lumet/shared/config/preferences/preferences-form'
 import { THINKING_LEVEL_IDS } from '@lumet/shared/dadud/thinking-level'
 import { APP_SETTINGS } from '@lumet/shared/protocol/contracts/app-settings'
@@ -14,7 +14,7 @@ import { withFileLockSync } from '@lumet/shared/utils/file-lock'
 import { safeJsonParse, stripBom } from '@lumet/shared/utils/json-files'
 import { readTextIfPresent, replaceStoredJson } from '@lumet/shared/utils/stored-json'
 import { resolveVoiceTransport } from '@lumet/shared/voice/voice-transport'
-import { existsSync, mkdirSync, readFileSync } from 'node:fs'
+import { existsSync, mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { requestClientOpenPath } from '../../transport/client-requests'
 import { answerFailure } from '../failure-answer'
@@ -89,8 +89,7 @@ export function registerAppSettingsHandlers(
 
     readPreferences: () => {
       const path = getPreferencesPath()
-      const exists = existsSync(path)
-      return { content: exists ? stripBom(readFileSync(path, 'utf8')) : '{}', exists, path }
+      return { content: readPreferencesText(), exists: existsSync(path), path }
     },
     // Kept as the user wrote it.
     writePreferences: (_ctx, content) =>
@@ -106,12 +105,24 @@ export function registerAppSettingsHandlers(
         const path = getPreferencesPath()
         mkdirSync(dirname(path), { recursive: true })
         return withFileLockSync(path, () => {
-          const stored = stripBom(readTextIfPresent(path) ?? '{}')
-          replaceStoredJson(path, editPreferences(stored, edits), isRecord, { keepsCopy: true })
+          replaceStoredJson(path, editPreferences(readPreferencesText(), edits), isRecord, {
+            keepsCopy: true,
+          })
           return { success: true }
         })
       }),
   })
+}
+
+/** As the user wrote them. A damaged text would keep them from ever changing anything. */
+function readPreferencesText(): string {
+  const text = JSON.stringify(loadPreferences(), null, 2)
+  try {
+    const written = stripBom(readTextIfPresent(getPreferencesPath()) ?? '{}')
+    return isRecord(safeJsonParse(written)) ? written : text
+  } catch {
+    return text
+  }
 }
 
 function storing<Value>(store: (value: Value) => void) {

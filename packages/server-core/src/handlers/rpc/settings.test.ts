@@ -62,8 +62,11 @@ test('the preferences are kept as the user wrote them', async () => {
   expect(await call('preferences:edit', { notes: 'Short answers' })).toEqual({ success: true })
   expect(JSON.parse(readFileSync(path, 'utf8'))).toMatchObject({ name: 'Ana', notes: 'Short answers' })
   writeFileSync(path, '{ "name": "A')
-  expect(await call('preferences:edit', { notes: '' })).toMatchObject({ success: false })
-  expect(await call('preferences:write', '{}')).toEqual({ success: true })
+  expect(await call('preferences:edit', { notes: '' })).toEqual({ success: true })
+  expect(JSON.parse(readFileSync(path, 'utf8'))).toEqual({
+    name: 'Ana',
+    updatedAt: expect.any(Number) as number,
+  })
   expect(readFileSync(`${path}.damaged`, 'utf8')).toBe('{ "name": "A')
 })
 
@@ -146,7 +149,8 @@ test('the first window hears of files that were damaged before, and all of later
     writeFileSync(path, '{')
     return call('preferences:write', '{}')
   }
-  const problem = { kind: 'damaged', path, keptAs: expect.stringContaining(`${path}.damaged`) as string }
+  const keptAs = expect.stringContaining(`${path}.damaged`) as string
+  const problem = expect.objectContaining({ kind: 'damaged', path, keptAs }) as unknown
   await damage()
   expect(push).not.toHaveBeenCalledWith('server:storageProblem', { to: 'all' }, problem)
   expect(await call('server:takeStorageProblems')).toContainEqual(problem)

@@ -20,7 +20,7 @@ export function getPreferencesPath(): string {
   return join(getConfigDir(), 'preferences.json')
 }
 
-/** Raises when they can't be read now. */
+/** Raises when they can't be read now. Where the file is damaged, its last good copy counts. */
 export function loadPreferences(): UserPreferences {
   return loadStoredJson<UserPreferences>(getPreferencesPath(), isRecord) ?? {}
 }

@@ -13,7 +13,7 @@ import { ensureDefaultIconFiles } from '../../statuses/status-icons'
 import { dropOddFields, isText } from '../../utils/field-checks'
 import { withFileLockSync } from '../../utils/file-lock'
 import { expandPath, toPortablePath } from '../../utils/paths'
-import { loadStoredJson, replaceStoredJson } from '../../utils/stored-json'
+import { loadStoredJson, peekStoredJson, replaceStoredJson } from '../../utils/stored-json'
 import { loadConfigDefaults } from '../config-defaults'
 import {
   countSubdirs,
@@ -27,12 +27,13 @@ import type { WorkspaceConfig, WorkspaceDefaults } from './workspace-types'
 
 const log = createLogger('workspace-storage')
 
+const CONFIG_FILE = 'config.json'
 const COLOR_THEME_ID = /^[a-zA-Z0-9_-]{1,64}$/
 
 /** The workspace's own configuration; null when the folder has none that can be read. To change it, see below. */
 export function loadWorkspaceConfig(rootPath: string): WorkspaceConfig | null {
   try {
-    return readWorkspaceConfig(rootPath)
+    return toWorkspaceConfig(peekStoredJson<WorkspaceConfig>(join(rootPath, CONFIG_FILE), isRecord))
   } catch (error) {
     log.warn(`Could not read the configuration of ${rootPath}:`, error)
     return null
@@ -41,7 +42,10 @@ export function loadWorkspaceConfig(rootPath: string): WorkspaceConfig | null {
 
 /** Null when there is none, or a damaged one; raises when it can't be read now. */
 function readWorkspaceConfig(rootPath: string): WorkspaceConfig | null {
-  const config = loadStoredJson<WorkspaceConfig>(join(rootPath, 'config.json'), isRecord)
+  return toWorkspaceConfig(loadStoredJson<WorkspaceConfig>(join(rootPath, CONFIG_FILE), isRecord))
+}
+
+function toWorkspaceConfig(config: WorkspaceConfig | undefined): WorkspaceConfig | null {
   if (!config) return null
   dropOddFields(config, { name: isText })
   if (!isRecord(config.defaults)) config.defaults = createBareDefaults()
@@ -73,7 +77,7 @@ export function saveWorkspaceConfig(rootPath: string, config: WorkspaceConfig): 
       workingDirectory: toPortablePath(config.defaults.workingDirectory),
     }
   }
-  replaceStoredJson(join(rootPath, 'config.json'), stored, isRecord, { keepsCopy: true })
+  replaceStoredJson(join(rootPath, CONFIG_FILE), stored, isRecord, { keepsCopy: true })
 }
 
 /**
@@ -82,7 +86,7 @@ export function saveWorkspaceConfig(rootPath: string, config: WorkspaceConfig): 
  */
 export function updateWorkspaceConfig(rootPath: string, change: (config: WorkspaceConfig) => void): boolean {
   if (!isValidWorkspace(rootPath)) return false
-  return withFileLockSync(join(rootPath, 'config.json'), () => {
+  return withFileLockSync(join(rootPath, CONFIG_FILE), () => {
     const config = readWorkspaceConfig(rootPath)
     if (!config) return false
     change(config)

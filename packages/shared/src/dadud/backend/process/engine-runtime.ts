@@ -1,6 +1,7 @@
-import { existsSync, readFileSync, statSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 import { findOnSearchPath, withExe } from '../../../utils/find-program'
+import { isFolder } from '../../../utils/regular-files'
 
 /** The host that an engine is looked for on. */
 export interface BackendHostRuntimeContext {
@@ -27,10 +28,6 @@ const SEARCH_LEVELS = 10
 
 const isWindows = process.platform === 'win32'
 const under = (folder: string, files: string[]) => files.map((file) => join(folder, file))
-
-function isFolder(path: string): boolean {
-  return statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false
-}
 
 function firstExistingPath(paths: string[]): string | undefined {
   return paths.find((path) => existsSync(path))
