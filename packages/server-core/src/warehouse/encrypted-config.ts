@@ -3,7 +3,8 @@ import { mkdirSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { getHomeConfigDir } from '@lumet/shared/config/user-folder'
 import { getCredentialManager } from '@lumet/shared/credentials/credential-manager'
-import { atomicWriteFileSync } from '@lumet/shared/utils/json-files'
+import { atomicWriteFileSync, moveAsideSync } from '@lumet/shared/utils/json-files'
+import { isFolder } from '@lumet/shared/utils/regular-files'
 import type { TavrelDataSourceConfig } from '@lumet/shared/warehouse/data-source-types'
 import { getDataSourceWithPassword, loadDataSources } from './data-source-store'
 import { getWarehouseStableMachineId } from './warehouse-machine-id'
@@ -52,6 +53,8 @@ function encryptConfig(config: TavrelMcpConfig): Buffer {
 
 function write(path: string, config: TavrelMcpConfig): string {
   mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
+  // As containers make one for a file that they missed.
+  if (isFolder(path)) moveAsideSync(path)
   atomicWriteFileSync(path, encryptConfig(config), { mode: 0o600 })
   return path
 }

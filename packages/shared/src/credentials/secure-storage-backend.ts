@@ -5,6 +5,7 @@ import { getHomeConfigDir } from '../config/user-folder'
 import { withFileLockSync } from '../utils/file-lock'
 import { getGoodCopyPath, keepGoodCopy, removeWithCopy } from '../utils/good-copy'
 import { atomicWriteFileSync } from '../utils/json-files'
+import { isFolder } from '../utils/regular-files'
 import { setDamagedAside } from '../utils/stored-json'
 import { accountToCredentialId, credentialIdToAccount } from './credential-ids'
 import type { CredentialId, StoredCredential } from './credential-types'
@@ -113,13 +114,13 @@ export class SecureStorageBackend implements CredentialBackend {
     this.lost = undefined
   }
 
-  /** A file that can't be read is as good as none, for whoever only reads. */
+  /** For whoever only reads. A file that can't be read now is replaced by its copy, or by nothing. */
   private readStore(): CredentialStore | undefined {
     try {
       return this.open()?.store
     } catch (error) {
       debug(`[${this.name}]`, error)
-      return undefined
+      return this.openCopy('')?.store
     }
   }
 
@@ -148,6 +149,7 @@ export class SecureStorageBackend implements CredentialBackend {
     if (this.lost?.stamp === stamp) throw this.lost.error
     this.clearCache()
     try {
+      if (isFolder(path)) throw new LostFileError('A folder stands in the place of the credential file.')
       this.held = this.decrypt(readFileSync(path), stamp)
     } catch (error) {
       if (!(error instanceof LostFileError)) throw error

@@ -3,6 +3,7 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { getCredentialManager } from '../credentials/credential-manager'
+import { removeWithCopy } from '../utils/good-copy'
 import { createSource, generateSourceSlug, type NewSource } from './create-source'
 import { deleteSource, markSourceAuthenticated, markSourceNeedsReauth } from './save-source'
 import { getApiCredential, getSourceToken, saveSourceCredential } from './source-credentials'
@@ -66,10 +67,13 @@ test('a path below the home folder is kept so that it can move to another one', 
   const file = join(root, 'sources', slug, 'config.json')
   expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({ local: { path: '~/notes' } })
   expect(loadSource(root, slug)?.config.local?.path).toBe(path)
+  const find = () =>
+    getSourcesBySlugs(root, ['lumet-agents-docs', 'missing', slug]).map(({ config }) => config.slug)
   writeFileSync(file, '{')
-  expect(
-    getSourcesBySlugs(root, ['lumet-agents-docs', 'missing', slug]).map(({ config }) => config.slug),
-  ).toEqual(['lumet-agents-docs'])
+  expect(find()).toEqual(['lumet-agents-docs', slug])
+  removeWithCopy(file)
+  writeFileSync(file, '{')
+  expect(find()).toEqual(['lumet-agents-docs'])
 })
 
 test('a remote MCP server takes the token of either kind, the configured one first', async () => {

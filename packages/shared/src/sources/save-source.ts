@@ -1,3 +1,4 @@
+import { isRecord } from '@lumet/core/is-record'
 import { debug } from '@lumet/core/scoped-logger'
 import { mkdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
@@ -5,6 +6,7 @@ import { validateSourceConfig } from '../config/validation/validate-source'
 import type { StoredCredential } from '../credentials/credential-types'
 import { atomicWriteFileSync } from '../utils/json-files'
 import { toPortablePath } from '../utils/paths'
+import { replaceStoredJson } from '../utils/stored-json'
 import { clearSourceCredentials, saveSourceCredential } from './source-credentials'
 import { loadSourceConfig } from './source-folders'
 import { getSourcePath } from './source-paths'
@@ -24,7 +26,7 @@ export function saveSourceConfig(workspaceRoot: string, config: FolderSourceConf
     saved.local = { ...config.local, path: toPortablePath(config.local.path) }
   }
   mkdirSync(folder, { recursive: true })
-  atomicWriteFileSync(join(folder, 'config.json'), JSON.stringify(saved, null, 2))
+  replaceStoredJson(join(folder, 'config.json'), saved, isRecord, { keepsCopy: true })
 }
 
 export function saveSourceGuide(workspaceRoot: string, slug: string, guide: Pick<SourceGuide, 'raw'>): void {

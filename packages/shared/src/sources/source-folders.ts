@@ -1,11 +1,12 @@
 import { existsSync, mkdirSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
+import { isRecord } from '@lumet/core/is-record'
 import { debug } from '@lumet/core/scoped-logger'
 import { getWorkspaceSourcesPath } from '../config/workspaces/workspace-paths'
 import { downloadIcon, findIconFile } from '../icons/icon-files'
 import { needsIconDownload } from '../icons/icon-values'
-import { readJsonFileSync } from '../utils/json-files'
 import { expandPath } from '../utils/paths'
+import { peekStoredJson } from '../utils/stored-json'
 import { loadSourceGuide } from './source-guide'
 import { getSourcePath } from './source-paths'
 import type { FolderSourceConfig, LoadedSource } from './source-types'
@@ -15,10 +16,9 @@ import { findWorkspaceSlug } from '../config/workspaces/find-workspace-slug'
 export function loadSourceConfig(workspaceRoot: string, slug: string): FolderSourceConfig | null {
   try {
     const path = join(getSourcePath(workspaceRoot, slug), 'config.json')
-    if (!existsSync(path)) return null
-    const config = readJsonFileSync(path) as FolderSourceConfig | null
+    const config = peekStoredJson<FolderSourceConfig>(path, isRecord)
     if (config?.type === 'local' && config.local?.path) config.local.path = expandPath(config.local.path)
-    return config
+    return config ?? null
   } catch {
     return null
   }
