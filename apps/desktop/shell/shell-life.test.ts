@@ -41,8 +41,8 @@ interface App {
 
 function startApp(...args: string[]): App {
   const child = spawn(process.execPath, [join(buildFolder, 'program.mjs'), folder, pageScript, ...args], {
-    // As on a remote desktop that has no locale.
-    env: { ...process.env, DISPLAY: display.name, LC_ALL: 'C' },
+    // As on a remote desktop that lacks the locale that the user's own machine names.
+    env: { ...process.env, DISPLAY: display.name, LC_ALL: 'xx_XX.UTF-8' },
     stdio: ['ignore', 'pipe', 'inherit'],
   })
   started.push(child)
