@@ -87,7 +87,7 @@ function matchesPath(pattern: string, target: string, cwd: string, isPermissive:
   return isPermissive ? names.every(isMatched) : names.some(isMatched)
 }
 
-/** Chinese keyboards give brackets of full width. */
+/** Chinese keyboards give brackets and colons of full width. */
 export function parseRule(rule: string): { name: string; pattern?: string } {
   const [, name = '', pattern] = /^([^(（]*)(?:[(（](.*)[)）])?$/s.exec(rule.trim()) ?? []
   return { name: name.trim(), pattern }
@@ -99,10 +99,11 @@ function matches(rule: string, subject: RuleSubject, isPermissive: boolean): boo
   if (pattern === undefined || pattern === '*') return true
   if (subject.target === undefined) return false
   if (!subject.isCommand) return matchesPath(pattern, subject.target, subject.cwd, isPermissive)
+  const command = pattern.replace(/：\*$/, ':*')
   // What stands for "anything" in an allowed command must not bring a second command along.
-  if (isPermissive) return matchesTarget(pattern, subject.target, '[^;&|<>$`()\\n\\r]*')
+  if (isPermissive) return matchesTarget(command, subject.target, '[^;&|<>$`()\\n\\r]*')
   const parts = subject.target.split(/[;&|()`\n]|\$\(/)
-  return [subject.target, ...parts].some((part) => matchesTarget(pattern, part, '.*'))
+  return [subject.target, ...parts].some((part) => matchesTarget(command, part, '.*'))
 }
 
 /** The strictest rule that fits decides. */

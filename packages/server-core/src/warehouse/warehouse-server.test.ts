@@ -286,7 +286,7 @@ test('knowledge is found by its words, within what the data source may see', asy
   expect(passages.map(({ content }) => content.split('\n')[0])).toEqual(['字段,含义', '字段,含义'])
   await call('kb_delete_document', { document_id })
   const columns =
-    '# 用户表\n\n密码：长度须在8到20位之间\n\npassword: varchar(64), token: varchar(255)\n\n# 待补充'
+    '# 用户表\n\n密码：长度须在8到20位之间\n\n密钥：每个用户最多可创建3个AccessKey\n\npassword: varchar(64), token: varchar(255)\n\n# 待补充'
   expect(await call('kb_add_document', { base_id, title: '表', content: columns })).toMatchObject({
     chunks: 2,
   })

@@ -15,7 +15,7 @@ PATTERNS = {
     ),
     "a secret key": re.compile(
         r"(?:secret|access[_-]?key(?:[_-]?secret)?|api[_-]?key|token|密钥)[\"']?\s*[:=：]\s*[\"']?"
-        rf"{_PLACEHOLDER}(?=[^\s\"']*\d)(?=[^\s\"']*[a-z])[^\s\"',;，。；]{{12,}}",
+        rf"{_PLACEHOLDER}(?=[^\s\"']*\d)(?=[^\s\"']*[a-z])[^\s\"',;，。；\u4e00-\u9fff]{{12,}}",
         re.IGNORECASE,
     ),
     "an access token": re.compile(r"\b(?:sk-[A-Za-z0-9_-]{20,}|gh[pousr]_[A-Za-z0-9]{30,}|AKIA[0-9A-Z]{16}|eyJ[\w-]{10,}\.[\w-]{10,}\.[\w-]{10,})"),

@@ -5,4 +5,5 @@ const BETWEEN_RULES = new RegExp(
 )
 
 /** Several rules may be typed at once, with commas of any kind between them. Kept as one, they would apply to nothing. */
-export const splitRules = (typed: string): string[] => typed.split(BETWEEN_RULES)
+export const splitRules = (typed: string): string[] =>
+  typed.replace(new RegExp(`${SEPARATOR}$`), '').split(BETWEEN_RULES)
