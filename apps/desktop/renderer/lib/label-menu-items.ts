@@ -1,3 +1,4 @@
+import { compareNames } from '@lumet/shared/i18n/compare-names'
 import { flattenLabelsWithParentPath } from '@lumet/shared/labels/label-tree'
 import type { LabelConfig } from '@lumet/shared/labels/label-types'
 import { getMatchScore } from './match-score'
@@ -10,11 +11,9 @@ export interface LabelMenuItem {
   parentPath: string
 }
 
-const names = new Intl.Collator(undefined, { sensitivity: 'base' })
-
 export function compareLabelMenuItems(a: LabelMenuItem, b: LabelMenuItem): number {
   return (
-    names.compare(a.label, b.label) || names.compare(a.parentPath, b.parentPath) || a.id.localeCompare(b.id)
+    compareNames(a.label, b.label) || compareNames(a.parentPath, b.parentPath) || a.id.localeCompare(b.id)
   )
 }
 
@@ -69,6 +68,6 @@ export function filterSessionStatuses<Status extends { label: string }>(
   return statuses
     .map((status) => ({ status, text: getText(status), score: getMatchScore(getText(status), wanted) }))
     .filter(({ score }) => score > 0)
-    .sort((a, b) => b.score - a.score || a.text.localeCompare(b.text))
+    .sort((a, b) => b.score - a.score || compareNames(a.text, b.text))
     .map(({ status }) => status)
 }

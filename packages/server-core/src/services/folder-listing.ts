@@ -1,12 +1,11 @@
 import { readdir, stat } from 'node:fs/promises'
 import { dirname, join, parse, relative, resolve, sep } from 'node:path'
+import { compareNames } from '@lumet/shared/i18n/compare-names'
 import type { DirectoryListingResult } from '@lumet/shared/protocol/file-requests'
 import { expandPath } from '@lumet/shared/utils/paths'
 import { isValidWorkingDirectory } from './server-paths'
 
 const MAX_ENTRIES = 500
-
-const nameOrder = new Intl.Collator(undefined, { sensitivity: 'base' })
 
 /** The folders inside a folder of the server, for a client that chooses one. */
 export async function listDirectory(folder: string): Promise<DirectoryListingResult> {
@@ -24,7 +23,7 @@ export async function listDirectory(folder: string): Promise<DirectoryListingRes
       return isFolder ? [{ name: entry.name, path, isSymlink }] : []
     }),
   )
-  const sorted = folders.flat().sort((a, b) => nameOrder.compare(a.name, b.name))
+  const sorted = folders.flat().sort((a, b) => compareNames(a.name, b.name))
   const parentPath = dirname(currentPath)
   return {
     currentPath,

@@ -1,10 +1,9 @@
+import { compareNames } from '../i18n/compare-names'
 import type { LabelConfig } from './label-types'
 
 export const MAX_LABEL_DEPTH = 5
 
 export const LABEL_ID_PATTERN = /^[a-z0-9]([a-z0-9-]*[a-z0-9])?$/
-
-const labelNameCollator = new Intl.Collator(undefined, { sensitivity: 'base' })
 
 export function isValidLabelIdFormat(labelId: string): boolean {
   return LABEL_ID_PATTERN.test(labelId)
@@ -56,5 +55,5 @@ function titleFromId(id: string): string {
 export function sortLabelsForDisplay(labels: LabelConfig[]): LabelConfig[] {
   return labels
     .map((label) => (label.children ? { ...label, children: sortLabelsForDisplay(label.children) } : label))
-    .sort((a, b) => labelNameCollator.compare(a.name, b.name))
+    .sort((a, b) => compareNames(a.name, b.name))
 }

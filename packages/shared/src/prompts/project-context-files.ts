@@ -1,3 +1,4 @@
+import { decodeText } from '@lumet/core/decode-text'
 import { readRegularFileSync } from '../utils/regular-files'
 import { readdirSync, type Dirent } from 'node:fs'
 import { join } from 'node:path'
@@ -50,7 +51,7 @@ function findAllProjectContextFiles(folder: string): string[] {
 /** The app writes the warehouse guide into such files for other agents; its own are told it anyway. */
 function saysMoreThanGuide(path: string): boolean {
   try {
-    const text = readRegularFileSync(path).toString()
+    const text = decodeText(readRegularFileSync(path))
     return !text.includes(GUIDE_BEGIN) || placeGuideBlock(text, null).trim() !== ''
   } catch {
     return false

@@ -3,6 +3,9 @@ import { stripBom } from '../utils/json-files'
 
 const FRONT_MATTER = /^---[ \t]*\r?\n([\s\S]*?)(?<=\n)---[ \t]*(?:\r?\n|$)/
 
+/** A field's name with the colon of a Chinese keyboard behind it, which YAML takes for a part of the text. */
+const WIDE_COLON = /^(\w+)[ \t]*：[ \t]*/gm
+
 /**
  * Splits a Markdown text at the two `---` lines around the YAML block that it opens with. Without such a block, all
  * of it is body. Raises when the block is no YAML.
@@ -11,5 +14,6 @@ export function readFrontMatter(markdown: string): { metadata: unknown; body: st
   const text = stripBom(markdown)
   const match = FRONT_MATTER.exec(text)
   if (!match) return { metadata: {}, body: text }
-  return { metadata: parse(match[1] ?? '') ?? {}, body: text.slice(match[0].length) }
+  const fields = (match[1] ?? '').replace(WIDE_COLON, '$1: ')
+  return { metadata: parse(fields) ?? {}, body: text.slice(match[0].length) }
 }

@@ -1,3 +1,4 @@
+import { decodeText } from '@lumet/core/decode-text'
 import { existsSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
@@ -52,7 +53,7 @@ export function loadSkillFromDir(skillsDir: string, slug: string, source: SkillS
   const path = join(skillsDir, slug)
   try {
     if (!statSync(path).isDirectory()) return null
-    const parsed = parseSkillFile(readRegularFileSync(join(path, 'SKILL.md')).toString())
+    const parsed = parseSkillFile(decodeText(readRegularFileSync(join(path, 'SKILL.md'))))
     if (!parsed) return null
     const iconPath = getSkillIconPath(path)
     return {

@@ -6,6 +6,7 @@ import { findPlace } from './notice-place'
 /** Below the panels' headers, whose buttons are often what one needs next. */
 const TOP = 56
 const RIGHT = 16
+const SETTLED_MS = 500
 
 /**
  * Where the notices of `toast` (from sonner) appear, `top` pixels below the window's edge, or more where they would cover
@@ -17,7 +18,12 @@ export function Toaster({ top = TOP }: { top?: number }) {
   const [place, setPlace] = useState(top)
   // Later ones join the first where it stands.
   useLayoutEffect(() => {
-    if (hasNotices) setPlace(findPlace(top, RIGHT))
+    if (!hasNotices) return
+    const place = () => setPlace(findPlace(top, RIGHT))
+    place()
+    // What was just made often brings buttons of its own.
+    const timer = setTimeout(place, SETTLED_MS)
+    return () => clearTimeout(timer)
   }, [hasNotices, top])
   return (
     <div className="contents" onMouseDown={keepFocus}>

@@ -1,5 +1,5 @@
 import 'katex/dist/katex.min.css'
-import ReactMarkdown, { type Components } from 'react-markdown'
+import ReactMarkdown, { type Components, type Options } from 'react-markdown'
 import rehypeKatex from 'rehype-katex'
 import remarkMath from 'remark-math'
 import { PLUGINS, keepAddress } from './block-options'
@@ -7,11 +7,18 @@ import { PLUGINS, keepAddress } from './block-options'
 /** A single dollar sign that is left is money. */
 const MATH_PLUGINS = [...PLUGINS, [remarkMath, { singleDollarTextMath: false }]] as typeof PLUGINS
 
+interface MathBlockProps {
+  text: string
+  notes: Options['remarkRehypeOptions']
+  elements: Components
+}
+
 /** A text with formulas, which need a library of their own. */
-export default function MathBlock({ text, elements }: { text: string; elements: Components }) {
+export default function MathBlock({ text, notes, elements }: MathBlockProps) {
   return (
     <ReactMarkdown
       remarkPlugins={MATH_PLUGINS}
+      remarkRehypeOptions={notes}
       rehypePlugins={[[rehypeKatex, { errorColor: 'var(--destructive-text)' }]]}
       components={elements}
       urlTransform={keepAddress}

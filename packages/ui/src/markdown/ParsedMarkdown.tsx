@@ -1,13 +1,25 @@
 import { Suspense, lazy } from 'react'
-import ReactMarkdown, { type Components } from 'react-markdown'
+import { useTranslation } from 'react-i18next'
+import ReactMarkdown, { type Components, type Options } from 'react-markdown'
 import { PLUGINS, keepAddress } from './block-options'
 import { writeMathMarks } from './math-marks'
 
 const MathBlock = lazy(() => import('./MathBlock'))
 
 export function ParsedMarkdown({ text, elements }: { text: string; elements: Components }) {
+  const { t } = useTranslation()
+  // Read out by screen readers.
+  const notes: Options['remarkRehypeOptions'] = {
+    footnoteLabel: t('markdown.footnotes'),
+    footnoteBackLabel: t('markdown.backToText'),
+  }
   const plain = (
-    <ReactMarkdown remarkPlugins={PLUGINS} components={elements} urlTransform={keepAddress}>
+    <ReactMarkdown
+      remarkPlugins={PLUGINS}
+      remarkRehypeOptions={notes}
+      components={elements}
+      urlTransform={keepAddress}
+    >
       {text}
     </ReactMarkdown>
   )
@@ -15,7 +27,7 @@ export function ParsedMarkdown({ text, elements }: { text: string; elements: Com
   if (!marked.includes('$$')) return plain
   return (
     <Suspense fallback={plain}>
-      <MathBlock text={marked} elements={elements} />
+      <MathBlock text={marked} notes={notes} elements={elements} />
     </Suspense>
   )
 }

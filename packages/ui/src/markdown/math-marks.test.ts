@@ -5,11 +5,13 @@ test.each([
   ['Here \\(x^2\\) and \\[y\\] in a line', 'Here $$x^2$$ and $$y$$ in a line'],
   ['So:\n\\[\nx = 1\n\\]\nand', 'So:\n$$\nx = 1\n$$\nand'],
   ['> \\[ x \\]', '> $$\n> x\n> $$'],
+  ['$利润=收入-成本$，$x$（元）', '$$利润=收入-成本$$，$$x$$（元）'],
   ['With $x$, $n-1$, $f(x)$ and $2x^2 + 1 = 3$.', 'With $$x$$, $$n-1$$, $$f(x)$$ and $$2x^2 + 1 = 3$$.'],
 ])('%j holds formulas', (text, marked) => expect(writeMathMarks(text)).toBe(marked))
 
 test.each([
   'From $5 to $10, $5-$10, $1,$2 or US$ and A$; $5$ too',
+  '美元（$）和港元（HK$）、$AAA，$BBB',
   '$HOME/$PATH, "$a lot of money$"',
   '`$x$` and ```\n\\(x\\) $y$\n``` and $$z$$',
   'a \\[not closed, b \\$c$',

@@ -11,7 +11,7 @@ const MARKS = new RegExp([CODE, FORMULA, BLOCK, IN_LINE, SINGLE].join('|'), 'gm'
 
 /** Begins with a figure, or is a sentence between two prices. */
 const mayBeMoney = (text: string) =>
-  !/[\\^_=]/.test(text) && (/^[\d.,-]/.test(text) || /[a-z]{2,} [a-z]{2,}/i.test(text))
+  !/[\\^_=]/.test(text) && (/^[\d.,）-]/.test(text) || /[a-z]{2,} [a-z]{2,}|[、，。；：]/i.test(text))
 
 export function writeMathMarks(text: string): string {
   if (!/\$|\\[([]/.test(text)) return text

@@ -82,7 +82,7 @@ test('a status is picked after "#", and a sentence goes on without any menu', as
   await press('Control+a', 'Delete')
   for (const [typed, name] of [
     ['#todo', 'To do'],
-    ['#needs r', 'Needs review'],
+    ['请看#needs r', 'Needs review'],
   ]) {
     await type(typed!)
     await expect.poll(() => options.allTextContents()).toEqual([name])

@@ -8,10 +8,10 @@ export function parseTags(text: string): string[] {
   }
 }
 
-/** As they are typed, between commas of either kind. */
+/** As they are typed, between commas of any kind. */
 export function splitTags(text: string): string[] {
   return text
-    .split(/[,，]/)
+    .split(/[,，、]/)
     .map((tag) => tag.trim())
     .filter(Boolean)
 }

@@ -7,7 +7,7 @@ import { parseTags, splitTags } from './document-tags'
 import { NO_DOCUMENT, toAddCall } from './new-document'
 
 test('typed tags are parted at commas of both kinds, and kept ones read from any text', () => {
-  expect(splitTags('口径，活跃用户, ,指标')).toEqual(['口径', '活跃用户', '指标'])
+  expect(splitTags('口径，活跃用户, 、指标')).toEqual(['口径', '活跃用户', '指标'])
   expect(['', '[1,2]', '{"a":1}', 'no list'].map(parseTags)).toEqual([[], ['1', '2'], [], []])
 })
 

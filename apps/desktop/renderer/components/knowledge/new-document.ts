@@ -1,3 +1,4 @@
+import { toPlainAddress } from '@lumet/core/half-width'
 import { splitTags } from './document-tags'
 
 export type DocumentOrigin = 'text' | 'file' | 'url'
@@ -21,7 +22,7 @@ export function toAddCall(baseId: string, origin: DocumentOrigin, document: NewD
   const [title, source] = [document.title.trim(), document.source.trim()]
   const args = { base_id: baseId, ...(title && { title }), ...(tags.length > 0 && { tags }) }
   if (origin === 'url') {
-    const url = document.url.trim()
+    const url = toPlainAddress(document.url)
     if (!/^https?:\/\//i.test(url)) return { error: '请填写 http/https URL' }
     return { tool: 'kb_add_document_from_url', args: { ...args, url } }
   }

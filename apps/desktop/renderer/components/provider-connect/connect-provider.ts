@@ -1,3 +1,4 @@
+import { toPlainAddress } from '@lumet/core/half-width'
 import type {
   OrvanProviderConnectResult,
   OrvanProviderSummary,
@@ -72,7 +73,7 @@ export async function connectProvider(
 }
 
 export function normalizeBaseUrl(typed: string, providerId: string): string {
-  const url = typed.trim().replace(/\/+$/, '')
+  const url = toPlainAddress(typed).replace(/\/+$/, '')
   return providerId === AI_GATEWAY_ID && !url.endsWith('/v1') ? `${url}/v1` : url
 }
 

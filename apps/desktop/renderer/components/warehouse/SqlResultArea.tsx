@@ -3,7 +3,10 @@ import { Spinner } from '@lumet/ui/controls/Spinner'
 import { SqlResultTable } from '@lumet/ui/tables/SqlResultTable'
 import { memo, useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { findWideMarks } from '@/lib/sql-wide-marks'
 import type { ResultTab } from './use-sql-runs'
+
+const MISREAD = ['knownErrors.sqlSyntax', 'knownErrors.columnMissing', 'knownErrors.tableMissing']
 
 function Centered({ children }: { children: React.ReactNode }) {
   return (
@@ -51,9 +54,12 @@ export const SqlResultArea = memo(function SqlResultArea({ tab, runningSince }: 
   if (!tab) return <Centered>Execute a query to see results</Centered>
   const { error, explainPlan, rows, columns, durationMs, sql, note } = tab
   if (error) {
+    const meaning = explainError(error)
+    const wideMarks = meaning && MISREAD.includes(meaning) && findWideMarks(sql)
     return (
       <div role="alert" className="rounded-lg border border-destructive/30 bg-destructive/6 p-3 text-sm">
-        <p className="font-medium text-destructive-text">{t(explainError(error) ?? 'common.error')}</p>
+        <p className="font-medium text-destructive-text">{t(meaning ?? 'common.error')}</p>
+        {wideMarks && <p>{t('sqlConsole.wideMarks', { marks: wideMarks })}</p>}
         <pre className="mt-1 font-mono text-xs wrap-anywhere whitespace-pre-wrap">{error}</pre>
         <p className="mt-2 font-mono text-xs wrap-anywhere text-muted-foreground">SQL: {sql}</p>
       </div>

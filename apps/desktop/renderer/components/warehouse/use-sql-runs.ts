@@ -1,3 +1,4 @@
+import { getDateLocale } from '@lumet/shared/i18n/setup'
 import { useSetAtom } from 'jotai'
 import { useEffect, useState } from 'react'
 import { addAuditLogEntry } from '@/atoms/sql-audit-log'
@@ -72,7 +73,7 @@ export function useSqlRuns(target: SqlTarget) {
     const prefix = kind === 'explain' ? 'EXPLAIN ' : ''
     const sql = prefix + statement
     setRunning({ kind, since: Date.now() })
-    const timestamp = new Date().toLocaleTimeString()
+    const timestamp = new Date().toLocaleTimeString(getDateLocale())
     const began = performance.now()
     let outcome: Outcome
     try {

@@ -1,3 +1,4 @@
+import { compareNames } from '@lumet/shared/i18n/compare-names'
 import { isMissingFileError } from '@lumet/shared/utils/stored-json'
 import { readRegularFile } from '@lumet/shared/utils/regular-files'
 import { mkdirSync } from 'node:fs'
@@ -29,7 +30,7 @@ export async function scanSessionDirectory(folder: string): Promise<SessionFile[
 
 function compareFiles(a: SessionFile, b: SessionFile): number {
   if (a.type !== b.type) return a.type === 'directory' ? -1 : 1
-  return a.name.localeCompare(b.name)
+  return compareNames(a.name, b.name)
 }
 
 /** Fails when there are notes that can't be read, or the next save would erase them. */

@@ -1,4 +1,3 @@
-import { FULL_WIDTH_MARKS } from '@lumet/core/bare-address'
 import { FEATURE_FLAGS } from '@lumet/shared/config/feature-flags'
 import { extractLabelId } from '@lumet/shared/labels/label-entry'
 import type { StatusConfig } from '@lumet/shared/statuses/status-types'
@@ -16,6 +15,7 @@ import {
 import { getStatusLabel } from '@/lib/status-label'
 import type { InlineMenuState } from '../composer-keys'
 import type { CaretPoint } from '../inline-menu/inline-menu-place'
+import { UNSPACED_TEXT } from '../inline-menu/unspaced-text'
 import { useInlineTrigger, type InlineTrigger } from '../inline-menu/use-inline-trigger'
 import type { RichTextInputHandle } from '../rich-text/rich-text-input-handle'
 
@@ -29,8 +29,8 @@ export interface InlineLabelMenuState extends InlineMenuState {
   pick: () => string
 }
 
-/** Names are of any script, and some of several words. Chinese has no space after its marks. */
-const TRIGGER = new RegExp(`(?<=^|[\\s${FULL_WIDTH_MARKS}])#(?!\\s)([\\p{L}\\p{M}\\p{N}_\\-/ ]{0,100})$`, 'u')
+/** Names are of any script, and some of several words. */
+const TRIGGER = new RegExp(`(?<=^|[\\s${UNSPACED_TEXT}])#(?!\\s)([\\p{L}\\p{M}\\p{N}_\\-/ ]{0,100})$`, 'u')
 
 export function findLabelTrigger(text: string, cursor: number): InlineTrigger | undefined {
   const match = TRIGGER.exec(text.slice(0, cursor))

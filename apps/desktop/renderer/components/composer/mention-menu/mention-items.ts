@@ -1,9 +1,10 @@
-import { FULL_WIDTH_MARKS } from '@lumet/core/bare-address'
+import { compareNames } from '@lumet/shared/i18n/compare-names'
 import { AGENTS_PLUGIN_NAME } from '@lumet/shared/mentions/bracket-mentions'
 import type { FileSearchResult } from '@lumet/shared/protocol/file-requests'
 import type { LoadedSkill } from '@lumet/shared/skills/skill-types'
 import type { LoadedSource } from '@lumet/shared/sources/source-types'
 import { getMatchScore } from '@/lib/match-score'
+import { UNSPACED_TEXT } from '../inline-menu/unspaced-text'
 import type { InlineTrigger } from '../inline-menu/use-inline-trigger'
 
 export type MentionItem = { id: string; label: string } & (
@@ -36,9 +37,7 @@ const fileItem = (file: FileSearchResult): MentionItem => ({
   file,
 })
 
-/** Chinese and Japanese put no space between words, nor after their marks. */
-const BEFORE = `[\\s("'${FULL_WIDTH_MARKS}\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}]`
-const TRIGGER = new RegExp(`(?<=^|${BEFORE})@(?!\\s)([\\p{L}\\p{M}\\p{N}_\\-/.\\s]*)$`, 'u')
+const TRIGGER = new RegExp(`(?<=^|[\\s("'${UNSPACED_TEXT}])@(?!\\s)([\\p{L}\\p{M}\\p{N}_\\-/.\\s]*)$`, 'u')
 
 /** An "@" at the start of a word, and what follows it up to the caret, which may be several words of a name. */
 export function findMentionTrigger(text: string, cursor: number): InlineTrigger | undefined {
@@ -74,7 +73,7 @@ export function filterMentions(
   if (!filter) return items
   const fits = (item: MentionItem) => score(item, filter) !== undefined
   return [...items.filter(fits), ...files.map(fileItem).filter(fits).slice(0, MAX_FILES)].sort(
-    (a, b) => score(b, filter)! - score(a, filter)! || a.label.localeCompare(b.label),
+    (a, b) => score(b, filter)! - score(a, filter)! || compareNames(a.label, b.label),
   )
 }
 

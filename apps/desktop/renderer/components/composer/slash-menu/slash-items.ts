@@ -1,4 +1,5 @@
 import type { AvailableSlashCommand } from '@lumet/shared/dadud/backend-events'
+import { compareNames } from '@lumet/shared/i18n/compare-names'
 import { getPathBasename, shortenHome } from '@/lib/folder-paths'
 import type { InlineTrigger } from '../inline-menu/use-inline-trigger'
 
@@ -89,7 +90,7 @@ export function createFolderSection(folders: string[], homeDir?: string): SlashS
       const label = getPathBasename(path) || path
       return { type: 'folder', id: path, label, description: shortenHome(path, homeDir) }
     })
-    .sort((a, b) => a.label.toLowerCase().localeCompare(b.label.toLowerCase()))
+    .sort((a, b) => compareNames(a.label, b.label))
   return items.length > 0 ? [{ id: 'folders', labelKey: 'commands.recentFolders', items }] : []
 }
 

@@ -1,3 +1,4 @@
+import { compareNames } from '@lumet/shared/i18n/compare-names'
 import { Command } from 'cmdk'
 import { Check, Folder, X } from 'lucide-react'
 import { useState } from 'react'
@@ -22,15 +23,13 @@ const ROW =
   'flex items-center gap-2 rounded-md px-2 py-1.5 text-sm select-none data-[selected=true]:bg-foreground/7'
 const BUTTON = 'flex w-full rounded-md px-2 py-1.5 text-left text-sm hover:bg-foreground/6'
 
-const nameKeyOf = (path: string) => getPathBasename(path).toLowerCase()
-
 export function FolderMenu({ workspaceId, current, onChoose, onPick, onReset }: FolderMenuProps) {
   const { t } = useTranslation()
   const [stored, setStored] = useState(() => getRecentWorkingDirs(workspaceId))
   const describe = useFolderText()
   const recent = stored
     .filter((path) => path !== current)
-    .sort((a, b) => nameKeyOf(a).localeCompare(nameKeyOf(b)))
+    .sort((a, b) => compareNames(getPathBasename(a), getPathBasename(b)))
   const hasFilter = recent.length > SHORT_LIST
   const nameAndPath = (path: string) => (
     <>

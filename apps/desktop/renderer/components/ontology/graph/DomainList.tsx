@@ -1,3 +1,4 @@
+import { compareNames } from '@lumet/shared/i18n/compare-names'
 import type { OntologyGraphNode } from '@lumet/shared/protocol/contracts/ontology'
 import { DOMAIN_COLOR } from './graph-looks'
 
@@ -9,7 +10,7 @@ interface DomainListProps {
 /** The domains beside the outline, those with the most tables first. */
 export function DomainList({ domains, onOpen }: DomainListProps) {
   const sorted = domains.toSorted(
-    (a, b) => (b.tableCount ?? 0) - (a.tableCount ?? 0) || a.label.localeCompare(b.label),
+    (a, b) => (b.tableCount ?? 0) - (a.tableCount ?? 0) || compareNames(a.label, b.label),
   )
   return (
     <div className="flex flex-col p-2">

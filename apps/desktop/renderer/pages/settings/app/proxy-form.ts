@@ -1,3 +1,4 @@
+import { toPlainAddress } from '@lumet/core/half-width'
 import type { NetworkProxySettings } from '@lumet/shared/config/config-types'
 
 /** An empty text stands for "not set". */
@@ -16,8 +17,8 @@ export function toProxyFormState(settings?: NetworkProxySettings | null): ProxyF
 export function toNetworkProxySettings(form: ProxyFormState): NetworkProxySettings {
   return {
     enabled: form.enabled,
-    httpProxy: form.httpProxy.trim() || undefined,
-    httpsProxy: form.httpsProxy.trim() || undefined,
+    httpProxy: toPlainAddress(form.httpProxy) || undefined,
+    httpsProxy: toPlainAddress(form.httpsProxy) || undefined,
     noProxy: form.noProxy.trim() || undefined,
   }
 }
@@ -28,7 +29,7 @@ const SCHEMES = ['http:', 'https:', 'socks5:']
 /** The key of what is wrong with it, if anything is. */
 export function validateProxyUrl(text: string): 'proxyErrorFormat' | 'proxyErrorProtocol' | undefined {
   if (!text.trim()) return undefined
-  const url = URL.parse(text.trim())
+  const url = URL.parse(toPlainAddress(text))
   if (!url) return 'proxyErrorFormat'
   if (!SCHEMES.includes(url.protocol)) return 'proxyErrorProtocol'
   return url.hostname ? undefined : 'proxyErrorFormat'

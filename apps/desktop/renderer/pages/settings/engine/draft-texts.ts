@@ -1,3 +1,5 @@
+import { toPlainAddress } from '@lumet/core/half-width'
+
 /** One item a line; nothing when there is none. */
 export function parseLines(text: string): string[] | undefined {
   const lines = text
@@ -32,7 +34,7 @@ export function findTimeoutError(text: string): string | undefined {
 
 /** The key of what is wrong with it, if anything is. */
 export function findAddressError(text: string): string | undefined {
-  const url = URL.parse(text.trim())
+  const url = URL.parse(toPlainAddress(text))
   const isFine = url && ['http:', 'https:'].includes(url.protocol)
   return isFine ? undefined : 'settings.orvan.error.address'
 }

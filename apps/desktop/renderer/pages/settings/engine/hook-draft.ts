@@ -1,3 +1,4 @@
+import { toPlainAddress } from '@lumet/core/half-width'
 import type {
   OrvanHookCommand,
   OrvanHookDefinition,
@@ -102,7 +103,7 @@ function readCommand(draft: HookDraft): OrvanHookCommand {
           async: draft.async || undefined,
         }
       : {
-          url: draft.commandOrUrl.trim(),
+          url: toPlainAddress(draft.commandOrUrl),
           headers: parseKeyValueLines(draft.headers),
           allowedEnvVars: parseLines(draft.allowedEnvVars),
           once: draft.once || undefined,

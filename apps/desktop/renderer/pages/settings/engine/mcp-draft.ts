@@ -1,3 +1,4 @@
+import { toPlainAddress } from '@lumet/core/half-width'
 import type {
   OrvanMcpServerConfig,
   OrvanMcpServerEntry,
@@ -73,10 +74,17 @@ function readDraft(draft: McpDraft): OrvanMcpServerConfig {
     timeout: timeout.trim() ? Number(timeout) : undefined,
     trust,
     description: description.trim() || undefined,
-    [ADDRESS_FIELDS[transport]]: commandOrUrl.trim(),
     ...(transport === 'stdio'
-      ? { args: parseLines(draft.args), cwd: draft.cwd || undefined, env: parseKeyValueLines(draft.env) }
-      : { headers: parseKeyValueLines(draft.headers) }),
+      ? {
+          command: commandOrUrl.trim(),
+          args: parseLines(draft.args),
+          cwd: draft.cwd || undefined,
+          env: parseKeyValueLines(draft.env),
+        }
+      : {
+          [ADDRESS_FIELDS[transport]]: toPlainAddress(commandOrUrl),
+          headers: parseKeyValueLines(draft.headers),
+        }),
   }
 }
 
