@@ -16,6 +16,7 @@ import type { ChatDisplayHandle, NewChatActionParams } from '@/atoms/shell-types
 import { pendingCredentialsAtom, pendingPermissionsAtom } from '@/atoms/window-state'
 import type { createAutomationActions } from '@/operations/automations'
 import type { ChatSettings } from '@/operations/chat-settings'
+import type { KeptMessage } from '@/operations/session-drafts'
 
 /** What the window does for its panels, and what each panel is. The data stands in the atoms: who shows some reads it there. */
 export interface AppShellContextType {
@@ -24,13 +25,12 @@ export interface AppShellContextType {
   getDraftAttachments: (sessionId: string) => FileAttachment[]
   /** Reads those of a stored draft again. */
   loadDraftAttachments: (sessionId: string) => Promise<void>
-  /** A message that is in no composer any more outlives the page, until the end that this gives back. */
   keepWhileLeaving: (
     sessionId: string,
     messageId: string,
     text: string,
     attachments?: FileAttachment[],
-  ) => () => void
+  ) => KeptMessage
   reloadSkills?: () => Promise<void>
   onCreateSession: (workspaceId: string, options?: CreateSessionOptions) => Promise<Session>
   onSendMessage: (
@@ -39,6 +39,7 @@ export interface AppShellContextType {
     attachments?: FileAttachment[],
     skillSlugs?: string[],
     badges?: ContentBadge[],
+    kept?: KeptMessage,
   ) => void
   onRenameSession: (sessionId: string, name: string) => void
   /** These four tell whether it was done, and have said why not. */

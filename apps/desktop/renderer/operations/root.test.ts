@@ -407,12 +407,13 @@ test('what the server could not take before the page went, the next page gives t
     ...api,
     readUserAttachment: async () => null,
     deleteSession,
-    getSessionMessages: async (id: string) => sessions[['s', 'first'].indexOf(id)] ?? null,
+    getSessionMessages: async (id: string) => sessions.find((each) => each.id === id) ?? null,
   }
   const before = new SessionDrafts(server, ofWindow)
   before.keepWhileLeaving('s', 'arrived', 'There already')
   before.keepWhileLeaving('s', 'lost', 'On its way')
-  before.keepWhileLeaving(NEW_SESSION_DRAFT_ID, 'first', 'The first')
+  // A server that has started anew knows only the session.
+  before.keepWhileLeaving(NEW_SESSION_DRAFT_ID, 'first', 'The first').noteSession('made')
   before.setText('s', 'Typed')
   before.leavePage()
   // As for another workspace, while all of them are still on their way.

@@ -22,6 +22,7 @@ import { onPageEvent } from '@/lib/page-events'
 import { extractCommandBadges } from '@/lib/slash-command-badges'
 import { callOverCuts } from '../../transport/call-over-cuts'
 import type { Root, Store } from './root'
+import type { KeptMessage } from './session-drafts'
 
 /**
  * The one way by which a window sends a message. Shows it at once. If it can't be sent, the transcript says why, and the
@@ -34,6 +35,8 @@ export async function sendMessage(
   attachments: FileAttachment[] = [],
   skillSlugs?: string[],
   externalBadges: ContentBadge[] = [],
+  /** A first message is kept with the chat that it was written in. */
+  keptBefore?: KeptMessage,
 ): Promise<void> {
   const { drafts, sending, store } = root
   const badges = findBadges(store, text, skillSlugs, externalBadges)
@@ -58,7 +61,7 @@ export async function sendMessage(
   }))
 
   const home = store.get(windowWorkspaceAtom)
-  const endKeeping = drafts.keepWhileLeaving(sessionId, id, text, attachments)
+  const kept = keptBefore ?? drafts.keepWhileLeaving(sessionId, id, text, attachments)
   const stored = storeAttachments(root, home, sessionId, attachments)
   // In the order in which they were written, however long their files take.
   const earlier = sending.get(sessionId)
@@ -86,7 +89,7 @@ export async function sendMessage(
   )
   sending.set(sessionId, sent)
   await sent
-  endKeeping()
+  kept.end()
   for (const [key, last] of sending) if (last === sent) sending.delete(key)
 }
 

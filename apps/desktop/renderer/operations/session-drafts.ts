@@ -12,6 +12,14 @@ import type { WindowDraft, WindowDrafts } from '@/lib/window-drafts'
 import type { DesktopApi } from '../../transport/desktop-api'
 import { removeIfEmpty } from './unused-session'
 
+/** A message on its way to the server, which is in no composer any more and still must outlive the page. */
+export interface KeptMessage {
+  /** The server has it, or it stands in a composer again. */
+  end: () => void
+  /** It is the first one, and this session was made for it. A server that starts anew knows only that id. */
+  noteSession: (sessionId: string) => void
+}
+
 const DRAFT_SAVE_DEBOUNCE_MS = 500
 const NO_FILES: FileAttachment[] = []
 
@@ -27,7 +35,6 @@ export class SessionDrafts {
   private readonly unsaved = new Set<string>()
   /** Chats whose composers show their attachments. */
   private readonly wanted = new Set<string>()
-  /** Messages on their way to the server. They are in no composer, and still must outlive the page. */
   private readonly leaving = new Map<string, (SessionDraft & { id: string })[]>()
   private readonly saveTimers = new Map<string, ReturnType<typeof setTimeout>>()
   /** Of sessions that got another id: what was sent under the first may come back late. */
@@ -60,19 +67,25 @@ export class SessionDrafts {
   /** What is noted under a former id belongs to the session as it is called now. */
   getCurrentId = (id: string): string => this.newIds.get(id) ?? id
 
-  /** Keeps a message with the draft until the server has it. Gives back the end of that. */
+  /** Keeps a message with the draft until the server has it. */
   keepWhileLeaving = (
     id: string,
     messageId: string,
     text: string,
     attachments: FileAttachment[] = NO_FILES,
-  ): (() => void) => {
+  ): KeptMessage => {
     const message = { id: messageId, ...toDraft(text, attachments) }
     this.setLeaving(id, [...(this.leaving.get(id) ?? []), message])
-    return () => {
-      const sessionId = this.getCurrentId(id)
-      const rest = this.leaving.get(sessionId)?.filter((each) => each !== message)
-      if (rest) this.setLeaving(sessionId, rest)
+    return {
+      end: () => {
+        const sessionId = this.getCurrentId(id)
+        const rest = this.leaving.get(sessionId)?.filter((each) => each !== message)
+        if (rest) this.setLeaving(sessionId, rest)
+      },
+      noteSession: (sessionId) => {
+        message.id = sessionId
+        this.saveLater(id)
+      },
     }
   }
 
@@ -141,7 +154,12 @@ export class SessionDrafts {
     const left = Object.entries(drafts).filter(([sessionId]) => !this.leaving.has(sessionId))
     const read = left.map(async ([sessionId, { leaving = [], ...draft }]) => {
       const isSent = await this.findSent(sessionId, leaving)
-      return isSent ? [[sessionId, withoutSent(draft, leaving, isSent)] as const] : []
+      if (!isSent) return []
+      const rest = withoutSent(draft, leaving, isSent)
+      // The other chats are saved once the server has their drafts.
+      if (leaving.length > 0 && isUnsentChat(sessionId))
+        this.saveInWindow(sessionId, isEmpty(rest) ? undefined : rest)
+      return [[sessionId, rest] as const]
     })
     return Object.fromEntries((await Promise.all(read)).flat())
   }
@@ -222,8 +240,8 @@ export class SessionDrafts {
   }
 
   private keep(sessionId: string, draft: SessionDraft): void {
-    if (draft.text || draft.attachments?.length) this.drafts.set(sessionId, draft)
-    else this.drafts.delete(sessionId)
+    if (isEmpty(draft)) this.drafts.delete(sessionId)
+    else this.drafts.set(sessionId, draft)
     // A new session may have taken a former id.
     this.newIds.delete(sessionId)
     this.saveLater(sessionId)
@@ -308,6 +326,8 @@ function toDraft(text: string, attachments: FileAttachment[]): SessionDraft {
   })
   return { text, ...(refs.length > 0 && { attachments: refs }) }
 }
+
+const isEmpty = ({ text, attachments }: SessionDraft): boolean => !text && !attachments?.length
 
 /** Takes apart what `joinDrafts` has joined. */
 function withoutSent(draft: SessionDraft, leaving: LeavingMessage[], isSent: boolean[]): SessionDraft {

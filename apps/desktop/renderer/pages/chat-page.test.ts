@@ -161,8 +161,9 @@ test('a branch opens in sight, ready to type in, beside as many panels as there 
   expect(await page.locator('[data-panel]').count()).toBe(3)
 })
 
-test('a first message outlives a reload that comes before its session, with files of any size', async () => {
-  await page.getByRole('button', { name: 'New chat' }).first().click()
+test('a first message outlives a reload that comes before the server has it, with files of any size', async () => {
+  // Without the panels of the others.
+  await page.goto(new URL('?route=allSessions&ws=sales', page.url()).href)
   await page.getByText('What can I do for you?').waitFor()
   await field.click()
   await page.keyboard.type('Not lost')
@@ -181,11 +182,25 @@ test('a first message outlives a reload that comes before its session, with file
   await expect.poll(() => page.evaluate(countKept)).toBe(1)
   await page.reload()
   await file.waitFor()
-  await page.evaluate(() => {
-    document.querySelector<HTMLElement>('[aria-label="Send message"]')!.click()
-    location.reload()
-  })
-  await expect.poll(() => field.textContent()).toContain('Not lost')
+  const hasSession = () => page.url().includes('not-lost')
+  for (const isSessionThere of [false, true]) {
+    await page.evaluate((isSessionThere) => {
+      // As over a slow line: the file doesn't reach the server.
+      const send = Reflect.get(WebSocket.prototype, 'send')
+      WebSocket.prototype.send = function (data) {
+        if (!(data as string).includes('file:storeAttachment')) send.call(this, data)
+      }
+      document.querySelector<HTMLElement>('[aria-label="Send message"]')!.click()
+      if (!isSessionThere) location.reload()
+    }, isSessionThere)
+    if (isSessionThere) {
+      await expect.poll(hasSession).toBe(true)
+      await page.reload()
+    }
+    await file.waitFor()
+    expect(await field.textContent()).toContain('Not lost')
+    await expect.poll(hasSession).toBe(false)
+  }
 })
 
 test('a chat that could not be read is there as soon as the server is back', async () => {

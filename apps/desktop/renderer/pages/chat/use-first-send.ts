@@ -65,7 +65,7 @@ export function useFirstSend({ draftId, show, isShown }: UnsentChat): SendMessag
     const textElements = badges && contentBadgesToTextElements(text, badges)
     const shown = { id: generateMessageId(), role: 'user', content: text, timestamp: Date.now() } as const
     setMessage({ ...shown, textElements, isPending: true })
-    const endKeeping = shell.keepWhileLeaving(draftId, shown.id, text, attachments)
+    const kept = shell.keepWhileLeaving(draftId, shown.id, text, attachments)
     let isStopped = false
     const stopListening = onPageEvent('lumet:session-stopped', ({ sessionId }) => {
       isStopped ||= sessionId === draftId
@@ -80,9 +80,11 @@ export function useFirstSend({ draftId, show, isShown }: UnsentChat): SendMessag
         void callOverCuts(api, () => removeIfEmpty(api, shown.id)).catch(() => {})
         throw error
       })
+      kept.noteSession(id)
       // The first answer counts on them.
       await handOverKbCitations(store, draftId, id)
-      shell.onSendMessage(id, text, attachments, skillSlugs, badges)
+      // The page may go at any moment, and the next one makes the session anew.
+      shell.onSendMessage(id, text, attachments, skillSlugs, badges, kept)
       // There was no session to stop yet. The message is in the new one's composer again.
       if (isStopped) void stopSession(id)
       // In another workspace the window goes on with what is typed there.
@@ -92,9 +94,9 @@ export function useFirstSend({ draftId, show, isShown }: UnsentChat): SendMessag
       sayWhyNot(error, 'toast.unknownError')
       setMessage(undefined)
       putBeforeDraft(text, attachments)
+      kept.end()
     }
     stopListening()
-    endKeeping()
   }
   return (...message) => void send(...message)
 }
