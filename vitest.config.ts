@@ -1,4 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vitest/config'
 
@@ -24,13 +26,18 @@ const pathsOf = (isMeant: (text: string) => boolean) =>
 const built = pathsOf((text) => BUILT.test(text))
 const pure = pathsOf((text) => !MACHINE.test(text) && !BUILT.test(text))
 
+const temporaryFolder = join(tmpdir(), `lumet-tests-${process.pid}`)
+
 export default defineConfig({
   resolve: {
     alias: { '@lumet/ui': folder('./packages/ui/src'), '@': folder('./apps/desktop/renderer') },
   },
   test: {
     projects: [
-      { extends: true, test: { name: 'pure', isolate: false, include: pure } },
+      {
+        extends: true,
+        test: { name: 'pure', isolate: false, include: pure, setupFiles: 'tests/shared-process.ts' },
+      },
       {
         extends: true,
         test: {
@@ -47,6 +54,8 @@ export default defineConfig({
         test: { name: 'built', include: built, globalSetup: 'tests/build-programs.ts' },
       },
     ],
+    env: { TMPDIR: temporaryFolder, TEMP: temporaryFolder, TMP: temporaryFolder },
+    globalSetup: 'tests/temporary-folder.ts',
     setupFiles: ['tests/own-home.ts', 'tests/patience.ts'],
     // Only a hang should end a test: beside other work the longest takes five times as long.
     testTimeout: 180_000,
