@@ -76,6 +76,7 @@ export const SqlResultArea = memo(function SqlResultArea({ tab, runningSince }: 
       </div>
     )
   }
+  if (tab.isLetGo) return <Centered>{t('sqlConsole.rowsLetGo')}</Centered>
   if (rows.length === 0) {
     return (
       <Centered>

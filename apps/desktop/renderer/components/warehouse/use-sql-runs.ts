@@ -14,6 +14,8 @@ export interface ResultTab {
   place: string
   sql: string
   rows: SqlRow[]
+  /** Whether its rows had to make room for those of later runs. */
+  isLetGo?: boolean
   columns: string[]
   error?: string
   /** Where the error is in the editor's text of that time. */
@@ -30,8 +32,10 @@ export interface ResultTab {
 type Outcome = Omit<ResultTab, 'id' | 'place' | 'sql' | 'timestamp'>
 
 const FORM = 'results of the SQL console'
-/** As many as one result can have. The page would grow all day if it kept more for consoles to come. */
-const MOST_KEPT_ROWS = 100_000
+/** The page would grow all day otherwise, until it ends. This is more than the largest result has. */
+const MOST_VALUES = 5_000_000
+/** For consoles to come. */
+const MOST_KEPT_VALUES = 1_000_000
 let lastTabId = 0
 
 async function run(
@@ -46,10 +50,16 @@ async function run(
   return { ...parseSqlResult(typeof answer.result === 'string' ? answer.result : ''), durationMs }
 }
 
-function findNewest(tabs: ResultTab[]): ResultTab[] {
-  let rows = 0
-  const tooMany = tabs.findLastIndex((tab) => (rows += tab.rows.length) > MOST_KEPT_ROWS)
-  return tabs.slice(tooMany + 1)
+/** The tabs with as many values as there may be, those of the newest first. */
+export function letGoOfOldRows(tabs: ResultTab[], most: number): ResultTab[] {
+  let held = 0
+  const newestFirst = tabs.toReversed().map((tab) => {
+    const size = tab.rows.length * tab.columns.length
+    if (held > 0 && held + size > most) return { ...tab, rows: [], isLetGo: true }
+    held += size
+    return tab
+  })
+  return newestFirst.reverse()
 }
 
 function readPlan({ rows, columns, ...outcome }: Outcome): Outcome {
@@ -63,7 +73,7 @@ export function useSqlRuns(target: SqlTarget) {
   const [running, setRunning] = useState<{ kind: 'execute' | 'explain'; since: number } | null>(null)
   const place = `${target.workspaceId} ${target.dataSourceId} ${target.database}`
   const [allTabs, setTabs] = useState(() => readBegunForm<ResultTab[]>(FORM) ?? [])
-  useEffect(() => keepBegunForm(FORM, findNewest(allTabs)), [allTabs])
+  useEffect(() => keepBegunForm(FORM, letGoOfOldRows(allTabs, MOST_KEPT_VALUES)), [allTabs])
   const tabs = allTabs.filter((tab) => tab.place === place)
   const [activeId, setActiveId] = useState<number | null>(null)
   const active = tabs.find(({ id }) => id === activeId) ?? tabs.at(-1)
@@ -96,7 +106,7 @@ export function useSqlRuns(target: SqlTarget) {
     }
     lastTabId += 1
     const id = lastTabId
-    setTabs((known) => [...known, { id, place, sql, timestamp, ...outcome }])
+    setTabs((known) => letGoOfOldRows([...known, { id, place, sql, timestamp, ...outcome }], MOST_VALUES))
     setActiveId(id)
     setRunning(null)
   }
