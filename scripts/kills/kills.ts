@@ -1,4 +1,5 @@
 import { createNodeRpcClient } from '@lumet/server-core/transport/node-rpc-client'
+import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import { isConnectionLoss } from '@lumet/shared/protocol/connection-state'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import type { SessionBundle } from '@lumet/shared/sessions/session-types'
@@ -14,12 +15,20 @@ import {
   type ScriptedAnswer,
 } from '../../tests/model-endpoint/model-endpoint'
 import { startServerProgram, type RunningServer } from '../../tests/server-program'
-import { Ledger } from './ledger'
+import { Ledger, type Said } from './ledger'
 import { createRandom, type Random } from './random'
 
 const CHATS = 4
 /** A chat that grows for ever would make each start slower. */
 const MESSAGES_PER_CHAT = 25
+const MODELS = ['scripted-model', 'other-model']
+const CHAT_FIELDS = ['name', 'labels', 'isFlagged', 'isArchived', 'thinkingLevel', 'model'] as const
+const SETTINGS = [
+  'input:getSpellCheck',
+  'appearance:getPetSize',
+  'drafts:get someone',
+  'settings:getGlobalPermissionMode',
+]
 const QUIET_TIMEOUT_MS = 60_000
 
 type Client = ReturnType<typeof createNodeRpcClient>
@@ -30,7 +39,7 @@ export async function survive(kills: number, seed: number): Promise<string[]> {
   process.env.HOME = home
   const random = createRandom(seed)
   const model = await startModelEndpoint({ fallback: (request) => answer(random, request) })
-  writeEngineSettings(model.url, { tools: { approvalMode: 'yolo' } })
+  writeEngineSettings(model.url, { tools: { approvalMode: 'yolo' } }, MODELS)
   const env = {
     LUMET_RPC_PORT: String(await findLastingPort()),
     ORVAN_CODE_CLI: join(process.cwd(), 'vendor/orvan-code/dist/cli.js'),
@@ -109,12 +118,19 @@ function killNow(pid: number): void {
   }
 }
 
+const listSaid = (messages: Session['messages']): string[] =>
+  messages.flatMap(({ role, content }) => (role === 'user' ? content : []))
+
 /** They chat, change things and import sessions, all at the same time, and send again what a cut left unanswered. */
 class People {
   private readonly ledger = new Ledger()
   private readonly chats: string[] = []
   private readonly imported = new Map<string, string>()
   private readonly deleted = new Set<string>()
+  /** What was said in chats that are deleted. */
+  private readonly forgotten = new Set<string>()
+  /** What a branch has of its parent. */
+  private readonly branches = new Map<string, string[]>()
   /** Messages that were there at an earlier check. */
   private readonly settled = new Set<string>()
   private bundle: SessionBundle | undefined
@@ -126,6 +142,11 @@ class People {
     private readonly random: Random,
     private readonly problems: string[],
   ) {}
+
+  /** What stays wrong is found again by each check. */
+  private report(...found: string[]): void {
+    for (const problem of found) if (!this.problems.includes(problem)) this.problems.push(problem)
+  }
 
   get count(): number {
     return this.ledger.said.size
@@ -140,7 +161,23 @@ class People {
   }
 
   private connect({ url, token }: RunningServer): Client {
-    return createNodeRpcClient(url, { token, workspaceId: this.workspaceId })
+    const client = createNodeRpcClient(url, { token, workspaceId: this.workspaceId })
+    const invoke = client.invoke.bind(client)
+    client.invoke = async (channel, ...args) => {
+      try {
+        return await invoke(channel, ...args)
+      } catch (error) {
+        if (error instanceof Error) error.message = `${channel}: ${error.message}`
+        throw error
+      }
+    }
+    client.on('session:event', (given) => {
+      const event = given as SessionEvent
+      if (event.type !== 'permission_request') return
+      const answer = [event.sessionId, event.request.requestId, this.random.chance(0.7), false]
+      client.invoke('sessions:respondToPermission', ...answer).catch(() => {})
+    })
+    return client
   }
 
   stop(): void {
@@ -166,7 +203,9 @@ class People {
         await act()
       } catch (error) {
         if (isConnectionLoss(error)) return
-        this.problems.push(`Refused: ${String(error)}`)
+        // The engine was killed, and whoever asked knows that nothing is certain.
+        if (String(error).includes('Orvan ACP process exited')) continue
+        this.report(`Refused: ${String(error)}`)
         return
       }
       await sleep(this.random.between(0, 200))
@@ -176,41 +215,110 @@ class People {
   private async chat(client: Client, place: number): Promise<void> {
     const { ledger, random } = this
     const id = this.chats[place]
-    if (!id || ledger.said.get(id)!.size >= MESSAGES_PER_CHAT) {
+    const said = id && ledger.said.get(id)
+    if (!said || said.length >= MESSAGES_PER_CHAT) {
+      if (said && random.chance(0.5)) await this.delete(client, id)
       const created = (await client.invoke('sessions:create', this.workspaceId, {})) as Session
-      ledger.said.set(created.id, new Map())
+      ledger.said.set(created.id, [])
       this.chats[place] = created.id
       return
     }
+    if (random.chance(0.5)) await this.say(client, id)
+    else if (random.chance(0.4)) await this.changeWhatWasSaid(client, id)
+    else await this.changeChat(client, id)
+  }
+
+  private async say(client: Client, id: string): Promise<void> {
+    const said = this.ledger.said.get(id)!
+    let message = said.find(({ isAcknowledged, isStopped }) => !isAcknowledged && !isStopped)
+    if (!message) {
+      const number = ++this.number
+      const text = this.random.chance(0.08) ? `/compact Number ${number}` : `Message ${number}`
+      message = { id: `message-${number}`, texts: [text], isAcknowledged: false }
+      said.push(message)
+    }
+    const { texts, id: optimisticMessageId } = message
+    await this.ledger.say(message, () =>
+      client.invoke('sessions:sendMessage', id, texts[0], undefined, undefined, { optimisticMessageId }),
+    )
+  }
+
+  /** The server refuses some of it, such as a change while the agent works. */
+  private async changeWhatWasSaid(client: Client, id: string): Promise<void> {
+    const { ledger, random } = this
+    const said = ledger.said.get(id)!
+    const { messages } = (await client.invoke('sessions:getMessages', id)) as Session
+    const last = messages.findLast(({ role, isQueued }) => role === 'user' && !isQueued)
+    const message = said.find(({ texts, isAcknowledged }) => isAcknowledged && texts[0] === last?.content)
+    if (!last || !message) return
+    const command = (fields: object) => client.invoke('sessions:command', id, fields)
+    const messageId = last.id
+    try {
+      const what = random.pick(['edit', 'edit', 'retry', 'branch', 'stop'] as const)
+      if (what === 'edit') {
+        const content = `Message ${++this.number}, edited`
+        await ledger.edit(message, content, () =>
+          command({ type: 'updateMessageContent', messageId, content }),
+        )
+      } else if (what === 'retry') {
+        await command({ type: 'retryMessage', messageId })
+      } else if (what === 'branch') {
+        await this.branch(client, id, messages)
+      } else {
+        for (const each of said) each.isStopped ||= !this.settled.has(each.texts[0]!)
+        await client.invoke('sessions:cancel', id, false)
+      }
+    } catch (error) {
+      if (isConnectionLoss(error)) throw error
+    }
+  }
+
+  private async branch(client: Client, id: string, messages: Session['messages']): Promise<void> {
+    const end = messages.findLastIndex(({ role, isIntermediate }) => role === 'assistant' && !isIntermediate)
+    if (end < 0) return
+    const from = { branchFromSessionId: id, branchFromMessageId: messages[end]!.id }
+    const name = `Branch ${++this.number}`
+    const branch = (await client.invoke('sessions:create', this.workspaceId, { name, ...from })) as Session
+    this.branches.set(branch.id, listSaid(messages.slice(0, end).filter(({ isQueued }) => !isQueued)))
+    this.ledger.said.set(branch.id, [])
+    await this.say(client, branch.id)
+  }
+
+  private async delete(client: Client, id: string): Promise<void> {
+    const { ledger } = this
+    const said = ledger.said.get(id)!
+    ledger.said.delete(id)
+    this.branches.delete(id)
+    await client.invoke('sessions:delete', id)
+    for (const { texts } of said) for (const text of texts) this.forgotten.add(text)
+  }
+
+  private async changeChat(client: Client, id: string): Promise<void> {
+    const { ledger, random } = this
     const number = ++this.number
     const command = (fields: object) => client.invoke('sessions:command', id, fields)
-    const what = random.chance(0.6) ? 'say' : random.pick(['rename', 'label', 'flag', 'level'] as const)
-    if (what === 'say') {
-      const unanswered = [...ledger.said.get(id)!].find(([, isAcknowledged]) => !isAcknowledged)?.[0]
-      const text = unanswered ?? `Message ${number}`
-      const options = { optimisticMessageId: text.replace(' ', '-') }
-      await ledger.say(id, text, () =>
-        client.invoke('sessions:sendMessage', id, text, undefined, undefined, options),
-      )
-    } else if (what === 'rename') {
-      const name = `Name ${number}`
-      await ledger.change(`${id} name`, name, () => command({ type: 'rename', name }))
-    } else if (what === 'label') {
-      const labels = [`label-${number}`]
-      await ledger.change(`${id} labels`, labels, () => command({ type: 'setLabels', labels }))
-    } else if (what === 'flag') {
-      const isFlagged = random.chance(0.5)
-      await ledger.change(`${id} isFlagged`, isFlagged, () =>
-        command({ type: isFlagged ? 'flag' : 'unflag' }),
-      )
-    } else {
-      const level = random.pick(['off', 'low', 'medium', 'high'])
-      await ledger.change(`${id} thinkingLevel`, level, () => command({ type: 'setThinkingLevel', level }))
-    }
+    const changes = {
+      name: [`Name ${number}`, (name: unknown) => command({ type: 'rename', name })],
+      labels: [[`label-${number}`], (labels: unknown) => command({ type: 'setLabels', labels })],
+      isFlagged: [random.chance(0.5), (is: unknown) => command({ type: is ? 'flag' : 'unflag' })],
+      isArchived: [random.chance(0.5), (is: unknown) => command({ type: is ? 'archive' : 'unarchive' })],
+      thinkingLevel: [
+        random.pick(['off', 'low', 'medium', 'high']),
+        (level: unknown) => command({ type: 'setThinkingLevel', level }),
+      ],
+      model: [
+        random.pick(MODELS),
+        (model: unknown) => client.invoke('session:setModel', id, this.workspaceId, model),
+      ],
+    } as const
+    const field = random.pick(CHAT_FIELDS)
+    const [value, apply] = changes[field]
+    await ledger.change(`${id} ${field}`, value, () => apply(value))
   }
 
   private async changeSettings(client: Client): Promise<void> {
     const number = ++this.number
+    const mode = this.random.pick(['ask', 'auto-edit', 'allow-all', 'safe'])
     const [key, channel, args, value] = this.random.pick([
       ['input:getSpellCheck', 'input:setSpellCheck', [number % 2 === 0], number % 2 === 0],
       ['appearance:getPetSize', 'appearance:setPetSize', [64 + (number % 50)], 64 + (number % 50)],
@@ -220,6 +328,7 @@ class People {
         ['someone', { text: `Draft ${number}` }],
         { text: `Draft ${number}` },
       ],
+      ['settings:getGlobalPermissionMode', 'settings:setGlobalPermissionMode', [mode], mode],
     ] as const)
     await this.ledger.change(key, value, () => client.invoke(channel, ...args))
   }
@@ -256,41 +365,52 @@ class People {
       for (const id of this.ledger.said.keys()) {
         const chat = (await client.invoke('sessions:getMessages', id)) as Session | null
         if (!chat) {
-          this.problems.push(`${id} is gone`)
+          this.report(`${id} is gone`)
           continue
         }
-        const texts = chat.messages.filter(({ role }) => role === 'user').map(({ content }) => content)
-        this.problems.push(...this.ledger.checkSaid(id, texts))
-        if (isAllAnswered) this.problems.push(...this.findUnanswered(chat))
-        for (const text of texts) this.settled.add(text)
-        for (const field of ['name', 'labels', 'isFlagged', 'thinkingLevel'] as const) {
-          this.problems.push(...this.ledger.check(`${id} ${field}`, chat[field]))
+        const texts = listSaid(chat.messages)
+        for (const text of this.branches.get(id) ?? [])
+          if (!texts.includes(text)) this.report(`${id}: the branch lacks "${text}"`)
+        this.report(...this.ledger.checkSaid(id, texts))
+        if (isAllAnswered) this.report(...this.findUnanswered(this.ledger.said.get(id)!, chat))
+        for (const { content, isQueued } of chat.messages) if (!isQueued) this.settled.add(content)
+        for (const field of CHAT_FIELDS) {
+          this.report(...this.ledger.check(`${id} ${field}`, chat[field]))
         }
-        if (texts.length > 0 && !list.some((each) => each.id === chat.id))
-          this.problems.push(`${id} isn't listed`)
+        if (texts.length > 0 && !list.some((each) => each.id === chat.id)) this.report(`${id} isn't listed`)
       }
-      for (const key of ['input:getSpellCheck', 'appearance:getPetSize', 'drafts:get someone']) {
+      for (const key of SETTINGS) {
         const [channel, ...args] = key.split(' ')
-        this.problems.push(...this.ledger.check(key, await client.invoke(channel!, ...args)))
+        this.report(...this.ledger.check(key, await client.invoke(channel!, ...args)))
       }
       for (const [name, id] of this.imported) {
         const copy = (await client.invoke('sessions:getMessages', id)) as Session | null
         const count = list.filter((each) => each.name === name).length
         const isWhole = copy?.messages.length === this.bundle!.session.messages.length
-        if (count !== 1 || !isWhole)
-          this.problems.push(`${name}: ${count} times, ${copy?.messages.length} messages`)
+        if (count !== 1 || !isWhole) this.report(`${name}: ${count} times, ${copy?.messages.length} messages`)
       }
       for (const name of this.deleted) {
-        if (list.some((each) => each.name === name)) this.problems.push(`${name} is back`)
+        if (list.some((each) => each.name === name)) this.report(`${name} is back`)
+      }
+      const exported = this.bundle?.session.messages.map(({ content }) => content) ?? []
+      for (const { id, name } of list) {
+        // A branch keeps what its parent had said.
+        if (name?.startsWith('Branch')) continue
+        const chat = (await client.invoke('sessions:getMessages', id)) as Session | null
+        const back = listSaid(chat?.messages ?? []).find(
+          (text) => this.forgotten.has(text) && !exported.includes(text),
+        )
+        if (back) this.report(`${id} with "${back}" is back`)
       }
     } finally {
       client.destroy()
     }
   }
 
-  private findUnanswered({ id, messages }: Session): string[] {
+  private findUnanswered(said: Said[], { id, messages }: Session): string[] {
     return messages.flatMap(({ role, content }, index) => {
       if (role !== 'user' || this.settled.has(content)) return []
+      if (said.some(({ texts, isStopped }) => isStopped && texts.includes(content))) return []
       const next = messages[index + 1]?.role
       // What the agent takes in at a tool call is answered together.
       const isTakenIn =
@@ -306,7 +426,7 @@ class People {
     for (let quiet = 0; quiet < 4; quiet++) {
       if (await this.isBusy(client)) quiet = -1
       if (Date.now() > end) {
-        this.problems.push('The server never came to rest')
+        this.report('The server never came to rest')
         return
       }
       await sleep(150)
@@ -314,8 +434,14 @@ class People {
   }
 
   private async isBusy(client: Client): Promise<boolean> {
-    if (((await client.invoke('server:getActiveSessions')) as unknown[]).length > 0) return true
-    const chats = this.chats.map((id) => client.invoke('sessions:getMessages', id) as Promise<Session | null>)
-    return (await Promise.all(chats)).some((chat) => chat?.messages.some(({ isQueued }) => isQueued))
+    // What an agent still asks is told to whoever reads its chat.
+    const recent = [...this.ledger.said].filter(([, said]) =>
+      said.some(({ texts }) => !this.settled.has(texts[0]!)),
+    )
+    const chats = recent.map(([id]) => client.invoke('sessions:getMessages', id) as Promise<Session | null>)
+    const isWaiting = (await Promise.all(chats)).some((chat) =>
+      chat?.messages.some(({ isQueued }) => isQueued),
+    )
+    return isWaiting || ((await client.invoke('server:getActiveSessions')) as unknown[]).length > 0
   }
 }

@@ -1,10 +1,21 @@
+import { isConnectionLoss } from '@lumet/shared/protocol/connection-state'
 import { isDeepStrictEqual } from 'node:util'
+
+/** A message that somebody sent. */
+export interface Said {
+  id: string
+  /** What it may read: more than one while nobody knows whether it was changed. */
+  texts: string[]
+  isAcknowledged: boolean
+  /** Somebody stopped the agent meanwhile: the message may have gone back to where it was typed. */
+  isStopped?: boolean
+}
 
 /** What a server acknowledged. A change whose answer never came may hold or not. */
 export class Ledger {
   private readonly values = new Map<string, { stored: unknown; tried: unknown[] }>()
-  /** By chat: texts of messages, and whether the server said that it has them. */
-  readonly said = new Map<string, Map<string, boolean>>()
+  /** By chat. */
+  readonly said = new Map<string, Said[]>()
 
   /** Changes one value, one change at a time. */
   async change(key: string, value: unknown, apply: () => Promise<unknown>): Promise<void> {
@@ -16,12 +27,22 @@ export class Ledger {
     entry.tried = []
   }
 
-  async say(chat: string, text: string, send: () => Promise<unknown>): Promise<void> {
-    const texts = this.said.get(chat) ?? new Map<string, boolean>()
-    this.said.set(chat, texts)
-    texts.set(text, false)
+  async say(message: Said, send: () => Promise<unknown>): Promise<void> {
     await send()
-    texts.set(text, true)
+    message.isAcknowledged = true
+  }
+
+  /** Says a message in other words. What the server refuses has changed nothing. */
+  async edit(message: Said, text: string, send: () => Promise<unknown>): Promise<void> {
+    const before = message.texts
+    message.texts = [...before, text]
+    try {
+      await send()
+      message.texts = [text]
+    } catch (error) {
+      if (!isConnectionLoss(error)) message.texts = before
+      throw error
+    }
   }
 
   /** What is wrong with the value that stands there now. */
@@ -31,11 +52,13 @@ export class Ledger {
     return [`${key}: ${JSON.stringify(now)} instead of ${JSON.stringify(stored)}`]
   }
 
-  checkSaid(chat: string, texts: readonly string[]): string[] {
-    return [...(this.said.get(chat) ?? [])].flatMap(([text, isAcknowledged]) => {
-      const count = texts.filter((each) => each === text).length
-      if (count === 1 || (count === 0 && !isAcknowledged)) return []
-      return [`${chat}: "${text}" is there ${count} times${isAcknowledged ? '' : ' (not acknowledged)'}`]
+  checkSaid(chat: string, shown: readonly string[]): string[] {
+    return (this.said.get(chat) ?? []).flatMap(({ texts, isAcknowledged, isStopped }) => {
+      const count = shown.filter((each) => texts.includes(each)).length
+      if (count === 1 || (count === 0 && (!isAcknowledged || isStopped))) return []
+      return [
+        `${chat}: "${texts.join('" or "')}" is there ${count} times${isAcknowledged ? '' : ' (not acknowledged)'}`,
+      ]
     })
   }
 }

@@ -266,9 +266,9 @@ test('each chat goes on with its own model, whatever was chosen elsewhere, and a
     )
     return running.model.requests.findLast(({ messages }) => JSON.stringify(messages).includes(text))!.model
   }
-  const restart = async () => {
+  const restart = async (signal: NodeJS.Signals = 'SIGTERM') => {
     client.destroy()
-    await running.server.end('SIGTERM')
+    await running.server.end(signal)
     running.server = await running.restart()
     connect()
   }
@@ -302,6 +302,12 @@ test('each chat goes on with its own model, whatever was chosen elsewhere, and a
 
   await restart()
   expect(await answering(second, 'More of B', 'model-message-4')).toBe('scripted-model')
+
+  const empty = await createChat('Empty')
+  for (const id of [second, empty]) await choose(id, 'other-model')
+  await restart('SIGKILL')
+  expect(await answering(second, 'Still more of B', 'model-message-7')).toBe('other-model')
+  expect(await answering(empty, 'Begin', 'model-message-8')).toBe('other-model')
 })
 
 test('after a restart, an agent has the instructions that the app gave it, and the tools that it used', async () => {

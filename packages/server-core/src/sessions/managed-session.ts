@@ -158,7 +158,7 @@ export function createManagedSession(
     messageCount,
     lastFinalMessageId,
     tokenUsage,
-    model: model ?? (fields.sdkSessionId ? undefined : fields.firstModel),
+    model: model ?? fields.nextModel ?? (fields.sdkSessionId ? undefined : fields.firstModel),
     llmConnection,
     thinkingLevel: normalizeThinkingLevel(source.thinkingLevel),
     workspace,

@@ -38,7 +38,7 @@ import {
   getSessionPermissionModeState,
   setGlobalPermissionMode,
   setSessionPermissionMode,
-  untilPermissionModeIsStored,
+  takeStoredPermissionMode,
 } from './requests/permission-mode'
 import type { SessionContext } from './session-context'
 import { createSession } from './session-creation'
@@ -116,7 +116,7 @@ export class SessionManager {
   applyGlobalPermissionMode = this.forward(applyGlobalPermissionMode)
   setGlobalPermissionMode = this.forward(setGlobalPermissionMode)
   setSessionPermissionMode = this.forward(setSessionPermissionMode)
-  untilPermissionModeIsStored = this.forward(untilPermissionModeIsStored)
+  takeStoredPermissionMode = this.forward(takeStoredPermissionMode)
   getSessionPermissionModeState = this.forward(getSessionPermissionModeState)
 
   flagSession = this.forward(metadata.flagSession)

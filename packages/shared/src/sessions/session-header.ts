@@ -55,6 +55,7 @@ export const SESSION_PERSISTENT_FIELDS = [
   'triggeredBy',
   'ownPermissionMode',
   'firstModel',
+  'nextModel',
   'instructionsId',
 ] as const satisfies readonly (keyof PersistedSessionFields)[]
 
@@ -199,6 +200,7 @@ const HEADER_CHECKS: Record<Exclude<keyof SessionHeader, 'id'>, FieldCheck> = {
   }),
   ownPermissionMode: isText,
   firstModel: isText,
+  nextModel: isText,
   instructionsId: isText,
   tokenUsage: isRecordOf({ inputTokens: isNumber, outputTokens: isNumber, totalTokens: isNumber }),
   messageCount: isNumber,

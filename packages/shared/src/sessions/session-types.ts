@@ -76,6 +76,8 @@ export interface PersistedSessionFields {
   ownPermissionMode?: PermissionMode
   /** With which it begins. Once something was said, the engine knows the session's model. */
   firstModel?: string
+  /** Chosen since, while the engine may not know of it. */
+  nextModel?: string
   /** By which the server finds what it told the session's agent to do. */
   instructionsId?: string
 }

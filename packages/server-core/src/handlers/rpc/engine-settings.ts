@@ -1,5 +1,9 @@
 import { mapPermissionModeToOrvan } from '@lumet/shared/dadud/backend/settings/engine-modes'
 import { orvanSettingsViaAcp } from '@lumet/shared/dadud/backend/settings/engine-settings-client'
+import type {
+  OrvanCoreSettingsSnapshot,
+  OrvanSettingsScope,
+} from '@lumet/shared/dadud/core/engine-settings-types'
 import { parsePermissionMode } from '@lumet/shared/dadud/permission-mode'
 import { ENGINE_SETTINGS } from '@lumet/shared/protocol/contracts/engine-settings'
 import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
@@ -22,32 +26,33 @@ export function registerEngineSettingsHandlers(server: RpcServer, deps: HandlerD
     (ctx: RequestContext, ...args: Parameters<Engine[Name]>) =>
       (engineFor(ctx)[name] as (...args: Parameters<Engine[Name]>) => ReturnType<Engine[Name]>)(...args)
 
+  const changeMode = async (ctx: RequestContext, scope: OrvanSettingsScope, value: unknown) => {
+    let snapshot: OrvanCoreSettingsSnapshot
+    await sessionManager.takeStoredPermissionMode(async () => {
+      snapshot = await engineFor(ctx).setCoreSetting(scope, APPROVAL_MODE_KEY, value)
+      return permissionModeFromOrvanCoreSettings(snapshot)
+    })
+    return snapshot!
+  }
+
   registerHandlers(server, ENGINE_SETTINGS, {
-    getGlobalPermissionMode: async (ctx) => {
-      await sessionManager.untilPermissionModeIsStored()
-      const mode = permissionModeFromOrvanCoreSettings(await engineFor(ctx).getCoreSettings())
-      sessionManager.applyGlobalPermissionMode(mode, { changedBy: 'restore' })
-      return mode
-    },
+    getGlobalPermissionMode: (ctx) =>
+      sessionManager.takeStoredPermissionMode(
+        async () => permissionModeFromOrvanCoreSettings(await engineFor(ctx).getCoreSettings()),
+        'restore',
+      ),
     setGlobalPermissionMode: async (ctx, text) => {
       const mode = parsePermissionMode(text)
       if (!mode) throw new Error(`Invalid permission mode: ${text}`)
-      const snapshot = await engineFor(ctx).setCoreSetting(
-        'user',
-        APPROVAL_MODE_KEY,
-        mapPermissionModeToOrvan(mode),
-      )
-      sessionManager.applyGlobalPermissionMode(permissionModeFromOrvanCoreSettings(snapshot))
+      await changeMode(ctx, 'user', mapPermissionModeToOrvan(mode))
       return { success: true }
     },
 
     getOrvanCoreSettings: passOn('getCoreSettings'),
     setOrvanCoreSetting: async (ctx, scope, key, value: unknown) => {
-      const snapshot = await engineFor(ctx).setCoreSetting(scope, key, value)
-      if (key === APPROVAL_MODE_KEY) {
-        sessionManager.applyGlobalPermissionMode(permissionModeFromOrvanCoreSettings(snapshot))
-      }
-      return snapshot
+      return key === APPROVAL_MODE_KEY
+        ? changeMode(ctx, scope, value)
+        : engineFor(ctx).setCoreSetting(scope, key, value)
     },
     setOrvanMcpServer: passOn('setMcpServer'),
     removeOrvanMcpServer: passOn('removeMcpServer'),

@@ -9,10 +9,13 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { buildEngineProgram } from '../../../../../tests/engine-program'
 import { createHandlerCalls } from '../fixtures/handler-calls'
 
-const applyGlobalPermissionMode = vi.fn()
+const taken: unknown[] = []
 const { call, callAs, push, invokeClient } = createHandlerCalls({
-  applyGlobalPermissionMode,
-  untilPermissionModeIsStored: vi.fn(),
+  async takeStoredPermissionMode(ask, changedBy) {
+    const mode = await ask()
+    taken.push([mode, changedBy])
+    return mode
+  },
 })
 let engine: Awaited<ReturnType<typeof buildEngineProgram>>
 
@@ -116,15 +119,14 @@ test('the workspace of the chats stays what it is, but for how its sessions begi
 
 test("the app's permission mode is the engine's, and a project can't loosen it", async () => {
   expect(await call('settings:setGlobalPermissionMode', ' PLAN MODE ')).toEqual({ success: true })
-  expect(applyGlobalPermissionMode).toHaveBeenLastCalledWith('safe')
   expect(await call('settings:getGlobalPermissionMode')).toBe('safe')
-  expect(applyGlobalPermissionMode).toHaveBeenLastCalledWith('safe', { changedBy: 'restore' })
   await expect(call('settings:setGlobalPermissionMode', 'ultra')).rejects.toThrow('Invalid permission mode')
 
   const rootPath = join(homedir(), 'project')
   const { id: workspaceId } = addWorkspace({ name: 'Project', rootPath })
   await callAs({ workspaceId }, 'settings:setOrvanCoreSetting', 'workspace', 'tools.approvalMode', 'yolo')
-  expect(applyGlobalPermissionMode).toHaveBeenLastCalledWith('safe')
+  const changed = ['safe', undefined]
+  expect(taken).toEqual([changed, ['safe', 'restore'], changed])
 })
 
 test('memory settings and files are those of the workspace and its folder', async () => {

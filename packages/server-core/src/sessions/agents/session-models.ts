@@ -1,7 +1,7 @@
 import { loadWorkspaceConfig } from '@lumet/shared/config/workspaces/workspace-folder'
 import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
 import { resolveBackendContext, resolveSessionConnection } from '@lumet/shared/dadud/backend/backend-factory'
-import { pushEvents } from '../event-push'
+import { changeFields, saveAndTell } from '../edits/session-metadata'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import { refreshOrvanConnectionDefault, updateOrvanConnectionDefault } from './connection-models'
@@ -33,13 +33,16 @@ async function setModel(
   connectionSlug?: string,
 ): Promise<void> {
   const defaults = loadWorkspaceConfig(managed.workspace.rootPath)?.defaults
-  if (connectionSlug && !managed.connectionLocked) managed.llmConnection = connectionSlug
-  const connection = resolveSessionConnection(managed.llmConnection, defaults?.defaultLlmConnection)
-  managed.model = model === null ? undefined : model || connection.defaultModel
-  if (!managed.sdkSessionId) managed.firstModel = managed.model
-  if (managed.model) updateOrvanConnectionDefault(context, connection.slug, managed.model)
-  context.persist(managed)
-  pushEvents(context, managed, { type: 'session_model_changed', model: managed.model ?? null })
+  const llmConnection = connectionSlug && !managed.connectionLocked ? connectionSlug : managed.llmConnection
+  const connection = resolveSessionConnection(llmConnection, defaults?.defaultLlmConnection)
+  const chosen = model === null ? undefined : model || connection.defaultModel
+  const undo = changeFields(managed, {
+    llmConnection,
+    model: chosen,
+    ...(managed.sdkSessionId ? { nextModel: chosen } : { firstModel: chosen }),
+  })
+  await saveAndTell(context, managed, undo, { type: 'session_model_changed', model: chosen ?? null })
+  if (chosen) updateOrvanConnectionDefault(context, connection.slug, chosen)
   context.log.info(`Session ${managed.id} model updated to: ${managed.model ?? '(global config)'}`)
 
   const effectiveModel = managed.model ?? (defaults?.model || connection.defaultModel)

@@ -16,6 +16,7 @@ import {
   setOwnPermissionMode,
   setGlobalPermissionMode,
   setSessionPermissionMode,
+  takeStoredPermissionMode,
 } from './permission-mode'
 
 let context: TestContext
@@ -119,4 +120,29 @@ test('the engine’s settings end with the last mode, through an agent that can 
   await context.approvalModeWrites
   expect(two).toHaveBeenCalledExactlyOnceWith('user', 'tools.approvalMode', 'yolo')
   expect(one).toHaveBeenLastCalledWith('user', 'tools.approvalMode', 'yolo')
+})
+
+test('an older mode that is still being stored or read never takes the place of the one chosen since', async () => {
+  let stored: PermissionMode = 'ask'
+  const store = vi.mocked(context.sessions.get('one')!.dadud!.setCoreSetting!)
+  const answers: (() => void)[] = []
+  store.mockImplementationOnce(async () => {
+    // The engine has to start again.
+    await new Promise<void>((resolve) => answers.push(resolve))
+    stored = 'allow-all'
+    return {} as never
+  })
+  await setGlobalPermissionMode(context, 'allow-all')
+  const choice = takeStoredPermissionMode(context, async () => (stored = 'safe'))
+  await vi.waitFor(() => expect(answers).toHaveLength(1))
+  answers[0]!()
+  await choice
+  expect([stored, context.globalPermissionMode]).toEqual(['safe', 'safe'])
+
+  const reading = takeStoredPermissionMode(context, async () => {
+    await setGlobalPermissionMode(context, 'ask')
+    return 'allow-all'
+  })
+  expect(await reading).toBe('ask')
+  expect(getPermissionMode('two')).toBe('ask')
 })

@@ -217,9 +217,26 @@ export function persistOrvanApprovalMode(
   return write
 }
 
-/** Until then, the engine's settings name the former mode. */
-export async function untilPermissionModeIsStored({ approvalModeWrites }: SessionContext): Promise<void> {
-  await approvalModeWrites
+/**
+ * Takes over the mode that the engine's settings name, after `ask` has read or changed them. It waits for the writes
+ * before, and what the user chooses meanwhile counts more than what was read.
+ */
+export async function takeStoredPermissionMode(
+  context: SessionContext,
+  ask: () => Promise<PermissionMode>,
+  changedBy?: PermissionModeChangedBy,
+): Promise<PermissionMode> {
+  const work = context.approvalModeWrites.then(async () => {
+    const before = context.globalPermissionMode
+    const mode = await ask()
+    if (context.globalPermissionMode === before) applyGlobalPermissionMode(context, mode, { changedBy })
+    return context.globalPermissionMode ?? mode
+  })
+  context.approvalModeWrites = work.then(
+    () => {},
+    () => {},
+  )
+  return work
 }
 
 async function writeApprovalMode(

@@ -267,6 +267,7 @@ async function playTurn(
   toolMetadataStore.setSessionDir(getSessionPath(managed.workspace.rootPath, managed.id))
   const prompt = buildPrompt(managed, entry)
   managed.wasInterrupted = false
+  const { nextModel } = managed
   const attachments = entry.attachments ?? rehydrateStoredAttachments(entry.storedAttachments)
   span.mark('chat.starting')
   const options = { messageId: entry.messageId, textElements: entry.options?.textElements }
@@ -284,6 +285,8 @@ async function playTurn(
     if (event.type !== 'complete') continue
     // By nobody here: a signal to all processes ends the engine first.
     if (event.wasCancelled) return 'interrupted'
+    // The engine has it in the transcript now.
+    if (managed.nextModel === nextModel) managed.nextModel = undefined
     if (isCurrent && !managed.authRetryInProgress) explainMissingAnswer(context, managed)
     return 'complete'
   }
