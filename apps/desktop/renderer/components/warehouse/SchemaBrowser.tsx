@@ -92,6 +92,10 @@ export function SchemaBrowser({ dataSourceId, database }: SchemaBrowserProps) {
     >
       {schema.loadingTable === tableKey(table) ? (
         <Spinner />
+      ) : schema.columnFailure?.key === tableKey(table) ? (
+        <p role="alert" className="px-2 py-1 text-xs wrap-anywhere text-destructive-text">
+          {schema.columnFailure.text}
+        </p>
       ) : (
         <ColumnList columns={schema.columns.get(tableKey(table))} />
       )}

@@ -31,6 +31,7 @@ export function useSchemaTables(dataSourceId: string, database?: string) {
   const [error, setError] = useState<string>()
   const [columns, setColumns] = useState<ReadonlyMap<string, ColumnInfo[]>>(new Map())
   const [loadingTable, setLoadingTable] = useState<string>()
+  const [columnFailure, setColumnFailure] = useState<{ key: string; text: string }>()
 
   async function loadTables(): Promise<void> {
     if (!dataSourceId) return
@@ -57,10 +58,15 @@ export function useSchemaTables(dataSourceId: string, database?: string) {
     setLoadingTable(key)
     const sql = `SELECT column_name, data_type, is_nullable, column_default FROM information_schema.columns
 WHERE table_schema = ${literal(table.schemaname)} AND table_name = ${literal(table.tablename)} ORDER BY ordinal_position`
-    const found = await query<ColumnInfo>(dataSourceId, sql, database).catch(() => undefined)
-    if (found) setColumns((known) => new Map(known).set(key, found))
+    setColumnFailure(undefined)
+    try {
+      const found = await query<ColumnInfo>(dataSourceId, sql, database)
+      setColumns((known) => new Map(known).set(key, found))
+    } catch (failure) {
+      setColumnFailure({ key, text: (failure as Error).message })
+    }
     setLoadingTable((current) => (current === key ? undefined : current))
   }
 
-  return { tables, isLoading, error, columns, loadingTable, loadTables, loadColumns }
+  return { tables, isLoading, error, columns, columnFailure, loadingTable, loadTables, loadColumns }
 }

@@ -17,7 +17,7 @@ beforeAll(async () => {
   workspaceId = await createWorkspace(server, 'Shop')
   return async () => {
     await running.end()
-    await shop.close()
+    if (!shop.db.closed) await shop.close()
   }
 })
 
@@ -198,4 +198,14 @@ test('a chat’s console and its other windows go with it to another data source
   await choose('North', 'South')
   await openConsole('South / postgres')
   client.destroy()
+})
+
+test('a table whose columns can’t be read says why', async () => {
+  const { page } = await openAppPage({ server, workspaceId })
+  await page.getByRole('button', { name: 'Data sources' }).click()
+  await page.getByText('North').click()
+  await page.getByRole('button', { name: /^public/ }).click()
+  await shop.close()
+  await page.getByRole('button', { name: 'order_items' }).click()
+  await page.getByRole('alert').getByText('Database connection error').waitFor()
 })
