@@ -36,7 +36,7 @@ export function acquireServerLock(logger: PlatformLogger): void {
     const warning = checkPresentLock(path)
     if (warning) {
       logger.warn(`[bootstrap] ${warning}, overwriting`)
-      rmSync(path, { force: true })
+      rmSync(path, { force: true, recursive: true })
     }
     const record: ServerLockRecord = { pid: process.pid, startedAt: Date.now(), bootId: readBootId() }
     writeFileSync(path, JSON.stringify(record), { flag: 'wx' })

@@ -1,5 +1,13 @@
 import { execFile } from 'node:child_process'
-import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
@@ -44,4 +52,17 @@ test('a lock left by a process that is gone holds nobody up, and one that fails 
     ),
   ).toThrow('failed')
   expect(existsSync(`${path}.lock`)).toBe(false)
+})
+
+test('neither a folder in the lock’s place nor a clock that was put back holds anybody up for ever', () => {
+  const path = join(folder, 'odd.txt')
+  mkdirSync(`${path}.lock`)
+  const later = Date.now() / 1000 + 24 * 60 * 60
+  utimesSync(`${path}.lock`, later, later)
+  expect(withFileLockSync(path, () => 'done')).toBe('done')
+  // The number belongs to another process by now.
+  writeFileSync(`${path}.lock`, `${process.ppid} left`)
+  utimesSync(`${path}.lock`, later, later)
+  expect(withFileLockSync(path, () => 'done')).toBe('done')
+  expect(readdirSync(folder).filter((name) => name.startsWith('odd'))).toEqual([])
 })

@@ -13,6 +13,8 @@ import { dirname } from 'node:path'
 import { isProcessRunning } from './process-running'
 
 const LONGEST_WORK_MS = 5000
+/** A server that keeps the files may have another time. */
+const LARGEST_SKEW_MS = 60_000
 
 const held = new Set<string>()
 
@@ -77,7 +79,7 @@ function removeAbandoned(lock: string): boolean {
   try {
     renameSync(lock, aside)
     // Another waiting process may have been faster, and this is its new lock.
-    if (readOwner(aside) === owner) rmSync(aside, { force: true })
+    if (readOwner(aside) === owner) rmSync(aside, { force: true, recursive: true })
     else renameSync(aside, lock)
   } catch {
     // Somebody else removed it.
@@ -88,16 +90,19 @@ function removeAbandoned(lock: string): boolean {
 function isAbandoned(lock: string, owner: string): boolean {
   const stats = statSync(lock, { throwIfNoEntry: false })
   if (!stats) return false
-  if (Date.now() - stats.mtimeMs > LONGEST_WORK_MS) return true
+  const age = Date.now() - stats.mtimeMs
+  // The clock was put back since, as after a power cut: nobody is to wait until it is that late again.
+  if (age > LONGEST_WORK_MS || age < -LARGEST_SKEW_MS) return true
   const pid = Number.parseInt(owner)
   return pid > 0 && !isProcessRunning(pid)
 }
 
+/** Nothing for a lock that is gone. One that can't be read, as a folder of that name, has no known owner. */
 function readOwner(lock: string): string | undefined {
   try {
     return readFileSync(lock, 'utf8')
-  } catch {
-    return undefined
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === 'ENOENT' ? undefined : ''
   }
 }
 
