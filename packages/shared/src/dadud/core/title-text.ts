@@ -98,8 +98,11 @@ export function selectSpreadMessages(messages: string[]): string[] {
 const PREAMBLE =
   /^(?:\W*)(?:(?:here(?:'s| is)|sure|okay|the|a|an|my|suggested|short|descriptive|possible|conversation|chat|session)\W+)*(?:topic|title|subject|label|answer|sure|here you go)\W*$/i
 
-const CHINESE_PREAMBLE =
-  /^[*#“"\s]*(?:好的[，,。]?)?(?:以下是|这是)?(?:(?:建议的?|简短的?|对话的?|会话的?|聊天的?)*(?:标题|主题|话题)(?:是|为)?)[*”"\s]*$/
+const CHINESE_FILLERS =
+  '好的|当然|根据|以上|上述|内容|以下是|这是|为[你您]|生成的?|拟定的?|推荐的?|建议的?|简短的?|合适的?|对话的?|会话的?|聊天的?|一个|[，,。！!\\s]'
+const CHINESE_PREAMBLE = new RegExp(
+  `^[*#“"\\s]*(?:${CHINESE_FILLERS})*(?:标题|主题|话题)(?:建议|如下|是|为)?[*”"\\s]*$`,
+)
 
 function dropPreambles(text: string): string {
   const colon = text.search(/[:：]/)
@@ -118,7 +121,7 @@ export function validateTitle(reply: string | undefined): string | undefined {
   const bare = dropPreambles((reply ?? '').replaceAll('**', '').trim())
   const unquoted = unwrap(unwrap(bare, '"'), "'").replace(/^[“「《]([^”」》]*)[”」》]$/, '$1')
   const title = unquoted
-    .replace(/^[#*-]+\s+/, '')
+    .replace(/^[#*-]+\s+|。$/g, '')
     .replace(/\s+/g, ' ')
     .trim()
   if (title === '' || countWords(title) > MAX_TITLE_WORDS) return undefined
