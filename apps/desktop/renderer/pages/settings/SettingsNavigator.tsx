@@ -62,7 +62,9 @@ function SettingsItemRow({ id, labelKey, descriptionKey, isSelected, isFirst }: 
       >
         <Icon className={cn('mt-0.5 size-4 shrink-0', !isSelected && 'text-muted-foreground')} />
         <span className="min-w-0 flex-1">
-          <span className={cn('block truncate pr-7 text-sm font-medium', !isSelected && 'text-muted-foreground')}>
+          <span
+            className={cn('block truncate pr-7 text-sm font-medium', !isSelected && 'text-muted-foreground')}
+          >
             {t(labelKey)}
           </span>
           <span title={t(descriptionKey)} className="block truncate text-xs text-muted-foreground">
