@@ -56,5 +56,6 @@ it('finds what is shown, and writes exact values as CSV', () => {
   expect(searchRows([{ id: 1250 }], [{ key: 'id', label: '', type: 'currency' }], '1,2', 'en')).toHaveLength(
     1,
   )
+  expect(toCsv(columns, [{ id: null, name: '' }])).toBe('Id,"Name, full"\n,""')
   expect(toCsv(columns, rows.slice(1, 3))).toBe('Id,"Name, full"\n,"x ""y"""\n9007199254740993,Ä')
 })

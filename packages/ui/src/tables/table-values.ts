@@ -111,19 +111,21 @@ export function searchRows(
   )
 }
 
+/** An empty text has quotes, a missing value has nothing: as databases write CSV. */
 export function toCsv(columns: TableColumn[], rows: readonly TableRow[]): string {
-  return toText(columns, rows, { separator: ',' })
+  return toText(columns, rows, { separator: ',', quoted: /^$|["\n\r]|^\s|\s$/ })
 }
 
 /** Cells with tabs between them, as spreadsheets take them from the clipboard. */
 export function toText(
   columns: TableColumn[],
   rows: readonly TableRow[],
-  { separator = '\t', hasHeader = true } = {},
+  { separator = '\t', quoted = /["\n\r]/, hasHeader = true } = {},
 ): string {
   const cell = (value: unknown) => {
-    const text = value === null || value === undefined ? '' : asText(value)
-    return /["\n\r]/.test(text) || text.includes(separator) ? `"${text.replaceAll('"', '""')}"` : text
+    if (value === null || value === undefined) return ''
+    const text = asText(value)
+    return quoted.test(text) || text.includes(separator) ? `"${text.replaceAll('"', '""')}"` : text
   }
   const header = hasHeader ? [columns.map(({ label }) => label)] : []
   const lines = [...header, ...rows.map((row) => columns.map(({ key }) => row[key]))]
