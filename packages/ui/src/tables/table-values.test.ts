@@ -13,6 +13,13 @@ it.each([
   [0.1245, 'percent', '12.5%'],
   [1234.5, 'number', '1,234.5'],
   ['n/a', 'number', 'n/a'],
+  ['1234.50', 'currency', '1,234.50'],
+  ['0.1245', 'percent', '12.5%'],
+  ['007', 'number', '007'],
+  [0.0000123, 'number', '0.0000123'],
+  [0.1 + 0.2 - 0.3, 'number', '0'],
+  [0.0004, 'currency', '0.0004'],
+  [0.00042, 'percent', '0.042%'],
   [0.1 + 0.2, 'value', '0.30000000000000004'],
   [{ a: 1 }, 'text', '{"a":1}'],
   [null, 'currency', ''],
@@ -23,6 +30,7 @@ it.each([
 it('writes an amount in the currency of its column', () => {
   const format = (currency: string) => formatCell(1250.5, { type: 'currency', currency }, 'en')
   expect(['EUR', 'JPY', 'euros'].map(format)).toEqual(['€1,250.50', '¥1,251', '1,250.50'])
+  expect(formatCell('0.00020', { type: 'currency', currency: 'EUR' }, 'en')).toBe('€0.0002')
 })
 
 const columns: TableColumn[] = [

@@ -11,11 +11,20 @@ const FORMATS: Partial<Record<ColumnType, Intl.NumberFormatOptions>> = {
 }
 const formatters = new Map<string, Intl.NumberFormat>()
 
-function getFormatter({ type, currency }: Figures, decimals: number, language: string): Intl.NumberFormat {
-  const key = [type, currency, decimals, language].join(' ')
+/** Rates and unit prices that rounding would make nothing; what is smaller still comes from inexact sums. */
+const isTiny = (value: number) => Math.abs(value) < 0.001 && Math.abs(value) > 1e-9
+
+function getFormatter(
+  { type, currency }: Figures,
+  value: unknown,
+  decimals: number,
+  language: string,
+): Intl.NumberFormat {
+  const digits = isTiny(Number(value)) ? { maximumSignificantDigits: 3 } : undefined
+  const key = [type, currency, decimals, language, Boolean(digits)].join(' ')
   const known = formatters.get(key)
   if (known) return known
-  const options: Intl.NumberFormatOptions = { ...FORMATS[type] }
+  const options: Intl.NumberFormatOptions = { ...FORMATS[type], ...digits }
   // Zeros that were written tell how exact a number is.
   if (options.maximumFractionDigits === 4) options.minimumFractionDigits = Math.min(decimals, 4)
   if (decimals > 0) delete options.trailingZeroDisplay
@@ -23,7 +32,8 @@ function getFormatter({ type, currency }: Figures, decimals: number, language: s
   if (type === 'currency' && currency) {
     try {
       const { trailingZeroDisplay } = options
-      formatter = new Intl.NumberFormat(language, { style: 'currency', currency, trailingZeroDisplay })
+      const amount = { style: 'currency', currency, trailingZeroDisplay, ...digits } as const
+      formatter = new Intl.NumberFormat(language, amount)
     } catch {
       // No code of a currency: the amount stands alone.
     }
@@ -32,14 +42,18 @@ function getFormatter({ type, currency }: Figures, decimals: number, language: s
   return formatter
 }
 
+/** Databases give exact numbers as texts. One with zeros at its start is a name. */
+const WRITTEN_NUMBER = /^-?(0|[1-9]\d*)(\.\d+)?$/
+
 export function formatCell(value: unknown, column: Figures, language: string): string {
   if (value === null || value === undefined) return ''
   if (!FORMATS[column.type]) return asText(value)
-  if (typeof value === 'number') return getFormatter(column, 0, language).format(value)
-  if (!(value instanceof ExactNumber)) return asText(value)
-  const decimals = /\.(\d+)$/.exec(value.text)?.[1]?.length ?? 0
+  if (typeof value === 'number') return getFormatter(column, value, 0, language).format(value)
+  const text = asText(value)
+  if (!(value instanceof ExactNumber) && !WRITTEN_NUMBER.test(text)) return text
+  const decimals = /\.(\d+)$/.exec(text)?.[1]?.length ?? 0
   // As a text, it is formatted digit by digit.
-  return getFormatter(column, decimals, language).format(value.text as Intl.StringNumericLiteral)
+  return getFormatter(column, text, decimals, language).format(text as Intl.StringNumericLiteral)
 }
 
 function asText(value: unknown): string {
