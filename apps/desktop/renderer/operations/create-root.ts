@@ -31,6 +31,7 @@ export function createRoot(store: Store, api: DesktopApi, view: WindowView): Roo
     listRequest: 0,
     workspaceSwitch: { count: 0, last: Promise.resolve() },
     modeChoice: { underWay: 0 },
+    modeRequest: 0,
     goneSessionIds: new Set(),
     deletingSessionIds: new Set(),
     sending: new Map(),

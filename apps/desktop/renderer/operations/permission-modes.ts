@@ -36,7 +36,9 @@ const ANSWERED_WITHIN_MS = 500
  * While the user's own choice is on its way, the server may still tell of the one before. What it told last counts once
  * it has answered.
  */
-function showToldMode({ modeChoice, store }: Root, mode: PermissionMode): void {
+function showToldMode(root: Root, mode: PermissionMode): void {
+  const { modeChoice, store } = root
+  root.modeRequest++
   if (modeChoice.underWay > 0) modeChoice.told = mode
   if (modeChoice.underWay === 0 || store.get(unansweredModeAtom)) store.set(globalPermissionModeAtom, mode)
 }
@@ -45,7 +47,9 @@ function showToldMode({ modeChoice, store }: Root, mode: PermissionMode): void {
  * Shows the choice at once. While the server doesn't answer, and when the choice fails, the mode that held before is
  * shown again: nobody may rely on a stricter one in vain.
  */
-function showChoice({ modeChoice, store }: Root, mode: PermissionMode, saved: Promise<unknown>): void {
+function showChoice(root: Root, mode: PermissionMode, saved: Promise<unknown>): void {
+  const { modeChoice, store } = root
+  root.modeRequest++
   if (modeChoice.underWay++ === 0) modeChoice.held = store.get(globalPermissionModeAtom)
   const isSilent = store.get(unansweredModeAtom) !== undefined
   if (isSilent) store.set(unansweredModeAtom, mode)
@@ -69,8 +73,11 @@ function showChoice({ modeChoice, store }: Root, mode: PermissionMode, saved: Pr
 }
 
 export async function reconcilePermissionModeState(root: Root, sessionId: string): Promise<void> {
+  const asked = root.workspaceSwitch.serverWorkspaceId
   const state = await root.api.getSessionPermissionModeState(sessionId).catch(() => null)
-  if (state) applyPermissionModeState(root, sessionId, state)
+  // A server that the window has left may answer late, and has a mode of its own.
+  if (state && root.workspaceSwitch.serverWorkspaceId === asked)
+    applyPermissionModeState(root, sessionId, state)
 }
 
 /** Of a list, only the sessions have something to tell that have a mode of their own, or had one when last heard of. */
@@ -155,14 +162,16 @@ const RETRY_DELAYS_MS = [2000, 10_000, 30_000]
 
 /** Asks again when the engine can't say it now: what is shown may be stricter than what holds. */
 export async function showStoredPermissionMode(root: Root, failures = 0): Promise<void> {
-  const { api, store } = root
-  const shown = store.get(globalPermissionModeAtom)
-  const mode = await api.getGlobalPermissionMode().catch(() => {
+  const request = ++root.modeRequest
+  const isNewest = () => root.modeRequest === request
+  const askAgain = () => {
+    if (isNewest()) void showStoredPermissionMode(root, failures + 1)
+  }
+  const mode = await root.api.getGlobalPermissionMode().catch(() => {
     const delay = RETRY_DELAYS_MS[failures]
-    if (delay) setTimeout(() => void showStoredPermissionMode(root, failures + 1), delay)
+    if (delay) setTimeout(askAgain, delay)
   })
-  // It may have changed again meanwhile.
-  if (mode && store.get(globalPermissionModeAtom) === shown) store.set(globalPermissionModeAtom, mode)
+  if (mode && isNewest()) root.store.set(globalPermissionModeAtom, mode)
 }
 
 function storeOptions(store: Root['store'], sessionId: string, options: SessionOptions): void {

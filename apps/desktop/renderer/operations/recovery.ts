@@ -12,6 +12,7 @@ import {
 } from './permission-modes'
 import type { Root } from './root'
 import { getWorkspaceIds } from './session-list'
+import { waitUntilMoved } from './switch-workspace'
 
 export type SessionRefreshOutcome = 'refreshed' | 'preserved_stale_messages' | 'failed'
 
@@ -22,6 +23,7 @@ const RETRY_DELAYS_MS = [2000, 4000]
 export async function recoverAfterReconnect(root: Root, isStale: boolean): Promise<void> {
   void showStoredPermissionMode(root)
   if (!isStale) return
+  await waitUntilMoved(root)
   forgetModeVersions(root)
   const { store, view } = root
   console.warn('[App] Reconnected without replay: refreshing sessions')
@@ -74,6 +76,7 @@ export async function refreshSessionFromServer(
 /** Brings the list up to date without a sign of it: what is shown and loaded stays. */
 export async function refreshSessionListMetadata(root: Root): Promise<Map<string, SessionMeta> | null> {
   const { api, store } = root
+  await waitUntilMoved(root)
   const workspaceId = store.get(windowWorkspaceIdAtom)
   try {
     const sessions = await api.getSessions()

@@ -652,6 +652,33 @@ test('the last of several switches counts, and a failed one leaves page and serv
   expect(api.switchWorkspace.mock.calls).toEqual([['w'], ['x'], ['v']])
 })
 
+test('on the way to another server and back, a window keeps the mode and the chats of its own', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const remoteServer = { url: 'wss://far', token: 't', remoteWorkspaceId: 'r' }
+  api.getWorkspaces.mockResolvedValue([workspace('w'), workspace('far', { remoteServer })])
+  root.store.set(workspacesAtom, await api.getWorkspaces())
+  api.getSessionsForWorkspace.mockImplementation(async (id) => [session(`of-${id}`, { workspaceId: id })])
+  await loadSessionsFromServer(root)
+  let at = 'w'
+  api.getSessions.mockImplementation(async () => [session(`of-${at}`, { workspaceId: at })])
+  api.getGlobalPermissionMode.mockImplementation(async () => (at === 'w' ? 'safe' : 'allow-all'))
+  let seen = true
+  root.store.sub(sessionMetaMapAtom, () => (seen &&= isListed('of-w')))
+  let goBack = Promise.resolve()
+  api.switchWorkspace.mockImplementation(async (id) => {
+    at = id
+    if (id === 'w') return null
+    for (const tell of reconnected) tell(true)
+    await vi.waitFor(() => expect(root.store.get(globalPermissionModeAtom)).toBe('allow-all'))
+    goBack = selectWorkspace(root, 'w')
+    return null
+  })
+  await selectWorkspace(root, 'far')
+  await goBack
+  await vi.waitFor(() => expect(root.store.get(globalPermissionModeAtom)).toBe('safe'))
+  expect(seen).toBe(true)
+})
+
 test('sessions that the engine has begun elsewhere join the list after a switch', async () => {
   api.getSessionsForWorkspace.mockImplementation(async (_id, options?: object) =>
     options ? [session('known')] : [session('known'), session('elsewhere')],

@@ -41,6 +41,8 @@ export interface Root {
   workspaceSwitch: WorkspaceSwitch
   /** The user's choices of a permission mode that the server has not answered, what held before, and what it told since. */
   modeChoice: { underWay: number; held?: PermissionMode; told?: PermissionMode }
+  /** Raised whenever the page asks for the mode or hears of another: an answer to an earlier question is out of date. */
+  modeRequest: number
   /** Sessions that were deleted or have another id now: late events must not bring them back. */
   goneSessionIds: Set<string>
   /** Sessions that this window is about to delete. */

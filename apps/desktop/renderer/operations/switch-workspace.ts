@@ -69,6 +69,11 @@ export async function selectWorkspace(
   await workspaceSwitch.last
 }
 
+/** While a window moves, its server tells of another workspace than the one that is shown. */
+export async function waitUntilMoved({ workspaceSwitch }: Root): Promise<void> {
+  while (workspaceSwitch.target) await workspaceSwitch.last
+}
+
 async function runSwitch(root: Root, workspaceId: string, isNewest: () => boolean): Promise<void> {
   const { api, drafts, store, workspaceSwitch } = root
   const known = await readListAhead(root, workspaceId)
@@ -99,10 +104,11 @@ async function runSwitch(root: Root, workspaceId: string, isNewest: () => boolea
   store.set(windowWorkspaceIdAtom, workspaceId)
   const entered = store.get(windowWorkspaceAtom)
   if (entered && !isOnWindowServer(left, entered)) {
-    // Another server has a mode of its own, and may have sessions with ids that are gone here.
-    void showStoredPermissionMode(root)
+    // Another server may have sessions with ids that are gone here.
     root.goneSessionIds.clear()
   }
+  // Also back on the same server: on the way, another one may have told its own.
+  void showStoredPermissionMode(root)
   store.set(pendingPermissionsAtom, new Map())
   store.set(pendingCredentialsAtom, new Map())
   // Nobody told this page what went on there meanwhile: messages that it holds are read anew when they are shown.
@@ -143,12 +149,16 @@ async function readListAhead({ api, store }: Root, workspaceId: string): Promise
 }
 
 /** An earlier switch may have moved the server already: page and server must not differ. */
-async function stayWhereWeAre({ api, store, workspaceSwitch }: Root): Promise<void> {
+async function stayWhereWeAre(root: Root): Promise<void> {
+  const { api, store, workspaceSwitch } = root
   store.set(sessionListLoadingAtom, false)
   const shown = store.get(windowWorkspaceIdAtom)
   if (!shown || !workspaceSwitch.serverWorkspaceId || workspaceSwitch.serverWorkspaceId === shown) return
   await api.switchWorkspace(shown).then(
-    () => (workspaceSwitch.serverWorkspaceId = shown),
+    () => {
+      workspaceSwitch.serverWorkspaceId = shown
+      void showStoredPermissionMode(root)
+    },
     (error: unknown) => console.error(`[App] Failed to switch back to workspace ${shown}:`, error),
   )
 }
