@@ -1,5 +1,6 @@
 import { useAtomValue, useSetAtom, useStore } from 'jotai'
 import { useEffect, useEffectEvent } from 'react'
+import { callOverCuts } from '../../../transport/call-over-cuts'
 import { diagnosisKey, diagnosisSessionsAtom, keepDiagnosisAtom } from '@/atoms/diagnosis-sessions'
 import { diagnosisDatabaseAtom } from '@/atoms/draft-session'
 import { DBA_DRAFT_ID } from '@/atoms/page-cells'
@@ -26,7 +27,10 @@ export function useDiagnosisSession(workspaceId: string, dataSourceId: string, d
   const pointToSource = useEffectEvent(() => {
     if (!sessionId) return
     // Its chat may have been given another one in the list of sessions.
-    window.desktopApi.setSessionDataSource(workspaceId, sessionId, dataSourceId, database).catch(() => {})
+    const api = window.desktopApi
+    void callOverCuts(api, () =>
+      api.setSessionDataSource(workspaceId, sessionId, dataSourceId, database),
+    ).catch(() => {})
   })
   const setDatabase = useSetAtom(diagnosisDatabaseAtom)
   useEffect(() => {
