@@ -157,21 +157,23 @@ export interface SessionQuery {
   sessionIds?: string[]
 }
 
-function belongsTo(
-  session: SessionSummary,
+function selectSessions(
+  sessions: SessionSummary[],
   { cwd, workspacePath = process.env.LUMET_WORKSPACE_PATH, sessionIds }: SessionQuery,
-): boolean {
-  if (sessionIds) return sessionIds.includes(session.sessionId)
-  return workspacePath && session.workspacePath
-    ? session.workspacePath === workspacePath
-    : session.cwd === cwd
+): SessionSummary[] {
+  if (sessionIds) {
+    const wanted = new Set(sessionIds)
+    return sessions.filter(({ sessionId }) => wanted.has(sessionId))
+  }
+  return sessions.filter((session) =>
+    workspacePath && session.workspacePath ? session.workspacePath === workspacePath : session.cwd === cwd,
+  )
 }
 
 /** Newest first by creation, an order in which no session changes its place between two pages. */
 export function listSessions(query: SessionQuery, cursor?: string, size = DEFAULT_PAGE_SIZE) {
   const keyOf = (session: SessionSummary) => `${session.createdAt}/${session.sessionId}`
-  const sessions = summarizeAll()
-    .filter((session) => belongsTo(session, query))
+  const sessions = selectSessions(summarizeAll(), query)
     .sort((a, b) => (keyOf(a) < keyOf(b) ? 1 : -1))
     .filter((session) => !cursor || keyOf(session) < cursor)
   const page = sessions.slice(0, Math.max(1, Math.floor(size)))

@@ -148,7 +148,8 @@ export function createManagedSession(
   workspace: Workspace,
   overrides: Partial<ManagedSession> = {},
 ): ManagedSession {
-  const { workspaceRootPath: _root, ...fields } = pickSessionFields({ ...source, workspaceRootPath: '' })
+  // Not of a copy: that would look into the folders of a listed session, for its plans.
+  const { workspaceRootPath: _root, ...fields } = pickSessionFields(source as PersistedSessionFields)
   const { preview, lastMessageRole, messageCount, lastFinalMessageId, tokenUsage, model, llmConnection } =
     source
   const managed: ManagedSession = {

@@ -17,7 +17,8 @@ import { repeatPendingDeletions } from './engine-session-changes'
 import { findOwners, isBareMirror, isMirror, mirrorListedSession } from './mirrored-sessions'
 
 const SYNC_INTERVAL_MS = 5000
-const PAGE_SIZE = 1000
+/** For each page, the engine looks at all its sessions. */
+const PAGE_SIZE = 10_000
 
 /**
  * Brings the engine's own list of sessions into that of a workspace, or of all; with `isFirst`, unless that was done

@@ -16,6 +16,7 @@ beforeEach(() => {
 })
 
 afterEach(async () => {
+  vi.restoreAllMocks()
   await Promise.all(stops.map((stop) => stop()))
 })
 
@@ -60,14 +61,36 @@ test('a source that appears, changes and goes is reported, also right after the 
   await vi.waitFor(() => expect(seen.slice(-3)).toEqual(['old gone', 'crm gone', 'list of 0']))
 })
 
-test('a session that changes before the many sessions are watched is reported then', async () => {
+const write = (id: string, name: string): void =>
+  save(root, `sessions/${id}/session.jsonl`, { id, createdAt: 1, lastUsedAt: 1, messageCount: 0, name })
+
+test.each([
+  ['each for itself', 'linux'],
+  ['with all below their folder', 'win32'],
+])('sessions are watched %s, also those that come later', async (_how, platform) => {
+  vi.spyOn(process, 'platform', 'get').mockReturnValue(platform as NodeJS.Platform)
   const names: (string | undefined)[] = []
-  const session = { id: 's1', createdAt: 1, lastUsedAt: 1, messageCount: 0 }
-  save(root, 'sessions/s1/session.jsonl', { ...session, name: 'Sales' })
-  save(root, 'sessions/s2/session.jsonl', { ...session, id: 's2', name: 'Costs' })
+  write('s1', 'Sales')
+  write('s2', 'Costs')
   watchWith({ onSessionMetadataChange: (_id, { name }) => names.push(name) })
-  save(root, 'sessions/s1/session.jsonl', { ...session, name: 'Revenue' })
-  await vi.waitFor(() => expect(names).toEqual(['Revenue']), 30_000)
+  write('s1', 'Revenue')
+  await vi.waitFor(() => expect(names).toContain('Revenue'))
+  write('s3', 'New')
+  await vi.waitFor(() => expect(names).toContain('New'))
+  expect(names).not.toContain('Costs')
+})
+
+test('sessions are watched again once their folder was away', async () => {
+  const names: (string | undefined)[] = []
+  write('s1', 'Sales')
+  watchWith({ onSessionMetadataChange: (_id, { name }) => names.push(name) })
+  rmSync(join(root, 'sessions'), { recursive: true })
+  const isBack = () => {
+    write('s1', 'Back')
+    expect(names).toContain('Back')
+  }
+  // More often, and all writes would count as one that goes on.
+  await vi.waitFor(isBack, { interval: 500, timeout: 10_000 })
 })
 
 test('several events of one file are reported once, and nothing after the end', async () => {

@@ -8,6 +8,7 @@ import type { ChangeHandlers, ConfigWatcherCallbacks, Notify } from './config-wa
 import { getAppThemesDir } from '../appearance/theme-files'
 import { getConfigDir } from '../user-folder'
 import { watchFolder } from './watch-folder'
+import { watchSessionFiles } from './watch-session-files'
 import {
   classifyAppPath,
   classifyWorkspacePath,
@@ -23,10 +24,6 @@ const DEBOUNCE_MS = 100
 // Windows reports the rewrite of a session file in several steps.
 const SESSION_META_DEBOUNCE_MS = process.platform === 'win32' ? 300 : DEBOUNCE_MS
 
-/** Thousands of sessions keep the watcher busy for seconds, and a window that opens wants its list first. */
-const SESSIONS_DELAY_MS = 3000
-const isInSessions = (path: string) => path.startsWith('sessions/')
-
 /** Which workspace folders are watched, and for which workspace: a second watcher would report everything twice. */
 const activeWatchers = new Map<string, string>()
 
@@ -39,6 +36,7 @@ export class ConfigWatcher {
   private readonly handlers: ChangeHandlers<WatchedKind>
   private readonly debounceTimers = new Map<string, NodeJS.Timeout>()
   private closers: (() => Promise<void>)[] = []
+  private leaveSessions = (): void => {}
   private isRunning = false
 
   constructor(
@@ -49,7 +47,11 @@ export class ConfigWatcher {
     this.workspaceDir = isPath ? expandPath(workspaceIdOrPath) : getWorkspacePath(workspaceIdOrPath)
     this.workspaceId = workspaceIdOrPath.split(/[/\\]/).at(-1) || workspaceIdOrPath
     this.workspace = new WorkspaceConfigChanges(this.workspaceDir, this.workspaceId)
-    this.handlers = { ...this.app.handlers, ...this.workspace.handlers }
+    this.handlers = {
+      ...this.app.handlers,
+      ...this.workspace.handlers,
+      'workspace-folder': () => this.watchSessions(),
+    }
   }
 
   getWorkspaceSlug(): string {
@@ -75,11 +77,8 @@ export class ConfigWatcher {
     })
     this.watch(getConfigDir(), isWatchedAppPath, classifyAppPath)
     span.mark('watchGlobalConfigs')
-    const isWatchedEarly = (path: string) => isWatchedWorkspacePath(path) && !isInSessions(path)
-    this.watch(this.workspaceDir, isWatchedEarly, classifyWorkspacePath)
-    const isWatchedLater = (path: string) =>
-      path === '' || path === 'sessions' || (isWatchedWorkspacePath(path) && isInSessions(path))
-    this.watch(this.workspaceDir, isWatchedLater, classifyWorkspacePath, SESSIONS_DELAY_MS)
+    this.watch(this.workspaceDir, isWatchedWorkspacePath, classifyWorkspacePath)
+    this.watchSessions()
     span.mark('watchWorkspaceDir')
     this.attempt(getConfigDir(), () => this.app.takeBaseline())
     this.workspace.takeBaseline()
@@ -95,6 +94,7 @@ export class ConfigWatcher {
     activeWatchers.delete(this.workspaceDir)
     for (const timer of this.debounceTimers.values()) clearTimeout(timer)
     this.debounceTimers.clear()
+    this.leaveSessions()
     const closers = this.closers
     this.closers = []
     debug('[ConfigWatcher] Stopped')
@@ -112,17 +112,24 @@ export class ConfigWatcher {
     folder: string,
     isWatched: (path: string) => boolean,
     classify: (path: string) => WatchedChange | null,
-    delay?: number,
   ): void {
     this.attempt(folder, () => {
       this.closers.push(
         watchFolder(folder, {
           isWatched,
-          delay,
           onChange: (path) => this.schedule(path, classify(path)),
           onError: (error) => this.reportError(folder, error),
         }),
       )
+    })
+  }
+
+  /** Called anew when the workspace's folder was away. */
+  private watchSessions(): void {
+    this.leaveSessions()
+    this.leaveSessions = watchSessionFiles(this.workspaceDir, {
+      onChange: (id) => this.notifyFileChange(`sessions/${id}/session.jsonl`),
+      onError: (error) => this.reportError('sessions', error),
     })
   }
 

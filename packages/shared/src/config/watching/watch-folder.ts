@@ -9,8 +9,6 @@ export interface FolderWatchOptions {
   /** Called for everything that appears, changes or vanishes after the call of `watchFolder`. */
   onChange: (path: string) => void
   onError: (error: unknown) => void
-  /** Looks around only after so many milliseconds. What changes before is told then. */
-  delay?: number
 }
 
 /** Watches a folder, also one that does not exist yet, until the function that it gives is called. */
@@ -41,12 +39,8 @@ export function watchFolder(folder: string, options: FolderWatchOptions): () => 
     for (const path of vanished) options.onChange(path)
   })
   watcher.on('error', options.onError)
-  if (options.delay === undefined) watcher.add(folder)
-  const timer = options.delay === undefined ? undefined : setTimeout(() => watcher.add(folder), options.delay)
-  return () => {
-    clearTimeout(timer)
-    return watcher.close()
-  }
+  watcher.add(folder)
+  return () => watcher.close()
 }
 
 function readBaseline(folder: string, isWatched: (path: string) => boolean): Map<string, string> {

@@ -14,8 +14,7 @@ test.each([
   ['sources/crm/icon.png', null],
   ['skills/a/ICON.PNG', 'skill:a'],
   ['skills/a/notes.md', null],
-  ['sessions/s1/session.jsonl', 'session-header:s1'],
-  ['sessions/s1/session.jsonl.tmp', null],
+  ['', 'workspace-folder:'],
   ['statuses/icons/todo.svg', 'status-icon:todo.svg'],
   ['labels/config.json', 'label-config:'],
   ['config.json', null],
@@ -34,7 +33,5 @@ test('the app folder holds more than is watched', () => {
   expect(['workspaces', 'logs', 'themes/a.png', 'toString', 'drafts.json'].filter(isWatchedAppPath)).toEqual(
     [],
   )
-  expect(
-    ['node_modules', 'sessions/s1/attachments', 'sources/a/templates'].filter(isWatchedWorkspacePath),
-  ).toEqual([])
+  expect(['node_modules', 'sessions', 'sources/a/templates'].filter(isWatchedWorkspacePath)).toEqual([])
 })

@@ -4,7 +4,7 @@ export interface WatchedChange {
   name: string
 }
 
-export type WatchedKind = AppKind | WorkspaceKind
+export type WatchedKind = AppKind | WorkspaceKind | 'workspace-folder'
 
 export type AppKind = 'config' | 'preferences' | 'app-theme' | 'preset-theme' | 'default-permissions'
 
@@ -42,6 +42,8 @@ export function classifyAppPath(path: string): WatchedChange | null {
 export function classifyWorkspacePath(path: string): WatchedChange | null {
   const [area, name, file] = path.split('/')
   switch (area) {
+    case '':
+      return { kind: 'workspace-folder', name: '' }
     case 'permissions.json':
       return path === area ? { kind: 'workspace-permissions', name: '' } : null
     case 'automations.json':
@@ -71,7 +73,8 @@ export function classifyWorkspacePath(path: string): WatchedChange | null {
 }
 
 const APP_FOLDERS = /^(?:|themes|permissions)$/
-const WORKSPACE_FOLDERS = /^(?:|sources|skills|sessions|statuses|labels|sessions\/[^/]+|statuses\/icons)$/
+/** Without that of the sessions: `watchSessionFiles` looks there. */
+const WORKSPACE_FOLDERS = /^(?:|sources|skills|statuses|labels|statuses\/icons)$/
 
 /** Whether to look at the path at all; a workspace may hold a whole code repository beside its configuration. */
 export function isWatchedAppPath(path: string): boolean {
