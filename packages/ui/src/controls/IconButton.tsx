@@ -22,9 +22,8 @@ export function IconButton({
   ...props
 }: IconButtonProps) {
   return (
-    <Tooltip>
-      {/* The tooltip only repeats the name, which would be read out twice. */}
-      <TooltipTrigger asChild aria-describedby={undefined}>
+    <Tooltip isDescription={false}>
+      <TooltipTrigger>
         <Button
           variant={variant}
           size={size}

@@ -1,11 +1,11 @@
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test, vi } from 'vitest'
-import { DataTable } from './DataTable'
 
-// It measures texts in a page.
-vi.mock('./column-widths', () => ({ measureColumns: () => [] }))
-
-test('the columns that are not drawn keep their place, however many they are', () => {
+test('the columns that are not drawn keep their place, however many they are', async () => {
+  // It measures texts in a page. Another test of this process may have loaded it already.
+  vi.resetModules()
+  vi.doMock('./column-widths', () => ({ measureColumns: () => [] }))
+  const { DataTable } = await import('./DataTable')
   const columns = Array.from({ length: 1200 }, (_, i) => ({
     key: `c${i}`,
     label: `c${i}`,

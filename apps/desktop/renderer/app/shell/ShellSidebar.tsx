@@ -72,7 +72,7 @@ function NewChatButton({ onClick }: { onClick: () => void }) {
   return (
     <ContextMenu>
       <Tooltip>
-        <TooltipTrigger asChild>
+        <TooltipTrigger>
           <ContextMenuTrigger asChild>
             <Button
               variant="outline"

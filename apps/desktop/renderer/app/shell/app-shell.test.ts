@@ -136,3 +136,28 @@ test('a narrow window shows the list or one panel', async () => {
   await page.keyboard.press('Escape')
   await page.locator('[data-focus-zone="sidebar"]').waitFor({ state: 'hidden' })
 })
+
+test('a control says more when the pointer or the focus comes to it, at once after another one', async () => {
+  const { page } = await openAppPage({ server, workspaceId })
+  const tip = page.getByRole('tooltip')
+  const newChat = page.getByRole('button', { name: 'New chat' }).first()
+  await newChat.hover()
+  const id = await tip.getAttribute('id')
+  expect(await newChat.getAttribute('aria-describedby')).toBe(id)
+  const toggle = (await page.getByRole('button', { name: 'Show or hide the sidebar' }).boundingBox())!
+  await page.mouse.move(toggle.x + 10, toggle.y + 10, { steps: 10 })
+  await expect.poll(() => tip.allTextContents()).toEqual(['Show or hide the sidebar'])
+  expect(await newChat.getAttribute('aria-describedby')).toBeNull()
+  await page.mouse.move(700, 150, { steps: 5 })
+  await expect.poll(() => tip.count()).toBe(0)
+
+  // With the mouse the focus comes, too; then nothing more needs to be said.
+  await newChat.click()
+  await page.mouse.move(700, 150, { steps: 5 })
+  await expect.poll(() => tip.count()).toBe(0)
+  await page.keyboard.press('Tab')
+  await newChat.focus()
+  await expect.poll(() => tip.allTextContents()).toEqual(['Ctrl+N'])
+  await page.keyboard.press('Escape')
+  await expect.poll(() => tip.count()).toBe(0)
+})

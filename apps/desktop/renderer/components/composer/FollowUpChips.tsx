@@ -58,7 +58,7 @@ function FollowUpChip({
   return (
     <span className="flex h-7 max-w-full items-center gap-1.5 rounded-md bg-foreground/5 pl-1.5 text-xs">
       <Tooltip delayDuration={250}>
-        <TooltipTrigger asChild>
+        <TooltipTrigger>
           <button
             type="button"
             onMouseDown={(event) => event.preventDefault()}

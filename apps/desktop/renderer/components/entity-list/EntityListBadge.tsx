@@ -26,7 +26,7 @@ export function EntityListBadge({ children, variant = 'text', colorClass, toolti
   if (!tooltip) return badge
   return (
     <Tooltip>
-      <TooltipTrigger asChild>{badge}</TooltipTrigger>
+      <TooltipTrigger>{badge}</TooltipTrigger>
       <TooltipContent>{tooltip}</TooltipContent>
     </Tooltip>
   )

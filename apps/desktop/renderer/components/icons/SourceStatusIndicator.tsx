@@ -26,7 +26,7 @@ export function SourceStatusIndicator(props: SourceStatusIndicatorProps) {
   const description = t(`sourceStatus.${status}.description`)
   return (
     <Tooltip>
-      <TooltipTrigger asChild>
+      <TooltipTrigger>
         <span
           role="img"
           aria-label={t(`sourceStatus.${status}.label`)}

@@ -29,7 +29,7 @@ export function PatternBadge({ pattern, maxWidth, cutFrom }: PatternBadgeProps) 
   if (pattern.length < cutFrom) return badge
   return (
     <Tooltip>
-      <TooltipTrigger asChild>{badge}</TooltipTrigger>
+      <TooltipTrigger>{badge}</TooltipTrigger>
       <TooltipContent className="max-w-md font-mono break-all">{pattern}</TooltipContent>
     </Tooltip>
   )

@@ -1,5 +1,6 @@
 import { useAtom, useSetAtom, useStore } from 'jotai'
 import { useRef } from 'react'
+import { flushSync } from 'react-dom'
 import { useAction } from '@/actions/use-action'
 import { sessionFilterAtom, sessionSearchAtom } from '@/navigation/session-list'
 import { isCompactListShownAtom } from '@/components/ui/compact-list'
@@ -15,13 +16,13 @@ export function useSessionSearchField() {
   useAction(
     'app.search',
     () => {
-      setSearch({ ...search, isActive: true })
-      if (isCompactMode) showList()
-      // The field is there with the next frame.
-      requestAnimationFrame(() => {
-        inputRef.current?.focus()
-        inputRef.current?.select()
+      // Drawn at once, so that the field gets the very next key.
+      flushSync(() => {
+        setSearch({ ...search, isActive: true })
+        if (isCompactMode) showList()
       })
+      inputRef.current?.focus()
+      inputRef.current?.select()
     },
     { enabled: () => store.get(sessionFilterAtom) !== null },
   )

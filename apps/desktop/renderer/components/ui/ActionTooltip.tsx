@@ -11,7 +11,7 @@ export function ActionTooltip({ action, children }: { action: ActionId; children
   const hotkey = useHotkeyLabel(action)
   return (
     <Tooltip>
-      <TooltipTrigger asChild>{children}</TooltipTrigger>
+      <TooltipTrigger>{children}</TooltipTrigger>
       <TooltipContent>
         {t(getActionTextKey(action))}
         {hotkey && <kbd className="ml-2 font-sans text-xs opacity-60">{hotkey}</kbd>}

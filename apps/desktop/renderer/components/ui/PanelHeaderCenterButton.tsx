@@ -31,11 +31,8 @@ export function PanelHeaderCenterButton({
   )
   if (!tooltip) return button
   return (
-    <Tooltip>
-      {/* Its text is the button's name already. */}
-      <TooltipTrigger asChild aria-describedby={undefined}>
-        {button}
-      </TooltipTrigger>
+    <Tooltip isDescription={false}>
+      <TooltipTrigger>{button}</TooltipTrigger>
       <TooltipContent side="bottom">{tooltip}</TooltipContent>
     </Tooltip>
   )

@@ -29,7 +29,7 @@ function ContextRing({ isCompacting, usedDisplay, totalDisplay, ...amounts }: Co
   const isKnown = percent !== undefined
   return (
     <Tooltip delayDuration={150}>
-      <TooltipTrigger asChild>
+      <TooltipTrigger>
         <span
           tabIndex={0}
           role="meter"

@@ -69,7 +69,7 @@ export function FreeFormInputContextBadge({
   if (!tooltip) return badge
   return (
     <Tooltip>
-      <TooltipTrigger asChild>{badge}</TooltipTrigger>
+      <TooltipTrigger>{badge}</TooltipTrigger>
       {!isOpen && <TooltipContent side="top">{tooltip}</TooltipContent>}
     </Tooltip>
   )

@@ -33,7 +33,7 @@ export const ModelMenu = memo(function ModelMenu() {
   return (
     <DropdownMenu open={isOpen} onOpenChange={setOpen}>
       <Tooltip>
-        <TooltipTrigger asChild>
+        <TooltipTrigger>
           <DropdownMenuTrigger
             type="button"
             className="flex h-7 max-w-44 min-w-12 items-center gap-1 rounded-md px-2 text-sm text-foreground/80 hover:bg-foreground/6"

@@ -28,7 +28,7 @@ export function ConnectionIcon({ connection, size = 16, className, showTooltip }
   if (!showTooltip) return tile
   return (
     <Tooltip>
-      <TooltipTrigger asChild>{tile}</TooltipTrigger>
+      <TooltipTrigger>{tile}</TooltipTrigger>
       <TooltipContent side="bottom" sideOffset={4}>
         {connection.name}
         {connection.defaultModel && (
