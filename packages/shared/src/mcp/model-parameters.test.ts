@@ -22,6 +22,8 @@ test('a tool with Chinese parameters can be called, and gets them under their ow
     required: ['客户', 'limit'],
   })
   expect(findInvalidProperties(schema)).toEqual([])
+  // The engine does the same with what the app offers it.
+  expect(toModelParameters(schema).schema).toEqual(schema)
   const [customer = '', items = '', limit] = Object.keys(schema.properties as object)
   expect([schema.required, limit]).toEqual([[customer, 'limit'], 'limit'])
   const { [customer]: first, [items]: second } = schema.properties as Record<string, Parameter>

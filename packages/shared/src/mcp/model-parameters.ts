@@ -11,9 +11,11 @@ export interface ModelParameters {
 
 const keep: Restore = (value) => value
 
-/** Model providers take names in ASCII only. */
+/** Model providers take names in ASCII only. One that was made here stays, for the engine makes them of the app's tools again. */
 const toModelName = (name: string) =>
-  makeSafeName(name, { forbidden: /[^a-zA-Z0-9_.-]+/g, joint: '_', maxLength: 64 })
+  /^[\w.-]{1,64}$/.test(name)
+    ? name
+    : makeSafeName(name, { forbidden: /[^\w.-]+/g, joint: '_', maxLength: 64 })
 
 function renameWithin(schema: unknown): { schema: unknown; restore: Restore } {
   return isRecord(schema) ? toModelParameters(schema) : { schema, restore: keep }
