@@ -1,3 +1,4 @@
+import { i18n } from '@lumet/shared/i18n/setup'
 import type { BrowserInstanceInfo } from '@lumet/shared/protocol/contracts/browser-pane'
 import type { Pane } from '../../shell/shell-types'
 import { evaluate } from './page/evaluate'
@@ -59,7 +60,7 @@ export function followPage(pane: Pane, { onChange, onNewPage, onCrash }: PageLis
     } else if (method === 'Page.domContentEventFired') readLook().catch(ignore)
     else if (method === 'Inspector.targetCrashed') {
       onCrash()
-      onChange({ isLoading: false, title: 'This page has crashed' })
+      onChange({ isLoading: false, title: i18n.t('browser.crashed') })
     }
   })
   readPlace().catch(ignore)

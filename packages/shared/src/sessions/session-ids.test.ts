@@ -17,6 +17,7 @@ test.each([
   [`${'a'.repeat(47)} b`, 'a'.repeat(47)],
   ['...', undefined],
   [undefined, undefined],
+  ['用[skill:agents:客户分层]看[file:说明.txt]', '用-客户分层-看-说明-txt'],
 ])('slug of %s', (hint, slug) => {
   expect(generateSlugFromHint(hint)).toBe(slug)
 })

@@ -18,8 +18,11 @@ function pick(words: readonly string[]): string {
   return words[randomInt(words.length)] as string
 }
 
+/** Tags, and what stands before the name in a mention such as "[skill:agents:report]". */
+const MARKUP = /<[^<>]+>|\[(?:skill|source|file|folder):(?:[\w.-]+:)?/g
+
 export function generateSlugFromHint(hint?: string): string | undefined {
-  const text = (hint ?? '').normalize('NFKC').replace(/<[^<>]+>/g, ' ')
+  const text = (hint ?? '').normalize('NFKC').replace(MARKUP, ' ')
   return slugFromTitle(text, SLUG_LENGTH) || undefined
 }
 
