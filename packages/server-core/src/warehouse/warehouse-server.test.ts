@@ -1,6 +1,6 @@
 /* eslint-disable @typescript-eslint/no-explicit-any, @typescript-eslint/no-unsafe-call --
    each tool's answer has a form of its own */
-import { existsSync, mkdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { homedir } from 'node:os'
@@ -229,6 +229,16 @@ test('semantic models travel between files and the database', async () => {
     { view: 'deep', action: 'error' },
     { view: '销售', action: 'created' },
   ])
+
+  const codes = 'name: 码\nvalues: [010, 12:30, 1_0, 1.10, NO, 2026-01-01, 10, 1.5, -2, yes, ~]\n'
+  writeFileSync(join(folder, 'codes.yaml'), codes)
+  await call('sync_semantic_models', { direction: 'push' })
+  const stored = "SELECT definition->>'values' AS list FROM semantic.views WHERE view_name = '码'"
+  expect(await select(stored)).toEqual([
+    { list: '["010", "12:30", "1_0", "1.10", "NO", "2026-01-01", 10, 1.5, -2, true, null]' },
+  ])
+  rmSync(join(folder, 'codes.yaml'))
+  await shop.db.query("DELETE FROM semantic.views WHERE view_name = '码'")
 
   // What another one changed comes back to the file that holds the model, and the next push keeps it.
   await shop.db.query("UPDATE semantic.views SET yaml_source = yaml_source || 'note: 1\n'")

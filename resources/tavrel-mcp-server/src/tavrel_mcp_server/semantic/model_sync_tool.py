@@ -37,8 +37,8 @@ def _text_array(values: Any) -> bytes | None:
 
 
 class _Loader(yaml.SafeLoader):
-    """Dates stay the text that they are in the file. Nothing in it can stand for another part: a few lines of such
-    references would become gigabytes as soon as the model is written out."""
+    """Nothing in a file can stand for another part of it: a few lines of such references would become gigabytes as
+    soon as the model is written out."""
 
     def compose_node(self, parent: Any, index: Any) -> Any:
         if self.check_event(yaml.AliasEvent):
@@ -46,10 +46,15 @@ class _Loader(yaml.SafeLoader):
         return super().compose_node(parent, index)
 
 
-_Loader.yaml_implicit_resolvers = {
-    first: [(tag, pattern) for tag, pattern in resolvers if tag != "tag:yaml.org,2002:timestamp"]
-    for first, resolvers in yaml.SafeLoader.yaml_implicit_resolvers.items()
-}
+# What is more than its text. Codes, times and dates are not: 010 would become 8, and NO, a country, false.
+_Loader.yaml_implicit_resolvers = {}
+for _kind, _pattern, _first in (
+    ("bool", r"(?:[Tt]rue|TRUE|[Ff]alse|FALSE|[Yy]es|[Nn]o|[Oo]n|[Oo]ff)$", "tTfFyYnNoO"),
+    ("null", r"(?:~|[Nn]ull|NULL|)$", ["~", "n", "N", ""]),
+    ("int", r"-?(?:0|[1-9][0-9]*)$", "-0123456789"),
+    ("float", r"-?(?:0|[1-9][0-9]{0,8})\.[0-9]{0,5}[1-9]$", "-0123456789"),
+):
+    _Loader.add_implicit_resolver(f"tag:yaml.org,2002:{_kind}", re.compile(_pattern), list(_first))
 
 
 def read_model(text: str) -> dict[str, Any]:
