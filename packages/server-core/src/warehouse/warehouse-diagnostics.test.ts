@@ -88,6 +88,13 @@ test('what a user may not see of others is not told as if there were nothing', a
   close()
 })
 
+test('a table whose rows are no longer counted is not told to be empty', async () => {
+  const read = async () => JSON.parse(await call('check_table_bloat', { table_name: 'stock' })) as unknown
+  await vi.waitFor(async () => expect(await read()).toMatchObject([{ live_rows: 2 }]))
+  postgres.sql('SELECT pg_stat_reset()')
+  await vi.waitFor(async () => expect(await read()).toMatchObject([{ live_rows: null, dead_rows: null }]))
+})
+
 test('what the user has set for psql changes neither the server nor the answer', async () => {
   vi.stubEnv('PGHOSTADDR', '127.0.0.9')
   vi.stubEnv('PGSERVICE', 'elsewhere')

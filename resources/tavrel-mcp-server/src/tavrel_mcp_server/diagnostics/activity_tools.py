@@ -91,11 +91,14 @@ def get_slow_sql_patterns(context: CallContext, start_time: str = "", end_time: 
         return NO_STATEMENT_STATISTICS
     patterns = read_rows(
         context,
-        "SELECT left(s.query, 2000) AS pattern, s.calls, round(s.total_exec_time::numeric, 1)::float8 AS total_ms,"
-        " round(s.mean_exec_time::numeric, 1)::float8 AS mean_ms, round(s.max_exec_time::numeric, 1)::float8 AS max_ms,"
-        " s.rows, s.shared_blks_read AS blocks_read, s.temp_blks_written AS temporary_blocks"
+        # One pattern stands there once for each user.
+        "SELECT left(min(s.query), 2000) AS pattern, sum(s.calls)::int8 AS calls,"
+        " round(sum(s.total_exec_time)::numeric, 1)::float8 AS total_ms,"
+        " round((sum(s.total_exec_time) / nullif(sum(s.calls), 0))::numeric, 1)::float8 AS mean_ms,"
+        " round(max(s.max_exec_time)::numeric, 1)::float8 AS max_ms, sum(s.rows)::int8 AS rows,"
+        " sum(s.shared_blks_read)::int8 AS blocks_read, sum(s.temp_blks_written)::int8 AS temporary_blocks"
         f" FROM {statistics} s JOIN pg_database d ON d.oid = s.dbid AND d.datname = current_database()"
-        " ORDER BY s.total_exec_time DESC LIMIT $1::int",
+        " GROUP BY s.queryid ORDER BY sum(s.total_exec_time) DESC LIMIT $1::int",
         (int(limit),),
     )
     return {

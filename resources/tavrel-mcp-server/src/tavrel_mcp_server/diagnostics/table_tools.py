@@ -23,12 +23,17 @@ def get_distribution_key(context: CallContext, table_name: str = "") -> str:
 def check_table_bloat(context: CallContext, table_name: str = "", limit: int = 50) -> str:
     return read_json(
         context,
-        "SELECT schemaname AS schema, relname AS table, n_live_tup AS live_rows, n_dead_tup AS dead_rows,"
-        " CASE WHEN n_live_tup + n_dead_tup > 0"
-        " THEN round(100.0 * n_dead_tup / (n_live_tup + n_dead_tup), 1)::float8 END AS dead_percent,"
-        " pg_size_pretty(pg_total_relation_size(relid)) AS size, greatest(last_vacuum, last_autovacuum) AS last_vacuum"
-        " FROM pg_stat_user_tables WHERE $1 = '' OR relname = $1 OR schemaname || '.' || relname = $1"
-        " ORDER BY n_dead_tup DESC, schemaname, relname LIMIT $2::int",
+        # A crash or a failover sets the counts to zero, and then they tell nothing.
+        "SELECT s.schemaname AS schema, s.relname AS table, CASE WHEN is_counted THEN s.n_live_tup END AS live_rows,"
+        " CASE WHEN is_counted THEN s.n_dead_tup END AS dead_rows,"
+        " CASE WHEN s.n_live_tup + s.n_dead_tup > 0"
+        " THEN round(100.0 * s.n_dead_tup / (s.n_live_tup + s.n_dead_tup), 1)::float8 END AS dead_percent,"
+        " pg_size_pretty(pg_total_relation_size(s.relid)) AS size, greatest(s.last_vacuum, s.last_autovacuum) AS last_vacuum"
+        " FROM pg_stat_user_tables s JOIN pg_class c ON c.oid = s.relid"
+        " CROSS JOIN LATERAL (SELECT s.n_live_tup + s.n_dead_tup > 0 OR c.reltuples = 0"
+        " OR pg_relation_size(s.relid) = 0 AS is_counted) counts"
+        " WHERE $1 = '' OR s.relname = $1 OR s.schemaname || '.' || s.relname = $1"
+        " ORDER BY s.n_dead_tup DESC, s.schemaname, s.relname LIMIT $2::int",
         (table_name, int(limit)),
     )
 
@@ -39,7 +44,8 @@ def get_index_usage(context: CallContext, table_name: str = "") -> str:
         context,
         "SELECT s.schemaname AS schema, s.relname AS table, s.indexrelname AS index, s.idx_scan AS scans,"
         " s.idx_tup_read AS rows_read, pg_size_pretty(pg_relation_size(s.indexrelid)) AS size,"
-        " i.indisunique AS is_unique, i.indisvalid AS is_valid, pg_get_indexdef(s.indexrelid) AS definition"
+        " i.indisunique AS is_unique, i.indisvalid AS is_valid, pg_get_indexdef(s.indexrelid) AS definition,"
+        " (SELECT stats_reset FROM pg_stat_database WHERE datname = current_database()) AS counted_since"
         " FROM pg_stat_user_indexes s JOIN pg_index i ON i.indexrelid = s.indexrelid"
         f" WHERE s.schemaname NOT IN {OWN_SCHEMAS} AND ($1 = '' OR s.relname = $1 OR s.schemaname || '.' || s.relname = $1)"
         " ORDER BY s.idx_scan, pg_relation_size(s.indexrelid) DESC",
