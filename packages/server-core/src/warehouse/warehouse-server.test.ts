@@ -289,11 +289,12 @@ test('knowledge is found by its words, within what the data source may see', asy
   const table = join(homedir(), '字典.csv')
   writeFileSync(
     table,
-    `字段,含义\n${Array.from({ length: 200 }, (_, i) => `c${i},第 ${i} 个字段`).join('\n')}`,
+    `字段,含义\n${Array.from({ length: 200 }, (_, i) => `c${i},"第 ${i} 个\n字段"`).join('\n')}`,
   )
   const { document_id } = await call('kb_add_document_from_file', { base_id, path: table })
   const passages = (await call('kb_list_chunks', { document_id })) as { content: string }[]
-  expect(passages.map(({ content }) => content.split('\n')[0])).toEqual(['字段,含义', '字段,含义'])
+  expect(passages.length).toBeGreaterThan(1)
+  for (const { content } of passages) expect(content).toMatch(/^字段,含义\nc\d+,"[^]*\n字段"$/)
   await call('kb_delete_document', { document_id })
   const columns =
     '# 用户表\n\n密码：长度须在8到20位之间\n\n密钥：每个用户最多可创建3个AccessKey\n\npassword: varchar(64), token: varchar(255)\n\n# 待补充'

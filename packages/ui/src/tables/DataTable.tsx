@@ -115,7 +115,7 @@ export function DataTable({ columns, rows, isSheet = false, ordered, label, clas
                     title={text}
                     className={looks[from + place]?.isNumber ? 'text-right' : undefined}
                   >
-                    <Cell value={row[key]} text={text.replace(BREAKS, ' ')} type={type} />
+                    <Cell value={row[key]} text={text} type={type} />
                   </td>
                 )
               })}
@@ -155,6 +155,7 @@ const BREAKS = /[\t\n\v\f\r\u2028\u2029]/g
 const VISIBLE_LENGTH = 1000
 
 function Cell({ value, text, type }: { value: unknown; text: string; type: ColumnType }) {
+  const line = text.slice(0, VISIBLE_LENGTH).replace(BREAKS, ' ')
   if (value === null && type === 'value') return <span className="text-faint-foreground">NULL</span>
   if (type === 'boolean') {
     return value ? (
@@ -167,18 +168,18 @@ function Cell({ value, text, type }: { value: unknown; text: string; type: Colum
     // The rest is there to copy; laying it out, too, would hold the page up for seconds.
     return (
       <>
-        {text.slice(0, VISIBLE_LENGTH)}
+        {line}
         <span className="inline-block h-4 w-px overflow-hidden align-top [content-visibility:auto]">
           {text.slice(VISIBLE_LENGTH)}
         </span>
       </>
     )
   }
-  if (type !== 'badge' || text === '') return text
+  if (type !== 'badge' || text === '') return line
   const look = GOOD.test(text)
     ? 'bg-success/12 text-success-text'
     : BAD.test(text)
       ? 'bg-destructive/12 text-destructive-text'
       : 'bg-foreground/7'
-  return <span className={cn('rounded-md px-1.5 py-0.5 text-xs font-medium', look)}>{text}</span>
+  return <span className={cn('rounded-md px-1.5 py-0.5 text-xs font-medium', look)}>{line}</span>
 }

@@ -35,16 +35,27 @@ def _pieces(text: str) -> list[str]:
     return pieces + [current] if current else pieces
 
 
+def _records(table: str) -> list[str]:
+    """The records of a CSV text: a quoted value may hold lines. A stray quote doesn't join all that follow it."""
+    records: list[str] = []
+    for line in re.split(r"\r\n?|\n", table.strip()):
+        if records and records[-1].count('"') % 2 and len(records[-1]) + len(line) < LARGEST_PASSAGE // 3:
+            records[-1] += "\n" + line
+        else:
+            records.append(line)
+    return records
+
+
 def repeat_column_names(table: str) -> str:
     """Parts a CSV text into paragraphs that begin with its first line: a passage says nothing without the names of its columns."""
-    names, *lines = table.strip().splitlines() or [""]
+    names, *records = _records(table)
     if len(names) > LARGEST_PASSAGE // 3:
         return table
     paragraphs = [names]
-    for line in lines:
-        if len(paragraphs[-1]) + len(line) + 1 > LARGEST_PASSAGE:
+    for record in records:
+        if len(paragraphs[-1]) + len(record) + 1 > LARGEST_PASSAGE:
             paragraphs.append(names)
-        paragraphs[-1] += "\n" + line
+        paragraphs[-1] += "\n" + record
     return "\n\n".join(paragraphs)
 
 
