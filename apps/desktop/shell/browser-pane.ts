@@ -173,8 +173,22 @@ export class BrowserPane implements Pane {
   protocol<Result = unknown>(method: string, params?: object, frameId?: string): Promise<Result> {
     if (method.startsWith('Page.navigate')) this.noteAct()
     const [session] = [...this.#frames].find(([, id]) => id === frameId) ?? [this.target.session]
-    const answer = this.target.pipe.send<Result>(method, params, session)
-    return method === 'Page.captureScreenshot' ? this.#keepSize(answer) : answer
+    const ask = () => this.target.pipe.send<Result>(method, params, session)
+    return method === 'Page.captureScreenshot' ? this.#capture(ask) : ask()
+  }
+
+  /** The browser gives no answer when another page comes meanwhile. Then it is asked again. */
+  async #capture<Result>(ask: () => Promise<Result>): Promise<Result> {
+    let stopListening = () => {}
+    const answer = new Promise<Result>((resolve, reject) => {
+      const begin = () => void this.#keepSize(ask()).then(resolve, reject)
+      stopListening = this.onProtocolEvent((method, { frame }, frameId) => {
+        const isPage = !frameId && !(frame as { parentId?: string } | undefined)?.parentId
+        if (method === 'Page.frameNavigated' && isPage) begin()
+      })
+      begin()
+    })
+    return answer.finally(stopListening)
   }
 
   /** After a picture the browser gives the page back the size from before it, though it may have another one since. */

@@ -142,6 +142,25 @@ test('a page that is resized again and again, also while its picture is taken, i
   await close()
 })
 
+test('a picture comes also when another page takes the place of the one that it was asked of', async () => {
+  const pane = await openPane(`${origin}/start`)
+  pane.resize(300, 200)
+  const clip = { x: 0, y: 0, width: 300, height: 200, scale: 2 }
+  for (let i = 0; i < 10; i++) {
+    const loading = pane.protocol('Page.navigate', {
+      url: i % 2 ? `${origin}/start` : 'data:text/html,Elsewhere',
+    })
+    const pictures = []
+    for (let moment = 0; moment < 6; moment++) {
+      // Between two pages there is none.
+      pictures.push(pane.protocol('Page.captureScreenshot', { clip }).catch(() => {}))
+      await sleep(4)
+    }
+    await Promise.all([loading, ...pictures])
+  }
+  pane.close()
+})
+
 test('a site knows its user again after all pages were closed', async () => {
   const pane = await openPane(`${origin}/start`)
   await read(pane, `document.cookie = 'user=ann'`)
