@@ -254,7 +254,15 @@ function removeWorkspaceScopedMetas(
   scope: ReadonlySet<string>,
   keptIds: ReadonlySet<string>,
 ): void {
-  changeWorkspaceStates(get, set, ({ id, workspaceId }) => !scope.has(workspaceId) || keptIds.has(id))
+  const [shown] = scope
+  // A workspace of another server can have the id of one that is here, as when a home folder was copied there.
+  const isOther = (listId: string) =>
+    listId !== shown && get(workspacesAtom).some((workspace) => workspace.id === listId)
+  changeWorkspaceStates(
+    get,
+    set,
+    ({ id, workspaceId }, listId) => isOther(listId) || !scope.has(workspaceId) || keptIds.has(id),
+  )
 }
 
 function changeWorkspaceStates(

@@ -15,6 +15,7 @@ import {
   initializeWorkspaceSessionsAtom,
   refreshSessionsMetadataAtom,
   removeSessionAtom,
+  setOtherWorkspaceListAtom,
   updateSessionAtom,
   updateSessionMetaAtom,
 } from './session-writes'
@@ -27,7 +28,7 @@ import {
   workspaceSessionsAtom,
 } from './sessions'
 import { showMessagesAtom } from './shown-messages'
-import { windowWorkspaceIdAtom } from './window-state'
+import { windowWorkspaceIdAtom, workspacesAtom } from './window-state'
 
 const message = (id: string, fields: Partial<Message> = {}): Message => ({
   id,
@@ -100,6 +101,20 @@ test('each workspace keeps its own list, and a change moves nothing', () => {
   store.set(removeSessionAtom, 'added')
   store.set(updateSessionAtom, 'heard-of', () => session('heard-of'))
   expect(listed('a')).toEqual(['heard-of', 'fresh', 'new'])
+})
+
+test('a workspace of another server has a list of its own, also when its id there is that of one here', () => {
+  const remoteServer = { url: 'wss://far', token: 't', remoteWorkspaceId: 'a' }
+  const about = { name: '', slug: '', rootPath: '', createdAt: 1 }
+  store.set(workspacesAtom, [
+    { ...about, id: 'a' },
+    { ...about, id: 'far', remoteServer },
+  ])
+  store.set(setOtherWorkspaceListAtom, 'far', [session('there')])
+  store.set(initializeWorkspaceSessionsAtom, ['a'], [session('here')])
+  expect([listed('a'), listed('far')]).toEqual([['here'], ['there']])
+  store.set(initializeWorkspaceSessionsAtom, ['far', 'a'], [session('later')])
+  expect([listed('a'), listed('far')]).toEqual([['here'], ['later']])
 })
 
 test('a refresh drops what is gone, keeps messages and marks none', () => {
