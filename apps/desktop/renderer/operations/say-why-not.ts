@@ -1,4 +1,5 @@
 import { i18n } from '@lumet/shared/i18n/setup'
+import { isConnectionLoss } from '@lumet/shared/protocol/connection-state'
 import { toast } from 'sonner'
 
 interface Details {
@@ -20,7 +21,9 @@ export async function orSayWhyNot(
 }
 
 export function sayWhyNot(error: unknown, titleKey: string, { hint = '', ...values }: Details = {}): void {
-  const reason = (error instanceof Error && error.message) || 'Unknown error'
+  const reason = isConnectionLoss(error)
+    ? i18n.t('toast.serverUnreachable')
+    : (error instanceof Error && error.message) || 'Unknown error'
   const title = i18n.t(titleKey, values)
   const description = `${reason}${hint}`
   // Once, also when it is so for hundreds of sessions.
