@@ -278,7 +278,7 @@ test('an edited semantic model is saved to the rows with its text, with all that
 test('knowledge is found by its words, within what the data source may see', async () => {
   const { base_id } = await call('kb_create_base', { name: '口径' })
   const content =
-    '# 交易\n\n## 客单价\n\n客单价 = 成交金额 / 下单人数。\n\n## 留存\n\n次日再次访问的用户占比。'
+    '# 交易\n\n## 客单价\n\n客单价 = 成交金额 / 下单人数。\n\n##留存\n\n次日再次访问的用户占比。'
   expect(await call('kb_add_document', { base_id, title: '指标口径', content })).toMatchObject({ chunks: 2 })
   const refused = await call('kb_add_document', { base_id, title: 'x', content: 'password: hunter2secret' })
   expect(refused.error).toContain('a password')

@@ -4,7 +4,8 @@ import re
 from dataclasses import dataclass
 
 LARGEST_PASSAGE = 1500
-_HEADING = re.compile(r"^(#{1,6})\s+(.+?)\s*#*$")
+# Who writes Chinese often leaves out the blank; "#华东 #日报" are tags.
+_HEADING = re.compile(r"^(#{1,6}(?=\s)|#{2,6}(?=[\u4e00-\u9fff]))\s*(.+?)\s*#*$")
 
 
 @dataclass(frozen=True)
