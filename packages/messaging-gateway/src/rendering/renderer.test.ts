@@ -154,6 +154,7 @@ test('without edits, and in quiet chats, only whole texts are sent', async () =>
 test.each([
   ['aaa bbb\n\nccc ddd', 12, ['aaa bbb', 'ccc ddd']],
   ['aaa\nbbb ccc', 8, ['aaa', 'bbb ccc']],
+  ['见 一二三。四五六，七八九', 9, ['见 一二三。', '四五六，七八九']],
   ['aaaabbbbcc', 4, ['aaaa', 'bbbb', 'cc']],
   ['aaa😀b', 4, ['aaa', '😀b']],
   ['  \n ', 4, []],

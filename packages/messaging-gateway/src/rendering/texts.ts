@@ -19,12 +19,20 @@ export function splitText(text: string, maximum: number): string[] {
   const pieces: string[] = []
   let rest = text.trim()
   while (rest.length > maximum) {
-    const cut = ['\n\n', '\n', ' '].map((mark) => rest.lastIndexOf(mark, maximum)).find((at) => at > 0)
-    const end = cut ?? wholeCharacters(rest, maximum)
+    const end = findCut(rest, maximum)
     pieces.push(rest.slice(0, end).trimEnd())
     rest = rest.slice(end).trimStart()
   }
   return rest ? [...pieces, rest] : pieces
+}
+
+function findCut(text: string, maximum: number): number {
+  const lineEnd = ['\n\n', '\n'].map((mark) => text.lastIndexOf(mark, maximum)).find((at) => at > 0)
+  if (lineEnd) return lineEnd
+  // Chinese has few blanks: its sentences end in marks, and the last blank may stand near the start.
+  const afterMark = 1 + Math.max(...[...'。！？；，'].map((mark) => text.lastIndexOf(mark, maximum - 1)))
+  const end = Math.max(text.lastIndexOf(' ', maximum), afterMark)
+  return end > maximum / 2 ? end : wholeCharacters(text, maximum)
 }
 
 export function firstLines(text: string, count: number): string {
