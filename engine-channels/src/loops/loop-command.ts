@@ -12,7 +12,8 @@ import {
   requireLoopSupport,
 } from './manage-loops'
 
-const LOOP_ADD_RE = /^"([^"]+)"\s+([\s\S]+)$/
+/** Chinese keyboards and phones write curly quotes. */
+const LOOP_ADD_RE = /^["“”]([^"“”]+)["“”]\s+([\s\S]+)$/
 const ADD_USAGE = 'Usage: /loop add "<cron>" <prompt>'
 const USAGE = `${ADD_USAGE} | /loop list | /loop inspect <id> | /loop cancel <id>`
 

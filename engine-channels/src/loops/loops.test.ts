@@ -140,7 +140,7 @@ test('a chat makes, lists and cancels its loops, and gets their answers', async 
   expect(await say('/loop')).toMatch(/^Usage: \/loop add/)
   expect(await say(`/loop add ${every5} go`)).toBe('Usage: /loop add "<cron>" <prompt>')
   expect(await say('/loop add "0 0 30 2 *" go')).toBe('Invalid cron expression: it never fires')
-  expect(await say(`/loop add "${every5}" say\n  hi`)).toBe(`Loop l1: ${every5}`)
+  expect(await say(`/loop add “${every5}” say\n  hi`)).toBe(`Loop l1: ${every5}`)
   expect(await say('/loop list')).toBe(
     `l1 ${every5} enabled last=never next=${new Date(2026, 5, 1, 10, 5).toISOString()} runs=0 say hi`,
   )

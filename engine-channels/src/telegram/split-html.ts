@@ -1,4 +1,5 @@
 import { wholeCharacters } from '@lumet/core/cut-text'
+import { findWideMarkEnd } from '@lumet/core/find-wide-mark-end'
 
 const MAX_MESSAGE_LENGTH = 4096
 
@@ -63,7 +64,9 @@ function findCut(text: string, room: number): { end: number; isForced: boolean }
   const start = text.slice(0, room)
   for (const separator of ['\n\n', '\n', ' ']) {
     const at = start.lastIndexOf(separator)
-    if (at > 0) return { end: at + separator.length, isForced: false }
+    if (at <= 0) continue
+    const end = at + separator.length
+    return { end: separator === ' ' ? Math.max(end, findWideMarkEnd(start)) : end, isForced: false }
   }
   const reference = /&[#a-z0-9]{0,8}$/i.exec(start)
   const end = reference && reference.index > 0 ? reference.index : wholeCharacters(text, room)

@@ -1,4 +1,5 @@
 import { wholeCharacters } from '@lumet/core/cut-text'
+import { findWideMarkEnd } from '@lumet/core/find-wide-mark-end'
 
 export interface BlockStreamerOptions {
   /** No block is cut shorter than this, but by the end of the answer. */
@@ -61,7 +62,9 @@ function findBreak(text: string, maxChars: number): number {
   const start = text.slice(0, maxChars)
   for (const separator of [PARAGRAPH, '\n', ' ']) {
     const at = start.lastIndexOf(separator)
-    if (at > 0) return at + separator.length
+    if (at <= 0) continue
+    const end = at + separator.length
+    return separator === ' ' ? Math.max(end, findWideMarkEnd(start)) : end
   }
   // At least one character goes out, however long it is.
   return wholeCharacters(text, maxChars) || maxChars + 1

@@ -1,4 +1,5 @@
 import { cutText, wholeCharacters } from '@lumet/core/cut-text'
+import { findWideMarkEnd } from '@lumet/core/find-wide-mark-end'
 import { isRecord } from '@lumet/core/is-record'
 import { showHidden } from '@lumet/core/show-hidden'
 import { formatToolInput, type PermissionRequest } from '@lumet/shared/dadud/permission-request'
@@ -29,10 +30,9 @@ export function splitText(text: string, maximum: number): string[] {
 function findCut(text: string, maximum: number): number {
   const lineEnd = ['\n\n', '\n'].map((mark) => text.lastIndexOf(mark, maximum)).find((at) => at > 0)
   if (lineEnd) return lineEnd
-  // Chinese has few blanks: its sentences end in marks, and the last blank may stand near the start.
-  const afterMark = 1 + Math.max(...[...'。！？；，'].map((mark) => text.lastIndexOf(mark, maximum - 1)))
-  const end = Math.max(text.lastIndexOf(' ', maximum), afterMark)
-  return end > maximum / 2 ? end : wholeCharacters(text, maximum)
+  const wordEnd = text.lastIndexOf(' ', maximum)
+  if (wordEnd <= 0) return wholeCharacters(text, maximum)
+  return Math.max(wordEnd, findWideMarkEnd(text.slice(0, maximum)))
 }
 
 export function firstLines(text: string, count: number): string {
