@@ -1,3 +1,5 @@
+import { i18n } from '@lumet/shared/i18n/setup'
+
 // Told once, when the page loads.
 const name = globalThis.navigator?.platform?.toLowerCase() ?? ''
 
@@ -11,5 +13,5 @@ export const isTouchDevice = (): boolean => matchMedia('(pointer: coarse)').matc
 
 export function getFileManagerName(): string {
   if (isMac) return 'Finder'
-  return isWindows ? 'Explorer' : 'File Manager'
+  return isWindows ? 'Explorer' : i18n.t('preview.fileManager')
 }

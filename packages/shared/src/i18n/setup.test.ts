@@ -1,5 +1,5 @@
 import LanguageDetector from 'i18next-browser-languagedetector'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 
 const loadSetup = async (): Promise<typeof import('./setup')> => {
   vi.resetModules()
@@ -8,6 +8,8 @@ const loadSetup = async (): Promise<typeof import('./setup')> => {
 
 beforeEach(() => vi.unstubAllGlobals())
 afterEach(() => vi.unstubAllGlobals())
+// The next test of this process would find a page's language without its page.
+afterAll(() => void vi.resetModules())
 
 test('without a language the texts are English, and the language can change', async () => {
   const { getDateLocale, i18n, setupI18n } = await loadSetup()

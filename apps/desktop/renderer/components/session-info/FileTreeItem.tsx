@@ -43,6 +43,9 @@ const LEAF: Variants = {
   open: { opacity: 1, x: 0, transition: { duration: 0.15, ease: 'easeOut' } },
 }
 
+/** Keeps apart attachments of one name, and leaves no room for the name itself. */
+const ATTACHMENT_ID = /^[\da-f]{8}-[\da-f]{4}-[\da-f]{4}-[\da-f]{4}-[\da-f]{12}_(?=.)/
+
 export function FileTreeItem({ file, tree }: { file: SessionFile; tree: FileTree }) {
   const { t } = useTranslation()
   const { name, path, type, size, children = [] } = file
@@ -69,7 +72,7 @@ export function FileTreeItem({ file, tree }: { file: SessionFile; tree: FileTree
             ) : (
               <FileThumbnail key={path} {...{ name, path }} />
             )}
-            <span className="truncate">{name}</span>
+            <span className="truncate">{name.replace(ATTACHMENT_ID, '')}</span>
           </button>
         </ContextMenuTrigger>
         <StyledContextMenuContent>
