@@ -1,7 +1,7 @@
 import { ExactNumber } from '@lumet/core/exact-json'
 import { expect, it } from 'vitest'
 import type { TableColumn } from './table-types'
-import { formatCell, isNumeric, searchRows, sortRows, toCsv } from './table-values'
+import { formatCell, isNumeric, isTrue, searchRows, sortRows, toCsv } from './table-values'
 
 it.each([
   [1250000, 'currency', '1,250,000'],
@@ -31,6 +31,11 @@ it('writes an amount in the currency of its column', () => {
   const format = (currency: string) => formatCell(1250.5, { type: 'currency', currency }, 'en')
   expect(['EUR', 'JPY', 'euros'].map(format)).toEqual(['€1,250.50', '¥1,251', '1,250.50'])
   expect(formatCell('0.00020', { type: 'currency', currency: 'EUR' }, 'en')).toBe('€0.0002')
+})
+
+it('takes a written "false" for what it says', () => {
+  expect([true, 'True', 't', '是', 1].every(isTrue)).toBe(true)
+  expect([false, 'False', 'f', '否', '0', 0, null].some(isTrue)).toBe(false)
 })
 
 const columns: TableColumn[] = [

@@ -56,6 +56,11 @@ export function formatCell(value: unknown, column: Figures, language: string): s
   return getFormatter(column, text, decimals, language).format(text as Intl.StringNumericLiteral)
 }
 
+/** Files and scripts write what is false as a text, too. */
+export function isTrue(value: unknown): boolean {
+  return typeof value === 'string' ? !/^(|false|f|no|n|off|0|否)$/i.test(value.trim()) : Boolean(value)
+}
+
 function asText(value: unknown): string {
   return typeof value === 'string' ? value : writeExactJson(value ?? '')
 }
