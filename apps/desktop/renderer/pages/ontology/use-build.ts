@@ -73,8 +73,9 @@ export function useBuild({ workspaceId, dataSourceId, database, tell, check, onC
     }
     try {
       await completeRound()
-    } catch {
+    } catch (failure) {
       stop({ forget: true })
+      tell.fail(errorText(failure))
       onChange()
     }
   }
