@@ -19,7 +19,7 @@ import {
 } from '@lumet/ui/controls/StyledDropdown'
 import { useLoaded } from '@lumet/ui/lib/use-loaded'
 import { Bug, ExternalLink, LifeBuoy, LogOut, Settings, SquarePen } from 'lucide-react'
-import { useRef, useState, type ReactNode } from 'react'
+import { memo, useRef, useState, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { ActionMenuItem } from '@/components/ui/ActionMenuItem'
 import type { ActionId } from '@/actions/actions'
@@ -55,7 +55,7 @@ const ROLES: Record<MenuRole, () => Promise<void>> = {
 const loadDebugMode = () => window.desktopApi.isDebugMode()
 
 /** The application's menu, behind its sign. */
-export function LogoMenu() {
+export const LogoMenu = memo(function LogoMenu() {
   const { t } = useTranslation()
   const { execute } = useActionRegistry()
   const [isAboutOpen, setAboutOpen] = useState(false)
@@ -159,7 +159,7 @@ export function LogoMenu() {
       <AboutDialog open={isAboutOpen} onOpenChange={setAboutOpen} />
     </>
   )
-}
+})
 
 function drawIcon(name: string): ReactNode {
   const Icon = MENU_ICONS[name]

@@ -73,6 +73,7 @@ export function AppShell({ contextValue, isFocusedMode = false, isRightSidebarVi
   const toggleSidebar = isOverlay ? () => setOverlaid((isOpen) => !isOpen) : layout.toggleSidebar
   const { isFocusMode, toggleFocusMode } = layout
   const { startNewChat } = useShellActions(context, { toggleSidebar, isFocusMode, toggleFocusMode })
+  const { onNewChat } = useStableCallbacks({ onNewChat: () => startNewChat() })
   useMenuCommands(toggleSidebar, toggleFocusMode)
   useChatZone()
   usePasteFiles()
@@ -82,7 +83,7 @@ export function AppShell({ contextValue, isFocusedMode = false, isRightSidebarVi
       <div ref={ref} className="@container/shell relative flex h-full min-w-0 flex-1 bg-foreground/4">
         <TopBar isCompact={isCompact} onToggleSidebar={toggleSidebar} />
         <PanelStackContainer
-          sidebarSlot={!isOverlay && <ShellSidebar onNewChat={() => startNewChat()} />}
+          sidebarSlot={!isOverlay && <ShellSidebar onNewChat={onNewChat} />}
           sidebarWidth={sidebarWidth}
           onResizeSidebar={layout.resizeSidebar}
           navigatorSlot={
@@ -100,7 +101,7 @@ export function AppShell({ contextValue, isFocusedMode = false, isRightSidebarVi
           isCompact={isCompact}
         />
         {isOverlay && isOverlaid && (
-          <SidebarOverlay onNewChat={() => startNewChat()} onClose={() => setOverlaid(false)} />
+          <SidebarOverlay onNewChat={onNewChat} onClose={() => setOverlaid(false)} />
         )}
         {FEATURE_FLAGS.sessionLabelsUi && <AddLabelPopover />}
         <SendDialog />

@@ -7,7 +7,7 @@ import {
 } from '@lumet/ui/controls/StyledContextMenu'
 import { Tooltip, TooltipContent, TooltipTrigger } from '@lumet/ui/controls/Tooltip'
 import { useAtomValue } from 'jotai'
-import { useState, type KeyboardEvent } from 'react'
+import { memo, useState, type KeyboardEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useFocusOperations, useFocusZone } from '@/actions/focus-zones'
 import { useHotkeyLabel } from '@/actions/use-action'
@@ -66,7 +66,7 @@ export function ShellSidebar({ onNewChat, onViewChosen }: ShellSidebarProps) {
   )
 }
 
-function NewChatButton({ onClick }: { onClick: () => void }) {
+const NewChatButton = memo(function NewChatButton({ onClick }: { onClick: () => void }) {
   const { t } = useTranslation()
   const newChatKey = useHotkeyLabel('app.newChat')
   return (
@@ -93,7 +93,7 @@ function NewChatButton({ onClick }: { onClick: () => void }) {
       </StyledContextMenuContent>
     </ContextMenu>
   )
-}
+})
 
 function focusTabStop(): void {
   document.querySelector<HTMLElement>('[data-focus-zone="sidebar"] nav [tabindex="0"]')?.focus()

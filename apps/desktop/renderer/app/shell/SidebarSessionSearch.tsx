@@ -2,7 +2,7 @@ import { Dialog, DialogContent, DialogTitle } from '@lumet/ui/controls/Dialog'
 import { cn } from '@lumet/ui/lib/cn'
 import { useAtomValue, useSetAtom } from 'jotai'
 import { Search } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { memo, useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { revealedSessionAtom } from '@/atoms/project-tree'
 import { workspaceSessionMetaCacheAtom } from '@/atoms/sessions'
@@ -14,7 +14,11 @@ import { focusedSessionIdAtom } from '@/navigation/panel-stack'
 import { findSessions, type SessionSearchResult } from './find-sessions'
 
 /** Finds a session by its title, in whichever workspace it is. */
-export function SidebarSessionSearch({ onChosen }: { onChosen?: () => void }) {
+export const SidebarSessionSearch = memo(function SidebarSessionSearch({
+  onChosen,
+}: {
+  onChosen?: () => void
+}) {
   const { t } = useTranslation()
   const [isOpen, setOpen] = useState(false)
   const reveal = useSetAtom(revealedSessionAtom)
@@ -49,7 +53,7 @@ export function SidebarSessionSearch({ onChosen }: { onChosen?: () => void }) {
       </Dialog>
     </>
   )
-}
+})
 
 /** Only there while it is open: nothing else needs to follow all sessions. */
 function SearchPanel({ onChoose }: { onChoose: (result: SessionSearchResult) => void }) {

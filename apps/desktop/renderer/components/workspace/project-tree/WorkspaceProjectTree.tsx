@@ -3,7 +3,7 @@ import { IconButton } from '@lumet/ui/controls/IconButton'
 import { useStableCallbacks } from '@lumet/ui/lib/use-stable-callbacks'
 import { useAtomValue } from 'jotai'
 import { FolderPlus } from 'lucide-react'
-import { useState } from 'react'
+import { memo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { isOnWindowServer, windowWorkspaceAtom, workspacesAtom } from '@/atoms/window-state'
@@ -25,7 +25,9 @@ interface WorkspaceProjectTreeProps {
 }
 
 /** All workspaces with their sessions: any chat is one press away, whatever the window shows. */
-export function WorkspaceProjectTree({ onChosen }: WorkspaceProjectTreeProps) {
+export const WorkspaceProjectTree = memo(function WorkspaceProjectTree({
+  onChosen,
+}: WorkspaceProjectTreeProps) {
   const { t } = useTranslation()
   const { onSelectWorkspace } = useAppShellContext()
   const shown = useAtomValue(windowWorkspaceAtom)
@@ -118,4 +120,4 @@ export function WorkspaceProjectTree({ onChosen }: WorkspaceProjectTreeProps) {
       {dialog && <TreeDialogs dialog={dialog} onClose={() => setDialog(null)} />}
     </div>
   )
-}
+})
