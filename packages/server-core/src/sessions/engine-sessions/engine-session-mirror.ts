@@ -17,6 +17,7 @@ import { repeatPendingDeletions } from './engine-session-changes'
 import { findOwners, isBareMirror, isMirror, mirrorListedSession } from './mirrored-sessions'
 
 const SYNC_INTERVAL_MS = 5000
+const QUICK_FAILURE_MS = 5000
 /** For each page, the engine looks at all its sessions. */
 const PAGE_SIZE = 10_000
 
@@ -48,8 +49,13 @@ async function refreshWorkspace(context: SessionContext, workspace: Workspace): 
 async function runSync(context: SessionContext, workspace: Workspace): Promise<void> {
   const { syncedAt, running, unreachable } = context.engineMirror
   pushListRefreshState(context, workspace.id, true)
+  const start = Date.now()
   try {
-    await syncWorkspace(context, workspace)
+    await syncWorkspace(context, workspace).catch((error: unknown) => {
+      // An engine that died meanwhile has a successor, and without it the chats have no names.
+      if (Date.now() - start > QUICK_FAILURE_MS) throw error
+      return syncWorkspace(context, workspace)
+    })
     unreachable.delete(workspace.id)
   } catch (error) {
     unreachable.add(workspace.id)

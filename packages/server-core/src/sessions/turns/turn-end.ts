@@ -49,7 +49,7 @@ export async function onProcessingStopped(
   // Not before its end is stored: a server that is killed in between would leave a question without a word.
   const kept = context.isStopping ? managed.unheardMessageId : undefined
   const said = context.unfinished.listSaid(managed).filter((id) => id !== kept)
-  void context.operations.flushSession(managed.id).then(() => context.unfinished.remove(said))
+  void context.unfinished.removeAfter(context.operations.flushSession(managed.id), said)
   // The engine may have refused the title while it had nothing of the session yet.
   if (managed.name) void context.operations.syncExternalBackendTitleIfSupported(managed, managed.name)
 

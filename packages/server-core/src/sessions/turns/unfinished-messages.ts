@@ -41,10 +41,15 @@ export class UnfinishedMessages {
     onUnreadable: (error) => log.warn('The unfinished messages are unknown for now:', error),
   })
 
+  /** Counts up with each note, by message id. */
+  private readonly order = new Map<string, number>()
+  private count = 0
+
   /** Raises when that can't be stored: then the message was not taken. */
   note({ id, workspace }: ManagedSession, messageId: string): void {
     const note = { workspaceRoot: workspace.rootPath, sessionId: id, tries: 0 }
     this.file.change((notes) => ({ ...notes, [messageId]: note }))
+    this.order.set(messageId, ++this.count)
   }
 
   /**
@@ -93,8 +98,16 @@ export class UnfinishedMessages {
       .map(([messageId]) => messageId)
   }
 
+  /** Not what was noted again by then, since its turn runs once more. */
+  async removeAfter(stored: Promise<unknown>, messageIds: string[]): Promise<void> {
+    const last = this.count
+    await stored
+    this.remove(messageIds.filter((id) => (this.order.get(id) ?? 0) <= last))
+  }
+
   remove(messageIds: string[]): void {
     if (messageIds.length === 0) return
+    for (const id of messageIds) this.order.delete(id)
     this.tryToChange((notes) =>
       Object.fromEntries(Object.entries(notes).filter(([messageId]) => !messageIds.includes(messageId))),
     )
