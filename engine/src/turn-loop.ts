@@ -117,8 +117,13 @@ export function runTurn(turn: Turn, blocks: PromptBlock[], messageId?: string): 
       uuid,
       turnContext || (turn.client.isDesktop ? '' : `It is ${new Date().toString()}.`),
     )
-    const reason = await converse(turn, uuid, { skills, turnContexts: session.turnContexts })
-    await runHooks(session, 'Stop', {}, signal)
-    return reason
+    try {
+      const reason = await converse(turn, uuid, { skills, turnContexts: session.turnContexts })
+      await runHooks(session, 'Stop', {}, signal)
+      return reason
+    } finally {
+      // The next turn asks for them anew, and sessions stay open as long as the app runs.
+      session.mcpTools = []
+    }
   })
 }

@@ -1,3 +1,4 @@
+import { debug } from '@lumet/core/scoped-logger'
 import { randomBytes } from 'node:crypto'
 import { createServer, type IncomingMessage, type Server as HttpServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -14,57 +15,69 @@ import type { PoolToolResult, ToolPool } from './tool-pool'
 
 const PREFIX = 'mcp__'
 
+/** The servers that run, by their keys. They share a port: each lasts as long as its session's agent, and there may be thousands. */
+const running = new Map<string, McpPoolServer>()
+let listening: Promise<HttpServer> | undefined
+
+async function listen(): Promise<HttpServer> {
+  const http = createServer((request, response) => {
+    const { pathname, searchParams } = new URL(request.url ?? '/', 'http://127.0.0.1')
+    if (pathname !== '/mcp') return void response.writeHead(404).end('Not Found')
+    // A web page could reach this port, under a name of its own too; the engine sends no origin.
+    const isFromPage =
+      request.headers.host !== `127.0.0.1:${portOf(http)}` || request.headers.origin !== undefined
+    const server = running.get(searchParams.get('key') ?? '')
+    if (isFromPage || !server) return void response.writeHead(403).end('Forbidden')
+    void server.answer(request, response)
+  })
+  await new Promise<void>((resolve, reject) => {
+    http.once('error', reject)
+    http.listen(0, '127.0.0.1', resolve)
+  })
+  http.on('error', (error) => debug(`[McpPoolServer] ${error.message}`))
+  debug(`[McpPoolServer] Listening on 127.0.0.1:${portOf(http)}`)
+  return http
+}
+
+const portOf = (http: HttpServer): number => (http.address() as AddressInfo | null)?.port ?? 0
+
 /** Serves pools to the agent engine as one MCP server on this machine. Of two tools with one name, the first counts. */
 export class McpPoolServer {
-  private http: HttpServer | undefined
   /** One a request that is being answered. */
-  private readonly answering = new Set<Server>()
+  private readonly answering = new Map<Server, ServerResponse>()
   /** By the number that the engine gave the call; a stop comes as a request of its own. */
   private readonly calls = new Map<RequestId, AbortController>()
-  /** Other users of this machine reach the port, too. */
+  /** Tells the agents apart, and other users of this machine reach the port, too. */
   private readonly key = randomBytes(24).toString('base64url')
+  url = ''
 
   /** Asked before every call; a text that it gives refuses the call and is what the agent reads instead. */
   checkCall?: (name: string, args: Record<string, unknown>) => Promise<string | undefined>
 
-  constructor(
-    private readonly pools: readonly ToolPool[],
-    private readonly debug: (text: string) => void = () => {},
-  ) {}
-
-  get port(): number {
-    return (this.http?.address() as AddressInfo | null | undefined)?.port ?? 0
-  }
-
-  get url(): string {
-    return `http://127.0.0.1:${this.port}/mcp?key=${this.key}`
-  }
+  constructor(private readonly pools: readonly ToolPool[]) {}
 
   async start(): Promise<string> {
-    if (this.http) return this.url
-    const http = createServer((request, response) => {
-      this.answer(request, response).catch((error: Error) => {
-        this.debug(`[McpPoolServer] Request failed: ${error.message}`)
-        if (response.headersSent) response.destroy()
-        else response.writeHead(500).end()
-      })
-    })
-    await new Promise<void>((resolve, reject) => {
-      http.once('error', reject)
-      http.listen(0, '127.0.0.1', resolve)
-    })
-    http.on('error', (error) => this.debug(`[McpPoolServer] ${error.message}`))
-    this.http = http
-    this.debug(`[McpPoolServer] Listening on 127.0.0.1:${this.port}`)
-    return this.url
+    running.set(this.key, this)
+    try {
+      const http = await (listening ??= listen())
+      return (this.url = `http://127.0.0.1:${portOf(http)}/mcp?key=${this.key}`)
+    } catch (error) {
+      running.delete(this.key)
+      listening = undefined
+      throw error
+    }
   }
 
   async stop(): Promise<void> {
-    const { http } = this
-    if (!http) return
-    this.http = undefined
+    if (!running.delete(this.key)) return
     // Ends the calls that still run: nothing of them may go on once their session is gone.
-    await Promise.all([...this.answering].map((server) => server.close()))
+    await Promise.all([...this.answering.keys()].map((server) => server.close()))
+    for (const response of this.answering.values()) response.destroy()
+    if (running.size > 0) return
+    const http = await listening
+    // Another one may have started meanwhile.
+    if (running.size > 0 || !http) return
+    listening = undefined
     await new Promise((resolve) => {
       http.close(resolve)
       http.closeAllConnections()
@@ -72,24 +85,22 @@ export class McpPoolServer {
   }
 
   /** Each request has a protocol server of its own: one that is shared would send answers to the wrong caller. */
-  private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const { pathname, searchParams } = new URL(request.url ?? '/', this.url)
-    if (pathname !== '/mcp') return void response.writeHead(404).end('Not Found')
-    // A web page could reach this port, under a name of its own too; the engine sends no origin.
-    const isFromPage =
-      request.headers.host !== `127.0.0.1:${this.port}` || request.headers.origin !== undefined
-    if (isFromPage || searchParams.get('key') !== this.key) {
-      return void response.writeHead(403).end('Forbidden')
-    }
+  async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const server = this.createProtocolServer()
     const transport = new StreamableHTTPServerTransport({ sessionIdGenerator: undefined })
-    this.answering.add(server)
+    this.answering.set(server, response)
     response.once('close', () => {
       this.answering.delete(server)
       void server.close()
     })
-    await server.connect(transport)
-    await transport.handleRequest(request, response)
+    try {
+      await server.connect(transport)
+      await transport.handleRequest(request, response)
+    } catch (error) {
+      debug(`[McpPoolServer] Request failed: ${(error as Error).message}`)
+      if (response.headersSent) response.destroy()
+      else response.writeHead(500).end()
+    }
   }
 
   private createProtocolServer(): Server {

@@ -84,7 +84,7 @@ async function openToolPools(
   managed: ManagedSession,
   sessionPath: string,
 ): Promise<void> {
-  const { sourceRuntime, log } = context
+  const { sourceRuntime } = context
   managed.tokenRefreshManager ??= sourceRuntime?.createTokenRefresh()
   const workspaceRootPath = managed.workspace.rootPath
   managed.mcpPool = sourceRuntime?.createPool({
@@ -99,7 +99,7 @@ async function openToolPools(
     createSessionToolPool(managed, workspaceRootPath),
     ...(managed.mcpPool ? [managed.mcpPool] : []),
   ]
-  const server = new McpPoolServer(pools, (text) => log.debug(text))
+  const server = new McpPoolServer(pools)
   await server.start()
   managed.poolServer = server
 }
