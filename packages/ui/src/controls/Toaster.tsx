@@ -6,7 +6,7 @@ import { findPlace } from './notice-place'
 /** Below the panels' headers, whose buttons are often what one needs next. */
 const TOP = 56
 const RIGHT = 16
-const SETTLED_MS = 500
+const SETTLING_MS = [150, 500, 1200]
 
 /**
  * Where the notices of `toast` (from sonner) appear, `top` pixels below the window's edge, or more where they would cover
@@ -19,11 +19,14 @@ export function Toaster({ top = TOP }: { top?: number }) {
   // Later ones join the first where it stands.
   useLayoutEffect(() => {
     if (!hasNotices) return
-    const place = () => setPlace(findPlace(top, RIGHT))
-    place()
-    // What was just made often brings buttons of its own.
-    const timer = setTimeout(place, SETTLED_MS)
-    return () => clearTimeout(timer)
+    const choose = () => {
+      // It must not move away from under the pointer.
+      if (!document.querySelector('[data-sonner-toast]:hover')) setPlace(findPlace(top, RIGHT))
+    }
+    choose()
+    // What was just made often brings buttons of its own, on a busy machine later.
+    const timers = SETTLING_MS.map((delay) => setTimeout(choose, delay))
+    return () => timers.forEach(clearTimeout)
   }, [hasNotices, top])
   return (
     <div className="contents" onMouseDown={keepFocus}>
