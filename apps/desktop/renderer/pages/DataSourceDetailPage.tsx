@@ -1,7 +1,7 @@
 import { Button } from '@lumet/ui/controls/Button'
 import { Spinner } from '@lumet/ui/controls/Spinner'
 import { Database, Plug } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { EmptyPage } from '@/components/ui/EmptyPage'
 import { PanelHeader } from '@/components/ui/PanelHeader'
@@ -14,6 +14,22 @@ import { DataSourceFacts, DataSourceForm } from '@/components/warehouse/DataSour
 import { SchemaBrowser } from '@/components/warehouse/SchemaBrowser'
 import { useDataSourceDetail } from '@/components/warehouse/use-data-source-detail'
 
+/** The form takes its button along when it is left: the one that opens it again gets the focus. */
+function useFocusAfterForm(isEditing: boolean) {
+  const editButton = useRef<HTMLButtonElement>(null)
+  const wasLeft = useRef(false)
+  const wasEditing = useRef(isEditing)
+  useEffect(() => {
+    if (wasEditing.current !== isEditing) wasLeft.current = !isEditing
+    wasEditing.current = isEditing
+    // A new data source can be changed once it is known.
+    if (!wasLeft.current || !editButton.current || editButton.current.disabled) return
+    wasLeft.current = false
+    if (document.activeElement === document.body) editButton.current.focus()
+  })
+  return editButton
+}
+
 /** One data source: to read, to change, or to add. */
 export function DataSourceDetailPage() {
   const { t } = useTranslation()
@@ -21,6 +37,8 @@ export function DataSourceDetailPage() {
   const { selection, setSelection, record, form, result, busy } = detail
   const [isDeleting, setIsDeleting] = useState(false)
   const { mode } = selection
+  const isEditing = mode === 'new' || mode === 'edit'
+  const editButton = useFocusAfterForm(isEditing)
   const titles = {
     none: t('sidebar.dataSources'),
     new: t('dataSources.add'),
@@ -41,7 +59,6 @@ export function DataSourceDetailPage() {
     )
   }
 
-  const isEditing = mode !== 'view'
   return (
     <div className="flex h-full flex-col">
       {header}
@@ -89,6 +106,7 @@ export function DataSourceDetailPage() {
                         {t('common.delete')}
                       </Button>
                       <Button
+                        ref={editButton}
                         type="button"
                         variant="secondary"
                         disabled={!record}

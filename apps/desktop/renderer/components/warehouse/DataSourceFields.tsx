@@ -59,7 +59,7 @@ export function DataSourceForm({ form, onChange, isNew }: DataSourceFormProps) {
       {input ?? (
         <Input
           id={`${id}-${key}`}
-          autoFocus={isNew && key === 'name'}
+          autoFocus={key === 'name'}
           value={form[key]}
           placeholder={placeholder}
           autoComplete="off"

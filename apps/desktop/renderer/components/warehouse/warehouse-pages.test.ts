@@ -38,7 +38,8 @@ test('a user adds a database, looks into it and queries it', async () => {
   await page.getByRole('status').filter({ hasText: 'Connected' }).waitFor()
   // It was disabled meanwhile, and the keyboard goes on from there.
   await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe('Test connection')
-  await page.getByRole('button', { name: 'Save' }).click()
+  await page.getByRole('button', { name: 'Save' }).press('Enter')
+  await page.getByRole('button', { name: 'Edit' }).and(page.locator(':focus')).waitFor()
 
   await page.getByRole('button', { name: /^public/ }).click()
   await page.getByRole('button', { name: 'order_items' }).click()
