@@ -91,6 +91,8 @@ export interface AppShellContextType {
   /** What page headers show at their left end. */
   leadingAction?: ReactNode
   isFocusedPanel?: boolean
+  /** By the heading with this id, a panel is known to those who listen. */
+  titleId?: string
   isCompactMode?: boolean
   chatDisplayRef?: RefObject<ChatDisplayHandle | null>
 

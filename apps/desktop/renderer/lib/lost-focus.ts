@@ -29,3 +29,14 @@ export function followLostFocus(): void {
     })
   })
 }
+
+/** What takes the focus by itself does so at once. */
+const ARRIVAL_MS = 200
+
+/** Something else has been opened: `takeFocus` is for when nothing has the focus then. Gives how to call it off. */
+export function afterArrival(takeFocus: () => void): () => void {
+  const timer = setTimeout(() => {
+    if (document.activeElement === document.body) takeFocus()
+  }, ARRIVAL_MS)
+  return () => clearTimeout(timer)
+}

@@ -1,11 +1,12 @@
 import { cn } from '@lumet/ui/lib/cn'
 import { useAtomValue, useSetAtom } from 'jotai'
 import { ChevronLeft, X } from 'lucide-react'
-import { memo, useMemo, type CSSProperties, type ReactNode } from 'react'
+import { memo, useEffect, useMemo, useRef, type CSSProperties, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { BrowserTabStrip } from '@/components/browser/BrowserTabStrip'
 import { PanelHeaderCenterButton } from '@/components/ui/PanelHeaderCenterButton'
 import { AppShellProvider, useAppShellContext } from '@/contexts/app-shell-context'
+import { afterArrival } from '@/lib/lost-focus'
 import { parseRouteToNavigationState } from '@/navigation/navigation-state'
 import {
   closePanelAtom,
@@ -39,20 +40,39 @@ const DIMMED = {
   '--user-message-bubble': 'var(--user-message-bubble-dimmed)',
 } as CSSProperties
 
+const getTitleId = (panelId: string) => `panel-title-${panelId}`
+
+/** A menu item or key that leads to another page leaves the focus nowhere: the page gets it, and its name is read out. */
+function useArrivalFocus({ id, route }: PanelStackEntry, isFocusedPanel: boolean, isCompact = false) {
+  const panel = useRef<HTMLDivElement>(null)
+  // In a narrow window the panel itself comes and goes.
+  const shown = useRef(isCompact ? '' : `${id} ${route}`)
+  useEffect(() => {
+    const isNew = shown.current !== `${id} ${route}`
+    shown.current = `${id} ${route}`
+    if (!isNew || !isFocusedPanel) return
+    return afterArrival(() => panel.current?.focus({ preventScroll: true }))
+  }, [id, route, isFocusedPanel])
+  return panel
+}
+
 /** One content panel: the page of its route, in a frame. */
 export function PanelSlot(props: PanelSlotProps) {
   const { entry, isOnly, isFocusedPanel, isAtLeftEdge, isAtRightEdge, proportion, isCompact } = props
   const focus = useSetAtom(focusedPanelIdAtom)
+  const panel = useArrivalFocus(entry, isFocusedPanel, isCompact)
   const isDimmed = !isOnly && !isFocusedPanel
   const [left, right] = [isAtLeftEdge, isAtRightEdge].map((isEdge) => (isEdge ? RADIUS_EDGE : RADIUS_INNER))
   return (
     <>
       {props.sash}
       <div
+        ref={panel}
         data-focus-zone="chat"
         data-panel={isFocusedPanel ? 'focused' : ''}
         // Without a role, all that it holds would be read out when it gets the focus.
         role={isFocusedPanel ? 'main' : 'group'}
+        aria-labelledby={getTitleId(entry.id)}
         tabIndex={-1}
         data-compact={isCompact || undefined}
         className={cn(
@@ -105,6 +125,7 @@ const PanelPage = memo(function PanelPage(props: PanelPageProps) {
     () => ({
       ...context,
       isFocusedPanel,
+      titleId: getTitleId(id),
       rightSidebarButton: (isLast || isClosable) && (
         <>
           {isLast && <OpenPages />}

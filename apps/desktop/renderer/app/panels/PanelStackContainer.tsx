@@ -1,6 +1,8 @@
 import { useAtomValue } from 'jotai'
 import { useEffect, useRef, useState, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
+import { useFocusOperations } from '@/actions/focus-zones'
+import { afterArrival } from '@/lib/lost-focus'
 import { focusedPanelIndexAtom, panelStackAtom } from '@/navigation/panel-stack'
 import { isCompactListShownAtom } from '@/components/ui/compact-list'
 import {
@@ -43,6 +45,7 @@ export function PanelStackContainer(props: PanelStackContainerProps) {
 
   const isSidebarShown = sidebarWidth > 0
   const isOnlyList = isCompact && isListShown && navigatorWidth > 0
+  useArrivalAtList(isOnlyList ? props.view : undefined)
   const isNavigatorShown = isCompact ? isOnlyList : navigatorWidth > 0
   const panels = isOnlyList ? [] : isCompact ? stack.slice(focusedIndex, focusedIndex + 1) : stack
   const focused = stack[focusedIndex]
@@ -107,6 +110,15 @@ export function PanelStackContainer(props: PanelStackContainerProps) {
       )}
     </div>
   )
+}
+
+/** In a narrow window a list comes in place of what had the focus. */
+function useArrivalAtList(view: string | undefined): void {
+  const { focusZone } = useFocusOperations()
+  useEffect(() => {
+    if (view === undefined) return
+    return afterArrival(() => focusZone('navigator'))
+  }, [view, focusZone])
 }
 
 /** True while another view comes. */

@@ -2,6 +2,7 @@ import { ReturnFocus } from '@lumet/ui/controls/ReturnFocus'
 import { useRegisterDismissibleLayer } from '@lumet/ui/lib/window-layers'
 import { useSetAtom } from 'jotai'
 import { useEffect, useMemo } from 'react'
+import { flushSync } from 'react-dom'
 import { useFocusOperations } from '@/actions/focus-zones'
 import { isCompactListShownAtom } from '@/components/ui/compact-list'
 import { ShellSidebar } from '@/app/shell/ShellSidebar'
@@ -29,9 +30,13 @@ export function SidebarOverlay({ onNewChat, onClose }: SidebarOverlayProps) {
             onClose()
             onNewChat()
           }}
+          onPageChosen={onClose}
           onViewChosen={() => {
-            showList()
-            onClose()
+            flushSync(() => {
+              showList()
+              onClose()
+            })
+            focusZone('navigator')
           }}
         />
       </aside>

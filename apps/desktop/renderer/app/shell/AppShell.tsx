@@ -72,7 +72,13 @@ export function AppShell({ contextValue, isFocusedMode = false, isRightSidebarVi
 
   const toggleSidebar = isOverlay ? () => setOverlaid((isOpen) => !isOpen) : layout.toggleSidebar
   const { isFocusMode, toggleFocusMode } = layout
-  const { startNewChat } = useShellActions(context, { toggleSidebar, isFocusMode, toggleFocusMode })
+  const isSidebarShown = sidebarWidth > 0 || (isOverlay && isOverlaid)
+  const { startNewChat } = useShellActions(context, {
+    toggleSidebar,
+    isFocusMode,
+    toggleFocusMode,
+    isSidebarShown,
+  })
   const { onNewChat } = useStableCallbacks({ onNewChat: () => startNewChat() })
   useMenuCommands(toggleSidebar, toggleFocusMode)
   useChatZone()

@@ -25,10 +25,12 @@ export interface ShellSidebarProps {
   onNewChat: () => void
   /** Called once the window shows the chosen view. */
   onViewChosen?: () => void
+  /** Called when it is on its way to a chat or the settings of a workspace. */
+  onPageChosen?: () => void
 }
 
 /** The window's left column: a new chat, the views, and all workspaces. */
-export function ShellSidebar({ onNewChat, onViewChosen }: ShellSidebarProps) {
+export function ShellSidebar({ onNewChat, onViewChosen, onPageChosen }: ShellSidebarProps) {
   const items = useSidebarItems(onViewChosen)
   const hasRemoteWorkspaces = useAtomValue(hasRemoteWorkspacesAtom)
   const active = items.find(({ variant }) => variant === 'default')
@@ -50,7 +52,7 @@ export function ShellSidebar({ onNewChat, onViewChosen }: ShellSidebarProps) {
     <div ref={zoneRef} className="flex h-full flex-col gap-2 pt-13 pr-0.5 pl-2" onKeyDown={onKeyDown}>
       <NewChatButton onClick={onNewChat} />
       <div className="-mx-1 -mt-1 min-h-0 flex-1 overflow-x-hidden overflow-y-auto p-1 pb-3">
-        <SidebarSessionSearch onChosen={onViewChosen} />
+        <SidebarSessionSearch onChosen={onPageChosen} />
         <LeftSidebar
           items={items}
           getItemProps={(id) => ({
@@ -58,7 +60,7 @@ export function ShellSidebar({ onNewChat, onViewChosen }: ShellSidebarProps) {
             onFocus: () => setFocusedId(id),
           })}
         />
-        <WorkspaceProjectTree onChosen={onViewChosen} />
+        <WorkspaceProjectTree onChosen={onPageChosen} />
       </div>
       {/* Nothing else leads back to a server that was moved. */}
       {hasRemoteWorkspaces && <WorkspaceSwitcher />}

@@ -95,6 +95,8 @@ test('the keyboard alone reaches everything', async () => {
   await page.keyboard.press('Control+t')
   await page.keyboard.press('Control+,')
   await page.locator('[data-panel="focused"]').getByRole('heading', { name: 'Answers' }).waitFor()
+  // The field that had the focus is gone: the page has it, and is heard by its name.
+  await page.getByRole('main', { name: 'General' }).and(page.locator(':focus')).waitFor()
   await page.keyboard.press('Control+2')
   // The list leads to its own panel, though another stands before it.
   await expect
@@ -135,6 +137,19 @@ test('a narrow window shows the list or one panel', async () => {
   await page.keyboard.press('Control+b')
   await page.keyboard.press('Escape')
   await page.locator('[data-focus-zone="sidebar"]').waitFor({ state: 'hidden' })
+
+  // Keys lead to what is not shown, and the focus comes along.
+  await page.keyboard.press('Control+1')
+  await page.getByRole('button', { name: 'All sessions' }).press('Enter')
+  await page.locator('[data-focus-zone="navigator"] :focus').waitFor()
+  await page.getByRole('option', { name: 'Churn' }).press('Enter')
+  await page.locator('[data-panel] [role=textbox]:focus').waitFor()
+  await page.keyboard.press('Control+2')
+  await page.getByRole('option').and(page.locator(':focus')).waitFor()
+
+  await page.keyboard.press('Control+1')
+  await page.locator('[data-focus-zone="sidebar"]').getByText('Revenue').click()
+  await page.locator('[data-panel]').getByRole('heading', { name: 'Revenue' }).waitFor()
 })
 
 test('a control says more when the pointer or the focus comes to it, at once after another one', async () => {

@@ -12,6 +12,7 @@ import { clearSessionSelectionAtom, sessionFilterAtom, sessionSearchAtom } from 
 import { sessionMetaMapAtom } from '@/atoms/sessions'
 import type { AppShellContextType } from '@/contexts/app-shell-context'
 import { readSessionOptions } from '@/atoms/session-options'
+import { isCompactListShownAtom } from '@/components/ui/compact-list'
 import { useTheme } from '@/contexts/theme/theme-context'
 import { focusConversation } from '@/lib/focus-conversation'
 import { isFocusLost } from '@/lib/lost-focus'
@@ -25,6 +26,7 @@ import { stopSession } from '@/operations/stop-session'
 
 export interface ShellOperations {
   isFocusMode: boolean
+  isSidebarShown: boolean
   toggleSidebar: () => void
   toggleFocusMode: () => void
 }
@@ -76,8 +78,15 @@ export function useShellActions(context: AppShellContextType, shell: ShellOperat
   useAction('app.newWindow', openWindow)
   useAction('app.quit', () => void window.desktopApi.menuQuit())
 
-  useAction('nav.focusSidebar', () => focusZone('sidebar', { intent: 'keyboard' }))
-  useAction('nav.focusNavigator', () => focusZone('navigator', { intent: 'keyboard' }))
+  useAction('nav.focusSidebar', () => {
+    if (!shell.isSidebarShown && !shell.isFocusMode) flushSync(shell.toggleSidebar)
+    focusZone('sidebar', { intent: 'keyboard' })
+  })
+  useAction('nav.focusNavigator', () => {
+    // A narrow window has either the list or a panel.
+    if (context.isCompactMode) flushSync(() => store.set(isCompactListShownAtom))
+    focusZone('navigator', { intent: 'keyboard' })
+  })
   useAction('nav.focusChat', () => focusZone('chat', { intent: 'keyboard' }))
   useAction('nav.nextZone', focusNextZone, { enabled: () => isAtListStop() && hasNextZone() })
   useAction('nav.goBack', goBack)

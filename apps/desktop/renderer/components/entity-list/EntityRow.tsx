@@ -64,9 +64,9 @@ export function EntityRow(props: EntityRowProps) {
     const isMenuKey = event.key === 'ContextMenu' || (event.key === 'F10' && event.shiftKey)
     if (!isMenuKey || !menuContent || event.target !== event.currentTarget) return handlers.onKeyDown(event)
     event.preventDefault()
-    const { left, bottom } = event.currentTarget.getBoundingClientRect()
-    // The keyboard has no other way to the whole menu.
-    openMenu(isInMultiSelect, left + 16, bottom - 8)
+    const { left, right, bottom } = event.currentTarget.getBoundingClientRect()
+    // The keyboard has no other way to the whole menu, which opens where its button would open it.
+    openMenu(isInMultiSelect, isInMultiSelect ? left + 16 : right - 16, bottom - 8)
   }
 
   return (

@@ -51,6 +51,7 @@ export function PanelHeader(props: PanelHeaderProps) {
       )}
     >
       <Title
+        id={title && shell?.titleId}
         title={title}
         className={cn('truncate text-sm font-semibold', isRegeneratingTitle && 'shimmer-text')}
       >
