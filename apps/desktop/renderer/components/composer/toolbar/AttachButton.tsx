@@ -39,6 +39,7 @@ export function AttachButton({ count, onFiles }: AttachButtonProps) {
         hasSelection={count > 0}
         isExpanded={isEmpty && !isCompact}
         disabled={isDisabled}
+        className="shrink-0"
         onClick={() => {
           // Also when no file is chosen.
           dispatchFocusInputEvent({ sessionId })

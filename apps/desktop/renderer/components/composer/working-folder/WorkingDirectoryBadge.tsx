@@ -53,6 +53,8 @@ export function WorkingDirectoryBadge() {
             showChevron
             isOpen={isOpen}
             disabled={isDisabled}
+            // A folder and its branch may have long names, beside which all others would lose their ends.
+            className="shrink-[9999]"
             trailingContent={
               branch && (
                 <span className="flex min-w-0 items-center gap-1 text-xs text-muted-foreground">
