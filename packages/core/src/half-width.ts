@@ -3,4 +3,4 @@ export const toHalfWidth = (text: string): string => text.normalize('NFKC').repl
 
 /** The same for a whole address: what follows its host may hold such signs. */
 export const toPlainAddress = (typed: string): string =>
-  typed.trim().replace(/^[^:：/／]+[:：][/／]{2}[^/／?？#]*/, toHalfWidth)
+  typed.trim().replace(/^[^:：/／]+[:：][/／]{2}[^/／?？#]*[/／?？]?/, toHalfWidth)

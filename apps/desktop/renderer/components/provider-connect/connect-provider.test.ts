@@ -11,7 +11,7 @@ test.each([
   [AI_GATEWAY_ID, ' https://gate/tenant/ ', 'https://gate/tenant/v1'],
   [AI_GATEWAY_ID, 'https://gate/tenant/v1//', 'https://gate/tenant/v1'],
   ['another', 'https://host/x/', 'https://host/x'],
-  ['another', 'http：//127。0。0。1：8000/模型（新）', 'http://127.0.0.1:8000/模型（新）'],
+  ['another', 'http：//127。0。0。1：8000／模型（新）', 'http://127.0.0.1:8000/模型（新）'],
 ])('%s at "%s" is asked at %s', (provider, typed, url) => {
   expect(normalizeBaseUrl(typed, provider)).toBe(url)
 })
