@@ -1,6 +1,6 @@
 import { createLogger } from '@lumet/core/scoped-logger'
 import { getSessionPath, getSessionsPath } from '@lumet/shared/sessions/session-folders'
-import { existsSync, readdirSync, readlinkSync, symlinkSync, unlinkSync } from 'node:fs'
+import { existsSync, lstatSync, readdirSync, readlinkSync, symlinkSync, unlinkSync } from 'node:fs'
 import { basename, join, resolve } from 'node:path'
 
 // A session that took another id leaves a link in the place of its old folder: others may know it by the old id, and what
@@ -48,6 +48,11 @@ function relink(path: string, id: string): void {
   }
 }
 
-export function removeDeadLinks(workspaceRoot: string): void {
-  for (const { path } of listLinks(getSessionsPath(workspaceRoot))) if (!existsSync(path)) unlinkSync(path)
+/** Of these ids alone: to look at thousands of links would hold up the server at each deletion. */
+export function removeDeadLinks(workspaceRoot: string, formerIds: readonly string[]): void {
+  for (const id of formerIds) {
+    const path = getSessionPath(workspaceRoot, id)
+    const isLink = lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink()
+    if (isLink && !existsSync(path)) unlinkSync(path)
+  }
 }

@@ -12,6 +12,13 @@ export class SessionMap extends Map<string, ManagedSession> {
     this.newIds.set(formerId, id)
   }
 
+  /** For a session that is deleted: gives its former ids. */
+  forgetFormerIds(id: string): string[] {
+    const formerIds = [...this.newIds].flatMap(([formerId, newId]) => (newId === id ? [formerId] : []))
+    for (const formerId of formerIds) this.newIds.delete(formerId)
+    return formerIds
+  }
+
   rename(oldId: string, managed: ManagedSession): void {
     this.delete(oldId)
     this.set(managed.id, managed)

@@ -25,5 +25,5 @@ export async function removeSession(context: SessionContext, managed: ManagedSes
   unregisterSessionScopedToolCallbacks(id)
   await closeAgent(context, managed)
   await deleteStoredSession(workspace.rootPath, id)
-  removeDeadLinks(workspace.rootPath)
+  removeDeadLinks(workspace.rootPath, context.sessions.forgetFormerIds(id))
 }

@@ -9,6 +9,7 @@ import {
   unlinkSync,
   mkdirSync,
   mkdtempSync,
+  readdirSync,
   renameSync,
   rmdirSync,
   writeFileSync,
@@ -245,6 +246,8 @@ test('a workspace that was moved, or away at the start, has all its chats, and b
   const point = { branchFromSessionId: listed!.id, branchFromMessageId: messages[1]!.id }
   const branch = await server.createSession(after.id, point)
   await server.deleteSession(listed!.id)
+  // Nor does anything lead to it by its former id.
+  expect(readdirSync(join(moved, 'sessions'))).toEqual([branch.id])
   const [, copied] = (await server.getSession(branch.id))!.messages
   expect(existsSync(copied!.content)).toBe(true)
 })
