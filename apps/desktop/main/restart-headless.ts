@@ -1,3 +1,4 @@
+import { endWithApp } from '@lumet/shared/utils/end-with-app'
 import { spawn } from 'node:child_process'
 
 /** With it, a server that was started anew asks the first process for the next one. */
@@ -20,6 +21,7 @@ export function startAgain(token: string | undefined): void {
       stdio: 'inherit',
       env,
     })
+    endWithApp(server)
     server.on('error', (error) => {
       console.error('The server could not start again:', error.message)
       process.exit(1)

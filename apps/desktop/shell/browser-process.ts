@@ -1,9 +1,10 @@
-import { spawn } from 'node:child_process'
+import { spawn, type ChildProcess } from 'node:child_process'
 import { readlinkSync, rmSync } from 'node:fs'
 import { hostname } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Readable, Writable } from 'node:stream'
+import { endWithApp } from '@lumet/shared/utils/end-with-app'
 import { turnOffOffers } from './browser-preferences'
 import { DebuggerPipe } from './debugger-pipe'
 import { ShellError } from './shell-types'
@@ -67,7 +68,7 @@ function languageFlags(): string[] {
 
 /**
  * Starts a browser on a profile folder. When one runs on that folder already, it takes over the command
- * and this process ends at once. Either way no browser outlives the app: each ends when its pipe does.
+ * and this process ends at once. Either way no browser outlives the app: each ends when its pipe does, or is ended.
  */
 export function startBrowser({ program, profile, flags }: BrowserCommand): BrowserProcess {
   const child = spawn(
@@ -81,6 +82,7 @@ export function startBrowser({ program, profile, flags }: BrowserCommand): Brows
       windowsHide: true,
     },
   )
+  endWithApp(child)
   let errorText = ''
   child.stderr!.on('data', (chunk: Buffer) => {
     errorText = (errorText + chunk.toString()).slice(-ERROR_TEXT_LIMIT)
@@ -91,7 +93,17 @@ export function startBrowser({ program, profile, flags }: BrowserCommand): Brows
       child.once('error', (error) => resolve({ failed: true, errorText: error.message }))
       child.once('close', (code) => resolve({ failed: code !== 0, errorText }))
     }),
-    kill: () => child.kill('SIGKILL'),
+    kill: () => killWithHelpers(child),
+  }
+}
+
+/** Its end is only told once nobody holds its output any more: helpers that hang as well would keep it back for ever. */
+function killWithHelpers(child: ChildProcess): void {
+  try {
+    if (process.platform === 'win32') child.kill('SIGKILL')
+    else process.kill(-child.pid!, 'SIGKILL')
+  } catch {
+    // All have ended.
   }
 }
 

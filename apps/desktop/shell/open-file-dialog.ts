@@ -3,6 +3,7 @@ import { statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname } from 'node:path'
 import type { FileDialogResult, FileDialogSpec } from '@lumet/shared/protocol/client-capabilities'
+import { endWithApp } from '@lumet/shared/utils/end-with-app'
 import { utf8Environment } from './utf8-environment'
 
 /** Where something was chosen last: the next choice begins there. */
@@ -18,6 +19,7 @@ export function showOpenFileDialog(spec: FileDialogSpec): Promise<FileDialogResu
       stdio: ['ignore', 'pipe', 'ignore'],
       env: utf8Environment(),
     })
+    endWithApp(child)
     let output = ''
     child.stdout.on('data', (chunk: Buffer) => (output += chunk.toString()))
     child.once('error', () =>

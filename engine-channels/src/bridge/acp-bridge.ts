@@ -1,4 +1,5 @@
 import { isRecord } from '@lumet/core/is-record'
+import { endWithApp } from '@lumet/shared/utils/end-with-app'
 import {
   JsonRpcError,
   openJsonRpcPeer,
@@ -76,6 +77,7 @@ export class AcpBridge extends EventEmitter<BridgeEvents> implements ChannelBrid
       { cwd, env: { ...process.env, ORVAN_CODE_DISABLE_CRON: '1' }, stdio: 'pipe' },
     )
     this.child = child
+    endWithApp(child)
     child.stderr.setEncoding('utf8').on('data', (text: string) => this.onLogText(child, text))
     child.on('error', (error) => console.error(`[AcpBridge] ${sanitizeLogText(error.message, 4096)}`))
     child.on('exit', (code, signal) => this.onExit(code, signal))

@@ -184,7 +184,7 @@ class SharedEngineProcess {
     const env = { ...buildEngineEnv(options.envOverrides), [ENGINE_RUN_VARIABLE]: engineRun }
     const child = spawn(command, args, { cwd, env, stdio: 'pipe', windowsHide: true })
     this.child = child
-    endWithApp(child)
+    endWithApp(child, `${ENGINE_RUN_VARIABLE}=${engineRun}`)
     child.stderr.setEncoding('utf8').on('data', (chunk: string) => this.recordStderr(chunk))
     this.ended = new Promise((resolve) => {
       child.on('error', (error) => {
