@@ -1,16 +1,28 @@
 import { existsSync } from 'node:fs'
 import { expandPath } from '@lumet/shared/utils/paths'
 import * as z from 'zod'
-import { runProgram } from './run-program'
+import { runProgram, type ProgramRun } from './run-program'
 import { defineTool } from './tool'
 
 const DEFAULT_TIMEOUT_MS = 120_000
 const MAX_TIMEOUT_MS = 600_000
 
-export function shellCall(command: string): { command: string; args: string[] } {
+export function shellCall(command: string): Pick<ProgramRun, 'command' | 'args' | 'env'> {
+  const env = withReadableNames(process.env)
   if (process.platform === 'win32')
-    return { command: 'powershell.exe', args: ['-NoProfile', '-Command', command] }
-  return { command: existsSync('/bin/bash') ? '/bin/bash' : '/bin/sh', args: ['-c', command] }
+    return { command: 'powershell.exe', args: ['-NoProfile', '-Command', command], env }
+  return { command: existsSync('/bin/bash') ? '/bin/bash' : '/bin/sh', args: ['-c', command], env }
+}
+
+/** Git else writes Chinese file names as numbers, by which nobody finds the files. */
+function withReadableNames(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
+  const place = Number(env.GIT_CONFIG_COUNT) || 0
+  return {
+    ...env,
+    GIT_CONFIG_COUNT: String(place + 1),
+    [`GIT_CONFIG_KEY_${place}`]: 'core.quotePath',
+    [`GIT_CONFIG_VALUE_${place}`]: 'false',
+  }
 }
 
 export const runShellCommandTool = defineTool({
