@@ -68,8 +68,10 @@ export const initializeWorkspaceSessionsAtom = atom(
 /** Takes in the list of a workspace that the window does not show, of which it hears no events. */
 export const setOtherWorkspaceListAtom = atom(null, (get, set, workspaceId: string, sessions: Session[]) => {
   const metas: Metas = new Map(get(sessionMetaMapAtom))
-  // A session of another server may have the id of one that is held.
-  const heldBefore = sessions.filter((session) => metas.get(session.id)?.workspaceId === session.workspaceId)
+  // What is held is of the window's server. On another one the same id is another session.
+  const heldBefore = isElsewhere(get, workspaceId)
+    ? []
+    : sessions.filter((session) => metas.get(session.id)?.workspaceId === session.workspaceId)
   for (const session of heldBefore) metas.set(session.id, extractSessionMeta(storeMerged(get, set, session)))
   if (heldBefore.length > 0) set(sessionMetaMapAtom, metas)
   setWorkspaceState(get, set, workspaceId, sessions.map(extractSessionMeta))
@@ -131,16 +133,16 @@ export const removeSessionAtom = atom(null, (get, set, id: string) => {
   discardSession(set, id)
   const metas = new Map(get(sessionMetaMapAtom))
   if (metas.delete(id)) set(sessionMetaMapAtom, metas)
-  // On another server the same id is another session.
-  const shown = get(windowWorkspaceAtom)
-  const isElsewhere = (workspaceId: string) => {
-    const workspace = get(workspacesAtom).find((each) => each.id === workspaceId)
-    return workspace !== undefined && !isOnWindowServer(shown, workspace)
-  }
-  changeWorkspaceStates(get, set, (meta, workspaceId) => meta.id !== id || isElsewhere(workspaceId))
+  changeWorkspaceStates(get, set, (meta, workspaceId) => meta.id !== id || isElsewhere(get, workspaceId))
   set(sessionIdsAtom, (ids) => ids.filter((other) => other !== id))
   unmarkLoaded(get, set, id)
 })
+
+/** Says whether the workspace is known to be on another server than the window's. */
+function isElsewhere(get: Getter, workspaceId: string): boolean {
+  const workspace = get(workspacesAtom).find(({ id }) => id === workspaceId)
+  return workspace !== undefined && !isOnWindowServer(get(windowWorkspaceAtom), workspace)
+}
 
 /** Gives a new record for the held one. */
 export type SessionUpdate = (session: Session | null) => Session | null
