@@ -40,6 +40,10 @@ test.each([
     activity('mcp__db__run', {}, { content: '{"rows": [{"b": 1, "1": 2}], "note": "Only 1 of 2"}' }),
     { type: 'sql-table', columns: ['b', '1'], note: 'Only 1 of 2' },
   ],
+  [
+    activity('mcp__db__run', {}, { content: '[{"a": "]"},\n{"a": 2}]\nThere are more.' }),
+    { type: 'sql-table', rows: [{ a: ']' }, { a: 2 }], columns: ['a'], note: 'There are more.' },
+  ],
   [activity('mcp__db__run', {}, { content: '{"ok": true}' }), { type: 'json', data: { ok: true } }],
   [activity('mcp__db__run', {}, { content: 'Done.' }), { type: 'generic', content: 'Done.' }],
 ])('%j', (item, data) => {

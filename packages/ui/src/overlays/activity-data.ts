@@ -154,8 +154,10 @@ function parseJson(text: string): unknown {
   const wrapped = /<untrusted-data[^>]*>([\s\S]*?)<\/untrusted-data/.exec(text)
   const json = (wrapped?.[1] ?? text).trim()
   if (!/^[[{]/.test(json)) return undefined
+  // Behind its rows, a server may say what they leave out.
+  const [, rows, note] = /^(\[[^]*\])\n([^\n\]}]+)$/.exec(json) ?? []
   try {
-    return parseExactJson(json)
+    return rows ? { rows: parseExactJson(rows), note } : parseExactJson(json)
   } catch {
     return undefined
   }
