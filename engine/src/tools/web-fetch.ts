@@ -1,4 +1,4 @@
-import { decodeText } from '@lumet/core/decode-text'
+import { decodeText, findCharset } from '@lumet/core/decode-text'
 import { withTimeLimit } from '@lumet/core/time-limit'
 import { readLimited } from '@lumet/shared/utils/read-limited'
 import * as z from 'zod'
@@ -24,8 +24,7 @@ export const webFetchTool = defineTool({
         if (!response.ok) throw new Error(`the server answered ${response.status}`)
         const type = response.headers.get('content-type') ?? ''
         if (/^(image|audio|video|font)\//.test(type)) throw new Error(`it is no text but ${type}`)
-        const charset = /charset=["']?([\w-]+)/i.exec(type)?.[1]
-        const text = decodeText(await readLimited(response, MAX_PAGE_BYTES), { charset })
+        const text = decodeText(await readLimited(response, MAX_PAGE_BYTES), { charset: findCharset(type) })
         return type.includes('html') ? htmlToText(text) : text
       })
     } catch (error) {

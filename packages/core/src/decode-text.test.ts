@@ -11,6 +11,7 @@ test.each([
   ['UTF-16 with a mark', Buffer.from('\uFEFF中文', 'utf16le'), {}, '中文'],
   ['an older Chinese file', join('a,', GBK, '\n'), {}, 'a,中文\n'],
   ['a page that says so itself', join('<meta charset="big5">', Buffer.from('a4a4', 'hex')), {}, /中$/],
+  ['a text that speaks of such a page', Buffer.from('<meta charset="gbk"> 中文'), {}, /中文$/],
   ['what its sender declares', Buffer.from('e9', 'hex'), { charset: 'iso-8859-1' }, 'é'],
   ['a wrong declaration', GBK, { charset: 'utf-8' }, '中文'],
   ['a cut file', join('中', Buffer.from('e696', 'hex')), { isCut: true }, '中'],

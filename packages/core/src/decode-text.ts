@@ -5,6 +5,9 @@ export interface TextSource {
   isCut?: boolean
 }
 
+export const findCharset = (contentType: string | null): string | undefined =>
+  /charset=["']?([\w-]+)/i.exec(contentType ?? '')?.[1]
+
 function findMark(bytes: Uint8Array): string | undefined {
   const [first, second] = bytes
   if (first === 0xff && second === 0xfe) return 'utf-16le'
@@ -18,11 +21,12 @@ function findMetaCharset(bytes: Uint8Array): string | undefined {
 }
 
 /**
- * The text of a file or page in whatever encoding it has: as it is declared, else in UTF-8, else as older Chinese
- * programs write. What fits none of them is read as UTF-8 with gaps.
+ * The text of a file or page in whatever encoding it has: as its sender says, else in UTF-8, else as the page says of
+ * itself or as older Chinese programs write. A text in UTF-8 may well speak of a page in another encoding. What fits none
+ * of them is read as UTF-8 with gaps.
  */
 export function decodeText(bytes: Uint8Array, { charset, isCut = false }: TextSource = {}): string {
-  for (const encoding of [findMark(bytes), charset, findMetaCharset(bytes), 'utf-8', 'gb18030']) {
+  for (const encoding of [findMark(bytes), charset, 'utf-8', findMetaCharset(bytes), 'gb18030']) {
     if (!encoding) continue
     try {
       return new TextDecoder(encoding, { fatal: true }).decode(bytes, { stream: isCut })

@@ -136,6 +136,15 @@ test('a turn says for whom it waits, and the next one waits no more', async () =
   }
 })
 
+test('the answer of an older Chinese API is read in its own encoding', async () => {
+  const { pool } = openPool()
+  const baseUrl = await serve((_, response) => response.end(Buffer.from('{"\xb5\xd8\xc7\xf8":1}', 'latin1')))
+  const server = createApiServer({ name: 'shop', baseUrl, documentation: '' }, '')
+  await pool.sync({}, { shop: { key: '', server } })
+  const answer = await pool.callTool('mcp__shop__api_shop', { path: '/', method: 'GET' })
+  expect(answer).toMatchObject({ content: '{"地区":1}' })
+})
+
 test('a request to an API ends when nobody waits for its answer', async () => {
   const { pool } = openPool()
   let wasLeft = false

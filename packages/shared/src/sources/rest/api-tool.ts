@@ -1,9 +1,11 @@
+import { decodeText, findCharset } from '@lumet/core/decode-text'
 import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js'
 import { errorTextWithCause } from '@lumet/core/error-text'
 import { debug } from '@lumet/core/scoped-logger'
 import * as z from 'zod'
 import { createLocalMcpServer, localTool, type LocalTool } from '../../mcp/local-server'
+import { looksLikeBinary } from '../../tool-results/binary-content'
 import { guardLargeResult } from '../../tool-results/guard-large-result'
 import type { SummarizeCallback } from '../../tool-results/large-text'
 import { hideKeys, hideSecrets } from '../../utils/hide-secrets'
@@ -114,11 +116,13 @@ export function createApiTool(
           responseTimeoutMs,
         })
         debug(`[api-tools] ${name}: ${method} ${response.status}, ${bytes.length} bytes`)
+        const charset = findCharset(response.headers.get('content-type'))
         if (!response.ok) {
-          const text = `API Error ${response.status}: ${bytes.toString()}`
+          const text = `API Error ${response.status}: ${decodeText(bytes, { charset })}`
           return textResult(hideSecrets(text, listSecrets(auth, present)), true)
         }
-        const answer = hideKeys(bytes, listSecrets(auth, present))
+        const content = hideKeys(bytes, listSecrets(auth, present))
+        const answer = looksLikeBinary(content) ? content : decodeText(content, { charset })
         const replacement =
           sessionPath &&
           (await guardLargeResult(answer, { sessionPath, toolName, input: params, intent, summarize }))

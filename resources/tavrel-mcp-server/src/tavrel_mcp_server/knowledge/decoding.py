@@ -10,7 +10,7 @@ _META = re.compile(rb"<meta[^>]*\bcharset\s*=\s*[\"']?([\w-]+)", re.IGNORECASE)
 def decode(content: bytes, charset: str | None = None) -> str | None:
     """Nothing for what is no text."""
     meta = _META.search(content[:2048])
-    names = [_MARKS.get(content[:2]), charset, meta and meta[1].decode("ascii", "replace"), "utf-8-sig", "gb18030"]
+    names = [_MARKS.get(content[:2]), charset, "utf-8-sig", meta and meta[1].decode("ascii", "replace"), "gb18030"]
     for name in filter(None, names):
         try:
             text = content.decode("utf-8-sig" if name.lower() in ("utf-8", "utf8") else name)
