@@ -22,6 +22,9 @@ const events: SessionEvent[] = []
 /** What messages were changed into; nothing when nobody can tell whether they were. */
 const edits = new Map<string, string | undefined>()
 
+/** What was said in branches that are gone. */
+const deleted: string[] = []
+
 let state = SEED
 const random = () => (state = (state * 1103515245 + 12345) % 2147483648) / 2147483648
 const pick = <T>(items: readonly T[]): T => items[Math.floor(random() * items.length)]!
@@ -110,6 +113,13 @@ const OTHER_ACTIONS: ((id: string, step: number) => Promise<unknown>)[] = [
     const branch = await invoke<Session>('sessions:create', workspaceId, from)
     await invoke('sessions:sendMessage', branch.id, `Branch ${step}.`)
   },
+  (id) => command(id, { type: pick(['archive', 'unarchive']) }),
+  async () => {
+    const { id } = (await listSessions()).find(({ name }) => name === 'Branch')!
+    const said = (await readMessages(id)).findLast(({ content }) => /^Branch \d/.test(content))!
+    await invoke('sessions:delete', id)
+    deleted.push(said.content)
+  },
 ]
 
 /** The session may go by another id after a restart. */
@@ -154,6 +164,8 @@ test(`whatever happens at the same time, no session hangs and no message is lost
     async () => expect((await listSessions()).filter(({ isProcessing }) => isProcessing)).toEqual([]),
     WAIT,
   )
+  const left = await Promise.all((await listSessions()).map(({ id }) => readMessages(id)))
+  expect(left.flat().filter(({ content }) => deleted.includes(content))).toEqual([])
   // Clients may hear of a stop a little later.
   await vi.waitFor(() => checkMessages(sent), { ...WAIT, timeout: 10_000 })
 })
