@@ -160,9 +160,12 @@ function playServer() {
 const held = (id: string) => root.store.get(sessionAtomFamily(id))
 const isListed = (id: string) => root.store.get(sessionMetaMapAtom).has(id)
 
+const forgotten = vi.fn()
+
 beforeEach(async () => {
   vi.stubGlobal('window', new EventTarget())
   vi.stubGlobal('sessionStorage', {})
+  vi.stubGlobal('localStorage', { removeItem: forgotten })
   for (const id of [...sessionAtomFamily.getParams()]) sessionAtomFamily.remove(id)
   api = playServer()
   selected = null
@@ -271,6 +274,9 @@ test('a chat goes on under a new id, and a deleted one stays gone', async () => 
   push({ type: 'session_deleted', sessionId: 'new' })
   push({ type: 'complete', sessionId: 'new' })
   expect([selected, isListed('new')]).toEqual([null, false])
+  expect(forgotten.mock.calls.flat()).toEqual(
+    ['old', 'new'].map((id) => `lumet-session-files-expanded:${id}`),
+  )
   // Somebody else did that, while the user was writing there.
   expect([NEW_SESSION_DRAFT_ID, 'new'].map(root.drafts.getText)).toEqual(['typed', ''])
 })

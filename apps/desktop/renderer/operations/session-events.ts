@@ -11,6 +11,7 @@ import { sessionAtomFamily, sessionMetaMapAtom } from '@/atoms/sessions'
 import { sessionOptionsAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { createEmptySession, processEvent } from '@/event-processor/process-event'
 import { renameKeptSessions } from '@/lib/kept-sessions'
+import * as storage from '@/lib/local-storage'
 import { dispatchPageEvent } from '@/lib/page-events'
 import { noteRenamedSession } from '@/lib/renamed-sessions'
 import { runEffect } from './effects'
@@ -91,9 +92,14 @@ export function forgetSession(root: Root, sessionId: string): void {
   const { drafts, store, view } = root
   root.goneSessionIds.add(sessionId)
   drafts.forget(sessionId)
+  forgetOpenFolders(sessionId)
   store.set(removeSessionAtom, sessionId)
   dropRequestsOfSession(store, sessionId)
   view.replaceSession(sessionId, null)
+}
+
+function forgetOpenFolders(sessionId: string): void {
+  storage.remove(storage.KEYS.sessionFilesExpandedFolders, sessionId)
 }
 
 /**
@@ -105,6 +111,8 @@ function renameSession(root: Root, previousId: string, sessionId: string): void 
   if (previousId === sessionId) return
   noteRenamedSession(previousId, sessionId)
   renameKeptSessions(previousId, sessionId)
+  // They were open under the former folder.
+  forgetOpenFolders(previousId)
   const held = store.get(sessionAtomFamily(previousId))
   if (held && !store.get(sessionMetaMapAtom).has(sessionId)) {
     store.set(addSessionAtom, { ...held, id: sessionId })

@@ -3,7 +3,7 @@ import { usePlatform } from '@lumet/ui/lib/platform-actions'
 import { useTranslation } from 'react-i18next'
 import { useAppShellContext } from '@/contexts/app-shell-context'
 import { getFileManagerName } from '@/lib/platform'
-import { FileTreeItem, type FileTree } from './FileTreeItem'
+import { FileTreeItems, type FileTree } from './FileTreeItems'
 import { useExpandedFolders } from './use-expanded-folders'
 import { useSessionFiles } from './use-session-files'
 
@@ -52,9 +52,7 @@ function SessionFiles({ sessionId, sessionFolderPath, hideHeader, className }: S
       <div className="min-h-0 flex-1 overflow-x-hidden overflow-y-auto">
         {files.length > 0 ? (
           <ul>
-            {files.map((file) => (
-              <FileTreeItem key={file.path} file={file} tree={tree} />
-            ))}
+            <FileTreeItems files={files} tree={tree} />
           </ul>
         ) : (
           <p className="px-2 py-1 text-xs text-muted-foreground">

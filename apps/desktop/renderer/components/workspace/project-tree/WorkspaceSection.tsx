@@ -4,6 +4,7 @@ import { atom, useAtom, useAtomValue, useSetAtom } from 'jotai'
 import { memo, useEffect, useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { collapsedWorkspacesAtom, longWorkspacesAtom, revealedSessionAtom } from '@/atoms/project-tree'
+import { ListChunk, toChunks } from '@/components/entity-list/ListChunk'
 import { getWorkspaceDisplayName } from '../workspace-name'
 import { ProjectSessionRow } from './ProjectSessionRow'
 import { useVisibleSessions } from './use-visible-sessions'
@@ -11,6 +12,9 @@ import { WorkspaceHeader } from './WorkspaceHeader'
 
 /** So many sessions stand under a workspace until the user asks for all. */
 const PROJECT_SESSION_PREVIEW_LIMIT = 5
+/** All may be thousands; only the pieces near the view are drawn. */
+const CHUNK_SIZE = 50
+const ROW_HEIGHT = 29
 
 export interface WorkspaceSectionProps {
   workspace: Workspace
@@ -42,6 +46,7 @@ export const WorkspaceSection = memo(function WorkspaceSection(props: WorkspaceS
     setRevealed(null)
   }, [place, setCollapsed, setLong, setRevealed])
 
+  const shown = isLong ? sessions : sessions.slice(0, PROJECT_SESSION_PREVIEW_LIMIT)
   const isHidden = isCollapsed || isSorting
   // The window's own workspace says so over everything.
   const isOutOfReach = !isActive && error !== undefined
@@ -63,14 +68,22 @@ export const WorkspaceSection = memo(function WorkspaceSection(props: WorkspaceS
       />
       {!isHidden && (
         <div data-no-dnd="true" className="flex cursor-default flex-col gap-px pb-1">
-          {sessions.slice(0, isLong ? undefined : PROJECT_SESSION_PREVIEW_LIMIT).map((session) => (
-            <ProjectSessionRow
-              key={session.id}
-              workspaceId={id}
-              session={session}
-              isInWindow={isActive}
-              onSelect={props.onSelectSession}
-            />
+          {toChunks(shown, CHUNK_SIZE).map((chunk, place) => (
+            <ListChunk key={place} estimatedHeight={chunk.length * ROW_HEIGHT} isKept={place === 0}>
+              {() => (
+                <div className="flex flex-col gap-px">
+                  {chunk.map((session) => (
+                    <ProjectSessionRow
+                      key={session.id}
+                      workspaceId={id}
+                      session={session}
+                      isInWindow={isActive}
+                      onSelect={props.onSelectSession}
+                    />
+                  ))}
+                </div>
+              )}
+            </ListChunk>
           ))}
           {sessions.length > PROJECT_SESSION_PREVIEW_LIMIT && (
             <button

@@ -9,6 +9,7 @@ import { cn } from '@lumet/ui/lib/cn'
 import { ChevronRight, Folder, FolderOpen, SquareArrowOutUpRight } from 'lucide-react'
 import { AnimatePresence, motion, type Variants } from 'motion/react'
 import { useTranslation } from 'react-i18next'
+import { ListChunk, toChunks } from '@/components/entity-list/ListChunk'
 import { getFileManagerName } from '@/lib/platform'
 import { FileThumbnail } from './FileThumbnail'
 import { formatFileSize } from './session-files'
@@ -46,7 +47,19 @@ const LEAF: Variants = {
 /** Keeps apart attachments of one name, and leaves no room for the name itself. */
 const ATTACHMENT_ID = /^[\da-f]{8}-[\da-f]{4}-[\da-f]{4}-[\da-f]{4}-[\da-f]{12}_(?=.)/
 
-export function FileTreeItem({ file, tree }: { file: SessionFile; tree: FileTree }) {
+/** An agent may have written thousands of files into a folder; only the pieces near the view are drawn. */
+const CHUNK_SIZE = 50
+const ROW_HEIGHT = 28
+
+export function FileTreeItems({ files, tree }: { files: readonly SessionFile[]; tree: FileTree }) {
+  return toChunks(files, CHUNK_SIZE).map((chunk, place) => (
+    <ListChunk key={place} estimatedHeight={chunk.length * ROW_HEIGHT} isKept={place === 0}>
+      {() => chunk.map((file) => <FileTreeItem key={file.path} file={file} tree={tree} />)}
+    </ListChunk>
+  ))
+}
+
+function FileTreeItem({ file, tree }: { file: SessionFile; tree: FileTree }) {
   const { t } = useTranslation()
   const { name, path, type, size, children = [] } = file
   const isFolder = type === 'directory'
@@ -97,9 +110,7 @@ export function FileTreeItem({ file, tree }: { file: SessionFile; tree: FileTree
             exit="closed"
             className="ml-[14px] overflow-hidden border-l pl-1"
           >
-            {children.map((child) => (
-              <FileTreeItem key={child.path} file={child} tree={tree} />
-            ))}
+            <FileTreeItems files={children} tree={tree} />
           </motion.ul>
         )}
       </AnimatePresence>
