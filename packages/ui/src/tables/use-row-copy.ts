@@ -51,7 +51,7 @@ export function useRowCopy(columns: TableColumn[], rows: TableRow[], language: s
   const copySelected = ([from, to]: [Place, Place]): string | undefined => {
     const first = Math.min(from.row, to.row)
     const last = Math.max(from.row, to.row)
-    if (first === last && getSelection()?.isCollapsed) return undefined
+    if (last === HEADER || (first === last && getSelection()?.isCollapsed)) return undefined
     if (first !== last || from.column === undefined || to.column === undefined) {
       return toText(columns, rows.slice(Math.max(first, 0), last + 1), { hasHeader: first === HEADER })
     }
@@ -64,12 +64,16 @@ export function useRowCopy(columns: TableColumn[], rows: TableRow[], language: s
     onPointerDown: (event: PointerEvent) => {
       // With Shift, the selection grows from where it began.
       const from = event.shiftKey ? selected.current?.[0] : findPlace(event.target)
-      selected.current = undefined
-      const finish = ({ target }: Event) => {
+      const listening = new AbortController()
+      const finish = ({ type, target }: Event) => {
+        listening.abort()
+        // Whoever drags marked text away marks nothing else.
+        if (type === 'pointercancel') return
         const to = findPlace(target) ?? findPlace(getSelection()?.focusNode ?? null)
-        if (from && to) selected.current = [from, to]
+        selected.current = from && to && [from, to]
       }
-      window.addEventListener('pointerup', finish, { once: true })
+      window.addEventListener('pointerup', finish, listening)
+      window.addEventListener('pointercancel', finish, listening)
     },
     onKeyDown: (event: KeyboardEvent<HTMLElement>) => {
       if (event.key.toLowerCase() !== 'a' || !(event.ctrlKey || event.metaKey)) return
