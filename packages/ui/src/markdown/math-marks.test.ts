@@ -6,11 +6,13 @@ test.each([
   ['So:\n\\[\nx = 1\n\\]\nand', 'So:\n$$\nx = 1\n$$\nand'],
   ['> \\[ x \\]', '> $$\n> x\n> $$'],
   ['$利润=收入-成本$，$x$（元）', '$$利润=收入-成本$$，$$x$$（元）'],
+  ['$P(A|B)$\n| $P(A|B)$ | $\\|x$ |', '$$P(A|B)$$\n| $$P(A\\vert B)$$ | $$\\vert x$$ |'],
   ['With $x$, $n-1$, $f(x)$ and $2x^2 + 1 = 3$.', 'With $$x$$, $$n-1$$, $$f(x)$$ and $$2x^2 + 1 = 3$$.'],
 ])('%j holds formulas', (text, marked) => expect(writeMathMarks(text)).toBe(marked))
 
 test.each([
   'From $5 to $10, $5-$10, $1,$2 or US$ and A$; $5$ too',
+  '| 美元$|欧元|港元$|',
   '美元（$）和港元（HK$）、$AAA，$BBB',
   '$HOME/$PATH, "$a lot of money$"',
   '`$x$` and ```\n\\(x\\) $y$\n``` and $$z$$',

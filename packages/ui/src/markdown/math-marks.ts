@@ -13,6 +13,9 @@ const MARKS = new RegExp([CODE, FORMULA, BLOCK, IN_LINE, SINGLE].join('|'), 'gm'
 const mayBeMoney = (text: string) =>
   !/[\\^_=]/.test(text) && (/^[\d.,）-]/.test(text) || /[a-z]{2,} [a-z]{2,}|[、，。；：]/i.test(text))
 
+/** In a table's row a bar would end the cell, and with a backslash before it, it is a double one. */
+const isInTable = (text: string, place: number) => text.startsWith('|', text.lastIndexOf('\n', place) + 1)
+
 export function writeMathMarks(text: string): string {
   if (!/\$|\\[([]/.test(text)) return text
   return text.replace(
@@ -26,10 +29,14 @@ export function writeMathMarks(text: string): string {
       round?: string,
       square?: string,
       single?: string,
+      place?: number,
     ) => {
       if (block !== undefined) return `$$\n${indent}${block.trim()}\n${indent}$$`
       const formula = round ?? square ?? (single && !mayBeMoney(single) ? single : undefined)
-      return formula === undefined ? all : `$$${formula.trim()}$$`
+      const isCut = formula && isInTable(text, place!)
+      if (formula === undefined || (isCut && /^\||[^\\]\|$/.test(formula))) return all
+      const marked = `$$${formula.trim()}$$`
+      return isCut ? marked.replace(/\\?\|/g, '\\vert ') : marked
     },
   )
 }
