@@ -33,10 +33,10 @@ export function writeMathMarks(text: string): string {
     ) => {
       if (block !== undefined) return `$$\n${indent}${block.trim()}\n${indent}$$`
       const formula = round ?? square ?? (single && !mayBeMoney(single) ? single : undefined)
-      const isCut = formula && isInTable(text, place!)
-      if (formula === undefined || (isCut && /^\||[^\\]\|$/.test(formula))) return all
+      const isCell = formula && isInTable(text, place!)
+      if (formula === undefined || (isCell && /^\||[^\\]\|$/.test(formula))) return all
       const marked = `$$${formula.trim()}$$`
-      return isCut ? marked.replace(/\\?\|/g, '\\vert ') : marked
+      return isCell ? marked.replace(/\\?\|/g, '\\vert ') : marked
     },
   )
 }
