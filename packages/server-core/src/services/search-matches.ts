@@ -1,5 +1,5 @@
-import { escapePattern } from '@lumet/core/escape-pattern'
 import { isRecord } from '@lumet/core/is-record'
+import { readTextPattern } from '@lumet/core/read-text-pattern'
 import { getMessageId, type TranscriptRecord } from '@lumet/shared/dadud/engine-transcript'
 
 const SNIPPET_LENGTH = 150
@@ -23,7 +23,7 @@ export function parseRipgrepLine(text: string): RipgrepMatch | undefined {
 
 /** Matches the text itself, as it stands within JSON, in a line of the user's or the assistant's. */
 export function buildSearchPattern(query: string): string {
-  const text = escapePattern(JSON.stringify(query).slice(1, -1))
+  const text = readTextPattern(query, (character) => JSON.stringify(character).slice(1, -1))
   const role = '"type":"(user|assistant)"'
   return `${role}.*${text}|${text}.*${role}`
 }

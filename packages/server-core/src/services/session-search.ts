@@ -1,4 +1,4 @@
-import { escapePattern } from '@lumet/core/escape-pattern'
+import { readTextPattern } from '@lumet/core/read-text-pattern'
 import { spawn, type ChildProcess } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { basename, dirname } from 'node:path'
@@ -100,7 +100,7 @@ export async function searchSessions(
 
 function collectHits(query: string, options: SessionSearchOptions) {
   const { engineSessions, maxMatchesPerSession = 3, maxSessions = 50, ignoreCase = true } = options
-  const wanted = new RegExp(escapePattern(query), ignoreCase ? 'i' : '')
+  const wanted = new RegExp(readTextPattern(query), ignoreCase ? 'iu' : 'u')
   const results = new Map<string, SessionSearchResult>()
   const counted = new Set<string>()
 

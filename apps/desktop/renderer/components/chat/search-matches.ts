@@ -1,3 +1,4 @@
+import { readTextPattern } from '@lumet/core/read-text-pattern'
 import type { Turn } from '@lumet/ui/chat/turn-types'
 import { getTurnKey } from './turn-keys'
 
@@ -12,8 +13,9 @@ export interface SearchMatch {
 /** Every place in a conversation where the searched text stands, shown or not. */
 export function findSearchMatches(turns: readonly Turn[], query: string): SearchMatch[] {
   if (!query.trim()) return []
+  const pattern = new RegExp(readTextPattern(query), 'giu')
   return turns.flatMap((turn, turnIndex) => {
-    const count = countOccurrences(searchTextOf(turn), query)
+    const count = searchTextOf(turn).match(pattern)?.length ?? 0
     if (count === 0) return []
     const turnId = getTurnKey(turn)
     return Array.from({ length: count }, (_, matchIndexInTurn) => ({
@@ -28,8 +30,4 @@ export function findSearchMatches(turns: readonly Turn[], query: string): Search
 function searchTextOf(turn: Turn): string {
   if (turn.type === 'assistant') return turn.response?.text ?? ''
   return turn.type === 'auth-request' ? '' : turn.message.content
-}
-
-function countOccurrences(text: string, query: string): number {
-  return text.toLowerCase().split(query.toLowerCase()).length - 1
 }
