@@ -64,13 +64,15 @@ def get_running_queries(context: CallContext) -> str:
 
 
 def find_statement_statistics(context: CallContext) -> str | None:
-    """The view that counts past statements, as SQL names it."""
+    """What counts past statements, as a table of SQL; before version 13 the times have other names."""
     found = read_rows(
         context,
-        "SELECT format('%I.pg_stat_statements', n.nspname) AS view FROM pg_extension e"
-        " JOIN pg_namespace n ON n.oid = e.extnamespace WHERE e.extname = 'pg_stat_statements'",
+        "SELECT format(CASE WHEN e.extversion ~ '^1\\.[0-7]$'"
+        " THEN '(SELECT *, total_time AS total_exec_time, mean_time AS mean_exec_time, max_time AS max_exec_time FROM %I.pg_stat_statements)'"
+        " ELSE '%I.pg_stat_statements' END, n.nspname) AS source"
+        " FROM pg_extension e JOIN pg_namespace n ON n.oid = e.extnamespace WHERE e.extname = 'pg_stat_statements'",
     )
-    return found[0]["view"] if found else None
+    return found[0]["source"] if found else None
 
 
 NO_STATEMENT_STATISTICS = (

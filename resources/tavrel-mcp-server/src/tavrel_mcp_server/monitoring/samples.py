@@ -51,7 +51,7 @@ def _count_statements(context: CallContext, notes: list[str]) -> dict[str, Any]:
     if statistics is None:
         return {}
     try:
-        counters = read_rows(context, STATEMENT_COUNTERS + statistics)[0]
+        counters = read_rows(context, f"{STATEMENT_COUNTERS}{statistics} s")[0]
     except ToolError as error:
         # Installed, but not loaded, for instance.
         notes.append(f"Statements are not counted: {error}")
