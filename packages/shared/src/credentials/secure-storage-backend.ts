@@ -221,7 +221,7 @@ export class SecureStorageBackend implements CredentialBackend {
     const key = file?.key ?? deriveKey(getMachineIds().ids[0], salt)
     const content = encryptStore(store, key, salt)
     atomicWriteFileSync(path, content, { mode: 0o600 })
-    keepGoodCopy(path, content, { mode: 0o600 })
+    keepGoodCopy(path, content)
     this.lost = undefined
     return (this.held = { stamp: getStamp(path) ?? '', salt, key, store })
   }

@@ -1,6 +1,6 @@
 import { errorText } from '@lumet/core/error-text'
 import { createLogger } from '@lumet/core/scoped-logger'
-import { readFileSync, rmSync } from 'node:fs'
+import { readFileSync, rmSync, statSync } from 'node:fs'
 import { atomicWriteFileSync } from './json-files'
 
 // Some files hold what their user could not put together again, such as which database each workspace works on. What
@@ -13,10 +13,11 @@ export function getGoodCopyPath(path: string): string {
 }
 
 /** Called once the file itself is written. That one counts: a copy that can't be written fails nothing. */
-export function keepGoodCopy(path: string, content: string | Uint8Array, options?: { mode?: number }): void {
+export function keepGoodCopy(path: string, content: string | Uint8Array): void {
   const copy = getGoodCopyPath(path)
   try {
-    if (!holds(copy, content)) atomicWriteFileSync(copy, content, options)
+    // Nobody may read the copy who may not read the file.
+    if (!holds(copy, content)) atomicWriteFileSync(copy, content, { mode: statSync(path).mode & 0o777 })
   } catch (error) {
     log.warn(`The copy of ${path} could not be renewed:`, errorText(error))
   }

@@ -124,7 +124,7 @@ export function replaceStoredJson(
     putBack?.()
     throw error
   }
-  if (keepsCopy) keepGoodCopy(path, text, options)
+  if (keepsCopy) keepGoodCopy(path, text)
 }
 
 /**
