@@ -4,10 +4,18 @@ type Listener = (argv: string[]) => void
 export class LaterStarts {
   readonly #early: string[][] = []
   #listener: Listener | undefined
+  #isEnding = false
 
-  add: Listener = (argv) => {
+  /** False when the app is ending: the later start then waits, and runs an app of its own. */
+  add = (argv: string[]): boolean => {
+    if (this.#isEnding) return false
     if (this.#listener) this.#listener(argv)
     else this.#early.push(argv)
+    return true
+  }
+
+  end(): void {
+    this.#isEnding = true
   }
 
   follow(listener: Listener): void {

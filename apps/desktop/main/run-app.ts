@@ -61,6 +61,7 @@ export async function runApp(start: AppStart): Promise<void> {
   }
   // The last one comes when the terminal is closed that the app was started in.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, exit.quit)
+  exit.addStep('let later starts wait', () => laterStarts.end())
   // What was chosen on another machine's server is remembered at once.
   if (!chosenServer) exit.addStep('save the open windows', () => saveOpenWindows(windows))
   exit.addStep('close the windows', () => closeWindows(windows))

@@ -118,8 +118,9 @@ export function createShell(options: ShellOptions): Shell {
   }
 
   const quit = async (): Promise<void> => {
-    lock?.release()
     await Promise.all([running?.windows.close(), running?.panes.close()])
+    // Not before: a new start would meet browsers that are still closing.
+    lock?.release()
     process.exit(0)
   }
 

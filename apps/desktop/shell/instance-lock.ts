@@ -1,11 +1,22 @@
 import { createHash } from 'node:crypto'
-import { rmSync } from 'node:fs'
+import { renameSync, rmSync } from 'node:fs'
 import { connect, createServer, type Server, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { ShellError } from './shell-types'
 
 /** Systems refuse longer paths for sockets. */
-const SOCKET_PATH_LIMIT = 100
+const SOCKET_PATH_LIMIT = 95
+/** How long an app may take to end before a start that waits for it gives up, or to answer at all. */
+const ENDING_LIMIT_MS = 60_000
+const ANSWER_LIMIT_MS = 15_000
+
+/** What the app that runs says to a later start. */
+type Answer = 'taken' | 'ending'
+
+/** Hears the arguments of a later start; false when it is too late for them. */
+export type ArgvListener = (argv: string[]) => boolean
 
 export interface InstanceLock {
   release(): void
@@ -13,24 +24,30 @@ export interface InstanceLock {
 
 /**
  * Makes this process the only one on the folder; it hears the arguments of later starts. Undefined when
- * another one is: that one now has ours.
+ * another one is: that one now has ours. One that is ending is waited for.
  */
 export async function lockInstance(
   folder: string,
   argv: string[],
-  onArgv: (argv: string[]) => void,
+  onArgv: ArgvListener,
 ): Promise<InstanceLock | undefined> {
   const path = socketPath(folder)
-  if (await handOver(path, argv)) return undefined
-  const server = createServer((socket) => receive(socket, onArgv))
-  if (!(await listen(server, path))) {
-    // Either a killed instance has left it behind, or another start was faster just now.
-    if (await handOver(path, argv)) return undefined
-    rmSync(path, { force: true })
-    if (!(await listen(server, path))) throw new Error(`${path} cannot be opened.`)
+  const patienceEnd = Date.now() + ENDING_LIMIT_MS
+  for (;;) {
+    const answer = (await handOver(path, argv)) ?? (await askBehindLeftover(path, argv))
+    if (answer === 'taken') return undefined
+    if (answer === 'ending') {
+      if (Date.now() > patienceEnd) throw new ShellError('The app that was closed before does not end.')
+      await sleep(100)
+      continue
+    }
+    const server = createServer({ allowHalfOpen: true }, (socket) => receive(socket, onArgv))
+    if (await listen(server, path)) {
+      server.unref()
+      return { release: () => server.close() }
+    }
+    // Another start was faster just now.
   }
-  server.unref()
-  return { release: () => server.close() }
 }
 
 function socketPath(folder: string): string {
@@ -40,32 +57,66 @@ function socketPath(folder: string): string {
   return path.length < SOCKET_PATH_LIMIT ? path : join(tmpdir(), `lumet-${name}.sock`)
 }
 
-function handOver(path: string, argv: string[]): Promise<boolean> {
-  return new Promise((resolve) => {
+/**
+ * A killed app leaves its socket behind, which keeps others from listening there. Whoever takes it away may catch the new
+ * one of a start that was faster: that is asked, and put back.
+ */
+async function askBehindLeftover(path: string, argv: string[]): Promise<Answer | undefined> {
+  if (process.platform === 'win32') return undefined
+  const aside = `${path}${process.pid.toString(36)}`
+  try {
+    renameSync(path, aside)
+  } catch {
+    // There is none.
+    return undefined
+  }
+  const answer = await handOver(aside, argv)
+  if (answer) renameSync(aside, path)
+  else rmSync(aside, { force: true, recursive: true })
+  return answer
+}
+
+/** Nothing when nobody listens there. */
+function handOver(path: string, argv: string[]): Promise<Answer | undefined> {
+  return new Promise((resolve, reject) => {
+    let answer = ''
     const socket = connect(path)
-    socket.once('error', () => resolve(false))
+    socket.setTimeout(ANSWER_LIMIT_MS, () => {
+      reject(
+        new ShellError('The app runs already, but does not answer. End its process, then start it again.'),
+      )
+      socket.destroy()
+    })
+    socket.setEncoding('utf8').on('data', (text: string) => (answer += text))
+    socket.once('error', () => resolve(undefined))
     socket.once('connect', () => socket.end(JSON.stringify(argv)))
-    socket.once('close', (hadError) => resolve(!hadError))
-    socket.resume()
+    // None comes from an app that has ended just now.
+    socket.once('close', () => resolve((answer as Answer) || undefined))
   })
 }
 
-function receive(socket: Socket, onArgv: (argv: string[]) => void): void {
+function receive(socket: Socket, onArgv: ArgvListener): void {
   const chunks: Buffer[] = []
   socket.on('error', () => {})
   socket.on('data', (chunk: Buffer) => chunks.push(chunk))
   socket.on('end', () => {
+    let answer: Answer = 'taken'
     try {
-      onArgv(JSON.parse(Buffer.concat(chunks).toString()) as string[])
+      if (!onArgv(JSON.parse(Buffer.concat(chunks).toString()) as string[])) answer = 'ending'
     } catch {
       // Not one of ours.
     }
+    socket.end(answer)
   })
 }
 
+/** False when somebody else listens there, or a killed app did. */
 function listen(server: Server, path: string): Promise<boolean> {
-  return new Promise((resolve) => {
-    server.once('error', () => resolve(false))
+  return new Promise((resolve, reject) => {
+    server.once('error', (error: NodeJS.ErrnoException) => {
+      if (error.code === 'EADDRINUSE') resolve(false)
+      else reject(error)
+    })
     server.listen({ path }, () => resolve(true))
   })
 }

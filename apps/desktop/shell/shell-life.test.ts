@@ -102,3 +102,17 @@ test('one app runs at a time, keeps what pages stored, and leaves no process beh
     expect(() => process.kill(relaunchedPid, 0)).toThrow()
   })
 })
+
+test('who starts the app while it is still closing gets a new one, once', async () => {
+  const closing = startApp()
+  await closing.says('loaded')
+  closing.process.kill('SIGHUP')
+  const later = [startApp('link'), startApp('link')]
+  const loser = await Promise.race(later.map((app) => app.ended.then(() => app)))
+  expect(closing.process.exitCode).toBe(0)
+  const [winner] = later.filter((app) => app !== loser)
+  expect(await winner!.says('started again with')).toEqual(['link'])
+  expect(await winner!.says('loaded')).toEqual([expect.any(Number), winner!.process.pid])
+  winner!.process.kill('SIGTERM')
+  await winner!.ended
+})

@@ -21,7 +21,7 @@ export interface Shell {
   /** Fails with a `ShellError` that says what to do when there is no display or no browser. */
   start(): Promise<void>
   /** False when another instance runs already; that one has then been given this one's arguments. */
-  lock(onArgv: (argv: string[]) => void): Promise<boolean>
+  lock(onArgv: (argv: string[]) => boolean): Promise<boolean>
   /** Makes the system open addresses of the scheme with this app. */
   registerScheme(scheme: string): Promise<void>
   /** Both close every window and pane and end this process. */

@@ -114,6 +114,13 @@ test('a weak token or a running server stops the start', async () => {
     // The number belonged to another process before the machine was started anew.
     writeFileSync(getServerLockPath(), JSON.stringify({ pid: other.pid, startedAt: 1000 }))
     acquireServerLock(logger)
+    // Somebody restarts the other one.
+    writeFileSync(
+      getServerLockPath(),
+      JSON.stringify({ pid: other.pid, startedAt: 1000, bootId, isEnding: true }),
+    )
+    setTimeout(() => other.kill(), 200)
+    await (await start()).stop()
   } finally {
     other.kill()
     rmSync(getServerLockPath(), { force: true })

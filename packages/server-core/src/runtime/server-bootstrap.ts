@@ -9,7 +9,7 @@ import { WsRpcServer, type WsRpcTlsOptions } from '../transport/rpc-server'
 import { bootstrapConfigArtifacts, ensureGlobalConfigExists } from './config-artifacts'
 import { createHeadlessPlatform } from './headless-platform'
 import type { PlatformServices } from './platform-services'
-import { acquireServerLock, releaseServerLock } from './server-lock'
+import { acquireServerLock, announceServerEnd, releaseServerLock, waitForEndingServer } from './server-lock'
 import { parseServerPort } from './server-port'
 import { validateTokenEntropy } from './server-token'
 
@@ -94,6 +94,7 @@ export async function bootstrapServer<Manager>(
   options.applyPlatformToSubsystems?.(platform)
   bootstrapConfigArtifacts(platform)
   ensureGlobalConfigExists(platform)
+  await waitForEndingServer()
   acquireServerLock(logger)
 
   const modelRefresh = options.initModelRefreshService?.()
@@ -139,6 +140,7 @@ export async function bootstrapServer<Manager>(
   const stop = async ({ comesBack = false } = {}): Promise<void> => {
     if (stopping) return
     stopping = true
+    announceServerEnd()
     logger.info('Shutting down...')
     const steps: [failure: string, step: () => unknown][] = [
       ['begin the stop', () => options.beginStop?.(sessionManager)],

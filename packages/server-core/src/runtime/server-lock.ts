@@ -1,8 +1,10 @@
 import { readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { uptime } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { getConfigDir } from '@lumet/shared/config/user-folder'
 import { withFileLockSync } from '@lumet/shared/utils/file-lock'
+import { atomicWriteFileSync } from '@lumet/shared/utils/json-files'
 import { isProcessRunning } from '@lumet/shared/utils/process-running'
 import type { PlatformLogger } from './platform-services'
 
@@ -12,10 +14,13 @@ export interface ServerLockRecord {
   startedAt: number
   /** Of the system's start, where it has one: unlike the time, nobody can set it. */
   bootId?: string
+  /** Whoever starts meanwhile needs only wait. */
+  isEnding?: boolean
 }
 
 /** The clock may have been set right shortly after the start of the system. */
 const BOOT_TOLERANCE_MS = 10_000
+const LONGEST_END_MS = 30_000
 
 function readBootId(): string | undefined {
   try {
@@ -45,11 +50,37 @@ export function acquireServerLock(logger: PlatformLogger): void {
   process.on('exit', releaseServerLock)
 }
 
+/** For a server that is started as soon as the one before was told to end, as by somebody who restarts it. */
+export async function waitForEndingServer(): Promise<void> {
+  for (const end = Date.now() + LONGEST_END_MS; Date.now() < end; await sleep(50)) {
+    const lock = readLock()
+    if (!lock?.isEnding || lock.pid === process.pid) return
+    if (!isProcessRunning(lock.pid) || isFromPreviousBoot(lock)) return
+  }
+}
+
+export function announceServerEnd(): void {
+  const lock = readLock()
+  if (lock?.pid !== process.pid) return
+  try {
+    atomicWriteFileSync(getServerLockPath(), JSON.stringify({ ...lock, isEnding: true }))
+  } catch {
+    // On a full disk, whoever starts meanwhile is told to try again.
+  }
+}
+
+function readLock(): ServerLockRecord | null {
+  try {
+    return parseLockContent(readFileSync(getServerLockPath(), 'utf8'))
+  } catch {
+    return null
+  }
+}
+
 /** May be called again, and after another process has taken over. */
 export function releaseServerLock(): void {
-  const path = getServerLockPath()
   try {
-    if (parseLockContent(readFileSync(path, 'utf8'))?.pid === process.pid) rmSync(path)
+    if (readLock()?.pid === process.pid) rmSync(getServerLockPath())
   } catch {
     // It is gone already.
   }
@@ -81,12 +112,13 @@ export function parseLockContent(raw: string): ServerLockRecord | null {
   const text = raw.trim()
   if (text.startsWith('{')) {
     try {
-      const { pid, startedAt, bootId } = JSON.parse(text) as Record<string, unknown>
+      const { pid, startedAt, bootId, isEnding } = JSON.parse(text) as Record<string, unknown>
       if (typeof pid === 'number') {
         return {
           pid,
           startedAt: typeof startedAt === 'number' ? startedAt : 0,
           ...(typeof bootId === 'string' && { bootId }),
+          ...(isEnding === true && { isEnding }),
         }
       }
     } catch {
