@@ -3,6 +3,7 @@ import { refreshSessionsMetadataAtom } from '@/atoms/session-writes'
 import { pendingPermissionsAtom, windowWorkspaceIdAtom } from '@/atoms/window-state'
 import { loadedSessionsAtom, sessionMetaMapAtom } from '@/atoms/sessions'
 import { holdSession } from './hold-session'
+import { sayIfNotOnServer } from './missing-workspace'
 import { notifyOfAnswer } from './notifications'
 import {
   forgetModeVersions,
@@ -84,7 +85,7 @@ export async function refreshSessionListMetadata(root: Root): Promise<Map<string
     const scope = workspaceId ? getWorkspaceIds(store, workspaceId) : undefined
     const metas = store.set(refreshSessionsMetadataAtom, sessions, store.get(loadedSessionsAtom), scope)
     for (const session of sessions) syncSessionOptionsFromSession(root, session)
-    await reconcileOwnPermissionModes(root, sessions)
+    await Promise.all([reconcileOwnPermissionModes(root, sessions), sayIfNotOnServer(root, sessions)])
     return metas
   } catch (error) {
     console.warn('[App] Failed to refresh session list metadata:', error)

@@ -10,6 +10,7 @@ import type { FileAttachment } from '@lumet/shared/utils/file-attachments'
 import { createStore } from 'jotai'
 import { CONNECTION_LOST } from '@lumet/shared/protocol/connection-state'
 import { CodedError } from '@lumet/shared/protocol/rpc-contracts'
+import { toast } from 'sonner'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { diagnosisSessionsAtom, keepDiagnosisAtom } from '@/atoms/diagnosis-sessions'
 import {
@@ -683,6 +684,25 @@ test('on the way to another server and back, a window keeps the mode and the cha
   await goBack
   await vi.waitFor(() => expect(root.store.get(globalPermissionModeAtom)).toBe('safe'))
   expect(seen).toBe(true)
+})
+
+test('a server that has lost its data is not taken for one without chats', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const remoteServer = { url: 'wss://far', token: 't', remoteWorkspaceId: 'r' }
+  api.getWorkspaces.mockResolvedValue([workspace('far', { name: '远方', remoteServer })])
+  root.store.set(workspacesAtom, await api.getWorkspaces())
+  root.store.set(windowWorkspaceIdAtom, 'far')
+  const testRemoteConnection = vi.fn(async () => ({
+    ok: true,
+    remoteWorkspaces: [{ id: 'r', name: 'There' }],
+  }))
+  Object.assign(root.api, { testRemoteConnection })
+  const before = toast.getToasts().length
+  await recoverAfterReconnect(root, true)
+  expect(toast.getToasts()).toHaveLength(before)
+  testRemoteConnection.mockResolvedValue({ ok: true, remoteWorkspaces: [] })
+  await recoverAfterReconnect(root, true)
+  expect(toast.getToasts()).toHaveLength(before + 1)
 })
 
 test('sessions that the engine has begun elsewhere join the list after a switch', async () => {

@@ -16,6 +16,7 @@ import {
   formatSessionLoadFailure,
   shouldTreatSessionLoadFailureAsTransportFallback,
 } from '@/lib/session-loading'
+import { sayIfNotOnServer } from './missing-workspace'
 import { readRecordedOptions, reconcileOwnPermissionModes } from './permission-modes'
 import type { Root } from './root'
 
@@ -37,6 +38,7 @@ export async function loadSessionsFromServer(root: Root): Promise<void> {
     applyLoadedSessions(root, sessions, workspaceId)
     followRunningSessions(root, sessions)
     void reconcileOwnPermissionModes(root, sessions)
+    void sayIfNotOnServer(root, sessions).catch(() => {})
   } catch (error) {
     if (!isCurrent()) return
     console.error('[App] Failed to load sessions:', error)
