@@ -128,6 +128,8 @@ function renameSession(root: Root, previousId: string, sessionId: string): void 
   store.set(removeSessionAtom, previousId)
   dropRequestsOfSession(store, previousId)
   view.replaceSession(previousId, sessionId)
+  // After a start, all the chats since the last one take their new ids, and hardly any of them was shown.
+  if (!held?.messages.length) return
   store.set(forceSessionMessagesReloadAtom, sessionId).catch((error: unknown) => {
     console.error('Failed to handle session_id_changed event:', error)
   })
