@@ -14,6 +14,11 @@ const before = [say('user', 'Count'), say('assistant', 'Seven')]
 
 test.each<[string, Message[], string]>([
   ['an answer', [say('user', 'Again'), say('assistant', '**Eight**')], 'Eight'],
+  [
+    'what is read and no data',
+    [say('user', 'Again'), say('assistant', 'So:\n```chart\n{"a":1}\n```\n| city |\n|---|\n| Oslo |')],
+    'So: city Oslo',
+  ],
   ['a failure', [say('user', 'Again'), say('error', 'The model is away')], 'The model is away'],
   ['no word', [say('user', 'Again')], 'Orvan Code has a new message for you'],
 ])('%s is what the notification shows, not the answer before', async (_name, turn, body) => {

@@ -1,9 +1,9 @@
 import { cutText } from '@lumet/core/cut-text'
 import { i18n } from '@lumet/shared/i18n/setup'
 import type { Session } from '@lumet/shared/sessions/session-projection'
-import { findLastFinalMessage } from '@/atoms/session-meta'
 import { notificationsEnabledAtom, windowWorkspaceIdAtom, workspacesAtom } from '@/atoms/window-state'
 import type { Root } from './root'
+import { readTurnEnd } from './turn-end'
 
 const MAX_BODY_CHARS = 100
 
@@ -44,21 +44,6 @@ export function showSessionNotification({ api, store }: Root, session: Session, 
 
 export function notifyOfAnswer(root: Root, session: Session): void {
   if (session.hidden) return
-  const { messages } = session
-  // What was said before is no news: the turn may have failed, or ended without a word.
-  const asked = messages.findLastIndex(({ role, isQueued }) => role === 'user' && !isQueued)
-  const turn = messages.slice(asked + 1)
-  const failure = turn.at(-1)?.role === 'error' ? turn.at(-1) : undefined
-  const answer = cutText((failure ?? findLastFinalMessage(turn))?.content ?? '', 200)
-  showSessionNotification(root, session, cutText(stripMarkdown(answer), MAX_BODY_CHARS))
-}
-
-function stripMarkdown(text: string): string {
-  return text
-    .replace(/```\w*/g, '')
-    .replace(/!?\[([^\]]*)\]\([^)]*\)/g, '$1')
-    .replace(/^\s*(#{1,6}|>|[-*+]|\d+\.)\s+/gm, '')
-    .replace(/(\*\*|__|~~|`)/g, '')
-    .replace(/\s+/g, ' ')
-    .trim()
+  const { text } = readTurnEnd(session.messages)
+  showSessionNotification(root, session, cutText(text, MAX_BODY_CHARS))
 }

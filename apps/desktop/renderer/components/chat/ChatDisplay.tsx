@@ -20,6 +20,7 @@ import type { OverlayState } from './overlay-state'
 import { ProcessingIndicator } from './ProcessingIndicator'
 import { Transcript, type WantedAnswer } from './Transcript'
 import { findAnnotatedMessageId, useFollowUps } from './use-follow-ups'
+import { useSpokenAnswer } from './use-spoken-answer'
 import { useOpenSessionFile } from './use-open-session-file'
 import { useTurnActions } from './use-turn-actions'
 
@@ -48,6 +49,7 @@ function Conversation({
   const { id: sessionId, messages, isProcessing, currentStatus } = session
   const { onOpenUrl, onRespondToCredential } = useAppShellContext()
   const { sendKey } = useInputPreferences()
+  useSpokenAnswer(session)
   const { items, takeAlong } = useFollowUps(session)
   const [overlay, setOverlay] = useState<OverlayState>()
   const [wantedAnswer, setWantedAnswer] = useState<WantedAnswer>()
