@@ -9,8 +9,8 @@ const NOTICE_ID = 'not-on-server'
 /** A server that runs without its data lists no sessions, which would look as if all chats were lost. */
 export async function sayIfNotOnServer({ api, store }: Root, sessions: Session[]): Promise<void> {
   const { name, remoteServer } = store.get(windowWorkspaceAtom) ?? {}
-  toast.dismiss(NOTICE_ID)
-  if (!remoteServer || sessions.length > 0) return
+  if (!remoteServer) return
+  if (sessions.length > 0) return void toast.dismiss(NOTICE_ID)
   const { url, token, remoteWorkspaceId } = remoteServer
   const { ok, remoteWorkspaces = [] } = await api.testRemoteConnection(url, token)
   if (!ok || remoteWorkspaces.some(({ id }) => id === remoteWorkspaceId)) return
