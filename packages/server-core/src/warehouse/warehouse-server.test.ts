@@ -337,13 +337,15 @@ test.each(['注文のキャンセル', '주문 취소', 'Отмена заказ
   },
 )
 
-test('a damaged knowledge base says which file to mend, and is back with it', async () => {
+test('a damaged knowledge base is back from its copy, which follows what is changed', async () => {
   const file = join(getConfigDir(), 'tavrel_knowledge.sqlite')
   await call('kb_create_base', { name: 'Kept' })
+  // The next call renews it.
+  utimesSync(`${file}.last-good`, 1, 1)
+  await call('kb_list_bases', {})
   const bytes = readFileSync(file)
   writeFileSync(file, bytes.subarray(0, bytes.length / 2))
-  expect((await call('kb_list_bases', {})).error).toContain(`${file} is damaged`)
-  writeFileSync(file, bytes)
+  expect((await call('kb_list_bases', {})).error).toContain(`The damaged file is kept as ${file}.damaged`)
   expect(await call('kb_list_bases', {})).toContainEqual(expect.objectContaining({ name: 'Kept' }))
 })
 

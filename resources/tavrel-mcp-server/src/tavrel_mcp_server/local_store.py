@@ -7,13 +7,14 @@ from contextlib import contextmanager
 from pathlib import Path
 from typing import Iterator
 
+from . import store_copy
 from .tool_registry import ToolError
 
 _making = threading.Lock()
 
 
-def _make_file(path: Path) -> None:
-    """Made with its mode, so that it is never readable for others.
+def _make_file(path: Path) -> bool:
+    """Made with its mode, so that it is never readable for others. False when it is there already.
 
     A file that is there is never opened here: to close it would drop the locks that SQLite holds on it for the
     other calls of this process, and two of them would write over each other.
@@ -22,19 +23,24 @@ def _make_file(path: Path) -> None:
         path.parent.mkdir(mode=0o700, parents=True, exist_ok=True)
         try:
             os.close(os.open(path, os.O_CREAT | os.O_EXCL | os.O_RDWR, 0o600))
+            return True
         except FileExistsError:
-            pass
+            return False
 
 
 @contextmanager
 def open_store(path: Path, schema: str) -> Iterator[sqlite3.Connection]:
     """One transaction: kept when the block ends well, undone when it fails."""
-    _make_file(path)
+    is_new = _make_file(path)
+    file = path.stat().st_ino
     connection = sqlite3.connect(path, timeout=60, isolation_level=None)
     try:
         connection.row_factory = sqlite3.Row
         connection.execute("PRAGMA foreign_keys = ON")
         connection.execute("BEGIN IMMEDIATE")
+        if not is_new and store_copy.exists(path) and not connection.execute("PRAGMA schema_version").fetchone()[0]:
+            # SQLite takes a file that was cut to nothing for a new one.
+            raise sqlite3.DatabaseError("file is empty")
         for statement in schema.split(";"):
             if statement.strip():
                 connection.execute(statement)
@@ -44,12 +50,12 @@ def open_store(path: Path, schema: str) -> Iterator[sqlite3.Connection]:
             connection.execute("ROLLBACK")
             raise
         connection.execute("COMMIT")
+        store_copy.renew(path, connection)
     except sqlite3.DatabaseError as error:
         # The others, such as a lock that lasts too long, are of classes of their own.
         if type(error) is not sqlite3.DatabaseError:
             raise
-        raise ToolError(
-            f"{path} is damaged ({error}). Put a backup in its place, or move it away to begin anew."
-        ) from None
+        connection.close()
+        raise ToolError(store_copy.put_in_place(path, file, str(error))) from None
     finally:
         connection.close()
