@@ -76,7 +76,16 @@ export const SqlResultArea = memo(function SqlResultArea({ tab, runningSince }: 
       </div>
     )
   }
-  if (tab.isLetGo) return <Centered>{t('sqlConsole.rowsLetGo')}</Centered>
+  if (tab.isLetGo) {
+    return (
+      <Centered>
+        <div>
+          <p>{t('sqlConsole.rowsLetGo')}</p>
+          <pre className="mt-2 text-left font-mono text-xs wrap-anywhere whitespace-pre-wrap">{sql}</pre>
+        </div>
+      </Centered>
+    )
+  }
   if (rows.length === 0) {
     return (
       <Centered>
