@@ -15,6 +15,7 @@ import {
   type ScriptedAnswer,
 } from '../../tests/model-endpoint/model-endpoint'
 import { startServerProgram, type RunningServer } from '../../tests/server-program'
+import { Composers } from './composers'
 import { Ledger, type Said } from './ledger'
 import { createRandom, type Random } from './random'
 
@@ -123,7 +124,8 @@ const listSaid = (messages: Session['messages']): string[] =>
 
 /** They chat, change things and import sessions, all at the same time, and send again what a cut left unanswered. */
 class People {
-  private readonly ledger = new Ledger()
+  private readonly composers = new Composers()
+  private readonly ledger = new Ledger((text) => this.composers.has(text))
   private readonly chats: string[] = []
   private readonly imported = new Map<string, string>()
   private readonly deleted = new Set<string>()
@@ -173,10 +175,12 @@ class People {
     }
     client.on('session:event', (given) => {
       const event = given as SessionEvent
+      this.composers.hear(client, event)
       if (event.type !== 'permission_request') return
       const answer = [event.sessionId, event.request.requestId, this.random.chance(0.7), false]
       client.invoke('sessions:respondToPermission', ...answer).catch(() => {})
     })
+    this.composers.saveAll(client)
     return client
   }
 
@@ -233,7 +237,7 @@ class People {
     let message = said.find(({ isAcknowledged, isStopped }) => !isAcknowledged && !isStopped)
     if (!message) {
       const number = ++this.number
-      const text = this.random.chance(0.08) ? `/compact Number ${number}` : `Message ${number}`
+      const text = this.random.chance(0.08) ? `/compact Number ${number}.` : `Message ${number}.`
       message = { id: `message-${number}`, texts: [text], isAcknowledged: false }
       said.push(message)
     }
@@ -254,9 +258,9 @@ class People {
     const command = (fields: object) => client.invoke('sessions:command', id, fields)
     const messageId = last.id
     try {
-      const what = random.pick(['edit', 'edit', 'retry', 'branch', 'stop'] as const)
+      const what = random.pick(['edit', 'edit', 'retry', 'branch', 'stop', 'stop'] as const)
       if (what === 'edit') {
-        const content = `Message ${++this.number}, edited`
+        const content = `Message ${++this.number}, edited.`
         await ledger.edit(message, content, () =>
           command({ type: 'updateMessageContent', messageId, content }),
         )

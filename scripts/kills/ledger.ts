@@ -7,7 +7,7 @@ export interface Said {
   /** What it may read: more than one while nobody knows whether it was changed. */
   texts: string[]
   isAcknowledged: boolean
-  /** Somebody stopped the agent meanwhile: the message may have gone back to where it was typed. */
+  /** Somebody stopped the agent meanwhile: nobody has to answer the message. */
   isStopped?: boolean
 }
 
@@ -16,6 +16,8 @@ export class Ledger {
   private readonly values = new Map<string, { stored: unknown; tried: unknown[] }>()
   /** By chat. */
   readonly said = new Map<string, Said[]>()
+
+  constructor(private readonly isGivenBack: (text: string) => boolean) {}
 
   /** Changes one value, one change at a time. */
   async change(key: string, value: unknown, apply: () => Promise<unknown>): Promise<void> {
@@ -53,9 +55,10 @@ export class Ledger {
   }
 
   checkSaid(chat: string, shown: readonly string[]): string[] {
-    return (this.said.get(chat) ?? []).flatMap(({ texts, isAcknowledged, isStopped }) => {
-      const count = shown.filter((each) => texts.includes(each)).length
-      if (count === 1 || (count === 0 && (!isAcknowledged || isStopped))) return []
+    return (this.said.get(chat) ?? []).flatMap(({ texts, isAcknowledged }) => {
+      const places = [...shown, ...texts.filter(this.isGivenBack)]
+      const count = places.filter((each) => texts.includes(each)).length
+      if (count === 1 || (count === 0 && !isAcknowledged)) return []
       return [
         `${chat}: "${texts.join('" or "')}" is there ${count} times${isAcknowledged ? '' : ' (not acknowledged)'}`,
       ]

@@ -39,12 +39,15 @@ export function dropGivenBack(sessionId: string, messages: Message[]): Message[]
   const said = messages.filter(({ role, isGivenBack }) => role === 'user' && !isGivenBack)
   const hasArrived = ({ content, timestamp }: Message): boolean =>
     content !== '' &&
-    (draft.includes(content) ||
-      said.some((later) => later.timestamp > timestamp && later.content.includes(content)))
+    (hasParagraph(draft, content) ||
+      said.some((later) => later.timestamp > timestamp && hasParagraph(later.content, content)))
   return messages.flatMap(({ isGivenBack, ...message }) =>
     isGivenBack && hasArrived(message) ? [] : [message],
   )
 }
+
+/** The composer puts what comes back into a paragraph of its own, behind which one may have typed on. */
+const hasParagraph = (text: string, start: string): boolean => `\n\n${text}`.includes(`\n\n${start}`)
 
 function readDraft(sessionId: string): string {
   try {
