@@ -2,6 +2,7 @@ import { errorText } from '@lumet/core/error-text'
 import { getDocument, GlobalWorkerOptions, type PDFDocumentProxy } from 'pdfjs-dist'
 import workerUrl from 'pdfjs-dist/build/pdf.worker.min.mjs?url'
 import { useEffect, useRef, useState } from 'react'
+import { PdfData } from './pdf-data'
 import { PreviewError } from './PreviewFrame'
 
 GlobalWorkerOptions.workerSrc = workerUrl
@@ -14,7 +15,7 @@ export default function PdfPages({ data }: { data: Uint8Array }) {
 
   useEffect(() => {
     // The reader takes the bytes for itself, and this may run twice.
-    const task = getDocument({ data: data.slice() })
+    const task = getDocument({ data: data.slice(), BinaryDataFactory: PdfData })
     const open = async () => {
       const pdf = await task.promise
       const { width, height } = (await pdf.getPage(1)).getViewport({ scale: 1 })

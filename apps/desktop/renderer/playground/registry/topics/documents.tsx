@@ -43,17 +43,21 @@ const ROWS = Array.from({ length: 5000 }, (_, i) => ({
 }))
 const MANY_ROWS = { title: 'Query the warehouse', cards: query('1', 'completed', JSON.stringify(ROWS)) }
 
-/** A page with one line of text. */
+/** A page with one line of text, whose letters are named by a standard map, as in Chinese invoices. */
 async function makePdf(): Promise<Uint8Array> {
-  const stream = 'BT /F1 24 Tf 40 120 Td (Hello from a PDF) Tj ET'
+  const codes = Array.from('电子发票 PDF', (letter) => letter.charCodeAt(0).toString(16).padStart(4, '0'))
+  const stream = `BT /F1 24 Tf 40 120 Td <${codes.join('')}> Tj ET`
+  const system = '<</Registry(Adobe)/Ordering(GB1)/Supplement 4>>'
   const objects = [
     '<</Type/Catalog/Pages 2 0 R>>',
     '<</Type/Pages/Kids[3 0 R]/Count 1>>',
     '<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 200]/Contents 4 0 R/Resources<</Font<</F1 5 0 R>>>>>>',
     `<</Length ${stream.length}>>stream\n${stream}\nendstream`,
-    '<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>',
+    '<</Type/Font/Subtype/Type0/BaseFont/STSong-Light/Encoding/UniGB-UCS2-H/DescendantFonts[6 0 R]>>',
+    `<</Type/Font/Subtype/CIDFontType0/BaseFont/STSong-Light/CIDSystemInfo${system}/FontDescriptor 7 0 R>>`,
+    '<</Type/FontDescriptor/FontName/STSong-Light/Flags 6/Ascent 880/Descent -120/StemV 93>>',
   ].map((body, index) => `${index + 1} 0 obj${body}endobj\n`)
-  return new TextEncoder().encode(`%PDF-1.4\n${objects.join('')}trailer<</Root 1 0 R/Size 6>>\n%%EOF`)
+  return new TextEncoder().encode(`%PDF-1.4\n${objects.join('')}trailer<</Root 1 0 R/Size 8>>\n%%EOF`)
 }
 
 export const documentComponents = [
