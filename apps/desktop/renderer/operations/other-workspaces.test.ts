@@ -27,9 +27,14 @@ test('other workspaces are listed, again while an agent works there, and once a 
   const store = createStore()
   let isWorking = true
   let tellOfUnread = (_summary: { byWorkspace: Record<string, number> }) => {}
+  let tellOfList = (_workspaceId: string) => {}
   const api = {
     onUnreadSummaryChanged: (callback: typeof tellOfUnread) => {
       tellOfUnread = callback
+      return () => {}
+    },
+    onSessionsChanged: (callback: typeof tellOfList) => {
+      tellOfList = callback
       return () => {}
     },
     getSessionsForWorkspace: vi.fn(async (id: string) => [session('s1', id, isWorking)]),
@@ -76,5 +81,10 @@ test('other workspaces are listed, again while an agent works there, and once a 
   tellOfUnread({ byWorkspace: { shown: 0, other: 1 } })
   await vi.advanceTimersByTimeAsync(600)
   expect(listed('other')?.sessionOrder).toEqual(['report'])
+
+  api.getSessionsForWorkspace.mockResolvedValue([session('report', 'other'), session('named', 'other')])
+  tellOfList('other')
+  await vi.advanceTimersByTimeAsync(600)
+  expect(listed('other')?.sessionOrder).toHaveLength(2)
   stop()
 })

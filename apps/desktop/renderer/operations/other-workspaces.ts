@@ -74,15 +74,19 @@ export function followOtherWorkspaces({ api, store, goneSessionIds }: Root): () 
     store.set(awaitedWorkspacesAtom, new Set(others.flatMap(({ id }) => (known.has(id) ? [] : id))))
     for (const workspace of others) readLater(workspace, SETTLE_MS)
   }
-  let unread: Record<string, number> = {}
-  /** An automation may have started a chat there. */
-  const readChanged = ({ byWorkspace }: UnreadSummary) => {
-    const changed = listOthers().filter(({ id }) => byWorkspace[id] !== unread[id])
-    unread = byWorkspace
-    for (const workspace of changed) {
+  const readWhere = (isChanged: (id: string) => boolean) => {
+    for (const workspace of listOthers()) {
+      if (!isChanged(workspace.id)) continue
       clearTimeout(timers.get(workspace.id))
       readLater(workspace, SETTLE_MS)
     }
+  }
+  let unread: Record<string, number> = {}
+  /** An automation may have started a chat there. */
+  const readUnread = ({ byWorkspace }: UnreadSummary) => {
+    const before = unread
+    unread = byWorkspace
+    readWhere((id) => byWorkspace[id] !== before[id])
   }
   // The user may have worked there in another window.
   window.addEventListener('focus', readAll)
@@ -90,7 +94,9 @@ export function followOtherWorkspaces({ api, store, goneSessionIds }: Root): () 
     store.sub(workspacesAtom, readAll),
     store.sub(windowWorkspaceIdAtom, readAll),
     onPageEvent('lumet:sessions-sent', readAll),
-    api.onUnreadSummaryChanged(readChanged),
+    api.onUnreadSummaryChanged(readUnread),
+    // The engine has named them only now, after a start that took long.
+    api.onSessionsChanged((changedId) => readWhere((id) => id === changedId)),
     () => window.removeEventListener('focus', readAll),
     stop,
   ]

@@ -35,9 +35,17 @@ function pushToAll<Args extends unknown[]>(context: Context, push: Push<Args>, .
   context.eventSink?.(push, { to: 'all' }, ...args)
 }
 
-/** Sessions came or went, or their order changed. */
-export function pushSessionListChanged(context: Context, workspaceId: string): void {
-  pushToWorkspace(context, SESSIONS.onSessionsChanged, workspaceId)
+/**
+ * Sessions came or went, or their order changed. Windows of other workspaces list them too; those hear of it only when
+ * what they read before was without most names.
+ */
+export function pushSessionListChanged(
+  context: Context,
+  workspaceId: string,
+  isFirstWithNames: boolean,
+): void {
+  const push = isFirstWithNames ? pushToAll : pushToWorkspace
+  push(context, SESSIONS.onSessionsChanged, workspaceId)
 }
 
 export function pushListRefreshState(context: Context, workspaceId: string, isRefreshing: boolean): void {

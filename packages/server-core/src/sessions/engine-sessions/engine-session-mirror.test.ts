@@ -8,6 +8,7 @@ import type {
   SessionListQuery,
 } from '@lumet/shared/dadud/core/agent-types'
 import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
+import { SESSIONS } from '@lumet/shared/protocol/contracts/sessions'
 import type { Message, StoredMessage } from '@lumet/shared/sessions/message-types'
 import { getSessionFilePath, getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { loadSession, saveSession } from '@lumet/shared/sessions/session-store'
@@ -94,10 +95,17 @@ test('what the engine no longer lists goes, unless anything would be lost', asyn
   expect(existsSync(getSessionPath(root, 'gone'))).toBe(false)
 })
 
-test('all sessions of the engine are listed, over however many pages', async () => {
-  const { engine, refresh } = openServer()
+test('all sessions of the engine are listed, over however many pages, and told to all windows at first', async () => {
+  const { server, engine, refresh, workspaceId } = openServer()
+  const targets: unknown[] = []
+  server.context.eventSink = (push, ...[target]) => {
+    if ((push as unknown) === SESSIONS.onSessionsChanged) targets.push(target)
+  }
   engine.listed = Array.from({ length: 30 }, (_, index) => listed(`chat-${index}`, 'Title'))
   expect(await refresh()).toHaveLength(30)
+  server.context.engineMirror.syncedAt.set(workspaceId, 1)
+  await server.refreshExternalSessions()
+  expect(targets).toEqual([{ to: 'all' }, { to: 'workspace', workspaceId }])
 })
 
 test('a list from before a chat got its name doesn’t bring the old one back', async () => {

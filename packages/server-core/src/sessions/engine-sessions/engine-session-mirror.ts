@@ -95,7 +95,9 @@ async function syncWorkspace(context: SessionContext, workspace: Workspace): Pro
   }
   const hasRemoved = await removeMissing(context, workspace, seen)
   context.log.info(`Synced ${seen.size} provider session(s) for workspace ${workspace.id}`)
-  if (seen.size > 0 || hasRemoved) pushSessionListChanged(context, workspace.id)
+  if (seen.size === 0 && !hasRemoved) return
+  const { syncedAt, unreachable } = context.engineMirror
+  pushSessionListChanged(context, workspace.id, !syncedAt.has(workspace.id) || unreachable.has(workspace.id))
 }
 
 /** However many there are: a session that isn't listed can't be found any more. */
