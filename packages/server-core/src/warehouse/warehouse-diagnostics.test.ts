@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { readdirSync, writeFileSync } from 'node:fs'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
@@ -93,6 +93,22 @@ test('a table whose rows are no longer counted is not told to be empty', async (
   await vi.waitFor(async () => expect(await read()).toMatchObject([{ live_rows: 2 }]))
   postgres.sql('SELECT pg_stat_reset()')
   await vi.waitFor(async () => expect(await read()).toMatchObject([{ live_rows: null, dead_rows: null }]))
+})
+
+// What stands behind the semicolon keeps the database from writing the lines itself.
+test.each(['', '; -- all'])('a file holds all rows as they are%s', async (end) => {
+  const file_path = join(homedir(), 'rows.csv')
+  const select = (columns: string) =>
+    call('query_to_csv', { query: `SELECT ${columns} FROM generate_series(1, 9999) n${end}`, file_path })
+  expect(JSON.parse(await select(`n, NULL AS a, '' AS b, E' x\\n"y"' AS "c,d"`))).toMatchObject({
+    rows: 9999,
+  })
+  const text = readFileSync(file_path, 'utf8')
+  const row = ',,""," x\n""y"""\r\n'
+  expect(text.startsWith(`\uFEFFn,a,b,"c,d"\r\n1${row}2${row}`)).toBe(true)
+  expect(text.endsWith(`\r\n9999${row}`)).toBe(true)
+  expect(await select('1 / (n - 9000)')).toBe('division by zero')
+  expect(readFileSync(file_path, 'utf8')).toBe(text)
 })
 
 test('what the user has set for psql changes neither the server nor the answer', async () => {

@@ -11,7 +11,7 @@ from psycopg import pq
 from ..call_context import CallContext
 from ..tool_registry import ToolError
 from .connections import check, connect, run_script
-from .exact_values import column_names, join_rows, row_values, row_writer
+from .exact_values import join_rows, row_values, row_writer
 from .outside_writes import refuse_outside_writes
 from .sql_tokens import tokens
 
@@ -65,53 +65,53 @@ def _names_limit(query: str) -> bool:
     return False
 
 
-class _Answer:
-    """The rows of one statement as the database sends them. No cursor: under one it would use a single process."""
-
-    def __init__(self, connection: pq.abc.PGconn, query: str, values: Sequence[Any], prefix: str):
-        self._connection = connection
-        self._text = query, prefix
-        # The extended protocol refuses a second statement.
-        check(connection.prepare(b"", (prefix + query).encode()), *self._text)
-        self.columns = check(connection.describe_prepared(b""))
-        if self.columns.nfields == 0:
-            raise ToolError(NO_COLUMNS)
-        connection.send_query_prepared(b"", [None if value is None else str(value).encode() for value in values])
-        connection.set_single_row_mode()
-
-    def __iter__(self) -> Iterator[list[bytes | None]]:
-        while (result := self._connection.get_result()) is not None:
-            check(result, *self._text)
-            if result.status == pq.ExecStatus.SINGLE_TUPLE:
-                yield row_values(result)
-
-    def stop(self) -> None:
-        """Nobody wants the rows that are left."""
-        # The request goes over a connection of its own, and some servers never answer there.
-        asking = threading.Thread(target=self._cancel, daemon=True)
-        asking.start()
-        while self._connection.get_result() is not None:
-            pass
-        # It must not meet the next statement.
-        asking.join(0.5)
-
-    def _cancel(self) -> None:
-        with suppress(psycopg.Error):
-            self._connection.get_cancel().cancel()
-
-
 @contextmanager
-def _reading(context: CallContext, query: str, values: Sequence[Any] = (), prefix: str = "") -> Iterator[_Answer]:
+def prepared_query(context: CallContext, query: str, prefix: str = "") -> Iterator[tuple[pq.abc.PGconn, pq.abc.PGresult]]:
+    """A connection on which the query is ready to run, and its columns. What is left of its rows is not waited for."""
     refuse_outside_writes(query)
     with connect(context.data_source()) as connection:
         with session_settings(connection, context.config.read().query_timeout, "BEGIN READ ONLY", "ROLLBACK"):
             load_graph_support(connection, query)
-            answer = _Answer(connection, query, values, prefix)
+            # The extended protocol refuses a second statement.
+            check(connection.prepare(b"", (prefix + query).encode()), query, prefix)
+            columns = check(connection.describe_prepared(b""))
+            if columns.nfields == 0:
+                raise ToolError(NO_COLUMNS)
             try:
-                yield answer
-            except BaseException:
-                answer.stop()
-                raise
+                yield connection, columns
+            finally:
+                if connection.transaction_status == pq.TransactionStatus.ACTIVE:
+                    _stop(connection)
+
+
+def _stop(connection: pq.abc.PGconn) -> None:
+    """Ends what the connection still does."""
+
+    def cancel() -> None:
+        with suppress(psycopg.Error):
+            connection.get_cancel().cancel()
+
+    # The request goes over a connection of its own, and some servers never answer there.
+    asking = threading.Thread(target=cancel, daemon=True)
+    asking.start()
+    with suppress(psycopg.Error):
+        while (result := connection.get_result()) is not None:
+            while result.status == pq.ExecStatus.COPY_OUT and connection.get_copy_data(0)[0] >= 0:
+                pass
+    # It must not meet the next statement.
+    asking.join(0.5)
+
+
+def send_prepared(
+    connection: pq.abc.PGconn, query: str, values: Sequence[Any] = (), prefix: str = ""
+) -> Iterator[list[bytes | None]]:
+    """The rows of the prepared query as the database sends them. No cursor: under one it would use a single process."""
+    connection.send_query_prepared(b"", [None if value is None else str(value).encode() for value in values])
+    connection.set_single_row_mode()
+    while (result := connection.get_result()) is not None:
+        check(result, query, prefix)
+        if result.status == pq.ExecStatus.SINGLE_TUPLE:
+            yield row_values(result)
 
 
 def read_json(context: CallContext, query: str, values: Sequence[Any] = ()) -> str:
@@ -119,12 +119,11 @@ def read_json(context: CallContext, query: str, values: Sequence[Any] = ()) -> s
     wished = MOST_ROWS if _names_limit(query) else min(context.config.read().default_limit, MOST_ROWS)
     rows: list[str] = []
     size = 0
-    with _reading(context, query, values) as answer:
-        write = row_writer(answer.columns)
-        for row in answer:
+    with prepared_query(context, query) as (connection, columns):
+        write = row_writer(columns)
+        for row in send_prepared(connection, query, values):
             length = sum(len(value) for value in row if value is not None)
             if len(rows) == wished or size + length > LARGEST_RESULT:
-                answer.stop()
                 return _cut_result(rows, wished)
             rows.append(write(row))
             size += max(length, len(rows[-1]))
@@ -143,13 +142,6 @@ def _cut_result(rows: list[str], wished: int) -> str:
 
 def read_rows(context: CallContext, query: str, values: Sequence[Any] = (), prefix: str = "") -> list[dict[str, Any]]:
     """All rows, for queries of this server's own, and for what it puts before the caller's."""
-    with _reading(context, query, values, prefix) as answer:
-        write = row_writer(answer.columns)
-        return json.loads(join_rows([write(values) for values in answer]))
-
-
-@contextmanager
-def read_values(context: CallContext, query: str) -> Iterator[tuple[list[str], Iterator[list[bytes | None]]]]:
-    """The names of the columns, and all rows as they come."""
-    with _reading(context, query) as answer:
-        yield column_names(answer.columns), iter(answer)
+    with prepared_query(context, query, prefix) as (connection, columns):
+        write = row_writer(columns)
+        return json.loads(join_rows([write(row) for row in send_prepared(connection, query, values, prefix)]))

@@ -1,18 +1,16 @@
 """Tools that read the user's data and its structure."""
 
-import re
+import codecs
 from pathlib import Path
 
 from ..call_context import CallContext
 from ..tool_registry import FLAG, TEXT, WRITES, ToolError, tool
+from .csv_rows import csv_line, read_csv
 from .part_files import written_in_part
-from .reading import read_json, read_rows, read_values
+from .reading import read_json, read_rows
 from .sql_tokens import tokens
 
 OWN_SCHEMAS = "('pg_catalog', 'information_schema', 'pg_toast', 'ag_catalog', 'ontology_graph')"
-
-QUOTE = '"'
-_NEEDS_QUOTES = re.compile(r'^$|[",\r\n]|^\s|\s$')
 
 
 @tool("执行只读 SQL 查询，返回 JSON 行数组", query={**TEXT, "description": "一条 SELECT 语句"})
@@ -91,12 +89,6 @@ def describe_table(context: CallContext, table_name: str) -> dict:
     }
 
 
-def _csv_line(cells: list[str | None]) -> str:
-    """Nothing for a missing value, quotes for an empty text: as the database itself writes CSV."""
-    quoted = ("" if cell is None else f'"{cell.replace(QUOTE, QUOTE * 2)}"' if _NEEDS_QUOTES.search(cell) else cell for cell in cells)
-    return ",".join(quoted) + "\r\n"
-
-
 @tool(
     "执行只读查询并把全部结果写入 CSV 文件（带 BOM 的 UTF-8，Python 用 utf-8-sig 读取），返回行数和列名", WRITES,
     query=TEXT,
@@ -109,11 +101,11 @@ def query_to_csv(context: CallContext, query: str, file_path: str) -> dict:
     count = 0
     try:
         with written_in_part(target, context.folder) as part:
-            # Excel takes a file without the mark for one in the system's own encoding.
-            with open(part, "w", encoding="utf-8-sig", newline="") as file, read_values(context, query) as (columns, rows):
-                file.write(_csv_line(columns))
-                for row in rows:
-                    file.write(_csv_line([None if cell is None else cell.decode("utf-8", "replace") for cell in row]))
+            with open(part, "wb") as file, read_csv(context, query) as (columns, lines):
+                # Excel takes a file without the mark for one in the system's own encoding.
+                file.write(codecs.BOM_UTF8 + csv_line([name.encode() for name in columns]))
+                for line in lines:
+                    file.write(line)
                     count += 1
     except OSError as error:
         raise ToolError(f"{target} can't be written: {error.strerror}") from None
