@@ -2,6 +2,7 @@ import { errorText } from '@lumet/core/error-text'
 import { isRecord } from '@lumet/core/is-record'
 import { getEngineHome } from '@lumet/shared/utils/engine-home'
 import { withFileLockSync } from '@lumet/shared/utils/file-lock'
+import { keepGoodCopy } from '@lumet/shared/utils/good-copy'
 import { atomicWriteFileSync, safeJsonParse } from '@lumet/shared/utils/json-files'
 import { readTextIfPresent } from '@lumet/shared/utils/stored-json'
 import { existsSync } from 'node:fs'
@@ -67,7 +68,9 @@ export function updateSettings(
     change(settings)
     // The user's file holds keys.
     const mode = isNew && scope === 'user' ? 0o600 : undefined
-    atomicWriteFileSync(path, `${JSON.stringify(settings, null, 2)}\n`, { mode })
+    const text = `${JSON.stringify(settings, null, 2)}\n`
+    atomicWriteFileSync(path, text, { mode })
+    if (scope === 'user') keepGoodCopy(path, text)
     if (isNew && scope === 'workspace') trustWorkspace(cwd)
   })
 }

@@ -18,6 +18,7 @@ import { ensureDefaultPermissions } from '@lumet/shared/dadud/policy/default-per
 import { keepGoodCopy } from '@lumet/shared/utils/good-copy'
 import { removeLeftoversSync } from '@lumet/shared/utils/json-files'
 import { DamagedFileError, readStoredJson } from '@lumet/shared/utils/stored-json'
+import { mendEngineSettings } from './engine-settings-copy'
 import type { PlatformServices } from './platform-services'
 
 /** Makes the user folder, clears it up and copies the files shipped with the app into it. */
@@ -31,7 +32,7 @@ export function bootstrapConfigArtifacts({ logger }: PlatformServices): void {
     ensureToolIcons,
     ensurePresetThemes,
   ]
-  for (const step of [...seeds, clearUserFolders, removeUnusedDraftFiles]) {
+  for (const step of [...seeds, clearUserFolders, removeUnusedDraftFiles, mendEngineSettings]) {
     try {
       step()
     } catch (error) {

@@ -1,6 +1,7 @@
 import { isRecord } from '@lumet/core/is-record'
 import { getEngineHome } from '@lumet/shared/utils/engine-home'
 import { withFileLockSync } from '@lumet/shared/utils/file-lock'
+import { keepGoodCopy } from '@lumet/shared/utils/good-copy'
 import { atomicWriteFileSync, readJsonFileSync, safeJsonParse } from '@lumet/shared/utils/json-files'
 import { readTextIfPresent } from '@lumet/shared/utils/stored-json'
 import { existsSync } from 'node:fs'
@@ -41,7 +42,9 @@ export function removeEngineModelEntry(modelId: string): void {
         if (id === modelId && envKey && !kept.some((entry) => entry.envKey === envKey)) delete env[envKey]
       }
     }
-    atomicWriteFileSync(path, `${JSON.stringify(settings, null, 2)}\n`)
+    const text = `${JSON.stringify(settings, null, 2)}\n`
+    atomicWriteFileSync(path, text)
+    keepGoodCopy(path, text)
   })
 }
 
