@@ -59,6 +59,7 @@ export const ResponseCard = memo(function ResponseCard({
   return (
     <CollapsibleMarkdownProvider>
       <article
+        aria-label={t('chat.answer')}
         className={cn(
           'rounded-xl bg-background-elevated shadow-minimal',
           animates && 'animate-fade-in',

@@ -1,6 +1,6 @@
 import type { MessageTextElement, StoredAttachment } from '@lumet/shared/sessions/message-types'
 import { Clock, Pencil } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { CopyButton } from '../controls/CopyButton'
 import { IconButton } from '../controls/IconButton'
@@ -51,6 +51,7 @@ export function UserMessageBubble({
 }: UserMessageBubbleProps) {
   const { t, i18n } = useTranslation()
   const [edited, setEdited] = useState<string>()
+  const isCancelled = useRef(false)
   const { text, followUps } = useMemo(() => splitFollowUps(content), [content])
   const parts = useMemo(() => splitMessageText(text, textElements), [text, textElements])
 
@@ -70,12 +71,15 @@ export function UserMessageBubble({
         sendMessageKey={sendMessageKey}
         Field={EditField}
         onSave={(changed) => void save(changed)}
-        onCancel={() => setEdited(undefined)}
+        onCancel={() => {
+          isCancelled.current = true
+          setEdited(undefined)
+        }}
       />
     )
   }
   return (
-    <div className="group/message flex flex-col items-end gap-1.5">
+    <div role="article" aria-label={t('chat.you')} className="group/message flex flex-col items-end gap-1.5">
       {attachments.length > 0 && <MessageAttachments attachments={attachments} onFileClick={onFileClick} />}
       {content !== '' && (
         <div
@@ -129,7 +133,16 @@ export function UserMessageBubble({
             </time>
           )}
           {canEdit && onEdit && (
-            <IconButton icon={Pencil} label={t('chat.editMessage')} onClick={() => setEdited(content)} />
+            <IconButton
+              // The field is gone, and the focus with it.
+              ref={(button) => {
+                if (button && isCancelled.current) button.focus({ preventScroll: true })
+                isCancelled.current = false
+              }}
+              icon={Pencil}
+              label={t('chat.editMessage')}
+              onClick={() => setEdited(content)}
+            />
           )}
           <CopyButton text={content} onCopy={onCopy} />
         </div>
