@@ -1,5 +1,6 @@
 import { i18n } from '@lumet/shared/i18n/setup'
 import { isConnectionLoss } from '@lumet/shared/protocol/connection-state'
+import { explainError } from '@lumet/ui/lib/explain-error'
 import { toast } from 'sonner'
 
 interface Details {
@@ -25,7 +26,9 @@ export function sayWhyNot(error: unknown, titleKey: string, { hint = '', ...valu
     ? i18n.t('toast.serverUnreachable')
     : (error instanceof Error && error.message) || 'Unknown error'
   const title = i18n.t(titleKey, values)
-  const description = `${reason}${hint}`
+  // Reasons come in English.
+  const meaning = i18n.resolvedLanguage !== 'en' && explainError(reason)
+  const description = `${meaning ? i18n.t(meaning) : reason}${hint}`
   // Once, also when it is so for hundreds of sessions.
   toast.error(title, { description, id: `${title}\n${description}` })
 }

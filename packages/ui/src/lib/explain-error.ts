@@ -11,6 +11,9 @@ const KNOWN_ERRORS = [
   [/column .* does not exist/, 'columnMissing'],
   [/permission denied for/, 'databaseRights'],
   [/syntax error at/, 'sqlSyntax'],
+  [/No program was found that opens it/, 'noProgram'],
+  [/The file does not exist|ENOENT/, 'fileMissing'],
+  [/EACCES|EPERM/, 'fileRights'],
 ] as const
 
 /** The key of a text that says what went wrong, to stand above the failure's own text. */
