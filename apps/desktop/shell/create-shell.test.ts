@@ -3,7 +3,6 @@ import { EventEmitter, once } from 'node:events'
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { bundlePageScript } from '../../../scripts/bundle-page-script.mjs'
 import { startDisplay, type Display } from '../../../tests/display'
@@ -164,7 +163,8 @@ test('keys reach the page, and never the browser', async () => {
   const closeKey = vi.fn()
   window!.on('closeKey', closeKey)
   window!.minimize()
-  await sleep(500)
+  // Until then it has the focus still, from before.
+  await vi.waitFor(() => expect(shell.focused()).toBeNull())
   window!.restore()
   await vi.waitFor(() => expect(shell.focused()).toBe(window))
   await evaluate(window!, `document.getElementById('text').focus()`)
