@@ -66,7 +66,7 @@ test('a newcomer connects a model and has work done, and finds all of it again a
   await press(page, 'Get started')
   await page.getByText('What can I do for you?').waitFor()
   // The list's own button, beside a new chat.
-  await page.getByRole('button', { name: 'New chat' }).last().click()
+  await page.locator('[data-focus-zone=navigator]').getByRole('button', { name: 'New chat' }).click()
   await type('Write the report')
 
   // In the middle of the turn, twice.
