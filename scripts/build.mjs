@@ -168,7 +168,11 @@ export async function buildChanged({ forTests = false, only } = {}) {
   if (names.length === 0) return
   console.error('Building the app …')
   // Apart from the app, which would carry the bundlers along for as long as it runs.
-  const build = spawn(process.execPath, [THIS_FILE, ...names], { stdio: 'inherit' })
+  const build = spawn(process.execPath, [THIS_FILE, ...names], {
+    stdio: 'inherit',
+    // Tests have another one, and with it the pages would carry the slow React of developers, also into the app.
+    env: { ...process.env, NODE_ENV: 'production' },
+  })
   const [code] = await once(build, 'exit')
   if (code !== 0) throw new SetupError('The app could not be built; the reasons stand above.')
 }
