@@ -88,6 +88,16 @@ test('what a user may not see of others is not told as if there were nothing', a
   close()
 })
 
+test('a table that is being rebuilt holds no diagnosis up', async () => {
+  const close = keepOpen('BEGIN', 'LOCK TABLE stock')
+  const locks = "SELECT count(*) FROM pg_locks WHERE mode = 'AccessExclusiveLock' AND granted"
+  await vi.waitFor(() => expect(postgres.sql(locks)).toBe('1'))
+  for (const tool of ['check_table_bloat', 'get_index_usage']) {
+    expect(JSON.parse(await call(tool, { table_name: 'stock' }))).toMatchObject([{ size: null }])
+  }
+  close()
+})
+
 test('a table whose rows are no longer counted is not told to be empty', async () => {
   const read = async () => JSON.parse(await call('check_table_bloat', { table_name: 'stock' })) as unknown
   await vi.waitFor(async () => expect(await read()).toMatchObject([{ live_rows: 2 }]))

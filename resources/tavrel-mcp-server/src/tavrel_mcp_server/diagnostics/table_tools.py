@@ -7,6 +7,13 @@ from ..tool_registry import INTEGER, TEXT, tool
 from .single_node import ANSWER
 
 
+# Whoever asks for the size of a table that another session rebuilds waits until that is done. What is locked has none.
+BUSY = """
+WITH locked AS (SELECT relation FROM pg_locks WHERE mode = 'AccessExclusiveLock' AND relation IS NOT NULL),
+busy AS (SELECT relation AS id FROM locked UNION SELECT indrelid FROM pg_index JOIN locked ON relation = indexrelid)
+"""
+
+
 @tool("检查数据倾斜", table_name=TEXT)
 def check_data_skew(context: CallContext, table_name: str = "") -> str:
     context.data_source()
@@ -24,14 +31,15 @@ def check_table_bloat(context: CallContext, table_name: str = "", limit: int = 5
     return read_json(
         context,
         # A crash or a failover sets the counts to zero, and then they tell nothing.
-        "SELECT s.schemaname AS schema, s.relname AS table, CASE WHEN is_counted THEN s.n_live_tup END AS live_rows,"
+        f"{BUSY} SELECT s.schemaname AS schema, s.relname AS table, CASE WHEN is_counted THEN s.n_live_tup END AS live_rows,"
         " CASE WHEN is_counted THEN s.n_dead_tup END AS dead_rows,"
         " CASE WHEN s.n_live_tup + s.n_dead_tup > 0"
         " THEN round(100.0 * s.n_dead_tup / (s.n_live_tup + s.n_dead_tup), 1)::float8 END AS dead_percent,"
-        " pg_size_pretty(pg_total_relation_size(s.relid)) AS size, greatest(s.last_vacuum, s.last_autovacuum) AS last_vacuum"
+        " CASE WHEN NOT is_busy THEN pg_size_pretty(pg_total_relation_size(s.relid)) END AS size, greatest(s.last_vacuum, s.last_autovacuum) AS last_vacuum"
         " FROM pg_stat_user_tables s JOIN pg_class c ON c.oid = s.relid"
+        " CROSS JOIN LATERAL (SELECT s.relid IN (SELECT id FROM busy) AS is_busy) locks"
         " CROSS JOIN LATERAL (SELECT s.n_live_tup + s.n_dead_tup > 0 OR c.reltuples = 0"
-        " OR pg_relation_size(s.relid) = 0 AS is_counted) counts"
+        " OR NOT is_busy AND pg_relation_size(s.relid) = 0 AS is_counted) counts"
         " WHERE $1 = '' OR s.relname = $1 OR s.schemaname || '.' || s.relname = $1"
         " ORDER BY s.n_dead_tup DESC, s.schemaname, s.relname LIMIT $2::int",
         (table_name, int(limit)),
@@ -42,12 +50,14 @@ def check_table_bloat(context: CallContext, table_name: str = "", limit: int = 5
 def get_index_usage(context: CallContext, table_name: str = "") -> str:
     return read_json(
         context,
-        "SELECT s.schemaname AS schema, s.relname AS table, s.indexrelname AS index, s.idx_scan AS scans,"
-        " s.idx_tup_read AS rows_read, pg_size_pretty(pg_relation_size(s.indexrelid)) AS size,"
-        " i.indisunique AS is_unique, i.indisvalid AS is_valid, pg_get_indexdef(s.indexrelid) AS definition,"
+        f"{BUSY} SELECT s.schemaname AS schema, s.relname AS table, s.indexrelname AS index, s.idx_scan AS scans,"
+        " s.idx_tup_read AS rows_read, pg_size_pretty(bytes) AS size,"
+        " i.indisunique AS is_unique, i.indisvalid AS is_valid, CASE WHEN NOT is_busy THEN pg_get_indexdef(s.indexrelid) END AS definition,"
         " (SELECT stats_reset FROM pg_stat_database WHERE datname = current_database()) AS counted_since"
         " FROM pg_stat_user_indexes s JOIN pg_index i ON i.indexrelid = s.indexrelid"
+        " CROSS JOIN LATERAL (SELECT s.relid IN (SELECT id FROM busy) AS is_busy) locks"
+        " CROSS JOIN LATERAL (SELECT CASE WHEN NOT is_busy THEN pg_relation_size(s.indexrelid) END AS bytes) sizes"
         f" WHERE s.schemaname NOT IN {OWN_SCHEMAS} AND ($1 = '' OR s.relname = $1 OR s.schemaname || '.' || s.relname = $1)"
-        " ORDER BY s.idx_scan, pg_relation_size(s.indexrelid) DESC",
+        " ORDER BY s.idx_scan, bytes DESC NULLS LAST",
         (table_name,),
     )
