@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { ensureConfigDir } from '@lumet/shared/config/config-defaults'
 import {
   createEmptyConfig,
@@ -15,10 +16,11 @@ import { ensureToolIcons } from '@lumet/shared/config/appearance/tool-icons'
 import { syncWorkspaces } from '@lumet/shared/config/workspaces/workspace-registry'
 import { getConfigDir, getHomeConfigDir } from '@lumet/shared/config/user-folder'
 import { ensureDefaultPermissions } from '@lumet/shared/dadud/policy/default-permissions'
+import { getEngineHome } from '@lumet/shared/utils/engine-home'
 import { keepGoodCopy } from '@lumet/shared/utils/good-copy'
+import { mendHandWritten } from '@lumet/shared/utils/hand-written-json'
 import { removeLeftoversSync } from '@lumet/shared/utils/json-files'
 import { DamagedFileError, readStoredJson } from '@lumet/shared/utils/stored-json'
-import { mendEngineSettings } from './engine-settings-copy'
 import type { PlatformServices } from './platform-services'
 
 /** Makes the user folder, clears it up and copies the files shipped with the app into it. */
@@ -39,6 +41,10 @@ export function bootstrapConfigArtifacts({ logger }: PlatformServices): void {
       logger.warn('[bootstrap] Could not prepare the user folder:', error)
     }
   }
+}
+
+function mendEngineSettings(): void {
+  mendHandWritten(join(getEngineHome(), 'settings.json'))
 }
 
 function clearUserFolders(): void {

@@ -6,6 +6,7 @@ import type { PermissionMode } from '../dadud/permission-mode'
 import type { WebhookResult } from '../protocol/contracts/automations'
 import type { AppEvent, AutomationEventPayload, DadudEvent } from './automation-events'
 import { loadAutomations } from './automations-file'
+import { resolveAutomationsConfigPath } from './automations-path'
 import type { AutomationMatcher, AutomationsConfig } from './automations-schema'
 import { WorkspaceEventBus } from './events/event-bus'
 import type { OnEventLost } from './events/event-log'
@@ -18,6 +19,7 @@ import type { DadudEventInput } from './matching/dadud-event-input'
 import { matcherMatches, matcherMatchesSdk } from './matching/matcher-matches'
 import { EndpointRateLimiter } from './webhooks/endpoint-rate-limiter'
 import { startRetryScheduler } from './webhooks/retry-scheduler'
+import { keepCopyOfHandWritten, mendHandWritten } from '../utils/hand-written-json'
 import { callWebhooks, isWebhook } from './webhooks/webhook-handler'
 
 const log = createLogger('automation-system')
@@ -69,6 +71,7 @@ export class AutomationSystem implements AutomationsConfigProvider {
     const { workspaceRootPath, workspaceId, enableScheduler } = options
     this.#bus = new WorkspaceEventBus(workspaceId)
     this.#eventLog = new EventLogHandler(options)
+    if (!isContentHeldBack(workspaceRootPath)) this.#mendFile()
     const { errors } = this.reloadConfig()
     if (errors.length > 0) console.warn('[AutomationSystem] Invalid automations config:', errors)
     try {
@@ -83,6 +86,14 @@ export class AutomationSystem implements AutomationsConfigProvider {
     if (!isContentHeldBack(workspaceRootPath)) this.#stopRetries = startRetryScheduler(workspaceRootPath)
   }
 
+  #mendFile(): void {
+    try {
+      mendHandWritten(resolveAutomationsConfigPath(this.options.workspaceRootPath))
+    } catch (error) {
+      log.warn("The automations' file can't be mended now:", error)
+    }
+  }
+
   /** For an edit of the file. One that can't be read leaves the automations as they were. */
   reloadConfig(): AutomationsReloadResult {
     const { workspaceRootPath } = this.options
@@ -90,6 +101,7 @@ export class AutomationSystem implements AutomationsConfigProvider {
     try {
       const { config, errors } = loadAutomations(workspaceRootPath)
       this.#config = config
+      keepCopyOfHandWritten(resolveAutomationsConfigPath(workspaceRootPath))
       return { success: errors.length === 0, automationCount: this.getActionCount(), errors }
     } catch (error) {
       const errors = [`Failed to parse JSON: ${errorText(error)}`]

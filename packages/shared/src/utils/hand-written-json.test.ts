@@ -1,22 +1,22 @@
-import { getEngineHome } from '@lumet/shared/utils/engine-home'
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { mendEngineSettings } from './engine-settings-copy'
+import { mendHandWritten } from './hand-written-json'
 
 const SETTINGS = JSON.stringify({ env: { KEY: 'k' }, tools: { approvalMode: 'default' } }, null, 2)
+const TYPO = SETTINGS.replace('}', '},')
 
 test.each([
   ['cut short', SETTINGS.slice(0, 20), SETTINGS],
   ['empty', '', SETTINGS],
   ['full of zeros', '\0'.repeat(SETTINGS.length), SETTINGS],
-  ['changed by hand, with a comma too many', SETTINGS.replace('}', '},'), SETTINGS.replace('}', '},')],
+  ['changed by hand, with a comma too many', TYPO, TYPO],
 ])('settings that are %s', (_damage, damaged, expected) => {
-  const path = join(getEngineHome(), 'settings.json')
-  mkdirSync(getEngineHome(), { recursive: true })
+  const path = join(mkdtempSync(join(homedir(), 'written-')), 'settings.json')
   writeFileSync(path, SETTINGS)
-  mendEngineSettings()
+  mendHandWritten(path)
   writeFileSync(path, damaged)
-  mendEngineSettings()
+  mendHandWritten(path)
   expect(readFileSync(path, 'utf8')).toBe(expected)
 })
