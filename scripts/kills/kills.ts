@@ -3,8 +3,8 @@ import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import { isConnectionLoss } from '@lumet/shared/protocol/connection-state'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import type { SessionBundle } from '@lumet/shared/sessions/session-types'
-import { appendFileSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { appendFileSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { writeEngineSettings } from '../../tests/engine-program'
@@ -23,6 +23,7 @@ const CHATS = 4
 /** A chat that grows for ever would make each start slower. */
 const MESSAGES_PER_CHAT = 25
 const MODELS = ['scripted-model', 'other-model']
+const AUTOMATION = 'Watcher'
 const CHAT_FIELDS = ['name', 'labels', 'isFlagged', 'isArchived', 'thinkingLevel', 'model'] as const
 const SETTINGS = [
   'input:getSpellCheck',
@@ -131,6 +132,8 @@ class People {
   private readonly deleted = new Set<string>()
   /** What was said in chats that are deleted. */
   private readonly forgotten = new Set<string>()
+  /** Sessions of the automation that were looked at. */
+  private readonly runs = new Set<string>()
   /** What a branch has of its parent. */
   private readonly branches = new Map<string, string[]>()
   /** Messages that were there at an earlier check. */
@@ -160,6 +163,10 @@ class People {
     const { id } = (await visitor.invoke('server:createWorkspace', 'Sales')) as { id: string }
     visitor.destroy()
     this.workspaceId = id
+    const action = { type: 'prompt', prompt: 'Look at the flagged chat' }
+    const automation = { id: 'watch', name: AUTOMATION, matcher: 'true', actions: [action] }
+    const file = join(homedir(), '.lumet-dadud/workspaces/sales/automations.json')
+    writeFileSync(file, JSON.stringify({ version: 2, automations: { FlagChange: [automation] } }))
   }
 
   private connect({ url, token }: RunningServer): Client {
@@ -396,6 +403,7 @@ class People {
       for (const name of this.deleted) {
         if (list.some((each) => each.name === name)) this.report(`${name} is back`)
       }
+      await this.checkRuns(client, list)
       const exported = this.bundle?.session.messages.map(({ content }) => content) ?? []
       for (const { id, name } of list) {
         // A branch keeps what its parent had said.
@@ -408,6 +416,22 @@ class People {
       }
     } finally {
       client.destroy()
+    }
+  }
+
+  /** Each run of the automation is written down once. */
+  private async checkRuns(client: Client, list: Session[]): Promise<void> {
+    const newest = list
+      .filter(({ id, name }) => name === AUTOMATION && !this.runs.has(id))
+      .sort((a, b) => b.createdAt! - a.createdAt!)
+      .slice(0, 15)
+    const history = (await client.invoke('automations:getHistory', this.workspaceId, 'watch', 20)) as {
+      sessionId?: string
+    }[]
+    for (const { id } of newest) {
+      this.runs.add(id)
+      const count = history.filter(({ sessionId }) => sessionId === id).length
+      if (count !== 1) this.report(`The run of ${id} was written down ${count} times`)
     }
   }
 

@@ -1,6 +1,9 @@
 import { deleteSessionDraft } from '@lumet/shared/config/drafts/session-drafts'
 import { setTimeout as wait } from 'node:timers/promises'
-import { deleteExternalBackendSessionIfSupported } from './engine-sessions/engine-session-changes'
+import {
+  deleteExternalBackendSessionIfSupported,
+  hideEngineSessions,
+} from './engine-sessions/engine-session-changes'
 import type { ManagedSession } from './managed-session'
 import type { SessionContext } from './session-context'
 import { removeSession } from './session-removal'
@@ -19,6 +22,7 @@ export async function deleteSession(context: SessionContext, sessionId: string):
   managed.messageQueue = []
   managed.isDeleted = true
   context.sessions.delete(managed.id)
+  hideEngineSessions(context, managed)
   const doubles = findDoubles(context, managed)
   // The engine keeps what another session uses.
   for (const { id } of doubles) context.sessions.delete(id)

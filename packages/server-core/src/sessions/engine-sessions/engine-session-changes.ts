@@ -42,16 +42,23 @@ async function renameEngineSession(
   }
 }
 
-/**
- * Deletes all engine sessions that the session ever had. Until that is done, the mirror of the engine's list doesn't
- * bring them back. Never fails.
- */
+/** All that the session ever had. */
+const listEngineIds = ({ sdkSessionId, formerSdkSessionIds = [] }: ManagedSession): string[] => [
+  ...formerSdkSessionIds,
+  ...(sdkSessionId ? [sdkSessionId] : []),
+]
+
+/** For a session that is about to be deleted: the mirror of the engine's list doesn't bring it back meanwhile. */
+export function hideEngineSessions({ engineMirror }: SessionContext, managed: ManagedSession): void {
+  engineMirror.pendingDeletions.hide(listEngineIds(managed))
+}
+
+/** Until that is done, also by a later server, they stay hidden. Never fails. */
 export async function deleteExternalBackendSessionIfSupported(
   context: SessionContext,
   managed: ManagedSession,
 ): Promise<void> {
-  const { sdkSessionId, formerSdkSessionIds = [] } = managed
-  const ids = [...formerSdkSessionIds, ...(sdkSessionId ? [sdkSessionId] : [])]
+  const ids = listEngineIds(managed)
   context.engineMirror.pendingDeletions.add(ids)
   for (const id of ids) {
     await deleteEngineSession(context, id, () =>
@@ -77,8 +84,9 @@ async function deleteEngineSession(
   // One that was moved to another workspace lives on there.
   const isUsed = [...sessions.values()].some(({ sdkSessionId }) => sdkSessionId === id)
   try {
-    if (!isUsed) await ask()
-    engineMirror.pendingDeletions.remove(id)
+    if (isUsed) return engineMirror.pendingDeletions.remove(id)
+    await ask()
+    engineMirror.pendingDeletions.noteDeleted(id)
   } catch (error) {
     log.warn(`Failed to delete provider session ${id}:`, error)
   }

@@ -117,6 +117,25 @@ test('a list from before a chat got its name doesn’t bring the old one back', 
   expect(engine.renamed.at(-1)).toBe('New name')
 })
 
+test.each([false, true])(
+  'a chat doesn’t come back that is deleted while the engine lists it (at work: %s)',
+  async (isProcessing) => {
+    const { server, engine, refresh } = openServer()
+    engine.listed = [listed('deleted', 'Title')]
+    expect(await refresh()).toEqual(['deleted: Title'])
+    server.context.sessions.get('deleted')!.isProcessing = isProcessing
+    let deletion: Promise<void> | undefined
+    engine.meanwhile = async () => {
+      deletion ??= server.deleteSession('deleted')
+      // One at work is given a moment for its last words.
+      if (!isProcessing) await deletion
+    }
+    expect(await refresh()).toEqual([])
+    await deletion
+    expect([engine.deleted, server.getSessions()]).toEqual([['deleted'], []])
+  },
+)
+
 test('a chat that was deleted while the engine hung doesn’t come back', async () => {
   const before = openServer()
   before.engine.listed = [listed('deleted', 'Title')]

@@ -91,10 +91,10 @@ function isShown({ role, isHidden }: ManagedSession['messages'][number]): boolea
 
 /** True when a session stands for the listed one afterwards. */
 export async function mirrorListedSession(context: SessionContext, listed: ListedSession): Promise<boolean> {
-  const { info } = listed
+  const { info, askedAt } = listed
   const { sessionId, cwd } = info
   if (!sessionId || !cwd) return false
-  if (context.engineMirror.pendingDeletions.has(sessionId)) return false
+  if (context.engineMirror.pendingDeletions.has(sessionId, askedAt)) return false
   // What it holds is a part of another session by now.
   if (listed.owners.formerIds.has(sessionId)) return true
 

@@ -18,8 +18,12 @@ export class PendingDeletions {
     onUnreadable: (error) => log.warn('The pending deletions are unknown for now:', error),
   })
 
-  has(engineSessionId: string): boolean {
-    return engineSessionId in this.file.get()
+  /** When the engine deleted them, by the process's clock. */
+  private readonly deletedAt = new Map<string, number>()
+
+  /** Whether it is gone for the user, though the engine still named it in a list that it was asked for at that time. */
+  has(engineSessionId: string, askedAt: number): boolean {
+    return engineSessionId in this.file.get() || (this.deletedAt.get(engineSessionId) ?? 0) > askedAt
   }
 
   list(): string[] {
@@ -32,8 +36,19 @@ export class PendingDeletions {
     this.tryToChange((pending) => ({ ...pending, ...added }))
   }
 
+  /** The user has deleted them, and what runs in them is about to end. */
+  hide(engineSessionIds: string[]): void {
+    for (const id of engineSessionIds) this.deletedAt.set(id, Infinity)
+  }
+
+  noteDeleted(engineSessionId: string): void {
+    this.remove(engineSessionId)
+    this.deletedAt.set(engineSessionId, performance.now())
+  }
+
   remove(engineSessionId: string): void {
-    if (!this.has(engineSessionId)) return
+    this.deletedAt.delete(engineSessionId)
+    if (!(engineSessionId in this.file.get())) return
     this.tryToChange(({ [engineSessionId]: _done, ...others }) => others)
   }
 
