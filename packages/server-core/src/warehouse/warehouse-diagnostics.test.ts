@@ -88,6 +88,15 @@ test('what a user may not see of others is not told as if there were nothing', a
   close()
 })
 
+test('a table in partitions has about as many rows as they have', async () => {
+  postgres.sql(`CREATE TABLE sold (id int) PARTITION BY RANGE (id);
+    CREATE TABLE sold_1 PARTITION OF sold FOR VALUES FROM (0) TO (10);
+    CREATE TABLE sold_2 PARTITION OF sold FOR VALUES FROM (10) TO (99);
+    INSERT INTO sold SELECT generate_series(1, 30); ANALYZE sold_1, sold_2`)
+  const tables: unknown = JSON.parse(await call('list_tables', { keyword: 'sold' }))
+  expect(tables).toMatchObject([{ table: 'sold', estimated_rows: 30 }])
+})
+
 test('a table that is being rebuilt holds no diagnosis up', async () => {
   const close = keepOpen('BEGIN', 'LOCK TABLE stock')
   const locks = "SELECT count(*) FROM pg_locks WHERE mode = 'AccessExclusiveLock' AND granted"

@@ -33,7 +33,10 @@ def list_tables(context: CallContext, schema: str = "", keyword: str = "") -> st
         context,
         "SELECT n.nspname AS schema, c.relname AS table,"
         " CASE c.relkind WHEN 'v' THEN 'view' WHEN 'm' THEN 'materialized view' WHEN 'f' THEN 'foreign table' ELSE 'table' END AS kind,"
-        " CASE WHEN c.reltuples >= 0 THEN c.reltuples::bigint END AS estimated_rows,"
+        # A table in partitions has no rows of its own.
+        " CASE WHEN c.relkind = 'p' THEN (SELECT CASE WHEN min(p.reltuples) >= 0 AND bool_and(p.relkind <> 'p')"
+        " THEN sum(p.reltuples::float8)::bigint END FROM pg_inherits i JOIN pg_class p ON p.oid = i.inhrelid WHERE i.inhparent = c.oid)"
+        " WHEN c.reltuples >= 0 THEN c.reltuples::bigint END AS estimated_rows,"
         " obj_description(c.oid, 'pg_class') AS comment"
         " FROM pg_class c JOIN pg_namespace n ON n.oid = c.relnamespace"
         f" WHERE c.relkind IN ('r', 'p', 'v', 'm', 'f') AND NOT c.relispartition AND n.nspname NOT IN {OWN_SCHEMAS}"
