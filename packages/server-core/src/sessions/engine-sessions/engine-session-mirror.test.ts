@@ -1,3 +1,4 @@
+import { isRecord } from '@lumet/core/is-record'
 import { ensureConfigDir } from '@lumet/shared/config/config-defaults'
 import { createEmptyConfig, saveConfig } from '@lumet/shared/config/global-config'
 import { createWorkspaceAtPath } from '@lumet/shared/config/workspaces/workspace-folder'
@@ -174,6 +175,22 @@ test('an app session takes the id of its engine session, and keeps its own name 
 
   engine.listed = [listed('engine-1', 'Renamed in the engine')]
   expect(await refresh()).toContain('engine-1: Renamed in the engine')
+})
+
+test('all chats have their names before the first of them takes its new id', async () => {
+  const { server, engine, refresh, workspaceId } = openServer()
+  engine.listed = [listed('engine-1', 'One'), listed('engine-2', 'Two')]
+  for (const { sessionId } of engine.listed) {
+    const { id } = await server.createSession(workspaceId)
+    server.context.sessions.get(id)!.sdkSessionId = sessionId
+  }
+  const names: (string | undefined)[][] = []
+  server.context.eventSink = (_push, ...[, event]) => {
+    if (!isRecord(event) || event.type !== 'session_id_changed') return
+    names.push(server.getSessions().map(({ name }) => name))
+  }
+  await refresh()
+  expect(names[0]!.toSorted()).toEqual(['One', 'Two'])
 })
 
 test('an engine session that was never used makes no session, and one without a title is named by its first message', async () => {

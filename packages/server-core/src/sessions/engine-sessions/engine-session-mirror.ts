@@ -14,7 +14,7 @@ import { removeSession } from '../session-removal'
 import { pushListRefreshState, pushSessionListChanged } from '../workspace-pushes'
 import { getListingAgent } from './engine-session-agents'
 import { repeatPendingDeletions } from './engine-session-changes'
-import { findOwners, isBareMirror, isMirror, mirrorListedSession } from './mirrored-sessions'
+import { findOwners, isBareMirror, isMirror, mirrorListedSession, takeOverNames } from './mirrored-sessions'
 
 const SYNC_INTERVAL_MS = 5000
 const QUICK_FAILURE_MS = 5000
@@ -88,10 +88,11 @@ async function syncWorkspace(context: SessionContext, workspace: Workspace): Pro
     thinkingLevel: normalizeThinkingLevel(defaults?.thinkingLevel) ?? getDefaultThinkingLevel(),
   }
   const owners = findOwners(context, workspace.id)
+  const listed = { workspace, owners, agent, settings, askedAt }
+  takeOverNames(listed, sessions)
   const seen = new Set<string>()
   for (const info of sessions) {
-    if (await mirrorListedSession(context, { workspace, owners, agent, settings, info, askedAt }))
-      seen.add(info.sessionId)
+    if (await mirrorListedSession(context, { ...listed, info })) seen.add(info.sessionId)
   }
   const hasRemoved = await removeMissing(context, workspace, seen)
   context.log.info(`Synced ${seen.size} provider session(s) for workspace ${workspace.id}`)

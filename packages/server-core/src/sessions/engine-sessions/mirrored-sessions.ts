@@ -89,6 +89,20 @@ function isShown({ role, isHidden }: ManagedSession['messages'][number]): boolea
   return role !== 'status' && !isHidden
 }
 
+/** Goes ahead of all that takes its time for each session: lists that are read meanwhile have the names of all. */
+export function takeOverNames(
+  listed: Omit<ListedSession, 'info'>,
+  sessions: readonly EngineSessionInfo[],
+): void {
+  const { current, formerIds } = listed.owners
+  for (const info of sessions) {
+    const title = info.title?.trim()
+    const owner = chooseOwner((current.get(info.sessionId) ?? []).filter(({ isDeleted }) => !isDeleted))
+    if (!owner || !title || isPlaceholder(title) || formerIds.has(info.sessionId)) continue
+    takeOverListing(owner, { ...listed, info }, title)
+  }
+}
+
 /** True when a session stands for the listed one afterwards. */
 export async function mirrorListedSession(context: SessionContext, listed: ListedSession): Promise<boolean> {
   const { info, askedAt } = listed
