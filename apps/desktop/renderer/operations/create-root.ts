@@ -44,6 +44,7 @@ export function createRoot(store: Store, api: DesktopApi, view: WindowView): Roo
 export function startRoot(root: Root): () => void {
   const { api, drafts, store } = root
   window.addEventListener('pagehide', drafts.leavePage)
+  const stopFollowing = followDrafts(root)
   const pace = paceStreamedText((event) => dispatchSessionEvent(root, event))
   const readWorkspaces = () => {
     followWorkspaces(root).catch((error: unknown) => console.warn('[App] Failed to load workspaces:', error))
@@ -84,8 +85,31 @@ export function startRoot(root: Root): () => void {
     followSettings(root),
     followStorageProblems(root),
     followPermissionMode(root),
+    stopFollowing,
     () => window.removeEventListener('pagehide', drafts.leavePage),
     () => void drafts.flush(),
   ]
   return () => undos.forEach((undo) => undo())
+}
+
+/** After which the window that was left has saved its drafts. */
+const DRAFTS_SAVED_MS = 300
+
+/** The user goes on in another window where this one was left. Gives back its undo. */
+function followDrafts({ drafts }: Root): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const save = () => void drafts.flush()
+  const read = () => {
+    clearTimeout(timer)
+    timer = setTimeout(() => {
+      drafts.catchUp().catch((error: unknown) => console.warn('[drafts] Failed to catch up:', error))
+    }, DRAFTS_SAVED_MS)
+  }
+  window.addEventListener('blur', save)
+  window.addEventListener('focus', read)
+  return () => {
+    clearTimeout(timer)
+    window.removeEventListener('blur', save)
+    window.removeEventListener('focus', read)
+  }
 }

@@ -601,6 +601,32 @@ test('drafts are saved once a pause, and at once when the window leaves their se
   expect(api.setDraft).toHaveBeenLastCalledWith('s', { text: 'reported last' })
 })
 
+test('a draft that another window has sent is gone here too, and what stands only here stays', async () => {
+  const stored: Record<string, SessionDraft> = {}
+  for (const id of ['sent', 'longer', 'other', 'typed']) stored[id] = { text: `Of ${id}` }
+  const server = {
+    ...api,
+    getAllDrafts: async () => ({ ...stored }),
+    getSessionMessages: async (id: string) =>
+      session(id, { messages: [user('m', { content: 'Of sent, and on' })] }),
+    readUserAttachment: async () => null,
+    deleteSession: async () => {},
+  }
+  const drafts = new SessionDrafts(server)
+  await drafts.load()
+  delete stored.sent
+  delete stored.typed
+  Object.assign(stored, {
+    longer: { text: 'Of longer, gone on' },
+    other: { text: 'New' },
+    begun: { text: 'Begun' },
+  })
+  drafts.setText('typed', 'Typed')
+  await drafts.catchUp()
+  const texts = ['sent', 'longer', 'other', 'begun', 'typed'].map(drafts.getText)
+  expect(texts).toEqual(['', 'Of longer, gone on', 'Of other', 'Begun', 'Typed'])
+})
+
 test('what was pasted into a draft is sent once, and not again with each change of the text', async () => {
   vi.useFakeTimers()
   const stored = [{ path: '/drafts/shot.json', name: 'shot.png' }]

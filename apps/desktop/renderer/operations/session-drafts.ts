@@ -40,6 +40,8 @@ export class SessionDrafts {
   /** Of sessions that got another id: what was sent under the first may come back late. */
   private readonly newIds = new Map<string, string>()
   private isPageLeaving = false
+  /** Raised by each load: what was asked before may be of another server. */
+  private loads = 0
 
   constructor(
     private readonly api: Pick<
@@ -128,6 +130,7 @@ export class SessionDrafts {
 
   /** Takes over what the server keeps, but for what it does not know yet. */
   async load(): Promise<void> {
+    this.loads++
     const [ofServer, ofWindow] = await Promise.all([
       this.api.getAllDrafts({ withContents: false }),
       // Without the browser's storage, those of the server are still there.
@@ -146,6 +149,33 @@ export class SessionDrafts {
     }
     // The page before this one went before the server had them.
     for (const sessionId of late) this.saveLater(sessionId)
+  }
+
+  /** Another window may have gone on with a draft, or sent it: here it would be sent once more. */
+  async catchUp(): Promise<void> {
+    const [before, { loads }] = [new Map(this.drafts), this]
+    const stored = await this.api.getAllDrafts({ withContents: false })
+    for (const sessionId of new Set([...before.keys(), ...Object.keys(stored)])) {
+      const [known, draft] = [before.get(sessionId), stored[sessionId]]
+      if (isUnsentChat(sessionId) || isSameDraft(known, draft)) continue
+      // What stands only here is not lost.
+      if (!goesOn(known, draft) && !(await this.wasSent(sessionId, known))) continue
+      const isOwn = this.unsaved.has(sessionId) || this.leaving.has(sessionId)
+      if (isOwn || this.loads !== loads || this.drafts.get(sessionId) !== known) continue
+      if (draft) this.drafts.set(sessionId, draft)
+      else this.drafts.delete(sessionId)
+      this.files.delete(sessionId)
+      this.tell(sessionId)
+      if (this.wanted.has(sessionId)) void this.loadAttachments(sessionId)
+    }
+  }
+
+  private async wasSent(sessionId: string, draft: SessionDraft | undefined): Promise<boolean> {
+    const text = coerceInputText(draft?.text).trim()
+    const session = text && (await this.api.getSessionMessages(sessionId))
+    return (
+      !!session && session.messages.some(({ role, content }) => role === 'user' && content.includes(text))
+    )
   }
 
   /** The page before this one may have gone before it heard that the server has a message. */
@@ -314,6 +344,20 @@ export class SessionDrafts {
       return null
     }
   }
+}
+
+/** A pasted file has another path on the server. */
+const getFileNames = (draft?: SessionDraft) => (draft?.attachments ?? []).map(({ name }) => name)
+
+function isSameDraft(one: SessionDraft | undefined, other: SessionDraft | undefined): boolean {
+  return goesOn(one, other) && goesOn(other, one)
+}
+
+/** Says whether the later draft still has all of the earlier one. */
+function goesOn(earlier: SessionDraft | undefined, later: SessionDraft | undefined): boolean {
+  const names = getFileNames(later)
+  const hasFiles = getFileNames(earlier).every((name) => names.includes(name))
+  return hasFiles && coerceInputText(later?.text).includes(coerceInputText(earlier?.text))
 }
 
 function toDraft(text: string, attachments: FileAttachment[]): SessionDraft {
