@@ -141,19 +141,25 @@ function ControlElsewhere({ awake, isDescribed, ref, ...trigger }: ControlElsewh
     handle: (name: Handler, event: Event | PointerEvent | FocusEvent) => trigger[name]?.(event as never),
   })
   useEffect(() => {
-    const { arrival } = awake
-    awake.arrival = null
-    // It may have gone on meanwhile.
-    if (arrival?.type === 'focus' && control.contains(document.activeElement))
-      handlers.handle('onFocus', arrival)
-    else if (arrival && control.matches(':hover')) handlers.handle('onPointerMove', arrival)
+    // Not in the effect itself: developers' React does each twice, and the tooltip forgets the first.
+    const frame = requestAnimationFrame(() => {
+      const { arrival } = awake
+      awake.arrival = null
+      // It may have gone on meanwhile.
+      if (arrival?.type === 'focus' && control.contains(document.activeElement)) {
+        handlers.handle('onFocus', arrival)
+      } else if (arrival && control.matches(':hover')) handlers.handle('onPointerMove', arrival)
+    })
+    return () => cancelAnimationFrame(frame)
+  }, [awake, control, handlers])
+  useEffect(() => {
     const undos = Object.entries(EVENTS).map(([type, name]) => {
       const listen = (event: Event) => handlers.handle(name, event)
       control.addEventListener(type, listen)
       return () => control.removeEventListener(type, listen)
     })
     return () => undos.forEach((undo) => undo())
-  }, [awake, control, handlers])
+  }, [control, handlers])
 
   const textId = isDescribed ? trigger['aria-describedby'] : undefined
   useEffect(() => {
