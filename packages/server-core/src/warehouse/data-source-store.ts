@@ -39,7 +39,7 @@ export function loadDataSources(): TavrelDataSourceRecord[] {
     mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
     saveDataSources([])
   }
-  return toRecords(peekStoredJson<unknown[]>(path, Array.isArray))
+  return toRecords(peekStoredJson<unknown[]>(path, Array.isArray, { keepsCopy: true }))
 }
 
 function toRecords(stored: unknown[] = []): TavrelDataSourceRecord[] {

@@ -16,7 +16,7 @@ function filePath(): string {
 
 /** The data source of each workspace, by workspace id. */
 export function loadBindings(): Map<string, string> {
-  return toMap(peekStoredJson<Record<string, unknown>>(filePath(), isRecord))
+  return toMap(peekStoredJson<Record<string, unknown>>(filePath(), isRecord, { keepsCopy: true }))
 }
 
 function toMap(stored: Record<string, unknown> = {}): Map<string, string> {

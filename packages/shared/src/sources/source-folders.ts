@@ -16,7 +16,7 @@ import { findWorkspaceSlug } from '../config/workspaces/find-workspace-slug'
 export function loadSourceConfig(workspaceRoot: string, slug: string): FolderSourceConfig | null {
   try {
     const path = join(getSourcePath(workspaceRoot, slug), 'config.json')
-    const config = peekStoredJson<FolderSourceConfig>(path, isRecord)
+    const config = peekStoredJson<FolderSourceConfig>(path, isRecord, { keepsCopy: true })
     if (config?.type === 'local' && config.local?.path) config.local.path = expandPath(config.local.path)
     return config ?? null
   } catch {

@@ -73,16 +73,28 @@ export function loadStoredJson<Value>(path: string, isUsable: Check<Value>): Val
  * For whoever only looks and writes nothing back: the last good copy also stands in for a file that can't be read at this
  * moment. Raises when there is none.
  */
-export function peekStoredJson<Value>(path: string, isUsable: Check<Value>): Value | undefined {
+export function peekStoredJson<Value>(
+  path: string,
+  isUsable: Check<Value>,
+  { keepsCopy }: Pick<ReplaceOptions, 'keepsCopy'> = {},
+): Value | undefined {
   try {
-    return loadStoredJson(path, isUsable)
+    const value = readStoredJson(path, isUsable)
+    if (keepsCopy && value !== undefined && !inspected.has(path)) {
+      inspected.add(path)
+      keepGoodCopy(path, JSON.stringify(value, null, 2))
+    }
+    return value
   } catch (error) {
     const copy = readGoodCopy(path, isUsable)
-    if (copy === undefined) throw error
+    if (copy === undefined && !(error instanceof DamagedFileError)) throw error
     debug(errorText(error))
     return copy
   }
 }
+
+/** Files that others may have written before this process began, so that their copies were looked after once. */
+const inspected = new Set<string>()
 
 function readGoodCopy<Value>(path: string, isUsable: Check<Value>): Value | undefined {
   try {

@@ -18,6 +18,7 @@ import { loadConfigDefaults } from '../config-defaults'
 import {
   countSubdirs,
   generateSlug,
+  isManagedWorkspacePath,
   getWorkspaceSessionsPath,
   getWorkspaceSourcesPath,
   isValidWorkspace,
@@ -33,7 +34,11 @@ const COLOR_THEME_ID = /^[a-zA-Z0-9_-]{1,64}$/
 /** The workspace's own configuration; null when the folder has none that can be read. To change it, see below. */
 export function loadWorkspaceConfig(rootPath: string): WorkspaceConfig | null {
   try {
-    return toWorkspaceConfig(peekStoredJson<WorkspaceConfig>(join(rootPath, CONFIG_FILE), isRecord))
+    // Elsewhere the file may be a project's own.
+    const keepsCopy = isManagedWorkspacePath(rootPath)
+    return toWorkspaceConfig(
+      peekStoredJson<WorkspaceConfig>(join(rootPath, CONFIG_FILE), isRecord, { keepsCopy }),
+    )
   } catch (error) {
     log.warn(`Could not read the configuration of ${rootPath}:`, error)
     return null
