@@ -12,6 +12,8 @@ import {
 import { isOnWindowServer, windowWorkspaceAtom, workspacesAtom } from './window-state'
 import {
   areSessionMetasShallowEqual,
+  placeId,
+  type Position,
   upsertWorkspaceSessionMeta,
   workspaceStateFromMetas,
   type WorkspaceSessionStates,
@@ -122,10 +124,10 @@ export const refreshSessionsMetadataAtom = atom(
 )
 
 /** For a session that is complete and not held yet. */
-export const addSessionAtom = atom(null, (get, set, session: Session) => {
+export const addSessionAtom = atom(null, (get, set, session: Session, position: Position = 'front') => {
   set(sessionAtomFamily(session.id), session)
-  storeMeta(get, set, extractSessionMeta(session), 'front')
-  set(sessionIdsAtom, (ids) => [session.id, ...ids.filter((id) => id !== session.id)])
+  storeMeta(get, set, extractSessionMeta(session), position)
+  set(sessionIdsAtom, (ids) => placeId(ids, session.id, position))
   markLoaded(get, set, session.id)
 })
 
@@ -221,7 +223,7 @@ function discardSession(set: Setter, id: string): void {
 }
 
 /** While text streams, a list record stays the same for most pieces: its readers are then left alone. */
-function storeMeta(get: Getter, set: Setter, meta: SessionMeta, position?: 'front'): void {
+function storeMeta(get: Getter, set: Setter, meta: SessionMeta, position?: Position): void {
   const metas = get(sessionMetaMapAtom)
   const old = metas.get(meta.id)
   if (!old || !areSessionMetasShallowEqual(old, meta)) {

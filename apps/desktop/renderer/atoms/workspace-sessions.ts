@@ -79,7 +79,7 @@ export function workspaceStateFromMetas(
 export function upsertWorkspaceSessionMeta(
   earlier: WorkspaceSessionState | undefined,
   meta: SessionMeta,
-  position: 'preserve' | 'front' = 'preserve',
+  position: Position = 'preserve',
 ): WorkspaceSessionState {
   const order = earlier?.sessionOrder ?? []
   const sessionOrder = placeId(order, meta.id, position)
@@ -93,7 +93,12 @@ export function upsertWorkspaceSessionMeta(
   }
 }
 
-function placeId(order: string[], id: string, position: 'preserve' | 'front'): string[] {
+/** Where a session comes to stand: for one that takes another id, before its former one. */
+export type Position = 'preserve' | 'front' | { formerId: string }
+
+export function placeId(order: string[], id: string, position: Position): string[] {
   if (position === 'preserve' && order.includes(id)) return order
-  return [id, ...order.filter((other) => other !== id)]
+  const others = order.filter((other) => other !== id)
+  const place = typeof position === 'object' ? order.indexOf(position.formerId) : 0
+  return others.toSpliced(Math.max(place, 0), 0, id)
 }

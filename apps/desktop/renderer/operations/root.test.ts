@@ -18,6 +18,7 @@ import {
   loadedSessionsAtom,
   sessionAtomFamily,
   sessionMetaMapAtom,
+  workspaceSessionsAtom,
 } from '@/atoms/sessions'
 import {
   appStateAtom,
@@ -265,7 +266,9 @@ test('a chat goes on under a new id, and a deleted one stays gone', async () => 
   const task = { taskId: 'k', toolUseId: 'u', intent: 'Count' }
   push({ type: 'task_backgrounded', ...task, sessionId: 'old' })
   root.store.set(keepDiagnosisAtom, 'source', 'old')
+  root.store.set(addSessionAtom, session('later'))
   push({ type: 'session_id_changed', previousId: 'old', sessionId: 'new' })
+  expect(root.store.get(workspaceSessionsAtom).get('w')?.sessionOrder.slice(0, 2)).toEqual(['later', 'new'])
   expect(root.store.get(backgroundTasksAtomFamily('new'))).toMatchObject([{ id: 'k' }])
   expect(root.store.get(diagnosisSessionsAtom).get('source')).toBe('new')
   push({ type: 'text_delta', delta: 'More', sessionId: 'new' })

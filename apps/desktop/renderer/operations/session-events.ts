@@ -115,7 +115,7 @@ function renameSession(root: Root, previousId: string, sessionId: string): void 
   forgetOpenFolders(previousId)
   const held = store.get(sessionAtomFamily(previousId))
   if (held && !store.get(sessionMetaMapAtom).has(sessionId)) {
-    store.set(addSessionAtom, { ...held, id: sessionId })
+    store.set(addSessionAtom, { ...held, id: sessionId }, { formerId: previousId })
   }
   drafts.move(previousId, sessionId)
   const sending = root.sending.get(previousId)
