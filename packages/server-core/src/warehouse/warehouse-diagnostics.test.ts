@@ -81,10 +81,10 @@ test('what a user may not see of others is not told as if there were nothing', a
   const key = 'tavrel_conn_count,tavrel_conn_idle'
   const answer = JSON.parse(await call('get_instance_metrics', { instance_id: id, key })) as {
     PerformanceKeys: { Series: { Values: { Point: string[] }[] }[] }[]
-    note: string
+    unseen: string[]
   }
   const values = answer.PerformanceKeys.map(({ Series }) => Series[0]?.Values[0]?.Point[1])
-  expect([...values, answer.note]).toEqual(['2', undefined, expect.stringContaining('is not known')])
+  expect([...values, answer.unseen[0]]).toEqual(['2', undefined, expect.stringContaining('is not known')])
   close()
 })
 

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { MetricChart } from './MetricChart'
-import { METRICS, parseMetricsTrend, type MetricTab } from './metrics'
+import { METRICS, parseMetricsTrend, readUnseen, type MetricTab } from './metrics'
 import type { TimeSpan } from './time-range'
 
 export interface MetricChartsProps {
@@ -17,10 +17,17 @@ export function MetricCharts({ answer, span, tab, columns }: MetricChartsProps) 
     [answer, tab],
   )
   return (
-    <div className="grid gap-3" style={{ gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }}>
-      {charts.map(({ key, ...chart }) => (
-        <MetricChart key={key} span={span} {...chart} />
+    <>
+      {readUnseen(answer).map((reason) => (
+        <p key={reason} className="pb-3 text-xs text-muted-foreground">
+          {reason}
+        </p>
       ))}
-    </div>
+      <div className="grid gap-3" style={{ gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }}>
+        {charts.map(({ key, ...chart }) => (
+          <MetricChart key={key} span={span} {...chart} />
+        ))}
+      </div>
+    </>
   )
 }

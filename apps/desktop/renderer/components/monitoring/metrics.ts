@@ -44,6 +44,11 @@ export interface MetricSeries {
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
 
+/** Why some charts may be empty, in the server's words. */
+export function readUnseen(answer: unknown): string[] {
+  return listOf(isRecord(answer) && answer.unseen).map(textOf)
+}
+
 function readPoint(entry: unknown): MetricPoint[] {
   const [when, measured] = isRecord(entry) ? listOf(entry.Point) : []
   const time = Date.parse(textOf(when))

@@ -69,16 +69,16 @@ def get_instance_metrics(
 ) -> dict:
     names = [name.strip() for name in key.split(",") if name.strip()]
     missing = [name for name in names if name not in METRICS]
-    notes = [f"Not measured here: {', '.join(missing)}. There are: {', '.join(METRICS)}."] if missing else []
+    note = f"Not measured here: {', '.join(missing)}. There are: {', '.join(METRICS)}."
     if missing == names:
-        raise ToolError(*notes)
+        raise ToolError(note)
     instance = _on(context, instance_id) if instance_id else context
-    notes += take_sample(instance)
+    unseen = take_sample(instance)
     end = _local_time(end_time, "end_time") + 60 if end_time else time.time()
     start = _local_time(start_time, "start_time") if start_time else end - float(minutes) * 60
     samples = read_samples(context.folder, instance.data_source().id, start, end)
     answer = {"PerformanceKeys": [{"Name": name, "Series": series(name, samples, start)} for name in names]}
-    return answer | {"note": "\n".join(notes)} if notes else answer
+    return answer | ({"note": note} if missing else {}) | ({"unseen": unseen} if unseen else {})
 
 
 @tool("查看实例各节点的健康状态", instance_id=TEXT)
