@@ -5,6 +5,7 @@ import { SESSIONS } from '@lumet/shared/protocol/contracts/sessions'
 import type { EventSink } from '@lumet/shared/protocol/rpc-contracts'
 import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import { registerCoreRpcHandlers } from '../handlers/register-core-handlers'
+import { endRemoteViewing } from '../handlers/rpc/remote-viewers'
 import { cleanupSessionFileWatchForClient } from '../handlers/rpc/session-folder-watch'
 import type { HandlerDeps } from '../handlers/handler-deps'
 import { createMessaging } from '../messaging/create-messaging'
@@ -70,6 +71,7 @@ export async function startCoreServer(options: CoreServerOptions = {}): Promise<
     },
     cleanupClientResources: (clientId) => {
       cleanupSessionFileWatchForClient(clientId)
+      endRemoteViewing(clientId)
       stopRuns(clientId)
       cleanupClientResources?.(clientId)
     },

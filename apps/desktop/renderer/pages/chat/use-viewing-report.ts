@@ -11,8 +11,8 @@ export function useViewingReport(sessionId: string): void {
   useEffect(() => {
     if (!isViewed) return
     onSetActiveViewingSession(sessionId)
-    // A server that has started anew doesn't know it any more.
-    return window.desktopApi.onReconnected((isStale) => isStale && onSetActiveViewingSession(sessionId))
+    // Whoever is gone looks at nothing, for the server.
+    return window.desktopApi.onReconnected(() => onSetActiveViewingSession(sessionId))
   }, [isViewed, sessionId, onSetActiveViewingSession])
 }
 
