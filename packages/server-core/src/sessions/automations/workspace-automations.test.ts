@@ -1,9 +1,13 @@
+import {
+  appendAutomationHistoryEntry,
+  readAutomationHistory,
+} from '@lumet/shared/automations/history/history-store'
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { createTestContext } from '../fixtures/test-context'
 import type { PromptAutomation } from './prompt-automations'
-import { startAutomations } from './workspace-automations'
+import { recordCutRuns, startAutomations } from './workspace-automations'
 
 test('two automations whose sessions set off each other run once each', async () => {
   const started: (string | undefined)[] = []
@@ -34,4 +38,19 @@ test('two automations whose sessions set off each other run once each', async ()
   await vi.waitFor(() => expect(context.log.warn).toHaveBeenCalledTimes(6))
   expect(started).toEqual(['a', 'b', 'b', 'a'])
   void system.dispose()
+})
+
+test('runs that a killed server left are written down once, though it may have done that already', async () => {
+  const context = createTestContext({ ensureMessagesLoaded: async () => {} })
+  const answer = { id: 'a', role: 'assistant', content: 'Done', timestamp: 1 } as const
+  for (const id of ['told', 'cut']) {
+    const { workspace } = context.addSession(id, { messages: [answer] })
+    context.runsAtWork.add(id, { workspaceRoot: workspace.rootPath, matcherId: 'watch', prompt: 'Look' })
+  }
+  const { rootPath } = context.sessions.get('told')!.workspace
+  appendAutomationHistoryEntry(rootPath, { id: 'watch', ts: 1, ok: true, sessionId: 'told' })
+  recordCutRuns(context)
+  await vi.waitFor(() => expect(context.runsAtWork.list()).toEqual([]))
+  const runs = readAutomationHistory(rootPath, 'watch').map(({ sessionId }) => sessionId)
+  expect(runs).toEqual(['cut', 'told'])
 })

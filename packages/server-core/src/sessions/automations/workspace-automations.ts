@@ -2,7 +2,10 @@ import { errorText } from '@lumet/core/error-text'
 import { AutomationSystem } from '@lumet/shared/automations/automation-system'
 import type { PendingPrompt } from '@lumet/shared/automations/events/pending-prompts'
 import { createPromptHistoryEntry } from '@lumet/shared/automations/history/history-entry'
-import { appendAutomationHistoryEntry } from '@lumet/shared/automations/history/history-store'
+import {
+  appendAutomationHistoryEntry,
+  readAutomationHistory,
+} from '@lumet/shared/automations/history/history-store'
 import { ORVAN_RESPONSE_INTERRUPTED_MESSAGE } from '@lumet/shared/sessions/interruption-note'
 import { existsSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -73,12 +76,28 @@ export function recordCutRuns(context: SessionContext): void {
   for (const [startedId, run] of context.runsAtWork.list()) {
     // Its drive may be back at a later start.
     if (!existsSync(run.workspaceRoot)) continue
+    if (isWrittenDown(context, run, startedId)) {
+      context.runsAtWork.remove(startedId)
+      continue
+    }
     void findCutRunOutcome(context, startedId)
       .then((outcome) => record(context, run, outcome, startedId))
       .catch((error: unknown) =>
         context.log.warn(`The run of ${startedId} could not be written down:`, error),
       )
   }
+}
+
+/** The last server may have been killed just behind that. */
+function isWrittenDown(
+  { sessions }: SessionContext,
+  { workspaceRoot, matcherId }: RunAtWork,
+  startedId: string,
+): boolean {
+  const ids = [startedId, sessions.get(startedId)?.id]
+  return readAutomationHistory(workspaceRoot, matcherId).some(
+    ({ sessionId }) => sessionId !== undefined && ids.includes(sessionId),
+  )
 }
 
 async function findCutRunOutcome(
