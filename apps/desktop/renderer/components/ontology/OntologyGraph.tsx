@@ -93,7 +93,7 @@ function GraphInner({ graph, domain, kind: chosenKind, onKindChange, onRecenter,
   )
   const layout = useLayout(shown, isOverview, reCenterId)
   const nodes = useMemo(() => toCanvasNodes(shown, layout, selectedId), [shown, layout, selectedId])
-  const edges = useMemo(() => toCanvasEdges(shown.edges, layout, selectedId), [shown, layout, selectedId])
+  const edges = useMemo(() => toCanvasEdges(shown, layout, selectedId), [shown, layout, selectedId])
 
   const { setCenter, fitView } = useReactFlow()
   useEffect(() => {
@@ -140,6 +140,7 @@ function GraphInner({ graph, domain, kind: chosenKind, onKindChange, onRecenter,
             edgesFocusable={false}
             disableKeyboardA11y
             ariaLabelConfig={{
+              'controls.ariaLabel': t('menu.view'),
               'controls.zoomIn.ariaLabel': t('preview.zoomIn'),
               'controls.zoomOut.ariaLabel': t('preview.zoomOut'),
               'controls.fitView.ariaLabel': t('preview.zoomReset'),

@@ -43,10 +43,11 @@ function chooseDomainEnds({ source, target }: OntologyGraphEdge, layout: Layout 
 }
 
 export function toCanvasEdges(
-  edges: OntologyGraphEdge[],
+  { nodes, edges }: OntologyGraph,
   layout: Layout | undefined,
   selectedId?: string,
 ): Edge[] {
+  const names = new Map(nodes.map(({ id, label }) => [id, label]))
   return edges.map((edge, index): Edge => {
     const { color, width, isDashed, label } = edgeStyle(edge.type)
     const isDirect = selectedId !== undefined && touches(edge, selectedId)
@@ -57,6 +58,7 @@ export function toCanvasEdges(
       target: edge.target,
       ...(edge.type === 'CROSS_DOMAIN' && chooseDomainEnds(edge, layout)),
       type: 'straight',
+      ariaLabel: `${names.get(edge.source)} → ${names.get(edge.target)}`,
       // On a line without dashes it would show nothing, and still be painted all the time.
       animated: isDashed,
       style: {
