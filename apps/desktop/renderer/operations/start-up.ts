@@ -15,7 +15,7 @@ import { showStoredPermissionMode } from './permission-modes'
 import type { Root } from './root'
 import { loadSessionsFromServer } from './session-list'
 import { selectWorkspace } from './switch-workspace'
-import { showSystemWarnings } from './system-warnings'
+import { showCredentialWarning, showSystemWarnings } from './system-warnings'
 
 const PATIENCE_MS = 2000
 
@@ -92,6 +92,7 @@ export function loadReadyState(root: Root): void {
     notifications: readNotificationsEnabled(root),
     'tool descriptions': readToolDescriptions(root),
     warnings: showSystemWarnings(api),
+    'state of the credentials': showCredentialWarning(api),
     sessions: loadSessionsFromServer(root),
     connections: refreshLlmConnections(root),
     drafts: drafts.load(),

@@ -17,3 +17,11 @@ export async function showSystemWarnings(api: DesktopApi): Promise<void> {
     },
   })
 }
+
+/** Else the user would only hear of each connection that its password is wrong. */
+export async function showCredentialWarning(api: DesktopApi): Promise<void> {
+  const { issues } = await api.checkCredentialHealth()
+  if (!issues.some(({ type }) => type === 'decryption_failed' || type === 'file_corrupted')) return
+  const description = i18n.t('toast.credentialsUnreadableDesc')
+  toast.warning(i18n.t('toast.credentialsUnreadable'), { id: 'credentials', duration: Infinity, description })
+}
