@@ -1,31 +1,37 @@
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { Session } from '@lumet/shared/sessions/session-projection'
 
-const FULL_SESSION_FIELDS = [
-  'messages',
-  'sessionFolderPath',
-  'supportsBranching',
-  'workspaceName',
-  'thinkingLevel',
-  'currentStatus',
-] as const
-
 /** A session as lists read it: no list needs the messages. */
-export type SessionMeta = Omit<Session, (typeof FULL_SESSION_FIELDS)[number] | 'isProcessing'> & {
+export type SessionMeta = Omit<
+  Session,
+  | 'messages'
+  | 'sessionFolderPath'
+  | 'supportsBranching'
+  | 'workspaceName'
+  | 'thinkingLevel'
+  | 'currentStatus'
+  | 'isProcessing'
+> & {
   isProcessing?: boolean
 }
 
+/** Made of thousands at once, in which deleting fields would take several times as long. */
 export function extractSessionMeta(session: Session): SessionMeta {
-  const meta: Partial<Session> = { ...session }
-  for (const field of FULL_SESSION_FIELDS) delete meta[field]
-  const messages = session.messages ?? []
-  return {
-    ...(meta as SessionMeta),
+  const {
+    messages = [],
+    sessionFolderPath: _sessionFolderPath,
+    supportsBranching: _supportsBranching,
+    workspaceName: _workspaceName,
+    thinkingLevel: _thinkingLevel,
+    currentStatus: _currentStatus,
+    ...meta
+  } = session
+  return Object.assign(meta, {
     lastFinalMessageId: session.lastFinalMessageId ?? findLastFinalMessageId(messages),
     // No count is no zero: a zero says that the session is known to be empty.
     messageCount: session.messageCount ?? (messages.length || undefined),
     isAsyncOperationOngoing: session.isAsyncOperationOngoing ?? session.isRegeneratingTitle,
-  }
+  })
 }
 
 export function sessionFromMeta(meta: SessionMeta, workspaceName = ''): Session {
