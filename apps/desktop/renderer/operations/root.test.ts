@@ -751,6 +751,7 @@ test('a window follows the list of workspaces, and leaves one that was removed e
   api.getWorkspaces.mockResolvedValue([workspace('v'), workspace('new')])
   tellOfWorkspaces()
   await vi.waitFor(() => expect(root.store.get(windowWorkspaceIdAtom)).toBe('v'))
+  expect(toast.getToasts().at(-1)).toMatchObject({ id: 'removed:w' })
 
   // What was changed elsewhere while the line was cut for long.
   api.getWorkspaces.mockResolvedValue([workspace('v')])

@@ -1,5 +1,7 @@
 import { waitAtMost } from '@lumet/core/time-limit'
+import { i18n } from '@lumet/shared/i18n/setup'
 import type { SetupNeeds } from '@lumet/shared/protocol/app-requests'
+import { toast } from 'sonner'
 import { initializeSessionsAtom } from '@/atoms/session-writes'
 import {
   appStateAtom,
@@ -110,10 +112,14 @@ export async function refreshWorkspaces({ api, store }: Root): Promise<void> {
 /** A window whose own workspace was removed elsewhere goes on with the first that is left. */
 export async function followWorkspaces(root: Root): Promise<void> {
   const { store, workspaceSwitch } = root
+  const shown = store.get(windowWorkspaceAtom)
   await refreshWorkspaces(root)
   const [first] = store.get(workspacesAtom)
   const isLost = store.get(appStateAtom) === 'ready' && !store.get(windowWorkspaceAtom)
-  if (first && isLost && !workspaceSwitch.target) await selectWorkspace(root, first.id)
+  if (!first || !isLost || workspaceSwitch.target) return
+  // Once, also in the window that removed it.
+  if (shown) toast.info(i18n.t('toast.removedWorkspace', { name: shown.name }), { id: `removed:${shown.id}` })
+  await selectWorkspace(root, first.id)
 }
 
 /** The window's server is told before the window shows the workspace. */

@@ -17,7 +17,7 @@ export function useRemoveWorkspace(): (workspace: Workspace) => Promise<void> {
       const api = window.desktopApi
       try {
         if (!(await api.removeWorkspace(id))) return void toast.error(t('toast.failedToRemoveWorkspace'))
-        toast.success(t('toast.removedWorkspace', { name }))
+        toast.success(t('toast.removedWorkspace', { name }), { id: `removed:${id}` })
         if (store.get(windowWorkspaceIdAtom) === id) {
           const [first] = await api.getWorkspaces()
           if (first) await onSelectWorkspace(first.id)
