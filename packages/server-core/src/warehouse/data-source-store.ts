@@ -56,7 +56,7 @@ function saveDataSources(records: TavrelDataSourceRecord[]): void {
 
 function changeDataSources<T>(change: (records: TavrelDataSourceRecord[]) => T): T {
   return withFileLockSync(filePath(), () => {
-    const records = toRecords(loadStoredJson<unknown[]>(filePath(), Array.isArray))
+    const records = toRecords(loadStoredJson<unknown[]>(filePath(), Array.isArray, { keepsCopy: true }))
     const result = change(records)
     saveDataSources(records)
     return result

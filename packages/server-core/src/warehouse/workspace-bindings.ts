@@ -28,7 +28,7 @@ export function changeBindings<T>(change: (bindings: Map<string, string>) => T):
   const path = filePath()
   mkdirSync(dirname(path), { recursive: true })
   return withFileLockSync(path, () => {
-    const bindings = toMap(loadStoredJson<Record<string, unknown>>(path, isRecord))
+    const bindings = toMap(loadStoredJson<Record<string, unknown>>(path, isRecord, { keepsCopy: true }))
     const result = change(bindings)
     replaceStoredJson(path, Object.fromEntries(bindings), isRecord, { keepsCopy: true })
     return result

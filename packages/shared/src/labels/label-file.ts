@@ -16,7 +16,7 @@ export const LABEL_CONFIG_FILE = 'labels/config.json'
  */
 export function loadLabelConfig(workspaceRootPath: string): WorkspaceLabelConfig {
   const path = join(workspaceRootPath, LABEL_CONFIG_FILE)
-  const config = loadStoredJson<WorkspaceLabelConfig>(path, isLabelConfig)
+  const config = loadStoredJson<WorkspaceLabelConfig>(path, isLabelConfig, { keepsCopy: true })
   if (!config) {
     const defaults = getDefaultLabelConfig()
     // A workspace folder that is away for now, as on a drive not mounted, must not come back as a new one.

@@ -21,7 +21,7 @@ export function loadStatusConfig(workspaceRootPath: string): WorkspaceStatusConf
   if (!existsSync(workspaceRootPath)) return getDefaultStatusConfig()
   ensureDefaultIconFiles(workspaceRootPath)
   const path = join(workspaceRootPath, STATUS_CONFIG_FILE)
-  const config = loadStoredJson<WorkspaceStatusConfig>(path, isStatusConfig)
+  const config = loadStoredJson<WorkspaceStatusConfig>(path, isStatusConfig, { keepsCopy: true })
   if (!config) return getDefaultStatusConfig()
   if (migrateStatusColors(config)) {
     debug('[loadStatusConfig] Migrated old color format, writing back')

@@ -49,8 +49,8 @@ export class HeldJson<Value extends object> {
   }
 
   private read(): Value {
-    const { path, isUsable, parse } = this.parts
-    this.held ??= parse(loadStoredJson(path, isUsable))
+    const { path, isUsable, parse, keepsCopy } = this.parts
+    this.held ??= parse(loadStoredJson(path, isUsable, { keepsCopy }))
     return this.held
   }
 }

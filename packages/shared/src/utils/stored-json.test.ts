@@ -12,7 +12,7 @@ beforeEach(() => {
   path = join(mkdtempSync(join(homedir(), 'stored-')), 'a.json')
 })
 
-const load = () => loadStoredJson<Record<string, number>>(path, isRecord)
+const load = () => loadStoredJson<Record<string, number>>(path, isRecord, { keepsCopy: true })
 
 test.each(['', '\0'.repeat(9), '{"a":', '[]'])(
   'what was stored last still counts when the file holds %j',

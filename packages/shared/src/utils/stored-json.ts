@@ -55,17 +55,26 @@ export function readStoredJson<Value>(path: string, isUsable: Check<Value>): Val
   return value as Value
 }
 
+/** For what its user could not put together again: should the file be damaged one day, its last good content counts. */
+interface KeepsCopy {
+  keepsCopy?: boolean
+}
+
 /**
- * As above, but in place of a damaged file its last good copy counts, or nothing when none was kept. Whoever replaces the
- * damaged one keeps it beside the new one.
+ * As above, but in place of a damaged file its last good copy counts, or nothing when the store keeps none. Whoever
+ * replaces the damaged one keeps it beside the new one.
  */
-export function loadStoredJson<Value>(path: string, isUsable: Check<Value>): Value | undefined {
+export function loadStoredJson<Value>(
+  path: string,
+  isUsable: Check<Value>,
+  { keepsCopy }: KeepsCopy = {},
+): Value | undefined {
   try {
     return readStoredJson(path, isUsable)
   } catch (error) {
     if (!(error instanceof DamagedFileError)) throw error
     debug(error.message)
-    return readGoodCopy(path, isUsable)
+    return keepsCopy ? readGoodCopy(path, isUsable) : undefined
   }
 }
 
@@ -76,7 +85,7 @@ export function loadStoredJson<Value>(path: string, isUsable: Check<Value>): Val
 export function peekStoredJson<Value>(
   path: string,
   isUsable: Check<Value>,
-  { keepsCopy }: Pick<ReplaceOptions, 'keepsCopy'> = {},
+  { keepsCopy }: KeepsCopy = {},
 ): Value | undefined {
   try {
     const value = readStoredJson(path, isUsable)
@@ -105,10 +114,8 @@ function readGoodCopy<Value>(path: string, isUsable: Check<Value>): Value | unde
   }
 }
 
-export interface ReplaceOptions {
+export interface ReplaceOptions extends KeepsCopy {
   mode?: number
-  /** For what its user could not put together again: should the file be damaged one day, this content still counts. */
-  keepsCopy?: boolean
 }
 
 /**
@@ -126,7 +133,7 @@ export function replaceStoredJson(
     readStoredJson(path, isUsable)
   } catch (error) {
     if (!(error instanceof DamagedFileError)) throw error
-    putBack = setDamagedAside(path, readGoodCopy(path, isUsable) !== undefined)
+    putBack = setDamagedAside(path, keepsCopy && readGoodCopy(path, isUsable) !== undefined)
   }
   const text = typeof content === 'string' ? content : JSON.stringify(content, null, 2)
   try {

@@ -51,7 +51,7 @@ export function getDefaultViews(): ViewConfig[] {
 function loadViewsConfig(workspaceRootPath: string): ViewsConfig {
   const path = join(workspaceRootPath, VIEWS_FILE)
   const defaults: ViewsConfig = { version: 1, views: getDefaultViews() }
-  const stored = loadStoredJson<ViewsConfig>(path, isRecord)
+  const stored = loadStoredJson<ViewsConfig>(path, isRecord, { keepsCopy: true })
   if (stored) return stored
   if (!existsSync(path)) {
     // A workspace folder that is away for now, as on a drive not mounted, is no new workspace.

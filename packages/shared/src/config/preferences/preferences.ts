@@ -22,7 +22,7 @@ export function getPreferencesPath(): string {
 
 /** Raises when they can't be read now. Where the file is damaged, its last good copy counts. */
 export function loadPreferences(): UserPreferences {
-  return loadStoredJson<UserPreferences>(getPreferencesPath(), isRecord) ?? {}
+  return loadStoredJson<UserPreferences>(getPreferencesPath(), isRecord, { keepsCopy: true }) ?? {}
 }
 
 /** For whoever can go on without them. */

@@ -1,5 +1,6 @@
-import { existsSync } from 'node:fs'
+import { existsSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
+import { getGoodCopyPath } from '../../utils/good-copy'
 import { getConfigPath, loadStoredConfig, updateStoredConfig } from '../global-config'
 import { countSubdirs, getWorkspaceSessionsPath, getWorkspaceSourcesPath } from './workspace-paths'
 
@@ -30,7 +31,10 @@ export function decideOnContent(workspaceId: string, isUsed: boolean): void {
   updateStoredConfig(({ workspaces }) => {
     const workspace = workspaces.find(({ id }) => id === workspaceId)
     if (!workspace?.broughtContent) return false
-    if (isUsed) delete workspace.broughtContent
-    else workspace.broughtContent = 'refused'
+    if (isUsed) {
+      // Should the file turn out to be damaged, nothing may come back that the user never saw.
+      rmSync(getGoodCopyPath(join(workspace.rootPath, 'automations.json')), { force: true })
+      delete workspace.broughtContent
+    } else workspace.broughtContent = 'refused'
   })
 }

@@ -47,7 +47,9 @@ export function loadWorkspaceConfig(rootPath: string): WorkspaceConfig | null {
 
 /** Null when there is none, or a damaged one; raises when it can't be read now. */
 function readWorkspaceConfig(rootPath: string): WorkspaceConfig | null {
-  return toWorkspaceConfig(loadStoredJson<WorkspaceConfig>(join(rootPath, CONFIG_FILE), isRecord))
+  return toWorkspaceConfig(
+    loadStoredJson<WorkspaceConfig>(join(rootPath, CONFIG_FILE), isRecord, { keepsCopy: true }),
+  )
 }
 
 function toWorkspaceConfig(config: WorkspaceConfig | undefined): WorkspaceConfig | null {
