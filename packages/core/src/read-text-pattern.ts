@@ -11,7 +11,9 @@ export function readTextPattern(text: string, write = (character: string) => cha
   let pattern = ''
   for (const character of text) {
     const isInWord = before === '' || /^\w\w$/.test(before + character)
-    pattern += (isInWord ? '' : MARKS) + escapePattern(write(character))
+    // Two things that take the same marks would try every way to share a long row of them.
+    const isMark = /[*_~`]/.test(character)
+    pattern += (isInWord || isMark ? '' : MARKS) + escapePattern(write(character))
     before = character
   }
   return pattern
