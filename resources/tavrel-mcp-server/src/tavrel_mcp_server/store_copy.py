@@ -3,6 +3,7 @@
 import os
 import shutil
 import sqlite3
+import threading
 import time
 from contextlib import closing
 from pathlib import Path
@@ -10,6 +11,8 @@ from pathlib import Path
 RENEW_AFTER_SECONDS = 60
 # All of it is written each time, so a large file waits longer.
 BYTES_PER_SECOND = 100_000
+
+_copying = threading.Lock()
 
 
 def _path_of(store: Path) -> Path:
@@ -22,6 +25,15 @@ def exists(store: Path) -> bool:
 
 def renew(store: Path, connection: sqlite3.Connection) -> None:
     """Unless it was made just now. A copy that can't be made fails nothing."""
+    # Two calls would write into the same file. The one that comes too early leaves it to the next.
+    if _copying.acquire(blocking=False):
+        try:
+            _renew(store, connection)
+        finally:
+            _copying.release()
+
+
+def _renew(store: Path, connection: sqlite3.Connection) -> None:
     copy = _path_of(store)
     temporary = copy.with_name(f"{copy.name}.{os.getpid()}.tmp")
     try:
