@@ -91,10 +91,11 @@ test('the engine sees the tools of all pools on one address, and nobody else doe
 
   const post = (path: string, headers = {}) =>
     fetch(new URL(path, url), { method: 'POST', headers }).then(({ status }) => status)
-  const { search } = new URL(url)
-  expect(
-    await Promise.all([post('/mcp/'), post('/mcp'), post(`/mcp${search}`, { origin: 'http://evil' })]),
-  ).toEqual([404, 403, 403])
+  const { origin, search } = new URL(url)
+  const others = ['/mcp/', `${origin}//`, '/mcp'].map((path) => post(path))
+  expect(await Promise.all([...others, post(`/mcp${search}`, { origin: 'http://evil' })])).toEqual([
+    404, 404, 403, 403,
+  ])
   await Promise.all(clients.map((client) => client.close()))
   await server.stop()
   await expect(post('/mcp')).rejects.toThrow()

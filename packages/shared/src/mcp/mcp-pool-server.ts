@@ -21,12 +21,13 @@ let listening: Promise<HttpServer> | undefined
 
 async function listen(): Promise<HttpServer> {
   const http = createServer((request, response) => {
-    const { pathname, searchParams } = new URL(request.url ?? '/', 'http://127.0.0.1')
-    if (pathname !== '/mcp') return void response.writeHead(404).end('Not Found')
+    // Any program of this machine can ask for what is no address.
+    const address = URL.parse(request.url ?? '/', 'http://127.0.0.1')
+    if (address?.pathname !== '/mcp') return void response.writeHead(404).end('Not Found')
     // A web page could reach this port, under a name of its own too; the engine sends no origin.
     const isFromPage =
       request.headers.host !== `127.0.0.1:${portOf(http)}` || request.headers.origin !== undefined
-    const server = running.get(searchParams.get('key') ?? '')
+    const server = running.get(address.searchParams.get('key') ?? '')
     if (isFromPage || !server) return void response.writeHead(403).end('Forbidden')
     void server.answer(request, response)
   })
