@@ -5,7 +5,7 @@ import {
   type KbCitationSummary,
   type SetKbCitationsResult,
 } from '@lumet/shared/protocol/contracts/knowledge-base'
-import type { RpcServer } from '@lumet/shared/protocol/rpc-contracts'
+import type { RequestContext, RpcServer } from '@lumet/shared/protocol/rpc-contracts'
 import {
   composeCitationBlock,
   loadCitations,
@@ -29,6 +29,14 @@ const CHANGING_TOOLS = new Set([
   'kb_add_document_from_file',
   'kb_add_document_from_url',
   'kb_refetch_document',
+])
+
+/** Asked for again after a cut line, they would add the same once more. The others are to happen whenever they are asked for. */
+const ADDING_TOOLS = new Set([
+  'kb_create_base',
+  'kb_add_document',
+  'kb_add_document_from_file',
+  'kb_add_document_from_url',
 ])
 
 const listChunks = (documentId: string) => callKbTool('kb_list_chunks', { document_id: documentId })
@@ -79,12 +87,13 @@ export function registerTavrelKnowledgeBaseHandlers(
     }
   }
 
-  const change = makeOnce(async ({ clientId }, tool: string, args: Record<string, unknown>) => {
+  const change = async ({ clientId }: RequestContext, tool: string, args: Record<string, unknown>) => {
     const answer = await callKbTool(tool, args)
     // The caller knows of its own changes.
     server.push(KNOWLEDGE_BASE.onTavrelKbChanged, { to: 'all', exclude: clientId })
     return answer
-  })
+  }
+  const add = makeOnce(change)
 
   registerHandlers(server, KNOWLEDGE_BASE, {
     callTavrelKbTool: async (ctx, tool, args) => {
@@ -92,7 +101,7 @@ export function registerTavrelKnowledgeBaseHandlers(
       if (!CHANGING_TOOLS.has(tool)) {
         return { success: false, error: `Unknown knowledge-base tool: ${tool}` }
       }
-      return change(ctx, tool, args ?? {})
+      return (ADDING_TOOLS.has(tool) ? add : change)(ctx, tool, args ?? {})
     },
     setTavrelKbSessionCitations: (_ctx, sessionId, refs) =>
       sessionId
