@@ -34,7 +34,10 @@ export async function lockInstance(
   const path = socketPath(folder)
   const patienceEnd = Date.now() + ENDING_LIMIT_MS
   for (;;) {
-    const answer = (await handOver(path, argv)) ?? (await askBehindLeftover(path, argv))
+    const told = await handOver(path, argv)
+    // An app of an earlier version takes them without a word. One that has ended just now listens no more.
+    if (told === '' && (await isListening(path))) return undefined
+    const answer = told || (await askBehindLeftover(path, argv))
     if (answer === 'taken') return undefined
     if (answer === 'ending') {
       if (Date.now() > patienceEnd) throw new ShellError('The app that was closed before does not end.')
@@ -61,7 +64,7 @@ function socketPath(folder: string): string {
  * A killed app leaves its socket behind, which keeps others from listening there. Whoever takes it away may catch the new
  * one of a start that was faster: that is asked, and put back.
  */
-async function askBehindLeftover(path: string, argv: string[]): Promise<Answer | undefined> {
+async function askBehindLeftover(path: string, argv: string[]): Promise<Answer | '' | undefined> {
   if (process.platform === 'win32') return undefined
   const aside = `${path}${process.pid.toString(36)}`
   try {
@@ -76,8 +79,18 @@ async function askBehindLeftover(path: string, argv: string[]): Promise<Answer |
   return answer
 }
 
-/** Nothing when nobody listens there. */
-function handOver(path: string, argv: string[]): Promise<Answer | undefined> {
+function isListening(path: string): Promise<boolean> {
+  return new Promise((resolve) => {
+    const socket = connect(path, () => {
+      socket.destroy()
+      resolve(true)
+    })
+    socket.once('error', () => resolve(false))
+  })
+}
+
+/** Nothing when nobody listens there, and an empty text when no answer comes. */
+function handOver(path: string, argv: string[]): Promise<Answer | '' | undefined> {
   return new Promise((resolve, reject) => {
     let answer = ''
     const socket = connect(path)
@@ -90,8 +103,7 @@ function handOver(path: string, argv: string[]): Promise<Answer | undefined> {
     socket.setEncoding('utf8').on('data', (text: string) => (answer += text))
     socket.once('error', () => resolve(undefined))
     socket.once('connect', () => socket.end(JSON.stringify(argv)))
-    // None comes from an app that has ended just now.
-    socket.once('close', () => resolve((answer as Answer) || undefined))
+    socket.once('close', () => resolve(answer as Answer | ''))
   })
 }
 

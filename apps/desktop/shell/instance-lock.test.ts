@@ -1,0 +1,29 @@
+import { mkdtempSync, renameSync } from 'node:fs'
+import { createServer } from 'node:net'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { lockInstance } from './instance-lock'
+
+test('an app of an earlier version, which takes arguments without an answer, stays the only one', async () => {
+  const folder = mkdtempSync(join(homedir(), 'lock-'))
+  const heard: string[] = []
+  const earlier = createServer((socket) => {
+    let text = ''
+    socket.on('error', () => {})
+    socket.on('data', (chunk) => (text += chunk.toString()))
+    socket.on('end', () => text && heard.push(text))
+  })
+  const path = join(folder, 'instance.sock')
+  await new Promise<void>((resolve) => earlier.listen({ path }, resolve))
+  expect(await lockInstance(folder, ['link'], () => true)).toBeUndefined()
+  expect(heard).toEqual(['["link"]'])
+
+  // Killed, it leaves its socket behind.
+  renameSync(path, `${path}.kept`)
+  await new Promise((resolve) => earlier.close(resolve))
+  renameSync(`${path}.kept`, path)
+  const lock = await lockInstance(folder, ['link'], () => true)
+  expect(lock).toBeDefined()
+  lock!.release()
+})
