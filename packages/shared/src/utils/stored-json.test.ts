@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { removeWithCopy } from './good-copy'
 import { onStorageProblem } from './storage-problems'
-import { loadStoredJson, replaceStoredJson } from './stored-json'
+import { loadStoredJson, peekStoredJson, replaceStoredJson } from './stored-json'
 
 let path: string
 beforeEach(() => {
@@ -33,6 +33,16 @@ test.each(['', '\0'.repeat(9), '{"a":', '[]'])(
     stop()
   },
 )
+
+test('what was written by hand counts, too, once it was read', () => {
+  const peek = () => peekStoredJson(path, isRecord, { keepsCopy: true })
+  for (const text of ['{"a": 1}', '{"a": 2}']) {
+    writeFileSync(path, text)
+    peek()
+  }
+  writeFileSync(path, '{"a": 3')
+  expect(peek()).toEqual({ a: 2 })
+})
 
 test('a folder in the place of the file is set aside like a damaged one', () => {
   replaceStoredJson(path, { a: 1 }, isRecord, { keepsCopy: true })

@@ -1,6 +1,6 @@
 import { errorText } from '@lumet/core/error-text'
 import { debug } from '@lumet/core/scoped-logger'
-import { renameSync } from 'node:fs'
+import { renameSync, statSync } from 'node:fs'
 import { getGoodCopyPath, keepGoodCopy } from './good-copy'
 import { atomicWriteFileSync, moveAsideSync, safeJsonParse } from './json-files'
 import { isFolder, readRegularFileSync } from './regular-files'
@@ -89,9 +89,10 @@ export function peekStoredJson<Value>(
 ): Value | undefined {
   try {
     const value = readStoredJson(path, isUsable)
-    if (keepsCopy && value !== undefined && !inspected.has(path)) {
-      inspected.add(path)
-      keepGoodCopy(path, JSON.stringify(value, null, 2))
+    if (keepsCopy && value !== undefined) {
+      const { mtimeMs } = statSync(path)
+      if (copiedAt.get(path) !== mtimeMs) keepGoodCopy(path, JSON.stringify(value, null, 2))
+      copiedAt.set(path, mtimeMs)
     }
     return value
   } catch (error) {
@@ -102,8 +103,8 @@ export function peekStoredJson<Value>(
   }
 }
 
-/** Files that others may have written before this process began, so that their copies were looked after once. */
-const inspected = new Set<string>()
+/** Which state of a file its copy was last compared with: agents and users write these files by hand, too. */
+const copiedAt = new Map<string, number>()
 
 function readGoodCopy<Value>(path: string, isUsable: Check<Value>): Value | undefined {
   try {
