@@ -94,7 +94,7 @@ test('people are let in by code, approve tools and schedule prompts in the chat,
   expect(JSON.stringify(model.requests.at(-1)!.messages)).toContain('4711')
 
   // Whatever ends the engine, the chat goes on with another one.
-  const engineId = execFileSync('pgrep', ['-P', String(host!.pid)]).toString()
+  const engineId = execFileSync('pgrep', ['-P', String(host!.pid), 'node']).toString()
   process.kill(Number(engineId), 'SIGKILL')
   await expect.poll(() => log).toMatch(/Process exited[^]*\[tele\] goes on with a new engine/)
   expect(await say('still there?')).toBe('Done.')
