@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
@@ -140,10 +140,12 @@ test('a change that fails says why and shows what is stored, and a damaged file 
 
 test('nothing is shown in place of settings that can not be read, and what is written last is kept', async () => {
   const file = join(homedir(), '.lumet-dadud', 'preferences.json')
-  writeFileSync(file, '{"name":')
+  rmSync(file, { force: true })
+  symlinkSync(file, file)
   const { page } = await openSettings('preferences')
   await page.getByText('The settings could not be read').waitFor()
   expect(await page.getByRole('textbox').count()).toBe(0)
+  rmSync(file)
   writeFileSync(file, '{"includeCoAuthoredBy":false}')
   await page.getByRole('button', { name: 'Retry' }).click()
   await page.getByLabel('City').fill('Rome')
