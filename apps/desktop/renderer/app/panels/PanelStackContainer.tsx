@@ -45,7 +45,7 @@ export function PanelStackContainer(props: PanelStackContainerProps) {
 
   const isSidebarShown = sidebarWidth > 0
   const isOnlyList = isCompact && isListShown && navigatorWidth > 0
-  useArrivalAtList(isOnlyList ? props.view : undefined)
+  useArrivalAtList(isOnlyList || stack.length === 0 ? props.view : undefined)
   const isNavigatorShown = isCompact ? isOnlyList : navigatorWidth > 0
   const panels = isOnlyList ? [] : isCompact ? stack.slice(focusedIndex, focusedIndex + 1) : stack
   const focused = stack[focusedIndex]
@@ -112,7 +112,7 @@ export function PanelStackContainer(props: PanelStackContainerProps) {
   )
 }
 
-/** In a narrow window a list comes in place of what had the focus. */
+/** Once the last panel is closed, or in a narrow window, the list comes in place of what had the focus. */
 function useArrivalAtList(view: string | undefined): void {
   const { focusZone } = useFocusOperations()
   useEffect(() => {
