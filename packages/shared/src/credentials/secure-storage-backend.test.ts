@@ -90,6 +90,9 @@ test.each([
     vi.spyOn(console, 'warn').mockImplementation(() => {})
     const path = getCredentialFilePath()
     await backend.set(key, { value: '1' })
+    // Earlier versions left none.
+    rmSync(getGoodCopyPath(path))
+    await new SecureStorageBackend().verify()
     const damaged = damage(readFile())
     writeFileSync(path, damaged)
     const later = new SecureStorageBackend()

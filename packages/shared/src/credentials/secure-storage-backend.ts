@@ -150,7 +150,10 @@ export class SecureStorageBackend implements CredentialBackend {
     this.clearCache()
     try {
       if (isFolder(path)) throw new LostFileError('A folder stands in the place of the credential file.')
-      this.held = this.decrypt(readFileSync(path), stamp)
+      const content = readFileSync(path)
+      this.held = this.decrypt(content, stamp)
+      // Earlier versions left no copy. Under another key, the file has just been written anew.
+      if (this.held.stamp === stamp) keepGoodCopy(path, content)
     } catch (error) {
       if (!(error instanceof LostFileError)) throw error
       this.held = this.openCopy(stamp)
