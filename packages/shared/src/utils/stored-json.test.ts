@@ -34,14 +34,14 @@ test.each(['', '\0'.repeat(9), '{"a":', '[]'])(
   },
 )
 
-test('what was written by hand counts, too, once it was read', () => {
-  const peek = () => peekStoredJson(path, isRecord, { keepsCopy: true })
+test.each([loadStoredJson, peekStoredJson])('what others wrote counts, too, once it was read', (read) => {
+  const look = () => read(path, isRecord, { keepsCopy: true })
   for (const text of ['{"a": 1}', '{"a": 2}']) {
     writeFileSync(path, text)
-    peek()
+    look()
   }
   writeFileSync(path, '{"a": 3')
-  expect(peek()).toEqual({ a: 2 })
+  expect(look()).toEqual({ a: 2 })
 })
 
 test('a folder in the place of the file is set aside like a damaged one', () => {

@@ -70,7 +70,9 @@ export function loadStoredJson<Value>(
   { keepsCopy }: KeepsCopy = {},
 ): Value | undefined {
   try {
-    return readStoredJson(path, isUsable)
+    const value = readStoredJson(path, isUsable)
+    if (keepsCopy) renewCopy(path, value)
+    return value
   } catch (error) {
     if (!(error instanceof DamagedFileError)) throw error
     debug(error.message)
@@ -89,11 +91,7 @@ export function peekStoredJson<Value>(
 ): Value | undefined {
   try {
     const value = readStoredJson(path, isUsable)
-    if (keepsCopy && value !== undefined) {
-      const { mtimeMs } = statSync(path)
-      if (copiedAt.get(path) !== mtimeMs) keepGoodCopy(path, JSON.stringify(value, null, 2))
-      copiedAt.set(path, mtimeMs)
-    }
+    if (keepsCopy) renewCopy(path, value)
     return value
   } catch (error) {
     const copy = readGoodCopy(path, isUsable)
@@ -103,8 +101,16 @@ export function peekStoredJson<Value>(
   }
 }
 
-/** Which state of a file its copy was last compared with: agents and users write these files by hand, too. */
+/** Which state of a file its copy was last compared with. */
 const copiedAt = new Map<string, number>()
+
+/** Earlier versions left no copy, and agents and users write these files by hand, too. */
+function renewCopy(path: string, value: unknown): void {
+  const changedAt = statSync(path, { throwIfNoEntry: false })?.mtimeMs
+  if (changedAt === undefined || copiedAt.get(path) === changedAt) return
+  copiedAt.set(path, changedAt)
+  keepGoodCopy(path, JSON.stringify(value, null, 2))
+}
 
 function readGoodCopy<Value>(path: string, isUsable: Check<Value>): Value | undefined {
   try {
