@@ -42,7 +42,10 @@ test('a prompt gets a session with what it mentions, and its first turn tells ho
     [message('error', 'No key')],
     [message('assistant', 'Half'), message('info', 'Response interrupted')],
   ]
+  const known: string[] = []
+  const onSession = (id: string) => void known.push(id)
   const sendMessage = vi.fn(async (id: string) => {
+    expect(known.at(-1)).toBe(id)
     context.sessions.get(id)!.messages = answers.shift()!
   })
   const context = createTestContext({
@@ -53,7 +56,7 @@ test('a prompt gets a session with what it mentions, and its first turn tells ho
     sendMessage,
   })
   const run = async (prompt: string, mentions: string[]) =>
-    (await executePromptAutomation(context, workspaceId, { prompt, mentions })).ended
+    (await executePromptAutomation(context, workspaceId, { prompt, mentions, onSession })).ended
 
   expect(await run('x'.repeat(51), [slug, 'report', 'nobody'])).toEqual({ sessionId: 's1', error: undefined })
   expect(await run('Short', ['nobody'])).toEqual({ sessionId: 's2', error: 'No key' })

@@ -14,6 +14,8 @@ import type { SessionContext } from '../session-context'
 export type PromptAutomation = Omit<PendingPrompt, 'matcherId' | 'automationName' | 'changedSessionId'> & {
   automationName?: string
   automationIds?: string[]
+  /** Called with the new session before it hears the prompt, which a server that is killed then may go on with. */
+  onSession?: (sessionId: string) => void
 }
 
 export interface PromptAutomationRun {
@@ -50,6 +52,7 @@ export async function executePromptAutomation(
   const managed = context.sessions.get(id)!
   const { automationIds } = automation
   managed.triggeredBy = { automationName, timestamp: Date.now(), timezone, automationIds }
+  automation.onSession?.(id)
   context.persist(managed)
   context.sendEvent({ type: 'session_created', sessionId: id }, workspaceId)
   const options = { skillSlugs: mentioned?.skillSlugs }

@@ -44,14 +44,19 @@ async function runPrompt(
     context.log.warn(`Automation "${automationName}" was set off by its own work, and does not run again`)
     return
   }
-  const automation = { ...pending, automationIds: matcherId ? [...causes, matcherId] : causes }
   const run = matcherId ? { workspaceRoot, matcherId, prompt } : undefined
   let startedId: string | undefined
+  const automation = {
+    ...pending,
+    automationIds: matcherId ? [...causes, matcherId] : causes,
+    onSession: (sessionId: string) => {
+      startedId = sessionId
+      if (run) context.runsAtWork.add(sessionId, run)
+    },
+  }
   let outcome: { sessionId?: string; error?: string }
   try {
-    const { sessionId, ended } = await context.operations.executePromptAutomation(workspaceId, automation)
-    startedId = sessionId
-    if (run) context.runsAtWork.add(sessionId, run)
+    const { ended } = await context.operations.executePromptAutomation(workspaceId, automation)
     outcome = await ended
   } catch (error) {
     outcome = { error: errorText(error) || 'Unknown error' }
