@@ -285,6 +285,20 @@ test('a chat goes on under a new id, and a deleted one stays gone', async () => 
   expect([NEW_SESSION_DRAFT_ID, 'new'].map(root.drafts.getText)).toEqual(['typed', ''])
 })
 
+test('what comes back to a chat finds it, also when the user was typing as it took its new id', () => {
+  root.store.set(addSessionAtom, session('old'))
+  const file = { type: 'image', path: 'p.png', name: 'p.png', mimeType: 'image/png', size: 3, base64: 'AAAA' }
+  push({ type: 'session_id_changed', previousId: 'old', sessionId: 'new' })
+  // Its composer stands under the old one until it is drawn anew.
+  root.drafts.setText('old', 'And this!')
+  root.drafts.add('old', '', [file as FileAttachment])
+  expect([root.drafts.getText('new'), root.drafts.getAttachments('new')]).toEqual(['And this!', [file]])
+
+  push({ type: 'session_created', sessionId: 'old' })
+  root.drafts.setText('old', 'Another chat')
+  expect(['old', 'new'].map(root.drafts.getText)).toEqual(['Another chat', 'And this!'])
+})
+
 test('a message shows at once, waits behind a running turn, and comes back when it can’t be sent', async () => {
   const actions = createSessionActions(root)
   const listeners = connectionListeners.size

@@ -93,6 +93,7 @@ export function createSessionActions(root: Root) {
       const session = await api.createSession(workspaceId, options)
       // It may have the id of one that was deleted today.
       root.goneSessionIds.delete(session.id)
+      root.drafts.takeId(session.id)
       // Its first message is sent at once, so it must be there.
       holdSession(root, session)
       return session

@@ -57,17 +57,22 @@ export class SessionDrafts {
   /** Those that were read by now. */
   getAttachments = (sessionId: string): FileAttachment[] => this.files.get(sessionId) ?? NO_FILES
 
-  setText = (sessionId: string, text: string): void => {
+  setText = (id: string, text: string): void => {
+    const sessionId = this.getCurrentId(id)
     this.change(sessionId, { ...this.drafts.get(sessionId), text })
   }
 
-  setAttachments = (sessionId: string, attachments: FileAttachment[]): void => {
+  setAttachments = (id: string, attachments: FileAttachment[]): void => {
+    const sessionId = this.getCurrentId(id)
     this.files.set(sessionId, attachments)
     this.change(sessionId, toDraft(this.getText(sessionId), attachments))
   }
 
   /** What is noted under a former id belongs to the session as it is called now. */
   getCurrentId = (id: string): string => this.newIds.get(id) ?? id
+
+  /** A new session may have a former id of another one. Until then, a composer may still write under that. */
+  takeId = (id: string): void => void this.newIds.delete(id)
 
   /** Keeps a message with the draft until the server has it. */
   keepWhileLeaving = (
@@ -272,8 +277,6 @@ export class SessionDrafts {
   private keep(sessionId: string, draft: SessionDraft): void {
     if (isEmpty(draft)) this.drafts.delete(sessionId)
     else this.drafts.set(sessionId, draft)
-    // A new session may have taken a former id.
-    this.newIds.delete(sessionId)
     this.saveLater(sessionId)
   }
 

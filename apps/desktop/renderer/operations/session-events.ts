@@ -30,6 +30,7 @@ export function dispatchSessionEvent(root: Root, event: SessionEvent): void {
   switch (event.type) {
     case 'session_created':
       root.goneSessionIds.delete(sessionId)
+      root.drafts.takeId(sessionId)
       return void takeInNewSession(root, sessionId)
     case 'session_deleted':
       rescueDraft(root, sessionId)
