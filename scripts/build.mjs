@@ -35,14 +35,16 @@ function keepParts(from, to) {
 async function buildPages(name, mode) {
   const { build } = await import('vite')
   const pages = join(ROOT, 'build', name)
-  const next = `${pages}-next`
+  const [next, last] = [`${pages}-next`, `${pages}-last`]
   // What a build has left that was stopped.
-  rmSync(next, { recursive: true, force: true })
+  for (const folder of [next, last]) rmSync(folder, { recursive: true, force: true })
   const configFile = join(ROOT, 'apps/desktop/vite.config.ts')
   await build({ configFile, mode, logLevel: 'warn', build: { outDir: next } })
   keepParts(join(pages, 'assets'), join(next, 'assets'))
-  rmSync(pages, { recursive: true, force: true })
+  // To remove them takes a while, in which an open page could not load its next part.
+  if (existsSync(pages)) renameSync(pages, last)
   renameSync(next, pages)
+  rmSync(last, { recursive: true, force: true })
 }
 
 const TARGETS = [

@@ -107,9 +107,9 @@ test('an agent is sent to another folder and back to its own', async () => {
   await dialog.getByRole('button', { name: /^other-/ }).waitFor()
   await dialog.getByRole('button', { name: 'Select' }).click()
   await chat.getByRole('button', { name: /^other-/ }).click()
-  const reset = page.getByRole('button', { name: 'Reset' })
-  await reset.click()
-  await reset.waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: 'Reset' }).click()
+  // One that is opened again while it fades away leaves the focus where it is.
+  await page.locator('[data-slot=popover-content]').waitFor({ state: 'detached' })
   await chat.getByRole('button', { name: 'Work in Folder' }).click()
   await page.getByRole('option', { name: /^other-/ }).waitFor()
   await press('Enter')

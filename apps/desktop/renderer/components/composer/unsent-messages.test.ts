@@ -116,7 +116,7 @@ test('Stop gives back what waits for its turn, with its pictures, and the next k
   await page.keyboard.press('Escape')
   await page.locator('[data-transcript]:focus').waitFor()
   await page.getByRole('button', { name: 'Stop response' }).click()
-  await page.getByText('Response interrupted').waitFor()
+  await field.filter({ hasText: 'And this' }).waitFor()
   await page.keyboard.type('!')
   await expect.poll(() => field.textContent()).toBe('And this!')
   await page.locator('form').getByAltText('dot.png').waitFor()
@@ -125,6 +125,7 @@ test('Stop gives back what waits for its turn, with its pictures, and the next k
 test('Stop gives back the first message of a chat that is still being made', async () => {
   const { pid } = running.server
   await page.getByRole('button', { name: 'New chat' }).first().click()
+  await page.getByText('What can I do for you?').waitFor()
   await field.fill('Not yet')
   process.kill(pid, 'SIGSTOP')
   await page.keyboard.press('Enter')
